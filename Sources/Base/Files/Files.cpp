@@ -1,0 +1,139 @@
+#include "Base/Files/Files.h"
+
+#include <fcntl.h>
+#include <pwd.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+
+namespace Base {
+namespace {
+
+template <class Call>
+auto retried(Call call) {
+  auto result = call();
+  while (result < 0 && errno == EINTR) result = call();
+  return result;
+}
+
+void writeAll(int file, std::string_view bytes, const Path& path) {
+  while (!bytes.empty()) {
+    ssize_t count = retried([&] { return ::write(file, bytes.data(), bytes.size()); });
+    if (count < 0) throw FileError("could not be written", path, errno);
+    bytes.remove_prefix(static_cast<size_t>(count));
+  }
+}
+
+void lock(const Descriptor& file, const Path& path) {
+  if (retried([&] { return flock(file.get(), LOCK_EX); }) < 0) throw FileError("could not be locked", path, errno);
+}
+
+/// Opens the temporary file and locks it. Another writer may have renamed it in between: then the name means another
+/// file by now.
+Descriptor openLocked(const Path& path, mode_t mode) {
+  while (true) {
+    Descriptor file(retried([&] { return open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, mode); }));
+    if (!file) throw FileError("could not be written", path, errno);
+    lock(file, path);
+    struct stat ours, named;
+    if (fstat(file.get(), &ours) == 0 && lstat(path.c_str(), &named) == 0 && ours.st_ino == named.st_ino &&
+        ours.st_dev == named.st_dev) {
+      return file;
+    }
+  }
+}
+
+void synchronizeFolder(const Path& folder) {
+  Descriptor file(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (!file || fsync(file.get()) < 0) throw FileError("could not be flushed to the disk", folder, errno);
+}
+
+Path folderOf(const Path& path) { return path.has_parent_path() ? path.parent_path() : Path("."); }
+
+}  // namespace
+
+FileError::FileError(std::string_view what, const Path& path, int number)
+    : std::runtime_error("The file " + path.string() + " " + std::string(what) + ": " + std::strerror(number) + "."),
+      number(number) {}
+
+Path homeFolder() {
+  if (const char* home = std::getenv("HOME"); home && *home == '/') return home;
+  const passwd* user = getpwuid(getuid());
+  return user ? user->pw_dir : "/";
+}
+
+Descriptor& Descriptor::operator=(Descriptor&& other) noexcept {
+  close();
+  number_ = std::exchange(other.number_, -1);
+  return *this;
+}
+
+void Descriptor::close() {
+  if (number_ >= 0) ::close(std::exchange(number_, -1));
+}
+
+std::optional<std::string> readFile(const Path& path) {
+  Descriptor file(retried([&] { return open(path.c_str(), O_RDONLY | O_CLOEXEC); }));
+  if (!file) {
+    if (errno == ENOENT || errno == ENOTDIR) return std::nullopt;
+    throw FileError("could not be read", path, errno);
+  }
+  std::string bytes;
+  struct stat about;
+  size_t step = fstat(file.get(), &about) == 0 && about.st_size > 0 ? static_cast<size_t>(about.st_size) + 1 : 65536;
+  while (true) {
+    size_t known = bytes.size();
+    bytes.resize(known + step);
+    ssize_t count = retried([&] { return ::read(file.get(), bytes.data() + known, step); });
+    if (count < 0) throw FileError("could not be read", path, errno);
+    bytes.resize(known + static_cast<size_t>(count));
+    if (count == 0) return bytes;
+  }
+}
+
+void makeFolders(const Path& folder) {
+  std::error_code error;
+  std::filesystem::create_directories(folder, error);
+  if (error) throw FileError("could not be made", folder, error.value());
+}
+
+void writeFile(const Path& path, std::string_view bytes, bool synchronize, mode_t mode) {
+  makeFolders(folderOf(path));
+  Path temporary = path;
+  temporary += ".new";
+  Descriptor file = openLocked(temporary, mode);
+  if (ftruncate(file.get(), 0) < 0 || fchmod(file.get(), mode) < 0)
+    throw FileError("could not be written", temporary, errno);
+  writeAll(file.get(), bytes, temporary);
+  if (synchronize && fsync(file.get()) < 0) throw FileError("could not be flushed to the disk", temporary, errno);
+  if (rename(temporary.c_str(), path.c_str()) < 0) throw FileError("could not be replaced", path, errno);
+  if (synchronize) synchronizeFolder(folderOf(path));
+}
+
+void removeFile(const Path& path) { unlink(path.c_str()); }
+
+std::optional<Date> changeDate(const Path& path) {
+  struct stat about;
+  if (stat(path.c_str(), &about) < 0) return std::nullopt;
+  return Date{static_cast<double>(about.st_mtim.tv_sec) + static_cast<double>(about.st_mtim.tv_nsec) / 1e9};
+}
+
+FileLock::FileLock(const Path& path) {
+  makeFolders(folderOf(path));
+  file_ = Descriptor(retried([&] { return open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); }));
+  if (!file_) throw FileError("could not be opened", path, errno);
+  lock(file_, path);
+}
+
+void setAside(const Path& path) {
+  Path aside = path;
+  aside += ".unreadable";
+  if (rename(path.c_str(), aside.c_str()) < 0 && errno != ENOENT)
+    throw FileError("could not be set aside", path, errno);
+}
+
+}  // namespace Base

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "Base/Time/Date.h"
+
+namespace Base {
+
+using Path = std::filesystem::path;
+
+/// A file could not be used; the message is a whole sentence that names it.
+struct FileError : std::runtime_error {
+  FileError(std::string_view what, const Path& path, int number);
+  int number;  ///< errno
+};
+
+/// The folder of the user who runs the program: HOME, else what the system's list of users says.
+Path homeFolder();
+
+/// An open descriptor that closes itself.
+class Descriptor {
+ public:
+  Descriptor() = default;
+  explicit Descriptor(int number) : number_(number) {}
+  Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
+  Descriptor& operator=(Descriptor&& other) noexcept;
+  ~Descriptor() { close(); }
+
+  int get() const { return number_; }
+  explicit operator bool() const { return number_ >= 0; }
+  int release() { return std::exchange(number_, -1); }
+  void close();
+
+ private:
+  int number_ = -1;
+};
+
+/// The whole file; missing when there is none. Throws FileError when it cannot be read.
+std::optional<std::string> readFile(const Path& path);
+
+/// Makes the folder and all that lead to it.
+void makeFolders(const Path& folder);
+
+/// Replaces the file as a whole: a reader sees the old bytes or the new ones, and a failure leaves the old. Written
+/// with `mode` to
+/// "<name>.new" beside it, under a lock there, so that writers at the same time follow each other. With `synchronize`
+/// it is on the disk when this returns.
+void writeFile(const Path& path, std::string_view bytes, bool synchronize = false, mode_t mode = 0600);
+
+/// Removes the file; one that cannot be removed or is not there stays as it is.
+void removeFile(const Path& path);
+
+/// When the file last changed; missing when there is none.
+std::optional<Date> changeDate(const Path& path);
+
+/// An exclusive lock on a file of its own, also against other objects of this process. Waits for it without a limit.
+class FileLock {
+ public:
+  explicit FileLock(const Path& path);
+
+ private:
+  Descriptor file_;
+};
+
+/// Moves an unreadable file out of the way, to "<name>.unreadable", so that a new one can be started.
+void setAside(const Path& path);
+
+}  // namespace Base

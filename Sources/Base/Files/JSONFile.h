@@ -1,0 +1,97 @@
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "Base/Files/Files.h"
+#include "Base/JSON/Record.h"
+
+namespace Base {
+
+/// A file that holds one value as JSON. It is read and written whole; nothing is kept in memory.
+template <class T>
+class JSONFile {
+ public:
+  using Log = std::function<void(const std::string&)>;
+
+  explicit JSONFile(Path path, bool iso8601 = false)
+      : path_(std::move(path)), form_{iso8601 ? JSONForm::Dates::iso8601 : JSONForm::Dates::since2001} {}
+
+  const Path& path() const { return path_; }
+  std::string name() const { return path_.filename().string(); }
+
+  /// Missing when there is no file. Throws FileError or JSONError.
+  std::optional<T> read() const {
+    std::optional<std::string> bytes = readFile(path_);
+    if (!bytes) return std::nullopt;
+    return fromJSON<T>(JSON::parse(*bytes), form_);
+  }
+
+  /// Throws FileError; then the old file is whole.
+  void write(const T& value, bool synchronize = false) const {
+    writeFile(path_, toJSON(value, form_).encoded({.pretty = true, .exactWholes = true}), synchronize);
+  }
+
+  /// Reads, changes and writes under the lock, which also holds against other processes. Whatever `start` and `change`
+  /// throw goes to the caller, and nothing is written.
+  template <class Start, class Change>
+  T change(const Path& lock, bool synchronize, Start start, Change change) const {
+    FileLock held(lock);
+    T value = start();
+    change(value);
+    write(value, synchronize);
+    return value;
+  }
+
+  /// For lists and maps: begins from the empty one when there is no file, and hands a failure to the log. A file that
+  /// cannot be read is never written over. False when the change was not kept.
+  template <class Change>
+  bool changeKept(const Path& lock, const Log& log, Change change) const {
+    try {
+      this->change(
+          lock, false, [&] { return read().value_or(T()); }, change);
+      return true;
+    } catch (const std::exception& error) {
+      log(name() + ": " + error.what() + "; not changed");
+      return false;
+    }
+  }
+
+  /// For lists and maps: a file that cannot be read counts as empty, and is left as it is.
+  T loadClosed(const Log& log) const {
+    try {
+      return read().value_or(T());
+    } catch (const std::exception& error) {
+      log(name() + ": " + error.what() + "; nothing in it counts until it is fixed, and it is not written over");
+      return T();
+    }
+  }
+
+  void remove() const { removeFile(path_); }
+  std::optional<Date> changed() const { return changeDate(path_); }
+
+ private:
+  Path path_;
+  JSONForm form_;
+};
+
+/// Tells when a value that is read again differs from the one before.
+template <class T>
+class LastSeen {
+ public:
+  /// Keeps the value; gives the one before when it was another.
+  std::optional<T> changed(const T& value) {
+    std::lock_guard hold(lock_);
+    std::optional<T> before = std::exchange(last_, value);
+    return before && !(*before == value) ? before : std::nullopt;
+  }
+
+ private:
+  std::mutex lock_;
+  std::optional<T> last_;  // guarded by lock_
+};
+
+}  // namespace Base

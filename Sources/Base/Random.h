@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+namespace Base {
+
+/// Bytes from the system's secure source.
+std::string randomBytes(size_t count);
+uint64_t randomNumber();
+/// A random UUID in upper case, "XXXXXXXX-XXXX-4XXX-XXXX-XXXXXXXXXXXX".
+std::string randomUUID();
+
+}  // namespace Base

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Base {
+
+/// A stretch of a text, in bytes.
+struct Range {
+  size_t from = 0;
+  size_t to = 0;
+
+  size_t size() const { return to - from; }
+  std::string_view of(std::string_view text) const { return text.substr(from, to - from); }
+  bool operator==(const Range&) const = default;
+};
+
+/// A regular expression in ICU's syntax, compiled once. Any number of threads may search with one at a time each.
+class Pattern {
+ public:
+  struct Match {
+    Range whole;
+    std::vector<std::optional<Range>> groups;  ///< from group 1 on; one that took no part is missing
+  };
+
+  /// Throws std::invalid_argument when the expression is wrong. `flags` may hold "i" (any case), "m" (^ and $ at
+  /// lines), "s" (. takes line breaks).
+  explicit Pattern(std::string_view expression, std::string_view flags = {});
+  ~Pattern();
+  Pattern(Pattern&&) noexcept;
+  Pattern& operator=(Pattern&&) noexcept;
+
+  std::optional<Match> first(std::string_view text, size_t from = 0) const;
+  std::vector<Match> all(std::string_view text) const;
+  bool isIn(std::string_view text) const { return first(text).has_value(); }
+  bool matchesWhole(std::string_view text) const;
+
+ private:
+  struct Compiled;
+  std::unique_ptr<Compiled> compiled_;
+};
+
+}  // namespace Base

@@ -1,0 +1,104 @@
+#include "Base/Text/URL.h"
+
+#include <algorithm>
+
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+
+namespace Base {
+namespace {
+
+bool isScheme(std::string_view text) {
+  auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+  return !text.empty() && isLetter(text[0]) && std::ranges::all_of(text, [&](char c) {
+    return isLetter(c) || (c >= '0' && c <= '9') || c == '+' || c == '-' || c == '.';
+  });
+}
+
+/// Reads "user:password@host:port"; false when it is none.
+bool readAuthority(std::string_view text, URL& url) {
+  if (size_t at = text.rfind('@'); at != std::string_view::npos) {
+    std::string_view login = text.substr(0, at);
+    size_t colon = login.find(':');
+    url.user = std::string(login.substr(0, colon));
+    if (colon != std::string_view::npos) url.password = std::string(login.substr(colon + 1));
+    text.remove_prefix(at + 1);
+  }
+  size_t hostEnd;
+  if (text.starts_with('[')) {
+    size_t close = text.find(']');
+    if (close == std::string_view::npos) return false;
+    url.host = std::string(text.substr(1, close - 1));
+    hostEnd = close + 1;
+  } else {
+    hostEnd = std::min(text.find(':'), text.size());
+    url.host = std::string(text.substr(0, hostEnd));
+  }
+  std::string_view rest = text.substr(hostEnd);
+  if (rest.empty() || rest == ":") return true;
+  if (rest[0] != ':' || !std::ranges::all_of(rest.substr(1), [](char c) { return c >= '0' && c <= '9'; })) return false;
+  std::optional<int64_t> port = wholeNumber(rest.substr(1));
+  if (!port || *port > 65535) return false;
+  url.port = static_cast<int>(*port);
+  return true;
+}
+
+}  // namespace
+
+std::optional<URL> URL::parse(std::string_view text) {
+  if (text.empty()) return std::nullopt;
+  for (size_t at = 0; at < text.size();) {
+    char32_t point = nextCodePoint(text, at);
+    if (isWhiteSpace(point) || isControl(point)) return std::nullopt;
+  }
+  URL url;
+  if (size_t hash = text.find('#'); hash != std::string_view::npos) {
+    url.fragment = std::string(text.substr(hash + 1));
+    text = text.substr(0, hash);
+  }
+  if (size_t mark = text.find('?'); mark != std::string_view::npos) {
+    url.query = std::string(text.substr(mark + 1));
+    text = text.substr(0, mark);
+  }
+  if (size_t colon = text.find(':'); colon != std::string_view::npos && isScheme(text.substr(0, colon))) {
+    url.scheme = lower(text.substr(0, colon));
+    text.remove_prefix(colon + 1);
+  }
+  if (text.starts_with("//")) {
+    text.remove_prefix(2);
+    size_t end = std::min(text.find('/'), text.size());
+    if (!readAuthority(text.substr(0, end), url)) return std::nullopt;
+    text.remove_prefix(end);
+  }
+  url.path = std::string(text);
+  return url;
+}
+
+std::string URL::text() const {
+  std::string out = scheme.empty() ? "" : scheme + ":";
+  if (host) {
+    out += "//";
+    if (user) out += *user + (password ? ":" + *password : "") + "@";
+    out += host->find(':') == std::string::npos ? *host : "[" + *host + "]";
+    if (port) out += ":" + std::to_string(*port);
+  }
+  out += path;
+  if (query) out += "?" + *query;
+  if (fragment) out += "#" + *fragment;
+  return out;
+}
+
+std::vector<std::pair<std::string, std::string>> formFields(std::string_view text) {
+  std::vector<std::pair<std::string, std::string>> fields;
+  for (std::string_view piece : split(text, '&')) {
+    std::string plain(piece);
+    std::ranges::replace(plain, '+', ' ');
+    size_t equals = std::min(plain.find('='), plain.size());
+    auto name = percentDecoded(std::string_view(plain).substr(0, equals));
+    auto value = percentDecoded(std::string_view(plain).substr(std::min(equals + 1, plain.size())));
+    if (name && value) fields.emplace_back(std::move(*name), std::move(*value));
+  }
+  return fields;
+}
+
+}  // namespace Base

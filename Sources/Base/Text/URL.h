@@ -1,0 +1,34 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace Base {
+
+/// An address in its parts, as written: nothing is decoded, folded or resolved. The host has its brackets taken off.
+struct URL {
+  std::string scheme;  ///< lower case; empty for a relative address
+  std::optional<std::string> user;
+  std::optional<std::string> password;
+  std::optional<std::string> host;
+  std::optional<int> port;
+  std::string path;
+  std::optional<std::string> query;
+  std::optional<std::string> fragment;
+
+  /// Nothing when the text is no address: white space or controls in it, a wrong port, an open bracket, an empty text.
+  static std::optional<URL> parse(std::string_view text);
+  std::string text() const;
+
+  bool operator==(const URL&) const = default;
+};
+
+/// The fields of a query or a form body in their order, decoded ("+" is a space); a name without "=" has an empty
+/// value, a field that does not decode is left out.
+std::vector<std::pair<std::string, std::string>> formFields(std::string_view text);
+
+}  // namespace Base

@@ -1,0 +1,66 @@
+#include "Base/Threads/Task.h"
+
+#include <pthread.h>
+
+namespace Base {
+namespace {
+
+thread_local Bindings bound;
+const Bound<std::stop_token> stopOfTask;
+
+}  // namespace
+
+Bindings bindings() { return bound; }
+void setBindings(Bindings bindings) { bound = std::move(bindings); }
+
+std::stop_token currentStop() {
+  const std::stop_token* stop = stopOfTask.get();
+  return stop ? *stop : std::stop_token();
+}
+
+Bound<std::stop_token>::Scope stoppingWith(std::stop_token stop) { return stopOfTask.with(std::move(stop)); }
+
+Task::Task(std::string name, std::function<void()> work)
+    : thread_([name = std::move(name), work = std::move(work), outer = bindings()](std::stop_token stop) mutable {
+        pthread_setname_np(pthread_self(), name.substr(0, 15).c_str());
+        setBindings(std::move(outer));
+        auto scope = stoppingWith(std::move(stop));
+        work();
+        work = nullptr;
+      }) {}
+
+void Task::join() {
+  if (thread_.joinable()) thread_.join();
+}
+
+bool Tasks::start(std::function<void()> work) {
+  std::list<Entry> finished;
+  std::lock_guard hold(lock_);
+  if (ended_) return false;
+  for (auto each = entries_.begin(); each != entries_.end();) {
+    auto next = std::next(each);
+    if (each->done) finished.splice(finished.end(), entries_, each);
+    each = next;
+  }
+  Entry& entry = entries_.emplace_back();
+  running_++;
+  entry.task = Task(name_, [this, &entry, work = std::move(work)]() mutable {
+    work();
+    work = nullptr;
+    running_--;
+    entry.done = true;
+  });
+  return true;
+}
+
+void Tasks::end() {
+  std::list<Entry> entries;
+  {
+    std::lock_guard hold(lock_);
+    ended_ = true;
+    entries.swap(entries_);
+  }
+  for (Entry& each : entries) each.task.stop();
+}
+
+}  // namespace Base

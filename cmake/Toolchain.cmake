@@ -1,0 +1,24 @@
+# Compiler settings that every room shares.
+# Position-independent code everywhere: Qt asks for it, and all share one precompiled header.
+add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -fno-omit-frame-pointer -fPIC)
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  # Several checkouts share one cache: paths count from the checkout, and the folder a file was compiled in does not matter.
+  set(launcher ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
+  add_compile_options(-fpch-preprocess)
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+set(PLIM_SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize names them")
+if(PLIM_SANITIZE)
+  add_compile_options(-fsanitize=${PLIM_SANITIZE} -fno-sanitize-recover=all)
+  add_link_options(-fsanitize=${PLIM_SANITIZE})
+endif()
