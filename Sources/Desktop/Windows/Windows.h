@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "Desktop/Code.h"
 #include "Desktop/Geometry.h"
 
 namespace Desktop {
@@ -37,14 +38,6 @@ struct Display {
   bool operator==(const Display&) const = default;
 };
 
-/// How an act on a window ended. The numbers are those of accessibility codes.
-enum class WindowAnswer : int {
-  done = 0,
-  gone = -25202,         ///< there is no such window
-  notFollowed = -25204,  ///< asked, and its state was not as asked for within 0.3 s
-  notOffered = -25205,   ///< this window does not let itself be treated so
-};
-
 /// A display could not be made; the message says why.
 struct DisplayRefused : std::runtime_error {
   using std::runtime_error::runtime_error;
@@ -63,17 +56,20 @@ class Windows {
   /// The window that has the keyboard; missing when none has.
   virtual std::optional<Window> active() = 0;
 
+  // Acts on a window answer `ok` when its state was as asked for within 0.3 s, `noAnswer` when it was not,
+  // `noAttribute` when this window does not let itself be treated so, and `gone` when there is no such window.
+
   /// Brings it to the front and gives it the keyboard, switching desktops where it is on another.
-  virtual WindowAnswer raise(uint32_t number) = 0;
-  virtual WindowAnswer minimise(uint32_t number, bool on) = 0;
-  virtual WindowAnswer move(uint32_t number, Point to) = 0;
+  virtual Code raise(uint32_t number) = 0;
+  virtual Code minimise(uint32_t number, bool on) = 0;
+  virtual Code move(uint32_t number, Point to) = 0;
   /// To this size with the title bar and borders.
-  virtual WindowAnswer resize(uint32_t number, Size to) = 0;
+  virtual Code resize(uint32_t number, Size to) = 0;
   /// Asks it to close, as its close button does.
-  virtual WindowAnswer close(uint32_t number) = 0;
+  virtual Code close(uint32_t number) = 0;
   /// Fills the display, or goes back when it does already.
-  virtual WindowAnswer zoom(uint32_t number) = 0;
-  virtual WindowAnswer fullScreen(uint32_t number, bool on) = 0;
+  virtual Code zoom(uint32_t number) = 0;
+  virtual Code fullScreen(uint32_t number, bool on) = 0;
 
   /// The main display first, then from left to right.
   virtual std::vector<Display> displays() = 0;
