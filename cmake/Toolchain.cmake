@@ -1,6 +1,6 @@
 # Compiler settings that every room shares.
-# Position-independent code everywhere: Qt asks for it, and all share one precompiled header.
-add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -fno-omit-frame-pointer -fPIC)
+# Position-independent code and threads everywhere: some libraries ask for them, and all share one precompiled header.
+add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -fno-omit-frame-pointer -fPIC -pthread)
 
 find_program(CCACHE ccache)
 if(CCACHE)

@@ -1,0 +1,153 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <limits>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Desktop/Accessibility/Element.h"
+#include "Desktop/Code.h"
+#include "Desktop/Geometry.h"
+
+namespace Desktop {
+
+class Windows;
+
+/// What an element is and shows.
+struct Properties {
+  Code code = Code::ok;            ///< `gone` or `noAnswer` when the element could not be read; all else is then empty
+  std::string role = "AXUnknown";  ///< "AXButton", "AXTextField" …
+  std::optional<std::string> subrole;
+  std::string title;
+  std::string description;  ///< empty when it only repeats the title
+  std::string placeholder;
+  /// The text of a field, the choice of a pop-up button, the number of a slider, "0" or "1" for a box to tick.
+  std::optional<std::string> value;
+  std::optional<bool> enabled;  ///< missing when it cannot be told
+  bool focused = false;
+  bool selected = false;
+  std::optional<Rectangle> frame;
+  std::optional<std::string> identifier;
+
+  /// The first of title, description and placeholder that is not empty.
+  const std::string& label() const;
+};
+
+/// Elements with what is inside of them, each element once, in the order in which a person reads: an element, then all
+/// that it holds, then the next.
+struct Tree {
+  struct Node {
+    Element element;
+    Properties properties;
+    size_t level = 1;     ///< 1 for the elements that the walk began with
+    size_t children = 0;  ///< how many the element has, whether or not they are among the nodes
+  };
+  std::vector<Node> nodes;
+  size_t repeats = 0;  ///< how often an element was listed again under another parent
+  bool cut = false;    ///< a limit left out elements, other than by `childrenEach` and `meeting`
+};
+
+/// Where a walk ends.
+struct Walk {
+  static constexpr size_t all = std::numeric_limits<size_t>::max();
+
+  size_t levels = all;
+  size_t elements = all;  ///< the elements that the walk begins with are always read
+  size_t childrenEach = all;
+  std::optional<Rectangle> meeting;  ///< leaves out elements whose frame lies outside of it, with all they hold
+  double seconds = std::numeric_limits<double>::infinity();
+};
+
+struct MenuItem {
+  Element element;
+  std::string title;            ///< empty for a separator
+  std::optional<bool> enabled;  ///< missing when it cannot be told
+  std::string key;              ///< what is pressed to choose it, without modifiers; empty when there is nothing
+  int modifiers = 0;            ///< 1 shift, 2 option, 4 control, 8 no command key
+  std::optional<Element> submenu;
+};
+
+/// A part of a text, counted in code points.
+struct TextRange {
+  int64_t from = 0, length = 0;
+  bool operator==(const TextRange&) const = default;
+};
+
+/// Reads and works other programs through the desktop's accessibility service, without pointer and keys. Any thread.
+///
+/// A call waits for no answer longer than the time limit, and a program that let one time limit pass is not waited for
+/// again until it answers: then its elements read as `noAnswer` at once. Other programs are never slower for it. Where
+/// the desktop has no such service every call says so at once, and it is looked for again later.
+class Accessibility {
+ public:
+  virtual ~Accessibility() = default;
+
+  /// Whether the service can be reached.
+  virtual bool trusted() = 0;
+
+  // Programs and windows.
+
+  /// Missing for our own process and for programs that do not show themselves.
+  virtual std::optional<Element> application(int32_t pid) = 0;
+  virtual std::optional<int32_t> pid(const Element& element) = 0;
+  virtual Reply<std::vector<Element>> windows(const Element& application) = 0;
+  virtual Reply<std::optional<Element>> focusedWindow(const Element& application) = 0;
+  /// The element that has the keyboard when its program is in front.
+  virtual Reply<std::optional<Element>> focused(const Element& application) = 0;
+  virtual Reply<std::optional<Element>> menuBar(const Element& application) = 0;
+  /// The number of a window element in `Windows`.
+  virtual std::optional<uint32_t> windowNumber(const Element& window) = 0;
+
+  // Reading.
+
+  /// As many properties as elements, in their order.
+  virtual std::vector<Properties> read(const std::vector<Element>& elements) = 0;
+  Properties read(const Element& element);
+  virtual Tree walk(const std::vector<Element>& from, const Walk& limits) = 0;
+  /// What is inside an element and shown. The contents of closed menus are `menuItems`.
+  virtual Reply<std::vector<Element>> children(const Element& element) = 0;
+  virtual Reply<std::optional<Element>> parent(const Element& element) = 0;
+  /// The innermost element there.
+  virtual Reply<std::optional<Element>> at(const Element& application, Point point) = 0;
+  /// The address of the page that an "AXWebArea" shows.
+  virtual Reply<std::string> pageAddress(const Element& area) = 0;
+  /// The items of a menu bar or of a submenu, open or not.
+  virtual Reply<std::vector<MenuItem>> menuItems(const Element& menu) = 0;
+
+  // Acting. Nothing is done twice: after `noAnswer` the act may have happened.
+
+  /// "AXPress", "AXConfirm", as far as the element has them.
+  virtual std::vector<std::string> actions(const Element& element) = 0;
+  /// `ok` also when the program took the action and is still busy with it, as with a dialog that it brought up.
+  virtual Code perform(const Element& element, std::string_view action) = 0;
+  virtual Code setFocused(const Element& element) = 0;
+
+  // Text.
+
+  virtual bool canSetValue(const Element& element) = 0;
+  virtual Code setValue(const Element& element, std::string_view text) = 0;
+  virtual bool canInsert(const Element& element) = 0;
+  /// Puts the text in place of the selection, with the caret behind it.
+  virtual Code insert(const Element& element, std::string_view text) = 0;
+  /// The selected part, or the place of the caret with a length of 0.
+  virtual Reply<std::optional<TextRange>> selection(const Element& element) = 0;
+  virtual Code select(const Element& element, TextRange range) = 0;
+  virtual Reply<std::optional<int64_t>> length(const Element& element) = 0;
+  virtual Reply<std::optional<Rectangle>> bounds(const Element& element, TextRange range) = 0;
+
+  // Web pages of browsers.
+
+  /// Asks a browser to show its pages to accessibility.
+  virtual Code exposeWeb(int32_t pid) = 0;
+  /// At most `most` elements of a page that hold the text; `noAttribute` where pages cannot be searched.
+  virtual Reply<std::vector<Element>> searchPage(const Element& area, std::string_view text, size_t most) = 0;
+};
+
+/// `timeout`: seconds that one answer of another program may take. Programs started from now on show themselves.
+std::unique_ptr<Accessibility> makeAccessibility(double timeout, Windows& windows);
+
+}  // namespace Desktop

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Desktop/Geometry.h"
+
+namespace Desktop {
+
+enum class Button { left, right, middle };
+
+/// The modifier bits of a key event.
+namespace Modifier {
+inline constexpr uint64_t shift = 0x20000;
+inline constexpr uint64_t control = 0x40000;
+inline constexpr uint64_t option = 0x80000;
+inline constexpr uint64_t command = 0x100000;   ///< the same key as control here
+inline constexpr uint64_t function = 0x800000;  ///< no key here
+}  // namespace Modifier
+
+/// A keyboard shortcut for the whole desktop.
+struct HotKey {
+  int id = 0;  ///< its number in the system's table
+  bool enabled = false;
+  uint16_t keyCode = 0;  ///< what `key` takes
+  uint64_t modifiers = 0;
+  bool operator==(const HotKey&) const = default;
+};
+
+/// Makes pointer and keyboard events as if they came from the person's own devices. Any thread; calls do not mix. Each
+/// returns when the display server has all of its events, and answers false when it did not take them.
+class Input {
+ public:
+  /// How a scroll is turned into the steps of a wheel.
+  enum class Scroll {
+    whole,  ///< a scroll of its own: the nearest number of steps, at least one in a direction that is not 0
+    part,   ///< one of many in a movement: what is left of a step counts for the next
+  };
+
+  virtual ~Input() = default;
+
+  /// Whether events can be made here.
+  virtual bool allowed() = 0;
+
+  virtual bool move(Point to) = 0;
+  /// Moves there first. `count` is 2 for the second press of a double click. A press with count 1 waits as long as
+  /// programs would take it for the second of a double click.
+  virtual bool button(Point at, Button button, bool down, int count) = 0;
+  /// In pixels; positive amounts show what lies below and to the right. Moves to `at` first where given.
+  virtual bool scroll(std::optional<Point> at, double dx, double dy, Scroll how) = 0;
+
+  /// A key by its code in the system's table (0 is the "a" key) with the modifiers that count for it: those not held
+  /// yet are pressed before it and let go with it. A code without a key does nothing.
+  virtual bool key(uint16_t code, bool down, uint64_t modifiers) = 0;
+  /// Types exactly this text, whatever the keyboard's layout, input method, Caps Lock or held Shift. Line feed, tab and
+  /// backspace are the keys.
+  virtual bool type(std::string_view text) = 0;
+  /// Gets the keyboard ready for a text that will be typed in pieces, so that each costs no preparation of its own.
+  /// Hold on to the answer until the last piece is typed.
+  [[nodiscard]] virtual std::shared_ptr<const void> prepare(std::string_view text) = 0;
+
+  /// Where the pointer is; missing without a display.
+  virtual std::optional<Point> pointer() = 0;
+  /// The shortcuts that the system knows by number, with those that this desktop has enabled.
+  virtual std::vector<HotKey> hotKeys() = 0;
+};
+
+std::unique_ptr<Input> makeInput();
+
+}  // namespace Desktop

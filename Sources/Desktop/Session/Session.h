@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Base/Files/Files.h"
+
+namespace Desktop {
+
+/// The person's login session and the machine it runs on. Any thread. Without the system's services the session counts
+/// as unlocked, and no call-back comes.
+class Session {
+ public:
+  /// The machine waits with its sleep, for some seconds at most, until the last copy of this is gone.
+  using SleepDelay = std::shared_ptr<const void>;
+
+  virtual ~Session() = default;
+
+  virtual bool locked() = 0;
+  /// Called on a thread of this object each time the screen is locked; must be short. There is one at a time.
+  virtual void onLock(std::function<void()> call) = 0;
+  /// The same, each time the machine is about to sleep.
+  virtual void onSleep(std::function<void(SleepDelay)> call) = 0;
+  /// Turns the display on, as a touch of the mouse would.
+  virtual void wakeDisplay() = 0;
+
+  /// The name that a person gave the machine, else its host name.
+  virtual std::optional<std::string> computerName() = 0;
+  /// The languages that the person prefers, best first, such as "ko-KR".
+  virtual std::vector<std::string> languages() = 0;
+
+  /// A choice of the person that outlives the host; missing when never made.
+  virtual std::optional<bool> flag(const std::string& name) = 0;
+  virtual void setFlag(const std::string& name, bool on) = 0;
+};
+
+/// `flags` is the file that keeps the choices.
+std::unique_ptr<Session> makeSession(Base::Path flags);
+
+}  // namespace Desktop

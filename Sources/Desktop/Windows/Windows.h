@@ -1,0 +1,87 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "Desktop/Code.h"
+#include "Desktop/Geometry.h"
+
+namespace Desktop {
+
+struct Window {
+  uint32_t number = 0;
+  pid_t pid = 0;      ///< as the display server knows it, not as the program claims; 0 for a program of another machine
+  std::string owner;  ///< the program's name for itself; empty when it gives none
+  std::optional<std::string> title;
+  Rectangle frame;        ///< with the title bar and borders
+  int layer = 0;          ///< 0 for application windows, above 0 for panels, menus, tips and notices
+  double alpha = 1;       ///< 0 is fully transparent
+  bool onScreen = false;  ///< false when minimised, hidden or on another desktop
+  bool minimised = false;
+  bool fullScreen = false;
+  bool operator==(const Window&) const = default;
+};
+
+struct Display {
+  uint32_t id = 0;
+  std::string name;
+  Rectangle frame;
+  Rectangle visible;  ///< without the panels at its edges
+  bool main = false;
+  bool own = false;  ///< made by `makeDisplay`
+  bool operator==(const Display&) const = default;
+};
+
+/// A display could not be made; the message says why.
+struct DisplayRefused : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+/// The windows and displays of the desktop, read afresh by each call. Any thread. Without a display server there are
+/// none.
+class Windows {
+ public:
+  virtual ~Windows() = default;
+
+  /// From front to back, without the desktop's own background: all application windows, also minimised ones and those
+  /// on other desktops, or only what shows now.
+  virtual std::vector<Window> windows(bool onScreenOnly) = 0;
+  virtual std::optional<Window> window(uint32_t number) = 0;
+  /// The window that has the keyboard; missing when none has.
+  virtual std::optional<Window> active() = 0;
+
+  // Acts on a window answer `ok` when its state was as asked for within 0.3 s, `noAnswer` when it was not,
+  // `noAttribute` when this window does not let itself be treated so, and `gone` when there is no such window.
+
+  /// Brings it to the front and gives it the keyboard, switching desktops where it is on another.
+  virtual Code raise(uint32_t number) = 0;
+  virtual Code minimise(uint32_t number, bool on) = 0;
+  virtual Code move(uint32_t number, Point to) = 0;
+  /// To this size with the title bar and borders.
+  virtual Code resize(uint32_t number, Size to) = 0;
+  /// Asks it to close, as its close button does.
+  virtual Code close(uint32_t number) = 0;
+  /// Fills the display, or goes back when it does already.
+  virtual Code zoom(uint32_t number) = 0;
+  virtual Code fullScreen(uint32_t number, bool on) = 0;
+
+  /// The main display first, then from left to right.
+  virtual std::vector<Display> displays() = 0;
+  /// What this desktop lacks for `makeDisplay`; empty when nothing.
+  virtual std::vector<std::string> cannotMakeDisplay() = 0;
+  /// A display that only this desktop's pictures show, beside the others; gives its id. It goes with `removeDisplay` or
+  /// when this object ends. Throws DisplayRefused.
+  virtual uint32_t makeDisplay(const std::string& name, int width, int height) = 0;
+  /// Moves its windows to the main display first.
+  virtual void removeDisplay(uint32_t id) = 0;
+};
+
+std::unique_ptr<Windows> makeWindows();
+
+}  // namespace Desktop

@@ -1,0 +1,109 @@
+#include "PlimWords/Phrase.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "Base/Text/Text.h"
+#include "PlimWords/Words.h"
+
+namespace PlimWords {
+namespace {
+
+TEST(Lang, FromATag) {
+  for (const char* tag : {"en", "EN", "en-US", "en_GB", "EN_us", "en-Latn-US", "-en"}) {
+    EXPECT_EQ(langOfTag(tag), Lang::en) << tag;
+  }
+  for (const char* tag : {"", "--", "eng", "ko-KR", "ja"}) EXPECT_EQ(langOfTag(tag), Lang::ko) << tag;
+  EXPECT_EQ(langOfTag(std::nullopt), Lang::ko);
+}
+
+/// How many slots a text has, and whether each of them is filled by a value of its own.
+int slotsOf(std::string_view text) {
+  std::set<std::string> shown;
+  Phrase probe{std::string(text), {}};
+  for (int i = 0; i < 9; i++) probe.values.emplace_back("<" + std::to_string(i) + ">");
+  std::string said = say(probe, Lang::ko);
+  int slots = 0;
+  while (slots < 9 && said.find("<" + std::to_string(slots) + ">") != std::string::npos) slots++;
+  return slots;
+}
+
+TEST(Words, HaveAnEnglishTextForEachKeyWithItsSlots) {
+  std::vector<size_t> sizes;
+  std::set<std::string_view> keys;
+  for (Words::Table table : Words::parts()) {
+    sizes.push_back(table.size());
+    for (const Words::Row& row : table) {
+      EXPECT_TRUE(keys.insert(row.korean).second) << "twice: " << row.korean;
+      EXPECT_EQ(row.korean, Base::nfc(row.korean));
+      EXPECT_EQ(Words::english(row.korean), row.english);
+      EXPECT_EQ(slotsOf(row.korean), slotsOf(row.english)) << row.korean;
+    }
+  }
+  EXPECT_EQ(sizes, (std::vector<size_t>{275, 234, 184, 82, 25, 15}));
+}
+
+TEST(Phrase, IsSaidInBothLanguages) {
+  Phrase port = phrase("QUIC 포트 %@는 경로 계층이 안쪽에서 쓰는 포트예요", 4433);
+  EXPECT_EQ(say(port, Lang::ko), "QUIC 포트 4433는 경로 계층이 안쪽에서 쓰는 포트예요");
+  EXPECT_EQ(say(port, Lang::en), "The QUIC port 4433 is the one the path layer uses inside");
+
+  Phrase app = phrase("앱: %@", "Safari");
+  EXPECT_EQ(say(phrase("%@", app), Lang::en), "App: Safari");
+  EXPECT_EQ(say(phrase("%@", app), Lang::ko), "앱: Safari");
+
+  Phrase decomposed{Base::nfd("앱: %@"), {"Safari"}};
+  EXPECT_EQ(say(decomposed, Lang::en), "App: Safari");
+  EXPECT_EQ(decomposed, app);
+  EXPECT_EQ(std::hash<Phrase>()(decomposed), std::hash<Phrase>()(app));
+  EXPECT_NE(app, phrase("앱: %@", "Mail"));
+
+  EXPECT_EQ(say(phraseOf("100% %@"), Lang::en), "100% %@");
+}
+
+TEST(Phrase, FillsInAnotherOrderWhereEnglishAsksForIt) {
+  const Words::Row& row = Words::cards[66];
+  ASSERT_NE(row.english.find("%1$@"), std::string_view::npos);
+  std::string said = say({std::string(row.korean), {"<A>", "<B>", "<C>", "<D>"}}, Lang::en);
+  std::string order;
+  for (size_t at = said.find('<'); at != std::string::npos; at = said.find('<', at + 1)) order += said[at + 1];
+  EXPECT_EQ(order, "ACBD");
+}
+
+TEST(Phrase, FillsEveryFormOfSlot) {
+  struct Case {
+    const char* key;
+    std::vector<Phrase::Value> values;
+    const char* said;
+  };
+  const Case cases[] = {
+      {"%@와 %@", {"A"}, "A와 %@"},
+      {"%@", {"A", "B"}, "A"},
+      {"%%@ %", {"A"}, "%@ %"},
+      {"%2$@%@%1$@%@", {"A", "B"}, "BAAB"},
+      {"%+1$@", {"A"}, "A"},
+      {"%5$@ %05$@", {"A", "B"}, "%5$@ %5$@"},
+      {"%0$@ %$@ %x$@ %-1$@ %1$d", {"A"}, "%0$@ %$@ %x$@ %-1$@ %1$d"},
+      {"%1 %@ $", {"A"}, "%1 A $"},
+      {"%@", {"%@ %%"}, "%@ %%"},
+  };
+  for (const Case& each : cases) EXPECT_EQ(say({each.key, each.values}, Lang::ko), each.said) << each.key;
+}
+
+TEST(Phrase, TravelsAsJSON) {
+  Phrase app = phrase("앱: %@", "Safari");
+  EXPECT_EQ(Base::toJSON(app).encoded(), R"({"key":"앱: %@","values":[{"text":{"_0":"Safari"}}]})");
+  Phrase nested = phrase("%@ %@", app, 7);
+  EXPECT_EQ(Base::fromJSON<Phrase>(Base::JSON::parse(Base::toJSON(nested).encoded())), nested);
+  EXPECT_EQ(Base::fromJSON<Phrase>(Base::JSON::parse(R"({"key":"%@","values":[{"text":{"_0":"a"},"new":1}]})")),
+            phrase("%@", "a"));
+  for (const char* wrong :
+       {R"({"key":"a"})", R"({"values":[]})", R"({"key":"a","values":[{}]})", R"({"key":"a","values":[{"text":{}}]})",
+        R"({"key":"a","values":[{"text":{"_0":"a"},"phrase":{"_0":{"key":"a","values":[]}}}]})"}) {
+    EXPECT_THROW(Base::fromJSON<Phrase>(Base::JSON::parse(wrong)), Base::JSONError) << wrong;
+  }
+}
+
+}  // namespace
+}  // namespace PlimWords
