@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "Base/Text/Pattern.h"
+#include "PlimCore/Outline/TextSource.h"
 #include "PlimCore/Secrets/SecretErrors.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Secrets/SecretUse.h"
-#include "PlimCore/Secrets/TextSource.h"
 #include "PlimCore/Vault/Passkey.h"
 
 namespace PlimCore {
