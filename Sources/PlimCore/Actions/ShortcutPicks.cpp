@@ -10,8 +10,8 @@ namespace PlimCore::ShortcutPicks {
 namespace {
 
 const std::set<std::string_view> common = {
-    "cmd+c", "cmd+v",       "cmd+x", "cmd+a", "cmd+z",             "cmd+shift+z", "cmd+q",       "cmd+h", "cmd+option+h",
-    "cmd+w", "cmd+shift+w", "cmd+m", "cmd+,", "cmd+option+escape", "cmd+shift+q", "cmd+option+w"};
+    "cmd+c",        "cmd+v", "cmd+x",       "cmd+a", "cmd+z", "cmd+shift+z",       "cmd+q",       "cmd+h",
+    "cmd+option+h", "cmd+w", "cmd+shift+w", "cmd+m", "cmd+,", "cmd+option+escape", "cmd+shift+q", "cmd+option+w"};
 
 /// Without the first four (the system's, the application's, File and Edit) and the last two (Window and Help).
 std::span<const std::string> middleOf(std::span<const std::string> menus) {

@@ -26,14 +26,25 @@ std::optional<Admission> protection(std::string_view path, const Policy& policy,
   return std::nullopt;
 }
 
+/// Percent escapes become their bytes; whatever is none stays, as lenient readers of addresses have it.
+std::string decoded(std::string_view text) {
+  std::string out;
+  for (size_t at = 0; at < text.size(); at++) {
+    std::optional<std::string> byte;
+    if (text[at] == '%' && at + 2 < text.size()) byte = Base::fromHex(text.substr(at + 1, 2));
+    out += byte ? byte->front() : text[at];
+    if (byte) at += 2;
+  }
+  return out;
+}
+
 /// The path of an address with the scheme file, decoded.
 std::optional<std::string> pathOf(std::string_view url) {
   constexpr std::string_view scheme = "file:";
   if (Base::lower(url.substr(0, scheme.size())) != scheme) return std::nullopt;
   url.remove_prefix(scheme.size());
   if (url.starts_with("//")) url.remove_prefix(std::min(url.find('/', 2), url.size()));
-  url = url.substr(0, url.find_first_of("?#"));
-  return Base::percentDecoded(url).value_or(std::string(url));
+  return decoded(url.substr(0, url.find_first_of("?#")));
 }
 
 std::optional<Admission> open(const Action::OpenURL& address, const Policy& policy, std::string_view home) {

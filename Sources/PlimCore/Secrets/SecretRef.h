@@ -31,7 +31,8 @@ struct SecretRef {
   static bool any(std::string_view text) { return !all(text).empty(); }
 
   static constexpr size_t maxName = 64;
-  /// Whether a vault item can have that name: lower-case letters, digits, "-", "_" and ".", the first a letter or digit.
+  /// Whether a vault item can have that name: lower-case letters, digits, "-", "_" and ".", the first a letter or
+  /// digit.
   static bool isName(std::string_view text);
 };
 

@@ -12,7 +12,8 @@ struct Part {
   std::string_view joiner;  ///< what stands before it: "&&", ";", a line feed, or nothing
 };
 
-/// Cuts a command at "&&", ";" and line feeds, where these stand outside quotes, substitutions, comments and references.
+/// Cuts a command at "&&", ";" and line feeds, where these stand outside quotes, substitutions, comments and
+/// references.
 class Splitting {
  public:
   explicit Splitting(std::string_view command) : text_(command), refs_(SecretRef::all(command)) {}
@@ -98,9 +99,7 @@ class Splitting {
   std::vector<Part> parts_;
 };
 
-bool isAssignment(std::string_view word) {
-  return word.find('=') != std::string_view::npos && !word.starts_with('-');
-}
+bool isAssignment(std::string_view word) { return word.find('=') != std::string_view::npos && !word.starts_with('-'); }
 
 std::optional<CommandSteps::Mark> markOf(std::string_view step) {
   using enum CommandSteps::Mark;

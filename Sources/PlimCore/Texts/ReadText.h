@@ -25,7 +25,8 @@ struct ReadText {
 
 namespace TextMatch {
 
-/// Where the wanted text lies in a line, in any case of letters: the whole line when `exact`, else its first occurrence.
+/// Where the wanted text lies in a line, in any case of letters: the whole line when `exact`, else its first
+/// occurrence.
 std::optional<Base::Range> range(std::string_view wanted, std::string_view line, bool exact);
 
 }  // namespace TextMatch

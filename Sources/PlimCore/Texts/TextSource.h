@@ -16,8 +16,8 @@ struct TextPlace {
   bool operator==(const TextPlace&) const = default;
 };
 
-/// Where a text that is bound for an agent came from. The secret filter chooses its rules by it and keeps it beside each
-/// value that it hides.
+/// Where a text that is bound for an agent came from. The secret filter chooses its rules by it and keeps it beside
+/// each value that it hides.
 struct TextSource {
   enum class Kind { element, result, summary, screenText };
 
