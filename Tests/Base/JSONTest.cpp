@@ -132,5 +132,6 @@ TEST(Record, SaysWhereItCouldNotBeRead) {
   EXPECT_EQ(failure<Step>(R"({"what":"w","ms":1.5})"), "ms: the number 1.5 does not fit");
   EXPECT_EQ(failure<Step>(R"({"what":1})"), "what: expected text, found a number");
   EXPECT_EQ(failure<Action>(R"({"click":{"_0":1},"close":{}})"), "Invalid number of keys found, expected one.");
-  EXPECT_EQ(failure<Action>(R"({"open":{}})"), "\"open\" is not one of the known cases");
+  EXPECT_EQ(failure<Action>(R"({"open":{}})"), "Invalid number of keys found, expected one.");
+  EXPECT_EQ(failure<Action>(R"({"close":true})"), "close: expected an object, found true or false");
 }

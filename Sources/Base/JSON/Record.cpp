@@ -80,9 +80,15 @@ const JSON::Object& members(const JSON& json) {
   return *json.object();
 }
 
-const JSON::Object::Member& onlyMember(const JSON& json) {
-  if (members(json).size() != 1) throw JSONError("Invalid number of keys found, expected one.");
-  return *json.object()->begin();
+const JSON::Object::Member& onlyCase(const JSON& json, std::span<const std::string_view> names) {
+  const JSON::Object::Member* found = nullptr;
+  for (const JSON::Object::Member& member : members(json)) {
+    if (std::ranges::find(names, member.first) == names.end()) continue;
+    if (found) throw JSONError("Invalid number of keys found, expected one.");
+    found = &member;
+  }
+  if (!found) throw JSONError("Invalid number of keys found, expected one.");
+  return *found;
 }
 
 }  // namespace Base::Coding

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <concepts>
 #include <map>
 #include <optional>
 #include <set>
+#include <span>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -38,7 +40,8 @@
 ///     struct Action { std::variant<Click, Close> value; };                       BASE_JSON(Action);
 ///     BASE_CASES(Action, "click", "close")                                       // in the order of the variant
 ///
-/// A single unlabelled value is the field "_0" of its case. Reading throws JSONError and names the place.
+/// Cases that are nested in that struct have no default values of their own: the compiler could not make the variant. A single
+/// unlabelled value is the field "_0" of its case. Reading throws JSONError and names the place.
 namespace Base {
 
 /// What differs from file to file.
@@ -110,8 +113,8 @@ void read(Date& date, const JSON& json, const JSONForm& form);
 JSON write(const Data& data, const JSONForm& form);
 void read(Data& data, const JSON& json, const JSONForm& form);
 const JSON::Object& members(const JSON& json);
-/// The one member of a case with data.
-const JSON::Object::Member& onlyMember(const JSON& json);
+/// The one member that names a case; others are ignored.
+const JSON::Object::Member& onlyCase(const JSON& json, std::span<const std::string_view> names);
 
 template <class T>
 inline constexpr bool isOptional = false;
@@ -283,19 +286,22 @@ JSON writeCase(const T& value, const std::array<std::string_view, N>& names, con
 }
 
 template <size_t I = 0, class T, size_t N>
-void readCase(T& value, const std::array<std::string_view, N>& names, const JSON& json, const JSONForm& form) {
-  const auto& [name, data] = onlyMember(json);
+void readCaseOf(T& value, size_t index, const JSON& data, const JSONForm& form) {
   if constexpr (I < N) {
-    if (names[I] != name) return readCase<I + 1>(value, names, json, form);
-    try {
-      std::variant_alternative_t<I, decltype(value.value)> inner{};
-      read(inner, data, form);
-      value.value.template emplace<I>(std::move(inner));
-    } catch (const JSONError& error) {
-      failedAt(name, error);
-    }
-  } else {
-    throw JSONError("\"" + name + "\" is not one of the known cases");
+    if (I != index) return readCaseOf<I + 1, T, N>(value, index, data, form);
+    std::variant_alternative_t<I, decltype(value.value)> inner{};
+    read(inner, data, form);
+    value.value.template emplace<I>(std::move(inner));
+  }
+}
+
+template <class T, size_t N>
+void readCase(T& value, const std::array<std::string_view, N>& names, const JSON& json, const JSONForm& form) {
+  const auto& [name, data] = onlyCase(json, names);
+  try {
+    readCaseOf<0, T, N>(value, static_cast<size_t>(std::ranges::find(names, name) - names.begin()), data, form);
+  } catch (const JSONError& error) {
+    failedAt(name, error);
   }
 }
 

@@ -85,7 +85,9 @@ class Child {
   Base::Descriptor handle_;
   bool letGo_ = false;
   mutable std::mutex lock_;
-  mutable std::optional<Exit> exit_;  // guarded by lock_
+  mutable std::optional<Exit> exit_;  // guarded by lock_, as all below
+  mutable int endings_ = 0;           // calls of `end` under way
+  mutable bool buried_ = false;       // the system has forgotten its number
 };
 
 /// Reads what a child writes, as it comes.
@@ -104,6 +106,9 @@ class ChildOutput {
   void drain(const Limit& limit);
 
  private:
+  /// Reads until that descriptor is readable, or, without one, until all pipes have ended; false at the limit.
+  bool readUntil(int end, const Limit& limit);
+
   std::vector<std::pair<Base::Descriptor, Sink>> pipes_;
 };
 

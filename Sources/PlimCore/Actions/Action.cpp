@@ -1,0 +1,138 @@
+#include "PlimCore/Actions/Action.h"
+
+#include <fmt/format.h>
+
+#include <array>
+#include <cmath>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Actions/ActionSpec.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimCore {
+namespace {
+
+/// The kind of each case, in the order of the variant.
+constexpr std::array<ActionName, std::variant_size_v<decltype(Action::value)>> kinds = {
+    ActionName::click,        ActionName::type,
+    ActionName::key,          ActionName::scroll,
+    ActionName::drag,         ActionName::hover,
+    ActionName::openApp,      ActionName::openUrl,
+    ActionName::focusApp,     ActionName::quitApp,
+    ActionName::menu,         ActionName::setClipboard,
+    ActionName::shell,        ActionName::desktop,
+    ActionName::window,       ActionName::setValue,
+    ActionName::pullFile,     ActionName::pushFile,
+    ActionName::attachFile,   ActionName::keepSecret,
+    ActionName::keepSecret,   ActionName::makePassword,
+    ActionName::groupSecrets, ActionName::forgetSecret,
+    ActionName::takeSecrets,  ActionName::giveBackSecrets,
+    ActionName::setKeyNames,  ActionName::setPlain,
+    ActionName::answerPrompt};
+
+/// The targets of a pointer action, in order.
+std::vector<const Target*> targetsOf(const Action& action) {
+  if (auto* click = action.as<Action::Click>()) return {&click->at};
+  if (auto* scroll = action.as<Action::Scroll>()) return {&scroll->at};
+  if (auto* hover = action.as<Action::Hover>()) return {&hover->at};
+  if (auto* drag = action.as<Action::Drag>()) return {&drag->from, &drag->to};
+  return {};
+}
+
+bool usable(const Target& target) {
+  return !target.point() || (std::isfinite(target.point()->x) && std::isfinite(target.point()->y));
+}
+
+}  // namespace
+
+ActionName Action::name() const { return kinds[value.index()]; }
+
+Action::Names Action::elementIDs() const {
+  if (auto* set = as<SetValue>()) return {set->element};
+  if (auto* attach = as<AttachFile>()) return attach->element ? Names{*attach->element} : Names();
+  Names ids;
+  for (const Target* target : targetsOf(*this)) {
+    if (target->element()) ids.push_back(target->element()->id);
+  }
+  return ids;
+}
+
+std::optional<std::string> Action::unusable(const Policy& policy) const {
+  for (const Target* target : targetsOf(*this)) {
+    if (!usable(*target)) return "x and y are finite numbers";
+  }
+  if (auto* click = as<Click>(); click && (click->count < 1 || click->count > policy.actionClickMost)) {
+    return fmt::format("count is 1 to {}", policy.actionClickMost);
+  }
+  if (auto* scroll = as<Scroll>()) {
+    auto fits = [&](double distance) { return std::abs(distance) <= policy.actionScrollMost; };  // false for NaN
+    if (!fits(scroll->dx) || !fits(scroll->dy)) {
+      return fmt::format("dx and dy are numbers within {} pixels", static_cast<int64_t>(policy.actionScrollMost));
+    }
+  }
+  if (auto* made = as<MakePassword>()) {
+    auto [least, most] = policy.vaultMadeLengths;
+    if (made->length < least || made->length > most) return fmt::format("length is {} to {}", least, most);
+  }
+  return std::nullopt;
+}
+
+bool Action::endsWork() const {
+  if (auto* key = as<Key>()) return EndingInput::ends(key->combo);
+  auto* menu = as<Menu>();
+  return menu && !menu->path.empty() && EndingInput::ends(menu->path.back());
+}
+
+bool Action::needsThePerson() const { return specFor(name()).standing == ActionStanding::person; }
+
+bool Action::quiet() const {
+  if (auto* click = as<Click>()) return click->at.element() && click->button == MouseButton::left && click->count == 1;
+  if (auto* type = as<Type>()) return type->text.find_first_of("\t\b") == std::string::npos;
+  if (auto* key = as<Key>()) return quietKey(key->combo).has_value();
+  if (auto* set = as<SetValue>()) return set->element != "focused";
+  return as<Menu>() != nullptr;
+}
+
+bool Action::quiet(const std::optional<std::string>& inApp) const { return quiet() && (inApp || !goesToFrontmost()); }
+
+bool Action::goesToFrontmost() const {
+  if (as<Type>() || as<Key>() || as<Menu>()) return true;
+  for (const Target* target : targetsOf(*this)) {
+    if (target->point()) return true;
+  }
+  return false;
+}
+
+std::span<const ActionName> mayGoToFrontmost() {
+  static constexpr std::array names = {ActionName::click, ActionName::type,  ActionName::key, ActionName::scroll,
+                                       ActionName::drag,  ActionName::hover, ActionName::menu};
+  return names;
+}
+
+std::vector<TypedRun> typedRuns(std::string_view text) {
+  std::vector<TypedRun> runs;
+  while (!text.empty()) {
+    size_t plain = std::min(text.find_first_of("\n\t\b"), text.size());
+    if (plain > 0) {
+      runs.push_back({std::string(text.substr(0, plain)), false});
+      text.remove_prefix(plain);
+    } else {
+      runs.push_back({std::string(text.substr(0, 1)), true});
+      text.remove_prefix(1);
+    }
+  }
+  return runs;
+}
+
+std::vector<std::string> pieces(std::string_view text, int64_t length) {
+  std::vector<std::string> out;
+  size_t count = static_cast<size_t>(std::max<int64_t>(length, 1));
+  while (!text.empty()) {
+    std::string_view piece = Base::first(text, count);
+    out.emplace_back(piece);
+    text.remove_prefix(piece.size());
+  }
+  return out;
+}
+
+}  // namespace PlimCore

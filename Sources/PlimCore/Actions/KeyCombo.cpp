@@ -1,0 +1,96 @@
+#include "PlimCore/Actions/KeyCombo.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <utility>
+
+#include "Base/Text/Text.h"
+
+namespace PlimCore {
+
+BASE_FIELDS(KeyCombo) {
+  field("key", it.key);
+  field("modifiers", it.modifiers);
+}
+
+namespace {
+
+using Modifiers = std::set<std::string>;
+
+const std::map<std::string_view, std::string_view> names = {
+    {"plus", "+"},     {"minus", "-"}, {"equal", "="},       {"equals", "="},       {"underscore", "_"}, {"comma", ","},
+    {"period", "."},   {"dot", "."},   {"slash", "/"},       {"backslash", "\\"},   {"semicolon", ";"},  {"quote", "'"},
+    {"backtick", "`"}, {"grave", "`"}, {"leftbracket", "["}, {"rightbracket", "]"},
+};
+
+const std::map<std::string_view, std::string_view> shifted = {
+    {"+", "="}, {"_", "-"}, {"{", "["},  {"}", "]"}, {":", ";"}, {"\"", "'"}, {"<", ","},
+    {">", "."}, {"?", "/"}, {"|", "\\"}, {"~", "`"}, {"!", "1"}, {"@", "2"},  {"#", "3"},
+    {"$", "4"}, {"%", "5"}, {"^", "6"},  {"&", "7"}, {"*", "8"}, {"(", "9"},  {")", "0"},
+};
+
+/// Command and control are one key on this desktop: ctrl+q quits as cmd+q does.
+std::string usualModifier(const std::string& name) {
+  static const std::map<std::string_view, std::string_view> usual = {
+      {"command", "cmd"}, {"⌘", "cmd"},    {"alt", "option"}, {"⌥", "option"},
+      {"control", "cmd"}, {"ctrl", "cmd"}, {"⌃", "cmd"},      {"⇧", "shift"},
+  };
+  auto found = usual.find(name);
+  return found == usual.end() ? name : std::string(found->second);
+}
+
+}  // namespace
+
+KeyCombo KeyCombo::spelled() const {
+  auto named = names.find(key);
+  std::string_view character = named == names.end() ? std::string_view(key) : named->second;
+  auto base = shifted.find(character);
+  if (base == shifted.end()) return {std::string(character), modifiers};
+  KeyCombo combo{std::string(base->second), modifiers};
+  combo.modifiers.insert("shift");
+  return combo;
+}
+
+bool EndingInput::ends(const KeyCombo& combo) {
+  static const std::array<std::pair<std::string_view, Modifiers>, 6> keys = {{
+      {"q", {"cmd"}},
+      {"q", {"cmd", "option"}},
+      {"q", {"cmd", "shift"}},
+      {"q", {"cmd", "shift", "option"}},
+      {"escape", {"cmd", "option"}},
+      {"escape", {"cmd", "option", "shift"}},
+  }};
+  KeyCombo spelled = combo.spelled();
+  std::string key = Base::lower(spelled.key);
+  if (key == "esc") key = "escape";
+  Modifiers modifiers;
+  for (const std::string& each : spelled.modifiers) modifiers.insert(usualModifier(Base::lower(each)));
+  return std::ranges::any_of(keys, [&](const auto& row) { return row.first == key && row.second == modifiers; });
+}
+
+bool EndingInput::ends(std::string_view menuItem) {
+  constexpr std::string_view starts[] = {"quit",    "force quit", "log out", "shut down",
+                                         "restart", "로그아웃",   "재시동",  "재시작"};
+  std::string item = Base::nfc(Base::lower(menuItem));
+  std::string_view title = Base::trimmedBlanks(item);
+  return std::ranges::any_of(starts, [&](std::string_view start) { return title.starts_with(start); }) ||
+         title.find("종료") != std::string_view::npos;
+}
+
+std::optional<QuietKey> quietKey(const KeyCombo& combo) {
+  Modifiers modifiers;
+  for (const std::string& each : combo.modifiers) {
+    std::string name = Base::lower(each);
+    modifiers.insert(name == "command" ? "cmd" : name);
+  }
+  std::string key = Base::lower(combo.key);
+  if (key == "a" && modifiers == Modifiers{"cmd"}) return QuietKey::selectAll;
+  if (!modifiers.empty()) return std::nullopt;
+  if (key == "return" || key == "enter") return QuietKey::confirm;
+  if (key == "escape" || key == "esc") return QuietKey::cancel;
+  if (key == "delete" || key == "backspace") return QuietKey::deleteBack;
+  return std::nullopt;
+}
+
+}  // namespace PlimCore

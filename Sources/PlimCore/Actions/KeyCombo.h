@@ -1,0 +1,33 @@
+#pragma once
+
+#include <optional>
+#include <set>
+#include <string>
+
+#include "Base/JSON/Record.h"
+
+namespace PlimCore {
+
+/// A key with modifiers, as it was written: "cmd", "shift", "option" and "ctrl" are the usual names.
+struct KeyCombo {
+  std::string key;
+  std::set<std::string> modifiers;
+
+  /// The key and modifiers that the keyboard needs: "plus" and "+" are "=" with shift.
+  KeyCombo spelled() const;
+
+  bool operator==(const KeyCombo&) const = default;
+};
+BASE_JSON(KeyCombo);
+
+/// What ends an application or the person's login: it needs their yes.
+namespace EndingInput {
+bool ends(const KeyCombo& combo);
+bool ends(std::string_view menuItem);
+}  // namespace EndingInput
+
+/// Plain keys that can be carried out on an element without the keyboard.
+enum class QuietKey { confirm, cancel, selectAll, deleteBack };
+std::optional<QuietKey> quietKey(const KeyCombo& combo);
+
+}  // namespace PlimCore

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <optional>
+#include <stdexcept>
+#include <string>
+
+/// What an agent reads when an action could not be carried out; `what()` is the whole message.
+namespace PlimCore {
+
+struct AgentError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+/// A prompt that only the person answers stands in the way.
+struct HandsOff : AgentError {
+  explicit HandsOff(std::string app);
+  std::string app;
+};
+
+/// Another application came to the front before or while the text was typed.
+struct FocusChanged : AgentError {
+  FocusChanged(std::string expected, std::optional<std::string> actual, int typed);
+  std::string expected;
+  std::optional<std::string> actual;
+  int typed;
+};
+
+struct NotInFront : AgentError {
+  NotInFront(std::string app, std::string why, int typed);
+  std::string app;
+  std::string why;
+  int typed;
+};
+
+struct PersonActive : AgentError {
+  explicit PersonActive(std::string why);
+  std::string why;
+};
+
+/// The element that an action aims at is not what it was.
+struct TargetError : AgentError {
+  enum class Kind { stale, notFound, covered, uncertain };
+  TargetError(Kind kind, std::string text);
+  Kind kind;
+  std::string text;
+};
+
+struct PermissionMissing : AgentError {
+  explicit PermissionMissing(std::string permission);
+  std::string permission;
+};
+
+}  // namespace PlimCore

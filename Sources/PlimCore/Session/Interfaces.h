@@ -1,0 +1,70 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Base/Time/Clock.h"
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Admission/Admission.h"
+
+/// What the session core is given: it decides and orders an agent's work, and touches nothing outside itself.
+namespace PlimCore {
+
+struct ShellOutput;
+class ShellJob;
+struct SignInPlace;
+struct VaultLeave;
+
+using TimeSource = Base::Clock;
+using WallClock = Base::WallClock;
+using Environment = std::map<std::string, std::string>;
+
+/// Where actions land. All but `place` may throw.
+class InputSink {
+ public:
+  virtual ~InputSink() = default;
+  virtual void perform(const Action& action) = 0;
+  /// In the named application, or in the named tab of the agent browser.
+  virtual void perform(const Action& action, const std::string& inApp);
+  /// Runs a shell command to its end.
+  virtual ShellOutput shell(const std::string& command, const Environment& environment);
+  virtual std::shared_ptr<ShellJob> startShell(const std::string& command, const Environment& environment);
+  /// Through accessibility alone, without taking the pointer or the keyboard from the person.
+  virtual void performQuietly(const Action& action, const std::optional<std::string>& inApp);
+  /// Where values that the action enters would land.
+  virtual std::optional<SignInPlace> place(const Action& action, const std::optional<std::string>& inApp);
+};
+
+class ActionLog {
+ public:
+  virtual ~ActionLog() = default;
+  /// Called once for every action that was decided. `at` is a time of the session core's clock.
+  virtual void record(const Action& action, const Actor& by, const std::optional<std::string>& summary,
+                      const Admission& outcome, const std::optional<std::string>& failure, double at) = 0;
+};
+
+enum class Confirmation { yes, no, stillAsking };
+
+/// Asks the person. A repeated request for the same action by the same actor is the same question.
+class Confirmer {
+ public:
+  virtual ~Confirmer() = default;
+  /// `summary` is the agent's account of the action, `at` the place where it would land.
+  virtual Confirmation confirm(const Action& action, const Actor& by, const std::optional<std::string>& summary,
+                               const std::optional<SignInPlace>& at) = 0;
+  /// The same, naming the vault values that the action would send out.
+  virtual Confirmation confirm(const Action& action, const Actor& by, const std::optional<std::string>& summary,
+                               const std::optional<SignInPlace>& at, const std::vector<VaultLeave>& leaving);
+};
+
+/// Stored times that may have been taken on the host's monotonic clock.
+namespace WallRepair {
+constexpr double plausible = 1.6e9;  ///< no stored wall-clock time is earlier
+std::optional<double> since1970(double time, double hostNow, double wallNow);
+}  // namespace WallRepair
+
+}  // namespace PlimCore

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <poll.h>
+
+#include <cerrno>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "System/Limit.h"
+
+namespace System {
+
+enum class Woken { ready, late, stopped };
+
+/// Waits until one of the descriptors has what it is watched for (`revents` says what), or until the limit. What is
+/// ready already wins over a limit that has passed.
+Woken waitFor(std::span<pollfd> watched, const Limit& limit);
+
+/// Makes a call of the system again while signals interrupt it.
+template <class Call>
+auto retried(Call call) {
+  auto result = call();
+  while (result < 0 && errno == EINTR) result = call();
+  return result;
+}
+
+/// A sentence of what went wrong and the system's reason for it, an errno.
+std::string because(std::string_view what, int number);
+
+}  // namespace System
