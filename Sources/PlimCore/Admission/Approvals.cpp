@@ -1,0 +1,37 @@
+#include "PlimCore/Admission/Approvals.h"
+
+#include <tuple>
+
+#include "PlimCore/Browser/AskChoice.h"
+#include "PlimCore/Browser/BrowserSettings.h"
+#include "PlimCore/Shell/ShellSettings.h"
+
+namespace PlimCore {
+
+BASE_FIELDS(ApprovalSettings) { field("auto", it.auto_, Base::mayBeMissing); }
+
+bool AutoApprove::takes(CardNeed need, AutoApproval mode, bool faceID) {
+  if (faceID || mode == AutoApproval::off) return false;
+  return mode == AutoApproval::handsOnly || need == CardNeed::yes;
+}
+
+void apply(AgentTrust trust, ShellSettings& shell, ApprovalSettings& approvals, BrowserSettings& browser) {
+  if (trust == AgentTrust::custom) return;
+  bool trusting = trust == AgentTrust::trusting;
+  shell.local = shell.remote = trusting ? ShellMode::all : ShellMode::ask;
+  approvals.auto_ = trusting ? AutoApproval::askSecrets : AutoApproval::off;
+  browser.remote = trusting;
+}
+
+AgentTrust trustOf(const ShellSettings& shell, const ApprovalSettings& approvals, const BrowserSettings& browser) {
+  for (AgentTrust trust : {AgentTrust::careful, AgentTrust::trusting}) {
+    ShellSettings itsShell = shell;
+    ApprovalSettings itsApprovals = approvals;
+    BrowserSettings itsBrowser = browser;
+    apply(trust, itsShell, itsApprovals, itsBrowser);
+    if (std::tie(itsShell, itsApprovals, itsBrowser) == std::tie(shell, approvals, browser)) return trust;
+  }
+  return AgentTrust::custom;
+}
+
+}  // namespace PlimCore
