@@ -4,14 +4,14 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
-#include "PlimCore/Secrets/SecretUse.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Settings/Policy.h"
 
 namespace PlimCore {
 namespace {
 
-constexpr Admission allow{Admission::Allow()};
-constexpr Admission needsConfirmation{Admission::NeedsConfirmation()};
+const Admission allow{Admission::Allow()};
+const Admission needsConfirmation{Admission::NeedsConfirmation()};
 Admission denied(std::string reason) { return {Admission::Denied{std::move(reason)}}; }
 
 /// The application in which the action works; missing when nobody knows.
@@ -33,7 +33,7 @@ double Arbiter::quietUntil() const { return lastHumanInput + policy.humanGrace; 
 
 Admission Arbiter::admit(const Action& action, const Actor& by, const App& frontmostApp, double at) const {
   Admission verdict = admitBesideSecrets(action, by, frontmostApp, at);
-  return verdict.allows() && by.isAgent() && !secretRefs(action).empty() ? needsConfirmation : verdict;
+  return verdict.allows() && by.isAgent() && carriesSecret(action) ? needsConfirmation : verdict;
 }
 
 Admission Arbiter::admitBesideSecrets(const Action& action, const Actor& by, const App& frontmostApp, double at) const {

@@ -5,7 +5,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Records/AgentWords.h"
-#include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
 
 namespace PlimCore {
 
@@ -113,7 +113,7 @@ AgentDeed::Outcome AgentDeed::outcomeOf(const Admission& admission, bool failed)
   if (admission.allows()) return failed ? Outcome::failed : Outcome::done;
   if (admission.as<Admission::NotApproved>()) return Outcome::declined;
   if (admission.as<Admission::Denied>() || admission.as<Admission::BrowserRefused>()) return Outcome::refused;
-  if (admission.as<Admission::PausedForHuman>() || admission.as<Admission::ScreenBusy>()) return Outcome::waited;
+  if (admission.heldBack()) return Outcome::waited;
   return Outcome::asking;
 }
 
