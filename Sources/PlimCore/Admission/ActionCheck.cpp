@@ -56,9 +56,10 @@ std::optional<std::string> ActionCheck::unchanged(const Action& action, const Gl
     return "the target" + (target->label.empty() ? "" : " (" + target->label + ")") +
            " was already selected before the click, so it is in the state the click asks for; nothing else changed";
   }
-  std::string note = std::string("nothing the check reads changed (the focus, the window's controls, the app's windows") +
-                     (target ? ", the target" : "") +
-                     "); if this should have changed something, it may not have taken: look before repeating it";
+  std::string note =
+      std::string("nothing the check reads changed (the focus, the window's controls, the app's windows") +
+      (target ? ", the target" : "") +
+      "); if this should have changed something, it may not have taken: look before repeating it";
   if (isPopUp(target) || isPopUp(before.focus.element)) {
     return note +
            ". A native pop-up menu ignores clicks on its items: open it, then choose with key down or up and return";

@@ -1,5 +1,6 @@
 #include "PlimCore/Admission/Approvals.h"
 
+#include <algorithm>
 #include <tuple>
 
 #include "PlimCore/Browser/AskChoice.h"
@@ -13,6 +14,16 @@ BASE_FIELDS(ApprovalSettings) { field("auto", it.auto_, Base::mayBeMissing); }
 bool AutoApprove::takes(CardNeed need, AutoApproval mode, bool faceID) {
   if (faceID || mode == AutoApproval::off) return false;
   return mode == AutoApproval::handsOnly || need == CardNeed::yes;
+}
+
+std::optional<AutoAnswer> AutoApprove::block(std::span<const AskChoice> choices) {
+  auto goesOn = [](const AskChoice& choice) {
+    return choice.answer == PageAnswer::accept || choice.answer == PageAnswer::save ||
+           choice.answer == PageAnswer::follow;
+  };
+  auto found = std::ranges::find_if(choices, goesOn);
+  if (found == choices.end()) return std::nullopt;
+  return AutoAnswer{CardNeed::yes, static_cast<size_t>(found - choices.begin())};
 }
 
 void apply(AgentTrust trust, ShellSettings& shell, ApprovalSettings& approvals, BrowserSettings& browser) {

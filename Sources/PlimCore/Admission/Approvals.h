@@ -19,9 +19,8 @@ enum class AutoApproval {
   handsOnly    ///< everything but what the person must do themselves
 };
 constexpr auto textsOf(AutoApproval) {
-  return Base::texts<AutoApproval>({{AutoApproval::off, "off"},
-                                    {AutoApproval::askSecrets, "ask_secrets"},
-                                    {AutoApproval::handsOnly, "hands_only"}});
+  return Base::texts<AutoApproval>(
+      {{AutoApproval::off, "off"}, {AutoApproval::askSecrets, "ask_secrets"}, {AutoApproval::handsOnly, "hands_only"}});
 }
 
 /// What a card asks of the person.

@@ -50,9 +50,6 @@ std::string AgentLane::shortText() const {
 }
 
 LaneBusy::LaneBusy(AgentLane lane, std::optional<Running> running, double waited)
-    : AgentError(message(lane, running, waited)),
-      lane(std::move(lane)),
-      running(std::move(running)),
-      waited(waited) {}
+    : AgentError(message(lane, running, waited)), lane(std::move(lane)), running(std::move(running)), waited(waited) {}
 
 }  // namespace PlimCore

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Base/JSON/Record.h"
+#include "Base/Time/Clock.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Admission/Actor.h"
 #include "PlimCore/Admission/Admission.h"

@@ -14,11 +14,11 @@ using PlimWords::Lang;
 using Words = std::map<std::string_view, std::string_view>;  // the Korean of each name
 
 const Words reads = {
-    {"observe", "화면 읽기"},       {"find", "찾기"},
-    {"screenshot", "스크린샷"},     {"read_menu", "메뉴 읽기"},
-    {"list_apps", "앱 목록"},       {"read_clipboard", "클립보드 읽기"},
-    {"files", "파일 목록"},         {"secrets", "비밀 금고 이름"},
-    {"vault_health", "금고 점검"},  {"shell_job", "명령 이어 읽기"},
+    {"observe", "화면 읽기"},      {"find", "찾기"},
+    {"screenshot", "스크린샷"},    {"read_menu", "메뉴 읽기"},
+    {"list_apps", "앱 목록"},      {"read_clipboard", "클립보드 읽기"},
+    {"files", "파일 목록"},        {"secrets", "비밀 금고 이름"},
+    {"vault_health", "금고 점검"}, {"shell_job", "명령 이어 읽기"},
 };
 
 const Words actions = {

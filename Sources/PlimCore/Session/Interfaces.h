@@ -64,11 +64,11 @@ class Confirmer {
 
 /// One action that the person performed through the session core.
 struct HumanTouch {
-  std::string action;     ///< its name
-  int64_t waitedMs = 0;   ///< until its turn came
-  int64_t ms = 0;         ///< that it took
+  std::string action;      ///< its name
+  int64_t waitedMs = 0;    ///< until its turn came
+  int64_t ms = 0;          ///< that it took
   int64_t agentsBusy = 0;  ///< lanes in which agents worked when its turn came
-  bool ok = false;        ///< it ended without an error
+  bool ok = false;         ///< it ended without an error
 
   bool operator==(const HumanTouch&) const = default;
 };
