@@ -40,8 +40,7 @@ PlimWords::Phrase TypedItem::Refusal::phrase() const {
     case Kind::oneTimeOffLogin:
       return phrase("2FA 비밀은 로그인에만 넣어요");
     case Kind::badOneTime:
-      return phrase(
-          "2FA 비밀로 읽을 수 없어요. otpauth:// 주소나 사이트가 보여 준 영문·숫자 비밀을 넣어 주세요");
+      return phrase("2FA 비밀로 읽을 수 없어요. otpauth:// 주소나 사이트가 보여 준 영문·숫자 비밀을 넣어 주세요");
   }
   return {};
 }

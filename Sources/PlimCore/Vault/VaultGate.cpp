@@ -10,11 +10,11 @@ void VaultLock::used(double at, double idle) {
   }
 }
 
-VaultGate::VaultGate(bool on, double idle, Now now) : now_(std::move(now)), on_(on), idle_(idle) {}
+VaultGate::VaultGate(bool on, double idle, const Base::WallClock& clock) : clock_(clock), on_(on), idle_(idle) {}
 
 bool VaultGate::isOpen() const {
   std::lock_guard hold(mutex_);
-  return !on_ || state_.isOpen(now_());
+  return !on_ || state_.isOpen(clock_.since1970());
 }
 
 bool VaultGate::isOn() const {
@@ -25,7 +25,7 @@ bool VaultGate::isOn() const {
 void VaultGate::open() {
   {
     std::lock_guard hold(mutex_);
-    state_.open(now_(), idle_);
+    state_.open(clock_.since1970(), idle_);
   }
   tell(true);
 }
@@ -34,7 +34,7 @@ void VaultGate::close() {
   bool wasOpen;
   {
     std::lock_guard hold(mutex_);
-    wasOpen = on_ && state_.isOpen(now_());
+    wasOpen = on_ && state_.isOpen(clock_.since1970());
     state_.lock();
   }
   if (wasOpen) tell(false);
@@ -46,7 +46,7 @@ void VaultGate::pass(const SecretRef& ref) {
     std::lock_guard hold(mutex_);
     if (!on_) return;
     ranOut = state_.openUntil.has_value();
-    state_.used(now_(), idle_);
+    state_.used(clock_.since1970(), idle_);
     if (state_.openUntil) return;
   }
   if (ranOut) tell(false);

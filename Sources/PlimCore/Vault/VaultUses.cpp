@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretRef.h"
-#include "PlimCore/Secrets/SecretRefs.h"
 #include "PlimCore/Secrets/SecretUse.h"
 
 namespace PlimCore {
@@ -22,11 +22,6 @@ std::optional<VaultUse::Part> partOf(const SecretRef& ref) {
       return std::nullopt;
   }
   return std::nullopt;
-}
-
-std::string shortText(const SignInPlace& place) {
-  const WebOrigin* page = place.origin();
-  return page && page->scheme == WebOrigin::Scheme::https && !page->port ? page->host : place.text();
 }
 
 std::vector<VaultUse> newestFirst(std::vector<VaultUse> uses) {
@@ -53,16 +48,17 @@ std::optional<VaultUse> VaultUse::of(const SecretRef& ref, const SecretUse& use,
   if (const SecretUse::Agent* agent = use.agent()) {
     entry.door = agent->door;
     entry.client = agent->client;
-    if (agent->at) entry.place = shortText(*agent->at);
+    if (agent->at) entry.place = agent->at->text();
   }
   return entry;
 }
 
-VaultUses::VaultUses(size_t kept, Now now, std::vector<VaultUse> saved, NewestFirst<VaultUse>::Save save)
-    : now_(std::move(now)), log_(kept, newestFirst(std::move(saved)), std::move(save)) {}
+VaultUses::VaultUses(size_t kept, const Base::WallClock& clock, std::vector<VaultUse> saved,
+                     NewestFirst<VaultUse>::Save save)
+    : clock_(clock), log_(kept, newestFirst(std::move(saved)), std::move(save)) {}
 
 void VaultUses::record(const SecretRef& ref, const SecretUse& use, VaultUse::Outcome outcome) {
-  if (auto entry = VaultUse::of(ref, use, outcome, now_())) log_.add(std::move(*entry));
+  if (auto entry = VaultUse::of(ref, use, outcome, clock_.since1970())) log_.add(std::move(*entry));
 }
 
 void VaultUses::declined(const Action& action, const Actor& by) {
