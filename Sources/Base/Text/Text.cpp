@@ -214,7 +214,12 @@ bool same(std::string_view a, std::string_view b) {
   return normalized(utf16(a), false) == normalized(utf16(b), false);
 }
 
-std::string lower(std::string_view text) { return utf8(utf16(text).toLower(icu::Locale::getRoot())); }
+std::string lower(std::string_view text) {
+  if (!isPlain(text)) return utf8(utf16(text).toLower(icu::Locale::getRoot()));
+  std::string result(text);
+  for (char& each : result) each = static_cast<char>(each >= 'A' && each <= 'Z' ? each + ('a' - 'A') : each);
+  return result;
+}
 
 std::string upper(std::string_view text) { return utf8(utf16(text).toUpper(icu::Locale::getRoot())); }
 
@@ -259,6 +264,10 @@ bool isNewline(char32_t point) {
 bool isControl(char32_t point) { return point < 0x20 || (point >= 0x7F && point <= 0x9F); }
 
 bool isLetter(char32_t point) { return u_isalpha(static_cast<UChar32>(point)); }
+
+bool isAlphanumeric(char32_t point) {
+  return (U_MASK(u_charType(static_cast<UChar32>(point))) & (U_GC_L_MASK | U_GC_M_MASK | U_GC_N_MASK)) != 0;
+}
 
 bool isDigit(char32_t point) { return u_isdigit(static_cast<UChar32>(point)); }
 
