@@ -70,7 +70,8 @@ bool isPlainLetter(char32_t c) { return (c >= '0' && c <= '9') || (c >= 'a' && c
 bool isInWord(std::string_view text, size_t at) {
   if (at == 0 || at == text.size()) return false;
   if (static_cast<unsigned char>(text[at - 1]) < 0x80 || static_cast<unsigned char>(text[at]) < 0x80) {
-    return isPlainLetter(static_cast<unsigned char>(text[at - 1])) && isPlainLetter(static_cast<unsigned char>(text[at]));
+    return isPlainLetter(static_cast<unsigned char>(text[at - 1])) &&
+           isPlainLetter(static_cast<unsigned char>(text[at]));
   }
   return Base::isAlphanumeric(before(text, at)) && Base::isAlphanumeric(after(text, at));
 }

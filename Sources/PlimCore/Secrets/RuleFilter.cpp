@@ -58,7 +58,8 @@ std::shared_ptr<RuleFilter> RuleFilter::standard(const Policy& policy) {
 
 SecretFinds RuleFilter::find(std::string_view text, const TextSource& from, bool isRead) const {
   const KnownNow known(parts_);
-  return withoutShown(text, isRead ? finder_.findRead(text, from.place, known()) : finder_.find(text, from.place, known()));
+  return withoutShown(text,
+                      isRead ? finder_.findRead(text, from.place, known()) : finder_.find(text, from.place, known()));
 }
 
 SecretFinds RuleFilter::withoutShown(std::string_view text, SecretFinds finds) const {
@@ -70,9 +71,8 @@ bool RuleFilter::isShown(std::string_view value) const {
   std::lock_guard hold(mutex_);
   if (shown_.empty()) return false;
   const ShownValue its = ShownValue::of(value);
-  return std::ranges::any_of(shown_, [&](const ShownValue& each) {
-    return each.digest == its.digest && each.chars == its.chars;
-  });
+  return std::ranges::any_of(
+      shown_, [&](const ShownValue& each) { return each.digest == its.digest && each.chars == its.chars; });
 }
 
 std::string RuleFilter::covered(std::string_view text, const SecretFinds& finds, const TextSource& from) const {

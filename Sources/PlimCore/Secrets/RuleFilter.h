@@ -20,8 +20,8 @@
 
 namespace PlimCore {
 
-/// The secret filter by the person's rules. The rules never change: a changed rules file makes a new filter over the same
-/// parts. docs/secret-filter.md tells what it hides.
+/// The secret filter by the person's rules. The rules never change: a changed rules file makes a new filter over the
+/// same parts. docs/secret-filter.md tells what it hides.
 class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource, public KeyFileHolder {
  public:
   /// The current one-time code of a seed as the vault keeps it; nothing when the seed does not read.

@@ -15,12 +15,12 @@ namespace {
 
 using Kind = SecretRef::Kind;
 
-bool isOfVault(const SecretRef& ref) { return ref.kind == Kind::named || ref.kind == Kind::account || ref.kind == Kind::oneTime; }
+bool isOfVault(const SecretRef& ref) {
+  return ref.kind == Kind::named || ref.kind == Kind::account || ref.kind == Kind::oneTime;
+}
 
 /// The action writes into a field, so that there is a place to ask for.
-bool hasPlace(const Action& action) {
-  return action.as<Action::Type>() || action.as<Action::SetValue>() || action.as<Action::AnswerPrompt>();
-}
+bool hasPlace(const Action& action) { return action.as<Action::Type>() || action.as<Action::SetValue>(); }
 
 /// What a door may not have, or not in this place; nothing when the item may go there.
 std::optional<VaultLeave> leave(const VaultItem& item, const Action& action, AgentDoor door,
@@ -92,8 +92,8 @@ std::string RuleFilter::kept(const SecretRef& ref, const Action& action, const S
   if (agent && !agent->leave) {
     if (auto leaves = leave(*item, action, agent->door, [&] { return agent->at; })) {
       if (parts_.uses) parts_.uses->record(named, use, VaultUse::Outcome::refused);
-      throw SecretRefused(ref, ref.description() + (leaves->hidden ? " is kept off limits to agents"
-                                                                    : " is not kept for this place") +
+      throw SecretRefused(ref, ref.description() +
+                                   (leaves->hidden ? " is kept off limits to agents" : " is not kept for this place") +
                                    ", so it was not put in");
     }
   }
@@ -233,7 +233,8 @@ PasskeyKey RuleFilter::passkey(const std::string& name, const std::string& crede
 std::string RuleFilter::own(const std::string& name) {
   const SecretRef ref{Kind::named, name};
   std::string value = kept(ref, {Action::Type{}}, SecretUse::person());
-  if (!parts_.digests || !parts_.digests->holds(value)) parts_.seen->reference(value, SecretWhy::vault, TextSource::result);
+  if (!parts_.digests || !parts_.digests->holds(value))
+    parts_.seen->reference(value, SecretWhy::vault, TextSource::result);
   return value;
 }
 

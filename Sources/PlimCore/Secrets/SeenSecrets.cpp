@@ -54,8 +54,7 @@ SecretRef SeenSecrets::reference(std::string_view value, SecretWhy why, const Te
   return remember(value, {std::string(value), {}, why, from});
 }
 
-SecretRef SeenSecrets::vaultReference(std::string_view value, std::vector<std::string> keptAs,
- const TextSource& from) {
+SecretRef SeenSecrets::vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from) {
   return remember(value, {{}, std::move(keptAs), SecretWhy::vault, from});
 }
 

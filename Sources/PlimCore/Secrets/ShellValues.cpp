@@ -18,7 +18,7 @@ class Quotes {
   std::string written(size_t at, const std::string& variable, const SecretRef& ref) {
     while (at_ < at) step();
     const std::string plain = "${" + variable + "}";
-    if (!here_.empty() && inHere_) {
+    if (inHere_) {
       if (here_.front().isQuoted) {
         throw SecretRefused(ref, ref.description() +
                                      " stands in a here-document with a quoted end mark, where the shell puts no value "
@@ -87,7 +87,8 @@ class Quotes {
     at_ += 2;
     if (isAt("-")) here.isIndented = true, at_++;
     while (isAt(" ") || isAt("\t")) at_++;
-    for (; at_ < command_.size() && std::string_view(" \t\n;&|<>()").find(command_[at_]) == std::string_view::npos; at_++) {
+    for (; at_ < command_.size() && std::string_view(" \t\n;&|<>()").find(command_[at_]) == std::string_view::npos;
+         at_++) {
       const char c = command_[at_];
       if (c == '"' || c == '\'' || c == '\\') {
         here.isQuoted = true;
