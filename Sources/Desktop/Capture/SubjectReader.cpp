@@ -1,0 +1,83 @@
+#include "Desktop/Capture/SubjectReader.h"
+
+#include <fmt/format.h>
+#include <xcb/composite.h>
+
+#include "Desktop/Capture/Composition.h"
+#include "Desktop/Windows/Windows.h"
+
+namespace Desktop {
+namespace {
+
+[[noreturn]] void closed() { throw CaptureError("The window closed while its picture was taken"); }
+
+}  // namespace
+
+Rectangle SubjectReader::frame(const Subject& subject) const {
+  if (subject.kind == Subject::Kind::window) {
+    if (std::optional<Window> window = services_.windows.window(subject.number)) return window->frame;
+    throw CaptureError(fmt::format("There is no window {}", subject.number));
+  }
+  for (const Display& each : services_.windows.displays()) {
+    if (each.id == subject.number) return each.frame;
+  }
+  throw CaptureError(fmt::format("There is no display {}", subject.number));
+}
+
+xcb_window_t SubjectReader::holder(const Subject& subject) const {
+  return subject.kind == Subject::Kind::window ? holderOf(*x_, subject.number) : x_->root();
+}
+
+Pixels SubjectReader::read(const Subject& subject, const Rectangle& part) {
+  if (subject.kind == Subject::Kind::window) return readWindow(holder(subject), part);
+  return readDisplay(part);
+}
+
+Pixels SubjectReader::readWindow(xcb_window_t window, const Rectangle& part) {
+  auto place = X11_ASK(*x_, get_geometry, window);
+  if (!place) closed();
+  // The picture can be larger than the frame, by shadows, and smaller, when it is an old one.
+  auto cut = [&](xcb_pixmap_t pixmap, int width, int height) {
+    const int left = std::clamp(int(part.x) - place->x, 0, width - 1);
+    const int top = std::clamp(int(part.y) - place->y, 0, height - 1);
+    return pixels_.read(pixmap, left, top, std::min(int(part.width), width - left),
+                        std::min(int(part.height), height - top));
+  };
+  lastSeen_->settle();
+  X11::Pixmap pixmap(*x_);
+  auto named = xcb_composite_name_window_pixmap_checked(*x_, window, pixmap);
+  Pixels read;
+  if (!X11::Owned<xcb_generic_error_t>(xcb_request_check(*x_, named))) {
+    if (auto size = X11_ASK(*x_, get_geometry, pixmap)) read = cut(pixmap, size->width, size->height);
+  } else {
+    lastSeen_->with(window, [&](const LastSeen::Picture& last) { read = cut(last.pixmap, last.width, last.height); });
+    if (!read.bytes) throw CaptureError("The window is out of sight and was not seen before");
+  }
+  if (!read.bytes) closed();
+  return read;
+}
+
+/// The children of the root that hold hidden windows within the part.
+std::vector<xcb_window_t> SubjectReader::hiddenWindows(const Rectangle& part) const {
+  std::vector<xcb_window_t> found;
+  for (const Window& each : services_.windows.windows(true)) {
+    if (services_.hidden(each) && each.frame.meets(part)) found.push_back(holderOf(*x_, each.number));
+  }
+  return found;
+}
+
+Pixels SubjectReader::readDisplay(const Rectangle& part) {
+  // Looked for before and after, for one that comes or goes meanwhile.
+  const bool before = !hiddenWindows(part).empty();
+  Pixels read;
+  if (!before) read = pixels_.read(x_->root(), part.x, part.y, part.width, part.height);
+  if (before || !hiddenWindows(part).empty()) {
+    lastSeen_->settle();
+    const X11::Pixmap composed = composeWithout(*x_, part, [&] { return hiddenWindows(part); });
+    read = pixels_.read(composed, 0, 0, part.width, part.height);
+  }
+  if (!read.bytes) throw CaptureError("The display server gave no picture of the screen");
+  return read;
+}
+
+}  // namespace Desktop
