@@ -263,7 +263,7 @@ bool isLetter(char32_t point) { return u_isalpha(static_cast<UChar32>(point)); }
 bool isDigit(char32_t point) { return u_isdigit(static_cast<UChar32>(point)); }
 
 std::string_view trimmedBlanks(std::string_view text) {
-  return trimmedBy(text, [](char32_t c) { return c == U' ' || c == U'\t'; });
+  return trimmedBy(text, [](char32_t point) { return isWhiteSpace(point) && !isNewline(point); });
 }
 
 std::string_view trimmed(std::string_view text) { return trimmedBy(text, isWhiteSpace); }

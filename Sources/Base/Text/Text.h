@@ -62,7 +62,7 @@ bool isDigit(char32_t point);  ///< a decimal digit of any script
 
 // Cutting.
 
-/// Without the white space at both ends: spaces and tabs alone, or line breaks too.
+/// Without the white space at both ends: spaces of every kind and tabs alone, or line breaks too.
 std::string_view trimmedBlanks(std::string_view text);
 std::string_view trimmed(std::string_view text);
 /// The pieces between the separators; empty ones are dropped unless `keepEmpty`.

@@ -1,0 +1,126 @@
+#include "PlimCore/Files/FileShare.h"
+
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+
+namespace PlimCore::FileShare {
+namespace {
+
+/// The form in which two paths compare that a disk may take for the same: in any case and Unicode form, and without the
+/// mount point through which all of the disk can also be named.
+std::string comparable(std::string_view path) {
+  constexpr std::string_view wholeDisk = "/system/volumes/data";
+  std::string folded = Base::nfd(Base::folded(Base::nfd(path)));
+  return inside(folded, wholeDisk) ? folded.substr(wholeDisk.size()) : folded;
+}
+
+/// Refuses a normalised path that agents never reach.
+std::optional<Admission> protection(std::string_view path, const Policy& policy, std::string_view home) {
+  std::string wanted = comparable(path);
+  for (const std::string& each : policy.fileNever) {
+    std::optional<std::string> never = normalize(each, home);
+    if (never && inside(wanted, comparable(*never))) {
+      return Admission{Admission::Denied{each + " is never reached by agents"}};
+    }
+  }
+  return std::nullopt;
+}
+
+/// Percent escapes become their bytes; whatever is none stays, as lenient readers of addresses have it.
+std::string decoded(std::string_view text) {
+  std::string out;
+  for (size_t at = 0; at < text.size(); at++) {
+    std::optional<std::string> byte;
+    if (text[at] == '%' && at + 2 < text.size()) byte = Base::fromHex(text.substr(at + 1, 2));
+    out += byte ? byte->front() : text[at];
+    if (byte) at += 2;
+  }
+  return out;
+}
+
+/// The path of an address with the scheme file, decoded.
+std::optional<std::string> pathOf(std::string_view url) {
+  constexpr std::string_view scheme = "file:";
+  if (Base::lower(url.substr(0, scheme.size())) != scheme) return std::nullopt;
+  url.remove_prefix(scheme.size());
+  if (url.starts_with("//")) url.remove_prefix(std::min(url.find('/', 2), url.size()));
+  return decoded(url.substr(0, url.find_first_of("?#")));
+}
+
+std::optional<Admission> open(const Action::OpenURL& address, const Policy& policy, std::string_view home) {
+  std::optional<std::string> path = pathOf(Base::trimmed(address.url));
+  if (path) path = normalize(*path, home);
+  return path ? protection(*path, policy, home) : std::nullopt;
+}
+
+Admission move(const Action& action, std::string_view given, AgentDoor door, const Policy& policy,
+               std::string_view home) {
+  if (door == AgentDoor::local) {
+    return {Admission::Denied{"the local door's agent is on this Mac: use the file where it is; " +
+                              std::string(Base::textOf(action.name())) + " is for remote agents"}};
+  }
+  std::optional<std::string> path = normalize(given, home);
+  if (!path) return {Admission::Denied{"path starts with / or ~/"}};
+  if (auto refused = protection(*path, policy, home)) return *refused;
+  std::optional<std::string> shared = folder(action, policy, home);
+  if (shared && *path != *shared && inside(*path, *shared)) return {Admission::Allow{}};
+  return {Admission::NeedsConfirmation{}};
+}
+
+}  // namespace
+
+std::optional<std::string> normalize(std::string_view path, std::string_view home) {
+  std::string whole(path);
+  if (path == "~" || path.starts_with("~/")) {
+    whole.replace(0, 1, home);
+  } else if (!path.starts_with('/')) {
+    return std::nullopt;
+  }
+  std::vector<std::string_view> kept;
+  for (std::string_view piece : Base::split(whole, '/')) {
+    if (piece == "..") {
+      if (!kept.empty()) kept.pop_back();
+    } else if (piece != ".") {
+      kept.push_back(piece);
+    }
+  }
+  return "/" + Base::joined(kept, "/");
+}
+
+bool inside(std::string_view path, std::string_view folder) {
+  if (!path.starts_with(folder)) return false;
+  return path.size() == folder.size() || folder.ends_with('/') || path[folder.size()] == '/';
+}
+
+std::optional<std::string> folder(const Action& action, const Policy& policy, std::string_view home) {
+  if (action.as<Action::PullFile>()) return normalize(policy.fileOutbox, home);
+  if (action.as<Action::PushFile>()) return normalize(policy.fileInbox, home);
+  return std::nullopt;
+}
+
+std::optional<Admission> keep(std::string_view path, const Policy& policy, std::string_view home) {
+  std::optional<std::string> normal = normalize(path, home);
+  if (!normal) return Admission{Admission::Denied{"file starts with / or ~/"}};
+  return protection(*normal, policy, home);
+}
+
+Admission attach(const std::vector<std::string>& paths, const Policy& policy, std::string_view home) {
+  if (paths.empty()) return {Admission::Denied{"paths names at least one file"}};
+  for (const std::string& each : paths) {
+    std::optional<std::string> path = normalize(each, home);
+    if (!path) return {Admission::Denied{each + " starts with neither / nor ~/"}};
+    if (auto refused = protection(*path, policy, home)) return *refused;
+  }
+  return {Admission::NeedsConfirmation{}};
+}
+
+std::optional<Admission> admit(const Action& action, AgentDoor door, const Policy& policy, std::string_view home) {
+  if (const auto* file = action.as<Action::KeepFile>()) return keep(file->path, policy, home);
+  if (const auto* files = action.as<Action::AttachFile>()) return attach(files->paths, policy, home);
+  if (const auto* file = action.as<Action::PullFile>()) return move(action, file->path, door, policy, home);
+  if (const auto* file = action.as<Action::PushFile>()) return move(action, file->path, door, policy, home);
+  if (const auto* address = action.as<Action::OpenURL>()) return open(*address, policy, home);
+  return std::nullopt;
+}
+
+}  // namespace PlimCore::FileShare

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Admission/Admission.h"
+#include "PlimCore/Settings/Policy.h"
+
+/// Which files agents may move, keep and attach. It works on the texts of paths and never touches a disk; `home` is the
+/// person's home folder.
+namespace PlimCore::FileShare {
+
+/// The path from the root, without ".", ".." and needless slashes. Missing when it starts with neither "/" nor "~/".
+std::optional<std::string> normalize(std::string_view path, std::string_view home);
+
+/// Whether the path is the folder or lies beneath it; both are normalised.
+bool inside(std::string_view path, std::string_view folder);
+
+/// The folder whose files that action moves without asking, normalised.
+std::optional<std::string> folder(const Action& action, const Policy& policy, std::string_view home);
+
+/// Missing when these rules have nothing against it.
+std::optional<Admission> keep(std::string_view path, const Policy& policy, std::string_view home);
+Admission attach(const std::vector<std::string>& paths, const Policy& policy, std::string_view home);
+std::optional<Admission> admit(const Action& action, AgentDoor door, const Policy& policy, std::string_view home);
+
+}  // namespace PlimCore::FileShare

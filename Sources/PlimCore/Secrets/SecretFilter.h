@@ -1,0 +1,135 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "Base/Text/Pattern.h"
+#include "PlimCore/Outline/TextSource.h"
+#include "PlimCore/Secrets/SecretErrors.h"
+#include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Secrets/SecretUse.h"
+#include "PlimCore/Vault/Passkey.h"
+
+namespace PlimCore {
+
+struct ShownValue;
+
+/// Why a value was hidden.
+enum class SecretWhy {
+  key,       ///< it has a key's shape, and more than one sign speaks for it
+  likely,    ///< it has a key's shape and one sign; it may be a name
+  vault,     ///< it is kept in the vault
+  yourRule,  ///< one of the person's own patterns found it
+  keyFile    ///< it is a private key
+};
+constexpr auto textsOf(SecretWhy) {
+  using enum SecretWhy;
+  return Base::texts<SecretWhy>(
+      {{key, "key"}, {likely, "likely"}, {vault, "vault"}, {yourRule, "your_rule"}, {keyFile, "key_file"}});
+}
+
+struct HiddenSecret {
+  SecretRef ref;
+  SecretWhy why = SecretWhy::key;
+  TextSource source;
+
+  bool operator==(const HiddenSecret&) const = default;
+};
+
+/// Whether an agent may ask the person to show it a hidden value.
+struct Reveal {
+  /// It is a secret whatever the person would say.
+  struct Refused {
+    SecretWhy why;
+    bool operator==(const Refused&) const = default;
+  };
+  struct Ask {
+    std::string value;
+    std::optional<SecretWhy> why;
+    std::optional<TextSource> source;
+    bool operator==(const Ask&) const = default;
+  };
+  /// The value is not held, or no longer.
+  struct Unknown {
+    bool operator==(const Unknown&) const = default;
+  };
+  /// The person takes no such requests.
+  struct Off {
+    bool operator==(const Off&) const = default;
+  };
+
+  std::variant<Refused, Ask, Unknown, Off> value;
+
+  template <class Case>
+  const Case* as() const {
+    return std::get_if<Case>(&value);
+  }
+  bool operator==(const Reveal&) const = default;
+};
+
+/// Every text that leaves for an agent passes it, and every reference that an agent gives back is resolved by it. Any
+/// thread may call. Reading a text never fails; what reaches the vault may throw.
+class SecretFilter {
+ public:
+  /// Finds where an action's values would land; called only when it matters.
+  using PlaceOf = std::function<std::optional<SignInPlace>()>;
+
+  virtual ~SecretFilter() = default;
+
+  /// The text with each secret replaced by its reference.
+  virtual std::string hide(std::string_view text, const TextSource& from) const = 0;
+  /// Where the secrets of a text stand, in bytes, in order and without overlaps.
+  virtual std::vector<Base::Range> spans(std::string_view text, const TextSource& from) const = 0;
+  /// The same for text read in a picture, where a letter may have been misread.
+  virtual std::vector<Base::Range> runs(std::string_view read, const TextSource& from) const = 0;
+  /// The text with those values replaced that are known as secrets already.
+  virtual std::string veil(std::string_view text) const = 0;
+  /// The hidden values that the text refers to, in order.
+  virtual std::vector<HiddenSecret> hidden(std::string_view text) const = 0;
+
+  /// Puts the values in. Throws SecretUnknown, SecretRefused or VaultLocked.
+  virtual Resolved resolve(const Action& action, const SecretUse& use) = 0;
+  virtual Reveal reveal(const SecretRef& ref) const = 0;
+  /// Stops hiding a value. Throws NotRevealable.
+  virtual ShownValue showForGood(const SecretRef& ref) = 0;
+
+  /// Whether the person's earlier approval covers the action, so that nobody need ask again.
+  virtual bool held(const Action& action, AgentDoor door, const std::optional<std::string>& client,
+                    const PlaceOf& at) = 0;
+  /// The vault values that the action would take out of the places they are kept for.
+  virtual std::vector<VaultLeave> leaving(const Action& action, AgentDoor door, const PlaceOf& at) = 0;
+  /// Remembers that the person approved the action.
+  virtual void approved(const Action& action, AgentDoor door, const std::optional<std::string>& client,
+                        const PlaceOf& at) = 0;
+};
+
+/// Codes that the person gives an agent to put in without seeing them.
+class GivenCodes {
+ public:
+  virtual ~GivenCodes() = default;
+  /// The reference stands for the code until it is dropped, and only at that place.
+  virtual SecretRef give(const std::string& code, const SignInPlace& at) = 0;
+  virtual void drop(const SecretRef& given) = 0;
+  /// An account that may be written as one "{{vault:NAME}}". Throws SecretUnknown.
+  virtual std::string account(const std::string& text, const SecretUse& use) = 0;
+};
+
+class PasskeySource {
+ public:
+  virtual ~PasskeySource() = default;
+  /// The passkey of a vault item with its key. Throws SecretUnknown or VaultLocked.
+  virtual PasskeyKey passkey(const std::string& name, const std::string& credential, const SecretUse& use) = 0;
+};
+
+class KeyFileHolder {
+ public:
+  virtual ~KeyFileHolder() = default;
+  /// The reference under which the text of a private key is held from now on; nothing for other texts.
+  virtual std::optional<std::string> hold(const std::string& keyFile) = 0;
+};
+
+}  // namespace PlimCore

@@ -1,0 +1,66 @@
+#include "PlimCore/Shell/Recipe.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+
+namespace PlimCore {
+namespace {
+
+constexpr std::string_view ending = ".sh";
+constexpr std::string_view aboutLine = "# plim recipe: ";
+
+bool holds(std::string_view text, std::string_view what) { return text.find(what) != std::string_view::npos; }
+
+bool longer(std::string_view text, int64_t limit) { return Base::characters(text) > static_cast<size_t>(limit); }
+
+}  // namespace
+
+std::string Recipe::run(const Policy& policy) const { return "zsh " + policy.recipeFolder + "/" + file(); }
+
+std::string Recipe::text(std::string_view script) const {
+  if (script.starts_with("#!")) {
+    size_t end = script.find('\n');
+    script = end == std::string_view::npos ? "" : script.substr(end + 1);
+  }
+  return "#!/bin/zsh\n" + std::string(aboutLine) + about + "\n" + std::string(script);
+}
+
+std::optional<Recipe> Recipe::read(std::string_view file, std::string_view text) {
+  if (!file.ends_with(ending)) return std::nullopt;
+  std::string_view name = file.substr(0, file.size() - ending.size());
+  if (!validName(name)) return std::nullopt;
+  std::vector<std::string_view> lines = Base::split(text, '\n', true);
+  for (size_t i = 0; i < std::min<size_t>(lines.size(), 3); i++) {
+    if (!lines[i].starts_with(aboutLine)) continue;
+    return Recipe{std::string(name), std::string(Base::trimmedBlanks(lines[i].substr(aboutLine.size())))};
+  }
+  return std::nullopt;
+}
+
+bool Recipe::validName(std::string_view name) {
+  auto fits = [](char c) {
+    return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '-' || c == '_' || c == '.';
+  };
+  return !name.empty() && name.size() <= 64 && !name.starts_with('.') && std::ranges::all_of(name, fits);
+}
+
+std::optional<std::string> Recipe::refusal(std::string_view name, std::string_view about, std::string_view script,
+                                           const Policy& policy) {
+  if (!validName(name)) return "name is lower-case letters, digits, - _ . (up to 64), e.g. mail-unread-count";
+  if (about.empty() || longer(about, policy.recipeAboutMaxChars) || holds(about, "\n")) {
+    return "about is one line of at most " + std::to_string(policy.recipeAboutMaxChars) +
+           " characters: what it does and its arguments";
+  }
+  if (Base::trimmed(script).empty()) return "script is empty";
+  if (longer(script, policy.recipeMaxChars)) {
+    return "script is over " + std::to_string(policy.recipeMaxChars) + " characters";
+  }
+  if (holds(script, "{{secret:") || holds(script, "{{vault:")) {
+    return "a recipe holds no {{secret:…}} or {{vault:…}}: it runs with nobody to put one in. Take the value as an "
+           "argument ($1) instead";
+  }
+  return std::nullopt;
+}
+
+}  // namespace PlimCore

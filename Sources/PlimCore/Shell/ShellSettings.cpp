@@ -1,0 +1,56 @@
+#include "PlimCore/Shell/ShellSettings.h"
+
+#include <algorithm>
+
+namespace PlimCore {
+
+BASE_FIELDS(ShellSettings) {
+  field("local", it.local);
+  field("remote", it.remote);
+  field("commands", it.commands);
+}
+
+namespace ShellAccess {
+namespace {
+
+std::vector<std::string_view> wordsOf(std::string_view text) {
+  std::vector<std::string_view> words;
+  while (true) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+    if (text.empty()) return words;
+    words.push_back(text.substr(0, text.find_first_of(" \t")));
+    text.remove_prefix(words.back().size());
+  }
+}
+
+bool lists(std::string_view entry, const std::vector<std::string_view>& command) {
+  if (entry.starts_with('=')) return wordsOf(entry.substr(1)) == command;
+  std::vector<std::string_view> words = wordsOf(entry);
+  return !words.empty() && words.size() <= command.size() && std::equal(words.begin(), words.end(), command.begin());
+}
+
+}  // namespace
+
+ShellMode mode(AgentDoor door, const ShellSettings& settings) {
+  return door == AgentDoor::remote ? settings.remote : settings.local;
+}
+
+bool listed(std::string_view command, const std::vector<std::string>& list) {
+  if (command.find_first_of(joiners) != std::string_view::npos) return false;
+  std::vector<std::string_view> words = wordsOf(command);
+  return std::ranges::any_of(list, [&](const std::string& entry) { return lists(entry, words); });
+}
+
+Admission admit(std::string_view command, AgentDoor door, const ShellSettings& settings) {
+  ShellMode allowed = mode(door, settings);
+  if (allowed == ShellMode::off) return {Admission::Denied{"shell is off on this Mac"}};
+  if (allowed == ShellMode::all || listed(command, {std::string(plim)}) || listed(command, settings.commands)) {
+    return {Admission::Allow{}};
+  }
+  if (allowed == ShellMode::ask) return {Admission::NeedsConfirmation{}};
+  return {Admission::Denied{"not on the shell allow list (one command only; no ; & | $ ` ( ) < >)"}};
+}
+
+}  // namespace ShellAccess
+
+}  // namespace PlimCore

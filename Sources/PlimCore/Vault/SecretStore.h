@@ -1,0 +1,88 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Base/JSON/Record.h"
+#include "Base/Time/Date.h"
+#include "PlimCore/Vault/TypedItem.h"
+#include "PlimCore/Vault/VaultItem.h"
+
+namespace PlimCore {
+
+struct Policy;
+
+/// An item as a store lists it.
+struct KeptSecret {
+  VaultItem item;
+  std::optional<Base::Date> kept;  ///< when the store first kept it, where it keeps that
+
+  /// A plain value, new and with nothing else set.
+  static KeptSecret value(std::string name, std::optional<Base::Date> kept = {});
+
+  const std::string& name() const { return item.name; }
+  bool operator==(const KeptSecret&) const = default;
+};
+BASE_JSON(KeptSecret);
+
+struct StoredItem {
+  std::string value;  ///< as kept: bare, or a VaultValue in its stored form
+  VaultItem item;
+
+  bool operator==(const StoredItem&) const = default;
+};
+
+/// The item of that name, or the only one that once had it.
+const KeptSecret* named(const std::vector<KeptSecret>& items, std::string_view name);
+
+struct SecretNameTaken : std::runtime_error {
+  explicit SecretNameTaken(std::string name);
+  std::string name;
+};
+
+/// A place that keeps values under names. Each operation is one step, whatever other threads do at the same time; all
+/// but `place` may throw the store's own errors.
+class SecretStore {
+ public:
+  virtual ~SecretStore() = default;
+
+  /// Where the values live, for the person.
+  virtual std::string place() const = 0;
+  virtual std::vector<KeptSecret> items() = 0;
+  virtual std::optional<std::string> value(const std::string& name) = 0;
+  /// Replaces an item of that name, value and description.
+  virtual void keep(const std::string& value, const VaultItem& item) = 0;
+  /// Replaces the description of the item of that name. Throws SecretUnknown when there is none.
+  virtual void describe(const VaultItem& item) = 0;
+  /// Gives an item a new name and description. Throws SecretUnknown when `old` is not kept, SecretNameTaken when the
+  /// new name is.
+  virtual void rename(const std::string& old, const VaultItem& item) = 0;
+  /// Stops at the first failure; the items before it stay kept.
+  virtual void keepAll(const std::vector<StoredItem>& items);
+  /// A name that is not kept is no error.
+  virtual void remove(const std::string& name) = 0;
+  virtual std::map<std::string, std::string> allValues();
+};
+
+// What every store can do through the operations above. Another thread may change the store between two of them.
+
+/// The items that have a value, in the store's order.
+std::vector<StoredItem> storedItems(SecretStore& store);
+/// Keeps a plain value, also in place of an item of any other kind, which leaves to the new one only who may use it
+/// and its collection.
+void keepValue(SecretStore& store, const std::string& value, const std::string& name,
+               const std::optional<std::string>& collection);
+/// Says whether a kept value is no secret.
+std::optional<TypedItem::Refusal> setPlain(SecretStore& store, const std::string& name, bool plain);
+/// Gives an item a new name; the old one is remembered.
+std::optional<TypedItem::Refusal> rename(SecretStore& store, const std::string& old, const std::string& name);
+/// Changes a login's password, its seed of one-time codes (an empty text removes it), or both, at that time in seconds
+/// since 1970. Throws SecretUnknown when the item has no value.
+void change(SecretStore& store, VaultItem item, const std::optional<std::string>& password,
+            const std::optional<std::string>& oneTime, const Policy& policy, double at);
+
+}  // namespace PlimCore

@@ -1,0 +1,44 @@
+#include "PlimCore/Shell/Recipe.h"
+
+#include <gtest/gtest.h>
+
+namespace PlimCore {
+namespace {
+
+TEST(Recipe, IsKeptAndReadBack) {
+  Recipe recipe{"backup", "copies the desk"};
+  EXPECT_EQ(recipe.text("#!/bin/bash\necho hi\n"), "#!/bin/zsh\n# plim recipe: copies the desk\necho hi\n");
+  EXPECT_EQ(recipe.text("echo hi"), "#!/bin/zsh\n# plim recipe: copies the desk\necho hi");
+  EXPECT_EQ(recipe.text("#!/bin/sh\r\necho hi"), "#!/bin/zsh\n# plim recipe: copies the desk\necho hi");
+  EXPECT_EQ(Recipe::read(recipe.file(), recipe.text("ls")), recipe);
+  EXPECT_EQ(recipe.run(Policy::standard()), "zsh ~/plim/recipes/backup.sh");
+
+  EXPECT_EQ(Recipe::read("backup.sh", "\n\n# plim recipe:    copies the desk  "), recipe);
+  EXPECT_EQ(Recipe::read("backup.sh", "\n\n\n# plim recipe: late"), std::nullopt);
+  EXPECT_EQ(Recipe::read("backup.txt", "# plim recipe: a"), std::nullopt);
+  EXPECT_EQ(Recipe::read("Backup.sh", "# plim recipe: a"), std::nullopt);
+}
+
+TEST(Recipe, IsRefusedWithAReason) {
+  auto refusal = [](std::string_view name, std::string_view about, std::string_view script) {
+    return Recipe::refusal(name, about, script, Policy::standard()).value_or("").substr(0, 18);
+  };
+  for (const std::string& name : {std::string("x.y_z-1"), std::string(64, 'a')})
+    EXPECT_EQ(refusal(name, "a", "ls"), "");
+  for (const std::string& name : {std::string(), std::string(65, 'a'), std::string(".a"), std::string("a b")}) {
+    EXPECT_EQ(refusal(name, "", ""), "name is lower-case");
+  }
+  EXPECT_EQ(refusal("a", std::string(200, 'a'), "ls"), "");
+  for (const std::string& about :
+       {std::string(), std::string(201, 'a'), std::string("a\nrm"), std::string("a\r\nrm")}) {
+    EXPECT_EQ(refusal("a", about, "ls"), "about is one line ");
+  }
+  EXPECT_EQ(refusal("a", "a", " \n"), "script is empty");
+  EXPECT_EQ(refusal("a", "a", std::string(20000, 'a')), "");
+  EXPECT_EQ(refusal("a", "a", std::string(20001, 'a')), "script is over 200");
+  EXPECT_EQ(refusal("a", "a", "x {{vault:x}}"), "a recipe holds no ");
+  EXPECT_EQ(refusal("a", "a", "x {{totp:x}}"), "");
+}
+
+}  // namespace
+}  // namespace PlimCore
