@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstring>
 #include <optional>
 #include <stop_token>
 #include <vector>
@@ -50,6 +51,10 @@ Woken waitUnstoppable(std::span<pollfd> watched, const Limit& limit) {
 }
 
 }  // namespace
+
+std::string because(std::string_view what, int number) {
+  return std::string(what) + ": " + std::strerror(number) + ".";
+}
 
 Woken waitFor(std::span<pollfd> watched, const Limit& limit) {
   if (!limit.stop.stop_possible()) return waitUnstoppable(watched, limit);

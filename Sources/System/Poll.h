@@ -4,6 +4,8 @@
 
 #include <cerrno>
 #include <span>
+#include <string>
+#include <string_view>
 
 #include "System/Limit.h"
 
@@ -22,5 +24,8 @@ auto retried(Call call) {
   while (result < 0 && errno == EINTR) result = call();
   return result;
 }
+
+/// A sentence of what went wrong and the system's reason for it, an errno.
+std::string because(std::string_view what, int number);
 
 }  // namespace System

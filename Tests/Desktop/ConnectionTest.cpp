@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Properties.h"
 
 using namespace Desktop;

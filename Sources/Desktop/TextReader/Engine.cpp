@@ -67,8 +67,8 @@ TextEngine::TextEngine(const std::string& language) : handle_(std::make_unique<H
   char no[] = "0";
   std::transform(lists.begin(), lists.end(), names.begin(), [](std::string& each) { return each.data(); });
   values.fill(no);
-  if (library().BaseAPIInit4(handle_->api, nullptr, language.c_str(), tesseract::OEM_LSTM_ONLY, nullptr, 0, names.data(),
-                             values.data(), names.size(), false) != 0) {
+  if (library().BaseAPIInit4(handle_->api, nullptr, language.c_str(), tesseract::OEM_LSTM_ONLY, nullptr, 0,
+                             names.data(), values.data(), names.size(), false) != 0) {
     throw std::runtime_error(fmt::format("the text recogniser has no data for \"{}\"", language));
   }
   library().BaseAPISetVariable(handle_->api, "debug_file", "/dev/null");

@@ -8,10 +8,10 @@
 namespace Desktop {
 namespace {
 
-constexpr int tile = 8;                  ///< the ground is looked for in squares of so many pixels
-constexpr int around = 2, above = 1;     ///< and agreed on with so many neighbours to each side, above and below
-constexpr int faintest = 48;             ///< a smaller difference from the ground is not stretched to full black
-constexpr uint8_t dark = 160;            ///< below this a pixel is ink
+constexpr int tile = 8;                   ///< the ground is looked for in squares of so many pixels
+constexpr int around = 2, above = 1;      ///< and agreed on with so many neighbours to each side, above and below
+constexpr int faintest = 48;              ///< a smaller difference from the ground is not stretched to full black
+constexpr uint8_t dark = 160;             ///< below this a pixel is ink
 constexpr int widest = 40, tallest = 48;  ///< longer unbroken ink is a line or an area, not a letter
 
 /// How often a colour occurs.
@@ -124,7 +124,8 @@ FlatPicture::FlatPicture(const Picture& picture)
   std::vector<int> strongest(size_t(grounds.across()) * grounds.down());
   auto eachPixel = [&](int column, int row, auto use) {
     for (int y = row * tile; y < std::min((row + 1) * tile, height()); y++) {
-      for (int x = column * tile; x < std::min((column + 1) * tile, width_); x++) use(x, y, grey_[size_t(y) * width_ + x]);
+      for (int x = column * tile; x < std::min((column + 1) * tile, width_); x++)
+        use(x, y, grey_[size_t(y) * width_ + x]);
     }
   };
   auto eachTile = [&](auto use) {

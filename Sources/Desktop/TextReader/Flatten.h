@@ -4,8 +4,8 @@
 
 namespace Desktop {
 
-/// Text as a recogniser reads it best: black on white, whatever the colours and the contrast were, without the lines and
-/// areas around it.
+/// Text as a recogniser reads it best: black on white, whatever the colours and the contrast were, without the lines
+/// and areas around it.
 class FlatPicture {
  public:
   explicit FlatPicture(const Picture& picture);

@@ -9,9 +9,9 @@ namespace Desktop {
 namespace {
 
 // All in heights of the line.
-constexpr double widestSpace = 2;         ///< words further apart are lines of their own
-constexpr double hyphenSpace = 0.6;       ///< narrower than a space of typewriter text beside a hyphen
-constexpr double syllableSpace = 0.2;     ///< between Korean syllables of one word
+constexpr double widestSpace = 2;          ///< words further apart are lines of their own
+constexpr double hyphenSpace = 0.6;        ///< narrower than a space of typewriter text beside a hyphen
+constexpr double syllableSpace = 0.2;      ///< between Korean syllables of one word
 constexpr double leastCommonHeight = 0.5;  ///< of the lower of two words on one line
 
 bool sameLine(const Rectangle& a, const Rectangle& b) {
@@ -84,7 +84,8 @@ TextLine lineOf(std::vector<ReadWord> words) {
 
 std::optional<Rectangle> TextLine::boxOf(size_t from, size_t length) const {
   const size_t end = from + length;
-  if (std::any_of(tears.begin(), tears.end(), [&](size_t tear) { return from < tear && tear < end; })) return std::nullopt;
+  if (std::any_of(tears.begin(), tears.end(), [&](size_t tear) { return from < tear && tear < end; }))
+    return std::nullopt;
   std::optional<Rectangle> box;
   for (const Mark& each : marks) {
     if (each.from < end && each.from + each.length > from) box = box ? around(*box, each.box) : each.box;

@@ -24,8 +24,8 @@ struct TextLine {
     Rectangle box;
   };
 
-  /// The box of a part of the text, counted in bytes; missing where the places of its characters are not known well, and
-  /// only the whole line's box is sure to cover it.
+  /// The box of a part of the text, counted in bytes; missing where the places of its characters are not known well,
+  /// and only the whole line's box is sure to cover it.
   std::optional<Rectangle> boxOf(size_t from, size_t length) const;
 
   std::string text;

@@ -29,7 +29,7 @@ struct Window {
 };
 
 struct Display {
-  uint32_t id = 0;
+  uint32_t id = 0;  ///< stays the same for a monitor of the same name
   std::string name;
   Rectangle frame;
   Rectangle visible;  ///< without the panels at its edges
@@ -73,10 +73,10 @@ class Windows {
 
   /// The main display first, then from left to right.
   virtual std::vector<Display> displays() = 0;
-  /// What this desktop lacks for `makeDisplay`; empty when nothing.
-  virtual std::vector<std::string> cannotMakeDisplay() = 0;
-  /// A display that only this desktop's pictures show, beside the others; gives its id. It goes with `removeDisplay` or
-  /// when this object ends. Throws DisplayRefused.
+  /// What this desktop lacks for a further display of this size; empty when nothing.
+  virtual std::vector<std::string> cannotMakeDisplay(int width, int height) = 0;
+  /// A display that no monitor shows, beside the others; gives its id. One of the same name that was made before goes
+  /// first. It lasts until `removeDisplay` or the end of this object. Throws DisplayRefused.
   virtual uint32_t makeDisplay(const std::string& name, int width, int height) = 0;
   /// Moves its windows to the main display first.
   virtual void removeDisplay(uint32_t id) = 0;

@@ -1,7 +1,5 @@
 #include "Desktop/X11/Properties.h"
 
-#include <xcb/res.h>
-
 #include <cstring>
 
 namespace Desktop::X11 {
@@ -37,47 +35,6 @@ std::optional<std::string> Property::bytes() {
   if (!answer || answer->type == XCB_ATOM_NONE) return std::nullopt;
   return std::string(static_cast<const char*>(xcb_get_property_value(answer.get())),
                      xcb_get_property_value_length(answer.get()));
-}
-
-void askManager(Connection& connection, xcb_window_t window, std::string_view message,
-                std::initializer_list<uint32_t> data) {
-  xcb_client_message_event_t event = {};
-  event.response_type = XCB_CLIENT_MESSAGE;
-  event.format = 32;
-  event.window = window;
-  event.type = connection.atom(message);
-  std::copy_n(data.begin(), std::min<size_t>(data.size(), 5), event.data.data32);
-  xcb_send_event(connection, false, connection.root(),
-                 XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
-                 reinterpret_cast<const char*>(&event));
-  xcb_flush(connection);
-}
-
-bool managerKnows(Connection& connection, std::string_view name) {
-  std::vector<uint32_t> known = Property(connection, connection.root(), "_NET_SUPPORTED").numbers();
-  return std::find(known.begin(), known.end(), connection.atom(name)) != known.end();
-}
-
-std::vector<pid_t> processesOf(Connection& connection, const std::vector<xcb_window_t>& windows) {
-  std::vector<pid_t> processes(windows.size(), 0);
-  if (windows.empty() || !connection.has(xcb_res_id)) return processes;
-  std::vector<xcb_res_client_id_spec_t> asked;
-  for (xcb_window_t each : windows) asked.push_back({each, XCB_RES_CLIENT_ID_MASK_LOCAL_CLIENT_PID});
-  auto answer = X11_ASK(connection, res_query_client_ids, asked.size(), asked.data());
-  if (!answer) return processes;
-  // The server answers once for each client, by the part of a window's number that all of the client's have in common.
-  std::map<uint32_t, pid_t> ofClient;
-  for (auto each = xcb_res_query_client_ids_ids_iterator(answer.get()); each.rem; xcb_res_client_id_value_next(&each)) {
-    if (xcb_res_client_id_value_value_length(each.data)) {
-      ofClient[each.data->spec.client] = static_cast<pid_t>(*xcb_res_client_id_value_value(each.data));
-    }
-  }
-  uint32_t client = ~xcb_get_setup(connection)->resource_id_mask;
-  for (size_t i = 0; i < windows.size(); i++) {
-    auto found = ofClient.find(windows[i] & client);
-    if (found != ofClient.end()) processes[i] = found->second;
-  }
-  return processes;
 }
 
 }  // namespace Desktop::X11

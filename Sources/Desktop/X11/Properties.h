@@ -1,7 +1,5 @@
 #pragma once
 
-#include <initializer_list>
-
 #include "Desktop/X11/Connection.h"
 
 namespace Desktop::X11 {
@@ -26,15 +24,5 @@ class Property {
   Connection* connection_;
   xcb_get_property_cookie_t cookie_;
 };
-
-/// Asks the window manager for something: a client message to the root about `window`, in the name of a pager.
-void askManager(Connection& connection, xcb_window_t window, std::string_view message,
-                std::initializer_list<uint32_t> data);
-
-/// Whether the running window manager says that it knows `name`.
-bool managerKnows(Connection& connection, std::string_view name);
-
-/// The process behind an X client's window, as the server knows it; 0 for one on another machine.
-std::vector<pid_t> processesOf(Connection& connection, const std::vector<xcb_window_t>& windows);
 
 }  // namespace Desktop::X11

@@ -46,7 +46,8 @@ class Caller {
   /// Makes the call and waits for the whole answer, whatever its status. Throws Error, also once the running call is
   /// stopped.
   virtual Response send(const Request& request) const = 0;
-  /// The same with the answer's body written to a file, which is there only when all of it came.
+  /// The same with the answer's body written to a file in place of the response. Nothing is written unless all of it
+  /// came with a status of 200 to 299.
   virtual Response download(const Request& request, const Base::Path& file) const = 0;
 };
 

@@ -43,15 +43,17 @@ class Stream {
   /// Waits for bytes and takes what has come, as far as there is room; 0 at the end of what the peer sends. Throws
   /// NetError.
   virtual size_t read(std::span<char> into, const Limit& limit = {}) = 0;
-  /// The same without any wait; missing when nothing has come.
+  /// The same without any wait; missing when nothing has come. When there is room left, nothing more has come yet.
   virtual std::optional<size_t> readNow(std::span<char> into) = 0;
   /// Sends all of the bytes. Throws NetError; then nobody knows how many of them left.
   virtual void write(std::string_view bytes, const Limit& limit = {}) = 0;
+  /// Tells the peer that nothing more will be written; it may still write.
+  virtual void finish() = 0;
   /// Ends the connection: whoever waits at either end goes on at once.
   virtual void close() = 0;
 
   virtual Address peer() const = 0;
-  /// For waiting on many streams at once: readable when `readNow` may find something that it did not before.
+  /// For waiting on many streams at once: readable when `readNow`, having left room before, may find something.
   virtual int descriptor() const = 0;
 };
 

@@ -21,10 +21,6 @@ namespace {
 
 using Base::Descriptor;
 
-std::string because(std::string_view what, int number) {
-  return std::string(what) + ": " + std::strerror(number) + ".";
-}
-
 Descriptor handleOf(pid_t pid) { return Descriptor(static_cast<int>(syscall(SYS_pidfd_open, pid, 0))); }
 
 /// The null-ended list of C texts that the system asks for.

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <map>
+#include <mutex>
+
+#include "Desktop/Windows/Windows.h"
+#include "Desktop/X11/Trace.h"
+
+namespace Desktop {
+
+/// The monitors of the X screen, and those that we add to it: parts of the screen without an output.
+class Displays {
+ public:
+  ~Displays();
+
+  std::vector<Display> list();
+  std::vector<std::string> missingFor(int width, int height);
+  uint32_t make(const std::string& name, int width, int height);
+  void remove(uint32_t id);
+
+ private:
+  std::shared_ptr<X11::Connection> connection();
+  void removeLocked(X11::Connection& x, uint32_t id);
+  void remember(X11::Connection& x);
+
+  std::mutex lock_;
+  X11::Trace trace_{"_PLIM_DISPLAYS"};         // guarded by lock_, as all below
+  std::weak_ptr<X11::Connection> last_;        // where leftovers were looked for
+  std::vector<uint32_t> own_;                  // the ids of our monitors
+  std::optional<std::pair<int, int>> before_;  // the size of the screen before we made it larger
+};
+
+}  // namespace Desktop

@@ -1,0 +1,196 @@
+#include "Desktop/Windows/WindowActs.h"
+
+#include <xcb/xcb_icccm.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "Desktop/Windows/WindowList.h"
+#include "Desktop/X11/Clients.h"
+#include "Desktop/X11/Properties.h"
+
+namespace Desktop {
+namespace {
+
+using X11::Property;
+
+constexpr auto patience = std::chrono::milliseconds(300);
+
+/// One act on one window, with a connection of its own to hear of every change.
+class Act {
+ public:
+  explicit Act(xcb_window_t window) : x_(X11::Connection::open()), window_(window) {
+    if (!x_) return;
+    listenTo(x_->root(), XCB_EVENT_MASK_PROPERTY_CHANGE);
+    listenTo(window, XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_STRUCTURE_NOTIFY);
+  }
+
+  X11::Connection& x() { return *x_; }
+
+  /// `ok` when the window is there and lets itself be treated so.
+  Code possible(std::initializer_list<std::string_view> actions = {}) {
+    if (!x_ || !exists()) return Code::gone;
+    std::vector<uint32_t> allowed = Property(*x_, window_, "_NET_WM_ALLOWED_ACTIONS").numbers();
+    auto may = [&](auto name) { return std::find(allowed.begin(), allowed.end(), x_->atom(name)) != allowed.end(); };
+    return allowed.empty() || std::all_of(actions.begin(), actions.end(), may) ? Code::ok : Code::noAttribute;
+  }
+
+  void ask(std::string_view message, std::initializer_list<uint32_t> data) {
+    X11::askManager(*x_, window_, message, data);
+  }
+
+  /// Looks again after each change until it is as asked for.
+  template <class Done>
+  Code await(Done done) {
+    auto end = std::chrono::steady_clock::now() + patience;
+    while (true) {
+      while (X11::Owned<xcb_generic_event_t>(xcb_poll_for_event(*x_))) continue;
+      if (done()) return Code::ok;
+      if (!exists()) return done() ? Code::ok : Code::gone;
+      if (!x_->waitForEvent(end)) return done() ? Code::ok : Code::noAnswer;
+    }
+  }
+
+  /// Whether the manager looks after it: a program may keep a closed window for later.
+  bool exists() {
+    std::vector<uint32_t> all = Property(*x_, x_->root(), "_NET_CLIENT_LIST").numbers();
+    return std::find(all.begin(), all.end(), window_) != all.end();
+  }
+  std::optional<Window> read() {
+    std::vector<Window> found = readWindows(*x_, {window_});
+    return found.empty() ? std::nullopt : std::optional(found.front());
+  }
+  bool hasState(std::string_view name) {
+    std::vector<uint32_t> state = Property(*x_, window_, "_NET_WM_STATE").numbers();
+    return std::find(state.begin(), state.end(), x_->atom(name)) != state.end();
+  }
+
+ private:
+  void listenTo(xcb_window_t window, uint32_t events) {
+    xcb_change_window_attributes(*x_, window, XCB_CW_EVENT_MASK, &events);
+  }
+
+  std::shared_ptr<X11::Connection> x_;
+  const xcb_window_t window_;
+};
+
+constexpr uint32_t fromPager = 2;
+
+/// Whether the one is the other, or a dialog of it.
+bool belongsTo(X11::Connection& x, xcb_window_t dialog, xcb_window_t window) {
+  for (int depth = 0; depth < 8 && dialog; depth++) {
+    if (dialog == window) return true;
+    dialog = Property(x, dialog, "WM_TRANSIENT_FOR").number().value_or(0);
+  }
+  return false;
+}
+
+std::vector<xcb_window_t> dialogsOf(X11::Connection& x, xcb_window_t window) {
+  std::vector<xcb_window_t> all = Property(x, x.root(), "_NET_CLIENT_LIST").numbers();
+  std::erase_if(all, [&](xcb_window_t each) { return each == window || !belongsTo(x, each, window); });
+  return all;
+}
+
+/// How much a program's window may differ from what was asked for because it grows in steps, as a terminal does.
+Size stepsOf(X11::Connection& x, xcb_window_t window) {
+  xcb_size_hints_t hints;
+  if (!xcb_icccm_get_wm_normal_hints_reply(x, xcb_icccm_get_wm_normal_hints(x, window), &hints, nullptr) ||
+      !(hints.flags & XCB_ICCCM_SIZE_HINT_P_RESIZE_INC)) {
+    return {1, 1};
+  }
+  return {std::max(1.0, double(hints.width_inc)), std::max(1.0, double(hints.height_inc))};
+}
+
+Code changeState(Act& act, bool on, std::string_view first, std::string_view second = {}) {
+  X11::Connection& x = act.x();
+  act.ask("_NET_WM_STATE", {on, x.atom(first), second.empty() ? 0 : x.atom(second), fromPager});
+  return act.await([&] { return act.hasState(first) == on && (second.empty() || act.hasState(second) == on); });
+}
+
+}  // namespace
+
+Code raiseWindow(uint32_t number) {
+  Act act(number);
+  if (Code code = act.possible(); code != Code::ok) return code;
+  X11::Connection& x = act.x();
+  // Not every manager switches desktops for a window that is asked to the front.
+  std::optional<uint32_t> desktop = Property(x, number, "_NET_WM_DESKTOP").number();
+  constexpr uint32_t onAll = 0xffffffff;
+  if (desktop && *desktop != onAll && desktop != Property(x, x.root(), "_NET_CURRENT_DESKTOP").number()) {
+    X11::askManager(x, x.root(), "_NET_CURRENT_DESKTOP", {*desktop, XCB_CURRENT_TIME});
+  }
+  act.ask("_NET_ACTIVE_WINDOW", {fromPager, XCB_CURRENT_TIME, 0});
+  // A window that shows a dialog hands the keyboard on to it.
+  return act.await([&] { return belongsTo(x, X11::activeWindow(x).value_or(0), number); });
+}
+
+Code minimiseWindow(uint32_t number, bool on) {
+  Act act(number);
+  if (Code code = act.possible({"_NET_WM_ACTION_MINIMIZE"}); code != Code::ok) return code;
+  if (on) {
+    act.ask("WM_CHANGE_STATE", {XCB_ICCCM_WM_STATE_ICONIC});
+  } else {
+    xcb_map_window(act.x(), number);
+  }
+  return act.await([&] { return act.hasState("_NET_WM_STATE_HIDDEN") == on; });
+}
+
+Code moveWindow(uint32_t number, Point to) {
+  Act act(number);
+  if (Code code = act.possible({"_NET_WM_ACTION_MOVE"}); code != Code::ok) return code;
+  // The manager places its frame; what a person sees as the window begins behind a shadow where the program draws one.
+  X11::Connection& x = act.x();
+  std::vector<uint32_t> shadow = Property(x, number, "_GTK_FRAME_EXTENTS").numbers();
+  shadow.resize(4);
+  auto left = static_cast<int32_t>(std::lround(to.x)), top = static_cast<int32_t>(std::lround(to.y));
+  constexpr uint32_t placeByCorner = XCB_GRAVITY_NORTH_WEST | 1 << 8 | 1 << 9 | fromPager << 12;
+  act.ask("_NET_MOVERESIZE_WINDOW", {placeByCorner, left - shadow[0], top - shadow[2]});
+  return act.await([&] {
+    std::optional<Window> now = act.read();
+    return now && now->frame.x == left && now->frame.y == top;
+  });
+}
+
+Code resizeWindow(uint32_t number, Size to) {
+  Act act(number);
+  if (Code code = act.possible({"_NET_WM_ACTION_RESIZE"}); code != Code::ok) return code;
+  Margins around = marginsOf(act.x(), number);
+  auto inside = [](double size, double margins) {
+    return static_cast<uint32_t>(std::clamp(std::round(size - margins), 1.0, 32767.0));
+  };
+  constexpr uint32_t sizeAlone = 1 << 10 | 1 << 11 | fromPager << 12;
+  act.ask("_NET_MOVERESIZE_WINDOW", {sizeAlone, 0, 0, inside(to.width, around.left + around.right),
+                                     inside(to.height, around.top + around.bottom)});
+  Size steps = stepsOf(act.x(), number);
+  return act.await([&] {
+    std::optional<Window> now = act.read();
+    return now && std::abs(now->frame.width - to.width) < steps.width &&
+           std::abs(now->frame.height - to.height) < steps.height;
+  });
+}
+
+Code closeWindow(uint32_t number) {
+  Act act(number);
+  if (Code code = act.possible({"_NET_WM_ACTION_CLOSE"}); code != Code::ok) return code;
+  std::vector<xcb_window_t> before = dialogsOf(act.x(), number);
+  act.ask("_NET_CLOSE_WINDOW", {XCB_CURRENT_TIME, fromPager});
+  // A program that asks first, about unsaved work for example, has taken the request too.
+  return act.await([&] { return !act.exists() || dialogsOf(act.x(), number).size() > before.size(); });
+}
+
+Code zoomWindow(uint32_t number) {
+  Act act(number);
+  if (Code code = act.possible({"_NET_WM_ACTION_MAXIMIZE_HORZ", "_NET_WM_ACTION_MAXIMIZE_VERT"}); code != Code::ok) {
+    return code;
+  }
+  constexpr std::string_view wide = "_NET_WM_STATE_MAXIMIZED_HORZ", high = "_NET_WM_STATE_MAXIMIZED_VERT";
+  return changeState(act, !(act.hasState(wide) && act.hasState(high)), wide, high);
+}
+
+Code setFullScreen(uint32_t number, bool on) {
+  Act act(number);
+  if (Code code = act.possible({"_NET_WM_ACTION_FULLSCREEN"}); code != Code::ok) return code;
+  return changeState(act, on, "_NET_WM_STATE_FULLSCREEN");
+}
+
+}  // namespace Desktop

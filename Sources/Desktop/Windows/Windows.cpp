@@ -1,0 +1,66 @@
+#include "Desktop/Windows/Windows.h"
+
+#include <algorithm>
+
+#include "Desktop/Windows/Displays.h"
+#include "Desktop/Windows/WindowActs.h"
+#include "Desktop/Windows/WindowList.h"
+#include "Desktop/X11/Clients.h"
+
+namespace Desktop {
+namespace {
+
+class XWindows : public Windows {
+ public:
+  std::vector<Window> windows(bool onScreenOnly) override {
+    auto x = X11::shared();
+    if (!x) return {};
+    std::vector<Window> all = readWindows(*x, listedWindows(*x));
+    if (onScreenOnly) std::erase_if(all, [](const Window& each) { return !each.onScreen; });
+    return all;
+  }
+
+  std::optional<Window> window(uint32_t number) override {
+    auto x = X11::shared();
+    if (!x) return std::nullopt;
+    std::vector<xcb_window_t> listed = listedWindows(*x);
+    if (std::find(listed.begin(), listed.end(), number) == listed.end()) return std::nullopt;
+    return only(readWindows(*x, {number}));
+  }
+
+  std::optional<Window> active() override {
+    auto x = X11::shared();
+    std::optional<xcb_window_t> number = x ? X11::activeWindow(*x) : std::nullopt;
+    return number ? only(readWindows(*x, {*number})) : std::nullopt;
+  }
+
+  Code raise(uint32_t number) override { return raiseWindow(number); }
+  Code minimise(uint32_t number, bool on) override { return minimiseWindow(number, on); }
+  Code move(uint32_t number, Point to) override { return moveWindow(number, to); }
+  Code resize(uint32_t number, Size to) override { return resizeWindow(number, to); }
+  Code close(uint32_t number) override { return closeWindow(number); }
+  Code zoom(uint32_t number) override { return zoomWindow(number); }
+  Code fullScreen(uint32_t number, bool on) override { return setFullScreen(number, on); }
+
+  std::vector<Display> displays() override { return displays_.list(); }
+  std::vector<std::string> cannotMakeDisplay(int width, int height) override {
+    return displays_.missingFor(width, height);
+  }
+  uint32_t makeDisplay(const std::string& name, int width, int height) override {
+    return displays_.make(name, width, height);
+  }
+  void removeDisplay(uint32_t id) override { displays_.remove(id); }
+
+ private:
+  static std::optional<Window> only(const std::vector<Window>& found) {
+    return found.empty() ? std::nullopt : std::optional(found.front());
+  }
+
+  Displays displays_;
+};
+
+}  // namespace
+
+std::unique_ptr<Windows> makeWindows() { return std::make_unique<XWindows>(); }
+
+}  // namespace Desktop

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <initializer_list>
+
+#include "Desktop/X11/Connection.h"
+
+/// What concerns the windows of programs and the window manager that looks after them.
+namespace Desktop::X11 {
+
+/// The window that has the keyboard; missing when none has or no manager runs.
+std::optional<xcb_window_t> activeWindow(Connection& connection);
+
+/// For each window the one directly on the root that holds it, which is its frame under most managers, or itself.
+std::vector<xcb_window_t> outermost(Connection& connection, std::vector<xcb_window_t> windows);
+
+/// The process behind each window, as the server knows it; 0 for one on another machine.
+std::vector<pid_t> processesOf(Connection& connection, const std::vector<xcb_window_t>& windows);
+
+/// Asks the window manager for something: a client message about `window`, in the name of a pager.
+void askManager(Connection& connection, xcb_window_t window, std::string_view message,
+                std::initializer_list<uint32_t> data);
+
+/// Whether the running window manager says that it knows `name`.
+bool managerKnows(Connection& connection, std::string_view name);
+
+}  // namespace Desktop::X11
