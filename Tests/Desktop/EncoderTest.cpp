@@ -40,14 +40,15 @@ constexpr int idrWithoutLeading = 20, trailing = 1;
 }  // namespace
 
 TEST(Planes, HoldVideoRangeColours) {
+  PlaneMaker maker;
   struct Case {
     uint32_t colour;
     int y, u, v;
   };
   for (const Case& each : {Case{0xFFFFFF, 235, 128, 128}, Case{0x000000, 16, 128, 128}, Case{0xFF0000, 63, 102, 240},
-                           Case{0x0000FF, 32, 240, 118}}) {
+                           Case{0x00FF00, 173, 42, 26}, Case{0x0000FF, 32, 240, 118}}) {
     std::vector<uint32_t> pixels(64 * 32, each.colour);
-    auto planes = PlaneMaker().make(reinterpret_cast<const uint8_t*>(pixels.data()), 64, 32, 256, 32, 16);
+    auto planes = maker.make(reinterpret_cast<const uint8_t*>(pixels.data()), 64, 32, 256, 32, 16);
     EXPECT_EQ(planes->width, 32);
     EXPECT_NEAR(planes->y()[5 * 32 + 5], each.y, 2);
     EXPECT_NEAR(planes->u()[3 * 16 + 3], each.u, 2);

@@ -29,29 +29,30 @@ xcb_window_t SubjectReader::holder(const Subject& subject) const {
 }
 
 Pixels SubjectReader::read(const Subject& subject, const Rectangle& part) {
-  if (subject.kind == Subject::Kind::window) return readWindow(holder(subject), part);
+  if (subject.kind == Subject::Kind::window) return readWindow(subject.number, part);
   return readDisplay(part);
 }
 
 Pixels SubjectReader::readWindow(xcb_window_t window, const Rectangle& part) {
-  auto place = X11_ASK(*x_, get_geometry, window);
-  if (!place) closed();
+  const xcb_window_t holder = holderOf(*x_, window);
+  auto about = X11_ASK(*x_, get_window_attributes, window);
+  auto place = X11_ASK(*x_, get_geometry, holder);
+  if (!about || !place) closed();
   // The picture can be larger than the frame, by shadows, and smaller, when it is an old one.
-  auto cut = [&](xcb_pixmap_t pixmap, int width, int height) {
-    const int left = std::clamp(int(part.x) - place->x, 0, width - 1);
-    const int top = std::clamp(int(part.y) - place->y, 0, height - 1);
-    return pixels_.read(pixmap, left, top, std::min(int(part.width), width - left),
-                        std::min(int(part.height), height - top));
-  };
-  lastSeen_->settle();
-  X11::Pixmap pixmap(*x_);
-  auto named = xcb_composite_name_window_pixmap_checked(*x_, window, pixmap);
   Pixels read;
-  if (!X11::Owned<xcb_generic_error_t>(xcb_request_check(*x_, named))) {
-    if (auto size = X11_ASK(*x_, get_geometry, pixmap)) read = cut(pixmap, size->width, size->height);
-  } else {
-    lastSeen_->with(window, [&](const LastSeen::Picture& last) { read = cut(last.pixmap, last.width, last.height); });
-    if (!read.bytes) throw CaptureError("The window is out of sight and was not seen before");
+  auto cut = [&](const LastSeen::Picture& picture) {
+    const int left = std::clamp(int(part.x) - place->x, 0, picture.width - 1);
+    const int top = std::clamp(int(part.y) - place->y, 0, picture.height - 1);
+    read = pixels_.read(picture.pixmap, left, top, std::min(int(part.width), picture.width - left),
+                        std::min(int(part.height), picture.height - top));
+  };
+  if (about->map_state == XCB_MAP_STATE_VIEWABLE) {
+    lastSeen_->settle();
+    const X11::Pixmap pixmap(*x_);
+    xcb_composite_name_window_pixmap(*x_, holder, pixmap);
+    if (auto size = X11_ASK(*x_, get_geometry, pixmap)) cut({pixmap, size->width, size->height});
+  } else if (!lastSeen_->with(holder, cut)) {
+    throw CaptureError("The window is out of sight and was not seen before");
   }
   if (!read.bytes) closed();
   return read;

@@ -12,6 +12,7 @@ constexpr int tile = 8;                   ///< the ground is looked for in squar
 constexpr int around = 2, above = 1;      ///< and agreed on with so many neighbours to each side, above and below
 constexpr int faintest = 48;              ///< a smaller difference from the ground is not stretched to full black
 constexpr uint8_t dark = 160;             ///< below this a pixel is ink
+constexpr uint8_t tinted = 220;           ///< and below this a part of a border
 constexpr int widest = 40, tallest = 48;  ///< longer unbroken ink is a line or an area, not a letter
 
 /// How often a colour occurs.
@@ -107,48 +108,92 @@ int difference(uint32_t a, uint32_t b) {
 
 /// Calls with the beginning and end of each run of ink, `step` apart from pixel to pixel.
 template <class Use>
-void inkRuns(const uint8_t* pixels, int count, size_t step, Use use) {
+void inkRuns(const uint8_t* pixels, int count, size_t step, uint8_t ink, Use use) {
   for (int at = 0; at < count; at++) {
-    if (pixels[at * step] >= dark) continue;
+    if (pixels[at * step] >= ink) continue;
     const int from = at;
-    while (at < count && pixels[at * step] < dark) at++;
+    while (at < count && pixels[at * step] < ink) at++;
     use(from, at);
   }
 }
+
+/// One tile of the grey picture, which holds how far each pixel is from the ground.
+class Tile {
+ public:
+  Tile(const Grounds& grounds, int column, int row, int width, int height, uint8_t* grey)
+      : grounds_(grounds),
+        column_(column),
+        row_(row),
+        left_(column * tile),
+        top_(row * tile),
+        right_(std::min(left_ + tile, width)),
+        bottom_(std::min(top_ + tile, height)),
+        width_(width),
+        grey_(grey) {}
+
+  template <class Use>
+  void pixels(Use use) const {
+    for (int y = top_; y < bottom_; y++) {
+      for (int x = left_; x < right_; x++) use(grounds_.pixels(y)[x], at(x, y));
+    }
+  }
+
+  /// Where another ground reaches in from the neighbour, it is no ink either.
+  void admitNeighbours(const std::vector<uint32_t>& all) const {
+    const uint32_t own = all[grounds_.index(column_, row_)];
+    auto admit = [&](int column, int row, int dx, int dy) {
+      if (column < 0 || row < 0 || column >= grounds_.across() || row >= grounds_.down()) return;
+      const uint32_t other = all[grounds_.index(column, row)];
+      if (other == own) return;
+      const int startX = dx < 0 ? right_ - 1 : left_, startY = dy < 0 ? bottom_ - 1 : top_;
+      for (int i = 0; i < tile; i++) {
+        int x = dx ? startX : left_ + i, y = dy ? startY : top_ + i;
+        for (; inside(x, y) && grounds_.pixels(y)[x] == other; x += dx, y += dy) at(x, y) = 0;
+      }
+    };
+    admit(column_ - 1, row_, 1, 0);
+    admit(column_ + 1, row_, -1, 0);
+    admit(column_, row_ - 1, 0, 1);
+    admit(column_, row_ + 1, 0, -1);
+  }
+
+ private:
+  bool inside(int x, int y) const { return x >= left_ && x < right_ && y >= top_ && y < bottom_; }
+  uint8_t& at(int x, int y) const { return grey_[size_t(y) * width_ + x]; }
+
+  const Grounds& grounds_;
+  const int column_, row_, left_, top_, right_, bottom_, width_;
+  uint8_t* const grey_;
+};
 
 }  // namespace
 
 FlatPicture::FlatPicture(const Picture& picture)
     : width_(picture.width()), grey_(size_t(picture.width()) * picture.height()), ink_(picture.height()) {
   const Grounds grounds(picture);
-  std::vector<int> strongest(size_t(grounds.across()) * grounds.down());
-  auto eachPixel = [&](int column, int row, auto use) {
-    for (int y = row * tile; y < std::min((row + 1) * tile, height()); y++) {
-      for (int x = column * tile; x < std::min((column + 1) * tile, width_); x++)
-        use(x, y, grey_[size_t(y) * width_ + x]);
-    }
-  };
   auto eachTile = [&](auto use) {
     for (int row = 0; row < grounds.down(); row++) {
-      for (int column = 0; column < grounds.across(); column++) use(column, row);
+      for (int column = 0; column < grounds.across(); column++) {
+        use(column, row, grounds.index(column, row), Tile(grounds, column, row, width_, height(), grey_.data()));
+      }
     }
   };
-  eachTile([&](int column, int row) {
-    const uint32_t ground = grounds.ground(column, row);
-    int& most = strongest[grounds.index(column, row)];
-    eachPixel(column, row, [&](int x, int y, uint8_t& grey) {
-      grey = uint8_t(difference(grounds.pixels(y)[x], ground));
-      most = std::max<int>(most, grey);
-    });
+  std::vector<uint32_t> ground(size_t(grounds.across()) * grounds.down());
+  std::vector<int> strongest(ground.size());
+  eachTile([&](int column, int row, size_t index, const Tile&) { ground[index] = grounds.ground(column, row); });
+  eachTile([&](int, int, size_t index, const Tile& tile) {
+    tile.pixels([&](uint32_t pixel, uint8_t& grey) { grey = uint8_t(difference(pixel, ground[index])); });
+    tile.admitNeighbours(ground);
+    tile.pixels([&](uint32_t, uint8_t& grey) { strongest[index] = std::max<int>(strongest[index], grey); });
   });
-  eachTile([&](int column, int row) {
+  eachTile([&](int column, int row, size_t, const Tile& tile) {
     int most = faintest;
     grounds.neighbours(column, row, [&](int x, int y) { most = std::max(most, strongest[grounds.index(x, y)]); });
-    eachPixel(column, row, [&](int, int, uint8_t& grey) { grey = uint8_t(255 - std::min(255, grey * 255 / most)); });
+    tile.pixels([&](uint32_t, uint8_t& grey) { grey = uint8_t(255 - std::min(255, grey * 255 / most)); });
   });
   eraseLines();
   for (int y = 0; y < height(); y++) {
-    inkRuns(&grey_[size_t(y) * width_], width_, 1, [&](int from, int to) { ink_[y] += to - from; });
+    inkRuns(&grey_[size_t(y) * width_], width_, 1, dark, [&](int from, int to) { ink_[y] += to - from; });
   }
 }
 
@@ -156,12 +201,12 @@ void FlatPicture::eraseLines() {
   std::vector<uint8_t> cleaned = grey_;
   for (int y = 0; y < height(); y++) {
     const size_t row = size_t(y) * width_;
-    inkRuns(&grey_[row], width_, 1, [&](int from, int to) {
+    inkRuns(&grey_[row], width_, 1, dark, [&](int from, int to) {
       if (to - from >= widest) std::fill(&cleaned[row + from], &cleaned[row] + to, 255);
     });
   }
   for (int x = 0; x < width_; x++) {
-    inkRuns(&grey_[x], height(), width_, [&](int from, int to) {
+    inkRuns(&grey_[x], height(), width_, tinted, [&](int from, int to) {
       if (to - from < tallest) return;
       for (int y = from; y < to; y++) cleaned[size_t(y) * width_ + x] = 255;
     });

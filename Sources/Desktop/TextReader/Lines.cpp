@@ -8,7 +8,7 @@
 namespace Desktop {
 namespace {
 
-// All in heights of the line.
+// All in heights of the words.
 constexpr double widestSpace = 2;          ///< words further apart are lines of their own
 constexpr double hyphenSpace = 0.6;        ///< narrower than a space of typewriter text beside a hyphen
 constexpr double syllableSpace = 0.2;      ///< between Korean syllables of one word
@@ -46,20 +46,24 @@ Rectangle around(const Rectangle& a, const Rectangle& b) {
 }
 
 bool isHyphen(const std::string& symbol) { return symbol == "-" || symbol == "_"; }
-bool isKorean(const std::string& symbol) {
+char32_t pointOf(const std::string& symbol) {
   size_t at = 0;
-  const char32_t point = symbol.empty() ? 0 : Base::nextCodePoint(symbol, at);
-  return point >= 0xAC00 && point <= 0xD7A3;
+  return symbol.empty() ? 0 : Base::nextCodePoint(symbol, at);
 }
+bool isWordy(const std::string& symbol) { return Base::isLetter(pointOf(symbol)) || Base::isDigit(pointOf(symbol)); }
+bool isKorean(const std::string& symbol) { return pointOf(symbol) >= 0xAC00 && pointOf(symbol) <= 0xD7A3; }
 
 enum class Joint { space, whole, torn };
 
 /// Whether a word goes on in the next. Where the two overlap it was torn, and the places of its letters are wrong.
-Joint between(const ReadWord& left, const ReadWord& right, double height) {
+Joint between(const ReadWord& left, const ReadWord& right) {
+  const double height = std::max(left.box.height, right.box.height);
   const double gap = right.box.x - left.box.right();
   const std::string &last = left.symbols.back().text, &first = right.symbols.front().text;
   if (gap < 0) return Joint::torn;
-  if (gap < hyphenSpace * height && (isHyphen(last) || isHyphen(first))) return Joint::whole;
+  if (gap < hyphenSpace * height && ((isHyphen(last) && isWordy(first)) || (isWordy(last) && isHyphen(first)))) {
+    return Joint::whole;
+  }
   if (gap < syllableSpace * height && isKorean(last) && isKorean(first)) return Joint::whole;
   return Joint::space;
 }
@@ -69,7 +73,7 @@ TextLine lineOf(std::vector<ReadWord> words) {
   TextLine line{.box = words.front().box};
   for (const ReadWord& each : words) line.box = around(line.box, each.box);
   for (size_t i = 0; i < words.size(); i++) {
-    const Joint joint = i == 0 ? Joint::whole : between(words[i - 1], words[i], line.box.height);
+    const Joint joint = i == 0 ? Joint::whole : between(words[i - 1], words[i]);
     if (joint == Joint::space) line.text += ' ';
     if (joint == Joint::torn) line.tears.push_back(line.text.size());
     for (const ReadWord::Symbol& symbol : words[i].symbols) {

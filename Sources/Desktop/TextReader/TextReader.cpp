@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include <map>
+#include <numeric>
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Timer.h"
