@@ -260,6 +260,10 @@ bool isControl(char32_t point) { return point < 0x20 || (point >= 0x7F && point 
 
 bool isLetter(char32_t point) { return u_isalpha(static_cast<UChar32>(point)); }
 
+bool isAlphanumeric(char32_t point) {
+  return (U_MASK(u_charType(static_cast<UChar32>(point))) & (U_GC_L_MASK | U_GC_M_MASK | U_GC_N_MASK)) != 0;
+}
+
 bool isDigit(char32_t point) { return u_isdigit(static_cast<UChar32>(point)); }
 
 std::string_view trimmedBlanks(std::string_view text) {

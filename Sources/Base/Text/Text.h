@@ -58,6 +58,7 @@ bool isWhiteSpace(char32_t point);  ///< Unicode White_Space, line breaks includ
 bool isNewline(char32_t point);     ///< U+000A to U+000D, U+0085, U+2028, U+2029
 bool isControl(char32_t point);     ///< general category Cc
 bool isLetter(char32_t point);
+bool isAlphanumeric(char32_t point);  ///< letters, marks and numbers of any script
 bool isDigit(char32_t point);  ///< a decimal digit of any script
 
 // Cutting.

@@ -7,14 +7,14 @@
 #include <vector>
 
 #include "Base/Text/Pattern.h"
-#include "PlimCore/Outline/Rect.h"
+#include "PlimCore/Outline/AXNode.h"
 
 namespace PlimCore {
 
 /// A line of text that was recognised in a picture.
 struct ReadText {
   std::string line;
-  Rect box;  ///< in pixels of the picture
+  AXNode::Rect box;  ///< in pixels of the picture
 
   std::pair<double, double> center() const { return {box.x + box.width * 0.5, box.y + box.height * 0.5}; }
   /// The lines as a person reads them: row by row from the top, each from the left.

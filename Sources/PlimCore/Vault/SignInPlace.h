@@ -25,8 +25,8 @@ struct SignInPlace {
     const App* app = std::get_if<App>(&value);
     return app ? &app->bundleID : nullptr;
   }
-  /// The page's origin or the application's bundle id.
-  std::string text() const { return origin() ? origin()->text() : *bundleID(); }
+  /// As people and agents read it: the bundle id, or the page's origin, of which an ordinary https page shows the host.
+  std::string text() const;
 
   bool operator==(const SignInPlace&) const = default;
 };

@@ -1,32 +1,28 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Base/Text/Pattern.h"
+#include "PlimCore/Secrets/KnownTexts.h"
 
 namespace PlimCore {
 
-/// Finds the vault's values in texts without holding one: it knows of each only its length and a salted digest, which
-/// mean nothing outside of this process. Any thread may call.
+/// Finds the vault's values in texts without holding one: it knows of each only what KnownTexts does. Any thread may
+/// call.
 class VaultDigests {
  public:
-  struct Digest {
-    uint64_t hash = 0;
-    size_t count = 0;  ///< bytes of the text
-    auto operator<=>(const Digest&) const = default;
-  };
-
   /// Texts of fewer than `minChars` characters are never known; `noteWordMin` is the shortest word of a note that is.
   VaultDigests(size_t minChars, size_t noteWordMin);
 
-  Digest digest(std::string_view text) const;
   /// Replaces what is known under a key.
   void set(const std::string& key, const std::vector<std::string>& values);
   void remove(const std::string& key) { set(key, {}); }
@@ -34,24 +30,23 @@ class VaultDigests {
   /// Forgets the keys with that prefix that are not in `only`.
   void keep(std::string_view prefix, const std::set<std::string>& only);
 
-  bool holds(std::string_view text) const;
-  bool isEmpty() const;
+  bool holds(std::string_view text) const { return known()->holds(text); }
+  bool isEmpty() const { return known()->isEmpty(); }
   /// Where known values stand, in order and without overlaps.
-  std::vector<Base::Range> ranges(std::string_view text) const;
+  std::vector<Base::Range> ranges(std::string_view text) const { return known()->ranges(text); }
+  /// All that is known now; it does not change any more.
+  std::shared_ptr<const KnownTexts> known() const;
+  /// The first key under which a text is known.
+  std::optional<std::string> keyOf(std::string_view text) const;
 
   const size_t minChars;
   const size_t noteWordMin;
 
  private:
-  class Index;
-
-  std::shared_ptr<const Index> index() const;
-  void rebuild();  // under mutex_
-
   const uint64_t salt_;
   mutable std::mutex mutex_;
-  std::map<std::string, std::set<Digest>> byKey_;
-  std::shared_ptr<const Index> all_;  // swapped whole
+  std::map<std::string, std::set<KnownTexts::Entry>> byKey_;
+  mutable std::shared_ptr<const KnownTexts> all_;  // missing after a change, until somebody asks
 };
 
 }  // namespace PlimCore

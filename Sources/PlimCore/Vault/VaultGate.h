@@ -4,6 +4,7 @@
 #include <mutex>
 #include <optional>
 
+#include "Base/Time/Clock.h"
 #include "PlimCore/Secrets/SecretErrors.h"
 
 namespace PlimCore {
@@ -25,11 +26,10 @@ struct VaultLock {
 /// more. Any thread may call.
 class VaultGate {
  public:
-  using Now = std::function<double()>;
   using Listener = std::function<void(bool open)>;
 
   /// Begins locked. A gate that is not `on` lets everything pass.
-  VaultGate(bool on, double idle, Now now);
+  VaultGate(bool on, double idle, const Base::WallClock& clock);
 
   /// Tells nobody, even when the open time has just run out.
   bool isOpen() const;
@@ -46,7 +46,7 @@ class VaultGate {
  private:
   void tell(bool open);
 
-  const Now now_;  // never calls the gate
+  const Base::WallClock& clock_;
   mutable std::mutex mutex_;
   VaultLock state_;
   bool on_;

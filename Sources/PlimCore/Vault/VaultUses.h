@@ -1,11 +1,11 @@
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "Base/JSON/Record.h"
+#include "Base/Time/Clock.h"
 #include "PlimCore/Admission/Actor.h"
 #include "PlimCore/Shared/NewestFirst.h"
 
@@ -47,10 +47,9 @@ BASE_JSON(VaultUse);
 /// Every use of the vault, newest first. Any thread may call.
 class VaultUses {
  public:
-  using Now = std::function<double()>;
-
   /// Keeps the newest `kept` of `saved`, which may be in any order.
-  VaultUses(size_t kept, Now now, std::vector<VaultUse> saved = {}, NewestFirst<VaultUse>::Save save = {});
+  VaultUses(size_t kept, const Base::WallClock& clock, std::vector<VaultUse> saved = {},
+            NewestFirst<VaultUse>::Save save = {});
 
   void record(const SecretRef& ref, const SecretUse& use, VaultUse::Outcome outcome);
   /// An agent's action that the person declined: one entry for each vault value it named.
@@ -58,7 +57,7 @@ class VaultUses {
   std::vector<VaultUse> all() const { return log_.all(); }
 
  private:
-  const Now now_;
+  const Base::WallClock& clock_;
   NewestFirst<VaultUse> log_;
 };
 

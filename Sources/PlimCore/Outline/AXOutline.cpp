@@ -1,0 +1,102 @@
+#include "PlimCore/Outline/AXOutline.h"
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Outline/ElementLine.h"
+#include "PlimCore/Outline/Roles.h"
+#include "PlimCore/Outline/RowWriter.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+
+namespace PlimCore {
+
+bool AXOutline::isPageRegion(const AXNode& node) { return traitsOf(node.role).region; }
+
+std::vector<AXRow> AXOutline::rows(std::span<const AXNode* const> roots, const OutlineStyle& style) {
+  return style.view == OutlineView::text ? writeWords(roots, style) : writeElements(roots, style);
+}
+
+std::vector<AXRow> AXOutline::rows(const AXNode& root, const OutlineStyle& style) {
+  const AXNode* roots[] = {&root};
+  return rows(roots, style);
+}
+
+void AXOutline::write(std::string& out, const AXRow& row, OutlineView view) {
+  if (view != OutlineView::text) {
+    out.append(static_cast<size_t>(row.depth), ' ').append("e").append(std::to_string(row.handle)).append(" ");
+  }
+  out += row.text;
+}
+
+std::string AXOutline::text(std::span<const AXRow> rows, OutlineView view) {
+  std::string out;
+  out.reserve(rows.size() * 48);
+  const AXRow* before = nullptr;
+  for (const AXRow& row : rows) {
+    if (view == OutlineView::text && before && before->text == row.text) continue;
+    if (before) out += '\n';
+    write(out, row, view);
+    before = &row;
+  }
+  return out;
+}
+
+std::string AXOutline::head(std::string_view text, size_t count) {
+  std::string_view kept = Base::first(text, count);
+  if (kept.size() == text.size()) return std::string(text);
+  if (text[kept.size()] == '\n') return std::string(kept);
+  size_t end = kept.rfind('\n');
+  return std::string(kept.substr(0, end));
+}
+
+std::string AXOutline::cut(std::string_view text, size_t count, const TextSource& from, const SecretFilter& filter) {
+  std::string shown = filter.hide(text, from);
+  if (shown.find_first_of("\n\r\v\f\xC2\xE2") != std::string::npos) {
+    // A line break takes a character as a space does, so what lies behind the cut need not be looked at.
+    shown = Base::joined(Base::lines(Base::first(shown, count + 1)), " ");
+  }
+  return Base::shortened(shown, count);
+}
+
+std::string AXOutline::describe(const AXNode& node, const TextPlace& at, const Policy& policy,
+                                const SecretFilter& filter) {
+  return ElementLine(at, policy, filter).of(node, ElementLine::words(node));
+}
+
+namespace {
+
+class Finder {
+ public:
+  Finder(const std::optional<std::string>& text, const std::optional<std::string>& role, bool exact)
+      : text_(text ? std::optional(Base::folded(*text)) : std::nullopt), role_(role), exact_(exact) {}
+
+  void search(const AXNode& node, size_t limit, std::vector<const AXNode*>& found) const {
+    if (found.size() >= limit) return;
+    if (node.handle != 0 && matches(node)) found.push_back(&node);
+    for (const AXNode& child : node.children) search(child, limit, found);
+  }
+
+ private:
+  bool matches(const AXNode& node) const {
+    if (role_ && node.role != *role_) return false;
+    return !text_ || holds(node.label) || (node.value && holds(*node.value));
+  }
+  bool holds(std::string_view text) const {
+    if (text.empty()) return text_->empty();
+    std::string folded = Base::folded(text);
+    return exact_ ? folded == *text_ : folded.find(*text_) != std::string::npos;
+  }
+
+  std::optional<std::string> text_;
+  const std::optional<std::string>& role_;
+  const bool exact_;
+};
+
+}  // namespace
+
+std::vector<const AXNode*> AXOutline::find(const AXNode& root, const std::optional<std::string>& text,
+                                           const std::optional<std::string>& role, size_t limit, bool exact) {
+  std::vector<const AXNode*> found;
+  Finder(text, role, exact).search(root, limit, found);
+  return found;
+}
+
+}  // namespace PlimCore

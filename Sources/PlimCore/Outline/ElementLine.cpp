@@ -1,0 +1,54 @@
+#include "PlimCore/Outline/ElementLine.h"
+
+#include "PlimCore/Outline/Roles.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimCore {
+
+ElementLine::ElementLine(const TextPlace& at, const Policy& policy, const SecretFilter& filter)
+    : policy_(policy), filter_(filter), source_(TextSource::element({}, at)) {}
+
+std::string_view ElementLine::words(const AXNode& node) {
+  if (!node.label.empty() || node.role != "AXStaticText" || !node.value) return node.label;
+  return *node.value;
+}
+
+std::string ElementLine::cut(std::string_view text, const AXNode& node) const {
+  source_.role = node.role;
+  return AXOutline::cut(text, static_cast<size_t>(policy_.agentLabelChars), source_, filter_);
+}
+
+std::string ElementLine::of(const AXNode& node, std::string_view words) const {
+  std::string line = node.role;
+  if (!words.empty()) {
+    line.append(" \"").append(cut(words, node)).append("\"");
+  } else if (node.identifier && !node.identifier->empty()) {
+    line.append(" #").append(cut(*node.identifier, node));
+  }
+  appendValue(line, node, words);
+  if (node.enabled == false) line += " disabled";
+  if (node.selected) line += " selected";
+  if (node.focused) line += " focused";
+  return line;
+}
+
+void ElementLine::appendValue(std::string& line, const AXNode& node, std::string_view words) const {
+  if (!node.value || node.value->empty() || *node.value == words) return;
+  const std::string& value = *node.value;
+  if (node.role == "AXSecureTextField") {
+    line += " filled";
+  } else if (node.role == "AXHeading") {
+    line.append(" level ").append(cut(value, node));
+  } else if (traitsOf(node.role).toggle) {
+    line += value == "1" ? " on" : value == "0" ? " off" : " mixed";
+  } else {
+    line.append(" = \"").append(cut(value, node)).append("\"");
+  }
+}
+
+std::string ElementLine::name(const AXNode& node) const {
+  std::string_view own = words(node);
+  return own.empty() ? node.role : node.role + " \"" + cut(own, node) + "\"";
+}
+
+}  // namespace PlimCore

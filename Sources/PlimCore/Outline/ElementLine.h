@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "PlimCore/Outline/AXOutline.h"
+
+namespace PlimCore {
+
+/// Writes single elements: role, words, value and state.
+class ElementLine {
+ public:
+  ElementLine(const TextPlace& at, const Policy& policy, const SecretFilter& filter);
+
+  /// `words` stand in for the label.
+  std::string of(const AXNode& node, std::string_view words) const;
+  /// The role and a short name, to point at it.
+  std::string name(const AXNode& node) const;
+
+  /// What the element itself says: its label, or the value of a text.
+  static std::string_view words(const AXNode& node);
+
+ private:
+  void appendValue(std::string& line, const AXNode& node, std::string_view words) const;
+  std::string cut(std::string_view text, const AXNode& node) const;
+
+  const Policy& policy_;
+  const SecretFilter& filter_;
+  mutable TextSource source_;  ///< the place with the role of the element at hand
+};
+
+}  // namespace PlimCore

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <functional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "PlimCore/Outline/AXOutline.h"
+#include "PlimCore/Outline/Roles.h"
+
+namespace PlimCore {
+
+/// Walks trees in reading order and gathers their rows. What a view shows of an element is its writer's.
+class RowWriter {
+ public:
+  virtual ~RowWriter() = default;
+
+  std::vector<AXRow> write(std::span<const AXNode* const> roots);
+
+ protected:
+  explicit RowWriter(const OutlineStyle& style);
+
+  /// The rows of an element and all that it holds. `said` are the words of the line above it, which it need not repeat.
+  void visit(const AXNode& node, int depth, std::string_view said);
+  void visitChildren(const AXNode& node, int depth, std::string_view said);
+
+  /// Adds a row; `text` is not called for one that finds no place.
+  template <class Text>
+  void add(const AXNode& node, int depth, Text text) {
+    lines_++;
+    if (!full()) rows_.push_back({node.handle, depth, text()});
+  }
+  bool full() const { return counting_ || rows_.size() >= most_; }
+
+  virtual void element(const AXNode& node, RoleTraits traits, int depth, std::string_view said) = 0;
+  /// The line that stands for a page region of so many lines.
+  virtual std::string folded(const AXNode& region, size_t lines) = 0;
+  /// The end of the last line, when there were more.
+  virtual std::string more(size_t lines) = 0;
+
+  /// A part of the tree of which nothing is shown.
+  struct Branch {
+    const AXNode* node;
+    size_t lines;
+  };
+  const std::vector<Branch>& leftOut() const { return leftOut_; }
+
+  const OutlineStyle& style_;
+
+ private:
+  bool fold(const AXNode& node, int depth);
+
+  const size_t most_;
+  std::vector<AXRow> rows_;
+  std::vector<Branch> leftOut_;
+  size_t lines_ = 0;  ///< with those that found no place
+  bool counting_ = false;
+  bool inBranch_ = false;
+};
+
+std::vector<AXRow> writeElements(std::span<const AXNode* const> roots, const OutlineStyle& style);
+std::vector<AXRow> writeWords(std::span<const AXNode* const> roots, const OutlineStyle& style);
+
+}  // namespace PlimCore

@@ -1,0 +1,129 @@
+#include "PlimCore/Vault/DigestingStore.h"
+
+#include <algorithm>
+
+#include "Base/Random.h"
+#include "Base/Text/Text.h"
+#include "PlimCore/Vault/VaultValue.h"
+
+namespace PlimCore {
+namespace {
+
+constexpr char between = '\0';
+
+/// A line of a kept file that is long enough to be told from any other text: a part of a key shows in a terminal too.
+constexpr size_t ownLine = 32;
+
+std::vector<std::string> ofNote(std::string_view text, size_t wordMin) {
+  std::vector<std::string> found;
+  for (std::string_view line : Base::lines(text)) {
+    std::vector<std::string_view> words = Base::words(line);
+    if (words.size() == 1) found.emplace_back(words.front());
+  }
+  for (std::string_view word : Base::words(text)) {
+    if (Base::characters(word) >= wordMin) found.emplace_back(word);
+  }
+  return found;
+}
+
+void add(std::vector<std::string>& found, const std::string& value) {
+  found.push_back(value);
+  std::vector<std::string_view> lines = Base::lines(value);
+  if (lines.size() == 1) return;
+  found.emplace_back(Base::trimmed(value));
+  for (std::string_view line : lines) {
+    std::vector<std::string_view> words = Base::words(line);
+    if (words.size() == 1 && words.front().size() >= ownLine) found.emplace_back(words.front());
+  }
+}
+
+}  // namespace
+
+DigestingStore::DigestingStore(std::shared_ptr<SecretStore> inner, std::shared_ptr<VaultDigests> digests,
+                               std::string tag)
+    : inner_(std::move(inner)), digests_(std::move(digests)), tag_(std::move(tag)) {}
+
+std::string DigestingStore::key(const std::string& name) const { return tag_ + between + name; }
+
+std::vector<std::string> DigestingStore::secrets(const std::string& stored, const VaultItem& item) const {
+  if (item.isOpen()) return {};
+  if (item.kind.isNote()) return ofNote(stored, digests_->noteWordMin);
+  const VaultValue value = VaultValue::of(stored);
+  std::vector<std::string> found;
+  add(found, value.main);
+  for (const std::string& each : value.previous) add(found, each);
+  return found;
+}
+
+void DigestingStore::refresh() {
+  const std::map<std::string, std::string> values = inner_->allValues();
+  std::map<std::string, VaultItem> items;
+  for (KeptSecret& each : inner_->items()) items[each.name()] = std::move(each.item);
+  std::set<std::string> keys;
+  for (const auto& [name, stored] : values) {
+    auto item = items.find(name);
+    digests_->set(key(name), secrets(stored, item == items.end() ? KeptSecret::value(name).item : item->second));
+    keys.insert(key(name));
+  }
+  digests_->keep(key({}), keys);
+}
+
+void DigestingStore::keep(const std::string& value, const VaultItem& item) {
+  inner_->keep(value, item);
+  digests_->set(key(item.name), secrets(value, item));
+}
+
+void DigestingStore::keepAll(const std::vector<StoredItem>& items) {
+  inner_->keepAll(items);
+  for (const StoredItem& each : items) digests_->set(key(each.item.name), secrets(each.value, each.item));
+}
+
+void DigestingStore::describe(const VaultItem& item) {
+  const std::vector<KeptSecret> items = inner_->items();
+  auto kept = std::ranges::find(items, item.name, &KeptSecret::name);
+  const bool isKnown = kept != items.end() && kept->item.isOpen() == item.isOpen();
+  inner_->describe(item);
+  if (isKnown) return;
+  if (item.isOpen()) {
+    digests_->remove(key(item.name));
+  } else if (auto value = inner_->value(item.name)) {
+    digests_->set(key(item.name), secrets(*value, item));
+  }
+}
+
+void DigestingStore::rename(const std::string& old, const VaultItem& item) {
+  inner_->rename(old, item);
+  digests_->move(key(old), key(item.name));
+}
+
+void DigestingStore::remove(const std::string& name) {
+  inner_->remove(name);
+  digests_->remove(key(name));
+}
+
+SecretCreationStore& DigestingStore::creating() const {
+  auto* store = dynamic_cast<SecretCreationStore*>(inner_.get());
+  if (!store) throw SecretCreationError(SecretCreationError::Kind::unsupported);
+  return *store;
+}
+
+bool DigestingStore::supportsSecretCreation() const {
+  auto* store = dynamic_cast<SecretCreationStore*>(inner_.get());
+  return store && store->supportsSecretCreation();
+}
+
+SecretCreationReceipt DigestingStore::createSecret(const std::string& value, const VaultItem& item,
+                                                   const std::string& storeID, const std::string& operationID) {
+  SecretCreationStore& store = creating();
+  // Known before it is kept, and under a key of its own: nobody learns whether the creation came about.
+  digests_->set(std::string("creation") + between + Base::randomUUID(), {value});
+  return store.createSecret(value, item, storeID, operationID);
+}
+
+std::optional<SecretCreationReceipt> DigestingStore::creationEvidence(const std::string& name,
+                                                                      const std::string& storeID,
+                                                                      const std::string& operationID) {
+  return creating().creationEvidence(name, storeID, operationID);
+}
+
+}  // namespace PlimCore

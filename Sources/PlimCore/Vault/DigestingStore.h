@@ -1,0 +1,52 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "PlimCore/Vault/SecretCreation.h"
+#include "PlimCore/Vault/SecretStore.h"
+#include "PlimCore/Vault/VaultDigests.h"
+
+namespace PlimCore {
+
+/// Keeps a table of digests in step with a store, so that the secret filter finds the store's values. What fails in
+/// the store leaves the table as it was.
+class DigestingStore : public SecretStore, public SecretCreationStore {
+ public:
+  /// `tag` tells the stores apart that share one table.
+  DigestingStore(std::shared_ptr<SecretStore> inner, std::shared_ptr<VaultDigests> digests, std::string tag);
+
+  /// Reads all values afresh into the table. Throws the store's errors.
+  void refresh();
+  /// The texts by which an item's value is recognised: none of an open one; a password with the earlier ones; of a note
+  /// the lines that are one word, and its long words.
+  std::vector<std::string> secrets(const std::string& stored, const VaultItem& item) const;
+
+  std::string place() const override { return inner_->place(); }
+  std::vector<KeptSecret> items() override { return inner_->items(); }
+  std::optional<std::string> value(const std::string& name) override { return inner_->value(name); }
+  std::map<std::string, std::string> allValues() override { return inner_->allValues(); }
+  void keep(const std::string& value, const VaultItem& item) override;
+  void describe(const VaultItem& item) override;
+  void rename(const std::string& old, const VaultItem& item) override;
+  void keepAll(const std::vector<StoredItem>& items) override;
+  void remove(const std::string& name) override;
+
+  bool supportsSecretCreation() const override;
+  SecretCreationReceipt createSecret(const std::string& value, const VaultItem& item, const std::string& storeID,
+                                     const std::string& operationID) override;
+  std::optional<SecretCreationReceipt> creationEvidence(const std::string& name, const std::string& storeID,
+                                                        const std::string& operationID) override;
+
+ private:
+  std::string key(const std::string& name) const;
+  /// The inner store as one that creates secrets; throws when it does not.
+  SecretCreationStore& creating() const;
+
+  const std::shared_ptr<SecretStore> inner_;
+  const std::shared_ptr<VaultDigests> digests_;
+  const std::string tag_;
+};
+
+}  // namespace PlimCore

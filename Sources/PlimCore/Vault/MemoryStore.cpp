@@ -1,0 +1,65 @@
+#include "PlimCore/Vault/MemoryStore.h"
+
+#include "PlimCore/Secrets/SecretErrors.h"
+
+namespace PlimCore {
+namespace {
+
+SecretUnknown unknown(const std::string& name) { return SecretUnknown({SecretRef::Kind::named, name}); }
+
+}  // namespace
+
+MemoryStore::MemoryStore(const std::map<std::string, std::string>& values) {
+  for (const auto& [name, value] : values) held_[name] = {value, KeptSecret::value(name).item};
+}
+
+std::string MemoryStore::place() const { return "메모리 (plim-host를 끄면 사라져요)"; }
+
+std::vector<KeptSecret> MemoryStore::items() {
+  std::lock_guard hold(mutex_);
+  std::vector<KeptSecret> items;
+  for (const auto& [name, stored] : held_) items.push_back({stored.item, {}});
+  return items;
+}
+
+std::optional<std::string> MemoryStore::value(const std::string& name) {
+  std::lock_guard hold(mutex_);
+  auto found = held_.find(name);
+  return found == held_.end() ? std::nullopt : std::optional(found->second.value);
+}
+
+void MemoryStore::keep(const std::string& value, const VaultItem& item) {
+  std::lock_guard hold(mutex_);
+  held_[item.name] = {value, item};
+}
+
+void MemoryStore::describe(const VaultItem& item) {
+  std::lock_guard hold(mutex_);
+  auto found = held_.find(item.name);
+  if (found == held_.end()) throw unknown(item.name);
+  found->second.item = item;
+}
+
+void MemoryStore::rename(const std::string& old, const VaultItem& item) {
+  std::lock_guard hold(mutex_);
+  auto found = held_.find(old);
+  if (found == held_.end()) throw unknown(old);
+  if (held_.contains(item.name)) throw SecretNameTaken(item.name);
+  held_[item.name] = {std::move(found->second.value), item};
+  held_.erase(old);
+}
+
+void MemoryStore::remove(const std::string& name) {
+  std::lock_guard hold(mutex_);
+  held_.erase(name);
+}
+
+ReadOnceStore::ReadOnceStore(SecretStore& source)
+    : place_(source.place()), kept_(source.items()), values_(source.allValues()) {}
+
+std::optional<std::string> ReadOnceStore::value(const std::string& name) {
+  auto found = values_.find(name);
+  return found == values_.end() ? std::nullopt : std::optional(found->second);
+}
+
+}  // namespace PlimCore

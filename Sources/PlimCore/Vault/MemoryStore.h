@@ -1,0 +1,57 @@
+#pragma once
+
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "PlimCore/Vault/SecretStore.h"
+
+namespace PlimCore {
+
+/// A vault that is gone when the host ends. Any thread may call.
+class MemoryStore : public SecretStore {
+ public:
+  /// Values under their names, as plain value items.
+  explicit MemoryStore(const std::map<std::string, std::string>& values = {});
+
+  std::string place() const override;
+  std::vector<KeptSecret> items() override;
+  std::optional<std::string> value(const std::string& name) override;
+  void keep(const std::string& value, const VaultItem& item) override;
+  void describe(const VaultItem& item) override;
+  void rename(const std::string& old, const VaultItem& item) override;
+  void remove(const std::string& name) override;
+
+ private:
+  std::mutex mutex_;
+  std::map<std::string, StoredItem> held_;  // by the item's name
+};
+
+/// What another store held at one moment. It never changes, and writing to it throws ReadOnly.
+class ReadOnceStore : public SecretStore {
+ public:
+  struct ReadOnly : std::runtime_error {
+    ReadOnly() : std::runtime_error("this copy of the vault can only be read") {}
+  };
+
+  /// Reads everything at once, or throws the store's error.
+  explicit ReadOnceStore(SecretStore& source);
+
+  std::string place() const override { return place_; }
+  std::vector<KeptSecret> items() override { return kept_; }
+  std::optional<std::string> value(const std::string& name) override;
+  std::map<std::string, std::string> allValues() override { return values_; }
+  void keep(const std::string&, const VaultItem&) override { throw ReadOnly(); }
+  void describe(const VaultItem&) override { throw ReadOnly(); }
+  void rename(const std::string&, const VaultItem&) override { throw ReadOnly(); }
+  void keepAll(const std::vector<StoredItem>&) override { throw ReadOnly(); }
+  void remove(const std::string&) override { throw ReadOnly(); }
+
+ private:
+  const std::string place_;
+  const std::vector<KeptSecret> kept_;
+  const std::map<std::string, std::string> values_;
+};
+
+}  // namespace PlimCore

@@ -1,0 +1,135 @@
+#include "PlimCore/Vault/SecretStore.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Secrets/SecretErrors.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/VaultShelf.h"
+#include "PlimCore/Vault/VaultValue.h"
+
+namespace PlimCore {
+namespace {
+
+using Refusal = TypedItem::Refusal;
+
+const KeptSecret* current(const std::vector<KeptSecret>& items, std::string_view name) {
+  auto found = std::ranges::find(items, name, &KeptSecret::name);
+  return found == items.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+BASE_FIELDS(KeptSecret) {
+  field("item", it.item);
+  field("kept", it.kept);
+}
+
+KeptSecret KeptSecret::value(std::string name, std::optional<Base::Date> kept) {
+  KeptSecret secret;
+  secret.item.name = std::move(name);
+  secret.kept = kept;
+  return secret;
+}
+
+const KeptSecret* named(const std::vector<KeptSecret>& items, std::string_view name) {
+  if (const KeptSecret* found = current(items, name)) return found;
+  const KeptSecret* once = nullptr;
+  for (const KeptSecret& each : items) {
+    if (std::ranges::find(each.item.formerNames, name) == each.item.formerNames.end()) continue;
+    if (once) return nullptr;
+    once = &each;
+  }
+  return once;
+}
+
+SecretNameTaken::SecretNameTaken(std::string name)
+    : std::runtime_error("the name " + name + " is taken"), name(std::move(name)) {}
+
+void SecretStore::keepAll(const std::vector<StoredItem>& items) {
+  for (const StoredItem& each : items) keep(each.value, each.item);
+}
+
+std::map<std::string, std::string> SecretStore::allValues() {
+  std::map<std::string, std::string> values;
+  for (StoredItem& each : storedItems(*this)) values[each.item.name] = std::move(each.value);
+  return values;
+}
+
+std::vector<StoredItem> storedItems(SecretStore& store) {
+  std::vector<StoredItem> stored;
+  for (const KeptSecret& each : store.items()) {
+    if (auto value = store.value(each.name())) stored.push_back({std::move(*value), each.item});
+  }
+  return stored;
+}
+
+void keepValue(SecretStore& store, const std::string& value, const std::string& name,
+               const std::optional<std::string>& collection) {
+  const std::vector<KeptSecret> items = store.items();
+  VaultItem item;
+  item.name = name;
+  if (const KeptSecret* existing = current(items, name)) {
+    item.agents = existing->item.agents;
+    item.hold = existing->item.hold;
+    item.setCollection(collection ? collection : existing->item.collection());
+  } else {
+    item.setCollection(collection ? collection : VaultShelf::home(name, items));
+  }
+  store.keep(value, item);
+}
+
+std::optional<Refusal> setPlain(SecretStore& store, const std::string& name, bool plain) {
+  const std::vector<KeptSecret> items = store.items();
+  const KeptSecret* found = current(items, name);
+  if (!found) return Refusal{Refusal::Kind::missing, name};
+  if (!found->item.kind.isValue()) return Refusal{Refusal::Kind::noValue, name};
+  VaultItem item = found->item;
+  item.plain = plain;
+  try {
+    store.describe(item);
+  } catch (const SecretUnknown&) {
+    return Refusal{Refusal::Kind::missing, name};
+  }
+  return std::nullopt;
+}
+
+std::optional<Refusal> rename(SecretStore& store, const std::string& old, const std::string& name) {
+  if (name == old) return std::nullopt;
+  if (!SecretRef::isName(name)) return Refusal{Refusal::Kind::badName, {}};
+  const std::vector<KeptSecret> items = store.items();
+  const KeptSecret* found = current(items, old);
+  if (!found) return Refusal{Refusal::Kind::missing, old};
+  if (current(items, name)) return Refusal{Refusal::Kind::taken, name};
+  VaultItem item = found->item;
+  std::erase_if(item.formerNames, [&](const std::string& each) { return each == old || each == name; });
+  item.formerNames.push_back(old);
+  item.name = name;
+  try {
+    store.rename(old, item);
+  } catch (const SecretNameTaken&) {
+    return Refusal{Refusal::Kind::taken, name};
+  } catch (const SecretUnknown&) {
+    return Refusal{Refusal::Kind::missing, old};
+  }
+  return std::nullopt;
+}
+
+void change(SecretStore& store, VaultItem item, const std::optional<std::string>& password,
+            const std::optional<std::string>& oneTime, const Policy& policy, double at) {
+  std::optional<std::string> stored = store.value(item.name);
+  if (!stored) throw SecretUnknown(SecretRef{SecretRef::Kind::named, item.name});
+  VaultValue value = VaultValue::of(*stored);
+  if (password) value = value.changing(*password, policy.vaultPreviousMax, at);
+  if (oneTime) value.oneTime = oneTime->empty() ? std::nullopt : oneTime;
+  const auto most = static_cast<size_t>(policy.vaultStoredMax);
+  while (!value.previous.empty() && Base::characters(value.stored()) > most) value.previous.pop_back();
+  item.hasOneTime = value.oneTime.has_value();
+  if (password) {
+    item.refused.reset();
+    item.hasPassword = !password->empty();
+  }
+  store.keep(value.stored(), item);
+}
+
+}  // namespace PlimCore

@@ -1,0 +1,63 @@
+#include "PlimCore/Vault/VaultDigests.h"
+
+#include "Base/Random.h"
+#include "Base/Text/Text.h"
+
+namespace PlimCore {
+
+VaultDigests::VaultDigests(size_t minChars, size_t noteWordMin)
+    : minChars(minChars), noteWordMin(noteWordMin), salt_(Base::randomNumber()) {}
+
+void VaultDigests::set(const std::string& key, const std::vector<std::string>& values) {
+  std::set<KnownTexts::Entry> entries;
+  for (const std::string& each : values) {
+    if (Base::characters(each) >= minChars && each.size() >= KnownTexts::shortest) {
+      entries.insert(KnownTexts::entry(each, salt_));
+    }
+  }
+  std::lock_guard hold(mutex_);
+  if (entries.empty()) {
+    byKey_.erase(key);
+  } else {
+    byKey_[key] = std::move(entries);
+  }
+  all_.reset();
+}
+
+void VaultDigests::move(const std::string& key, const std::string& to) {
+  std::lock_guard hold(mutex_);
+  auto entries = byKey_.extract(key);
+  byKey_.erase(to);
+  if (!entries.empty()) {
+    entries.key() = to;
+    byKey_.insert(std::move(entries));
+  }
+  all_.reset();
+}
+
+void VaultDigests::keep(std::string_view prefix, const std::set<std::string>& only) {
+  std::lock_guard hold(mutex_);
+  std::erase_if(byKey_, [&](const auto& each) { return each.first.starts_with(prefix) && !only.contains(each.first); });
+  all_.reset();
+}
+
+std::shared_ptr<const KnownTexts> VaultDigests::known() const {
+  std::lock_guard hold(mutex_);
+  if (!all_) {
+    std::vector<KnownTexts::Entry> entries;
+    for (const auto& [key, its] : byKey_) entries.insert(entries.end(), its.begin(), its.end());
+    all_ = std::make_shared<const KnownTexts>(std::move(entries), salt_);
+  }
+  return all_;
+}
+
+std::optional<std::string> VaultDigests::keyOf(std::string_view text) const {
+  const KnownTexts::Entry entry = KnownTexts::entry(text, salt_);
+  std::lock_guard hold(mutex_);
+  for (const auto& [key, entries] : byKey_) {
+    if (entries.contains(entry)) return key;
+  }
+  return std::nullopt;
+}
+
+}  // namespace PlimCore

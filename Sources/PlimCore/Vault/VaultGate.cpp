@@ -1,0 +1,81 @@
+#include "PlimCore/Vault/VaultGate.h"
+
+namespace PlimCore {
+
+void VaultLock::used(double at, double idle) {
+  if (isOpen(at)) {
+    open(at, idle);
+  } else {
+    lock();
+  }
+}
+
+VaultGate::VaultGate(bool on, double idle, const Base::WallClock& clock) : clock_(clock), on_(on), idle_(idle) {}
+
+bool VaultGate::isOpen() const {
+  std::lock_guard hold(mutex_);
+  return !on_ || state_.isOpen(clock_.since1970());
+}
+
+bool VaultGate::isOn() const {
+  std::lock_guard hold(mutex_);
+  return on_;
+}
+
+void VaultGate::open() {
+  {
+    std::lock_guard hold(mutex_);
+    state_.open(clock_.since1970(), idle_);
+  }
+  tell(true);
+}
+
+void VaultGate::close() {
+  bool wasOpen;
+  {
+    std::lock_guard hold(mutex_);
+    wasOpen = on_ && state_.isOpen(clock_.since1970());
+    state_.lock();
+  }
+  if (wasOpen) tell(false);
+}
+
+void VaultGate::pass(const SecretRef& ref) {
+  bool ranOut;
+  {
+    std::lock_guard hold(mutex_);
+    if (!on_) return;
+    ranOut = state_.openUntil.has_value();
+    state_.used(clock_.since1970(), idle_);
+    if (state_.openUntil) return;
+  }
+  if (ranOut) tell(false);
+  throw VaultLocked(ref);
+}
+
+void VaultGate::set(bool on, double idle) {
+  {
+    std::lock_guard hold(mutex_);
+    idle_ = idle;
+    if (on == on_) return;
+    on_ = on;
+    state_.lock();
+  }
+  tell(!on);
+}
+
+void VaultGate::onChange(Listener listener) {
+  std::lock_guard hold(mutex_);
+  changed_ = std::move(listener);
+}
+
+void VaultGate::tell(bool open) {
+  Listener listener;
+  {
+    std::lock_guard hold(mutex_);
+    listener = changed_;
+  }
+  if (listener) listener(open);
+}
+
+}  // namespace PlimCore

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace PlimCore {
+
+/// What lies under an item's name. A value with nothing but `main` is stored as the bare text, which any store and
+/// older data can read; a richer one behind a mark, as JSON.
+struct VaultValue {
+  std::string main;  ///< the value; for a login its password
+  std::optional<std::string> oneTime;
+  std::vector<std::string> previous;        ///< earlier passwords, newest first
+  std::optional<double> changed;            ///< when the password last changed, in seconds since 1970
+  std::map<std::string, std::string> keys;  ///< private keys of passkeys by credential id, both as bytes
+
+  /// Never fails: what is no readable envelope is a bare value.
+  static VaultValue of(std::string_view stored);
+  std::string stored() const;
+  /// After a new password, with at most `keep` earlier ones. The same password changes nothing.
+  VaultValue changing(const std::string& password, int64_t keep, double at) const;
+
+  bool operator==(const VaultValue&) const = default;
+};
+
+}  // namespace PlimCore

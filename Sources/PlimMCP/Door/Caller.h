@@ -1,0 +1,53 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Base/JSON/Record.h"
+#include "PlimCore/Session/Caller.h"
+
+namespace PlimMCP {
+
+class ShelfRoles;
+
+namespace AgentKeys {
+
+/// What an agent key may reach in the vault.
+struct Reach {
+  std::vector<std::string> collections;
+  std::vector<std::string> items;
+  bool names = false;  ///< it may see the names of all that agents may use
+
+  bool operator==(const Reach&) const = default;
+};
+BASE_JSON(Reach);
+
+}  // namespace AgentKeys
+
+/// Who made a request, as the door found out.
+struct Caller {
+  enum class Way { tokenFile, signIn, agentKey };
+
+  std::string credential;
+  std::string subject;
+  Way way = Way::tokenFile;
+  std::optional<std::string> client;  ///< the agent product's name
+  std::optional<std::string> agent;   ///< the agent that the key was made for
+  std::optional<std::string> keyID;
+  std::optional<std::string> keyBinding;  ///< the key's hash when it was shown
+  std::optional<PlimCore::AgentSession> session;
+  std::optional<std::string> base;          ///< the address under which the caller reached the door
+  std::shared_ptr<const ShelfRoles> roles;  ///< missing for callers without limits in the vault
+
+  /// Whoever can read the host's token file.
+  static Caller tokenFile() { return {.credential = "token file", .subject = "caller"}; }
+};
+
+constexpr auto textsOf(Caller::Way) {
+  return Base::texts<Caller::Way>(
+      {{Caller::Way::tokenFile, "token-file"}, {Caller::Way::signIn, "sign-in"}, {Caller::Way::agentKey, "agent-key"}});
+}
+
+}  // namespace PlimMCP

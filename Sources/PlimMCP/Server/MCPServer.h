@@ -1,0 +1,48 @@
+#pragma once
+
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "PlimMCP/Server/ToolRunner.h"
+
+namespace PlimMCP {
+
+/// The client names that callers gave when they initialised, by credential.
+class ClientNames {
+ public:
+  void keep(const std::string& credential, std::string name);
+  std::optional<std::string> of(const std::string& credential) const;
+
+ private:
+  mutable std::mutex lock_;
+  std::map<std::string, std::string> byCaller_;  // guarded by lock_
+};
+
+/// Answers the requests of the Model Context Protocol. Any number of threads may use one server at once.
+class MCPServer {
+ public:
+  /// `names` and `runner` outlive the server.
+  MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, ClientNames& names);
+
+  /// The answer to one request body; missing when none is to be sent.
+  std::optional<std::string> handle(std::string_view body, const Caller& caller) const;
+
+  /// What clients are told about plim when they connect.
+  static std::string_view instructions();
+
+ private:
+  JSON answer(const std::string& method, const JSON::Object& params, const JSON& id, const Caller& caller) const;
+  JSON initialize(const JSON::Object& params, const JSON& id, const Caller& caller) const;
+  JSON call(const JSON::Object& params, const JSON& id, const Caller& caller) const;
+
+  const std::string version_;
+  const std::vector<ToolDefinition> tools_;
+  const JSON toolList_;
+  ToolRunner& runner_;
+  ClientNames& names_;
+};
+
+}  // namespace PlimMCP

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Base/JSON/JSON.h"
+#include "PlimMCP/Door/Caller.h"
+
+namespace PlimMCP {
+
+using Base::JSON;
+
+/// One tool as clients list it.
+struct ToolDefinition {
+  std::string name;
+  std::string description;
+  bool readOnly = false;
+  bool destructive = false;  ///< clients are told to take care
+  JSON inputSchema;
+
+  JSON json() const;
+  bool operator==(const ToolDefinition&) const = default;
+};
+
+/// What a tool call gives back. A failure is a result too.
+struct ToolResult {
+  JSON structured;
+  bool isError = false;
+  std::vector<std::string> pngs;
+
+  /// `code` is a snake_case word, `message` a whole sentence.
+  static ToolResult failure(std::string_view code, std::string_view message);
+
+  JSON json() const;
+  bool operator==(const ToolResult&) const = default;
+};
+
+/// Runs the tools that the server lists.
+class ToolRunner {
+ public:
+  virtual ~ToolRunner() = default;
+  /// Returns when the tool is done. Never throws: a failure is a result.
+  virtual ToolResult run(const std::string& name, const JSON::Object& arguments, const Caller& caller) = 0;
+};
+
+}  // namespace PlimMCP

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Vault/SignInPlace.h"
+#if __has_include("PlimCore/Secrets/ShownValue.h")
+#include "PlimCore/Secrets/ShownValue.h"
+#else
+struct PlimCore::ShownValue {};
+#endif
+
+/// A secret filter that knows a few values and nothing else.
+class PlainFilter : public PlimCore::SecretFilter {
+ public:
+  PlainFilter() = default;
+  explicit PlainFilter(std::map<std::string, std::string> secrets) : secrets_(std::move(secrets)) {}
+
+  std::string hide(std::string_view text, const PlimCore::TextSource&) const override {
+    std::string shown(text);
+    for (const auto& [value, reference] : secrets_) shown = Base::replaced(shown, value, reference);
+    return shown;
+  }
+  std::vector<Base::Range> spans(std::string_view, const PlimCore::TextSource&) const override { return {}; }
+  std::vector<Base::Range> runs(std::string_view, const PlimCore::TextSource&) const override { return {}; }
+  std::string veil(std::string_view text) const override { return hide(text, PlimCore::TextSource::result); }
+  std::vector<PlimCore::HiddenSecret> hidden(std::string_view) const override { return {}; }
+  PlimCore::Resolved resolve(const PlimCore::Action& action, const PlimCore::SecretUse&) override {
+    return {action, {}};
+  }
+  PlimCore::Reveal reveal(const PlimCore::SecretRef&) const override { return {PlimCore::Reveal::Unknown{}}; }
+  PlimCore::ShownValue showForGood(const PlimCore::SecretRef& ref) override { throw PlimCore::NotRevealable(ref); }
+  bool held(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&, const PlaceOf&) override {
+    return false;
+  }
+  std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action&, PlimCore::AgentDoor, const PlaceOf&) override {
+    return {};
+  }
+  void approved(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&,
+                const PlaceOf&) override {}
+
+ private:
+  std::map<std::string, std::string> secrets_;
+};

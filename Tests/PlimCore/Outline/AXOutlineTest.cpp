@@ -1,0 +1,243 @@
+#include "PlimCore/Outline/AXOutline.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "Base/Text/Text.h"
+#include "Fakes/PlainFilter.h"
+#include "PlimCore/Outline/OutlineDelta.h"
+#include "PlimCore/Outline/OutlineSection.h"
+#include "PlimCore/Settings/Policy.h"
+
+using namespace PlimCore;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+AXNode node(std::string role, std::string label = {}, std::vector<AXNode> children = {}) {
+  return {.role = std::move(role), .label = std::move(label), .children = std::move(children)};
+}
+
+AXNode valued(std::string role, std::string label, std::string value) {
+  return {.role = std::move(role), .label = std::move(label), .value = std::move(value)};
+}
+
+AXNode text(std::string words) { return node("AXStaticText", std::move(words)); }
+
+/// Numbers the nodes in reading order, as readers do.
+AXNode numbered(AXNode root, int64_t first = 0) {
+  struct Count {
+    int64_t next;
+    void over(AXNode& each) {
+      each.handle = next++;
+      for (AXNode& child : each.children) over(child);
+    }
+  };
+  Count{first}.over(root);
+  return root;
+}
+
+class Outline : public testing::Test {
+ protected:
+  std::vector<AXRow> rows(const AXNode& root, OutlineView view = OutlineView::all, bool fold = true) {
+    return AXOutline::rows(root, {policy, filter, {"com.example.Mail", {}, {}}, view, fold});
+  }
+  std::string write(const AXNode& root, OutlineView view = OutlineView::all, bool fold = true) {
+    return AXOutline::text(rows(root, view, fold), view);
+  }
+
+  Policy policy;
+  PlainFilter filter{{{"hunter2hunter2", "{{secret:0a1b2c3d}}"}}};
+};
+
+AXNode mailWindow() {
+  AXNode save = node("AXButton", "Save", {text("Save")});
+  save.enabled = false;
+  AXNode to = valued("AXTextField", "To", "ann@example.com");
+  to.focused = true;
+  return numbered(node(
+      "AXApplication", "Mail",
+      {node(
+          "AXWindow", "New message",
+          {node("AXGroup", "", {node("AXGroup", "", {to}), valued("AXSecureTextField", "Password", "hunter2hunter2")}),
+           node("AXTable", "",
+                {node("AXRow", "", {node("AXCell", "", {text("Inbox")})}),
+                 node("AXRow", "", {node("AXCell", "", {text("a.txt")}), node("AXCell", "", {text("12 KB")})})}),
+           valued("AXCheckBox", "Urgent", "1"), save, node("AXImage")})}));
+}
+
+TEST_F(Outline, SaysWhatAnElementIsAndShows) {
+  EXPECT_EQ(write(mailWindow()), R"(e1 AXWindow "New message"
+ e4 AXTextField "To" = "ann@example.com" focused
+ e5 AXSecureTextField "Password" filled
+ e6 AXTable
+  e7 AXRow "Inbox"
+  e10 AXRow
+   e11 AXCell "a.txt"
+   e13 AXCell "12 KB"
+ e15 AXCheckBox "Urgent" on
+ e16 AXButton "Save" disabled)");
+}
+
+TEST_F(Outline, ControlsAreCalledByTheWordsInThem) {
+  EXPECT_EQ(write(mailWindow(), OutlineView::controls), R"(e4 AXTextField "To" = "ann@example.com" focused
+e5 AXSecureTextField "Password" filled
+e7 AXRow "Inbox"
+e10 AXRow "a.txt 12 KB"
+ e11 AXCell "a.txt"
+ e13 AXCell "12 KB"
+e15 AXCheckBox "Urgent" on
+e16 AXButton "Save" disabled)");
+}
+
+TEST_F(Outline, WordsOfAPageFlowInLines) {
+  AXNode page = numbered(node(
+      "AXWebArea", "Docs",
+      {node("AXHeading", "Start here", {text("Start here")}),
+       node("AXGroup", "", {text("See"), node("AXLink", "", {text("the guide")}), text("."), node("AXButton", "Copy")}),
+       node("AXGroup", "", {text("Next")})}));
+  EXPECT_EQ(write(page, OutlineView::text), "Docs\nStart here\nSee the guide.\nCopy\nNext");
+  EXPECT_EQ(write(mailWindow(), OutlineView::text),
+            "New message\nTo: ann@example.com\nPassword\nInbox\na.txt\n12 KB\nUrgent\nSave");
+}
+
+TEST_F(Outline, HidesASecretBeforeItCutsTheText) {
+  policy.agentLabelChars = 20;
+  AXNode field = valued("AXTextField", "Key", "the key is hunter2hunter2");
+  EXPECT_EQ(AXOutline::describe(field, {}, policy, filter), "AXTextField \"Key\" = \"the key is {{secret…\"");
+  EXPECT_EQ(AXOutline::cut("one\r\ntwo\nthree", 9, TextSource::result, filter), "one two …");
+}
+
+TEST_F(Outline, FoldsThePartsOfAPageAroundItsContent) {
+  AXNode menu = node("AXLandmarkNavigation", "Main", {node("AXLink", "Home"), node("AXLink", "About")});
+  AXNode page = numbered(node("AXWebArea", "", {menu, node("AXLandmarkMain", "", {node("AXHeading", "News")})}), 1);
+  EXPECT_THAT(write(page), HasSubstr(" e2 AXLandmarkNavigation \"Main\" (2 lines, root opens it)\n e5"));
+  EXPECT_THAT(write(page, OutlineView::text), HasSubstr("(menu Main: 2 lines, shown with fold false)\nNews"));
+  EXPECT_THAT(write(page, OutlineView::all, false), HasSubstr("  e3 AXLink \"Home\"\n  e4 AXLink \"About\""));
+
+  page.children[0].children[1].focused = true;
+  EXPECT_THAT(write(page), HasSubstr("e4 AXLink \"About\" focused"));
+}
+
+TEST_F(Outline, ShowsTheEndOfATerminalAndTheBeginningOfOtherLongTexts) {
+  policy.agentFoldLines = 2;
+  AXNode area = valued("AXTextArea", "", "one\ntwo\n\nthree\nfour\n");
+  EXPECT_EQ(write(area, OutlineView::text), "one\ntwo\n(… 2 more lines)");
+  EXPECT_EQ(write(area, OutlineView::text, false), "one\ntwo\nthree\nfour");
+  std::vector<AXRow> terminal =
+      AXOutline::rows(area, {policy, filter, {"com.apple.Terminal", {}, {}}, OutlineView::text});
+  EXPECT_EQ(AXOutline::text(terminal, OutlineView::text), "(… 2 earlier lines)\nthree\nfour");
+}
+
+TEST_F(Outline, EndsALargeWindowWithWhereToLookNext) {
+  policy.agentOutlineMaxRows = 50;
+  std::vector<AXNode> lines(100, node("AXButton", "Line"));
+  AXNode window = numbered(node(
+      "AXWindow", "Files", {node("AXList", "First", lines), node("AXList", "Second", lines), node("AXButton", "OK")}));
+  std::vector<AXRow> shown = rows(window);
+  ASSERT_EQ(shown.size(), 50);
+  EXPECT_EQ(shown.back().text, "AXButton \"Line\" … 154 more lines, root opens e102 AXList \"Second\" (101)");
+  EXPECT_EQ(shown.back().handle, 49);
+}
+
+TEST_F(Outline, CutsTheTextAtAWholeLine) {
+  for (auto [count, expected] : std::vector<std::pair<size_t, std::string>>{{100, "one\ntwo\nthree"},
+                                                                            {13, "one\ntwo\nthree"},
+                                                                            {12, "one\ntwo"},
+                                                                            {7, "one\ntwo"},
+                                                                            {6, "one"},
+                                                                            {2, "on"}}) {
+    EXPECT_EQ(AXOutline::head("one\ntwo\nthree", count), expected) << count;
+  }
+  std::vector<AXRow> shown = rows(mailWindow());
+  std::string text = AXOutline::text(shown, OutlineView::all);
+  for (size_t budget : {10, 100, 200, 1000}) {
+    std::string cut = AXOutline::head(text, budget);
+    auto fits = OutlineDelta::fitting(shown, OutlineView::all, Base::characters(cut));
+    EXPECT_LE(cut.size(), budget);
+    if (budget > 30) {
+      EXPECT_EQ(AXOutline::text(fits, OutlineView::all), cut);
+    }
+  }
+}
+
+TEST_F(Outline, FindsByLabelValueAndRole) {
+  AXNode window = mailWindow();
+  auto found = [&](std::optional<std::string> text, std::optional<std::string> role, bool exact = false) {
+    std::vector<int64_t> handles;
+    for (const AXNode* each : AXOutline::find(window, text, role, 3, exact)) handles.push_back(each->handle);
+    return handles;
+  };
+  EXPECT_THAT(found("ANN@", {}), ElementsAre(4));
+  EXPECT_THAT(found("sav", "AXButton"), ElementsAre(16));
+  EXPECT_THAT(found("sav", {}, true), ElementsAre());
+  EXPECT_THAT(found("save", {}, true), ElementsAre(16, 17));
+  EXPECT_THAT(found({}, "AXStaticText"), ElementsAre(9, 12, 14));
+  EXPECT_THAT(found("mail", {}), ElementsAre()) << "the application itself has no element id";
+}
+
+std::vector<AXRow> listed(std::vector<std::string> texts) {
+  std::vector<AXRow> rows;
+  for (std::string& text : texts) rows.push_back({static_cast<int64_t>(rows.size()), 0, std::move(text)});
+  return rows;
+}
+
+TEST_F(Outline, TellsWhatChanged) {
+  const std::vector<AXRow> before = listed({"a", "b", "c", "d", "e", "f", "g", "h"});
+  auto changed = [&](std::vector<std::string> now) {
+    return OutlineDelta::lines(before, listed(std::move(now)), OutlineView::all, policy);
+  };
+  EXPECT_EQ(changed({"a", "b", "c", "d", "e", "f", "g", "h"}), "");
+  EXPECT_EQ(changed({"a", "new", "b", "c", "d", "e", "f", "g"}), "  e0 a\n+ e1 new\n  e2 b\n  e7 g\n- h");
+  EXPECT_EQ(changed({"a", "b", "c", "D", "e", "f", "g", "h"}), "  e2 c\n- d\n+ e3 D\n  e4 e");
+  EXPECT_EQ(changed({"a", "c", "e", "f", "g", "h"}), "  e0 a\n- b\n  e1 c\n- d\n  e2 e");
+  EXPECT_EQ(changed({"x", "y", "z"}), std::nullopt);
+  EXPECT_EQ(changed({}), std::nullopt);
+}
+
+TEST_F(Outline, AChangeLeadsFromOneReadingToTheOther) {
+  policy.agentDeltaContext = 100;
+  policy.agentDeltaMaxShare = 10;
+  std::mt19937 random(7);
+  for (int round = 0; round < 500; round++) {
+    std::vector<std::string> before(random() % 9 + 1), after(random() % 9 + 1);
+    for (std::string& each : before) each = "abcd"[random() % 4];
+    for (std::string& each : after) each = "abcd"[random() % 4];
+    auto delta = OutlineDelta::lines(listed(before), listed(after), OutlineView::all, policy);
+    ASSERT_TRUE(delta);
+    std::vector<std::string> from, to;
+    for (std::string_view line : Base::split(*delta, '\n')) {
+      if (line[0] != '+') from.emplace_back(1, line.back());
+      if (line[0] != '-') to.emplace_back(1, line.back());
+    }
+    if (before != after) {
+      EXPECT_EQ(from, before);
+      EXPECT_EQ(to, after);
+    }
+  }
+}
+
+TEST_F(Outline, ASectionEndsWithTheNextHeadingOfItsLevel) {
+  auto heading = [](std::string label, std::string level) {
+    return valued("AXHeading", std::move(label), std::move(level));
+  };
+  AXNode page = numbered(node("AXWebArea", "",
+                              {heading("Title", "1"), node("AXGroup", "", {heading("One", "2")}),
+                               node("AXGroup", "", {text("first"), heading("Detail", "3"), text("second")}),
+                               node("AXGroup", "", {text("third"), heading("Two", "2"), text("other")}),
+                               node("AXLandmarkContentInfo", "", {text("Imprint"), text("Contact")})}));
+  auto section = [&](int64_t handle) {
+    auto rows = OutlineSection::rows(page, handle, {policy, filter, {}, OutlineView::text});
+    return rows ? AXOutline::text(*rows, OutlineView::text) : "none";
+  };
+  EXPECT_EQ(section(3), "One\nfirst\nDetail\nsecond\nthird");
+  EXPECT_EQ(section(6), "Detail\nsecond\nthird");
+  EXPECT_EQ(section(10), "Two\nother");
+  EXPECT_EQ(section(5), "none");
+  EXPECT_EQ(section(99), "none");
+}
+
+}  // namespace

@@ -1,0 +1,117 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "PlimCore/Vault/DigestingStore.h"
+#include "PlimCore/Vault/MemoryStore.h"
+#include "PlimCore/Vault/VaultValue.h"
+
+namespace PlimCore {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// The known values in a text, each between angle marks.
+std::string marked(const VaultDigests& digests, std::string_view text) {
+  std::string out;
+  size_t at = 0;
+  for (const Base::Range& range : digests.ranges(text)) {
+    out += text.substr(at, range.from - at);
+    out += "«" + std::string(range.of(text)) + "»";
+    at = range.to;
+  }
+  return out += text.substr(at);
+}
+
+TEST(VaultDigests, FindsValuesWhereTheyStandByThemselves) {
+  VaultDigests digests(4, 8);
+  EXPECT_THAT(digests.ranges("hunter2-plim"), IsEmpty());
+  digests.set("k", {"hunter2-plim", "4711", "abc", "(tok)en", "correct horse", "암호입니다"});
+  const char* found[] = {
+      "«hunter2-plim»",       "(«hunter2-plim»),",       "password=«hunter2-plim»&x=1",
+      "«hunter2-plim»입니다", "at «correct horse» rest", "«(tok)en»",
+
+      "pin «4711».",          "{\"pin\":\"«4711»\"}",    "pin=«4711»;",
+      "pin:«4711»",           "내 «암호입니다»!",        "a://u:«hunter2-plim»@h/p",
+  };
+  for (std::string text : found) {
+    std::string plain = text;
+    for (const char* mark : {"«", "»"}) plain.erase(plain.find(mark), 2);
+    EXPECT_EQ(marked(digests, plain), text);
+  }
+  for (const char* text : {"hunter2-plimsoll", "xhunter2-plim", "14711", "4711.50", "10:4711", "4711원", "2024-4711",
+                           "abc", "().,", "내암호입니다", "correct  horse"}) {
+    EXPECT_THAT(digests.ranges(text), IsEmpty()) << text;
+  }
+  EXPECT_TRUE(digests.holds("4711"));
+  EXPECT_FALSE(digests.holds("4712"));
+}
+
+TEST(VaultDigests, KeepsKeysApart) {
+  VaultDigests digests(4, 8);
+  digests.set("a", {"value-one"});
+  digests.set("b", {"value-one", "value-two"});
+  digests.remove("a");
+  EXPECT_TRUE(digests.holds("value-one"));
+  digests.move("b", "c");
+  EXPECT_EQ(digests.keyOf("value-two"), "c");
+  digests.move("none", "c");
+  EXPECT_TRUE(digests.isEmpty());
+  digests.set("x1", {"value-one"});
+  digests.set("y1", {"value-two"});
+  digests.keep("x", {});
+  EXPECT_FALSE(digests.holds("value-one"));
+  EXPECT_TRUE(digests.holds("value-two"));
+}
+
+struct DigestingStoreTest : testing::Test {
+  std::shared_ptr<MemoryStore> inner = std::make_shared<MemoryStore>();
+  std::shared_ptr<VaultDigests> digests = std::make_shared<VaultDigests>(4, 8);
+  DigestingStore store{inner, digests, "here"};
+
+  VaultItem item(std::string name, VaultKind kind = {}) {
+    VaultItem item;
+    item.name = std::move(name);
+    item.kind = std::move(kind);
+    return item;
+  }
+};
+
+TEST_F(DigestingStoreTest, FollowsTheStore) {
+  store.keep("value-one", item("a"));
+  store.rename("a", item("b"));
+  EXPECT_TRUE(digests->holds("value-one"));
+  VaultItem open = item("b");
+  open.plain = true;
+  store.describe(open);
+  EXPECT_FALSE(digests->holds("value-one"));
+  store.describe(item("b"));
+  EXPECT_TRUE(digests->holds("value-one"));
+  EXPECT_ANY_THROW(store.rename("none", item("c")));
+  store.remove("b");
+  EXPECT_TRUE(digests->isEmpty());
+}
+
+TEST_F(DigestingStoreTest, ReadsTheStoreAfresh) {
+  digests->set(std::string("here\0gone", 9), {"value-old"});
+  digests->set(std::string("there\0x", 7), {"value-far"});
+  inner->keep("value-one", item("a"));
+  store.refresh();
+  EXPECT_TRUE(digests->holds("value-one") && digests->holds("value-far"));
+  EXPECT_FALSE(digests->holds("value-old"));
+}
+
+TEST_F(DigestingStoreTest, KnowsWhatIsSecretInAValue) {
+  const VaultItem login = item("mail", VaultKind::login("ann"));
+  EXPECT_THAT(store.secrets(VaultValue{"new", "SEED", {"old"}, 1, {}}.stored(), login), ElementsAre("new", "old"));
+  EXPECT_THAT(store.secrets("the door code is\n 4711x\nand a bicycles", item("n", VaultKind::note())),
+              ElementsAre("4711x", "bicycles"));
+}
+
+TEST_F(DigestingStoreTest, CreatesOnlyWhereTheStoreCan) {
+  EXPECT_FALSE(store.supportsSecretCreation());
+  EXPECT_THROW(store.createSecret("value-one", item("a"), "s", "o"), SecretCreationError);
+}
+
+}  // namespace
+}  // namespace PlimCore
