@@ -107,12 +107,4 @@ X11::Pixmap composeWithout(X11::Connection& x, const Rectangle& part,
   return pixmap;
 }
 
-xcb_window_t holderOf(X11::Connection& x, xcb_window_t window) {
-  while (auto tree = X11_ASK(x, query_tree, window)) {
-    if (tree->parent == x.root() || tree->parent == XCB_NONE) return window;
-    window = tree->parent;
-  }
-  return XCB_NONE;
-}
-
 }  // namespace Desktop

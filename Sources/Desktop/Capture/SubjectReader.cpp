@@ -5,6 +5,7 @@
 
 #include "Desktop/Capture/Composition.h"
 #include "Desktop/Windows/Windows.h"
+#include "Desktop/X11/Clients.h"
 
 namespace Desktop {
 namespace {
@@ -25,7 +26,7 @@ Rectangle SubjectReader::frame(const Subject& subject) const {
 }
 
 xcb_window_t SubjectReader::holder(const Subject& subject) const {
-  return subject.kind == Subject::Kind::window ? holderOf(*x_, subject.number) : x_->root();
+  return subject.kind == Subject::Kind::window ? X11::outermost(*x_, {subject.number}).front() : x_->root();
 }
 
 Pixels SubjectReader::read(const Subject& subject, const Rectangle& part) {
@@ -34,7 +35,7 @@ Pixels SubjectReader::read(const Subject& subject, const Rectangle& part) {
 }
 
 Pixels SubjectReader::readWindow(xcb_window_t window, const Rectangle& part) {
-  const xcb_window_t holder = holderOf(*x_, window);
+  const xcb_window_t holder = X11::outermost(*x_, {window}).front();
   auto about = X11_ASK(*x_, get_window_attributes, window);
   auto place = X11_ASK(*x_, get_geometry, holder);
   if (!about || !place) closed();
@@ -62,9 +63,9 @@ Pixels SubjectReader::readWindow(xcb_window_t window, const Rectangle& part) {
 std::vector<xcb_window_t> SubjectReader::hiddenWindows(const Rectangle& part) const {
   std::vector<xcb_window_t> found;
   for (const Window& each : services_.windows.windows(true)) {
-    if (services_.hidden(each) && each.frame.meets(part)) found.push_back(holderOf(*x_, each.number));
+    if (services_.hidden(each) && each.frame.meets(part)) found.push_back(each.number);
   }
-  return found;
+  return X11::outermost(*x_, std::move(found));
 }
 
 Pixels SubjectReader::readDisplay(const Rectangle& part) {

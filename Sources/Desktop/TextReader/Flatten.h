@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "Desktop/Picture.h"
 
 namespace Desktop {
