@@ -214,7 +214,12 @@ bool same(std::string_view a, std::string_view b) {
   return normalized(utf16(a), false) == normalized(utf16(b), false);
 }
 
-std::string lower(std::string_view text) { return utf8(utf16(text).toLower(icu::Locale::getRoot())); }
+std::string lower(std::string_view text) {
+  if (!isPlain(text)) return utf8(utf16(text).toLower(icu::Locale::getRoot()));
+  std::string result(text);
+  for (char& each : result) each = static_cast<char>(each >= 'A' && each <= 'Z' ? each + ('a' - 'A') : each);
+  return result;
+}
 
 std::string upper(std::string_view text) { return utf8(utf16(text).toUpper(icu::Locale::getRoot())); }
 

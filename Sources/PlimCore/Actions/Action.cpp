@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -57,6 +58,10 @@ Action::Names Action::elementIDs() const {
   return ids;
 }
 
+bool Action::aimsAtPoint() const {
+  return std::ranges::any_of(targetsOf(*this), [](const Target* target) { return target->point() != nullptr; });
+}
+
 std::optional<std::string> Action::unusable(const Policy& policy) const {
   for (const Target* target : targetsOf(*this)) {
     if (!usable(*target)) return "x and y are finite numbers";
@@ -95,13 +100,7 @@ bool Action::quiet() const {
 
 bool Action::quiet(const std::optional<std::string>& inApp) const { return quiet() && (inApp || !goesToFrontmost()); }
 
-bool Action::goesToFrontmost() const {
-  if (as<Type>() || as<Key>() || as<Menu>()) return true;
-  for (const Target* target : targetsOf(*this)) {
-    if (target->point()) return true;
-  }
-  return false;
-}
+bool Action::goesToFrontmost() const { return as<Type>() || as<Key>() || as<Menu>() || aimsAtPoint(); }
 
 std::span<const ActionName> mayGoToFrontmost() {
   static constexpr std::array names = {ActionName::click, ActionName::type,  ActionName::key, ActionName::scroll,

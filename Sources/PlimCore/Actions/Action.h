@@ -305,6 +305,8 @@ struct Action {
   ActionName name() const;
   /// The element ids that the action names, in order.
   Names elementIDs() const;
+  /// It aims at a point of the screen, at either end.
+  bool aimsAtPoint() const;
 
   /// Why the arguments cannot be used, as one sentence for the agent; missing when they can.
   std::optional<std::string> unusable(const Policy& policy) const;

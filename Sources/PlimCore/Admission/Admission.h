@@ -58,6 +58,8 @@ struct Admission {
     return std::get_if<Case>(&value);
   }
   bool allows() const { return as<Allow>() != nullptr; }
+  /// The person or another agent has the screen; the same action may run a little later.
+  bool heldBack() const { return as<PausedForHuman>() || as<ScreenBusy>(); }
 
   bool operator==(const Admission&) const = default;
 };

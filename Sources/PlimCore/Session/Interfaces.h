@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <optional>
@@ -59,6 +60,17 @@ class Confirmer {
   /// The same, naming the vault values that the action would send out.
   virtual Confirmation confirm(const Action& action, const Actor& by, const std::optional<std::string>& summary,
                                const std::optional<SignInPlace>& at, const std::vector<VaultLeave>& leaving);
+};
+
+/// One action that the person performed through the session core.
+struct HumanTouch {
+  std::string action;      ///< its name
+  int64_t waitedMs = 0;    ///< until its turn came
+  int64_t ms = 0;          ///< that it took
+  int64_t agentsBusy = 0;  ///< lanes in which agents worked when its turn came
+  bool ok = false;         ///< it ended without an error
+
+  bool operator==(const HumanTouch&) const = default;
 };
 
 /// Stored times that may have been taken on the host's monotonic clock.

@@ -629,6 +629,8 @@ struct Policy {
   std::string breachRangeURL = "https://api.pwnedpasswords.com/range/";
   std::string twoFactorURL = "https://api.2fa.directory/v4/totp.json";  // sites with one-time codes
   std::string signInFontsURL = "https://fonts.googleapis.com";
+  std::string captchaChallengeHost = "challenges.cloudflare.com";  // frames of captcha services, as pages embed them
+  std::string captchaWidgetDomain = "hcaptcha.com";
 
   // The host's identity.
 

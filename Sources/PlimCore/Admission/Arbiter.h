@@ -1,0 +1,48 @@
+#pragma once
+
+#include <limits>
+#include <optional>
+#include <set>
+#include <string>
+
+#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Admission/Admission.h"
+#include "PlimCore/Browser/BrowserSettings.h"
+#include "PlimCore/Shell/ShellSettings.h"
+
+namespace PlimCore {
+
+struct Action;
+struct Policy;
+
+/// The person's choices that decide about agents.
+struct AgentSettings {
+  ShellSettings shell;
+  BrowserSettings browser;
+  bool operator==(const AgentSettings&) const = default;
+};
+
+/// Decides whether an action may run. It reads no clock and touches nothing outside: whoever asks brings the time.
+struct Arbiter {
+  using Apps = std::set<std::string, std::less<>>;
+  using App = std::optional<std::string>;
+
+  const Policy& policy;
+  AgentSettings settings;
+  std::optional<Apps> allowedApps;  ///< the only ones that agents may act in
+  std::string home;
+  bool agentsStopped = false;
+  double lastHumanInput = -std::numeric_limits<double>::infinity();
+
+  /// An action that names no application goes to `frontmostApp`.
+  Admission admit(const Action& action, const Actor& by, const App& frontmostApp, double at) const;
+  /// The same for an agent, without regard to the secrets that the action's texts name.
+  Admission admitBesideSecrets(const Action& action, const Actor& by, const App& frontmostApp, double at) const;
+
+  void humanInput(double at) { lastHumanInput = at; }
+  /// The person used the keyboard or pointer just now.
+  bool personActive(double at) const { return at < quietUntil(); }
+  double quietUntil() const;
+};
+
+}  // namespace PlimCore

@@ -1,0 +1,98 @@
+#include "PlimCore/Admission/Surface.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Browser/BrowserSettings.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimCore {
+namespace {
+
+bool inBrowser(const std::string& elementID) {
+  std::optional<ElementID> id = ElementID::parse(elementID);
+  return id && id->inBrowser();
+}
+
+/// The application that the action itself names.
+std::optional<std::string> ownApp(const Action& action) {
+  if (auto* open = action.as<Action::OpenApp>()) return open->bundleID;
+  if (auto* focus = action.as<Action::FocusApp>()) return focus->bundleID;
+  if (auto* quit = action.as<Action::QuitApp>()) return quit->bundleID;
+  if (auto* open = action.as<Action::OpenURL>()) return open->bundleID;
+  return std::nullopt;
+}
+
+bool worksOnDisk(ActionName name) {
+  switch (name) {
+    case ActionName::pullFile:
+    case ActionName::pushFile:
+    case ActionName::keepSecret:
+    case ActionName::makePassword:
+    case ActionName::groupSecrets:
+    case ActionName::forgetSecret:
+    case ActionName::takeSecrets:
+    case ActionName::giveBackSecrets:
+    case ActionName::setKeyNames:
+    case ActionName::setPlain:
+      return true;
+    default:
+      return false;
+  }
+}
+
+/// Every end of the action is an element of the agent browser.
+bool aimsAtElements(const Action& action) {
+  Action::Names ids = action.elementIDs();
+  return ids.size() == (action.as<Action::Drag>() ? 2 : 1) && std::ranges::all_of(ids, inBrowser);
+}
+
+}  // namespace
+
+AgentSurface surfaceOf(const Action& action, const std::optional<std::string>& inApp) {
+  if (worksOnDisk(action.name())) return AgentSurface::disk;
+  if (auto* shell = action.as<Action::Shell>()) {
+    return touchesScreen(shell->command, Policy::standard()) ? AgentSurface::screen : AgentSurface::disk;
+  }
+  bool browser = action.as<Action::AttachFile>() || PlimBrowser::names(inApp) || PlimBrowser::names(ownApp(action)) ||
+                 std::ranges::any_of(action.elementIDs(), inBrowser);
+  return browser ? AgentSurface::browser : AgentSurface::screen;
+}
+
+bool touchesScreen(std::string_view command, const Policy& policy) {
+  constexpr std::string_view marks = ";&|()<>`\"'$=";
+  std::string spaced(command);
+  std::ranges::replace_if(
+      spaced, [&](char each) { return marks.find(each) != std::string_view::npos; }, ' ');
+  return std::ranges::any_of(Base::words(spaced), [&](std::string_view word) {
+    std::vector<std::string_view> path = Base::split(word, '/');
+    return policy.agentShellScreenCommands.contains(path.empty() ? word : path.back());
+  });
+}
+
+std::optional<PlimBrowser::Refusal> PlimBrowser::refusal(const Action* action, AgentDoor door,
+                                                         const BrowserSettings& settings) {
+  if (door == AgentDoor::remote && !settings.remote) return Refusal::remoteDoor;
+  if (!action) return std::nullopt;
+  switch (action->name()) {
+    case ActionName::type:
+    case ActionName::key:
+    case ActionName::openUrl:
+      return std::nullopt;
+    case ActionName::click:
+    case ActionName::scroll:
+    case ActionName::hover:
+    case ActionName::setValue:
+    case ActionName::drag:
+      return aimsAtElements(*action) ? std::nullopt : std::optional(Refusal::elementsOnly);
+    case ActionName::attachFile:
+      if (settings.upload == AskOrRefuse::refuse) return Refusal::uploadOff;
+      return std::ranges::all_of(action->elementIDs(), inBrowser) ? std::nullopt : std::optional(Refusal::elementsOnly);
+    default:
+      return Refusal::notThere;
+  }
+}
+
+}  // namespace PlimCore

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+namespace PlimCore {
+
+struct Policy;
+
+namespace SessionCookies {
+/// The SQL statement that lets the session cookies of a browser profile outlive the browser. `now`: seconds since 1970.
+std::string keep(double now, const Policy& policy);
+}  // namespace SessionCookies
+
+}  // namespace PlimCore

@@ -1,0 +1,141 @@
+#include "PlimCore/Records/AgentDeeds.h"
+
+#include <algorithm>
+#include <set>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Records/AgentWords.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
+
+namespace PlimCore {
+
+BASE_FIELDS(AgentAsk) {
+  field("name", it.name);
+  field("subject", it.subject);
+  field("door", it.door);
+  field("client", it.client);
+}
+
+BASE_FIELDS(AgentDeed) {
+  field("at", it.at);
+  field("ask", it.ask);
+  field("summary", it.summary);
+  field("outcome", it.outcome);
+}
+
+namespace {
+
+using Subject = std::optional<std::string>;
+
+/// The vault item that the reference names; none for a value that only has an id.
+Subject vaultName(const SecretRef& ref) {
+  bool byID = ref.kind == SecretRef::Kind::seen || ref.kind == SecretRef::Kind::given;
+  return byID ? std::nullopt : Subject(ref.text);
+}
+
+/// The vault items that the action's texts name, each once.
+Subject vaultNames(const Action& action) {
+  Action::Names names;
+  for (const SecretRef& ref : secretRefs(action)) {
+    Subject name = vaultName(ref);
+    if (name && std::ranges::find(names, *name) == names.end()) names.push_back(*name);
+  }
+  return names.empty() ? std::nullopt : Subject(Base::joined(names, ", "));
+}
+
+std::string keys(const std::initializer_list<const Action::Groups*>& maps) {
+  std::set<std::string> names;
+  for (const Action::Groups* map : maps) {
+    for (const auto& [name, items] : *map) names.insert(name);
+  }
+  return Base::joined(Action::Names(names.begin(), names.end()), ", ");
+}
+
+struct SubjectOf {
+  const Action& action;
+
+  Subject operator()(const Action::OpenApp& it) const { return it.bundleID; }
+  Subject operator()(const Action::FocusApp& it) const { return it.bundleID; }
+  Subject operator()(const Action::QuitApp& it) const { return it.bundleID; }
+  Subject operator()(const Action::OpenURL& it) const { return it.url; }
+  Subject operator()(const Action::Menu& it) const { return Base::joined(it.path, " > "); }
+  Subject operator()(const Action::Shell& it) const { return it.command; }
+  Subject operator()(const Action::PullFile& it) const { return it.path; }
+  Subject operator()(const Action::PushFile& it) const { return it.path; }
+  Subject operator()(const Action::AttachFile& it) const { return Base::joined(it.paths, ", "); }
+  Subject operator()(const Action::KeepSecret& it) const { return it.name; }
+  Subject operator()(const Action::KeepFile& it) const { return it.name; }
+  Subject operator()(const Action::MakePassword& it) const { return it.name; }
+  Subject operator()(const Action::ForgetSecret& it) const { return it.name; }
+  Subject operator()(const Action::GiveBackSecrets& it) const { return Base::joined(it.names, ", "); }
+  Subject operator()(const Action::TakeSecrets& it) const { return keys({&it.items}); }
+  Subject operator()(const Action::GroupSecrets& it) const { return keys({&it.groups, &it.leaving}); }
+  Subject operator()(const Action::SetKeyNames& it) const { return it.agent + (it.on ? " on" : " off"); }
+  Subject operator()(const Action::SetPlain& it) const {
+    return Base::joined(it.names, ", ") + (it.on ? " plain" : " secret");
+  }
+  Subject operator()(const Action::AnswerPrompt& it) const {
+    std::vector<SecretRef> refs = secretRefs(action);
+    Subject name = refs.empty() ? std::nullopt : vaultName(refs.front());
+    return name ? it.button + ", " + *name : it.button;
+  }
+  Subject operator()(const Action::Type&) const { return vaultNames(action); }
+  Subject operator()(const Action::SetClipboard&) const { return vaultNames(action); }
+  Subject operator()(const Action::SetValue&) const { return vaultNames(action); }
+  template <class Other>
+  Subject operator()(const Other&) const {
+    return std::nullopt;
+  }
+};
+
+std::vector<AgentDeed> sorted(std::vector<AgentDeed> deeds) {
+  std::ranges::stable_sort(deeds, std::greater(), &AgentDeed::at);
+  return deeds;
+}
+
+}  // namespace
+
+std::optional<AgentAsk> AgentAsk::of(const Action& action, const Actor& by) {
+  if (!by.isAgent()) return std::nullopt;
+  return AgentAsk{std::string(Base::textOf(action.name())), subjectOf(action), *by.door(), by.client()};
+}
+
+std::optional<std::string> AgentAsk::subjectOf(const Action& action) {
+  return std::visit(SubjectOf{action}, action.value);
+}
+
+std::string AgentAsk::said(PlimWords::Lang lang) const {
+  std::optional<std::string> look = AgentWords::read(name, lang);
+  return look ? *look : AgentWords::action(name, lang);
+}
+
+AgentDeed::Outcome AgentDeed::outcomeOf(const Admission& admission, bool failed) {
+  if (admission.allows()) return failed ? Outcome::failed : Outcome::done;
+  if (admission.as<Admission::NotApproved>()) return Outcome::declined;
+  if (admission.as<Admission::Denied>() || admission.as<Admission::BrowserRefused>()) return Outcome::refused;
+  if (admission.heldBack()) return Outcome::waited;
+  return Outcome::asking;
+}
+
+bool AgentDeed::blocked() const {
+  return outcome == Outcome::failed || outcome == Outcome::declined || outcome == Outcome::refused;
+}
+
+AgentDeeds::AgentDeeds(size_t kept, const Base::WallClock& clock, std::vector<AgentDeed> saved, Save save)
+    : clock_(clock), log_(kept, sorted(std::move(saved)), std::move(save)) {}
+
+void AgentDeeds::record(const Action& action, const Actor& by, std::optional<std::string> summary,
+                        const Admission& admission, bool failed) {
+  std::optional<AgentAsk> ask = AgentAsk::of(action, by);
+  if (!ask) return;
+  log_.add({clock_.since1970(), std::move(*ask), std::move(summary), AgentDeed::outcomeOf(admission, failed)});
+}
+
+void AgentDeeds::read(std::string tool, AgentDoor door, std::optional<std::string> client) {
+  log_.add({clock_.since1970(),
+            {std::move(tool), std::nullopt, door, std::move(client)},
+            std::nullopt,
+            AgentDeed::Outcome::read});
+}
+
+}  // namespace PlimCore

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Base/JSON/Record.h"
+#include "Base/Time/Clock.h"
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Admission/Admission.h"
+#include "PlimCore/Shared/NewestFirst.h"
+#include "PlimWords/Phrase.h"
+
+/// What agents did, for the person.
+namespace PlimCore {
+
+/// What an agent asked for, fit to be shown: it never holds a secret.
+struct AgentAsk {
+  std::string name;                    ///< an action's name, or the tool's for a look
+  std::optional<std::string> subject;  ///< what it was about, in a few words
+  AgentDoor door = AgentDoor::local;
+  std::optional<std::string> client;
+
+  /// Missing for the person's own actions.
+  static std::optional<AgentAsk> of(const Action& action, const Actor& by);
+  static std::optional<std::string> subjectOf(const Action& action);
+
+  /// The name in plain words.
+  std::string said(PlimWords::Lang lang) const;
+
+  bool operator==(const AgentAsk&) const = default;
+};
+BASE_JSON(AgentAsk);
+
+struct AgentDeed {
+  enum class Outcome {
+    done,
+    read,      ///< it only looked
+    failed,    ///< allowed, but it could not be carried out
+    declined,  ///< by the person, on the card
+    refused,   ///< by the rules
+    waited,    ///< held back: the person or another agent had the screen
+    asking     ///< a card waits for the person
+  };
+
+  double at = 0;  ///< since 1970
+  AgentAsk ask;
+  std::optional<std::string> summary;  ///< the agent's own account of it
+  Outcome outcome = Outcome::done;
+
+  static Outcome outcomeOf(const Admission& admission, bool failed);
+  /// It came to nothing.
+  bool blocked() const;
+
+  bool operator==(const AgentDeed&) const = default;
+};
+constexpr auto textsOf(AgentDeed::Outcome) {
+  using enum AgentDeed::Outcome;
+  return Base::texts<AgentDeed::Outcome>({{done, "done"},
+                                          {read, "read"},
+                                          {failed, "failed"},
+                                          {declined, "declined"},
+                                          {refused, "refused"},
+                                          {waited, "waited"},
+                                          {asking, "asking"}});
+}
+BASE_JSON(AgentDeed);
+
+/// The book of deeds. Any thread may record and read.
+class AgentDeeds {
+ public:
+  using Save = NewestFirst<AgentDeed>::Save;
+
+  AgentDeeds(size_t kept, const Base::WallClock& clock, std::vector<AgentDeed> saved = {}, Save save = {});
+
+  std::vector<AgentDeed> all() const { return log_.all(); }
+  /// An agent's action as it was decided; the person's own leave no deed. `failed`: it could not be carried out.
+  void record(const Action& action, const Actor& by, std::optional<std::string> summary, const Admission& admission,
+              bool failed);
+  /// A look with a tool that changes nothing.
+  void read(std::string tool, AgentDoor door, std::optional<std::string> client);
+
+ private:
+  const Base::WallClock& clock_;
+  NewestFirst<AgentDeed> log_;
+};
+
+}  // namespace PlimCore

@@ -1,0 +1,35 @@
+#include "PlimCore/Session/Interfaces.h"
+
+#include "PlimCore/Secrets/SecretUse.h"
+#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shell/ShellJob.h"
+#include "PlimCore/Vault/SignInPlace.h"
+
+namespace PlimCore {
+
+void InputSink::perform(const Action& action, const std::string&) { perform(action); }
+
+ShellOutput InputSink::shell(const std::string&, const Environment&) { throw NoShell(); }
+
+std::shared_ptr<ShellJob> InputSink::startShell(const std::string& command, const Environment& environment) {
+  return std::make_shared<EndedJob>(shell(command, environment));
+}
+
+void InputSink::performQuietly(const Action&, const std::optional<std::string>&) {
+  throw PersonActive("this Mac cannot act through accessibility alone");
+}
+
+std::optional<SignInPlace> InputSink::place(const Action&, const std::optional<std::string>&) { return std::nullopt; }
+
+Confirmation Confirmer::confirm(const Action& action, const Actor& by, const std::optional<std::string>& summary,
+                                const std::optional<SignInPlace>& at, const std::vector<VaultLeave>&) {
+  return confirm(action, by, summary, at);
+}
+
+std::optional<double> WallRepair::since1970(double time, double hostNow, double wallNow) {
+  if (time >= plausible) return time;
+  if (time >= 0 && time <= hostNow) return time + (wallNow - hostNow);
+  return std::nullopt;
+}
+
+}  // namespace PlimCore

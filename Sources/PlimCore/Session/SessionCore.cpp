@@ -1,0 +1,244 @@
+#include "PlimCore/Session/SessionCore.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Admission/Surface.h"
+#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimCore {
+namespace {
+
+const Admission allow{Admission::Allow()};
+
+int64_t ms(double seconds) { return Base::rounded(seconds * 1000); }
+
+/// The application that the action works in, as far as it matters for a yes.
+std::optional<std::string> appOf(const SessionCore::Request& request) {
+  return request.inApp || !request.action.goesToFrontmost() ? request.inApp : request.frontmostApp;
+}
+
+}  // namespace
+
+SessionCore::SessionCore(Arbiter arbiter, Services services)
+    : services_(std::move(services)),
+      policy_(arbiter.policy),
+      lanes_(services_.clock),
+      arbiter_(std::move(arbiter)),
+      stopping_("stop command") {}
+
+SessionCore::~SessionCore() = default;
+
+Admission SessionCore::submit(const Request& request) { return carryOut(request).admission; }
+
+void SessionCore::noteHumanInput() {
+  Base::Monitor::Hold hold(monitor_);
+  arbiter_.humanInput(services_.clock.now());
+}
+
+void SessionCore::stopAgents(bool stopped) {
+  Base::Monitor::Hold hold(monitor_);
+  arbiter_.agentsStopped = stopped;
+  unused_.clear();  // what was approved before the stop is asked again after it
+}
+
+std::optional<SignInPlace> SessionCore::place(const Action& action, const std::optional<std::string>& inApp) {
+  return services_.sink.place(action, inApp);
+}
+
+AgentSettings SessionCore::settings() const {
+  if (services_.settings) return services_.settings();
+  Base::Monitor::Hold hold(monitor_);
+  return arbiter_.settings;
+}
+
+/// The person is asked before the action queues, so that no lane waits for them.
+SessionCore::Done SessionCore::carryOut(const Request& request) {
+  Decision decision = decide(request);
+  if (decision.admission.as<Admission::ScreenBusy>()) return {decision.admission, nullptr};
+  if (!decision.needsYes()) return inTurn(request, std::nullopt);
+  Answer answer = ask(request, decision.forSecrets);
+  if (auto* yes = std::get_if<Yes>(&answer)) return inTurn(request, std::move(*yes));
+  return ended(request, std::get<Admission>(answer), decision.at);
+}
+
+SessionCore::Done SessionCore::inTurn(const Request& request, std::optional<Yes> yes) {
+  bool agent = request.by.isAgent();
+  if (!agent) noteHumanInput();
+  Lanes::Lane lane;
+  std::optional<double> longest;
+  if (agent) {
+    lane = AgentLane::of(request.action, request.inApp, request.tab, request.holder);
+    longest = CallBudget::cap(policy_.agentLaneWait);
+  }
+  double arrived = services_.clock.now();
+  std::optional<Lanes::Turn> turn;
+  try {
+    turn.emplace(lanes_, lane, request.action.name(), longest);
+  } catch (const LaneBusy& busy) {
+    noteWait(lane, busy.waited);
+    keepUnused(std::move(yes));
+    record(request, allow, arrived, busy.what());
+    throw;
+  }
+  noteWait(lane, turn->waited());
+  return agent ? run(request, std::move(yes)) : runForPerson(request, *turn);
+}
+
+void SessionCore::noteWait(const Lanes::Lane& lane, double waited) const {
+  if (!lane || waited < policy_.agentLaneWaitNoted) return;
+  CallSteps::note({std::string(CallStep::waited), "lane", lane->shortText(), ms(waited)});
+}
+
+SessionCore::Done SessionCore::runForPerson(const Request& request, const Lanes::Turn& turn) {
+  auto tell = [&](bool ok) {
+    if (!services_.touched) return;
+    services_.touched({.action = std::string(Base::textOf(request.action.name())),
+                       .waitedMs = ms(turn.waited()),
+                       .ms = ms(services_.clock.now() - turn.began()),
+                       .agentsBusy = turn.agentsBusy(),
+                       .ok = ok});
+  };
+  std::optional<Done> done;
+  try {
+    done = run(request, std::nullopt);
+  } catch (...) {
+    tell(false);
+    throw;
+  }
+  tell(true);
+  return *done;
+}
+
+/// What happens in the action's turn. It is admitted afresh: much can have changed while it waited.
+SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> yes) {
+  Decision decision = decide(request);
+  while (decision.needsYes() && !(yes && yes->covers(decision))) {
+    Answer answer = ask(request, decision.forSecrets);
+    if (auto* refused = std::get_if<Admission>(&answer)) return ended(request, *refused, decision.at);
+    yes = std::get<Yes>(std::move(answer));
+    decision = decide(request);  // the person took their time
+  }
+  if (!decision.needsYes() && !decision.admission.allows()) {
+    if (decision.admission.heldBack()) keepUnused(std::move(yes));
+    return ended(request, decision.admission, decision.at);
+  }
+  std::shared_ptr<ShellJob> job;
+  try {
+    job = perform(request, decision.quietly, yes && !yes->leaving.empty());
+  } catch (const std::exception& error) {
+    if (dynamic_cast<const PersonActive*>(&error)) keepUnused(std::move(yes));  // nothing was sent
+    record(request, allow, decision.at, error.what());
+    throw;
+  }
+  record(request, allow, decision.at);
+  return {allow, std::move(job)};
+}
+
+std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, bool leave) {
+  InputSink& sink = services_.sink;
+  const Action& given = request.action;
+  SecretUse use = SecretUse::person();
+  if (request.by.isAgent()) {
+    std::optional<SignInPlace> at = namesKept(given) ? place(given, request.inApp) : std::nullopt;
+    use = SecretUse::agent(std::move(at), *request.by.door(), request.by.client(), leave);
+  }
+  auto [action, environment] = services_.filter.resolve(given, use);
+  if (auto* shell = action.as<Action::Shell>()) {
+    environment.insert(request.environment.begin(), request.environment.end());  // resolved ones win
+    return sink.startShell(shell->command, environment);
+  }
+  if (quietly) {
+    sink.performQuietly(action, request.inApp);
+  } else if (request.inApp) {
+    sink.perform(action, *request.inApp);
+  } else {
+    sink.perform(action);
+  }
+  return nullptr;
+}
+
+/// Admits the action now; one that may go on takes the screen for its agent when it needs it.
+SessionCore::Decision SessionCore::decide(const Request& request) {
+  const auto& [action, by, holder, frontmostApp, inApp, summary, tab, environment] = request;
+  std::optional<AgentSettings> fresh;
+  if (by.isAgent() && services_.settings) fresh = services_.settings();
+  Base::Monitor::Hold hold(monitor_);
+  if (fresh) arbiter_.settings = std::move(*fresh);
+  double now = services_.clock.now();
+  Decision decision{arbiter_.admit(action, by, frontmostApp, now), now};
+  if (!by.isAgent()) return decision;
+  if (decision.needsYes()) {
+    decision.forSecrets = arbiter_.admitBesideSecrets(action, by, frontmostApp, now).allows();
+  }
+  decision.quietly =
+      arbiter_.personActive(now) && action.quiet(inApp) && surfaceOf(action, inApp) == AgentSurface::screen;
+  bool goesOn = decision.needsYes() || decision.admission.allows();
+  if (goesOn && holder && surfaceOf(action, frontmostApp) == AgentSurface::screen) {
+    auto busy = screen_.take(*holder, by.client().value_or(*holder), now, policy_);
+    if (busy) decision.admission = {Admission::ScreenBusy{busy->name, busy->freeIn}};
+  }
+  return decision;
+}
+
+/// Asks the person, unless they answered already: a yes that was not used up, or an approval of the same secrets when
+/// it is only about them.
+SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
+  const auto& [action, by, holder, frontmostApp, inApp, summary, tab, environment] = request;
+  SecretFilter& filter = services_.filter;
+  AgentDoor door = *by.door();
+  auto placeOf = [&] { return place(action, inApp); };
+  Yes yes{.action = action, .by = by, .app = appOf(request)};
+  if (cardNamesPlace(action)) yes.at = placeOf();
+  if (carriesSecret(action)) yes.leaving = filter.leaving(action, door, placeOf);
+  if (useUp(yes)) return yes;
+  if (forSecrets && yes.leaving.empty() && filter.held(action, door, by.client(), placeOf)) {
+    yes.secretsOnly = true;
+    return yes;
+  }
+  Confirmer& confirmer = services_.confirmer;
+  Confirmation answer = yes.leaving.empty() ? confirmer.confirm(action, by, summary, yes.at)
+                                            : confirmer.confirm(action, by, summary, yes.at, yes.leaving);
+  if (answer == Confirmation::no) return Admission{Admission::NotApproved()};
+  if (answer == Confirmation::stillAsking) return Admission{Admission::StillAsking()};
+  filter.approved(action, door, by.client(), placeOf);
+  yes.until = services_.clock.now() + policy_.agentApprovalHold;
+  return yes;
+}
+
+bool SessionCore::Yes::sameQuestion(const Yes& other) const {
+  return std::tie(action, by, app, at, leaving) == std::tie(other.action, other.by, other.app, other.at, other.leaving);
+}
+
+/// Takes the kept yes to the same question, if there is one.
+bool SessionCore::useUp(Yes& yes) {
+  Base::Monitor::Hold hold(monitor_);
+  std::erase_if(unused_, [now = services_.clock.now()](const Yes& each) { return each.until <= now; });
+  auto found = std::ranges::find_if(unused_, [&](const Yes& each) { return each.sameQuestion(yes); });
+  if (found == unused_.end()) return false;
+  yes = std::move(*found);
+  unused_.erase(found);
+  return true;
+}
+
+/// For the agent's next identical call: the action did not run although the person had approved it.
+void SessionCore::keepUnused(std::optional<Yes> yes) {
+  Base::Monitor::Hold hold(monitor_);
+  if (yes && !yes->secretsOnly && !arbiter_.agentsStopped) unused_.push_back(std::move(*yes));
+}
+
+void SessionCore::record(const Request& request, const Admission& outcome, double at,
+                         const std::optional<std::string>& failure) {
+  services_.log.record(request.action, request.by, request.summary, outcome, failure, at);
+}
+
+/// Turns the action away.
+SessionCore::Done SessionCore::ended(const Request& request, Admission outcome, double at) {
+  record(request, outcome, at);
+  return {std::move(outcome), nullptr};
+}
+
+}  // namespace PlimCore

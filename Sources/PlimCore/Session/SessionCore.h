@@ -1,0 +1,146 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "Base/Threads/Monitor.h"
+#include "Base/Threads/Task.h"
+#include "PlimCore/Admission/Arbiter.h"
+#include "PlimCore/Admission/ScreenHold.h"
+#include "PlimCore/Secrets/SecretUse.h"
+#include "PlimCore/Session/Interfaces.h"
+#include "PlimCore/Session/Lanes.h"
+#include "PlimCore/Shell/ShellJob.h"
+
+namespace PlimCore {
+
+class SecretFilter;
+
+/// The one place where an action that an agent or the person wants is admitted, put in order and carried out. Any
+/// thread may call; a call returns when its action was carried out or turned away.
+///
+/// The road of an action: it is admitted, the person is asked when it needs them, it waits for its turn in its lane, is
+/// admitted again, its secrets are put in, and it is performed.
+class SessionCore {
+ public:
+  /// What the core works with; all of it lives longer than the core.
+  struct Services {
+    InputSink& sink;
+    ActionLog& log;
+    Confirmer& confirmer;
+    const TimeSource& clock;
+    SecretFilter& filter;
+    std::function<AgentSettings()> settings;         ///< the person's present choices; the arbiter's own when missing
+    std::function<void(const HumanTouch&)> touched;  ///< told of each action of the person once it has run
+  };
+
+  struct Request {
+    Action action;
+    Actor by;
+    std::optional<std::string> holder;        ///< stands for the agent where the screen and lanes are shared out
+    std::optional<std::string> frontmostApp;  ///< when the call came
+    std::optional<std::string> inApp;         ///< where the action is aimed: an application, a tab of the agent browser
+    std::optional<std::string> summary;       ///< the agent's account of what it is for
+    std::optional<std::string> tab;           ///< of the agent browser, as the call names it
+    Environment environment;                  ///< more variables for a shell command
+  };
+
+  struct ShellAnswer {
+    Admission admission;
+    std::optional<ShellOutput> output;  ///< present when the command was started
+  };
+
+  SessionCore(Arbiter arbiter, Services services);
+  ~SessionCore();
+
+  /// Throws LaneBusy, and what the secret filter and the sink throw.
+  Admission submit(const Request& request);
+  /// Runs a shell command and waits a while for its end. One that still runs then is kept, and the output names it.
+  /// Throws as `submit` does.
+  ShellAnswer shell(const Request& request);
+  /// Waits for the end of a kept command, or stops it. Missing when the actor has no such command; one that has ended
+  /// is forgotten.
+  std::optional<ShellOutput> shellJob(const std::string& id, const Actor& by, bool stop);
+
+  /// The person used the keyboard or pointer just now.
+  void noteHumanInput();
+  /// While stopped, no action of an agent is admitted.
+  void stopAgents(bool stopped);
+
+  ShellMode shellMode(AgentDoor door) const { return ShellAccess::mode(door, settings().shell); }
+  BrowserSettings browserSettings() const { return settings().browser; }
+  /// Where the action would land.
+  std::optional<SignInPlace> place(const Action& action, const std::optional<std::string>& inApp);
+
+ private:
+  struct Decision {
+    Admission admission;
+    double at = 0;
+    bool forSecrets = false;  ///< it needs a yes for nothing but its secrets
+    bool quietly = false;     ///< the person has the keyboard and pointer, and it can do without
+
+    bool needsYes() const { return admission.as<Admission::NeedsConfirmation>() != nullptr; }
+  };
+
+  /// The person's yes. It is good for one run of what they were asked about.
+  struct Yes {
+    Action action;
+    Actor by;
+    std::optional<std::string> app;
+    std::optional<SignInPlace> at;
+    std::vector<VaultLeave> leaving;
+    double until = 0;          ///< the last moment for using it
+    bool secretsOnly = false;  ///< an earlier approval of the secrets, which says nothing about the rest
+
+    bool sameQuestion(const Yes& other) const;
+    bool covers(const Decision& decision) const { return !secretsOnly || decision.forSecrets; }
+  };
+  /// A yes, or how the action ends without one.
+  using Answer = std::variant<Yes, Admission>;
+
+  struct Done {
+    Admission admission;
+    std::shared_ptr<ShellJob> job;
+  };
+
+  struct KeptJob {
+    std::string id;
+    Actor owner;
+    std::optional<std::string> holder;
+    std::shared_ptr<ShellJob> job;
+  };
+
+  Done carryOut(const Request& request);
+  Done inTurn(const Request& request, std::optional<Yes> yes);
+  Done run(const Request& request, std::optional<Yes> yes);
+  Done runForPerson(const Request& request, const Lanes::Turn& turn);
+  std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
+  Decision decide(const Request& request);
+  Done ended(const Request& request, Admission outcome, double at);
+
+  Answer ask(const Request& request, bool forSecrets);
+  bool useUp(Yes& yes);
+  void keepUnused(std::optional<Yes> yes);
+
+  void record(const Request& request, const Admission& outcome, double at,
+              const std::optional<std::string>& failure = {});
+  void noteWait(const Lanes::Lane& lane, double waited) const;
+  std::string keep(const Request& request, std::shared_ptr<ShellJob> job);
+  AgentSettings settings() const;
+
+  const Services services_;
+  const Policy& policy_;
+  Lanes lanes_;
+  mutable Base::Monitor monitor_;
+  Arbiter arbiter_;  // guarded by monitor_, as all below
+  ScreenHold screen_;
+  std::vector<Yes> unused_;    // oldest first
+  std::vector<KeptJob> jobs_;  // oldest first
+  Base::Tasks stopping_;       // not guarded; ends first
+};
+
+}  // namespace PlimCore

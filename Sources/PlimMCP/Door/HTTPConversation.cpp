@@ -1,0 +1,139 @@
+#include "PlimMCP/Door/HTTPConversation.h"
+
+#include <array>
+#include <utility>
+
+#include "Base/Text/Text.h"
+
+namespace PlimMCP {
+namespace {
+
+/// Up to here head and body leave together.
+constexpr size_t smallBody = 65536;
+/// How long a peer may go on sending after its request was refused.
+constexpr double secondsToEnd = 5;
+
+double secondsFor(size_t bytes) {
+  return HTTPConversation::patience + static_cast<double>(bytes) / HTTPConversation::slowest;
+}
+
+}  // namespace
+
+HTTPConversation::Next HTTPConversation::heard(System::Stream& stream) {
+  std::array<char, 65536> chunk;
+  std::optional<size_t> count;
+  do {
+    count = stream.readNow(chunk);
+    if (count == 0u) return {.ends = true};
+    if (!count || state_ == State::refusing) continue;
+    buffer_.append(chunk.data(), *count);
+    answerAll(stream);
+    if (state_ == State::ended) return {.ends = true};
+  } while (count == chunk.size());
+  if (buffer_.empty()) std::string().swap(buffer_);
+  return {.by = by_.value_or(Next().by)};
+}
+
+void HTTPConversation::answerAll(System::Stream& stream) {
+  while (state_ == State::reading) {
+    std::optional<HTTPRequest> request = next(stream);
+    if (!request) return;
+    answer(*request, stream);
+  }
+}
+
+/// The next request, once all of it has come.
+std::optional<HTTPRequest> HTTPConversation::next(System::Stream& stream) {
+  if (!head_) {
+    if (buffer_.empty()) return std::nullopt;
+    HTTPRequest::Head head = HTTPRequest::head(buffer_, HTTPDoor::maxBody, door_->maxFileBody());
+    if (auto* bad = std::get_if<HTTPRequest::Bad>(&head)) {
+      refuse({400, bad->reason, "text/plain"}, stream);
+    } else if (auto* ready = std::get_if<HTTPRequest::Ready>(&head)) {
+      begin(std::move(*ready), stream);
+    } else if (!by_) {
+      by_ = clock_.now() + patience;
+    }
+  }
+  if (!head_ || buffer_.size() < head_->length) return std::nullopt;
+  HTTPRequest request = std::move(head_->request);
+  std::string rest = buffer_.substr(head_->length);
+  buffer_.resize(head_->length);
+  request.body = std::exchange(buffer_, std::move(rest));
+  head_.reset();
+  by_.reset();
+  return request;
+}
+
+/// The head is there, and its body may follow.
+void HTTPConversation::begin(HTTPRequest::Ready head, System::Stream& stream) {
+  if (head.request.isForFiles() && head.length > 0) {
+    if (std::optional<HTTPResponse> refusal = door_->turnsAway(head.request))
+      return refuse(std::move(*refusal), stream);
+  }
+  buffer_.erase(0, head.bodyStart);
+  if (buffer_.size() < head.length) {
+    by_ = clock_.now() + secondsFor(head.length);
+    if (Base::lower(head.request.header("expect")) == "100-continue") stream.write("HTTP/1.1 100 Continue\r\n\r\n");
+  }
+  head_ = std::move(head);
+}
+
+void HTTPConversation::answer(const HTTPRequest& request, System::Stream& stream) {
+  HTTPResponse response = ask(request);
+  if (Base::lower(request.header("connection")) == "close") response.close = true;
+  if (door_->hasSignIn() && (response.status != 200 || !request.path.starts_with(door_->path()))) {
+    log_(HTTPDoor::summary(request, response));
+  }
+  if (response.note) log_(*response.note);
+  if (response.close) {
+    refuse(std::move(response), stream);
+  } else {
+    send(response, stream);
+  }
+}
+
+HTTPResponse HTTPConversation::ask(const HTTPRequest& request) const {
+  try {
+    return door_->respond(request);
+  } catch (const std::exception& error) {
+    log_(std::string("mcp: ") + error.what());
+    return HTTPResponse::text(500, "The request failed.");
+  }
+}
+
+void HTTPConversation::send(const HTTPResponse& response, System::Stream& stream) {
+  // Who has hung up half way may still read.
+  System::Limit limit{&clock_, clock_.now() + secondsFor(response.body.size()), {}};
+  try {
+    if (response.body.size() <= smallBody) {
+      stream.write(response.bytes(), limit);
+    } else {
+      stream.write(response.head(), limit);
+      stream.write(response.body, limit);
+    }
+  } catch (const System::NetError& error) {
+    log_(std::string("mcp send: ") + error.what());
+    state_ = State::ended;
+  }
+}
+
+/// The last answer. What the peer still sends is read and dropped: closing at once could take the answer from it.
+void HTTPConversation::refuse(HTTPResponse response, System::Stream& stream) {
+  response.close = true;
+  state_ = State::refusing;
+  by_ = clock_.now() + secondsToEnd;
+  std::string().swap(buffer_);
+  send(response, stream);
+  stream.finish();
+}
+
+std::unique_ptr<System::Server> serveHTTP(std::unique_ptr<System::Listener> listener,
+                                          std::shared_ptr<const HTTPDoor> door, HTTPConversation::Log log,
+                                          const Base::Clock& clock) {
+  auto greet = [=, &clock] { return std::make_unique<HTTPConversation>(door, log, clock); };
+  auto tell = [log](const std::string& problem) { log("mcp connection: " + problem); };
+  return std::make_unique<System::Server>(std::move(listener), greet, tell, clock);
+}
+
+}  // namespace PlimMCP

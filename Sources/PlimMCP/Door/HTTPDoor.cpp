@@ -1,0 +1,37 @@
+#include "PlimMCP/Door/HTTPDoor.h"
+
+#include <algorithm>
+#include <array>
+
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+#include "Base/Text/URL.h"
+
+namespace PlimMCP {
+
+bool HTTPDoor::isLocal(std::string_view origin) {
+  static constexpr auto local = std::to_array<std::string_view>({"localhost", "127.0.0.1", "::1", "[::1]"});
+  std::optional<Base::URL> url = Base::URL::parse(origin);
+  return url && url->host && std::ranges::find(local, *url->host) != local.end();
+}
+
+std::optional<std::string> HTTPDoor::bearer(std::string_view authorization) {
+  size_t space = authorization.find(' ');
+  if (space == authorization.npos || Base::lower(authorization.substr(0, space)) != "bearer") return std::nullopt;
+  return std::string(Base::trimmedBlanks(authorization.substr(space + 1)));
+}
+
+bool HTTPDoor::same(std::string_view a, std::string_view b) { return Base::sameInConstantTime(a, b); }
+
+std::string HTTPDoor::summary(const HTTPRequest& request, const HTTPResponse& response) {
+  // Whoever has the address of a file link has the file.
+  std::string path = request.isForFiles() ? "/files/…" : request.path;
+  std::string line = "remote door: " + request.method + " " + path + " -> " + std::to_string(response.status) + ", ";
+  std::optional<std::string> token = bearer(request.header("authorization"));
+  line += token ? "bearer of " + std::to_string(Base::characters(*token)) + " chars" : "no token";
+  if (std::string_view agent = request.header("user-agent"); !agent.empty()) line.append(", ").append(agent);
+  if (std::string_view origin = request.header("origin"); !origin.empty()) line.append(", origin ").append(origin);
+  return line;
+}
+
+}  // namespace PlimMCP

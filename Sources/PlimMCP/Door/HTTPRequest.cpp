@@ -1,0 +1,92 @@
+#include "PlimMCP/Door/HTTPRequest.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "Base/Text/Text.h"
+
+namespace PlimMCP {
+namespace {
+
+using Bad = HTTPRequest::Bad;
+
+/// Takes the text before the next line end off the front.
+std::string_view nextLine(std::string_view& text) {
+  size_t end = text.find("\r\n");
+  std::string_view line = text.substr(0, end);
+  text.remove_prefix(end == text.npos ? text.size() : end + 2);
+  return line;
+}
+
+/// Reads a header line into the request; false when it is none. Of several lengths only equal ones can be trusted: two
+/// readers that disagree about them would see different requests.
+bool readHeader(std::string_view line, HTTPRequest& request, bool& lengthsDiffer) {
+  size_t colon = line.find(':');
+  if (colon == line.npos || line.substr(0, colon).find_first_of(" \t") != line.npos) return false;
+  std::string_view value = Base::trimmedBlanks(line.substr(colon + 1));
+  auto [header, isNew] = request.headers.try_emplace(Base::lower(line.substr(0, colon)), value);
+  if (isNew) return true;
+  if (header->first == "content-length" && header->second != value) lengthsDiffer = true;
+  header->second = value;
+  return true;
+}
+
+/// The announced length of the body; missing when it is wrong or above the limit.
+std::optional<size_t> bodyLength(const HTTPRequest& request, size_t limit) {
+  auto header = request.headers.find("content-length");
+  if (header == request.headers.end()) return 0;
+  std::optional<int64_t> length = Base::wholeNumber(header->second);
+  if (!length || *length < 0 || static_cast<uint64_t>(*length) > limit) return std::nullopt;
+  return static_cast<size_t>(*length);
+}
+
+}  // namespace
+
+std::string_view HTTPRequest::header(std::string_view name) const {
+  auto found = headers.find(name);
+  return found == headers.end() ? std::string_view() : found->second;
+}
+
+HTTPRequest::Head HTTPRequest::head(std::string_view bytes, size_t maxBody, size_t maxFileBody) {
+  constexpr std::string_view end = "\r\n\r\n";
+  size_t length = bytes.substr(0, longestHead).find(end);
+  if (length == bytes.npos) return bytes.size() > longestHead ? Head(Bad{"headers too long"}) : Head(Incomplete());
+
+  std::string repaired;
+  std::string_view text = bytes.substr(0, length);
+  if (!Base::isValidUTF8(text)) text = repaired = Base::repaired(text);
+
+  Ready ready{.bodyStart = length + end.size()};
+  HTTPRequest& request = ready.request;
+  std::vector<std::string_view> words = Base::split(nextLine(text), ' ');
+  if (words.size() != 3 || !words[2].starts_with("HTTP/1.")) return Bad{"not an HTTP/1 request"};
+  request.method = words[0];
+  request.path = words[1];
+  bool lengthsDiffer = false;
+  while (!text.empty()) {
+    if (!readHeader(nextLine(text), request, lengthsDiffer)) return Bad{"bad header line"};
+  }
+  if (request.headers.contains("transfer-encoding")) return Bad{"chunked bodies are not supported"};
+  auto announced = bodyLength(request, request.isForFiles() ? std::max(maxBody, maxFileBody) : maxBody);
+  if (!announced || lengthsDiffer) return Bad{"bad Content-Length"};
+  ready.length = *announced;
+  return ready;
+}
+
+HTTPRequest::Parse HTTPRequest::parse(std::string_view bytes, size_t maxBody, size_t maxFileBody) {
+  Head outcome = head(bytes, maxBody, maxFileBody);
+  if (auto* bad = std::get_if<Bad>(&outcome)) return std::move(*bad);
+  auto* ready = std::get_if<Ready>(&outcome);
+  if (!ready || bytes.size() - ready->bodyStart < ready->length) return Incomplete();
+  ready->request.body = bytes.substr(ready->bodyStart, ready->length);
+  return std::move(ready->request);
+}
+
+size_t HTTPRequest::total(std::string_view bytes, size_t maxBody, size_t maxFileBody) {
+  Head outcome = head(bytes, maxBody, maxFileBody);
+  auto* ready = std::get_if<Ready>(&outcome);
+  return ready ? ready->bodyStart + ready->length : 0;
+}
+
+}  // namespace PlimMCP

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstddef>
+#include <map>
+#include <string>
+#include <string_view>
+#include <variant>
+
+namespace PlimMCP {
+
+/// One request of HTTP/1. It is read from the bytes that a connection has brought so far; reading never fails.
+struct HTTPRequest {
+  std::string method;
+  std::string path;                                         ///< the target as sent, with its query
+  std::map<std::string, std::string, std::less<>> headers;  ///< names in lower case; the last of each name
+  std::string body;
+
+  /// More bytes are needed.
+  struct Incomplete {};
+  /// The bytes can never become a request.
+  struct Bad {
+    std::string reason;
+  };
+  struct Ready;
+  /// The outcome of reading the head alone.
+  using Head = std::variant<Incomplete, Bad, Ready>;
+  using Parse = std::variant<Incomplete, Bad, HTTPRequest>;
+
+  static constexpr size_t longestHead = 65536;
+
+  /// The value of a header, by its name in lower case; empty when there is none.
+  std::string_view header(std::string_view name) const;
+  /// Whether it brings or fetches a file, for which another limit holds.
+  bool isForFiles() const { return path.starts_with("/files/"); }
+
+  static Head head(std::string_view bytes, size_t maxBody, size_t maxFileBody);
+  /// The first request in the bytes; what follows it is not looked at.
+  static Parse parse(std::string_view bytes, size_t maxBody, size_t maxFileBody);
+  /// How long the first request is with its body; 0 until its head is there, or when it is bad.
+  static size_t total(std::string_view bytes, size_t maxBody, size_t maxFileBody);
+};
+
+struct HTTPRequest::Ready {
+  HTTPRequest request;  ///< still without its body
+  size_t bodyStart = 0;
+  size_t length = 0;  ///< of the body
+};
+
+}  // namespace PlimMCP

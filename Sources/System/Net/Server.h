@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <limits>
+#include <memory>
+#include <string>
+
+#include "Base/Time/Clock.h"
+#include "System/Net/Listener.h"
+
+namespace System {
+
+/// One connection's side of a protocol.
+class Conversation {
+ public:
+  /// How it goes on.
+  struct Next {
+    bool ends = false;
+    /// The moment on the server's clock by which the peer has to say more, or the connection is closed.
+    double by = std::numeric_limits<double>::infinity();
+  };
+
+  virtual ~Conversation() = default;
+  /// Something has come, or the peer has ended. Takes all of it with `readNow` and may answer, for as long as that
+  /// takes: the running call is stopped when the peer hangs up meanwhile. A NetError ends the connection.
+  virtual Next heard(Stream& stream) = 0;
+};
+
+/// Holds many conversations with few threads: each has one only while it is heard and answered.
+class Server {
+ public:
+  /// `greet` begins the conversation with a new peer; `log` gets a sentence for each connection that broke.
+  Server(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet,
+         std::function<void(const std::string&)> log, const Base::Clock& clock = Base::monotonicClock());
+  /// Closes all connections, stops what is being answered and waits for it.
+  ~Server();
+
+  uint16_t port() const;
+  size_t connections() const;
+
+ private:
+  class Engine;
+  std::unique_ptr<Engine> engine_;
+};
+
+}  // namespace System

@@ -1,0 +1,152 @@
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "Fakes/FakeClock.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Secrets/ShownValue.h"
+#include "PlimCore/Session/SessionCore.h"
+#include "PlimCore/Settings/Policy.h"
+
+/// What a session core is given, for tests: nothing of it touches a desktop. Any thread may use them; the functions are
+/// set before.
+
+/// Notes what is performed. `onPerform` may wait or throw.
+class FakeSink : public PlimCore::InputSink {
+ public:
+  struct Performed {
+    PlimCore::Action action;
+    std::string road;  ///< "plain", "quiet", or the application
+  };
+
+  void perform(const PlimCore::Action& action) override { add(action, "plain"); }
+  void perform(const PlimCore::Action& action, const std::string& inApp) override { add(action, inApp); }
+  void performQuietly(const PlimCore::Action& action, const std::optional<std::string>&) override {
+    add(action, "quiet");
+  }
+  std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
+                                                 const PlimCore::Environment& environment) override {
+    add({PlimCore::Action::Shell{command}}, "shell");
+    return onShell ? onShell(command, environment) : std::make_shared<PlimCore::EndedJob>(PlimCore::ShellOutput{});
+  }
+  std::optional<PlimCore::SignInPlace> place(const PlimCore::Action&, const std::optional<std::string>&) override {
+    return landing;
+  }
+
+  std::vector<Performed> performed() const {
+    std::lock_guard hold(lock_);
+    return performed_;
+  }
+
+  std::function<void(const PlimCore::Action&)> onPerform;
+  std::function<std::shared_ptr<PlimCore::ShellJob>(const std::string&, const PlimCore::Environment&)> onShell;
+  std::optional<PlimCore::SignInPlace> landing;
+
+ private:
+  void add(const PlimCore::Action& action, std::string road) {
+    {
+      std::lock_guard hold(lock_);
+      performed_.push_back({action, std::move(road)});
+    }
+    if (onPerform) onPerform(action);
+  }
+
+  mutable std::mutex lock_;
+  std::vector<Performed> performed_;  // guarded by lock_
+};
+
+class FakeLog : public PlimCore::ActionLog {
+ public:
+  struct Entry {
+    PlimCore::Action action;
+    PlimCore::Admission outcome;
+    std::optional<std::string> failure;
+  };
+
+  void record(const PlimCore::Action& action, const PlimCore::Actor&, const std::optional<std::string>&,
+              const PlimCore::Admission& outcome, const std::optional<std::string>& failure, double) override {
+    std::lock_guard hold(lock_);
+    entries_.push_back({action, outcome, failure});
+  }
+  std::vector<Entry> entries() const {
+    std::lock_guard hold(lock_);
+    return entries_;
+  }
+
+ private:
+  mutable std::mutex lock_;
+  std::vector<Entry> entries_;  // guarded by lock_
+};
+
+/// The person with their phone: answers each card with `answer`.
+class FakePerson : public PlimCore::Confirmer {
+ public:
+  PlimCore::Confirmation confirm(const PlimCore::Action& action, const PlimCore::Actor&,
+                                 const std::optional<std::string>&,
+                                 const std::optional<PlimCore::SignInPlace>&) override {
+    cards++;
+    return answer(action);
+  }
+
+  std::function<PlimCore::Confirmation(const PlimCore::Action&)> answer = [](const PlimCore::Action&) {
+    return PlimCore::Confirmation::yes;
+  };
+  std::atomic<int> cards = 0;
+};
+
+/// Hides nothing, and resolves each reference to "VALUE".
+class FakeFilter : public PlimCore::SecretFilter {
+ public:
+  std::string hide(std::string_view text, const PlimCore::TextSource&) const override { return std::string(text); }
+  std::vector<Base::Range> spans(std::string_view, const PlimCore::TextSource&) const override { return {}; }
+  std::vector<Base::Range> runs(std::string_view, const PlimCore::TextSource&) const override { return {}; }
+  std::string veil(std::string_view text) const override { return std::string(text); }
+  std::vector<PlimCore::HiddenSecret> hidden(std::string_view) const override { return {}; }
+  PlimCore::Resolved resolve(const PlimCore::Action& action, const PlimCore::SecretUse& use) override {
+    if (auto* agent = use.agent()) leave = agent->leave;
+    auto* type = action.as<PlimCore::Action::Type>();
+    if (type && PlimCore::carriesSecret(action)) return {{PlimCore::Action::Type{"VALUE"}}, {}};
+    return {action, {}};
+  }
+  PlimCore::Reveal reveal(const PlimCore::SecretRef&) const override { return {PlimCore::Reveal::Unknown()}; }
+  PlimCore::ShownValue showForGood(const PlimCore::SecretRef& ref) override { throw PlimCore::NotRevealable(ref); }
+  bool held(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&, const PlaceOf&) override {
+    return holds;
+  }
+  std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action&, PlimCore::AgentDoor, const PlaceOf&) override {
+    return leaves;
+  }
+  void approved(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&,
+                const PlaceOf&) override {
+    approvals++;
+  }
+
+  std::atomic<bool> holds = false;
+  std::vector<PlimCore::VaultLeave> leaves;
+  std::atomic<bool> leave = false;  ///< as the last agent's action was resolved
+  std::atomic<int> approvals = 0;
+};
+
+/// A session core with all of these.
+struct FakeSession {
+  FakeClock clock;
+  FakeSink sink;
+  FakeLog log;
+  FakePerson person;
+  FakeFilter filter;
+  PlimCore::Policy policy;
+  PlimCore::AgentSettings settings;  ///< changed only while no call runs
+  std::vector<PlimCore::HumanTouch> touches;
+  PlimCore::SessionCore core{{.policy = policy, .home = "/home/ann"},
+                             {.sink = sink,
+                              .log = log,
+                              .confirmer = person,
+                              .clock = clock,
+                              .filter = filter,
+                              .settings = [this] { return settings; },
+                              .touched = [this](const PlimCore::HumanTouch& touch) { touches.push_back(touch); }}};
+};

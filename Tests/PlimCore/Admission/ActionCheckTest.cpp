@@ -1,0 +1,55 @@
+#include "PlimCore/Admission/ActionCheck.h"
+
+#include <gtest/gtest.h>
+
+using namespace PlimCore;
+
+namespace {
+
+const Action click{Action::Click{{Target::Element{"s1.e1"}}, MouseButton::left, 1}};
+Action press(std::string key, std::set<std::string> modifiers = {}) {
+  return {Action::Key{{std::move(key), std::move(modifiers)}}};
+}
+
+constexpr std::string_view nothing =
+    "nothing the check reads changed (the focus, the window's controls, the app's windows";
+constexpr std::string_view look =
+    "); if this should have changed something, it may not have taken: look before repeating it";
+
+TEST(ActionCheck, SpeaksOnlyWhenNothingChanged) {
+  Glance before{.focus = {.app = "Mail", .windows = 1}, .window = 7};
+  EXPECT_EQ(ActionCheck::unchanged(click, before, before), std::string(nothing) + std::string(look));
+  EXPECT_EQ(ActionCheck::unchanged(press("a"), before, before), std::nullopt);
+  EXPECT_EQ(ActionCheck::unchanged(press("return", {"cmd"}), before, before), std::nullopt);
+  EXPECT_EQ(ActionCheck::unchanged(press("Escape"), before, before),
+            std::string(nothing) + std::string(look) +
+                ". If a menu or pop-up was open, it may still be: status or a screenshot shows it");
+
+  before.target = AXNode{.role = "AXButton", .label = "Send", .frame = AXNode::Rect{1, 1, 9, 9}};
+  EXPECT_EQ(ActionCheck::unchanged(click, before, before), std::string(nothing) + ", the target" + std::string(look));
+  Glance after = before;
+  after.focus.notes = {"more"};
+  after.target->handle = 3;
+  after.target->actions = {"AXPress"};
+  EXPECT_TRUE(ActionCheck::unchanged(click, before, after));
+  after.target->frame->x = 2;
+  EXPECT_FALSE(ActionCheck::unchanged(click, before, after));
+  after = before;
+  after.focus.element = AXNode{};
+  EXPECT_FALSE(ActionCheck::unchanged(click, before, after));
+}
+
+TEST(ActionCheck, KnowsWhatIsOnAlreadyAndPopUps) {
+  Glance glance{.focus = {.app = "Mail"}, .target = AXNode{.role = "AXRadioButton", .label = "Daily", .value = "1"}};
+  EXPECT_EQ(
+      ActionCheck::unchanged(click, glance, glance),
+      "the target (Daily) was already selected before the click, so it is in the state the click asks for; nothing "
+      "else changed");
+  glance.target = AXNode{.role = "AXMenuItem"};
+  EXPECT_TRUE(
+      ActionCheck::unchanged(click, glance, glance)
+          ->ends_with(". A native pop-up menu ignores clicks on its items: open it, then choose with key down or "
+                      "up and return"));
+}
+
+}  // namespace

@@ -1,0 +1,355 @@
+#include "PlimCore/Session/SessionCore.h"
+
+#include <gtest/gtest.h>
+
+#include <latch>
+#include <random>
+#include <thread>
+
+#include "Fakes/Eventually.h"
+#include "Fakes/FakeSession.h"
+#include "PlimCore/Records/AgentCall.h"
+
+using namespace PlimCore;
+
+namespace {
+
+const Actor agent = Actor::agent(AgentDoor::local, "Claude");
+const Actor person = Actor::human("phone");
+const Admission allow{Admission::Allow()};
+
+Action click(std::string element) {
+  return {Action::Click{{Target::Element{std::move(element)}}, MouseButton::left, 1}};
+}
+Action clickAt(double x) { return {Action::Click{{Target::Point{x, 0}}, MouseButton::left, 1}}; }
+Action type(std::string text) { return {Action::Type{std::move(text)}}; }
+const Action quit{Action::QuitApp{"com.mail"}};
+
+/// An agent's call; "a" holds the screen unless told otherwise.
+SessionCore::Request request(Action action, std::string holder = "a") {
+  return {.action = std::move(action), .by = agent, .holder = std::move(holder)};
+}
+
+TEST(SessionCore, PutsSecretsInAndLogsTheReference) {
+  FakeSession session;
+  Action secret = type("{{vault:mail}}");
+  EXPECT_EQ(session.core.submit({.action = secret, .by = agent, .inApp = "com.mail"}), allow);
+  ASSERT_EQ(session.sink.performed().size(), 1u);
+  EXPECT_EQ(session.sink.performed()[0].action, type("VALUE"));
+  EXPECT_EQ(session.sink.performed()[0].road, "com.mail");
+  ASSERT_EQ(session.log.entries().size(), 1u);
+  EXPECT_EQ(session.log.entries()[0].action, secret);
+  EXPECT_EQ(session.person.cards, 1);
+  EXPECT_EQ(session.filter.approvals, 1);
+  EXPECT_FALSE(session.filter.leave);
+}
+
+TEST(SessionCore, AnApprovalOfSecretsSparesOnlyTheirQuestion) {
+  FakeSession session;
+  session.settings.shell = {ShellMode::ask, ShellMode::ask, {"git"}};
+  session.filter.holds = true;
+  struct Case {
+    Action action;
+    int cards;
+  };
+  const Case cases[] = {
+      {type("{{vault:mail}}"), 0},
+      {{Action::Shell{"git push {{vault:token}}"}}, 0},
+      {{Action::Shell{"curl {{vault:token}}"}}, 1},
+      {quit, 1},
+      {{Action::AnswerPrompt{"OK", "{{vault:login}}"}}, 1},
+      {{Action::ForgetSecret{"mail"}}, 1},
+  };
+  for (const Case& each : cases) {
+    session.person.cards = 0;
+    EXPECT_EQ(session.core.submit(request(each.action)), allow);
+    EXPECT_EQ(session.person.cards, each.cards) << Base::textOf(each.action.name());
+  }
+  session.filter.leaves = {{"mail", {"example.com"}}};
+  session.core.submit(request(type("{{vault:mail}}")));
+  EXPECT_TRUE(session.filter.leave);
+}
+
+TEST(SessionCore, WithoutAYesNothingRuns) {
+  FakeSession session;
+  for (auto [answer, outcome] : {std::pair(Confirmation::no, Admission{Admission::NotApproved()}),
+                                 std::pair(Confirmation::stillAsking, Admission{Admission::StillAsking()})}) {
+    session.person.answer = [&, answer = answer](const Action&) {
+      session.settings.shell = {ShellMode::all, ShellMode::all, {}};  // allowed by now, but declined is declined
+      return answer;
+    };
+    session.settings.shell = {ShellMode::ask, ShellMode::ask, {}};
+    EXPECT_EQ(session.core.submit(request({Action::Shell{"ls"}})), outcome);
+    EXPECT_EQ(session.log.entries().back().outcome, outcome);
+  }
+  EXPECT_TRUE(session.sink.performed().empty());
+}
+
+TEST(SessionCore, AYesThatCouldNotBeUsedIsKeptForTheNextCall) {
+  FakeSession session;
+  session.policy.humanGrace = 2;
+  session.policy.agentApprovalHold = 300;
+  auto touched = [&](const Action&) {
+    session.core.noteHumanInput();  // the person puts the phone down and takes the mouse
+    return Confirmation::yes;
+  };
+  session.person.answer = touched;
+  EXPECT_TRUE(session.core.submit(request(quit)).as<Admission::PausedForHuman>());
+  session.clock.advance(3);
+  EXPECT_EQ(session.core.submit(request(quit)), allow);
+  EXPECT_EQ(session.person.cards, 1);
+
+  EXPECT_TRUE(session.core.submit(request(quit)).as<Admission::PausedForHuman>());
+  EXPECT_EQ(session.person.cards, 2) << "a yes is good for one run";
+  session.clock.advance(3);
+  EXPECT_TRUE(session.core.submit(request({Action::QuitApp{"com.notes"}})).as<Admission::PausedForHuman>());
+  EXPECT_EQ(session.person.cards, 3) << "and for its own question";
+  session.clock.advance(301);
+  EXPECT_TRUE(session.core.submit(request(quit)).as<Admission::PausedForHuman>());
+  EXPECT_EQ(session.person.cards, 4) << "and for a while";
+  session.core.stopAgents(true);
+  session.core.stopAgents(false);
+  session.clock.advance(3);
+  session.core.submit(request(quit));
+  EXPECT_EQ(session.person.cards, 5) << "and not beyond a stop";
+}
+
+TEST(SessionCore, StoppingAgentsHoldsWhileTheyWaitForAnAnswer) {
+  FakeSession session;
+  session.person.answer = [&](const Action&) {
+    session.core.stopAgents(true);
+    return Confirmation::yes;
+  };
+  EXPECT_TRUE(session.core.submit(request(quit)).as<Admission::Denied>());
+  EXPECT_TRUE(session.sink.performed().empty());
+}
+
+TEST(SessionCore, ActsQuietlyWhileThePersonIsBusy) {
+  FakeSession session;
+  session.core.noteHumanInput();
+  EXPECT_EQ(session.core.submit(request(click("s1.e2"))), allow);
+  EXPECT_EQ(session.core.submit(request(click("b1.e2"))), allow);
+  EXPECT_TRUE(session.core.submit(request(clickAt(3))).as<Admission::PausedForHuman>());
+  session.clock.advance(5);
+  EXPECT_EQ(session.core.submit(request(click("s1.e2"))), allow);
+  std::vector<std::string> roads;
+  for (const FakeSink::Performed& each : session.sink.performed()) roads.push_back(each.road);
+  EXPECT_EQ(roads, (std::vector<std::string>{"quiet", "plain", "plain"}));
+}
+
+TEST(SessionCore, OneAgentHasTheScreenAtATime) {
+  FakeSession session;
+  EXPECT_EQ(session.core.submit(request(clickAt(1), "a")), allow);
+  EXPECT_EQ(session.core.submit(request(clickAt(1), "b")), (Admission{Admission::ScreenBusy{"Claude", 30}}));
+  EXPECT_EQ(session.log.entries().size(), 1u) << "nothing was decided about it";
+  EXPECT_EQ(session.core.submit(request(click("b1.e2"), "b")), allow);
+  session.clock.advance(30);
+  EXPECT_EQ(session.core.submit(request(clickAt(1), "b")), allow);
+}
+
+TEST(SessionCore, TellsHowThePersonSharedTheDesktop) {
+  FakeSession session;
+  std::latch begun(1), goOn(1);
+  session.sink.onPerform = [&](const Action& action) {
+    if (action == click("s1.e1")) {
+      begun.count_down();
+      goOn.wait();
+    } else {
+      session.clock.advance(0.25);
+      throw PersonActive("no");
+    }
+  };
+  std::jthread other([&] { session.core.submit(request(click("s1.e1"))); });
+  begun.wait();
+  EXPECT_THROW(session.core.submit({.action = type("x"), .by = person}), PersonActive);
+  goOn.count_down();
+  EXPECT_EQ(session.touches, (std::vector<HumanTouch>{{"type", 0, 250, 1, false}}));
+  EXPECT_EQ(session.log.entries()[0].failure, PersonActive("no").what());
+}
+
+TEST(SessionCore, ABusyLaneIsLoggedNotedAndKeepsTheYes) {
+  FakeSession session;
+  std::latch begun(1), goOn(1);
+  session.sink.onPerform = [&](const Action& action) {
+    if (action != click("s1.e1")) return;
+    begun.count_down();
+    goOn.wait();
+  };
+  std::jthread other([&] { session.core.submit(request(click("s1.e1"))); });
+  begun.wait();
+  auto steps = std::make_shared<CallSteps>(9);
+  {
+    auto boundSteps = CallSteps::current.with(steps);
+    std::jthread time([&] {
+      eventually([&] { return session.clock.waitsUntil() > 0; });
+      session.clock.advance(41);
+    });
+    EXPECT_THROW(session.core.submit(request(quit)), LaneBusy);
+  }
+  ASSERT_EQ(steps->all().size(), 1u);
+  EXPECT_EQ(steps->all()[0].detail, "screen");
+  EXPECT_NE(session.log.entries().back().failure->find("an earlier click there has run"), std::string::npos);
+  goOn.count_down();
+  other.join();
+  auto spent = CallBudget::left.with([] { return -1.0; });
+  EXPECT_EQ(session.core.submit(request(quit)), allow) << "an idle lane needs no time";
+  EXPECT_EQ(session.person.cards, 1);
+}
+
+/// A command that runs until it is stopped.
+class LongJob : public ShellJob {
+ public:
+  ShellOutput output(double waiting) override {
+    waited = waiting;
+    return {.exitCode = stopped ? 0 : -1, .running = !stopped};
+  }
+  ShellOutput stop() override {
+    stopped = true;
+    return {.exitCode = 9};
+  }
+  std::atomic<double> waited = 0;
+  std::atomic<bool> stopped = false;
+};
+
+TEST(SessionCore, KeepsCommandsThatGoOn) {
+  FakeSession session;
+  session.settings.shell = {ShellMode::all, ShellMode::all, {}};
+  session.policy.agentShellJobsKept = 2;
+  std::vector<std::shared_ptr<LongJob>> jobs;
+  session.sink.onShell = [&](const std::string&, const Environment& environment) {
+    EXPECT_EQ(environment, (Environment{{"A", "1"}}));
+    session.clock.advance(60);  // the first wait is over before it begins
+    return jobs.emplace_back(std::make_shared<LongJob>());
+  };
+  auto run = [&](std::string holder) {
+    SessionCore::Request call = request({Action::Shell{"sleep 9"}}, std::move(holder));
+    call.environment = {{"A", "1"}};
+    return *session.core.shell(call).output->job;
+  };
+  std::string other = run("b");
+  std::string first = run("a");
+  std::string second = run("a");
+  EXPECT_EQ(jobs[0]->waited, 0);
+  EXPECT_EQ(session.core.shellJob(first, Actor::agent(AgentDoor::remote, "Claude"), false), std::nullopt);
+  EXPECT_EQ(session.core.shellJob(first, person, false), std::nullopt);
+  EXPECT_EQ(session.core.shellJob(first, Actor::agent(AgentDoor::local), false)->job, first);
+  std::string third = run("a");
+  EXPECT_EQ(session.core.shellJob(first, agent, false), std::nullopt) << "the oldest made room";
+  EXPECT_TRUE(eventually([&] { return jobs[1]->stopped.load(); }));
+  EXPECT_TRUE(session.core.shellJob(other, agent, false)->running);
+  EXPECT_EQ(session.core.shellJob(second, agent, true)->exitCode, 9);
+  EXPECT_EQ(session.core.shellJob(second, agent, true), std::nullopt);
+}
+
+/// Many agents over several lanes, a person who works in between and stops them now and then, and answers that come
+/// late: an action runs once or not at all, one at a time in its lane, and its caller is told which.
+class Crowd {
+ public:
+  void run() {
+    session.policy.agentLaneWait = 1;
+    session.sink.onPerform = [this](const Action& action) { perform(action); };
+    session.person.answer = [this](const Action& action) { return answer(action); };
+    {
+      std::jthread time([this](std::stop_token stop) { passTime(stop); });
+      std::jthread human([this](std::stop_token stop) { disturb(stop); });
+      std::vector<std::jthread> agents;
+      for (int number = 0; number < 12; number++) {
+        agents.emplace_back([this, number] { work(number); });
+      }
+    }
+    EXPECT_GT(done, 300);
+    EXPECT_GT(busy, 0) << "no wait ran out";
+  }
+
+ private:
+  static constexpr int callsEach = 60;
+
+  struct Fate {
+    std::atomic<int> performed = 0;
+    std::atomic<bool> declined = false;
+  };
+
+  /// Where an action's number stands, so that the sink and the person know it again.
+  static Action action(int lane, int number) {
+    std::string text = std::to_string(number);
+    if (lane == 0) return {Action::QuitApp{text}};                   // the screen, with a card
+    if (lane == 1) return {Action::Menu{{text}}};                    // the screen
+    return {Action::SetValue{"b1.e" + std::to_string(lane), text}};  // tabs of the agent browser
+  }
+  static int numberOf(const Action& action) {
+    if (auto* quit = action.as<Action::QuitApp>()) return std::stoi(quit->bundleID);
+    if (auto* menu = action.as<Action::Menu>()) return std::stoi(menu->path[0]);
+    return std::stoi(action.as<Action::SetValue>()->value);
+  }
+
+  void work(int agent) {
+    std::mt19937 random(static_cast<unsigned>(agent));
+    for (int i = 0; i < callsEach; i++) {
+      int number = agent * callsEach + i;
+      int lane = static_cast<int>(random() % 5);
+      SessionCore::Request call{.action = action(lane, number), .by = Actor::agent(AgentDoor::local, "x")};
+      call.holder = "agent " + std::to_string(agent % 2);
+      if (lane > 1) call.tab = std::to_string(lane);
+      bool ran = false;
+      for (int tries = 0; tries < 5 && !ran; tries++) ran = attempt(call);
+      EXPECT_EQ(fates[number].performed, ran ? 1 : 0);
+      EXPECT_FALSE(ran && fates[number].declined);
+    }
+  }
+
+  /// Whether the action ran.
+  bool attempt(const SessionCore::Request& call) {
+    try {
+      bool ran = session.core.submit(call).allows();
+      done += ran;
+      return ran;
+    } catch (const LaneBusy&) {
+      busy++;
+      return false;
+    }
+  }
+
+  void perform(const Action& action) {
+    auto* set = action.as<Action::SetValue>();
+    std::atomic<int>& lane = inLane[set ? static_cast<size_t>(set->element.back() - '0') : 0];
+    EXPECT_EQ(lane++, 0) << "two at once in a lane";
+    fates[numberOf(action)].performed++;
+    std::this_thread::sleep_for(std::chrono::microseconds(200));
+    lane--;
+  }
+
+  Confirmation answer(const Action& action) {
+    int number = numberOf(action);
+    if (number % 7 == 0) fates[number].declined = true;
+    if (fates[number].declined) return Confirmation::no;
+    return number % 3 == 0 && late++ % 2 == 0 ? Confirmation::stillAsking : Confirmation::yes;
+  }
+
+  void passTime(const std::stop_token& stop) {
+    while (!stop.stop_requested()) {
+      session.clock.advance(0.4);
+      std::this_thread::sleep_for(std::chrono::microseconds(300));
+    }
+  }
+
+  void disturb(const std::stop_token& stop) {
+    for (int i = 0; !stop.stop_requested(); i++) {
+      session.core.noteHumanInput();
+      session.core.stopAgents(i % 8 == 0);
+      session.core.shellMode(AgentDoor::local);
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    session.core.stopAgents(false);
+  }
+
+  FakeSession session;
+  std::vector<Fate> fates = std::vector<Fate>(12 * callsEach);
+  std::array<std::atomic<int>, 5> inLane = {};
+  std::atomic<int> done = 0;
+  std::atomic<int> busy = 0;
+  std::atomic<int> late = 0;
+};
+
+TEST(SessionCore, KeepsItsPromisesInACrowd) { Crowd().run(); }
+
+}  // namespace

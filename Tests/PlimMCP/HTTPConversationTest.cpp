@@ -1,0 +1,223 @@
+#include "PlimMCP/Door/HTTPConversation.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <deque>
+
+#include "Base/Threads/Monitor.h"
+#include "Fakes/Eventually.h"
+#include "Fakes/FakeClock.h"
+#include "Fakes/TestIdentity.h"
+#include "System/HTTPS/Client.h"
+
+using namespace PlimMCP;
+using testing::HasSubstr;
+
+namespace {
+
+/// Answers with what it was asked; "/wait" waits until the caller hangs up.
+class Echo : public HTTPDoor {
+ public:
+  HTTPResponse respond(const HTTPRequest& request) const override {
+    if (request.path == "/fail") throw std::runtime_error("broken");
+    if (request.path == "/wait") {
+      waiting = true;
+      Base::Answer<bool>().wait();
+      stopped = true;
+    }
+    return HTTPResponse::text(200, request.method + request.path + "=" + request.body);
+  }
+  std::optional<HTTPResponse> turnsAway(const HTTPRequest& request) const override {
+    if (request.path == "/files/mine") return std::nullopt;
+    return HTTPResponse::text(404, "no such file");
+  }
+  size_t maxFileBody() const override { return 8'000'000; }
+
+  mutable std::atomic<bool> waiting = false, stopped = false;
+};
+
+/// A connection that brings the given pieces, then nothing more.
+class Script : public System::Stream {
+ public:
+  std::deque<std::string> pieces;
+  std::string written;
+  bool finished = false;
+
+  size_t read(std::span<char>, const System::Limit&) override { throw System::NetError("The server must not wait."); }
+  std::optional<size_t> readNow(std::span<char> into) override {
+    if (pieces.empty()) return std::nullopt;
+    std::string piece = pieces.front().substr(0, into.size());
+    pieces.front().erase(0, piece.size());
+    if (pieces.front().empty()) pieces.pop_front();
+    std::ranges::copy(piece, into.begin());
+    return piece.size();
+  }
+  void write(std::string_view bytes, const System::Limit&) override { written += bytes; }
+  void finish() override { finished = true; }
+  void close() override {}
+  System::Address peer() const override { return {}; }
+  int descriptor() const override { return -1; }
+};
+
+class Conversing : public testing::Test {
+ protected:
+  /// Each piece arrives by itself.
+  std::string hear(std::deque<std::string> pieces) {
+    HTTPConversation conversation(
+        door, [&](const std::string& line) { log += line + "\n"; }, clock);
+    Script stream;
+    for (std::string& piece : pieces) {
+      if (piece.empty()) continue;
+      stream.pieces = {piece};
+      next = conversation.heard(stream);
+    }
+    finished = stream.finished;
+    return stream.written;
+  }
+  static std::string answer(const std::string& body) { return HTTPResponse::text(200, body).bytes(); }
+
+  std::shared_ptr<Echo> door = std::make_shared<Echo>();
+  FakeClock clock;
+  std::string log;
+  System::Conversation::Next next;
+  bool finished = false;
+};
+
+TEST_F(Conversing, RequestsMayBeCutAnywhere) {
+  std::string bytes =
+      "POST /a HTTP/1.1\r\nContent-Length: 3\r\n\r\nabcGET /b HTTP/1.1\r\n\r\nPUT /c HTTP/1.1\r\n"
+      "Content-Length: 1\r\n\r\nx";
+  std::string answers = answer("POST/a=abc") + answer("GET/b=") + answer("PUT/c=x");
+  for (size_t cut = 0; cut < bytes.size(); cut++) {
+    EXPECT_EQ(hear({bytes.substr(0, cut), bytes.substr(cut)}), answers) << cut;
+  }
+  std::deque<std::string> single;
+  for (char each : bytes) single.emplace_back(1, each);
+  EXPECT_EQ(hear(single), answers);
+  EXPECT_EQ(next.by, System::Conversation::Next().by) << "nobody is late between requests";
+}
+
+TEST_F(Conversing, ARequestThatHasBegunMustEndInTime) {
+  hear({"G", "E"});
+  EXPECT_EQ(next.by, clock.now() + 30);
+  hear({"PUT /files/mine HTTP/1.1\r\nContent-Length: 6553600\r\n\r\nx"});
+  EXPECT_EQ(next.by, clock.now() + 130);
+}
+
+TEST_F(Conversing, ABadRequestIsTheLast) {
+  std::string answers =
+      hear({"GET /a HTTP/1.1\r\n\r\nnonsense\r\n\r\nGET /b HTTP/1.1\r\n\r\n", "GET /c HTTP/1.1\r\n\r\n"});
+  EXPECT_EQ(answers, answer("GET/a=") +
+                         "HTTP/1.1 400 Bad Request\r\nContent-Length: 21\r\nContent-Type: text/plain\r\n"
+                         "Connection: close\r\n\r\nnot an HTTP/1 request");
+  EXPECT_TRUE(finished);
+}
+
+TEST_F(Conversing, AFileIsTakenOnlyFromWhomeverTheDoorLetsIn) {
+  std::string head = " HTTP/1.1\r\nExpect: 100-continue\r\nContent-Length: 5000000\r\n\r\n";
+  EXPECT_THAT(hear({"PUT /files/other" + head}), HasSubstr("404 Not Found"));
+  EXPECT_TRUE(finished);
+  std::string file(5'000'000, 'x');
+  EXPECT_EQ(hear({"PUT /files/mine" + head, file}), "HTTP/1.1 100 Continue\r\n\r\n" + answer("PUT/files/mine=" + file));
+}
+
+TEST_F(Conversing, EndsWhereTheCallerAsksForIt) {
+  EXPECT_THAT(hear({"GET /a HTTP/1.1\r\nConnection: Close\r\n\r\n"}), HasSubstr("\r\nConnection: close\r\n"));
+  EXPECT_TRUE(finished);
+}
+
+TEST_F(Conversing, AFailureIsAnAnswerAndALine) {
+  EXPECT_THAT(hear({"GET /fail HTTP/1.1\r\n\r\n"}), HasSubstr("500 Internal Server Error"));
+  EXPECT_EQ(log, "mcp: broken\n");
+}
+
+/// The same over real connections.
+class Serving : public testing::Test {
+ protected:
+  void serve(std::optional<System::Identity> identity = {}) {
+    auto listener = std::make_unique<System::Listener>("127.0.0.1", 0, identity);
+    server = serveHTTP(
+        std::move(listener), door, [](const std::string&) {}, clock);
+  }
+  std::unique_ptr<System::Stream> connect() { return System::connect("127.0.0.1", server->port()); }
+  /// Reads as many bytes as the answer has.
+  static std::string read(System::Stream& stream, size_t count) {
+    std::string bytes(count, 0);
+    for (size_t at = 0; at < count;) {
+      size_t more = stream.read(std::span(bytes).subspan(at), System::Limit::in(20));
+      if (!more) return bytes.substr(0, at);
+      at += more;
+    }
+    return bytes;
+  }
+
+  FakeClock clock;
+  std::shared_ptr<Echo> door = std::make_shared<Echo>();
+  std::unique_ptr<System::Server> server;
+};
+
+TEST_F(Serving, AnswersManyConnectionsAtOnce) {
+  serve();
+  auto waiting = connect();
+  waiting->write("GET /wait HTTP/1.1\r\n\r\n");
+  Base::Tasks clients("client");
+  std::atomic<int> good = 0;
+  for (int client = 0; client < 20; client++) {
+    clients.start([&] {
+      auto stream = connect();
+      std::string expected = HTTPResponse::text(200, "GET/=").bytes();
+      for (int call = 0; call < 50; call++) {
+        stream->write("GET / HTTP/1.1\r\n\r\n");
+        good += read(*stream, expected.size()) == expected;
+      }
+    });
+  }
+  EXPECT_TRUE(eventually([&] { return good == 1000; })) << good;
+  EXPECT_FALSE(door->stopped);
+}
+
+TEST_F(Serving, ACallStopsWhenItsCallerHangsUp) {
+  serve();
+  auto stream = connect();
+  stream->write("GET /wait HTTP/1.1\r\n\r\n");
+  ASSERT_TRUE(eventually([&] { return door->waiting.load(); }));
+  EXPECT_FALSE(door->stopped);
+  stream->finish();
+  std::string expected = HTTPResponse::text(200, "GET/wait=").bytes();
+  EXPECT_EQ(read(*stream, expected.size()), expected) << "who hung up half way still reads";
+  EXPECT_TRUE(eventually([&] { return server->connections() == 0; }));
+}
+
+TEST_F(Serving, TheEndOfTheServerStopsItsCalls) {
+  serve();
+  auto stream = connect();
+  stream->write("GET /wait HTTP/1.1\r\n\r\n");
+  ASSERT_TRUE(eventually([&] { return door->waiting.load(); }));
+  server.reset();
+  EXPECT_TRUE(door->stopped);
+}
+
+TEST_F(Serving, AHalfSentRequestIsClosedAfterItsTime) {
+  serve();
+  auto idle = connect(), late = connect();
+  late->write("GET / HT");
+  ASSERT_TRUE(eventually([&] { return clock.waitsUntil() == clock.now() + 30; }));
+  clock.advance(31);
+  EXPECT_EQ(read(*late, 1), "");
+  EXPECT_TRUE(eventually([&] { return server->connections() == 1; }));
+  idle->write("GET / HTTP/1.1\r\n\r\n");
+  EXPECT_EQ(read(*idle, 8), "HTTP/1.1");
+}
+
+TEST_F(Serving, SpeaksTLSAlike) {
+  TestIdentity files;
+  serve(files.identity());
+  std::string address = "https://localhost:" + std::to_string(server->port());
+  std::string much(4'000'000, 'x');
+  System::HTTPS::Client client(files.certificate());
+  EXPECT_EQ(client.send({.method = "POST", .url = address + "/a", .body = much}).body, "POST/a=" + much);
+  EXPECT_EQ(client.send({.url = address + "/b"}).body, "GET/b=");
+}
+
+}  // namespace
