@@ -132,7 +132,9 @@ std::unique_ptr<System::Server> serveHTTP(std::unique_ptr<System::Listener> list
                                           std::shared_ptr<const HTTPDoor> door, HTTPConversation::Log log,
                                           const Base::Clock& clock) {
   auto greet = [=, &clock] { return std::make_unique<HTTPConversation>(door, log, clock); };
-  auto tell = [log](const std::string& problem) { log("mcp connection: " + problem); };
+  auto tell = [log](std::string_view about, const std::string& problem) {
+    log("mcp " + std::string(about) + ": " + problem);
+  };
   return std::make_unique<System::Server>(std::move(listener), greet, tell, clock);
 }
 
