@@ -1,0 +1,24 @@
+#include "PlimMCP/Pairing/PairRequest.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "PlimMCP/Pairing/PairNumber.h"
+
+namespace PlimMCP {
+namespace {
+
+std::string sorted(std::vector<std::string> names) {
+  std::sort(names.begin(), names.end());
+  return Base::joined(names, ",");
+}
+
+}  // namespace
+
+std::string PairRequest::message() const {
+  return Base::joined(std::vector<std::string>{std::string(PairNumber::scheme), challenge, name, agent, keySHA256,
+                                               sorted(reach.collections), sorted(reach.items), reach.names ? "1" : "0"},
+                      "\n");
+}
+
+}  // namespace PlimMCP
