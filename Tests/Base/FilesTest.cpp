@@ -99,6 +99,16 @@ TEST_F(JSONFileTest, ShowsTheWholeOldOrNewFileThroughKillsAndRivals) {
   EXPECT_EQ(file.read(), (Map{{"end", 3}}));
 }
 
+TEST_F(JSONFileTest, StartsARecordAnewWithoutLosingTheUnreadableOne) {
+  writeFile(file.path(), "{oops");
+  EXPECT_EQ(file.loadAnew(log), Map());
+  ASSERT_EQ(logged.size(), 1u);
+  EXPECT_TRUE(logged[0].starts_with(file.name()) && logged[0].ends_with("; starting a new log")) << logged[0];
+  file.write({{"new", 1}});
+  EXPECT_EQ(readFile(file.path().string() + ".unreadable"), "{oops");
+  EXPECT_EQ(file.loadAnew(log), (Map{{"new", 1}}));
+}
+
 TEST_F(JSONFileTest, ReadsDatesInTheFormOfTheFile) {
   JSONFile<std::vector<Date>> dates(folder / "dates.json", true);
   dates.write({Date{1714555800.9}});

@@ -37,6 +37,9 @@ TEST(Text, ComparesCanonically) {
   EXPECT_TRUE(sameIgnoringCase("STRASSE", "straße"));
   EXPECT_TRUE(containsLoosely("Crème brûlée", "BRULE"));
   EXPECT_FALSE(containsLoosely("각", "가"));
+  EXPECT_TRUE(containsIgnoringCase("All SAVED now", "saved"));
+  EXPECT_TRUE(containsIgnoringCase("ÉCOLE", "école"));
+  EXPECT_FALSE(containsIgnoringCase("Crème", "creme"));
   EXPECT_TRUE(byName("Item 9", "item 10"));
   EXPECT_FALSE(byName("item 10", "Item 9"));
 }

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Desktop/Windows/Windows.h"
-#include "Desktop/X11/Connection.h"
+#include "Desktop/X11/Clients.h"
 #include "Fakes/Eventually.h"
 
 /// A bare window of the test itself, of which nobody draws or handles anything. Shown when this returns.
@@ -19,7 +19,15 @@ class PlainWindow {
     setText("WM_CLASS", std::string("plain\0Plain\0", 12));
     show();
   }
-  ~PlainWindow() { xcb_destroy_window(*x_, number_), x_->synchronise(); }
+  /// The server gives the number to another window soon, so the manager has to have noticed before.
+  ~PlainWindow() {
+    xcb_destroy_window(*x_, number_);
+    x_->synchronise();
+    EXPECT_TRUE(eventually([&] {
+      auto listed = Desktop::X11::managedWindows(*x_);
+      return std::find(listed.begin(), listed.end(), number_) == listed.end();
+    }));
+  }
 
   uint32_t number() const { return number_; }
   Desktop::X11::Connection& x() { return *x_; }

@@ -18,7 +18,7 @@ struct WindowsTest : testing::Test {
     for (const Window& each : windows->windows(onScreenOnly)) all.push_back(each.number);
     return all;
   }
-  /// The manager tells of a new state before it has the new frame in place.
+  /// The manager tells of a new state some milliseconds before it has drawn the new frame.
   testing::AssertionResult comesTo(uint32_t number, const Rectangle& frame) {
     Rectangle last;
     if (eventually([&] { return (last = windows->window(number)->frame) == frame; }, std::chrono::seconds(5))) {

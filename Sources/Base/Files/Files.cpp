@@ -95,10 +95,14 @@ std::optional<std::string> readFile(const Path& path) {
   }
 }
 
-void makeFolders(const Path& folder) {
-  std::error_code error;
-  std::filesystem::create_directories(folder, error);
-  if (error) throw FileError("could not be made", folder, error.value());
+void makeFolders(const Path& folder, mode_t mode) {
+  if (folder.empty() || mkdir(folder.c_str(), mode) == 0) return;
+  if (errno == ENOENT && folder.has_parent_path() && folder.parent_path() != folder) {
+    makeFolders(folder.parent_path(), mode);
+    if (mkdir(folder.c_str(), mode) == 0) return;
+  }
+  int number = errno;
+  if (!std::filesystem::is_directory(folder)) throw FileError("could not be made", folder, number);
 }
 
 void writeFile(const Path& path, std::string_view bytes, bool synchronize, mode_t mode) {

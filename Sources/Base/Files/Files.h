@@ -46,8 +46,8 @@ class Descriptor {
 /// The whole file; missing when there is none. Throws FileError when it cannot be read.
 std::optional<std::string> readFile(const Path& path);
 
-/// Makes the folder and all that lead to it.
-void makeFolders(const Path& folder);
+/// Makes the folder and all that lead to it. Those that are new get `mode`.
+void makeFolders(const Path& folder, mode_t mode = 0777);
 
 /// Replaces the file as a whole: a reader sees the old bytes or the new ones, and a failure leaves the old. Written
 /// with `mode` to

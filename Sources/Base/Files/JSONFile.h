@@ -70,6 +70,21 @@ class JSONFile {
     }
   }
 
+  /// For records of what happened, which start anew when their file cannot be read: it is set aside, not lost.
+  T loadAnew(const Log& log) const {
+    try {
+      return read().value_or(T());
+    } catch (const std::exception& error) {
+      log(name() + ": " + error.what() + "; starting a new log");
+    }
+    try {
+      setAside(path_);
+    } catch (const FileError& error) {
+      log(error.what());  // nor can it be written over then
+    }
+    return T();
+  }
+
   void remove() const { removeFile(path_); }
   std::optional<Date> changed() const { return changeDate(path_); }
 

@@ -229,6 +229,14 @@ bool sameIgnoringCase(std::string_view a, std::string_view b) {
   return normalized(utf16(a).foldCase(), false) == normalized(utf16(b).foldCase(), false);
 }
 
+bool containsIgnoringCase(std::string_view text, std::string_view query) {
+  if (!isPlain(text) || !isPlain(query)) {
+    return normalized(utf16(text).foldCase(), true).indexOf(normalized(utf16(query).foldCase(), true)) >= 0;
+  }
+  auto low = [](char letter) { return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter + 32) : letter; };
+  return query.empty() || !std::ranges::search(text, query, {}, low, low).empty();
+}
+
 bool containsLoosely(std::string_view text, std::string_view query) { return loose(text).indexOf(loose(query)) >= 0; }
 
 bool byName(std::string_view a, std::string_view b) {
@@ -270,6 +278,7 @@ bool isAlphanumeric(char32_t point) {
 }
 
 bool isDigit(char32_t point) { return u_isdigit(static_cast<UChar32>(point)); }
+bool isNumber(char32_t point) { return u_getNumericValue(static_cast<UChar32>(point)) != U_NO_NUMERIC_VALUE; }
 
 std::string_view trimmedBlanks(std::string_view text) {
   return trimmedBy(text, [](char32_t point) { return isWhiteSpace(point) && !isNewline(point); });

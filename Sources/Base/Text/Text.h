@@ -47,6 +47,8 @@ std::string upper(std::string_view text);
 /// For comparing without regard to case.
 std::string folded(std::string_view text);
 bool sameIgnoringCase(std::string_view a, std::string_view b);
+/// Whether `text` holds `query`, without regard to case.
+bool containsIgnoringCase(std::string_view text, std::string_view query);
 /// Whether `text` holds `query`, without regard to case and accents.
 bool containsLoosely(std::string_view text, std::string_view query);
 /// Ordering for lists a person reads: case folded, runs of digits by their value.
@@ -59,7 +61,8 @@ bool isNewline(char32_t point);     ///< U+000A to U+000D, U+0085, U+2028, U+202
 bool isControl(char32_t point);     ///< general category Cc
 bool isLetter(char32_t point);
 bool isAlphanumeric(char32_t point);  ///< letters, marks and numbers of any script
-bool isDigit(char32_t point);  ///< a decimal digit of any script
+bool isDigit(char32_t point);         ///< a decimal digit of any script
+bool isNumber(char32_t point);        ///< whatever has a value as a number: "7", "½", "三"
 
 // Cutting.
 

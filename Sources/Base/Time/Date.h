@@ -17,7 +17,7 @@ struct Date {
 
   /// "2024-05-01T09:30:00Z"; with `milliseconds` "2024-05-01T09:30:00.125Z".
   std::string iso8601(bool milliseconds = false) const;
-  /// Reads the form without a fraction only.
+  /// Reads the form without a fraction only; an offset such as "+09:00" may stand for the "Z".
   static std::optional<Date> fromISO8601(std::string_view text);
 
   auto operator<=>(const Date&) const = default;

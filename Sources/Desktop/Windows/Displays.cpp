@@ -9,6 +9,7 @@
 
 #include "Desktop/Windows/WindowActs.h"
 #include "Desktop/Windows/WindowList.h"
+#include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Properties.h"
 
 namespace Desktop {
@@ -53,7 +54,7 @@ struct Strips {
 };
 
 Strips stripsOf(X11::Connection& x) {
-  std::vector<uint32_t> clients = Property(x, x.root(), "_NET_CLIENT_LIST").numbers();
+  std::vector<uint32_t> clients = X11::managedWindows(x);
   std::vector<Property> asked;
   for (uint32_t each : clients) asked.emplace_back(x, each, "_NET_WM_STRUT_PARTIAL");
   auto [width, height] = screenSize(x);
@@ -144,7 +145,7 @@ bool addMonitor(X11::Connection& x, uint32_t name, Point corner, int width, int 
 
 /// Windows that lie there come to the same place on the main display, as far as they fit.
 void moveWindowsHome(X11::Connection& x, const Rectangle& from, const Rectangle& home) {
-  for (const Window& each : readWindows(x, Property(x, x.root(), "_NET_CLIENT_LIST").numbers())) {
+  for (const Window& each : readWindows(x, X11::managedWindows(x))) {
     if (each.layer != 0 || !from.contains(each.frame.center())) continue;
     auto fitted = [](double offset, double size, double room) { return std::max(0.0, std::min(offset, room - size)); };
     moveWindow(each.number, {home.x + fitted(each.frame.x - from.x, each.frame.width, home.width),

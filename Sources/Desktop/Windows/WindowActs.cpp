@@ -27,12 +27,16 @@ class Act {
 
   X11::Connection& x() { return *x_; }
 
-  /// `ok` when the window is there and lets itself be treated so.
+  /// `ok` when the window is there and lets itself be treated so. After a change the manager takes a moment to allow
+  /// what it forbade before.
   Code possible(std::initializer_list<std::string_view> actions = {}) {
     if (!x_ || !exists()) return Code::gone;
-    std::vector<uint32_t> allowed = Property(*x_, window_, "_NET_WM_ALLOWED_ACTIONS").numbers();
-    auto may = [&](auto name) { return std::find(allowed.begin(), allowed.end(), x_->atom(name)) != allowed.end(); };
-    return allowed.empty() || std::all_of(actions.begin(), actions.end(), may) ? Code::ok : Code::noAttribute;
+    Code code = await([&] {
+      std::vector<uint32_t> allowed = Property(*x_, window_, "_NET_WM_ALLOWED_ACTIONS").numbers();
+      auto may = [&](auto name) { return std::find(allowed.begin(), allowed.end(), x_->atom(name)) != allowed.end(); };
+      return allowed.empty() || std::all_of(actions.begin(), actions.end(), may);
+    });
+    return code == Code::noAnswer ? Code::noAttribute : code;
   }
 
   void ask(std::string_view message, std::initializer_list<uint32_t> data) {
@@ -43,17 +47,17 @@ class Act {
   template <class Done>
   Code await(Done done) {
     auto end = std::chrono::steady_clock::now() + patience;
-    while (true) {
-      while (X11::Owned<xcb_generic_event_t>(xcb_poll_for_event(*x_))) continue;
-      if (done()) return Code::ok;
+    while (!done()) {
       if (!exists()) return done() ? Code::ok : Code::gone;
       if (!x_->waitForEvent(end)) return done() ? Code::ok : Code::noAnswer;
+      while (X11::Owned<xcb_generic_event_t>(xcb_poll_for_event(*x_))) continue;
     }
+    return Code::ok;
   }
 
   /// Whether the manager looks after it: a program may keep a closed window for later.
   bool exists() {
-    std::vector<uint32_t> all = Property(*x_, x_->root(), "_NET_CLIENT_LIST").numbers();
+    std::vector<uint32_t> all = X11::managedWindows(*x_);
     return std::find(all.begin(), all.end(), window_) != all.end();
   }
   std::optional<Window> read() {
@@ -86,7 +90,7 @@ bool belongsTo(X11::Connection& x, xcb_window_t dialog, xcb_window_t window) {
 }
 
 std::vector<xcb_window_t> dialogsOf(X11::Connection& x, xcb_window_t window) {
-  std::vector<xcb_window_t> all = Property(x, x.root(), "_NET_CLIENT_LIST").numbers();
+  std::vector<xcb_window_t> all = X11::managedWindows(x);
   std::erase_if(all, [&](xcb_window_t each) { return each == window || !belongsTo(x, each, window); });
   return all;
 }

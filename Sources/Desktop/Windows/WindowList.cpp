@@ -35,7 +35,7 @@ std::vector<xcb_window_t> unmanaged(X11::Connection& x, const std::vector<xcb_wi
     auto place = X11_TAKE(x, get_geometry, askedPlaces[i]);
     // Programs keep helpers of their own beyond the upper left corner.
     bool reachesScreen = place && place->x + place->width > 0 && place->y + place->height > 0;
-    if (about && reachesScreen && about->override_redirect && about->map_state == XCB_MAP_STATE_VIEWABLE &&
+    if (about && reachesScreen && about->map_state == XCB_MAP_STATE_VIEWABLE &&
         about->_class == XCB_WINDOW_CLASS_INPUT_OUTPUT && !managed.contains(all[i])) {
       found.push_back(all[i]);
     }
@@ -149,8 +149,7 @@ std::vector<bool> letsClicksThrough(X11::Connection& x, const std::vector<Window
 }  // namespace
 
 std::vector<xcb_window_t> listedWindows(X11::Connection& x) {
-  std::vector<xcb_window_t> clients = Property(x, x.root(), "_NET_CLIENT_LIST_STACKING").numbers();
-  std::reverse(clients.begin(), clients.end());
+  std::vector<xcb_window_t> clients = X11::managedWindows(x);
   std::vector<xcb_window_t> all = unmanaged(x, clients);
   all.insert(all.end(), clients.begin(), clients.end());
   return all;

@@ -6,6 +6,11 @@
 
 namespace Desktop::X11 {
 
+std::vector<xcb_window_t> managedWindows(Connection& connection) {
+  std::vector<uint32_t> fromBack = Property(connection, connection.root(), "_NET_CLIENT_LIST_STACKING").numbers();
+  return {fromBack.rbegin(), fromBack.rend()};
+}
+
 std::optional<xcb_window_t> activeWindow(Connection& connection) {
   auto active = Property(connection, connection.root(), "_NET_ACTIVE_WINDOW").number();
   return active.value_or(0) ? active : std::nullopt;

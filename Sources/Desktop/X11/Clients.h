@@ -9,6 +9,9 @@
 /// What concerns the windows of programs and the window manager that looks after them.
 namespace Desktop::X11 {
 
+/// The windows that the manager looks after, from front to back.
+std::vector<xcb_window_t> managedWindows(Connection& connection);
+
 /// The window that has the keyboard; missing when none has or no manager runs.
 std::optional<xcb_window_t> activeWindow(Connection& connection);
 

@@ -63,39 +63,32 @@ std::string AXOutline::describe(const AXNode& node, const TextPlace& at, const P
 
 namespace {
 
-class Finder {
- public:
-  Finder(const std::optional<std::string>& text, const std::optional<std::string>& role, bool exact)
-      : text_(text ? std::optional(Base::folded(*text)) : std::nullopt), role_(role), exact_(exact) {}
+struct Sought {
+  const std::optional<std::string>& text;
+  const std::optional<std::string>& role;
+  bool exact;
 
-  void search(const AXNode& node, size_t limit, std::vector<const AXNode*>& found) const {
-    if (found.size() >= limit) return;
-    if (node.handle != 0 && matches(node)) found.push_back(&node);
-    for (const AXNode& child : node.children) search(child, limit, found);
+  bool fits(const AXNode& node) const {
+    if (role && node.role != *role) return false;
+    return !text || holds(node.label) || (node.value && holds(*node.value));
   }
-
- private:
-  bool matches(const AXNode& node) const {
-    if (role_ && node.role != *role_) return false;
-    return !text_ || holds(node.label) || (node.value && holds(*node.value));
+  bool holds(std::string_view words) const {
+    return exact ? Base::sameIgnoringCase(words, *text) : Base::containsIgnoringCase(words, *text);
   }
-  bool holds(std::string_view text) const {
-    if (text.empty()) return text_->empty();
-    std::string folded = Base::folded(text);
-    return exact_ ? folded == *text_ : folded.find(*text_) != std::string::npos;
-  }
-
-  std::optional<std::string> text_;
-  const std::optional<std::string>& role_;
-  const bool exact_;
 };
+
+void search(const AXNode& node, const Sought& sought, size_t limit, std::vector<const AXNode*>& found) {
+  if (found.size() >= limit) return;
+  if (node.handle != 0 && sought.fits(node)) found.push_back(&node);
+  for (const AXNode& child : node.children) search(child, sought, limit, found);
+}
 
 }  // namespace
 
 std::vector<const AXNode*> AXOutline::find(const AXNode& root, const std::optional<std::string>& text,
                                            const std::optional<std::string>& role, size_t limit, bool exact) {
   std::vector<const AXNode*> found;
-  Finder(text, role, exact).search(root, limit, found);
+  search(root, {text, role, exact}, limit, found);
   return found;
 }
 

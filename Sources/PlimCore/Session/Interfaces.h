@@ -33,6 +33,7 @@ class InputSink {
   virtual void perform(const Action& action, const std::string& inApp);
   /// Runs a shell command to its end.
   virtual ShellOutput shell(const std::string& command, const Environment& environment);
+  /// Starts one. It runs on when nobody keeps the job.
   virtual std::shared_ptr<ShellJob> startShell(const std::string& command, const Environment& environment);
   /// Through accessibility alone, without taking the pointer or the keyboard from the person.
   virtual void performQuietly(const Action& action, const std::optional<std::string>& inApp);

@@ -11,22 +11,25 @@ Action press(std::string key, std::set<std::string> modifiers = {}) {
   return {Action::Key{{std::move(key), std::move(modifiers)}}};
 }
 
-constexpr std::string_view nothing =
-    "nothing the check reads changed (the focus, the window's controls, the app's windows";
-constexpr std::string_view look =
-    "); if this should have changed something, it may not have taken: look before repeating it";
+/// The note that nothing changed.
+std::string note(std::string_view target, std::string_view end) {
+  std::string text = "nothing the check reads changed (the focus, the window's controls, the app's windows";
+  text.append(target);
+  text.append("); if this should have changed something, it may not have taken: look before repeating it");
+  text.append(end);
+  return text;
+}
 
 TEST(ActionCheck, SpeaksOnlyWhenNothingChanged) {
   Glance before{.focus = {.app = "Mail", .windows = 1}, .window = 7};
-  EXPECT_EQ(ActionCheck::unchanged(click, before, before), std::string(nothing) + std::string(look));
+  EXPECT_EQ(ActionCheck::unchanged(click, before, before), note("", ""));
   EXPECT_EQ(ActionCheck::unchanged(press("a"), before, before), std::nullopt);
   EXPECT_EQ(ActionCheck::unchanged(press("return", {"cmd"}), before, before), std::nullopt);
   EXPECT_EQ(ActionCheck::unchanged(press("Escape"), before, before),
-            std::string(nothing) + std::string(look) +
-                ". If a menu or pop-up was open, it may still be: status or a screenshot shows it");
+            note("", ". If a menu or pop-up was open, it may still be: status or a screenshot shows it"));
 
   before.target = AXNode{.role = "AXButton", .label = "Send", .frame = AXNode::Rect{1, 1, 9, 9}};
-  EXPECT_EQ(ActionCheck::unchanged(click, before, before), std::string(nothing) + ", the target" + std::string(look));
+  EXPECT_EQ(ActionCheck::unchanged(click, before, before), note(", the target", ""));
   Glance after = before;
   after.focus.notes = {"more"};
   after.target->handle = 3;

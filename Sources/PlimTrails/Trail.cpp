@@ -1,0 +1,157 @@
+#include "PlimTrails/Trail.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <type_traits>
+
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+#include "Base/Text/URL.h"
+
+namespace PlimTrails {
+
+BASE_FIELDS(TrailStart) {
+  field("app", it.app);
+  field("route", it.route);
+}
+
+BASE_FIELDS(TrailTarget) {
+  field("argument", it.argument);
+  field("locator", it.locator);
+}
+
+BASE_FIELDS(TrailAfter) {
+  field("app", it.app);
+  field("windows", it.windows);
+  field("focusedRole", it.focusedRole);
+}
+
+BASE_FIELDS(TrailStep) {
+  field("tool", it.tool);
+  field("arguments", it.arguments);
+  field("target", it.target);
+  field("app", it.app);
+  field("after", it.after);
+}
+
+BASE_FIELDS(TrailCheck) {
+  field("app", it.app);
+  field("text", it.text);
+  field("role", it.role);
+  field("exact", it.exact);
+}
+
+BASE_FIELDS(TrailRuns) {
+  field("last", it.last);
+  field("lastOutcome", it.lastOutcome);
+  field("stopsInARow", it.stopsInARow);
+}
+
+BASE_FIELDS(Trail) {
+  constexpr bool reading = !std::is_const_v<It>;
+  field("format", it.format);
+  if constexpr (reading) {
+    if (it.format > Trail::currentFormat) {
+      throw Base::JSONError(fmt::format("trail format {} is newer than {}", it.format, Trail::currentFormat));
+    }
+    it.rules = 0;  // a trail that does not name its rules was kept before they were numbered
+  }
+  field("rules", it.rules, Base::mayBeMissing);
+  field("name", it.name);
+  field("about", it.about);
+  field("params", it.params, Base::mayBeMissing);
+  field("start", it.start);
+  field("steps", it.steps);
+  field("check", it.check);
+  field("kept", it.kept);
+  field("runs", it.runs, Base::mayBeMissing);
+}
+
+bool Trail::validName(std::string_view name) {
+  constexpr std::string_view allowed = "abcdefghijklmnopqrstuvwxyz0123456789-_.";
+  return !name.empty() && name.size() <= 64 && name.front() != '.' &&
+         name.find_first_not_of(allowed) == std::string_view::npos;
+}
+
+std::vector<std::string> Trail::texts() const {
+  std::vector<std::string> texts = {about, check.text.value_or("")};
+  for (const TrailStep& step : steps) {
+    for (const auto& [name, value] : step.arguments) std::ranges::move(strings(value), std::back_inserter(texts));
+    if (!step.target) continue;
+    texts.push_back(step.target->locator.label);
+    for (const TrailAnchor& anchor : step.target->locator.context) texts.push_back(anchor.label);
+  }
+  std::erase(texts, "");
+  return texts;
+}
+
+bool Trail::stale(const TrailPolicy& policy) const {
+  return rules != TrailLocator::rules || runs.stopsInARow >= policy.staleAfter;
+}
+
+std::string TrailStep::said() const {
+  std::string line = tool;
+  if (target) {
+    const TrailLocator& element = target->locator;
+    if (!element.named()) {
+      line += fmt::format(" {} #{}", element.role, element.ordinal.value_or(0) + 1);
+    } else if (element.identifier && !element.identifier->empty()) {
+      line += fmt::format(" {} #{}", element.role, *element.identifier);
+    } else {
+      line += fmt::format(" {} \"{}\"", element.role, element.label);
+    }
+    if (!element.context.empty()) {
+      line += fmt::format(" in {} \"{}\"", element.context.front().role, element.context.front().label);
+    }
+  }
+  for (const auto& [name, value] : arguments) line += fmt::format(" {}={}", name, shown(value));
+  return line;
+}
+
+bool TrailCheck::usable() const { return (text && !text->empty()) || (role && !role->empty()); }
+
+bool TrailCheck::passes(const TrailNode& node) const {
+  auto holds = [this](const std::string& words) {
+    return exact ? words == *text : Base::containsIgnoringCase(words, *text);
+  };
+  const bool fitsRole = !role || role->empty() || node.role == *role;
+  if (fitsRole && (!text || text->empty() || holds(node.label) || holds(node.value.value_or("")) ||
+                   holds(node.identifier.value_or("")))) {
+    return true;
+  }
+  return std::ranges::any_of(node.children, [this](const TrailNode& child) { return passes(child); });
+}
+
+std::vector<std::string> TrailAfter::differences(const TrailAfter& observed) const {
+  std::vector<std::string> names;
+  if (app && app != observed.app) names.push_back("app");
+  if (windows && windows != observed.windows) names.push_back("windows");
+  if (focusedRole && focusedRole != observed.focusedRole) names.push_back("focused");
+  return names;
+}
+
+TrailRuns TrailRuns::after(std::string_view outcome, Base::Date at) const {
+  return {at, std::string(outcome), outcome == done ? 0 : stopsInARow + 1};
+}
+
+namespace {
+
+bool holdsNumber(std::string_view segment) {
+  const std::string text = Base::percentDecoded(segment).value_or(std::string(segment));
+  return std::ranges::any_of(Base::codePoints(text), Base::isNumber);
+}
+
+}  // namespace
+
+std::optional<std::string> TrailRoute::key(std::string_view address) {
+  const std::optional<Base::URL> url = Base::URL::parse(address);
+  if (!url || url->scheme.empty() || !url->host || url->host->empty()) return std::nullopt;
+  std::string key = url->scheme + "://" + *url->host;
+  if (url->port) key += ":" + std::to_string(*url->port);
+  std::vector<std::string_view> segments = Base::split(url->path, '/');
+  std::ranges::replace_if(segments, holdsNumber, "*");
+  return key + "/" + Base::joined(segments, "/");
+}
+
+}  // namespace PlimTrails

@@ -1,0 +1,117 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Base/JSON/Record.h"
+#include "Base/Time/Date.h"
+#include "PlimTrails/TrailLocator.h"
+#include "PlimTrails/TrailValue.h"
+
+/// A trail is a piece of work that an agent did once, kept so that it can be played again. docs/trails.md shows the
+/// file.
+namespace PlimTrails {
+
+/// Where a trail starts.
+struct TrailStart {
+  std::string app;
+  std::optional<std::string> route;  ///< the key of the page's address
+  bool operator==(const TrailStart&) const = default;
+};
+BASE_JSON(TrailStart);
+
+/// The element that a call acts on.
+struct TrailTarget {
+  std::string argument;  ///< the argument that names it
+  TrailLocator locator;
+  bool operator==(const TrailTarget&) const = default;
+};
+BASE_JSON(TrailTarget);
+
+/// What the screen showed after a call.
+struct TrailAfter {
+  std::optional<std::string> app;
+  std::optional<int64_t> windows;
+  std::optional<std::string> focusedRole;
+
+  /// Names what this one tells and the other does not: "app", "windows", "focused".
+  std::vector<std::string> differences(const TrailAfter& observed) const;
+  bool operator==(const TrailAfter&) const = default;
+};
+BASE_JSON(TrailAfter);
+
+/// One kept tool call.
+struct TrailStep {
+  std::string tool;
+  std::map<std::string, TrailValue> arguments;
+  std::optional<TrailTarget> target;
+  std::optional<std::string> app;
+  std::optional<TrailAfter> after;
+
+  /// The step in a line: click AXButton "Save" in AXSheet "Export".
+  std::string said() const;
+  bool operator==(const TrailStep&) const = default;
+};
+BASE_JSON(TrailStep);
+
+/// What shows when the work is done.
+struct TrailCheck {
+  std::string app;
+  std::optional<std::string> text;
+  std::optional<std::string> role;
+  bool exact = false;  ///< the text is the whole label, value or identifier
+
+  /// Whether it asks for anything.
+  bool usable() const;
+  bool passes(const TrailNode& root) const;
+  bool operator==(const TrailCheck&) const = default;
+};
+BASE_JSON(TrailCheck);
+
+struct TrailRuns {
+  static constexpr std::string_view done = "done";
+
+  std::optional<Base::Date> last;
+  std::optional<std::string> lastOutcome;  ///< `done`, or why the last run stopped
+  int64_t stopsInARow = 0;
+
+  TrailRuns after(std::string_view outcome, Base::Date at) const;
+  bool operator==(const TrailRuns&) const = default;
+};
+BASE_JSON(TrailRuns);
+
+struct Trail {
+  static constexpr int64_t currentFormat = 1;
+
+  int64_t format = currentFormat;
+  int64_t rules = TrailLocator::rules;
+  std::string name;
+  std::string about;
+  std::vector<std::string> params;
+  TrailStart start;
+  std::vector<TrailStep> steps;
+  TrailCheck check;
+  Base::Date kept;
+  TrailRuns runs;
+
+  /// Lower-case letters, digits, "-", "_" and "."; at most 64, and no "." in front.
+  static bool validName(std::string_view name);
+  /// Every free text that the trail carries.
+  std::vector<std::string> texts() const;
+  /// Whether it is better kept anew than played.
+  bool stale(const TrailPolicy& policy) const;
+  bool operator==(const Trail&) const = default;
+};
+/// Reading throws JSONError for a trail of a newer format.
+BASE_JSON(Trail);
+
+namespace TrailRoute {
+/// The address without query, with "*" for each part of the path that holds a number. Missing without scheme or host.
+std::optional<std::string> key(std::string_view address);
+}  // namespace TrailRoute
+
+}  // namespace PlimTrails

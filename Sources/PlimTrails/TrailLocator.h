@@ -1,0 +1,67 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "Base/JSON/Record.h"
+#include "PlimTrails/TrailNode.h"
+#include "PlimTrails/TrailPolicy.h"
+
+namespace PlimTrails {
+
+/// A named element around another one.
+struct TrailAnchor {
+  std::string role;
+  std::string label;
+  std::optional<std::string> identifier;
+  bool operator==(const TrailAnchor&) const = default;
+};
+BASE_JSON(TrailAnchor);
+
+/// What a search for an element gave.
+struct TrailMatch {
+  struct One {
+    int64_t handle;
+    bool operator==(const One&) const = default;
+  };
+  struct Many {
+    int64_t count;
+    bool operator==(const Many&) const = default;
+  };
+  struct None {
+    bool operator==(const None&) const = default;
+  };
+
+  std::variant<One, Many, None> value;
+  bool operator==(const TrailMatch&) const = default;
+};
+
+/// Describes an element so that it is found on a later screen: one with a name by role and name, one without by its
+/// place among those like it in the nearest named element around.
+struct TrailLocator {
+  /// The number of these rules; a trail kept under others is not played.
+  static constexpr int64_t rules = 1;
+
+  std::string role;
+  std::string label;
+  std::optional<std::string> identifier;
+  std::vector<TrailAnchor> context;  ///< nearest first
+  std::optional<int64_t> ordinal;    ///< of an element without a name: its place among those like it, from 0
+  std::optional<int64_t> of;         ///< and their number
+
+  /// Missing when the tree has no element with that handle.
+  static std::optional<TrailLocator> make(int64_t handle, const TrailNode& root, const TrailPolicy& policy);
+
+  bool named() const { return !label.empty() || (identifier && !identifier->empty()); }
+  /// Whether a search can find a single element.
+  bool findable() const;
+  TrailMatch find(const TrailNode& root, const TrailPolicy& policy) const;
+
+  bool operator==(const TrailLocator&) const = default;
+};
+BASE_JSON(TrailLocator);
+
+}  // namespace PlimTrails

@@ -1,0 +1,44 @@
+#include "PlimTrails/TrailNode.h"
+
+#include <algorithm>
+
+namespace PlimTrails {
+
+TrailNode TrailNode::of(const PlimCore::AXNode& node) {
+  TrailNode made{node.handle, node.role, node.label, node.value, node.identifier, {}};
+  made.children.reserve(node.children.size());
+  for (const PlimCore::AXNode& child : node.children) made.children.push_back(of(child));
+  return made;
+}
+
+std::optional<std::string> TrailNode::steadiness(int64_t wanted) const {
+  const TrailWalk walk(*this);
+  const std::optional<size_t> at = walk.find(wanted);
+  if (!at) return std::nullopt;
+  std::string text = std::to_string(walk.size()) + "/" + walk[*at].value.value_or("");
+  auto add = [&](const TrailNode& each) {
+    text.append("/").append(each.role).append("|").append(each.label).append("|").append(each.identifier.value_or(""));
+  };
+  add(walk[*at]);
+  for (const TrailNode* each : walk.ancestors(*at)) add(*each);
+  return text;
+}
+
+void TrailWalk::add(const TrailNode& node, size_t parent) {
+  const size_t at = entries_.size();
+  entries_.push_back({&node, parent});
+  for (const TrailNode& child : node.children) add(child, at);
+}
+
+std::vector<const TrailNode*> TrailWalk::ancestors(size_t at) const {
+  std::vector<const TrailNode*> chain;
+  while ((at = entries_[at].parent) != none) chain.push_back(entries_[at].node);
+  return chain;
+}
+
+std::optional<size_t> TrailWalk::find(int64_t handle) const {
+  auto found = std::ranges::find(entries_, handle, [](const Entry& each) { return each.node->handle; });
+  return found == entries_.end() ? std::nullopt : std::optional(static_cast<size_t>(found - entries_.begin()));
+}
+
+}  // namespace PlimTrails

@@ -1,0 +1,166 @@
+#include "PlimTrails/TrailPlayer.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+
+namespace PlimTrails {
+
+std::optional<std::string> TrailPlayer::refusal(const Trail& trail, const TrailParameters& params) {
+  std::vector<std::string> missing, extra;
+  for (const std::string& name : trail.params) {
+    auto given = params.find(name);
+    if (given == params.end() || given->second.empty()) missing.push_back(name);
+  }
+  if (!missing.empty()) return "params missing: " + Base::joined(missing, ", ");
+  for (const auto& [name, text] : params) {
+    if (std::ranges::find(trail.params, name) == trail.params.end()) extra.push_back(name);
+  }
+  if (extra.empty()) return std::nullopt;
+  return fmt::format("{} takes no param {}; it takes: {}", trail.name, Base::joined(extra, ", "),
+                     Base::joined(trail.params, ", "));
+}
+
+TrailNeed TrailPlayer::begin(Base::Date now) {
+  if (!std::holds_alternative<Idle>(phase_)) return outOfOrder();
+  if (!trail_.steps.empty() && policy_.openers.contains(trail_.steps.front().tool)) return step(now);
+  phase_ = Starting();
+  return {TrailNeed::Read{trail_.start.app, now}};
+}
+
+TrailNeed TrailPlayer::step(Base::Date now) {
+  if (index_ >= trail_.steps.size()) {
+    phase_ = Checking{now};
+    return {TrailNeed::Read{trail_.check.app, now}};
+  }
+  if (current().target) {
+    phase_ = Finding{now, {}};
+    return {TrailNeed::Read{currentApp(), now}};
+  }
+  phase_ = Acting();
+  return {call({})};
+}
+
+TrailNeed TrailPlayer::read(const TrailScreenRead& screen, Base::Date now) {
+  if (std::holds_alternative<Starting>(phase_)) return readStart(screen, now);
+  if (const Finding* finding = std::get_if<Finding>(&phase_)) return readStep(screen, now, *finding);
+  if (const Checking* checking = std::get_if<Checking>(&phase_)) return readCheck(screen, now, *checking);
+  return outOfOrder();
+}
+
+TrailNeed TrailPlayer::readStart(const TrailScreenRead& screen, Base::Date now) {
+  const TrailStart& start = trail_.start;
+  noteCheckBefore(start.app, screen);
+  if (!screen.root) return stop("start_differs", start.app + " could not be read", false);
+  if (!start.route || screen.route == start.route) return step(now);
+  return stop("start_differs",
+              fmt::format("the page is {}; the trail starts on {}", screen.route.value_or("not a page"), *start.route),
+              false);
+}
+
+/// An element is pressed only when two looks in a row find it alone and unmoved.
+TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, Finding finding) {
+  const std::string& app = currentApp();
+  noteCheckBefore(app, screen);
+  if (!screen.root) return stop("unreadable", app + " could not be read", false);
+  const TrailTarget& target = *current().target;
+  const TrailMatch match = target.locator.find(*screen.root, policy_);
+  if (const auto* many = std::get_if<TrailMatch::Many>(&match.value)) {
+    return stop("ambiguous", fmt::format("{} elements fit {}; none was pressed", many->count, current().said()), false);
+  }
+
+  const auto* one = std::get_if<TrailMatch::One>(&match.value);
+  const std::optional<std::string> steadiness = one ? screen.root->steadiness(one->handle) : std::nullopt;
+  if (steadiness && steadiness == finding.seen) {
+    phase_ = Acting();
+    return {call(TrailElement{target.argument, one->handle})};
+  }
+  const double elapsed = now.since1970 - finding.since.since1970;
+  if (policy_.findWait >= elapsed + policy_.readStep) {
+    phase_ = Finding{finding.since, steadiness};
+    return {TrailNeed::Read{app, {now.since1970 + policy_.readStep}}};
+  }
+  const auto waited = static_cast<int64_t>(policy_.findWait);
+  if (one) {
+    return stop("unsteady", fmt::format("{} kept moving for {} s; none was pressed", current().said(), waited), false);
+  }
+  return stop("not_found", fmt::format("no element fits {} after {} s", current().said(), waited), false);
+}
+
+TrailNeed TrailPlayer::readCheck(const TrailScreenRead& screen, Base::Date now, Checking checking) {
+  const std::string& app = trail_.check.app;
+  if (!screen.root) return stop("unreadable", app + " could not be read for the check", true);
+  if (trail_.check.passes(*screen.root)) {
+    if (heldBefore_ == true) {
+      return stop(
+          "unproven",
+          checkSaid() + " already showed before the steps ran, so it shows nothing they did; look at the screen", true);
+    }
+    phase_ = Over();
+    TrailEnd end{static_cast<int64_t>(trail_.steps.size()), {}};
+    for (const TrailStep& each : trail_.steps) end.done.push_back(each.said());
+    return {end};
+  }
+  if (policy_.checkWait >= now.since1970 - checking.since.since1970 + policy_.readStep) {
+    return {TrailNeed::Read{app, {now.since1970 + policy_.readStep}}};
+  }
+  return stop("check_failed", fmt::format("every step ran, but {} does not show", checkSaid()), true);
+}
+
+TrailNeed TrailPlayer::performed(const TrailOutcome& outcome, Base::Date now) {
+  if (!std::holds_alternative<Acting>(phase_)) return outOfOrder();
+  if (const auto* failed = std::get_if<TrailOutcome::Failed>(&outcome.value)) {
+    return stop(failed->code, failed->message, false);
+  }
+  if (const std::optional<TrailAfter>& kept = current().after) {
+    const std::optional<TrailAfter>& after = std::get<TrailOutcome::Ok>(outcome.value).after;
+    if (!after) return stop("changed", "the step said nothing of the screen after it", true);
+    const std::vector<std::string> differences = kept->differences(*after);
+    if (!differences.empty()) {
+      return stop("changed",
+                  "after the step the screen differs from the kept run in: " + Base::joined(differences, ", "), true);
+    }
+  }
+  if (!policy_.openers.contains(current().tool)) acted_ = true;
+  index_++;
+  return step(now);
+}
+
+TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
+  TrailCall made{static_cast<int64_t>(index_) + 1, current().tool, current().arguments, std::move(element),
+                 current().app};
+  for (auto& [name, value] : made.arguments) value = filled(value, params_);
+  return made;
+}
+
+/// A check that showed all along proves nothing at the end.
+void TrailPlayer::noteCheckBefore(const std::string& app, const TrailScreenRead& screen) {
+  if (heldBefore_ || acted_ || !screen.root || app != trail_.check.app) return;
+  heldBefore_ = trail_.check.passes(*screen.root);
+}
+
+std::string TrailPlayer::checkSaid() const {
+  const TrailCheck& check = trail_.check;
+  std::string said = check.text ? "\"" + *check.text + "\"" : "";
+  if (check.role) said += (said.empty() ? "" : " ") + *check.role;
+  return said + " in " + check.app;
+}
+
+TrailNeed TrailPlayer::stop(std::string_view why, std::string detail, bool ran) {
+  phase_ = Over();
+  const size_t count = trail_.steps.size();
+  const size_t behind = std::min(index_ + (ran ? 1 : 0), count);
+  TrailStop stop{static_cast<int64_t>(std::min(index_ + 1, count)), std::string(why), std::move(detail), {}, {}};
+  for (size_t i = 0; i < count; i++) (i < behind ? stop.done : stop.left).push_back(trail_.steps[i].said());
+  stop.left.push_back("check: " + checkSaid());
+  return {std::move(stop)};
+}
+
+TrailNeed TrailPlayer::outOfOrder() {
+  phase_ = Over();
+  return {TrailStop{static_cast<int64_t>(index_) + 1, "failed", "the trail was driven out of order", {}, {}}};
+}
+
+}  // namespace PlimTrails

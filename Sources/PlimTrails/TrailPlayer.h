@@ -1,0 +1,134 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "PlimTrails/Trail.h"
+
+namespace PlimTrails {
+
+/// A look at an application's screen.
+struct TrailScreenRead {
+  std::optional<TrailNode> root;     ///< missing when it could not be read
+  std::optional<std::string> route;  ///< of the page that it shows
+  bool operator==(const TrailScreenRead&) const = default;
+};
+
+/// An element in the latest reading, and the argument that is to name it.
+struct TrailElement {
+  std::string argument;
+  int64_t handle = 0;
+  bool operator==(const TrailElement&) const = default;
+};
+
+struct TrailCall {
+  int64_t step = 0;  ///< from 1
+  std::string tool;
+  std::map<std::string, TrailValue> arguments;
+  std::optional<TrailElement> element;
+  std::optional<std::string> app;
+  bool operator==(const TrailCall&) const = default;
+};
+
+/// What a call gave.
+struct TrailOutcome {
+  struct Ok {
+    std::optional<TrailAfter> after;
+    bool operator==(const Ok&) const = default;
+  };
+  struct Failed {
+    std::string code;
+    std::string message;
+    bool operator==(const Failed&) const = default;
+  };
+
+  std::variant<Ok, Failed> value;
+  bool operator==(const TrailOutcome&) const = default;
+};
+
+/// Where and why a run stopped.
+struct TrailStop {
+  int64_t step = 0;  ///< from 1
+  std::string why;   ///< "not_found", "ambiguous" …, or the code of the call that failed
+  std::string detail;
+  std::vector<std::string> done;  ///< the steps that ran
+  std::vector<std::string> left;  ///< those that did not, and the check
+  bool operator==(const TrailStop&) const = default;
+};
+
+struct TrailEnd {
+  int64_t steps = 0;
+  std::vector<std::string> done;
+  bool operator==(const TrailEnd&) const = default;
+};
+
+/// What a player needs next.
+struct TrailNeed {
+  struct Read {
+    std::string app;
+    Base::Date at;  ///< not before
+    bool operator==(const Read&) const = default;
+  };
+
+  std::variant<Read, TrailCall, TrailEnd, TrailStop> value;
+  bool operator==(const TrailNeed&) const = default;
+};
+
+/// Plays a trail as far as the screen fits it. It only decides: each operation is told the time and gives the next
+/// need, whose answer goes into `read` or `performed`. It never guesses which element is meant.
+class TrailPlayer {
+ public:
+  TrailPlayer(Trail trail, TrailParameters params, TrailPolicy policy)
+      : trail_(std::move(trail)), params_(std::move(params)), policy_(std::move(policy)) {}
+
+  const Trail& trail() const { return trail_; }
+  /// Why the trail cannot be played with these parameters.
+  static std::optional<std::string> refusal(const Trail& trail, const TrailParameters& params);
+
+  TrailNeed begin(Base::Date now);
+  TrailNeed read(const TrailScreenRead& screen, Base::Date now);
+  TrailNeed performed(const TrailOutcome& outcome, Base::Date now);
+
+ private:
+  struct Idle {};
+  struct Starting {};
+  /// Looking for the element of the current step.
+  struct Finding {
+    Base::Date since;
+    std::optional<std::string> seen;  ///< its steadiness at the last look
+  };
+  struct Acting {};
+  struct Checking {
+    Base::Date since;
+  };
+  struct Over {};
+  using Phase = std::variant<Idle, Starting, Finding, Acting, Checking, Over>;
+
+  const TrailStep& current() const { return trail_.steps[index_]; }
+  const std::string& currentApp() const { return current().app ? *current().app : trail_.start.app; }
+  std::string checkSaid() const;
+  TrailCall call(std::optional<TrailElement> element) const;
+
+  TrailNeed step(Base::Date now);
+  TrailNeed readStart(const TrailScreenRead& screen, Base::Date now);
+  TrailNeed readStep(const TrailScreenRead& screen, Base::Date now, Finding finding);
+  TrailNeed readCheck(const TrailScreenRead& screen, Base::Date now, Checking checking);
+  void noteCheckBefore(const std::string& app, const TrailScreenRead& screen);
+  TrailNeed stop(std::string_view why, std::string detail, bool ran);
+  TrailNeed outOfOrder();
+
+  const Trail trail_;
+  const TrailParameters params_;
+  const TrailPolicy policy_;
+  size_t index_ = 0;  ///< of the current step; their number while the check runs
+  Phase phase_ = Idle();
+  std::optional<bool> heldBefore_;  ///< whether the check passed before any step acted
+  bool acted_ = false;              ///< a step did more than open something
+};
+
+}  // namespace PlimTrails

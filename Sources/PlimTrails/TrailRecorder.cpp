@@ -1,0 +1,112 @@
+#include "PlimTrails/TrailRecorder.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+
+namespace PlimTrails {
+namespace {
+
+TrailRefusal wrong(std::string message) { return {"bad_arguments", std::move(message)}; }
+
+/// Whether an argument of a step is that text as a whole.
+bool uses(const TrailStep& step, const std::string& text) {
+  return std::ranges::any_of(step.arguments, [&](const auto& argument) {
+    const std::vector<std::string> texts = strings(argument.second);
+    return std::ranges::find(texts, text) != texts.end();
+  });
+}
+
+}  // namespace
+
+int64_t TrailRecorder::note(TrailStep step, std::optional<TrailStart> before) {
+  TrailDeed deed{.before = std::move(before)};
+  const TrailLocator* element = step.target ? &step.target->locator : nullptr;
+  if (!policy_.keptTools.contains(step.tool)) {
+    deed.refusal = step.tool + " is not kept in trails";
+  } else if (element && !element->findable()) {
+    deed.refusal = fmt::format("{} on an unnamed {} among {} alike, with nothing named around it", step.tool,
+                               element->role, element->of.value_or(0));
+  } else {
+    deed.step = std::move(step);
+  }
+  return add(std::move(deed));
+}
+
+int64_t TrailRecorder::noteUnkept(const std::string& tool, const std::string& why) {
+  return add({.refusal = tool + ": " + why});
+}
+
+int64_t TrailRecorder::add(TrailDeed deed) {
+  deed.number = next_++;
+  deeds_.push_back(std::move(deed));
+  const auto most = static_cast<size_t>(std::max<int64_t>(policy_.recentDeeds, 0));
+  if (deeds_.size() > most) deeds_.erase(deeds_.begin(), deeds_.end() - static_cast<ptrdiff_t>(most));
+  return next_ - 1;
+}
+
+std::optional<TrailRefusal> TrailRecorder::refusalOf(const Wish& wish) const {
+  if (!Trail::validName(wish.name)) {
+    return wrong("name is lower-case letters, digits, - _ . (up to 64), e.g. export-pdf");
+  }
+  if (wish.about.empty() || wish.about.find('\n') != std::string::npos ||
+      static_cast<int64_t>(Base::characters(wish.about)) > policy_.aboutMaxChars) {
+    return wrong(
+        fmt::format("about is one line of at most {} characters: what it does and its params", policy_.aboutMaxChars));
+  }
+  if (!wish.check.usable()) return wrong("check needs text or role: what shows on the screen when the work is done");
+  for (const auto& [name, text] : wish.params) {
+    if (!TrailParams::validName(name) || text.empty()) {
+      return wrong(fmt::format("param {}: a name of a-z, 0-9 and _, and the text used this time", name));
+    }
+  }
+  return std::nullopt;
+}
+
+std::optional<TrailRefusal> TrailRecorder::refusalOf(const Wish& wish, size_t first) const {
+  if (first >= deeds_.size()) {
+    std::string recent = deeds_.empty() ? "none yet" : fmt::format("{}…{}", deeds_.front().number, next_ - 1);
+    return TrailRefusal{"not_found", fmt::format("no recent action {}; the recent ones are {}", wish.from, recent)};
+  }
+  const size_t length = deeds_.size() - first;
+  if (static_cast<int64_t>(length) > policy_.maxSteps) {
+    return TrailRefusal{"too_long", fmt::format("{} steps; a trail holds at most {}", length, policy_.maxSteps)};
+  }
+  for (size_t i = first; i < deeds_.size(); i++) {
+    if (deeds_[i].step) continue;
+    return TrailRefusal{"cannot_keep", fmt::format("step {} ({}); keep from after it, or do that step another way",
+                                                   i - first + 1, deeds_[i].refusal.value_or("?"))};
+  }
+  return std::nullopt;
+}
+
+std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const std::optional<TrailNode>& screen,
+                                                      Base::Date at) const {
+  if (std::optional<TrailRefusal> refusal = refusalOf(wish)) return *refusal;
+  const auto first = static_cast<size_t>(std::ranges::find(deeds_, wish.from, &TrailDeed::number) - deeds_.begin());
+  if (std::optional<TrailRefusal> refusal = refusalOf(wish, first)) return *refusal;
+  if (!screen || !wish.check.passes(*screen)) {
+    return TrailRefusal{"check_failed",
+                        "the check does not pass on the screen now; a trail is kept only when its result shows"};
+  }
+
+  Trail trail{.name = wish.name, .about = wish.about, .check = wish.check, .kept = at};
+  for (size_t i = first; i < deeds_.size(); i++) {
+    TrailStep step = *deeds_[i].step;
+    for (auto& [name, value] : step.arguments) value = marked(value, wish.params);
+    trail.steps.push_back(std::move(step));
+  }
+  for (const auto& [name, text] : wish.params) {
+    const std::string mark = TrailParams::mark(name);
+    if (std::ranges::none_of(trail.steps, [&](const TrailStep& step) { return uses(step, mark); })) {
+      return wrong(fmt::format("param {}: no step used the text \"{}\" as a whole argument", name, text));
+    }
+    trail.params.push_back(name);
+  }
+  trail.start = deeds_[first].before.value_or(TrailStart{trail.steps.front().app.value_or(wish.check.app), {}});
+  return trail;
+}
+
+}  // namespace PlimTrails

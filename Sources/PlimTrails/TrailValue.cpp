@@ -1,0 +1,81 @@
+#include "PlimTrails/TrailValue.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+
+namespace PlimTrails {
+
+using Base::JSON;
+
+bool TrailParams::validName(std::string_view name) {
+  constexpr std::string_view allowed = "abcdefghijklmnopqrstuvwxyz0123456789_";
+  return !name.empty() && name.size() <= 32 && name.find_first_not_of(allowed) == std::string_view::npos;
+}
+
+std::string TrailParams::mark(std::string_view name) { return "{{param:" + std::string(name) + "}}"; }
+
+std::vector<std::string> strings(const TrailValue& value) {
+  std::vector<std::string> texts;
+  auto add = [&](const JSON& inside) {
+    std::vector<std::string> more = strings(inside);
+    std::ranges::move(more, std::back_inserter(texts));
+  };
+  if (value.string()) texts.push_back(*value.string());
+  if (value.array()) std::ranges::for_each(*value.array(), add);
+  if (value.object()) {
+    for (const auto& [key, inside] : *value.object()) add(inside);
+  }
+  return texts;
+}
+
+namespace {
+
+std::string shownNumber(const JSON::Number& number) {
+  constexpr double beyond = 9223372036854775808.0;  // 2^63
+  const double value = number.value;
+  if (const int64_t* whole = std::get_if<int64_t>(&number.whole)) return std::to_string(*whole);
+  if (value == std::trunc(value) && value >= -beyond && value < beyond) {
+    return std::to_string(static_cast<int64_t>(value));
+  }
+  return Base::text(value);
+}
+
+}  // namespace
+
+std::string shown(const TrailValue& value) {
+  switch (value.kindOf()) {
+    case JSON::Kind::string:
+      return "\"" + *value.string() + "\"";
+    case JSON::Kind::number:
+      return shownNumber(*value.exactNumber());
+    case JSON::Kind::boolean:
+      return *value.boolean() ? "true" : "false";
+    case JSON::Kind::object:
+      return "{…}";
+    case JSON::Kind::null:
+      return "null";
+    case JSON::Kind::array:
+      break;
+  }
+  std::vector<std::string> parts;
+  for (const JSON& each : *value.array()) parts.push_back(each.string() ? *each.string() : shown(each));
+  return Base::joined(parts, " > ");
+}
+
+TrailValue filled(const TrailValue& value, const TrailParameters& params) {
+  return value.mappingStrings({}, [&](const std::string& text) {
+    std::string full = text;
+    for (const auto& [name, given] : params) full = Base::replaced(full, TrailParams::mark(name), given);
+    return full;
+  });
+}
+
+TrailValue marked(const TrailValue& value, const TrailParameters& params) {
+  return value.mappingStrings({}, [&](const std::string& text) {
+    auto found = std::ranges::find(params, text, &TrailParameters::value_type::second);
+    return found == params.end() ? text : TrailParams::mark(found->first);
+  });
+}
+
+}  // namespace PlimTrails

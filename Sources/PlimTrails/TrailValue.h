@@ -1,0 +1,31 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Base/JSON/JSON.h"
+
+namespace PlimTrails {
+
+/// An argument of a kept tool call. Its texts may hold marks, "{{param:file}}", that stand for what is given at each
+/// run.
+using TrailValue = Base::JSON;
+using TrailParameters = std::map<std::string, std::string>;  ///< name to text
+
+namespace TrailParams {
+bool validName(std::string_view name);
+std::string mark(std::string_view name);
+}  // namespace TrailParams
+
+/// Every text in the value; keys are none.
+std::vector<std::string> strings(const TrailValue& value);
+/// A short form for people and agents: "\"hi\"", "3", "File > Export", "{…}".
+std::string shown(const TrailValue& value);
+/// The value with the given texts in place of their marks.
+TrailValue filled(const TrailValue& value, const TrailParameters& params);
+/// The value with marks in place of the texts that are one of the given as a whole.
+TrailValue marked(const TrailValue& value, const TrailParameters& params);
+
+}  // namespace PlimTrails

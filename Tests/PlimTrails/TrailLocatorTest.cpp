@@ -1,0 +1,82 @@
+#include "PlimTrails/TrailLocator.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using namespace PlimTrails;
+
+namespace {
+
+TrailPolicy policy = TrailPolicy::of(PlimCore::Policy::standard());
+
+TrailNode node(int64_t handle, std::string role, std::string label, std::vector<TrailNode> children = {}) {
+  return {handle, std::move(role), std::move(label), {}, {}, std::move(children)};
+}
+
+const TrailMatch none{TrailMatch::None{}};
+TrailMatch one(int64_t handle) { return {TrailMatch::One{handle}}; }
+TrailMatch many(int64_t count) { return {TrailMatch::Many{count}}; }
+
+/// Two sheets with a button called OK each, and cells without names in one.
+TrailNode window(int cells = 5) {
+  TrailNode list = node(20, "AXGroup", "", {});
+  for (int i = 0; i < cells; i++) list.children.push_back(node(21 + i, "AXCell", ""));
+  return node(1, "AXWindow", "Report",
+              {node(2, "AXSheet", "Export", {node(3, "AXGroup", "", {node(4, "AXButton", "OK")}), list}),
+               node(10, "AXSheet", "Print", {node(11, "AXButton", "OK")})});
+}
+
+TEST(TrailLocator, TellsTwinsApartByWhatIsAroundThem) {
+  TrailNode root = window();
+  std::optional<TrailLocator> locator = TrailLocator::make(11, root, policy);
+  ASSERT_TRUE(locator);
+  EXPECT_EQ(*locator, (TrailLocator{"AXButton", "OK", {}, {{"AXSheet", "Print", {}}}, {}, {}}));
+  EXPECT_EQ(locator->find(root, policy), one(11));
+  locator->context.clear();
+  EXPECT_EQ(locator->find(root, policy), many(2));
+  locator->context = {{"AXSheet", "Print", ""}};
+  EXPECT_EQ(locator->find(root, policy), none) << "an empty identifier is not a missing one";
+  EXPECT_EQ(TrailLocator::make(99, root, policy), std::nullopt);
+}
+
+TEST(TrailLocator, FindsANamelessElementByItsPlace) {
+  std::optional<TrailLocator> third = TrailLocator::make(23, window(), policy);
+  ASSERT_TRUE(third);
+  EXPECT_EQ(third->ordinal, 2);
+  EXPECT_EQ(third->of, 5);
+  EXPECT_EQ(third->find(window(5), policy), one(23));
+  EXPECT_EQ(third->find(window(4), policy), none);
+  EXPECT_EQ(third->find(window(6), policy), many(6));
+  third->ordinal = -1;
+  EXPECT_EQ(third->find(window(5), policy), none);
+}
+
+TEST(TrailLocator, ANamelessElementWithNothingAroundMustBeTheOnlyOne) {
+  TrailNode alone = node(1, "AXWindow", "W", {node(2, "AXWebArea", "Page", {node(3, "AXButton", "")})});
+  TrailNode twice = node(1, "AXWindow", "W", {node(2, "AXButton", ""), node(3, "AXButton", "")});
+  EXPECT_TRUE(TrailLocator::make(3, alone, policy)->findable());
+  EXPECT_EQ(TrailLocator::make(3, alone, policy)->find(alone, policy), one(3));
+  EXPECT_EQ(TrailLocator::make(3, alone, policy)->find(twice, policy), many(2));
+  EXPECT_FALSE(TrailLocator::make(3, twice, policy)->findable());
+  TrailNode root = node(1, "AXWindow", "");
+  EXPECT_FALSE(TrailLocator::make(1, root, policy)->findable());
+}
+
+TEST(TrailLocator, ALabelHelpsWhereTheIdentifierChanged) {
+  TrailNode root = node(1, "AXWindow", "W", {node(2, "AXButton", "Save")});
+  root.children[0].identifier = "b-17";
+  TrailLocator locator = *TrailLocator::make(2, root, policy);
+  root.children[0].identifier = "b-42";
+  EXPECT_EQ(locator.find(root, policy), one(2));
+  locator.label.clear();
+  EXPECT_EQ(locator.find(root, policy), none);
+}
+
+TEST(TrailNode, IsSteadyWhileNothingAboutItMoves) {
+  TrailNode root = window();
+  EXPECT_EQ(root.steadiness(11), "12//AXButton|OK|/AXSheet|Print|/AXWindow|Report|");
+  EXPECT_EQ(root.steadiness(99), std::nullopt);
+  EXPECT_NE(root.steadiness(11), window(6).steadiness(11));
+}
+
+}  // namespace

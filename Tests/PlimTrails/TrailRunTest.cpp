@@ -1,0 +1,243 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "PlimTrails/TrailPorts.h"
+
+using namespace PlimTrails;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+const std::string app = "com.example.Reports";
+TrailPolicy policy = TrailPolicy::of(PlimCore::Policy::standard());
+
+TrailNode node(int64_t handle, std::string role, std::string label, std::vector<TrailNode> children = {}) {
+  return {handle, std::move(role), std::move(label), {}, {}, std::move(children)};
+}
+
+class MemoryShelf : public TrailShelf {
+ public:
+  Listing all() const override { return {}; }
+  std::optional<Trail> trail(const std::string& name) const override {
+    if (unreadable) throw std::runtime_error("torn");
+    return kept && kept->name == name ? kept : std::nullopt;
+  }
+  void put(const Trail& trail) override { kept = trail; }
+
+  std::optional<Trail> kept;
+  bool unreadable = false;
+};
+
+/// An application whose Save button brings up "Saved".
+class Reports : public TrailScreen, public TrailHands {
+ public:
+  TrailScreenRead read(const std::string&) override {
+    reads++;
+    if (onRead) onRead(*this);
+    if (gone) return {};
+    std::vector<TrailNode> inside;
+    for (int i = 0; i < buttons; i++) inside.push_back(node(10 + i, "AXButton", "Save"));
+    for (int i = 0; i < others; i++) inside.push_back(node(50 + i, "AXGroup", ""));
+    if (saved) inside.push_back(node(100, "AXStaticText", "Saved"));
+    return {node(1, "AXWindow", "Report", inside), {}};
+  }
+  TrailOutcome perform(const TrailCall& call) override {
+    calls.push_back(call);
+    if (failure) return {*failure};
+    saved = saved || call.tool == "click";
+    return {TrailOutcome::Ok{TrailAfter{app, {}, "AXButton"}}};
+  }
+
+  int buttons = 1, others = 0, reads = 0;
+  bool saved = false, gone = false;
+  std::optional<TrailOutcome::Failed> failure;
+  std::function<void(Reports&)> onRead;
+  std::vector<TrailCall> calls;
+};
+
+class Run : public testing::Test {
+ protected:
+  Run() {
+    TrailLocator save{"AXButton", "Save", {}, {}, {}, {}};
+    shelf.kept = Trail{.name = "save",
+                       .about = "saves",
+                       .params = {"file"},
+                       .start = {app, {}},
+                       .steps = {{"type", {{"text", "{{param:file}}"}}, {}, app, {}},
+                                 {"click", {}, TrailTarget{"target", save}, app, TrailAfter{app, {}, {}}}},
+                       .check = {app, "Saved", {}, false},
+                       .kept = {100}};
+  }
+
+  TrailResult run(const std::string& name = "save", const TrailParameters& params = {{"file", "a.pdf"}}) {
+    return TrailDrive::run(name, params, policy,
+                           {shelf, screen, screen, [this] { return now; },
+                            [this](double seconds) {
+                              now.since1970 += seconds;
+                              return !stopped;
+                            }});
+  }
+  TrailStop stop() {
+    TrailResult result = run();
+    const TrailStop* stop = std::get_if<TrailStop>(&result.value);
+    EXPECT_TRUE(stop);
+    return stop ? *stop : TrailStop();
+  }
+  std::string refusal(const std::string& name, const TrailParameters& params) {
+    TrailResult result = run(name, params);
+    const TrailRefusal* refusal = std::get_if<TrailRefusal>(&result.value);
+    return refusal ? refusal->code + ": " + refusal->message : "none";
+  }
+
+  MemoryShelf shelf;
+  Reports screen;
+  Base::Date now{1000};
+  bool stopped = false;
+};
+
+TEST_F(Run, PlaysTheStepsAndRemembersHowItWent) {
+  TrailResult result = run();
+  EXPECT_EQ(result, (TrailResult{TrailEnd{2, {R"(type text="{{param:file}}")", R"(click AXButton "Save")"}}}));
+  ASSERT_EQ(screen.calls.size(), 2);
+  EXPECT_EQ(screen.calls[0].arguments.at("text"), Base::JSON("a.pdf"));
+  EXPECT_EQ(screen.calls[1].element, (TrailElement{"target", 10}));
+  EXPECT_EQ(shelf.kept->runs, (TrailRuns{now, "done", 0}));
+}
+
+TEST_F(Run, RefusesWhatCannotBePlayed) {
+  EXPECT_EQ(refusal("other", {}), "not_found: no trail other; trails lists them");
+  EXPECT_EQ(refusal("save", {{"file", ""}, {"x", "1"}}), "bad_arguments: params missing: file");
+  EXPECT_EQ(refusal("save", {{"file", "a"}, {"y", "1"}, {"x", "1"}}),
+            "bad_arguments: save takes no param x, y; it takes: file");
+  shelf.kept->rules = 2;
+  EXPECT_THAT(refusal("save", {}), HasSubstr("stale: trail save was kept under other rules"));
+  shelf.unreadable = true;
+  EXPECT_EQ(refusal("save", {}), "failed: trail save could not be read: torn");
+  EXPECT_EQ(shelf.kept->runs, TrailRuns());
+  EXPECT_THAT(screen.calls, IsEmpty());
+}
+
+TEST_F(Run, PressesNothingItIsNotSureOf) {
+  screen.buttons = 2;
+  TrailStop ambiguous = stop();
+  EXPECT_EQ(ambiguous.why, "ambiguous");
+  EXPECT_EQ(ambiguous.detail, R"(2 elements fit click AXButton "Save"; none was pressed)");
+  EXPECT_EQ(ambiguous.step, 2);
+  EXPECT_THAT(ambiguous.done, ElementsAre(R"(type text="{{param:file}}")"));
+  EXPECT_THAT(ambiguous.left, ElementsAre(R"(click AXButton "Save")", R"(check: "Saved" in com.example.Reports)"));
+
+  screen.buttons = 0;
+  double began = now.since1970;
+  EXPECT_EQ(stop().detail, R"(no element fits click AXButton "Save" after 3 s)");
+  EXPECT_NEAR(now.since1970 - began, 3, 0.31);
+
+  screen.buttons = 1;
+  screen.onRead = [](Reports& each) { each.others++; };
+  EXPECT_EQ(stop().why, "unsteady");
+  EXPECT_EQ(shelf.kept->runs.stopsInARow, 3);
+  EXPECT_EQ(shelf.kept->runs.lastOutcome, "unsteady");
+}
+
+TEST_F(Run, StopsWhereTheScreenNoLongerFits) {
+  shelf.kept->start.route = "https://a.example/";
+  EXPECT_EQ(stop().detail, "the page is not a page; the trail starts on https://a.example/");
+  shelf.kept->start.route.reset();
+
+  shelf.kept->steps[1].after->focusedRole = "AXSheet";
+  TrailStop changed = stop();
+  EXPECT_EQ(changed.detail, "after the step the screen differs from the kept run in: focused");
+  EXPECT_EQ(changed.done.size(), 2);
+  shelf.kept->steps[1].after.reset();
+
+  EXPECT_THAT(stop().detail, HasSubstr("already showed before the steps ran"));
+
+  screen.saved = false;
+  screen.failure = TrailOutcome::Failed{"person_only", "a prompt"};
+  TrailStop failed = stop();
+  EXPECT_EQ(failed.why, "person_only");
+  EXPECT_THAT(failed.done, IsEmpty());
+
+  screen.gone = true;
+  EXPECT_EQ(stop().detail, "com.example.Reports could not be read");
+}
+
+TEST_F(Run, AStoppedCallEndsSoon) {
+  screen.buttons = 0;
+  stopped = true;
+  EXPECT_EQ(stop().why, "unreadable");
+  EXPECT_LE(screen.reads, 3);
+}
+
+TEST_F(Run, WritesOverNoTrailThatWasKeptMeanwhile) {
+  screen.onRead = [this](Reports&) { shelf.kept->kept = {200}, shelf.kept->about = "new"; };
+  run();
+  EXPECT_EQ(shelf.kept->about, "new");
+  EXPECT_EQ(shelf.kept->runs, TrailRuns());
+
+  screen.onRead = [this](Reports&) { shelf.kept.reset(); };
+  run();
+  EXPECT_EQ(shelf.kept, std::nullopt);
+}
+
+TEST_F(Run, AnOpenerStartsWithoutALook) {
+  Trail trail = *shelf.kept;
+  trail.steps = {{"open_app", {}, {}, {}, {}}};
+  TrailPlayer player(trail, {}, policy);
+  EXPECT_TRUE(std::holds_alternative<TrailCall>(player.begin(now).value));
+  EXPECT_EQ(player.performed({TrailOutcome::Ok{}}, now), (TrailNeed{TrailNeed::Read{app, now}}));
+  EXPECT_EQ(player.performed({TrailOutcome::Ok{}}, now),
+            (TrailNeed{TrailStop{2, "failed", "the trail was driven out of order", {}, {}}}));
+}
+
+class Recorder : public testing::Test {
+ protected:
+  void click(std::string role, std::string label, std::optional<int64_t> ordinal = {}, std::optional<int64_t> of = {}) {
+    TrailLocator locator{std::move(role), std::move(label), {}, {}, ordinal, of};
+    recorder.note({"click", {}, TrailTarget{"target", locator}, app, {}}, TrailStart{app, {}});
+  }
+  std::string keep(int64_t from, TrailParameters params = {}, std::string about = "saves") {
+    auto result =
+        recorder.keep({"save", std::move(about), from, {app, "Saved", {}, false}, std::move(params)}, screen, {5});
+    const TrailRefusal* refusal = std::get_if<TrailRefusal>(&result);
+    if (!refusal) kept = std::get<Trail>(result);
+    return refusal ? refusal->code + ": " + refusal->message : "kept";
+  }
+
+  TrailRecorder recorder{policy};
+  std::optional<TrailNode> screen = node(1, "AXStaticText", "Saved");
+  Trail kept;
+};
+
+TEST_F(Recorder, KeepsTheLastActionsWithTheirParameters) {
+  recorder.noteUnkept("click", "a point");
+  recorder.note({"type", {{"text", "a.pdf"}}, {}, {}, {}}, {});
+  click("AXButton", "Save");
+  EXPECT_EQ(keep(2, {{"file", "a.pdf"}}), "kept");
+  EXPECT_EQ(kept.steps[0].arguments.at("text"), Base::JSON("{{param:file}}"));
+  EXPECT_THAT(kept.params, ElementsAre("file"));
+  EXPECT_EQ(kept.start, (TrailStart{app, {}})) << "the first step knows no application, so the check's counts";
+  EXPECT_EQ(keep(1), "cannot_keep: step 1 (click: a point); keep from after it, or do that step another way");
+  EXPECT_EQ(keep(2, {{"file", "pdf"}}), "bad_arguments: param file: no step used the text \"pdf\" as a whole argument");
+}
+
+TEST_F(Recorder, SaysWhyItKeepsNothing) {
+  EXPECT_EQ(keep(1), "not_found: no recent action 1; the recent ones are none yet");
+  recorder.note({"scroll", {}, {}, {}, {}}, {});
+  click("AXButton", "", 0, 3);
+  EXPECT_THAT(keep(1), HasSubstr("step 1 (scroll is not kept in trails)"));
+  EXPECT_THAT(keep(2), HasSubstr("(click on an unnamed AXButton among 3 alike, with nothing named around it)"));
+  for (int i = 0; i < 41; i++) click("AXButton", "Save");
+  EXPECT_EQ(keep(3), "not_found: no recent action 3; the recent ones are 4…43");
+  EXPECT_EQ(keep(23), "too_long: 21 steps; a trail holds at most 20");
+  EXPECT_EQ(keep(24), "kept");
+  EXPECT_THAT(keep(24, {}, std::string(201, 'a')), HasSubstr("about is one line of at most 200 characters"));
+  EXPECT_THAT(keep(24, {{"File", "a"}}), HasSubstr("param File: a name of a-z"));
+  screen.reset();
+  EXPECT_THAT(keep(24), HasSubstr("check_failed"));
+}
+
+}  // namespace
