@@ -1,6 +1,10 @@
 # Compiler settings that every room shares.
 # Position-independent code and threads everywhere: some libraries ask for them, and all share one precompiled header.
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -fno-omit-frame-pointer -fPIC -pthread)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+  # Once it optimises, GCC 12 sees these in std::string where there are none.
+  add_compile_options(-Wno-stringop-overread -Wno-restrict)
+endif()
 
 find_program(CCACHE ccache)
 if(CCACHE)
@@ -19,6 +23,7 @@ endif()
 
 set(PLIM_SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize names them")
 if(PLIM_SANITIZE)
-  add_compile_options(-fsanitize=${PLIM_SANITIZE} -fno-sanitize-recover=all)
+  # GCC sees uninitialised values that are none in instrumented code; the other builds keep that warning.
+  add_compile_options(-fsanitize=${PLIM_SANITIZE} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${PLIM_SANITIZE})
 endif()
