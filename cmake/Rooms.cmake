@@ -92,6 +92,14 @@ function(program name)
   endif()
 endfunction()
 
+# test_program(<name> LIBRARIES <targets>): a small program of Tests/Programs that tests start, beside their own.
+function(test_program name)
+  cmake_parse_arguments(ROOM "" "" "LIBRARIES" ${ARGN})
+  add_executable(${name} Tests/Programs/${name}.cpp)
+  target_link_libraries(${name} PRIVATE ${ROOM_LIBRARIES})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+endfunction()
+
 # The test that walks every include and fails on one that its room may not use.
 function(check_rooms)
   add_test(NAME Includes COMMAND ${CMAKE_SOURCE_DIR}/scripts/check-includes ${ROOMS_TABLE} ${CMAKE_SOURCE_DIR}/Sources)
