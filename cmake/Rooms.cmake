@@ -98,6 +98,16 @@ function(program name)
   endif()
 endfunction()
 
+# test_program(<name> <folder under Tests> <rooms>): a program that stands for somebody outside, to try the others by hand.
+function(test_program name folder)
+  file(GLOB sources CONFIGURE_DEPENDS Tests/${folder}/*.cpp)
+  furnished(rooms ${ARGN})
+  add_executable(${name} ${sources})
+  target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/Tests)
+  target_link_libraries(${name} PRIVATE ${rooms})
+  common_settings(${name})
+endfunction()
+
 # The test that walks every include and fails on one that its room may not use.
 function(check_rooms)
   add_test(NAME Includes COMMAND ${CMAKE_SOURCE_DIR}/scripts/check-includes ${ROOMS_TABLE} ${CMAKE_SOURCE_DIR}/Sources)
