@@ -92,6 +92,18 @@ function(program name)
   endif()
 endfunction()
 
+# test_program(<name> [MAY <rooms>] [LIBRARIES <targets>]): a program of Tests/Programs that tests start, or that stands for somebody
+# outside when the others are tried by hand.
+function(test_program name)
+  cmake_parse_arguments(ROOM "" "" "MAY;LIBRARIES" ${ARGN})
+  furnished(rooms ${ROOM_MAY})
+  add_executable(${name} Tests/Programs/${name}.cpp)
+  target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/Tests)
+  target_link_libraries(${name} PRIVATE ${rooms} ${ROOM_LIBRARIES})
+  common_settings(${name})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+endfunction()
+
 # The test that walks every include and fails on one that its room may not use.
 function(check_rooms)
   add_test(NAME Includes COMMAND ${CMAKE_SOURCE_DIR}/scripts/check-includes ${ROOMS_TABLE} ${CMAKE_SOURCE_DIR}/Sources)
