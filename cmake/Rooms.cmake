@@ -92,11 +92,15 @@ function(program name)
   endif()
 endfunction()
 
-# test_program(<name> LIBRARIES <targets>): a small program of Tests/Programs that tests start, beside their own.
+# test_program(<name> [MAY <rooms>] [LIBRARIES <targets>]): a program of Tests/Programs that tests start, or that stands for somebody
+# outside when the others are tried by hand.
 function(test_program name)
-  cmake_parse_arguments(ROOM "" "" "LIBRARIES" ${ARGN})
+  cmake_parse_arguments(ROOM "" "" "MAY;LIBRARIES" ${ARGN})
+  furnished(rooms ${ROOM_MAY})
   add_executable(${name} Tests/Programs/${name}.cpp)
-  target_link_libraries(${name} PRIVATE ${ROOM_LIBRARIES})
+  target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/Tests)
+  target_link_libraries(${name} PRIVATE ${rooms} ${ROOM_LIBRARIES})
+  common_settings(${name})
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
 endfunction()
 

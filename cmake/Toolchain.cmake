@@ -22,6 +22,7 @@ endif()
 
 set(PLIM_SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize names them")
 if(PLIM_SANITIZE)
-  add_compile_options(-fsanitize=${PLIM_SANITIZE} -fno-sanitize-recover=all)
+  # GCC sees uninitialised values that are none in instrumented code; the other builds keep that warning.
+  add_compile_options(-fsanitize=${PLIM_SANITIZE} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${PLIM_SANITIZE})
 endif()
