@@ -10,10 +10,9 @@ find_program(CCACHE ccache)
 if(CCACHE)
   # Several checkouts share one cache: paths count from the checkout, and the folder a file was compiled in does not matter.
   set(launcher ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
-    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+    CCACHE_SLOPPINESS=time_macros,include_file_mtime,include_file_ctime ${CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
   set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
-  add_compile_options(-fpch-preprocess)
 endif()
 
 find_program(MOLD mold)
@@ -23,6 +22,7 @@ endif()
 
 set(PLIM_SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize names them")
 if(PLIM_SANITIZE)
-  add_compile_options(-fsanitize=${PLIM_SANITIZE} -fno-sanitize-recover=all)
+  # GCC sees uninitialised values that are none in instrumented code; the other builds keep that warning.
+  add_compile_options(-fsanitize=${PLIM_SANITIZE} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${PLIM_SANITIZE})
 endif()

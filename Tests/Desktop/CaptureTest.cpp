@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <xcb/xtest.h>
+#include <cstring>
 
 #include "Base/Threads/Monitor.h"
 #include "Desktop/Encoder/Planes.h"

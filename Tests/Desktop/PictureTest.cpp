@@ -1,6 +1,7 @@
 #include "Desktop/Picture.h"
 
 #include <gtest/gtest.h>
+#include <cstring>
 
 using namespace Desktop;
 

@@ -1,6 +1,7 @@
 #include "Desktop/Capture/Capture.h"
 
 #include <xcb/xfixes.h>
+#include <cmath>
 
 #include "Desktop/Capture/ScreenStream.h"
 

@@ -1,6 +1,7 @@
 #include "Desktop/Encoder/Planes.h"
 
 #include <fmt/format.h>
+#include <utility>
 
 #include <stdexcept>
 

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 #include <tesseract/capi.h>
+#include <algorithm>
 
 #include <array>
 

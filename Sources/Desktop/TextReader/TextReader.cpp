@@ -13,7 +13,7 @@
 namespace Desktop {
 namespace {
 
-constexpr double idleTime = 120;  ///< seconds after which the engines are let go
+constexpr double idleTime = 60;  ///< seconds after which the engines are let go, which hold 20 to 30 megabytes each
 constexpr size_t mostEngines = 8;
 constexpr int leastRows = 40;   ///< rows with text that are worth an engine of their own
 constexpr int searchRows = 24;  ///< how far a cut moves to fall between two lines
@@ -127,6 +127,7 @@ class ScreenTextReader : public TextReader {
 
   Base::Timer& timer_;
   Engines engines_;
+  Base::Task release_;  // of the timer's thread alone
   std::mutex lock_;
   Base::Timer::Alarm alarm_;  // guarded by lock_
 };
@@ -134,7 +135,7 @@ class ScreenTextReader : public TextReader {
 /// The call of the alarm takes no lock of ours, so that it may run while it is put off.
 void ScreenTextReader::keepAWhile() {
   std::lock_guard hold(lock_);
-  alarm_ = timer_.after(idleTime, [this] { engines_.letGo(); });
+  alarm_ = timer_.after(idleTime, [this] { release_ = Base::Task("plim.text", [this] { engines_.letGo(); }); });
 }
 
 std::vector<TextLine> ScreenTextReader::recognise(const Picture& picture, const std::vector<std::string>& languages) {

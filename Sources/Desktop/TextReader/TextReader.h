@@ -43,7 +43,7 @@ class TextReader {
   virtual std::vector<TextLine> recognise(const Picture& picture, const std::vector<std::string>& languages) = 0;
 };
 
-/// Loads what it needs at first use, and lets go of it when it was not used for a few minutes.
+/// Loads what it needs at first use, and lets go of it when it was not used for a minute.
 std::unique_ptr<TextReader> makeTextReader(Base::Timer& timer);
 
 }  // namespace Desktop
