@@ -4,13 +4,8 @@
 set(ROOMS_TABLE ${CMAKE_BINARY_DIR}/rooms.txt)
 file(WRITE ${ROOMS_TABLE} "")
 
-# The precompiled standard library belongs to a target without settings of its own, so that every other can use it.
-add_library(Standard STATIC ${CMAKE_CURRENT_LIST_DIR}/Standard.cpp)
-target_precompile_headers(Standard PRIVATE ${CMAKE_SOURCE_DIR}/Sources/Base/Standard.h)
-
 function(common_settings target)
   target_include_directories(${target} PRIVATE ${CMAKE_SOURCE_DIR}/Sources)
-  target_precompile_headers(${target} REUSE_FROM Standard)
 endfunction()
 
 function(write_row name)
@@ -27,7 +22,6 @@ function(add_room_tests name)
     add_executable(${name}Tests ${tests})
     target_include_directories(${name}Tests PRIVATE ${CMAKE_SOURCE_DIR}/Sources ${CMAKE_SOURCE_DIR}/Tests)
     target_link_libraries(${name}Tests PRIVATE ${ARGN} GTest::gtest GTest::gmock GTest::gtest_main)
-    target_precompile_headers(${name}Tests REUSE_FROM Standard)
     set_target_properties(${name}Tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     set(place in-test-home)
     if(name IN_LIST ROOMS_WITH_DESKTOP)
@@ -96,6 +90,18 @@ function(program name)
   if(TARGET ${name}Tests)
     add_dependencies(${name}Tests ${name})
   endif()
+endfunction()
+
+# test_program(<name> [MAY <rooms>] [LIBRARIES <targets>]): a program of Tests/Programs that tests start, or that stands for somebody
+# outside when the others are tried by hand.
+function(test_program name)
+  cmake_parse_arguments(ROOM "" "" "MAY;LIBRARIES" ${ARGN})
+  furnished(rooms ${ROOM_MAY})
+  add_executable(${name} Tests/Programs/${name}.cpp)
+  target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/Tests)
+  target_link_libraries(${name} PRIVATE ${rooms} ${ROOM_LIBRARIES})
+  common_settings(${name})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
 endfunction()
 
 # The test that walks every include and fails on one that its room may not use.

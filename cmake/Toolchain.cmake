@@ -1,15 +1,18 @@
 # Compiler settings that every room shares.
 # Position-independent code and threads everywhere: some libraries ask for them, and all share one precompiled header.
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -fno-omit-frame-pointer -fPIC -pthread)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+  # Once it optimises, GCC 12 sees these in std::string where there are none.
+  add_compile_options(-Wno-stringop-overread -Wno-restrict)
+endif()
 
 find_program(CCACHE ccache)
 if(CCACHE)
   # Several checkouts share one cache: paths count from the checkout, and the folder a file was compiled in does not matter.
   set(launcher ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
-    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+    CCACHE_SLOPPINESS=time_macros,include_file_mtime,include_file_ctime ${CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
   set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
-  add_compile_options(-fpch-preprocess)
 endif()
 
 find_program(MOLD mold)
@@ -19,6 +22,7 @@ endif()
 
 set(PLIM_SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize names them")
 if(PLIM_SANITIZE)
-  add_compile_options(-fsanitize=${PLIM_SANITIZE} -fno-sanitize-recover=all)
+  # GCC sees uninitialised values that are none in instrumented code; the other builds keep that warning.
+  add_compile_options(-fsanitize=${PLIM_SANITIZE} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${PLIM_SANITIZE})
 endif()

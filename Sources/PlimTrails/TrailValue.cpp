@@ -1,6 +1,7 @@
 #include "PlimTrails/TrailValue.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Base/Text/Text.h"
 

@@ -6,9 +6,8 @@
 #include <vector>
 
 #include "Fakes/FakeClock.h"
+#include "Fakes/PlainFilter.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
-#include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Secrets/ShownValue.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Settings/Policy.h"
 
@@ -98,22 +97,15 @@ class FakePerson : public PlimCore::Confirmer {
   std::atomic<int> cards = 0;
 };
 
-/// Hides nothing, and resolves each reference to "VALUE".
-class FakeFilter : public PlimCore::SecretFilter {
+/// Resolves each reference to "VALUE".
+class FakeFilter : public PlainFilter {
  public:
-  std::string hide(std::string_view text, const PlimCore::TextSource&) const override { return std::string(text); }
-  std::vector<Base::Range> spans(std::string_view, const PlimCore::TextSource&) const override { return {}; }
-  std::vector<Base::Range> runs(std::string_view, const PlimCore::TextSource&) const override { return {}; }
-  std::string veil(std::string_view text) const override { return std::string(text); }
-  std::vector<PlimCore::HiddenSecret> hidden(std::string_view) const override { return {}; }
   PlimCore::Resolved resolve(const PlimCore::Action& action, const PlimCore::SecretUse& use) override {
     if (auto* agent = use.agent()) leave = agent->leave;
     auto* type = action.as<PlimCore::Action::Type>();
     if (type && PlimCore::carriesSecret(action)) return {{PlimCore::Action::Type{"VALUE"}}, {}};
     return {action, {}};
   }
-  PlimCore::Reveal reveal(const PlimCore::SecretRef&) const override { return {PlimCore::Reveal::Unknown()}; }
-  PlimCore::ShownValue showForGood(const PlimCore::SecretRef& ref) override { throw PlimCore::NotRevealable(ref); }
   bool held(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&, const PlaceOf&) override {
     return holds;
   }

@@ -5,12 +5,8 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Vault/SignInPlace.h"
-#if __has_include("PlimCore/Secrets/ShownValue.h")
 #include "PlimCore/Secrets/ShownValue.h"
-#else
-struct PlimCore::ShownValue {};
-#endif
+#include "PlimCore/Vault/SignInPlace.h"
 
 /// A secret filter that knows a few values and nothing else.
 class PlainFilter : public PlimCore::SecretFilter {

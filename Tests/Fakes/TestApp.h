@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "Desktop/Windows/Windows.h"
 #include "Fakes/Eventually.h"
 #include "System/Processes/Child.h"
@@ -11,6 +13,11 @@ class TestApp {
  public:
   explicit TestApp(std::string program, std::vector<std::string> arguments = {}, System::Environment more = {})
       : child_(launch(std::move(program), std::move(arguments), std::move(more))) {}
+
+  /// One of Tests/Programs.
+  static TestApp own(const std::string& name, std::vector<std::string> arguments = {}) {
+    return TestApp(std::filesystem::canonical("/proc/self/exe").replace_filename(name), std::move(arguments));
+  }
 
   /// With a profile of its own, showing an address.
   static TestApp chromium(const std::string& address, std::vector<std::string> more = {}) {

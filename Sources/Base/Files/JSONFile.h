@@ -70,12 +70,13 @@ class JSONFile {
     }
   }
 
-  /// For records of what happened, which start anew when their file cannot be read: it is set aside, not lost.
-  T loadAnew(const Log& log) const {
+  /// For records of what happened, which start anew when their file cannot be read: it is set aside, not lost. `kind`
+  /// is what the log calls them.
+  T loadAnew(const Log& log, const std::string& kind = "log") const {
     try {
       return read().value_or(T());
     } catch (const std::exception& error) {
-      log(name() + ": " + error.what() + "; starting a new log");
+      log(name() + ": " + error.what() + "; starting a new " + kind);
     }
     try {
       setAside(path_);

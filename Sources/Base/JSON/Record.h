@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <concepts>
+#include <limits>
 #include <map>
 #include <optional>
 #include <set>
@@ -40,8 +41,8 @@
 ///     struct Action { std::variant<Click, Close> value; };                       BASE_JSON(Action);
 ///     BASE_CASES(Action, "click", "close")                                       // in the order of the variant
 ///
-/// Cases that are nested in that struct have no default values of their own: the compiler could not make the variant. A single
-/// unlabelled value is the field "_0" of its case. Reading throws JSONError and names the place.
+/// Cases that are nested in that struct have no default values of their own: the compiler could not make the variant. A
+/// single unlabelled value is the field "_0" of its case. Reading throws JSONError and names the place.
 namespace Base {
 
 /// What differs from file to file.

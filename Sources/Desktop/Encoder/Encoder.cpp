@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 #include <x265.h>
+#include <span>
 
 #include <algorithm>
 #include <stdexcept>

@@ -1,5 +1,6 @@
 #include "PlimCore/Outline/ElementLine.h"
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Outline/Roles.h"
 #include "PlimCore/Settings/Policy.h"
 
@@ -9,8 +10,10 @@ ElementLine::ElementLine(const TextPlace& at, const Policy& policy, const Secret
     : policy_(policy), filter_(filter), source_(TextSource::element({}, at)) {}
 
 std::string_view ElementLine::words(const AXNode& node) {
-  if (!node.label.empty() || node.role != "AXStaticText" || !node.value) return node.label;
-  return *node.value;
+  if (node.role != "AXStaticText") return Base::trimmed(node.label);
+  constexpr std::string_view signs = "• ◦ ▪ ‣ · – - | / > › » . , ; :";
+  std::string_view words = Base::trimmed(node.label.empty() && node.value ? *node.value : node.label);
+  return words.size() <= 3 && signs.find(words) != std::string_view::npos ? std::string_view() : words;
 }
 
 std::string ElementLine::cut(std::string_view text, const AXNode& node) const {
@@ -22,7 +25,7 @@ std::string ElementLine::of(const AXNode& node, std::string_view words) const {
   std::string line = node.role;
   if (!words.empty()) {
     line.append(" \"").append(cut(words, node)).append("\"");
-  } else if (node.identifier && !node.identifier->empty()) {
+  } else if (node.identifier && !node.identifier->empty() && traitsOf(node.role).control) {
     line.append(" #").append(cut(*node.identifier, node));
   }
   appendValue(line, node, words);
@@ -33,7 +36,7 @@ std::string ElementLine::of(const AXNode& node, std::string_view words) const {
 }
 
 void ElementLine::appendValue(std::string& line, const AXNode& node, std::string_view words) const {
-  if (!node.value || node.value->empty() || *node.value == words) return;
+  if (!node.value || node.value->empty() || Base::trimmed(*node.value) == words) return;
   const std::string& value = *node.value;
   if (node.role == "AXSecureTextField") {
     line += " filled";

@@ -17,7 +17,8 @@ class ElementLine {
   /// The role and a short name, to point at it.
   std::string name(const AXNode& node) const;
 
-  /// What the element itself says: its label, or the value of a text.
+  /// What the element itself says: its label, or the value of a text, without white space around. The bullets and signs
+  /// between texts say nothing.
   static std::string_view words(const AXNode& node);
 
  private:

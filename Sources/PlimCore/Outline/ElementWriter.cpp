@@ -9,21 +9,34 @@
 namespace PlimCore {
 namespace {
 
-/// Gathers the words that an element holds for itself, not those of other controls in it. Ends when they are long.
-void gatherWords(const AXNode& node, size_t& texts, std::string& words) {
-  for (const AXNode& child : node.children) {
-    if (words.size() > 400) return;
-    RoleTraits traits = traitsOf(child.role);
-    std::string_view own = ElementLine::words(child);
-    if (!own.empty() && (traits.silent || child.role == "AXCell")) {
-      texts++;
-      if (!words.empty()) words += ' ';
-      words += own;
-    } else if (!traits.control || child.role == "AXCell") {
-      gatherWords(child, texts, words);
+/// The words that an element holds for itself, not those of other controls in it.
+struct WordsInside {
+  size_t texts = 0;
+  std::string all;
+  std::string outsideOfCells;  ///< cells have lines of their own
+
+  void gather(const AXNode& node, bool inCell = false) {
+    for (const AXNode& child : node.children) {
+      if (all.size() > 400) return;
+      const RoleTraits traits = traitsOf(child.role);
+      const bool cell = child.role == "AXCell";
+      const std::string_view own = ElementLine::words(child);
+      if (!own.empty() && (traits.silent || cell)) {
+        texts++;
+        append(all, own);
+        if (!cell && !inCell) append(outsideOfCells, own);
+      } else if (!traits.control || cell) {
+        gather(child, inCell || cell);
+      }
     }
   }
-}
+
+ private:
+  static void append(std::string& words, std::string_view more) {
+    if (!words.empty()) words += ' ';
+    words += more;
+  }
+};
 
 /// The views that name elements: all, and controls alone.
 class ElementWriter : public RowWriter {
@@ -36,25 +49,41 @@ class ElementWriter : public RowWriter {
     std::string_view words = ElementLine::words(node);
     if (words.empty() && traits.control && !node.value) words = gathered = wordsInside(node);
     if (!shows(node, traits, words, said)) return visitChildren(node, depth, said);
+    if (traits.control && !words.empty()) takeBack("AXStaticText \"" + std::string(words) + "\"");
+    const Mark before = mark();
     add(node, depth, [&] { return line_.of(node, words); });
     visitChildren(node, depth + 1, words);
+    // A row around a single control is left out, and so is a button around itself.
+    const bool wraps = node.role == "AXRow" || node.role == "AXCell";
+    const bool bare = wraps && words.empty() && !node.selected && !node.focused;
+    if (traits.control) unwrap(before, wraps ? std::string_view(node.role) : std::string_view(), bare);
   }
 
-  /// A control without a name is called by the words in it. Where these have lines of their own, only a single one is.
+  /// A control without a name is called by the words in it, as far as these have no lines of their own.
   std::string wordsInside(const AXNode& node) const {
-    size_t texts = 0;
-    std::string words;
-    gatherWords(node, texts, words);
-    return texts == 1 || style_.view == OutlineView::controls ? words : std::string();
+    WordsInside words;
+    words.gather(node);
+    if (words.texts == 1) return words.all;
+    return style_.view == OutlineView::controls ? words.outsideOfCells : std::string();
+  }
+
+  std::optional<std::string> flowing(const AXNode& node) const override {
+    if (node.role != "AXStaticText" || style_.view == OutlineView::controls) return std::nullopt;
+    return node.label.empty() ? node.value.value_or("") : node.label;
+  }
+
+  void line(const AXNode& first, int depth, std::string text) override {
+    AXNode whole{.handle = first.handle, .role = first.role, .label = std::move(text)};
+    add(first, depth, [&] { return line_.of(whole, ElementLine::words(whole)); });
   }
 
   bool shows(const AXNode& node, RoleTraits traits, std::string_view words, std::string_view said) const {
     if (node.focused || node.selected) return true;
     if (style_.view == OutlineView::controls && !traits.control && node.actions.empty()) return false;
-    const bool repeats = words == said && !node.value;
-    if (node.role == "AXCell") return !repeats;
-    if (node.role == "AXStaticText") return !words.empty() && words != said;
-    return !traits.silent || !node.actions.empty() || (!words.empty() && !repeats);
+    if (node.role == "AXStaticText") return !words.empty() && !repeats(words, said);
+    const bool repeated = words == said && !node.value;
+    if (node.role == "AXCell") return !repeated;
+    return !traits.silent || !node.actions.empty() || (!words.empty() && !repeated);
   }
 
   std::string folded(const AXNode& region, size_t lines) override {

@@ -14,6 +14,7 @@ RoleTraits traitsOf(std::string_view role) {
       {"AXGroup", silent},
       {"AXUnknown", silent},
       {"AXScrollArea", silent},
+      {"AXScrollBar", silent},
       {"AXSplitGroup", silent},
       {"AXSplitter", silent},
       {"AXLayoutArea", silent},

@@ -10,6 +10,13 @@ namespace {
 
 bool holdsFocus(const AXNode& node) { return node.focused || std::ranges::any_of(node.children, holdsFocus); }
 
+void join(std::string& line, std::string_view next) {
+  constexpr std::string_view closing = " .,;:!?)]}";
+  if (next.empty()) return;
+  if (!line.empty() && line.back() != ' ' && closing.find(next.front()) == std::string_view::npos) line += ' ';
+  line += next;
+}
+
 }  // namespace
 
 RowWriter::RowWriter(const OutlineStyle& style)
@@ -33,14 +40,69 @@ void RowWriter::visit(const AXNode& node, int depth, std::string_view said) {
   const bool branch = !inBranch_ && full();
   const size_t before = lines_;
   if (branch) inBranch_ = true;
+  const bool outside = std::exchange(inPage_, inPage_ || node.role == "AXWebArea");
   if (!fold(node, depth)) element(node, traitsOf(node.role), depth, said);
+  inPage_ = outside;
   if (!branch) return;
   inBranch_ = false;
   if (lines_ > before) leftOut_.push_back({&node, lines_ - before});
 }
 
 void RowWriter::visitChildren(const AXNode& node, int depth, std::string_view said) {
-  for (const AXNode& child : node.children) visit(child, depth, said);
+  const bool named = traitsOf(node.role).control || node.role == "AXHeading";
+  const bool outside = std::exchange(inControl_, inControl_ || named);
+  if (inPage_) {
+    visitFlowing(node, depth, said);
+  } else {
+    for (const AXNode& child : node.children) visit(child, depth, said);
+  }
+  inControl_ = outside;
+}
+
+/// In a page, the pieces of text that follow each other in one element are one line.
+void RowWriter::visitFlowing(const AXNode& node, int depth, std::string_view said) {
+  std::string text;
+  const AXNode* first = nullptr;
+  size_t count = 0;
+  auto end = [&] {
+    if (count == 1) {
+      visit(*first, depth, said);
+    } else if (count > 1 && !repeats(text, said)) {
+      line(*first, depth, std::move(text));
+    }
+    text.clear();
+    count = 0;
+  };
+  for (const AXNode& child : node.children) {
+    if (std::optional<std::string> piece = flowing(child)) {
+      if (count++ == 0) first = &child;
+      join(text, *piece);
+    } else {
+      end();
+      visit(child, depth, said);
+    }
+  }
+  end();
+}
+
+void RowWriter::takeBack(std::string_view text) {
+  if (full() || rows_.empty() || rows_.back().text != text) return;
+  rows_.pop_back();
+  lines_--;
+}
+
+void RowWriter::unwrap(Mark mark, std::string_view role, bool bare) {
+  const size_t added = rows_.size() - mark.rows;
+  if (lines_ != mark.lines + 2 || added == 1 || (added == 0 && !bare)) return;
+  if (added == 2) {
+    AXRow& outer = rows_[mark.rows];
+    AXRow& inner = rows_.back();
+    if (inner.text.find(std::string_view(outer.text).substr(role.size())) == std::string::npos) return;
+    inner.depth = outer.depth;
+    outer = std::move(inner);
+    rows_.pop_back();
+  }
+  lines_--;
 }
 
 /// A region that holds the keyboard, or no more than a line, is shown as it is.

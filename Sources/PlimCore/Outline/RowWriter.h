@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -31,9 +32,27 @@ class RowWriter {
     lines_++;
     if (!full()) rows_.push_back({node.handle, depth, text()});
   }
+  /// Whether words were said by the line above: as a whole, or inside of a control as a part of its name.
+  bool repeats(std::string_view words, std::string_view said) const {
+    return words == said || (inControl_ && said.find(words) != std::string_view::npos);
+  }
   bool full() const { return counting_ || rows_.size() >= most_; }
+  /// Takes the last row back when that is its text: what follows says the same and more.
+  void takeBack(std::string_view text);
+  struct Mark {
+    size_t rows;
+    size_t lines;
+  };
+  Mark mark() const { return {rows_.size(), lines_}; }
+  /// Leaves out the row that was added at the mark when a single one follows that says all that it says. `bare`: it
+  /// says nothing but its role.
+  void unwrap(Mark mark, std::string_view role, bool bare);
 
   virtual void element(const AXNode& node, RoleTraits traits, int depth, std::string_view said) = 0;
+  /// The text of an element that flows in a line with others of a page; missing for one that stands for itself.
+  virtual std::optional<std::string> flowing(const AXNode& node) const = 0;
+  /// A line that several elements make together.
+  virtual void line(const AXNode& first, int depth, std::string text) = 0;
   /// The line that stands for a page region of so many lines.
   virtual std::string folded(const AXNode& region, size_t lines) = 0;
   /// The end of the last line, when there were more.
@@ -50,6 +69,7 @@ class RowWriter {
 
  private:
   bool fold(const AXNode& node, int depth);
+  void visitFlowing(const AXNode& node, int depth, std::string_view said);
 
   const size_t most_;
   std::vector<AXRow> rows_;
@@ -57,6 +77,8 @@ class RowWriter {
   size_t lines_ = 0;  ///< with those that found no place
   bool counting_ = false;
   bool inBranch_ = false;
+  bool inPage_ = false;
+  bool inControl_ = false;  ///< or in a heading
 };
 
 std::vector<AXRow> writeElements(std::span<const AXNode* const> roots, const OutlineStyle& style);

@@ -1,6 +1,6 @@
 #include <fmt/format.h>
 
-#include <utility>
+#include <optional>
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Outline/ElementLine.h"
@@ -18,26 +18,6 @@ std::string_view regionName(std::string_view role) {
   return "side bar";
 }
 
-/// The text of a link or of a piece of text; nothing for what is no part of a line of text.
-std::optional<std::string> inlineText(const AXNode& node) {
-  if (node.role != "AXStaticText" && node.role != "AXLink") return std::nullopt;
-  std::string text(ElementLine::words(node));
-  if (!text.empty() || node.children.empty()) return text;
-  for (const AXNode& child : node.children) {
-    std::optional<std::string> inside = inlineText(child);
-    if (!inside) return std::nullopt;
-    text += *inside;
-  }
-  return text;
-}
-
-void join(std::string& line, std::string_view next) {
-  constexpr std::string_view closing = " .,;:!?)]}";
-  if (next.empty()) return;
-  if (!line.empty() && line.back() != ' ' && closing.find(next.front()) == std::string_view::npos) line += ' ';
-  line += next;
-}
-
 /// The words alone. A page's pieces of text that stand in one line are one line here.
 class WordWriter : public RowWriter {
  public:
@@ -51,37 +31,27 @@ class WordWriter : public RowWriter {
     std::string words(ElementLine::words(node));
     const bool valueSpeaks = traits.control && !traits.toggle && node.role != "AXSecureTextField";
     if (valueSpeaks && node.value && !node.value->empty() && *node.value != words) {
+      takeBack(words);
       words += (words.empty() ? "" : ": ") + *node.value;
     }
-    if (!words.empty() && words != said) addText(node, words);
-    const bool outside = std::exchange(inPage_, inPage_ || node.role == "AXWebArea");
-    if (inPage_) {
-      visitFlowing(node, words);
-    } else {
-      visitChildren(node, 0, words);
-    }
-    inPage_ = outside;
+    if (!words.empty() && !repeats(words, said)) addText(node, words);
+    visitChildren(node, 0, words);
   }
 
-  void visitFlowing(const AXNode& node, std::string_view said) {
-    std::string line;
-    const AXNode* start = nullptr;
-    auto end = [&] {
-      if (start && !line.empty() && line != said) addText(*start, line);
-      line.clear();
-      start = nullptr;
-    };
+  /// Texts and links.
+  std::optional<std::string> flowing(const AXNode& node) const override {
+    if (node.role != "AXStaticText" && node.role != "AXLink") return std::nullopt;
+    std::string text = node.label.empty() && node.value ? *node.value : node.label;
+    if (!text.empty() || node.children.empty()) return text;
     for (const AXNode& child : node.children) {
-      if (std::optional<std::string> text = inlineText(child)) {
-        if (!start) start = &child;
-        join(line, *text);
-      } else {
-        end();
-        visit(child, 0, said);
-      }
+      std::optional<std::string> inside = flowing(child);
+      if (!inside) return std::nullopt;
+      text += *inside;
     }
-    end();
+    return text;
   }
+
+  void line(const AXNode& first, int, std::string text) override { addText(first, text); }
 
   void addText(const AXNode& node, std::string_view text) {
     if (full()) return add(node, 0, [] { return std::string(); });
@@ -124,7 +94,6 @@ class WordWriter : public RowWriter {
 
   TextSource source_;
   const bool fromEnd_;
-  bool inPage_ = false;
 };
 
 }  // namespace

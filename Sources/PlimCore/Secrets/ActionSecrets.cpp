@@ -1,35 +1,25 @@
 #include "PlimCore/Secrets/ActionSecrets.h"
 
-#include <algorithm>
-
 namespace PlimCore {
-namespace {
 
-/// The text of the action that may hold references.
-const std::string* textOf(const Action& action) {
-  if (auto* type = action.as<Action::Type>()) return &type->text;
-  if (auto* set = action.as<Action::SetClipboard>()) return &set->text;
-  if (auto* shell = action.as<Action::Shell>()) return &shell->command;
-  if (auto* keep = action.as<Action::KeepSecret>()) return &keep->secret;
-  if (auto* set = action.as<Action::SetValue>()) return &set->value;
-  if (auto* answer = action.as<Action::AnswerPrompt>(); answer && answer->password) return &*answer->password;
-  return nullptr;
+std::string* secretText(Action& action) {
+  if (auto* type = std::get_if<Action::Type>(&action.value)) return &type->text;
+  if (auto* set = std::get_if<Action::SetClipboard>(&action.value)) return &set->text;
+  if (auto* shell = std::get_if<Action::Shell>(&action.value)) return &shell->command;
+  if (auto* keep = std::get_if<Action::KeepSecret>(&action.value)) return &keep->secret;
+  if (auto* set = std::get_if<Action::SetValue>(&action.value)) return &set->value;
+  auto* answer = std::get_if<Action::AnswerPrompt>(&action.value);
+  return answer && answer->password ? &*answer->password : nullptr;
 }
-
-}  // namespace
 
 std::vector<SecretRef> secretRefs(const Action& action) {
   std::vector<SecretRef> refs;
-  const std::string* text = textOf(action);
+  const std::string* text = secretText(const_cast<Action&>(action));
   if (!text) return refs;
   for (auto& [range, ref] : SecretRef::all(*text)) refs.push_back(std::move(ref));
   return refs;
 }
 
-bool namesKept(const Action& action) {
-  return !action.as<Action::AnswerPrompt>() && std::ranges::any_of(secretRefs(action), [](const SecretRef& ref) {
-    return ref.kind != SecretRef::Kind::seen && ref.kind != SecretRef::Kind::given;
-  });
-}
+bool namesKept(const Action& action) { return !action.as<Action::AnswerPrompt>() && carriesSecret(action); }
 
 }  // namespace PlimCore

@@ -11,7 +11,10 @@ namespace PlimCore {
 std::vector<SecretRef> secretRefs(const Action& action);
 inline bool carriesSecret(const Action& action) { return !secretRefs(action).empty(); }
 
-/// The action puts vault items in by their names, so that it matters where it lands.
+/// The text of the action that may hold references; null for an action without any.
+std::string* secretText(Action& action);
+
+/// The action puts secrets in, so that it matters where it lands. A prompt of the desktop is no such place.
 bool namesKept(const Action& action);
 
 }  // namespace PlimCore

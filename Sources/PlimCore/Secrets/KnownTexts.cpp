@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Secrets/Readings.h"
 
 namespace PlimCore {
 namespace {
@@ -16,13 +17,6 @@ uint64_t hashOf(std::string_view text, uint64_t salt) {
   uint64_t hash = 0xcbf29ce484222325 ^ salt;
   for (unsigned char c : text) hash = (hash ^ c) * 0x100000001b3;
   return hash;
-}
-
-/// Of the four bytes there.
-uint16_t markOf(const char* text, uint32_t salt) {
-  uint32_t four;
-  std::memcpy(&four, text, sizeof four);
-  return static_cast<uint16_t>(((four ^ salt) * 0x9E3779B1u) >> 16);
 }
 
 /// Letters and digits that a reader of pictures takes for each other become one of them.
@@ -54,6 +48,8 @@ std::string looksOf(std::string_view text) {
   return looks;
 }
 
+bool isSpace(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
+
 // What stands beside a text.
 
 constexpr char32_t nothing = 0;
@@ -67,10 +63,17 @@ char32_t before(std::string_view text, size_t at) {
 
 char32_t after(std::string_view text, size_t at) { return at == text.size() ? nothing : Base::nextCodePoint(text, at); }
 
-/// The two belong to one word: two letters or digits of the Latin alphabet, or two of others. A Korean ending does not
-/// make a longer word of a password.
-bool isOneWord(char32_t a, char32_t b) {
-  return a != nothing && b != nothing && (a < 0x80) == (b < 0x80) && Base::isAlphanumeric(a) && Base::isAlphanumeric(b);
+bool isPlainLetter(char32_t c) { return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+
+/// The two characters around a place belong to one word: two letters or digits of the Latin alphabet, or two of others.
+/// A Korean ending does not make a longer word of a password.
+bool isInWord(std::string_view text, size_t at) {
+  if (at == 0 || at == text.size()) return false;
+  if (static_cast<unsigned char>(text[at - 1]) < 0x80 || static_cast<unsigned char>(text[at]) < 0x80) {
+    return isPlainLetter(static_cast<unsigned char>(text[at - 1])) &&
+           isPlainLetter(static_cast<unsigned char>(text[at]));
+  }
+  return Base::isAlphanumeric(before(text, at)) && Base::isAlphanumeric(after(text, at));
 }
 
 bool isQuote(char32_t c) { return c == U'"' || c == U'\'' || c == U'`'; }
@@ -99,14 +102,16 @@ bool standsAlone(std::string_view text, size_t from, size_t to) {
 KnownTexts::Entry KnownTexts::entry(std::string_view text, uint64_t salt) {
   if (text.size() < shortest) return {};
   const std::string looks = looksOf(text);
-  const auto salt32 = static_cast<uint32_t>(salt);
-  return {hashOf(text, salt), hashOf(looks, salt), static_cast<uint32_t>(text.size()), markOf(text.data(), salt32),
-          markOf(looks.data(), salt32)};
+  const Beginnings beginnings(static_cast<uint32_t>(salt));
+  return {hashOf(text, salt), hashOf(looks, salt), static_cast<uint32_t>(text.size()), beginnings.markAt(text.data()),
+          beginnings.markAt(looks.data())};
 }
 
-KnownTexts::KnownTexts(std::vector<Entry> entries, uint64_t salt) : salt_(salt) {
+KnownTexts::KnownTexts(const std::vector<Entry>& entries, uint64_t salt)
+    : salt_(salt), exact_{Beginnings(static_cast<uint32_t>(salt)), {}}, looks_(exact_) {
   for (const Entry& each : entries) {
     if (each.count == 0) continue;
+    longest_ = std::max<size_t>(longest_, each.count);
     exact_.add({each.mark, each.count, each.hash});
     looks_.add({each.looksMark, each.count, each.looks});
   }
@@ -115,7 +120,7 @@ KnownTexts::KnownTexts(std::vector<Entry> entries, uint64_t salt) : salt_(salt) 
 }
 
 void KnownTexts::Table::add(const Slot& slot) {
-  marks[slot.mark / 64] |= uint64_t{1} << slot.mark % 64;
+  beginnings.addMark(slot.mark);
   slots.push_back(slot);
 }
 
@@ -131,37 +136,81 @@ bool KnownTexts::holds(std::string_view text) const {
   return std::ranges::binary_search(exact_.slots, Slot{entry.mark, entry.count, entry.hash});
 }
 
-std::vector<Base::Range> KnownTexts::rangesRead(std::string_view text) const {
-  return isEmpty() ? std::vector<Base::Range>() : ranges(looks_, text, looksOf(text));
-}
-
-size_t KnownTexts::matching(const Table& table, std::string_view text, std::string_view form, size_t at,
-                            uint16_t mark) const {
-  if (isOneWord(before(text, at), after(text, at))) return 0;
+size_t KnownTexts::matching(const Table& table, std::string_view text, std::string_view form, size_t at) const {
+  const uint16_t mark = table.beginnings.markAt(form.data() + at);
+  if (isInWord(text, at)) return 0;
   size_t longest = 0;
   for (auto slot = std::ranges::lower_bound(table.slots, mark, {}, &Slot::mark);
        slot != table.slots.end() && slot->mark == mark; ++slot) {
     const size_t to = at + slot->count;
-    if (to > text.size() || slot->count <= longest || isOneWord(before(text, to), after(text, to))) continue;
+    if (to > text.size() || slot->count <= longest || isInWord(text, to)) continue;
     if (hashOf(form.substr(at, slot->count), salt_) != slot->hash) continue;
     if (slot->count >= surelyMeant || standsAlone(text, at, to)) longest = slot->count;
   }
   return longest;
 }
 
-std::vector<Base::Range> KnownTexts::ranges(const Table& table, std::string_view text, std::string_view form) const {
-  std::vector<Base::Range> found;
+std::vector<KnownTexts::Found> KnownTexts::find(std::string_view text) const {
+  std::vector<Found> found;
   if (isEmpty()) return found;
-  const auto salt = static_cast<uint32_t>(salt_);
-  for (size_t at = 0; at + shortest <= form.size(); at++) {
-    const uint16_t mark = markOf(form.data() + at, salt);
-    if ((table.marks[mark / 64] >> mark % 64 & 1) == 0) continue;
-    if (size_t length = matching(table, text, form, at, mark)) {
-      found.push_back({at, at + length});
-      at += length - 1;
+  for (size_t at = exact_.beginnings.next(text, 0); at < text.size(); at = exact_.beginnings.next(text, at)) {
+    if (const size_t length = matching(exact_, text, text, at)) {
+      found.push_back({{at, at + length}, {}});
+      at += length;
+      continue;
     }
+    if (auto one = broken(text, at)) found.push_back(std::move(*one));
+    at++;
+  }
+  findAtLineEnds(text, found);
+  return found;
+}
+
+std::vector<KnownTexts::Found> KnownTexts::findRead(std::string_view line) const {
+  std::vector<Found> found;
+  if (isEmpty()) return found;
+  const std::string looks = looksOf(line);
+  for (size_t at = looks_.beginnings.next(looks, 0); at < looks.size(); at = looks_.beginnings.next(looks, at)) {
+    const size_t length = matching(looks_, line, looks, at);
+    if (length > 0) found.push_back({{at, at + length}, {}});
+    at += std::max<size_t>(length, 1);
   }
   return found;
+}
+
+std::optional<KnownTexts::Found> KnownTexts::broken(std::string_view text, size_t at) const {
+  const size_t lineBreak = std::min(text.substr(at, longest_).find_first_of(" \t\n"), longest_);
+  if (at + lineBreak >= text.size() || text[at + lineBreak] != '\n' || isInWord(text, at)) return std::nullopt;
+  // The words that follow each other over line breaks, as far as the longest known text goes.
+  std::string whole;
+  std::vector<size_t> places;
+  for (size_t from = at, to = at + lineBreak; from < to && whole.size() <= longest_;) {
+    for (const size_t end = Readings::lineEnd(text, to); from < end; from++)
+      whole += text[from], places.push_back(from);
+    if (to == text.size() || text[to] != '\n') break;
+    from = Readings::lineBegin(text, to + 1);
+    to = std::min(text.find_first_of(" \t\n", from), text.size());
+  }
+  if (whole.size() < shortest) return std::nullopt;
+  const size_t length = matching(exact_, whole, whole, 0);
+  // Two short words would make a third by chance.
+  if (length < surelyMeant + 2 || places[length - 1] < at + lineBreak) return std::nullopt;
+  return Found{{at, places[length - 1] + 1}, whole.substr(0, length)};
+}
+
+void KnownTexts::findAtLineEnds(std::string_view text, std::vector<Found>& into) const {
+  for (size_t at = text.find('\n'); at != std::string_view::npos; at = text.find('\n', at + 1)) {
+    if (at < shortest || isSpace(text[at - 1])) continue;
+    const size_t end = Readings::lineEnd(text, at), next = Readings::lineBegin(text, at + 1);
+    if (next + shortest > text.size() || text[next] == '\n') continue;
+    char around[2 * shortest];
+    std::copy_n(text.data() + end - shortest + 1, shortest - 1, around + 1);
+    std::copy_n(text.data() + next, shortest, around + shortest);
+    for (size_t tail = 1; tail < shortest && !isSpace(around[shortest - tail]); tail++) {
+      if (!exact_.beginnings.has(exact_.beginnings.markAt(around + shortest - tail))) continue;
+      if (auto one = broken(text, end - tail)) into.push_back(std::move(*one));
+    }
+  }
 }
 
 }  // namespace PlimCore

@@ -1,13 +1,14 @@
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Base/Text/Pattern.h"
+#include "PlimCore/Secrets/Beginnings.h"
 
 namespace PlimCore {
 
@@ -23,19 +24,24 @@ class KnownTexts {
   };
 
   /// Texts of at least four bytes can be found.
-  static constexpr size_t shortest = 4;
+  static constexpr size_t shortest = Beginnings::length;
   static Entry entry(std::string_view text, uint64_t salt);
 
-  KnownTexts(std::vector<Entry> entries, uint64_t salt);
+  KnownTexts(const std::vector<Entry>& entries, uint64_t salt);
 
   bool isEmpty() const { return exact_.slots.empty(); }
   bool holds(std::string_view text) const;
 
-  /// Where known texts stand, in order and without overlaps; of two at one place the longer. One that lies inside of a
-  /// longer word is not meant, and one of a few characters only counts when it stands alone.
-  std::vector<Base::Range> ranges(std::string_view text) const { return ranges(exact_, text, text); }
-  /// The same for text read in a picture, where letters of like looks are taken for each other.
-  std::vector<Base::Range> rangesRead(std::string_view text) const;
+  struct Found {
+    Base::Range range;
+    std::optional<std::string> whole;  ///< the text in one piece, where a line break stands in it
+  };
+  /// Where known texts stand; of two at one place the longer. One that lies inside of a longer word is not meant, and
+  /// one of a few characters only counts when it stands alone. A narrow window or a letter may have broken one over
+  /// lines.
+  std::vector<Found> find(std::string_view text) const;
+  /// The same for a line read in a picture, where letters of like looks are taken for each other.
+  std::vector<Found> findRead(std::string_view line) const;
 
  private:
   struct Slot {
@@ -45,18 +51,23 @@ class KnownTexts {
     auto operator<=>(const Slot&) const = default;
   };
   struct Table {
-    std::array<uint64_t, 1024> marks{};  ///< a bit for each mark that a slot has
-    std::vector<Slot> slots;             ///< in order
+    Beginnings beginnings;
+    std::vector<Slot> slots;  ///< in order
     void add(const Slot& slot);
     void close();
   };
 
-  /// The length of the longest known text that begins there, 0 when there is none.
-  size_t matching(const Table& table, std::string_view text, std::string_view form, size_t at, uint16_t mark) const;
-  std::vector<Base::Range> ranges(const Table& table, std::string_view text, std::string_view form) const;
+  /// The length of the longest known text that begins there, 0 when there is none. `form` is what the table's hashes
+  /// are made of, `text` what it stands for.
+  size_t matching(const Table& table, std::string_view text, std::string_view form, size_t at) const;
+  /// The known text that begins there and goes on behind the next line break.
+  std::optional<Found> broken(std::string_view text, size_t at) const;
+  /// Those that have less than their mark before a line break.
+  void findAtLineEnds(std::string_view text, std::vector<Found>& into) const;
 
   const uint64_t salt_;
   Table exact_, looks_;
+  size_t longest_ = 0;  ///< bytes of the longest
 };
 
 }  // namespace PlimCore

@@ -12,33 +12,12 @@
 #include "PlimCore/Secrets/SecretErrors.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Secrets/SecretUse.h"
+#include "PlimCore/Secrets/SecretWhy.h"
 #include "PlimCore/Vault/Passkey.h"
 
 namespace PlimCore {
 
 struct ShownValue;
-
-/// Why a value was hidden.
-enum class SecretWhy {
-  key,       ///< it has a key's shape, and more than one sign speaks for it
-  likely,    ///< it has a key's shape and one sign; it may be a name
-  vault,     ///< it is kept in the vault
-  yourRule,  ///< one of the person's own patterns found it
-  keyFile    ///< it is a private key
-};
-constexpr auto textsOf(SecretWhy) {
-  using enum SecretWhy;
-  return Base::texts<SecretWhy>(
-      {{key, "key"}, {likely, "likely"}, {vault, "vault"}, {yourRule, "your_rule"}, {keyFile, "key_file"}});
-}
-
-struct HiddenSecret {
-  SecretRef ref;
-  SecretWhy why = SecretWhy::key;
-  TextSource source;
-
-  bool operator==(const HiddenSecret&) const = default;
-};
 
 /// Whether an agent may ask the person to show it a hidden value.
 struct Reveal {

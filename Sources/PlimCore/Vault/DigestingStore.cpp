@@ -45,9 +45,15 @@ DigestingStore::DigestingStore(std::shared_ptr<SecretStore> inner, std::shared_p
 
 std::string DigestingStore::key(const std::string& name) const { return tag_ + between + name; }
 
-std::vector<std::string> DigestingStore::secrets(const std::string& stored, const VaultItem& item) const {
+std::string DigestingStore::nameIn(const std::string& key) { return key.substr(key.find(between) + 1); }
+
+void DigestingStore::digest(const std::string& stored, const VaultItem& item) {
+  digests_->set(key(item.name), secrets(stored, item, digests_->noteWordMin));
+}
+
+std::vector<std::string> DigestingStore::secrets(const std::string& stored, const VaultItem& item, size_t noteWordMin) {
   if (item.isOpen()) return {};
-  if (item.kind.isNote()) return ofNote(stored, digests_->noteWordMin);
+  if (item.kind.isNote()) return ofNote(stored, noteWordMin);
   const VaultValue value = VaultValue::of(stored);
   std::vector<std::string> found;
   add(found, value.main);
@@ -62,7 +68,7 @@ void DigestingStore::refresh() {
   std::set<std::string> keys;
   for (const auto& [name, stored] : values) {
     auto item = items.find(name);
-    digests_->set(key(name), secrets(stored, item == items.end() ? KeptSecret::value(name).item : item->second));
+    digest(stored, item == items.end() ? KeptSecret::value(name).item : item->second);
     keys.insert(key(name));
   }
   digests_->keep(key({}), keys);
@@ -70,12 +76,12 @@ void DigestingStore::refresh() {
 
 void DigestingStore::keep(const std::string& value, const VaultItem& item) {
   inner_->keep(value, item);
-  digests_->set(key(item.name), secrets(value, item));
+  digest(value, item);
 }
 
 void DigestingStore::keepAll(const std::vector<StoredItem>& items) {
   inner_->keepAll(items);
-  for (const StoredItem& each : items) digests_->set(key(each.item.name), secrets(each.value, each.item));
+  for (const StoredItem& each : items) digest(each.value, each.item);
 }
 
 void DigestingStore::describe(const VaultItem& item) {
@@ -87,7 +93,7 @@ void DigestingStore::describe(const VaultItem& item) {
   if (item.isOpen()) {
     digests_->remove(key(item.name));
   } else if (auto value = inner_->value(item.name)) {
-    digests_->set(key(item.name), secrets(*value, item));
+    digest(*value, item);
   }
 }
 

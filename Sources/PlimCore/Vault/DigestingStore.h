@@ -21,7 +21,9 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
   void refresh();
   /// The texts by which an item's value is recognised: none of an open one; a password with the earlier ones; of a note
   /// the lines that are one word, and its long words.
-  std::vector<std::string> secrets(const std::string& stored, const VaultItem& item) const;
+  static std::vector<std::string> secrets(const std::string& stored, const VaultItem& item, size_t noteWordMin);
+  /// The item's name in a key of the table.
+  static std::string nameIn(const std::string& key);
 
   std::string place() const override { return inner_->place(); }
   std::vector<KeptSecret> items() override { return inner_->items(); }
@@ -41,6 +43,7 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
 
  private:
   std::string key(const std::string& name) const;
+  void digest(const std::string& stored, const VaultItem& item);
   /// The inner store as one that creates secrets; throws when it does not.
   SecretCreationStore& creating() const;
 

@@ -1,5 +1,7 @@
 #include "PlimCore/Vault/VaultDigests.h"
 
+#include <algorithm>
+
 #include "Base/Random.h"
 #include "Base/Text/Text.h"
 
@@ -41,23 +43,31 @@ void VaultDigests::keep(std::string_view prefix, const std::set<std::string>& on
   all_.reset();
 }
 
+std::vector<Base::Range> VaultDigests::ranges(std::string_view text) const {
+  std::vector<Base::Range> ranges;
+  for (const KnownTexts::Found& each : known()->find(text)) ranges.push_back(each.range);
+  std::ranges::sort(ranges, {}, &Base::Range::from);
+  return ranges;
+}
+
 std::shared_ptr<const KnownTexts> VaultDigests::known() const {
   std::lock_guard hold(mutex_);
   if (!all_) {
     std::vector<KnownTexts::Entry> entries;
     for (const auto& [key, its] : byKey_) entries.insert(entries.end(), its.begin(), its.end());
-    all_ = std::make_shared<const KnownTexts>(std::move(entries), salt_);
+    all_ = std::make_shared<const KnownTexts>(entries, salt_);
   }
   return all_;
 }
 
-std::optional<std::string> VaultDigests::keyOf(std::string_view text) const {
+std::vector<std::string> VaultDigests::keysOf(std::string_view text) const {
   const KnownTexts::Entry entry = KnownTexts::entry(text, salt_);
+  std::vector<std::string> keys;
   std::lock_guard hold(mutex_);
   for (const auto& [key, entries] : byKey_) {
-    if (entries.contains(entry)) return key;
+    if (entries.contains(entry)) keys.push_back(key);
   }
-  return std::nullopt;
+  return keys;
 }
 
 }  // namespace PlimCore

@@ -5,7 +5,6 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -33,11 +32,11 @@ class VaultDigests {
   bool holds(std::string_view text) const { return known()->holds(text); }
   bool isEmpty() const { return known()->isEmpty(); }
   /// Where known values stand, in order and without overlaps.
-  std::vector<Base::Range> ranges(std::string_view text) const { return known()->ranges(text); }
+  std::vector<Base::Range> ranges(std::string_view text) const;
   /// All that is known now; it does not change any more.
   std::shared_ptr<const KnownTexts> known() const;
-  /// The first key under which a text is known.
-  std::optional<std::string> keyOf(std::string_view text) const;
+  /// Every key under which a text is known.
+  std::vector<std::string> keysOf(std::string_view text) const;
 
   const size_t minChars;
   const size_t noteWordMin;

@@ -25,7 +25,7 @@ HTTPConversation::Next HTTPConversation::heard(System::Stream& stream) {
   do {
     count = stream.readNow(chunk);
     if (count == 0u) return {.ends = true};
-    if (!count || state_ == State::refusing) continue;
+    if (!count || state_ == State::ending) continue;
     buffer_.append(chunk.data(), *count);
     answerAll(stream);
     if (state_ == State::ended) return {.ends = true};
@@ -48,7 +48,7 @@ std::optional<HTTPRequest> HTTPConversation::next(System::Stream& stream) {
     if (buffer_.empty()) return std::nullopt;
     HTTPRequest::Head head = HTTPRequest::head(buffer_, HTTPDoor::maxBody, door_->maxFileBody());
     if (auto* bad = std::get_if<HTTPRequest::Bad>(&head)) {
-      refuse({400, bad->reason, "text/plain"}, stream);
+      sendLast({400, bad->reason, "text/plain"}, stream);
     } else if (auto* ready = std::get_if<HTTPRequest::Ready>(&head)) {
       begin(std::move(*ready), stream);
     } else if (!by_) {
@@ -69,7 +69,7 @@ std::optional<HTTPRequest> HTTPConversation::next(System::Stream& stream) {
 void HTTPConversation::begin(HTTPRequest::Ready head, System::Stream& stream) {
   if (head.request.isForFiles() && head.length > 0) {
     if (std::optional<HTTPResponse> refusal = door_->turnsAway(head.request))
-      return refuse(std::move(*refusal), stream);
+      return sendLast(std::move(*refusal), stream);
   }
   buffer_.erase(0, head.bodyStart);
   if (buffer_.size() < head.length) {
@@ -87,7 +87,7 @@ void HTTPConversation::answer(const HTTPRequest& request, System::Stream& stream
   }
   if (response.note) log_(*response.note);
   if (response.close) {
-    refuse(std::move(response), stream);
+    sendLast(std::move(response), stream);
   } else {
     send(response, stream);
   }
@@ -119,9 +119,9 @@ void HTTPConversation::send(const HTTPResponse& response, System::Stream& stream
 }
 
 /// The last answer. What the peer still sends is read and dropped: closing at once could take the answer from it.
-void HTTPConversation::refuse(HTTPResponse response, System::Stream& stream) {
+void HTTPConversation::sendLast(HTTPResponse response, System::Stream& stream) {
   response.close = true;
-  state_ = State::refusing;
+  state_ = State::ending;
   by_ = clock_.now() + secondsToEnd;
   std::string().swap(buffer_);
   send(response, stream);
@@ -132,7 +132,9 @@ std::unique_ptr<System::Server> serveHTTP(std::unique_ptr<System::Listener> list
                                           std::shared_ptr<const HTTPDoor> door, HTTPConversation::Log log,
                                           const Base::Clock& clock) {
   auto greet = [=, &clock] { return std::make_unique<HTTPConversation>(door, log, clock); };
-  auto tell = [log](const std::string& problem) { log("mcp connection: " + problem); };
+  auto tell = [log](std::string_view about, const std::string& problem) {
+    log("mcp " + std::string(about) + ": " + problem);
+  };
   return std::make_unique<System::Server>(std::move(listener), greet, tell, clock);
 }
 

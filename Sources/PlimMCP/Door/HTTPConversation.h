@@ -26,7 +26,7 @@ class HTTPConversation : public System::Conversation {
   Next heard(System::Stream& stream) override;
 
  private:
-  enum class State { reading, refusing, ended };
+  enum class State { reading, ending, ended };
 
   void answerAll(System::Stream& stream);
   std::optional<HTTPRequest> next(System::Stream& stream);
@@ -34,7 +34,7 @@ class HTTPConversation : public System::Conversation {
   void answer(const HTTPRequest& request, System::Stream& stream);
   HTTPResponse ask(const HTTPRequest& request) const;
   void send(const HTTPResponse& response, System::Stream& stream);
-  void refuse(HTTPResponse response, System::Stream& stream);
+  void sendLast(HTTPResponse response, System::Stream& stream);
 
   const std::shared_ptr<const HTTPDoor> door_;
   const Log log_;

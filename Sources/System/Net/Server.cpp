@@ -44,8 +44,8 @@ struct Connection {
 /// listens meanwhile. A watcher notices who hangs up while being answered, and who is late.
 class Server::Engine {
  public:
-  Engine(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet,
-         std::function<void(const std::string&)> log, const Base::Clock& clock)
+  Engine(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet, Log log,
+         const Base::Clock& clock)
       : listener_(std::move(listener)), greet_(std::move(greet)), log_(std::move(log)), clock_(clock) {
     watch(heard_, EPOLL_CTL_ADD, end_.get(), EPOLLIN, ofWaker);
     watch(heard_, EPOLL_CTL_ADD, listener_->descriptor(), EPOLLIN | EPOLLONESHOT, ofListener);
@@ -79,7 +79,7 @@ class Server::Engine {
     try {
       workers_.start([this] { work(); });
     } catch (const std::system_error& error) {
-      log_(std::string("There is no thread for another call: ") + error.what());
+      log_("listener", std::string("There is no thread for another call: ") + error.what());
     }
     Base::setBindings(std::move(own));
   }
@@ -107,7 +107,7 @@ class Server::Engine {
       listen(listener_->descriptor(), ofListener);
     } catch (const NetStopped&) {
     } catch (const NetError& error) {
-      log_(error.what());
+      log_("listener", error.what());
       full_ = true;
       lookBy(clock_.now() + secondsUntilRoom);
     }
@@ -130,7 +130,8 @@ class Server::Engine {
   void listen(int descriptor, uint64_t id) { watch(heard_, EPOLL_CTL_MOD, descriptor, EPOLLIN | EPOLLONESHOT, id); }
 
   void converse(Connection& connection) {
-    connection.lateBy = never;
+    // Reading it too makes visible here what the worker before has done.
+    connection.lateBy.exchange(never);
     try {
       auto scope = Base::stoppingWith(connection.gone.get_token());
       Conversation::Next next = connection.conversation->heard(*connection.stream);
@@ -143,7 +144,7 @@ class Server::Engine {
     } catch (const NetStopped&) {
       // closed from this side
     } catch (const std::exception& error) {
-      log_(error.what());
+      log_("connection", error.what());
     }
     std::lock_guard hold(lock_);
     connections_.erase(connection.id);
@@ -208,7 +209,7 @@ class Server::Engine {
 
   const std::unique_ptr<Listener> listener_;
   const std::function<std::unique_ptr<Conversation>()> greet_;
-  const std::function<void(const std::string&)> log_;
+  const Log log_;
   const Base::Clock& clock_;
   const Descriptor heard_{epoll_create1(EPOLL_CLOEXEC)};   ///< for the workers
   const Descriptor hungUp_{epoll_create1(EPOLL_CLOEXEC)};  ///< for the watcher
@@ -226,8 +227,8 @@ class Server::Engine {
   Base::Task watcher_;
 };
 
-Server::Server(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet,
-               std::function<void(const std::string&)> log, const Base::Clock& clock)
+Server::Server(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet, Log log,
+               const Base::Clock& clock)
     : engine_(std::make_unique<Engine>(std::move(listener), std::move(greet), std::move(log), clock)) {}
 
 Server::~Server() = default;

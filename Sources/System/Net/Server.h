@@ -5,6 +5,7 @@
 #include <limits>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "Base/Time/Clock.h"
 #include "System/Net/Listener.h"
@@ -30,9 +31,12 @@ class Conversation {
 /// Holds many conversations with few threads: each has one only while it is heard and answered.
 class Server {
  public:
-  /// `greet` begins the conversation with a new peer; `log` gets a sentence for each connection that broke.
-  Server(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet,
-         std::function<void(const std::string&)> log, const Base::Clock& clock = Base::monotonicClock());
+  /// Gets a sentence, and what it is about: "connection" for one that broke, "listener" when none can be taken.
+  using Log = std::function<void(std::string_view about, const std::string& problem)>;
+
+  /// `greet` begins the conversation with a new peer.
+  Server(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet, Log log,
+         const Base::Clock& clock = Base::monotonicClock());
   /// Closes all connections, stops what is being answered and waits for it.
   ~Server();
 

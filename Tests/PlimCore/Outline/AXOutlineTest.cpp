@@ -86,7 +86,7 @@ TEST_F(Outline, ControlsAreCalledByTheWordsInThem) {
   EXPECT_EQ(write(mailWindow(), OutlineView::controls), R"(e4 AXTextField "To" = "ann@example.com" focused
 e5 AXSecureTextField "Password" filled
 e7 AXRow "Inbox"
-e10 AXRow "a.txt 12 KB"
+e10 AXRow
  e11 AXCell "a.txt"
  e13 AXCell "12 KB"
 e15 AXCheckBox "Urgent" on
@@ -104,6 +104,23 @@ TEST_F(Outline, WordsOfAPageFlowInLines) {
             "New message\nTo: ann@example.com\nPassword\nInbox\na.txt\n12 KB\nUrgent\nSave");
 }
 
+TEST_F(Outline, SaysNothingTwice) {
+  AXNode page =
+      numbered(node("AXWebArea", "Chairs",
+                    {node("AXRow", "", {text("• "), node("AXLink", "", {text("Home")})}),
+                     node("AXGroup", "", {text("Delivery takes "), text("3 days"), text(".")}),
+                     node("AXRow", "", {node("AXCell", "Oak"), node("AXCell", "Add", {node("AXButton", "Add")})}),
+                     node("AXGroup", "", {text("Amount "), valued("AXTextField", "Amount", "2")})}));
+  EXPECT_EQ(write(page), R"(e0 AXWebArea "Chairs"
+ e3 AXLink "Home"
+ e6 AXStaticText "Delivery takes 3 days."
+ e9 AXRow
+  e10 AXCell "Oak"
+  e12 AXButton "Add"
+ e15 AXTextField "Amount" = "2")");
+  EXPECT_EQ(write(page, OutlineView::text), "Chairs\n• Home\nDelivery takes 3 days.\nOak\nAdd\nAmount: 2");
+}
+
 TEST_F(Outline, HidesASecretBeforeItCutsTheText) {
   policy.agentLabelChars = 20;
   AXNode field = valued("AXTextField", "Key", "the key is hunter2hunter2");
@@ -112,14 +129,15 @@ TEST_F(Outline, HidesASecretBeforeItCutsTheText) {
 }
 
 TEST_F(Outline, FoldsThePartsOfAPageAroundItsContent) {
-  AXNode menu = node("AXLandmarkNavigation", "Main", {node("AXLink", "Home"), node("AXLink", "About")});
+  AXNode menu = node("AXLandmarkNavigation", "Main",
+                     {node("AXRow", "", {node("AXLink", "Home")}), node("AXRow", "", {node("AXLink", "About")})});
   AXNode page = numbered(node("AXWebArea", "", {menu, node("AXLandmarkMain", "", {node("AXHeading", "News")})}), 1);
-  EXPECT_THAT(write(page), HasSubstr(" e2 AXLandmarkNavigation \"Main\" (2 lines, root opens it)\n e5"));
+  EXPECT_THAT(write(page), HasSubstr(" e2 AXLandmarkNavigation \"Main\" (2 lines, root opens it)\n e7"));
   EXPECT_THAT(write(page, OutlineView::text), HasSubstr("(menu Main: 2 lines, shown with fold false)\nNews"));
-  EXPECT_THAT(write(page, OutlineView::all, false), HasSubstr("  e3 AXLink \"Home\"\n  e4 AXLink \"About\""));
+  EXPECT_THAT(write(page, OutlineView::all, false), HasSubstr("  e4 AXLink \"Home\"\n  e6 AXLink \"About\""));
 
-  page.children[0].children[1].focused = true;
-  EXPECT_THAT(write(page), HasSubstr("e4 AXLink \"About\" focused"));
+  page.children[0].children[1].children[0].focused = true;
+  EXPECT_THAT(write(page), HasSubstr("e6 AXLink \"About\" focused"));
 }
 
 TEST_F(Outline, ShowsTheEndOfATerminalAndTheBeginningOfOtherLongTexts) {

@@ -54,7 +54,7 @@ TEST(VaultDigests, KeepsKeysApart) {
   digests.remove("a");
   EXPECT_TRUE(digests.holds("value-one"));
   digests.move("b", "c");
-  EXPECT_EQ(digests.keyOf("value-two"), "c");
+  EXPECT_THAT(digests.keysOf("value-two"), ElementsAre("c"));
   digests.move("none", "c");
   EXPECT_TRUE(digests.isEmpty());
   digests.set("x1", {"value-one"});
@@ -103,8 +103,8 @@ TEST_F(DigestingStoreTest, ReadsTheStoreAfresh) {
 
 TEST_F(DigestingStoreTest, KnowsWhatIsSecretInAValue) {
   const VaultItem login = item("mail", VaultKind::login("ann"));
-  EXPECT_THAT(store.secrets(VaultValue{"new", "SEED", {"old"}, 1, {}}.stored(), login), ElementsAre("new", "old"));
-  EXPECT_THAT(store.secrets("the door code is\n 4711x\nand a bicycles", item("n", VaultKind::note())),
+  EXPECT_THAT(store.secrets(VaultValue{"new", "SEED", {"old"}, 1, {}}.stored(), login, 8), ElementsAre("new", "old"));
+  EXPECT_THAT(store.secrets("the door code is\n 4711x\nand a bicycles", item("n", VaultKind::note()), 8),
               ElementsAre("4711x", "bicycles"));
 }
 

@@ -1,0 +1,124 @@
+#include "Desktop/Accessibility/Conversation.h"
+
+#include <gio/gio.h>
+
+#include <algorithm>
+
+#include "Base/Time/Clock.h"
+
+namespace Desktop {
+
+namespace {
+
+double now() { return Base::monotonicClock().now(); }
+
+}  // namespace
+
+Conversation::Conversation(std::shared_ptr<Line> line) : line_(std::move(line)), wire_(line_->wire()) {}
+
+Conversation::~Conversation() {
+  for (auto& [program, lane] : lanes_) {
+    for (Question& each : lane.waiting) {
+      if (each.arguments) g_variant_unref(each.arguments);
+    }
+  }
+  if (wire_ && flights_.empty()) line_->giveBack(std::move(wire_));
+}
+
+void Conversation::ask(const Element& whom, Method method, GVariant* arguments, Answer answer) {
+  if (arguments) g_variant_ref_sink(arguments);
+  Lane& lane = lanes_[whom.program()];
+  lane.program = whom.program();
+  lane.waiting.push_back({whom, method, arguments, std::move(answer)});
+}
+
+void Conversation::get(const Element& whom, Method property, Answer answer) {
+  ask(whom, {"org.freedesktop.DBus.Properties", "Get"}, g_variant_new("(ss)", property.interface, property.name),
+      [answer = std::move(answer)](Code code, GVariant* values) {
+        if (!values || !g_variant_is_of_type(values, G_VARIANT_TYPE("(v)"))) {
+          return answer(code == Code::ok ? Code::noAttribute : code, nullptr);
+        }
+        GVariant* value = nullptr;
+        g_variant_get(values, "(v)", &value);
+        answer(code, value);
+        g_variant_unref(value);
+      });
+}
+
+size_t Conversation::open(const std::string& program) const {
+  auto found = lanes_.find(program);
+  return found == lanes_.end() ? 0 : found->second.waiting.size() + found->second.underWay;
+}
+
+bool Conversation::step(double until) {
+  sendAll();
+  if (flights_.empty()) return false;
+  double first = until;
+  for (auto& [program, lane] : lanes_) {
+    if (lane.underWay > 0) first = std::min(first, lane.heard + line_->timeout());
+  }
+  if (Message message = wire_->receive(first)) {
+    land(message);
+    while (Message another = wire_->next()) land(another);
+    return true;
+  }
+  double moment = now();
+  for (auto& [program, lane] : lanes_) {
+    if (lane.underWay > 0 && (!wire_->alive() || moment >= lane.heard + line_->timeout())) giveUp(lane);
+  }
+  return moment < until && !Base::currentStop().stop_requested();
+}
+
+void Conversation::sendAll() {
+  // An answer that is known at once may bring more questions, also to programs that nobody asked before.
+  bool more = true;
+  while (more) {
+    for (auto& [program, lane] : lanes_) send(lane);
+    more = std::any_of(lanes_.begin(), lanes_.end(),
+                       [](const auto& each) { return !each.second.waiting.empty() && each.second.underWay < most; });
+  }
+}
+
+void Conversation::send(Lane& lane) {
+  if (lane.waiting.empty()) return;
+  Code refusal = lane.program.empty() || !wire_ || !wire_->alive() ? Code::gone
+                 : line_->silent(lane.program)                     ? Code::noAnswer
+                                                                   : Code::ok;
+  while (!lane.waiting.empty() && (refusal != Code::ok || lane.underWay < most)) {
+    Question next = std::move(lane.waiting.front());
+    lane.waiting.pop_front();
+    if (refusal == Code::ok) {
+      if (lane.underWay++ == 0) lane.heard = now();
+      uint32_t number = wire_->call(lane.program.c_str(), next.whom.path().c_str(), next.method, next.arguments);
+      flights_.emplace(number, Flight{&lane, std::move(next.answer)});
+    }
+    if (next.arguments) g_variant_unref(next.arguments);
+    if (refusal != Code::ok) next.answer(refusal, nullptr);
+  }
+}
+
+void Conversation::land(const Message& message) {
+  auto flight = flights_.extract(message.answers());
+  if (flight.empty()) return;  // of an earlier conversation that did not wait for it
+  auto& [lane, answer] = flight.mapped();
+  lane->underWay--;
+  lane->heard = now();
+  Code code = message.code();
+  answer(code, code == Code::ok ? message.values() : nullptr);
+}
+
+/// Its open questions end without an answer, and the next ones too until it answers something.
+void Conversation::giveUp(Lane& lane) {
+  Code code = wire_->alive() ? Code::noAnswer : Code::gone;
+  if (code == Code::noAnswer) line_->fellSilent(lane.program);
+  std::vector<Answer> answers;
+  for (auto each = flights_.begin(); each != flights_.end();) {
+    auto next = std::next(each);
+    if (each->second.lane == &lane) answers.push_back(std::move(flights_.extract(each).mapped().answer));
+    each = next;
+  }
+  lane.underWay = 0;
+  for (Answer& each : answers) each(code, nullptr);
+}
+
+}  // namespace Desktop

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <functional>
+#include <limits>
+#include <list>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "Desktop/Accessibility/Line.h"
+
+namespace Desktop {
+
+/// What one caller asks programs, on the caller's own thread: many questions to a program are under way at once, but
+/// never more than it can take. A program that does not answer in time is asked nothing more, and others go on.
+class Conversation {
+ public:
+  /// Gets the answer's values; null when `code` is not `ok`.
+  using Answer = std::function<void(Code code, GVariant* values)>;
+  static constexpr size_t most = 100;
+
+  explicit Conversation(std::shared_ptr<Line> line);
+  ~Conversation();
+  Conversation(const Conversation&) = delete;
+  Conversation& operator=(const Conversation&) = delete;
+
+  Line& line() const { return *line_; }
+
+  /// `arguments` may be null. The answer is called from within `step` and `finish`.
+  void ask(const Element& whom, Method method, GVariant* arguments, Answer answer);
+  /// Asks for one property; `values` is its value alone.
+  void get(const Element& whom, Method property, Answer answer);
+
+  /// How many questions to a program have no answer yet.
+  size_t open(const std::string& program) const;
+  /// Waits for an answer and hands it on; false when none is open or the moment has come.
+  bool step(double until = std::numeric_limits<double>::infinity());
+  void finish() {
+    while (step()) {
+    }
+  }
+
+ private:
+  struct Question {
+    Element whom;
+    Method method;
+    GVariant* arguments;
+    Answer answer;
+  };
+  /// What is asked of one program.
+  struct Lane {
+    std::string program;
+    std::list<Question> waiting;
+    size_t underWay = 0;
+    double heard = 0;  ///< when it last answered, or was first asked
+  };
+  struct Flight {
+    Lane* lane;
+    Answer answer;
+  };
+
+  void sendAll();
+  void send(Lane& lane);
+  void land(const Message& message);
+  void giveUp(Lane& lane);
+
+  const std::shared_ptr<Line> line_;
+  std::unique_ptr<Wire> wire_;
+  std::map<std::string, Lane> lanes_;
+  std::map<uint32_t, Flight> flights_;  // by the number of the call
+};
+
+}  // namespace Desktop

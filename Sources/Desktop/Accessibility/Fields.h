@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Accessibility/Conversation.h"
+
+/// Texts that can be read, selected and written.
+namespace Desktop::Fields {
+
+bool editable(Conversation& conversation, const Element& field);
+Code setValue(Conversation& conversation, const Element& field, std::string_view text);
+Code insert(Conversation& conversation, const Element& field, std::string_view text);
+
+Reply<std::optional<int64_t>> length(Conversation& conversation, const Element& field);
+Reply<std::optional<TextRange>> selection(Conversation& conversation, const Element& field);
+Code select(Conversation& conversation, const Element& field, TextRange range);
+Reply<std::optional<Rectangle>> bounds(Conversation& conversation, const Element& field, TextRange range);
+
+}  // namespace Desktop::Fields

@@ -1,0 +1,111 @@
+#include "Desktop/Accessibility/Hands.h"
+
+#include <atspi/atspi-constants.h>
+#include <fcntl.h>
+#include <gio/gio.h>
+
+#include <algorithm>
+
+#include "Base/Time/Clock.h"
+#include "Desktop/Accessibility/Names.h"
+#include "Desktop/Accessibility/Reading.h"
+#include "Desktop/Accessibility/Values.h"
+
+namespace Desktop {
+
+namespace {
+
+/// After so long it is worth asking whether the program answers other things.
+constexpr double patience = 0.05;
+
+double now() { return Base::monotonicClock().now(); }
+
+/// The dialogs that keep a program's other windows waiting; missing when it does not answer.
+std::optional<std::vector<Element>> modalDialogs(Conversation& conversation, const Element& element) {
+  Code code = Code::noAnswer;
+  std::vector<Element> windows, modal;
+  conversation.ask(rootOf(element), Bus::getChildren, nullptr, [&](Code answer, GVariant* values) {
+    code = answer;
+    windows = Values::elements(values);
+  });
+  conversation.finish();
+  if (code != Code::ok) return std::nullopt;
+  for (const Element& each : windows) {
+    conversation.ask(each, Bus::getState, nullptr, [&](Code, GVariant* values) {
+      if (Values::states(values).has(ATSPI_STATE_MODAL)) modal.push_back(each);
+    });
+  }
+  conversation.finish();
+  return modal;
+}
+
+/// Whether a program may still be within an act before which it had these dialogs.
+bool within(Conversation& conversation, const Element& element, const std::vector<Element>& before) {
+  auto dialogs = modalDialogs(conversation, element);
+  return !dialogs || std::any_of(dialogs->begin(), dialogs->end(), [&](const Element& each) {
+    return std::find(before.begin(), before.end(), each) == before.end();
+  });
+}
+
+/// Ends the connections of acts that are over.
+void endOldActs(Conversation& conversation) {
+  for (OpenAct& each : conversation.line().takeOpenActs()) {
+    bool over = !each.reader || each.reader->exit() || !within(conversation, each.element, each.before);
+    if (!over) conversation.line().keep(std::move(each));
+  }
+}
+
+}  // namespace
+
+Hands::~Hands() {
+  if (wire_ && !straight_) conversation_.line().giveBack(std::move(wire_));
+}
+
+Code Hands::act(Method method, GVariant* arguments) {
+  if (arguments) g_variant_ref_sink(arguments);
+  Code code = !element_                                         ? Code::gone
+              : conversation_.line().silent(element_.program()) ? Code::noAnswer
+                                                                : send(method, arguments);
+  if (arguments) g_variant_unref(arguments);
+  return code;
+}
+
+Code Hands::send(Method method, GVariant* arguments) {
+  const double end = now() + conversation_.line().timeout();
+  if (!reach()) return Code::gone;
+  std::vector<Element> before;
+  if (straight_) before = modalDialogs(conversation_, element_).value_or(std::vector<Element>());
+  uint32_t number =
+      wire_->call(straight_ ? nullptr : element_.program().c_str(), element_.path().c_str(), method, arguments);
+  Message answer = wire_->answerTo(number, now() + patience);
+  // Who answers other questions now has a dialog up. The first answer may still come from before it took the act, the
+  // second cannot.
+  bool busyWithIt = !answer && modalDialogs(conversation_, element_) && modalDialogs(conversation_, element_);
+  if (!answer) answer = wire_->answerTo(number, busyWithIt ? 0 : end);
+  bool alive = wire_->alive();
+  if (straight_ && alive && within(conversation_, element_, before)) {
+    conversation_.line().keep(OpenAct(element_, std::move(before), wire_->release()));
+  }
+  if (!answer || !alive) wire_ = nullptr;
+  if (!answer) return busyWithIt ? Code::ok : alive ? Code::noAnswer : Code::gone;
+  return answer.code() == Code::ok && Values::refused(answer.values()) ? Code::notTaken : answer.code();
+}
+
+/// Makes the wire that the acts go over; false when the program cannot be reached.
+bool Hands::reach() {
+  if (wire_ && wire_->alive()) return true;
+  straight_ = false;
+  if (toolkitOf(conversation_, element_) == Toolkit::gtk3) {
+    endOldActs(conversation_);
+    std::string address;
+    conversation_.ask(rootOf(element_), Bus::getApplicationBusAddress, nullptr,
+                      [&](Code, GVariant* values) { address = Values::text(values); });
+    conversation_.finish();
+    wire_ = address.empty() ? nullptr : Wire::open(address, Wire::To::program, conversation_.line().timeout());
+    straight_ = wire_ != nullptr;
+  }
+  if (!straight_) wire_ = conversation_.line().wire();
+  return wire_ != nullptr;
+}
+
+}  // namespace Desktop

@@ -1,0 +1,167 @@
+#include "Desktop/Accessibility/Line.h"
+
+#include <gio/gio.h>
+
+#include "Base/Time/Clock.h"
+#include "Desktop/Accessibility/Names.h"
+#include "Desktop/Accessibility/Values.h"
+
+namespace Desktop {
+
+namespace {
+
+/// Services may have to be started first; when that takes longer, they are there at the next try.
+constexpr double startTimeout = 1;
+
+/// Wires kept for the next conversations.
+constexpr size_t mostIdle = 4;
+
+double now() { return Base::monotonicClock().now(); }
+
+std::unique_ptr<Wire> sessionBus() {
+  char* address = g_dbus_address_get_for_bus_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+  if (!address) return nullptr;
+  auto wire = Wire::open(address, Wire::To::bus, startTimeout);
+  g_free(address);
+  return wire;
+}
+
+/// Makes programs that start from now on show themselves, and gives the address of the bus where they do; empty when
+/// this desktop has none.
+std::string switchOn(Wire& session) {
+  constexpr const char *name = "org.a11y.Bus", *path = "/org/a11y/bus";
+  session.ask(name, path, {"org.freedesktop.DBus.Properties", "Set"},
+              g_variant_new("(ssv)", "org.a11y.Status", "IsEnabled", g_variant_new_boolean(true)),
+              now() + startTimeout);
+  Message answer = session.ask(name, path, {name, "GetAddress"}, nullptr, now() + startTimeout);
+  return answer && answer.code() == Code::ok ? Values::text(answer.values()) : "";
+}
+
+/// Programs tell about their focus only when somebody is registered for it.
+void askForFocusEvents(Wire& ears) {
+  ears.ask("org.freedesktop.DBus", "/org/freedesktop/DBus", {"org.freedesktop.DBus", "AddMatch"},
+           g_variant_new("(s)",
+                         "type='signal',interface='org.a11y.atspi.Event.Object',member='StateChanged',arg0='focused'"),
+           now() + startTimeout);
+  ears.ask("org.a11y.atspi.Registry", "/org/a11y/atspi/registry", {"org.a11y.atspi.Registry", "RegisterEvent"},
+           g_variant_new("(sas)", "object:state-changed:focused", nullptr), now() + startTimeout);
+}
+
+}  // namespace
+
+std::shared_ptr<Line> Line::open(double timeout) {
+  auto session = sessionBus();
+  std::string address = session ? switchOn(*session) : "";
+  auto ears = address.empty() ? nullptr : Wire::open(address, Wire::To::bus, startTimeout);
+  if (!ears) return nullptr;
+  askForFocusEvents(*ears);
+  return std::shared_ptr<Line>(new Line(std::move(address), std::move(ears), timeout));
+}
+
+Line::Line(std::string address, std::unique_ptr<Wire> ears, double timeout)
+    : address_(std::move(address)),
+      timeout_(timeout),
+      ears_("plim.ax", [this, ears = std::shared_ptr<Wire>(std::move(ears))] { listen(*ears); }) {}
+
+Line::~Line() {
+  for (OpenAct& each : openActs_) {
+    if (each.reader) each.reader->letGo();
+  }
+}
+
+void Line::listen(Wire& ears) {
+  while (Message message = ears.receive(std::numeric_limits<double>::infinity())) hear(message);
+  alive_ = ears.alive();
+}
+
+void Line::hear(const Message& message) {
+  if (!message.sender() || !message.path() || !Values::switchedOn(message.values())) return;
+  std::lock_guard hold(lock_);
+  known_[message.sender()].focused = Element(message.sender(), message.path());
+}
+
+std::unique_ptr<Wire> Line::wire() {
+  {
+    std::lock_guard hold(lock_);
+    while (!idle_.empty()) {
+      auto wire = std::move(idle_.back());
+      idle_.pop_back();
+      if (wire->alive()) return wire;
+    }
+  }
+  return Wire::open(address_, Wire::To::bus, startTimeout);
+}
+
+void Line::giveBack(std::unique_ptr<Wire> wire) {
+  std::lock_guard hold(lock_);
+  if (wire->alive() && idle_.size() < mostIdle) idle_.push_back(std::move(wire));
+}
+
+bool Line::silent(const std::string& program) {
+  std::lock_guard hold(lock_);
+  auto found = silent_.find(program);
+  if (found == silent_.end()) return false;
+  // The one question on this wire is the one that it owes an answer to.
+  if (!found->second->receive(0) && found->second->alive()) return true;
+  silent_.erase(found);
+  return false;
+}
+
+void Line::fellSilent(const std::string& program) {
+  auto wire = Wire::open(address_, Wire::To::bus, startTimeout);
+  if (!wire) return;
+  wire->call(program.c_str(), std::string(rootPath).c_str(), Bus::getState, nullptr);
+  wire->receive(0);
+  std::lock_guard hold(lock_);
+  silent_[program] = std::move(wire);
+}
+
+void Line::keep(OpenAct act) {
+  std::lock_guard hold(lock_);
+  openActs_.push_back(std::move(act));
+}
+
+std::vector<OpenAct> Line::takeOpenActs() {
+  std::lock_guard hold(lock_);
+  return std::exchange(openActs_, {});
+}
+
+std::optional<Element> Line::lastFocused(const std::string& program) const {
+  std::lock_guard hold(lock_);
+  auto found = known_.find(program);
+  return found == known_.end() ? std::nullopt : found->second.focused;
+}
+
+std::optional<int32_t> Line::pid(const std::string& program) const {
+  std::lock_guard hold(lock_);
+  auto found = known_.find(program);
+  return found == known_.end() ? std::nullopt : found->second.pid;
+}
+
+void Line::setPid(const std::string& program, int32_t pid) {
+  std::lock_guard hold(lock_);
+  known_[program].pid = pid;
+}
+
+std::optional<Toolkit> Line::toolkit(const std::string& program) const {
+  std::lock_guard hold(lock_);
+  auto found = known_.find(program);
+  return found == known_.end() ? std::nullopt : found->second.toolkit;
+}
+
+void Line::setToolkit(const std::string& program, Toolkit toolkit) {
+  std::lock_guard hold(lock_);
+  known_[program].toolkit = toolkit;
+}
+
+std::shared_ptr<Line> Lines::get() {
+  std::lock_guard hold(lock_);
+  if (line_ && line_->alive()) return line_;
+  line_ = nullptr;
+  if (failed_ && now() < *failed_ + 1) return nullptr;
+  line_ = Line::open(timeout_);
+  failed_ = line_ ? std::nullopt : std::optional(now());
+  return line_;
+}
+
+}  // namespace Desktop

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Base/Threads/Task.h"
+#include "Desktop/Accessibility/Element.h"
+#include "Desktop/Accessibility/OpenAct.h"
+#include "Desktop/Accessibility/Wire.h"
+
+namespace Desktop {
+
+/// The toolkits that programs are made with, as far as their answers differ.
+enum class Toolkit { other, gtk3, gtk4, qt, chromium };
+
+/// The way to the accessibility bus, with what is known of the programs there. Any thread.
+class Line {
+ public:
+  /// Null where there is no such bus. `timeout`: seconds that a program may take to answer.
+  static std::shared_ptr<Line> open(double timeout);
+  ~Line();
+
+  bool alive() const { return alive_; }
+  double timeout() const { return timeout_; }
+
+  /// A wire for one conversation; null when the bus is gone. `giveBack` it when nothing is under way on it any more.
+  std::unique_ptr<Wire> wire();
+  void giveBack(std::unique_ptr<Wire> wire);
+
+  /// Whether the program let the time limit pass and has not answered since.
+  bool silent(const std::string& program);
+  /// Notes that it did, and asks it something of which the answer takes that back.
+  void fellSilent(const std::string& program);
+
+  /// Acts that programs may still be within. Those left at the end of the line are let go.
+  void keep(OpenAct act);
+  std::vector<OpenAct> takeOpenActs();
+
+  /// The element that last said it got the keyboard focus.
+  std::optional<Element> lastFocused(const std::string& program) const;
+
+  // Facts that never change, kept once they are known.
+  std::optional<int32_t> pid(const std::string& program) const;
+  void setPid(const std::string& program, int32_t pid);
+  std::optional<Toolkit> toolkit(const std::string& program) const;
+  void setToolkit(const std::string& program, Toolkit toolkit);
+
+ private:
+  struct Known {
+    std::optional<int32_t> pid;
+    std::optional<Toolkit> toolkit;
+    std::optional<Element> focused;
+  };
+
+  Line(std::string address, std::unique_ptr<Wire> ears, double timeout);
+  void listen(Wire& ears);
+  void hear(const Message& message);
+
+  const std::string address_;
+  const double timeout_;
+  std::atomic<bool> alive_ = true;
+  mutable std::mutex lock_;
+  std::vector<std::unique_ptr<Wire>> idle_;              // guarded by lock_, as all below
+  std::map<std::string, std::unique_ptr<Wire>> silent_;  // programs, each with the wire on which its return will show
+  std::map<std::string, Known> known_;
+  std::vector<OpenAct> openActs_;
+  Base::Task ears_;
+};
+
+/// Keeps the line: made at first use, and anew when it broke. Tried at most once a second.
+class Lines {
+ public:
+  explicit Lines(double timeout) : timeout_(timeout) {}
+  /// Null where there is no accessibility bus.
+  std::shared_ptr<Line> get();
+
+ private:
+  const double timeout_;
+  std::mutex lock_;
+  std::shared_ptr<Line> line_;    // guarded by lock_
+  std::optional<double> failed_;  // guarded by lock_; when, on the monotonic clock
+};
+
+}  // namespace Desktop

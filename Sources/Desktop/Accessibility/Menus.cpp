@@ -1,0 +1,143 @@
+#include "Desktop/Accessibility/Menus.h"
+
+#include <atspi/atspi-constants.h>
+#include <gio/gio.h>
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Accessibility/Names.h"
+#include "Desktop/Accessibility/Reading.h"
+#include "Desktop/Accessibility/Values.h"
+
+namespace Desktop {
+
+namespace {
+
+/// How far below its window a menu bar is looked for.
+constexpr int depthOfMenuBars = 5;
+
+struct Entry {
+  MenuItem item;
+  uint32_t role = 0;
+  States states;
+  std::vector<Element> children;
+};
+
+/// Reads entries of a menu, each to its place.
+std::vector<Entry> entries(Conversation& conversation, const std::vector<Element>& elements) {
+  std::vector<Entry> all(elements.size());
+  for (size_t i = 0; i < elements.size(); i++) {
+    Entry& entry = all[i];
+    const Element& element = entry.item.element = elements[i];
+    conversation.ask(element, Bus::getRole, nullptr,
+                     [&](Code, GVariant* values) { entry.role = Values::number(values).value_or(0); });
+    conversation.ask(element, Bus::getState, nullptr, [&](Code code, GVariant* values) {
+      entry.states = Values::states(values);
+      if (code == Code::ok) entry.item.enabled = entry.states.has(ATSPI_STATE_SENSITIVE);
+    });
+    conversation.get(element, Bus::name,
+                     [&](Code, GVariant* values) { entry.item.title = Base::trimmed(Values::text(values)); });
+    conversation.ask(element, Bus::getKeyBinding, g_variant_new("(i)", 0), [&](Code, GVariant* values) {
+      Shortcut shortcut = shortcutIn(Values::text(values));
+      entry.item.key = std::move(shortcut.key);
+      entry.item.modifiers = shortcut.modifiers;
+    });
+    conversation.ask(element, Bus::getChildren, nullptr,
+                     [&](Code, GVariant* values) { entry.children = Values::elements(values); });
+  }
+  conversation.finish();
+  return all;
+}
+
+/// GTK hangs the items of a submenu under its entry, Qt puts a menu in between.
+std::optional<Element> submenuOf(const Entry& entry) {
+  if (entry.role == ATSPI_ROLE_MENU) return entry.item.element;
+  if (entry.role == ATSPI_ROLE_MENU_ITEM && !entry.children.empty()) return entry.children.front();
+  return std::nullopt;
+}
+
+/// The names of keys that GTK writes in place of their sign.
+std::string signOf(std::string_view key) {
+  static constexpr std::pair<std::string_view, std::string_view> signs[] = {
+      {"plus", "+"},       {"minus", "-"},       {"equal", "="},        {"comma", ","},     {"period", "."},
+      {"slash", "/"},      {"backslash", "\\"},  {"question", "?"},     {"semicolon", ";"}, {"colon", ":"},
+      {"apostrophe", "'"}, {"bracketleft", "["}, {"bracketright", "]"}, {"grave", "`"},     {"asterisk", "*"},
+      {"space", " "},      {"KP_Add", "+"},      {"KP_Subtract", "-"},  {"exclam", "!"},    {"numbersign", "#"},
+  };
+  for (auto& [name, sign] : signs) {
+    if (key == name) return std::string(sign);
+  }
+  return std::string(key);
+}
+
+constexpr int shift = 1, option = 2, control = 4, noCommand = 8;
+
+/// The control key stands for command here.
+void press(std::string_view modifier, Shortcut& shortcut) {
+  if (modifier == "Ctrl" || modifier == "Primary" || modifier == "Control") shortcut.modifiers &= ~noCommand;
+  if (modifier == "Shift") shortcut.modifiers |= shift;
+  if (modifier == "Alt") shortcut.modifiers |= option;
+  if (modifier == "Meta" || modifier == "Super") shortcut.modifiers |= control;
+}
+
+}  // namespace
+
+Shortcut shortcutIn(std::string_view binding) {
+  if (auto parts = Base::split(binding, ';', true); parts.size() >= 3) binding = parts[2];
+  Shortcut shortcut{.modifiers = noCommand};
+  while (binding.starts_with('<')) {
+    size_t end = binding.find('>');
+    if (end == binding.npos) return {};
+    press(binding.substr(1, end - 1), shortcut);
+    binding.remove_prefix(end + 1);
+  }
+  binding = binding.substr(0, binding.find(", "));  // of a sequence of keys the first
+  for (size_t plus = binding.find('+'); plus != binding.npos && plus + 1 < binding.size(); plus = binding.find('+')) {
+    press(binding.substr(0, plus), shortcut);
+    binding.remove_prefix(plus + 1);
+  }
+  if (binding.empty() || binding == "VoidSymbol") return {};
+  shortcut.key = signOf(binding);
+  return shortcut;
+}
+
+Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element& menu) {
+  Reply<std::vector<MenuItem>> reply;
+  std::vector<Element> children;
+  conversation.ask(menu, Bus::getChildren, nullptr, [&](Code code, GVariant* values) {
+    reply.code = code;
+    children = Values::elements(values);
+  });
+  conversation.finish();
+  Toolkit toolkit = toolkitOf(conversation, menu);
+  for (Entry& entry : entries(conversation, children)) {
+    entry.item.submenu = submenuOf(entry);
+    // GTK tells hidden entries from those of a closed menu; Qt lists none that are hidden.
+    bool hidden = toolkit == Toolkit::gtk3 && !entry.states.has(ATSPI_STATE_VISIBLE);
+    if (!hidden) reply.value.push_back(std::move(entry.item));
+  }
+  return reply;
+}
+
+std::optional<Element> menuBarIn(Conversation& conversation, const Element& window) {
+  std::vector<Element> level = {window};
+  for (int depth = 0; depth < depthOfMenuBars && !level.empty(); depth++) {
+    std::vector<std::vector<Element>> below(level.size());
+    std::vector<uint32_t> roles(level.size());
+    for (size_t i = 0; i < level.size(); i++) {
+      conversation.ask(level[i], Bus::getRole, nullptr,
+                       [&, i](Code, GVariant* values) { roles[i] = Values::number(values).value_or(0); });
+      conversation.ask(level[i], Bus::getChildren, nullptr,
+                       [&, i](Code, GVariant* values) { below[i] = Values::elements(values); });
+    }
+    conversation.finish();
+    auto bar = std::find(roles.begin(), roles.end(), uint32_t(ATSPI_ROLE_MENU_BAR));
+    if (bar != roles.end()) return level[bar - roles.begin()];
+    level.clear();
+    for (auto& each : below) level.insert(level.end(), each.begin(), each.end());
+  }
+  return std::nullopt;
+}
+
+}  // namespace Desktop

@@ -1,0 +1,248 @@
+#include "Desktop/Accessibility/Reading.h"
+
+#include <atspi/atspi-constants.h>
+#include <gio/gio.h>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Accessibility/Names.h"
+#include "Desktop/Accessibility/Values.h"
+
+namespace Desktop {
+
+namespace {
+
+Toolkit toolkitNamed(std::string_view name) {
+  if (name == "gtk") return Toolkit::gtk3;
+  if (name == "GTK") return Toolkit::gtk4;
+  if (name == "Qt") return Toolkit::qt;
+  if (name == "Chromium") return Toolkit::chromium;
+  return Toolkit::other;
+}
+
+bool oneOf(std::string_view role, std::initializer_list<std::string_view> roles) {
+  return std::find(roles.begin(), roles.end(), role) != roles.end();
+}
+
+/// Elements that only hold others or show a text: there are many, and they say little more than their title.
+bool isPlain(std::string_view role) {
+  return oneOf(role, {"AXGroup", "AXStaticText", "AXScrollArea", "AXScrollBar", "AXUnknown"});
+}
+
+/// The reading of one element, in two rounds of questions: what it is, and then what is worth knowing of that.
+class Job : public std::enable_shared_from_this<Job> {
+ public:
+  Job(Conversation& conversation, const Element& element, Detail detail, std::function<void(Reading&)> done)
+      : conversation_(conversation), detail_(detail), done_(std::move(done)) {
+    it_.element = element;
+  }
+
+  void begin() {
+    next_ = &Job::describe;
+    ask(Bus::getRole, nullptr, [](Job& job, Code code, GVariant* values) {
+      job.it_.properties.code = code;
+      job.it_.role = Values::number(values).value_or(0);
+    });
+    ask(Bus::getState, nullptr, [](Job& job, Code code, GVariant* values) {
+      job.statesRead_ = code == Code::ok;
+      job.it_.states = Values::states(values);
+    });
+    if (!conversation_.line().toolkit(it_.element.program())) askToolkit();
+    // With little under way it is the rounds that take time, with much the questions.
+    bool littleUnderWay = conversation_.open(it_.element.program()) < Conversation::most / 4;
+    if (detail_ != Detail::glance && littleUnderWay) askCommon();
+  }
+
+ private:
+  using Take = void (*)(Job& job, Code code, GVariant* values);
+
+  Conversation::Answer part(Take take) {
+    open_++;
+    return [job = shared_from_this(), take](Code code, GVariant* values) {
+      take(*job, code, values);
+      if (--job->open_ == 0) job->goOn();
+    };
+  }
+  void ask(Method method, GVariant* arguments, Take take) {
+    conversation_.ask(it_.element, method, arguments, part(take));
+  }
+  void get(Method property, Take take) { conversation_.get(it_.element, property, part(take)); }
+
+  void goOn() {
+    while (open_ == 0 && next_) (this->*std::exchange(next_, nullptr))();
+    if (open_ == 0) finish();
+  }
+
+  void finish() {
+    if (auto done = std::exchange(done_, nullptr)) done(it_);
+  }
+
+  void askToolkit() {
+    conversation_.get(rootOf(it_.element), Bus::toolkitName, part([](Job& job, Code code, GVariant* values) {
+                        if (code != Code::ok) return;
+                        job.conversation_.line().setToolkit(job.it_.element.program(),
+                                                            toolkitNamed(Values::text(values)));
+                      }));
+  }
+
+  Toolkit toolkit() const { return conversation_.line().toolkit(it_.element.program()).value_or(Toolkit::other); }
+
+  /// Closed menus keep their contents in the tree, and say so in different ways.
+  bool isShown() const {
+    bool showing = it_.states.has(ATSPI_STATE_SHOWING);
+    bool onlyWhenOpen = oneOf(it_.properties.role, {"AXMenu", "AXMenuItem"}) || it_.role == ATSPI_ROLE_SEPARATOR;
+    if (onlyWhenOpen && toolkit() != Toolkit::gtk4) return showing;
+    return showing || it_.states.has(ATSPI_STATE_VISIBLE);
+  }
+
+  void describe() {
+    Properties& properties = it_.properties;
+    if (properties.code != Code::ok) return;
+    properties.role = roleName(it_.role, it_.states);
+    if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
+    it_.shown = isShown();
+    properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);
+    properties.selected = it_.states.has(ATSPI_STATE_SELECTED);
+    if (statesRead_) properties.enabled = it_.states.has(ATSPI_STATE_SENSITIVE) || it_.role == ATSPI_ROLE_APPLICATION;
+    if (detail_ == Detail::glance) return;
+    if (!it_.shown && detail_ == Detail::walk) return;
+    next_ = &Job::nameFromElsewhere;
+    if (!commonAsked_) askCommon();
+    askAttributes();
+    askValue();
+  }
+
+  void askCommon() {
+    commonAsked_ = true;
+    get(Bus::name, [](Job& job, Code, GVariant* values) { job.name_ = Values::text(values); });
+    ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+        [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
+    bool leaf = it_.role == ATSPI_ROLE_LABEL && toolkit() != Toolkit::chromium;
+    if (detail_ != Detail::walk || leaf) return;
+    ask(Bus::getChildren, nullptr,
+        [](Job& job, Code, GVariant* values) { job.it_.children = Values::elements(values); });
+  }
+
+  void useName() {
+    // GTK 4 gives the name of its class where there is no other.
+    bool ofClass = toolkit() == Toolkit::gtk4 && (name_.starts_with("Gtk") || name_.starts_with("Adw"));
+    if (ofClass) return;
+    // A pop-up button is named by what is chosen in it.
+    bool chosen = it_.role == ATSPI_ROLE_COMBO_BOX && toolkit() != Toolkit::chromium;
+    if (chosen && !it_.properties.value) {
+      it_.properties.value = std::move(name_);
+    } else {
+      it_.properties.title = std::move(name_);
+    }
+  }
+
+  void askAttributes() {
+    bool worthIt = toolkit() == Toolkit::chromium ? !isPlain(it_.properties.role) : isField(it_.properties.role);
+    if (toolkit() == Toolkit::qt || (!worthIt && detail_ != Detail::full)) return;
+    ask(Bus::getAttributes, nullptr, [](Job& job, Code, GVariant* values) {
+      auto attributes = Values::attributes(values);
+      if (auto found = attributes.find("placeholder-text"); found != attributes.end()) {
+        job.it_.properties.placeholder = found->second;
+      }
+      if (auto found = attributes.find("id"); found != attributes.end()) job.it_.properties.identifier = found->second;
+    });
+  }
+
+  void askValue() {
+    switch (it_.role) {
+      case ATSPI_ROLE_CHECK_BOX:
+      case ATSPI_ROLE_RADIO_BUTTON:
+      case ATSPI_ROLE_TOGGLE_BUTTON: {
+        bool on = it_.states.has(ATSPI_STATE_CHECKED) || it_.states.has(ATSPI_STATE_PRESSED);
+        it_.properties.value = it_.states.has(ATSPI_STATE_INDETERMINATE) ? "2" : on ? "1" : "0";
+        return;
+      }
+      case ATSPI_ROLE_SLIDER:
+      case ATSPI_ROLE_PROGRESS_BAR:
+      case ATSPI_ROLE_SCROLL_BAR:
+        get(Bus::currentValue, [](Job& job, Code, GVariant* values) {
+          if (auto number = Values::real(values)) job.it_.properties.value = Base::text(*number);
+        });
+        return;
+      case ATSPI_ROLE_COMBO_BOX:
+        if (toolkit() == Toolkit::chromium) askChoice();
+        break;
+      default:
+        break;
+    }
+    if (!isField(it_.properties.role)) return;
+    ask(Bus::getText, g_variant_new("(ii)", 0, toolkit() == Toolkit::gtk4 ? G_MAXINT : -1),
+        [](Job& job, Code code, GVariant* values) {
+          if (code == Code::ok) job.it_.properties.value = Values::text(values);
+        });
+  }
+
+  /// In a browser the options of a pop-up button hang in a menu under it.
+  void askChoice() {
+    ask(Bus::getChildAtIndex, g_variant_new("(i)", 0), [](Job& job, Code, GVariant* values) {
+      auto menu = Values::element(values);
+      if (!menu) return;
+      job.conversation_.ask(*menu, Bus::getSelectedChild, g_variant_new("(i)", 0),
+                            job.part([](Job& job, Code, GVariant* values) {
+                              auto option = Values::element(values);
+                              if (!option) return;
+                              job.conversation_.get(*option, Bus::name, job.part([](Job& job, Code, GVariant* values) {
+                                job.it_.properties.value = Values::text(values);
+                              }));
+                            }));
+    });
+  }
+
+  /// Elements without a title may have a description, or another element that names them.
+  void nameFromElsewhere() {
+    useName();
+    const Properties& properties = it_.properties;
+    if (!properties.title.empty() && detail_ != Detail::full) return;
+    if (isPlain(properties.role) && detail_ != Detail::full) return;
+    next_ = &Job::labelled;
+    get(Bus::description, [](Job& job, Code, GVariant* values) {
+      Properties& it = job.it_.properties;
+      std::string text = Values::text(values);
+      bool placeholder = job.toolkit() == Toolkit::qt && isField(it.role);
+      (placeholder ? it.placeholder : it.description) = std::move(text);
+    });
+    bool named = isField(properties.role) || oneOf(properties.role, {"AXPopUpButton", "AXSlider"});
+    if (!named || !properties.title.empty()) return;
+    ask(Bus::getRelationSet, nullptr,
+        [](Job& job, Code, GVariant* values) { job.labels_ = Values::related(values, ATSPI_RELATION_LABELLED_BY); });
+  }
+
+  void labelled() {
+    if (labels_.empty()) return;
+    conversation_.get(labels_.front(), Bus::name,
+                      part([](Job& job, Code, GVariant* values) { job.it_.properties.title = Values::text(values); }));
+  }
+
+  Conversation& conversation_;
+  const Detail detail_;
+  std::function<void(Reading&)> done_;
+  Reading it_;
+  std::vector<Element> labels_;
+  std::string name_;
+  bool statesRead_ = false;
+  bool commonAsked_ = false;
+  int open_ = 0;
+  void (Job::*next_)() = nullptr;
+};
+
+}  // namespace
+
+void read(Conversation& conversation, const Element& element, Detail detail, std::function<void(Reading&)> done) {
+  std::make_shared<Job>(conversation, element, detail, std::move(done))->begin();
+}
+
+Toolkit toolkitOf(Conversation& conversation, const Element& element) {
+  Line& line = conversation.line();
+  if (auto known = line.toolkit(element.program())) return *known;
+  conversation.get(rootOf(element), Bus::toolkitName, [&](Code code, GVariant* values) {
+    if (code == Code::ok) line.setToolkit(element.program(), toolkitNamed(Values::text(values)));
+  });
+  conversation.finish();
+  return line.toolkit(element.program()).value_or(Toolkit::other);
+}
+
+}  // namespace Desktop

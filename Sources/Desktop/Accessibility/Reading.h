@@ -1,0 +1,37 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Accessibility/Conversation.h"
+#include "Desktop/Accessibility/Roles.h"
+
+namespace Desktop {
+
+/// What was read of one element.
+struct Reading {
+  Element element;
+  Properties properties;
+  uint32_t role = 0;  ///< as the bus numbers it
+  States states;
+  bool shown = false;  ///< false for what is on no screen, such as the items of a closed menu
+  std::vector<Element> children;
+};
+
+/// How much is read.
+enum class Detail {
+  glance,  ///< role, states and whether it is shown
+  walk,    ///< what an outline needs, and the children; of elements that are not shown no more than a glance
+  full,    ///< all properties, no children
+};
+
+/// Reads an element with as few questions as its kind allows and hands it to `done`, from within the conversation's
+/// `step`. Frames come as the program gives them.
+void read(Conversation& conversation, const Element& element, Detail detail, std::function<void(Reading&)> done);
+
+/// The toolkit of a program; asked for once.
+Toolkit toolkitOf(Conversation& conversation, const Element& element);
+
+}  // namespace Desktop

@@ -1,0 +1,160 @@
+#include "Desktop/Accessibility/Walk.h"
+
+#include <algorithm>
+#include <set>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "Base/Time/Clock.h"
+#include "Desktop/Accessibility/Reading.h"
+
+namespace Desktop {
+
+namespace {
+
+/// The way from the roots to an element, as positions among siblings. Such ways sort as a person reads.
+using Way = std::vector<uint32_t>;
+
+/// Finds the place behind which no element can be among the first so many any more.
+class Horizon {
+ public:
+  explicit Horizon(size_t most) : most_(most) {}
+
+  bool beyond(const Way& way) const { return ways_.size() >= most_ && (most_ == 0 || way > *last_); }
+  void add(const Way& way) {
+    ways_.insert(way);
+    if (most_ == 0) return;
+    if (ways_.size() == most_) last_ = std::prev(ways_.end());
+    if (ways_.size() > most_ && way < *last_) --last_;
+  }
+  void remove(const Way& way) {
+    auto place = ways_.find(way);
+    if (ways_.size() > most_ && most_ > 0 && way <= *last_) ++last_;
+    ways_.erase(place);
+    if (ways_.size() == most_ && most_ > 0) last_ = std::prev(ways_.end());
+  }
+
+ private:
+  const size_t most_;
+  std::set<Way> ways_;
+  std::set<Way>::iterator last_;  // the one at place `most_`, once there are as many
+};
+
+/// Reads ahead in many elements at once, always those first that come first in the tree, and puts them in order at the
+/// end.
+class Walker {
+ public:
+  Walker(Conversation& conversation, const Walk& limits)
+      : conversation_(conversation),
+        limits_(limits),
+        end_(Base::monotonicClock().now() + limits.seconds),
+        horizon_(limits.elements) {}
+
+  Tree walk(const std::vector<Root>& roots) {
+    for (uint32_t i = 0; i < roots.size(); i++) found(roots[i].element, {i}, roots[i].origin);
+    do {
+      startReading();
+    } while (conversation_.step(end_));
+    for (const Root& root : roots) add(root.element, 1);
+    return std::move(tree_);
+  }
+
+ private:
+  struct Coming {
+    Element element;
+    Point origin;
+  };
+
+  void found(const Element& element, Way way, Point origin) {
+    if (!seen_.insert(element).second) return;
+    coming_[element.program()].emplace(std::move(way), Coming{element, origin});
+  }
+
+  void startReading() {
+    for (auto& [program, coming] : coming_) {
+      while (!coming.empty() && conversation_.open(program) < Conversation::most) {
+        auto first = coming.begin();
+        if (first->first.size() > 1 && horizon_.beyond(first->first)) break;
+        auto next = coming.extract(first);
+        horizon_.add(next.key());
+        read(conversation_, next.mapped().element, Detail::walk,
+             [this, way = next.key(), origin = next.mapped().origin](Reading& reading) { came(reading, way, origin); });
+      }
+    }
+  }
+
+  void came(Reading& reading, const Way& way, Point origin) {
+    if (auto& frame = reading.properties.frame)
+      frame = Rectangle{frame->x + origin.x, frame->y + origin.y, frame->width, frame->height};
+    if (way.size() > 1 && !belongs(reading)) {
+      horizon_.remove(way);
+    } else if (way.size() < limits_.levels) {
+      size_t count = std::min(reading.children.size(), limits_.childrenEach);
+      for (uint32_t i = 0; i < count; i++) {
+        Way further = way;
+        further.push_back(i);
+        found(reading.children[i], std::move(further), origin);
+      }
+    }
+    Element element = reading.element;
+    readings_.emplace(std::move(element), std::move(reading));
+  }
+
+  bool belongs(const Reading& reading) const {
+    const auto& frame = reading.properties.frame;
+    return reading.shown && !(limits_.meeting && frame && !frame->meets(*limits_.meeting));
+  }
+
+  /// Puts an element and all below it into the tree.
+  void add(const Element& element, size_t level) {
+    if (!added_.insert(element).second) {
+      tree_.repeats++;
+      return;
+    }
+    auto found = readings_.find(element);
+    if (found == readings_.end()) {
+      tree_.cut = true;
+      return;
+    }
+    Reading& reading = found->second;
+    size_t place = tree_.nodes.size();
+    tree_.nodes.push_back({element, std::move(reading.properties), level, reading.children.size()});
+    if (level >= limits_.levels) {
+      tree_.cut |= !reading.children.empty();
+      return;
+    }
+    size_t count = std::min(reading.children.size(), limits_.childrenEach);
+    for (size_t i = 0; i < count; i++) {
+      const Element& child = reading.children[i];
+      auto known = readings_.find(child);
+      if (known != readings_.end() && !added_.contains(child) && !belongs(known->second)) {
+        if (known->second.properties.code == Code::noAnswer) tree_.cut = true;
+        tree_.nodes[place].children--;
+        continue;
+      }
+      if (!added_.contains(child) && tree_.nodes.size() >= limits_.elements) {
+        tree_.cut = true;
+        break;
+      }
+      add(child, level + 1);
+    }
+  }
+
+  Conversation& conversation_;
+  const Walk& limits_;
+  const double end_;
+  Horizon horizon_;
+  std::unordered_set<Element> seen_;
+  std::map<std::string, std::map<Way, Coming>> coming_;  // by program
+  std::unordered_map<Element, Reading> readings_;
+  std::unordered_set<Element> added_;
+  Tree tree_;
+};
+
+}  // namespace
+
+Tree walk(Conversation& conversation, const std::vector<Root>& from, const Walk& limits) {
+  return Walker(conversation, limits).walk(from);
+}
+
+}  // namespace Desktop

@@ -1,0 +1,110 @@
+#include "Desktop/Capture/Composition.h"
+
+#include <xcb/composite.h>
+#include <xcb/render.h>
+#include <xcb/xfixes.h>
+
+#include <span>
+
+#include "Desktop/X11/Properties.h"
+
+namespace Desktop {
+namespace {
+
+using Region = X11::Resource<xcb_xfixes_destroy_region>;
+using RenderPicture = X11::Resource<xcb_render_free_picture>;
+
+/// How the server names BGRA pixels, with and without a meaning of the fourth byte.
+struct Formats {
+  explicit Formats(X11::Connection& x) {
+    auto all = X11_ASK(x, render_query_pict_formats);
+    if (!all) return;
+    std::span formats(xcb_render_query_pict_formats_formats(all.get()),
+                      xcb_render_query_pict_formats_formats_length(all.get()));
+    for (const xcb_render_pictforminfo_t& each : formats) {
+      const xcb_render_directformat_t& direct = each.direct;
+      if (each.type != XCB_RENDER_PICT_TYPE_DIRECT || direct.red_shift != 16 || direct.green_shift != 8 ||
+          direct.blue_shift != 0 || direct.red_mask != 0xFF) {
+        continue;
+      }
+      if (each.depth == 24 && direct.alpha_mask == 0) opaque = each.id;
+      if (each.depth == 32 && direct.alpha_mask == 0xFF) withAlpha = each.id;
+    }
+  }
+  xcb_render_pictformat_t of(uint8_t depth) const { return depth == 32 ? withAlpha : depth == 24 ? opaque : XCB_NONE; }
+
+  xcb_render_pictformat_t opaque = XCB_NONE, withAlpha = XCB_NONE;
+};
+
+struct Painter {
+  X11::Connection& x;
+  const Formats formats{x};
+  const Rectangle part;
+  const RenderPicture target{x};
+
+  void background() const;
+  void window(xcb_window_t window, const xcb_get_geometry_reply_t& place) const;
+};
+
+void Painter::background() const {
+  const xcb_render_color_t black = {0, 0, 0, 0xFFFF};
+  const xcb_rectangle_t all = {0, 0, uint16_t(part.width), uint16_t(part.height)};
+  xcb_render_fill_rectangles(x, XCB_RENDER_PICT_OP_SRC, target, black, 1, &all);
+  // The programs that set a background picture leave its number here.
+  std::optional<uint32_t> pixmap = X11::Property(x, x.root(), "_XROOTPMAP_ID").number();
+  if (!pixmap || !*pixmap) return;
+  const RenderPicture picture(x);
+  const uint32_t repeat = XCB_RENDER_REPEAT_NORMAL;
+  xcb_render_create_picture(x, picture, *pixmap, formats.opaque, XCB_RENDER_CP_REPEAT, &repeat);
+  xcb_render_composite(x, XCB_RENDER_PICT_OP_SRC, picture, XCB_NONE, target, part.x, part.y, 0, 0, 0, 0, part.width,
+                       part.height);
+}
+
+void Painter::window(xcb_window_t window, const xcb_get_geometry_reply_t& place) const {
+  const X11::Pixmap pixmap(x);
+  const RenderPicture picture(x);
+  const Region shape(x);
+  const int left = place.x - int(part.x), top = place.y - int(part.y), border = place.border_width;
+  xcb_composite_name_window_pixmap(x, window, pixmap);
+  xcb_render_create_picture(x, picture, pixmap, formats.of(place.depth), 0, nullptr);
+  xcb_xfixes_create_region_from_window(x, shape, window, XCB_SHAPE_SK_BOUNDING);
+  xcb_xfixes_set_picture_clip_region(x, target, shape, left + border, top + border);
+  xcb_render_composite(x, XCB_RENDER_PICT_OP_OVER, picture, XCB_NONE, target, 0, 0, 0, 0, left, top,
+                       place.width + 2 * border, place.height + 2 * border);
+  xcb_xfixes_set_picture_clip_region(x, target, XCB_NONE, 0, 0);
+}
+
+bool meets(const xcb_get_geometry_reply_t& place, const Rectangle& part) {
+  const double border = 2.0 * place.border_width;
+  return Rectangle{double(place.x), double(place.y), place.width + border, place.height + border}.meets(part);
+}
+
+}  // namespace
+
+X11::Pixmap composeWithout(X11::Connection& x, const Rectangle& part,
+                           const std::function<std::vector<xcb_window_t>()>& hidden) {
+  X11::Pixmap pixmap(x);
+  xcb_create_pixmap(x, x.screen().root_depth, pixmap, x.root(), part.width, part.height);
+  Painter painter{.x = x, .part = part};
+  xcb_render_create_picture(x, painter.target, pixmap, painter.formats.of(x.screen().root_depth), 0, nullptr);
+  painter.background();
+
+  auto tree = X11_ASK(x, query_tree, x.root());
+  if (!tree) return pixmap;
+  const std::vector<xcb_window_t> without = hidden();
+  const std::span children(xcb_query_tree_children(tree.get()), tree->children_len);
+  std::vector<std::pair<xcb_get_window_attributes_cookie_t, xcb_get_geometry_cookie_t>> asked;
+  for (xcb_window_t each : children) asked.push_back({xcb_get_window_attributes(x, each), xcb_get_geometry(x, each)});
+  for (size_t i = 0; i < children.size(); i++) {
+    auto about = X11_TAKE(x, get_window_attributes, asked[i].first);
+    auto place = X11_TAKE(x, get_geometry, asked[i].second);
+    if (!about || !place || about->map_state != XCB_MAP_STATE_VIEWABLE ||
+        about->_class != XCB_WINDOW_CLASS_INPUT_OUTPUT)
+      continue;
+    if (!meets(*place, part) || std::find(without.begin(), without.end(), children[i]) != without.end()) continue;
+    painter.window(children[i], *place);
+  }
+  return pixmap;
+}
+
+}  // namespace Desktop

@@ -1,0 +1,52 @@
+#include "PlimCore/Person/PinPicture.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimCore {
+namespace {
+
+PinRect around(double x, double y, double width, double height) {
+  return {x - width / 2, y - height / 2, width, height};
+}
+
+int64_t bigEndian(std::string_view bytes) {
+  int64_t number = 0;
+  for (char byte : bytes) number = number << 8 | static_cast<unsigned char>(byte);
+  return number;
+}
+
+}  // namespace
+
+PinRect PinPicture::region(const PinPoint& point, const std::optional<PinRect>& element, const Policy& policy) {
+  if (element) {
+    double width = element->width + 2 * policy.commentPictureMargin;
+    double height = element->height + 2 * policy.commentPictureMargin;
+    if (width <= policy.commentPictureMax && height <= policy.commentPictureMax) {
+      return around(element->x + element->width / 2, element->y + element->height / 2,
+                    std::max(width, policy.commentPictureMin), std::max(height, policy.commentPictureMin));
+    }
+  }
+  return around(point.x, point.y, policy.commentPictureAround, policy.commentPictureAround);
+}
+
+std::optional<PinPoint> PinMark::place(const PinComment& comment, const Size& picture, const Policy& policy) {
+  PinRect region = PinPicture::region(comment.point, comment.element ? comment.element->frame : std::nullopt, policy);
+  if (picture.width <= 0 || picture.height <= 0 || !(region.width > 0) || !(region.height > 0)) return std::nullopt;
+  double shape = region.width / region.height;
+  double itsShape = static_cast<double>(picture.width) / static_cast<double>(picture.height);
+  if (!(std::abs(itsShape - shape) <= policy.pinMarkShapeSlack * shape)) return std::nullopt;
+  PinPoint place{(comment.point.x - region.x) / region.width, (comment.point.y - region.y) / region.height};
+  bool inside = 0 <= place.x && place.x <= 1 && 0 <= place.y && place.y <= 1;
+  return inside ? std::optional(place) : std::nullopt;
+}
+
+std::optional<PinMark::Size> PinMark::sizeOfPNG(std::string_view bytes) {
+  constexpr std::string_view signature = "\x89PNG\r\n\x1a\n";
+  if (bytes.size() < 24 || !bytes.starts_with(signature) || bytes.substr(12, 4) != "IHDR") return std::nullopt;
+  return Size{bigEndian(bytes.substr(16, 4)), bigEndian(bytes.substr(20, 4))};
+}
+
+}  // namespace PlimCore

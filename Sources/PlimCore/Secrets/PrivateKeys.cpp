@@ -1,0 +1,82 @@
+#include "PlimCore/Secrets/PrivateKeys.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Secrets/Runs.h"
+
+namespace PlimCore::PrivateKeys {
+namespace {
+
+constexpr std::string_view dashes = "-----";
+
+/// In bytes; the longest keys in use have some 13,000.
+constexpr size_t longestKey = 32768;
+
+/// The next first line of a private key; nothing when there is none.
+std::optional<Base::Range> nextFirstLine(std::string_view text, size_t at) {
+  constexpr std::string_view words = "PRIVATE KEY";
+  for (at = text.find(words, at); at != std::string_view::npos; at = text.find(words, at + 1)) {
+    size_t to = at + words.size(), from = at;
+    if (text.substr(to).starts_with(" BLOCK")) to += 6;
+    auto names = [](char c) { return (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == ' '; };
+    while (from > 0 && names(text[from - 1])) from--;
+    if (from >= dashes.size() && text.substr(from - dashes.size()).starts_with("-----BEGIN ") &&
+        text.substr(to).starts_with(dashes)) {
+      return Base::Range{from - dashes.size(), to + dashes.size()};
+    }
+  }
+  return std::nullopt;
+}
+
+/// Behind the last character that can belong to a key which was cut off before its end.
+size_t cutEnd(std::string_view text, size_t from) {
+  size_t to = from;
+  for (std::string_view line : Base::lines(text.substr(from, longestKey))) {
+    const bool isKey = std::ranges::all_of(line, [](unsigned char c) { return inRun[c] || c == ' ' || c == '\\'; });
+    const bool isHeader = line.find(": ") != std::string_view::npos && line.size() < 80;
+    if (!line.empty() && !isKey && !isHeader) break;
+    to = static_cast<size_t>(line.data() - text.data()) + line.size();
+  }
+  return std::max(to, from);
+}
+
+/// Behind the last line of a key whose first ends there, or behind what there is of it.
+size_t lastLineEnd(std::string_view text, size_t from) {
+  const std::string_view rest = text.substr(from, longestKey);
+  const size_t next = rest.find(dashes);
+  if (next == std::string_view::npos || !rest.substr(next).starts_with("-----END ")) return cutEnd(text, from);
+  const size_t end = rest.find(dashes, next + dashes.size());
+  return end == std::string_view::npos ? cutEnd(text, from) : from + end + dashes.size();
+}
+
+}  // namespace
+
+Base::Range bodyAt(std::string_view text, size_t from) { return {from, cutEnd(text, from)}; }
+
+void find(std::string_view text, SecretFinds& into) {
+  for (auto first = nextFirstLine(text, 0); first; first = nextFirstLine(text, into.back().range.to)) {
+    SecretFind found{{first->from, lastLineEnd(text, first->to)}, SecretWhy::keyFile};
+    const std::string_view key = found.range.of(text);
+    if (key.find('\n') == std::string_view::npos && key.find("\\n") != std::string_view::npos) {
+      found.value = Base::replaced(Base::replaced(key, "\\n", "\n"), "\\/", "/");
+    }
+    into.push_back(std::move(found));
+  }
+}
+
+bool hasFirstLine(std::string_view text) { return nextFirstLine(text, 0).has_value(); }
+
+bool begins(std::string_view run) {
+  if (run.size() < 40) return false;
+  // The name of one format, and the structure of the others: its first member is a version number, as in no
+  // certificate.
+  if (run.starts_with("b3BlbnNzaC1rZXktdjE")) return true;
+  if (run[0] != 'M') return false;
+  if (run.substr(3).starts_with("CAQ")) return true;
+  return run[1] == 'I' && (run.substr(4).starts_with("AgE") ||
+                           (run.substr(6).starts_with("IBA") && std::string_view("AQgw").find(run[5]) != run.npos));
+}
+
+}  // namespace PlimCore::PrivateKeys

@@ -1,0 +1,170 @@
+#include "PlimCore/Secrets/Readings.h"
+
+#include <algorithm>
+#include <charconv>
+#include <optional>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Secrets/Runs.h"
+#include "PlimCore/Secrets/SecretWords.h"
+
+namespace PlimCore {
+
+Base::Range Reading::original(Base::Range range) const {
+  if (range.size() == 0) return {};
+  auto isCopy = [&](const Piece& piece) {
+    const size_t next = &piece == &pieces_.back() ? text_.size() : (&piece + 1)->at;
+    return next - piece.at == piece.original.size();
+  };
+  const Piece &first = pieceAt(range.from), &last = pieceAt(range.to - 1);
+  return {isCopy(first) ? first.original.from + range.from - first.at : first.original.from,
+          isCopy(last) ? last.original.from + range.to - last.at : last.original.to};
+}
+
+const Reading::Piece& Reading::pieceAt(size_t at) const {
+  return *std::prev(std::ranges::upper_bound(pieces_, at, {}, &Piece::at));
+}
+
+void Reading::copy(std::string_view original, Base::Range range) {
+  if (range.size() > 0) put(range.of(original), range);
+}
+
+void Reading::put(std::string_view meaning, Base::Range range) {
+  pieces_.push_back({text_.size(), range});
+  text_ += meaning;
+  lastEnd_ = range.to;
+}
+
+namespace Readings {
+namespace {
+
+constexpr auto none = std::string_view::npos;
+
+/// A line that was broken because it was full has about so many characters at least.
+constexpr size_t fullLine = 60;
+
+std::optional<uint32_t> fromHex(std::string_view digits) {
+  uint32_t number = 0;
+  auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number, 16);
+  if (error != std::errc() || end != digits.data() + digits.size()) return std::nullopt;
+  return number;
+}
+
+/// What an escape stands for, with its length; nothing when it is none.
+std::optional<std::pair<std::string, size_t>> escape(std::string_view text) {
+  if (text.size() < 2) return std::nullopt;
+  switch (text[1]) {
+    case '"':
+    case '\'':
+    case '\\':
+    case '/':
+      return std::pair(std::string(1, text[1]), 2);
+    case 'n':
+      return std::pair(std::string("\n"), 2);
+    case 't':
+      return std::pair(std::string("\t"), 2);
+    case 'u':
+      if (text.size() < 6) return std::nullopt;
+      if (auto point = fromHex(text.substr(2, 4))) return std::pair(Base::utf8(static_cast<char32_t>(*point)), 6);
+      return std::nullopt;
+    default:
+      return std::nullopt;
+  }
+}
+
+bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r'; }
+bool isSpace(char c) { return isBlank(c) || c == '\n'; }
+
+/// The next line begins with more of a key, not with a word.
+bool goesOn(std::string_view text, size_t at) {
+  size_t to = at;
+  while (to < text.size() && inRun[static_cast<unsigned char>(text[to])]) to++;
+  const std::string_view word = text.substr(at, to - at);
+  return std::ranges::any_of(word, [](char c) { return c >= '0' && c <= '9'; }) && SecretWords::wordShare(word) < 0.7 &&
+         word.find('=') >= word.size() - std::min<size_t>(word.size(), 2);
+}
+
+}  // namespace
+
+Reading unescaped(std::string_view text) {
+  Reading reading;
+  for (size_t at = text.find('\\'); at != none;) {
+    const size_t line = at == 0 ? 0 : text.rfind('\n', at) + 1;
+    const size_t end = std::min(text.find('\n', at), text.size());
+    size_t from = line;
+    for (; at < end; at = std::min(text.find('\\', at), end)) {
+      auto meaning = escape(text.substr(at, end - at));
+      if (!meaning) {
+        at++;
+        continue;
+      }
+      reading.copy(text, {from, at});
+      reading.put(meaning->first, {at, at + meaning->second});
+      from = at += meaning->second;
+    }
+    if (from > line) {
+      reading.copy(text, {from, end});
+      reading.endLine();
+    }
+    at = text.find('\\', end);
+  }
+  return reading;
+}
+
+Reading decoded(std::string_view text) {
+  Reading reading;
+  for (size_t at = text.find('%'); at != none;) {
+    size_t from = at;
+    while (from > 0 && !isSpace(text[from - 1]) && at - from < 512) from--;
+    const size_t word = from;
+    for (; at < text.size() && !isSpace(text[at]); at++) {
+      std::optional<uint32_t> byte =
+          text[at] == '%' && at + 3 <= text.size() ? fromHex(text.substr(at + 1, 2)) : std::nullopt;
+      if (!byte) continue;
+      reading.copy(text, {from, at});
+      reading.put(std::string(1, static_cast<char>(*byte)), {at, at + 3});
+      from = at + 3;
+      at += 2;
+    }
+    if (from > word) {
+      reading.copy(text, {from, at});
+      reading.endLine();
+    }
+    at = text.find('%', at);
+  }
+  return reading;
+}
+
+size_t lineEnd(std::string_view text, size_t lineBreak) {
+  size_t to = lineBreak;
+  while (to > 0 && text[to - 1] == '\r') to--;
+  return to > 0 && (text[to - 1] == '=' || text[to - 1] == '\\') ? to - 1 : to;
+}
+
+size_t lineBegin(std::string_view text, size_t at) {
+  while (at < text.size() && (isBlank(text[at]) || text[at] == '>' || text[at] == '|')) at++;
+  return at;
+}
+
+Reading joined(std::string_view text) {
+  Reading reading;
+  size_t line = 0, taken = 0;  // what of the text is in the reading
+  for (size_t at = text.find('\n'); at != none; line = at + 1, at = text.find('\n', line)) {
+    if (at - line < fullLine) continue;
+    const size_t end = lineEnd(text, at), next = lineBegin(text, at + 1);
+    if (!inRun[static_cast<unsigned char>(text[end - 1])] || !goesOn(text, next)) continue;
+    size_t from = end, to = next;
+    while (from > line && !isSpace(text[from - 1])) from--;
+    while (to < text.size() && !isSpace(text[to])) to++;
+    if (taken <= from) {
+      if (taken > 0) reading.endLine();
+      reading.copy(text, {from, end});
+    }
+    reading.copy(text, {next, to == text.size() || text[to] != '\n' ? to : std::max(next, lineEnd(text, to))});
+    taken = to;
+  }
+  return reading;
+}
+
+}  // namespace Readings
+}  // namespace PlimCore

@@ -1,0 +1,191 @@
+#include "PlimCore/Secrets/SecretFinder.h"
+
+#include <algorithm>
+
+#include "PlimCore/Secrets/Passwords.h"
+#include "PlimCore/Secrets/PrivateKeys.h"
+#include "PlimCore/Secrets/Readings.h"
+#include "PlimCore/Secrets/Runs.h"
+#include "PlimCore/Secrets/ServiceKeys.h"
+
+namespace PlimCore {
+namespace {
+
+/// No key of a service is shorter.
+constexpr size_t shortestRun = 20;
+
+/// What is left of a secret beside a kept value in it counts from here on.
+constexpr size_t shortestRest = 12;
+
+std::vector<KeyPage> allKeyPages(const SecretRulesFile& file) {
+  std::vector<KeyPage> pages = KeyPage::builtIn();
+  if (file.keyPages) pages.insert(pages.end(), file.keyPages->begin(), file.keyPages->end());
+  return pages;
+}
+
+void findKnownIn(std::string_view text, std::span<const SecretFinder::Known> known, SecretFinds& into) {
+  for (const SecretFinder::Known& each : known) {
+    for (KnownTexts::Found& found : each.texts->find(text)) {
+      into.push_back({found.range, each.why, std::move(found.whole)});
+    }
+  }
+}
+
+/// The keys of services in a run of characters, which may begin behind a sign that joins it to others.
+bool findServiceKeys(std::string_view text, Base::Range run, SecretFinds& into) {
+  bool found = false;
+  for (size_t at = run.from; at < run.to; at++) {
+    if (at > run.from && std::string_view("/=.+~").find(text[at - 1]) == std::string_view::npos) continue;
+    const std::string_view rest = text.substr(at, run.to - at);
+    size_t length = ServiceKeys::at(rest);
+    SecretWhy why = SecretWhy::serviceKey;
+    if (length == 0) length = ServiceKeys::signedToken(rest), why = SecretWhy::key;
+    if (length == 0) continue;
+    into.push_back({{at, at + length}, why});
+    at += length - 1;
+    found = true;
+  }
+  return found;
+}
+
+/// Moves what was found in a reading to where it stands in the text.
+void takeOver(const Reading& reading, SecretFinds finds, SecretFinds& into) {
+  for (SecretFind& each : finds) {
+    if (!each.value) each.value = std::string(each.range.of(reading.text()));
+    each.range = reading.original(each.range);
+    into.push_back(std::move(each));
+  }
+}
+
+/// Drops what was found in the references that the text holds already.
+void withoutReferences(std::string_view text, SecretFinds& finds) {
+  if (text.find("{{") == std::string_view::npos) return;
+  for (const auto& [range, ref] : SecretRef::all(text)) {
+    std::erase_if(finds, [&](const SecretFind& each) {
+      const bool isBeside = each.range.to <= range.from || each.range.from >= range.to;
+      const bool isAround = each.range.from < range.from && each.range.to > range.to;
+      return !isBeside && !isAround;
+    });
+  }
+}
+
+/// What remains of a find that a kept value lies in, as that value has a reference of its own.
+void addRests(const SecretFind& find, const SecretFinds& kept, SecretFinds& into) {
+  size_t from = find.range.from;
+  bool isWhole = true;
+  auto addRest = [&](size_t to) {
+    if (to >= from + shortestRest) into.push_back({{from, to}, find.why});
+  };
+  for (const SecretFind& each : kept) {
+    if (each.range.to <= find.range.from || each.range.from >= find.range.to) continue;
+    isWhole = false;
+    if (find.why != SecretWhy::keyFile) addRest(each.range.from);
+    from = std::max(from, each.range.to);
+  }
+  if (isWhole) {
+    into.push_back(find);
+  } else if (find.why != SecretWhy::keyFile) {
+    addRest(find.range.to);
+  }
+}
+
+/// In order; of those that overlap one that covers both, for the weightiest reason.
+SecretFinds merged(SecretFinds finds) {
+  std::ranges::stable_sort(finds, [](const SecretFind& a, const SecretFind& b) {
+    return a.range.from != b.range.from ? a.range.from < b.range.from : a.range.to > b.range.to;
+  });
+  SecretFinds out;
+  for (SecretFind& each : finds) {
+    if (out.empty() || each.range.from >= out.back().range.to) {
+      out.push_back(std::move(each));
+      continue;
+    }
+    SecretFind& last = out.back();
+    last.why = std::max(last.why, each.why);
+    if (each.range == last.range && !last.value) last.value = std::move(each.value);
+    if (each.range.to <= last.range.to) continue;
+    last.range.to = each.range.to;
+    last.value.reset();
+  }
+  return out;
+}
+
+SecretFinds settled(std::string_view text, SecretFinds finds) {
+  if (finds.empty()) return finds;
+  withoutReferences(text, finds);
+  SecretFinds kept, others;
+  for (SecretFind& each : finds) (each.why == SecretWhy::vault ? kept : others).push_back(std::move(each));
+  if (kept.empty()) return merged(std::move(others));
+  kept = merged(std::move(kept));
+  SecretFinds all = kept;
+  for (const SecretFind& each : others) addRests(each, kept, all);
+  return merged(std::move(all));
+}
+
+}  // namespace
+
+SecretFinder::SecretFinder(const KeyRule& rule, const SecretRulesFile& file)
+    : rule_(rule), keyPages_(allKeyPages(file)), own_(file.patterns.value_or(std::vector<SecretPattern>())) {}
+
+SecretFinds SecretFinder::find(std::string_view text, const TextPlace& at, std::span<const Known> known) const {
+  SecretFinds finds;
+  findKnownIn(text, known, finds);
+  findShapes(text, at, finds);
+  own_.find(text, finds);
+  for (auto read : {Readings::unescaped, Readings::decoded}) {
+    const Reading reading = read(text);
+    if (reading.text().empty()) continue;
+    SecretFinds inside;
+    findKnownIn(reading.text(), known, inside);
+    findShapes(reading.text(), at, inside);
+    takeOver(reading, std::move(inside), finds);
+  }
+  if (const Reading reading = Readings::joined(text); !reading.text().empty()) {
+    SecretFinds inside;
+    findShapes(reading.text(), at, inside);
+    takeOver(reading, std::move(inside), finds);
+  }
+  return settled(text, std::move(finds));
+}
+
+SecretFinds SecretFinder::findRead(std::string_view text, const TextPlace& at, std::span<const Known> known) const {
+  SecretFinds finds;
+  for (const Known& each : known) {
+    for (const KnownTexts::Found& found : each.texts->findRead(text)) finds.push_back({found.range, each.why});
+  }
+  findShapes(text, at, finds);
+  own_.find(text, finds);
+  return settled(text, std::move(finds));
+}
+
+SecretFinds SecretFinder::findKnown(std::string_view text, std::span<const Known> known) {
+  SecretFinds finds;
+  findKnownIn(text, known, finds);
+  for (auto read : {Readings::unescaped, Readings::decoded}) {
+    const Reading reading = read(text);
+    SecretFinds inside;
+    findKnownIn(reading.text(), known, inside);
+    takeOver(reading, std::move(inside), finds);
+  }
+  return settled(text, std::move(finds));
+}
+
+void SecretFinder::findShapes(std::string_view text, const TextPlace& at, SecretFinds& into) const {
+  PrivateKeys::find(text, into);
+  Passwords::find(text, into);
+  std::optional<KeyRule> rule;  // looked up at the first run, as most texts have none
+  eachRun(text, shortestRun, [&](Base::Range run) {
+    if (findServiceKeys(text, run, into)) return;
+    if (PrivateKeys::begins(run.of(text))) {
+      into.push_back({PrivateKeys::bodyAt(text, run.from), SecretWhy::keyFile});
+      return;
+    }
+    if (!rule) {
+      rule = rule_;
+      rule->keyPage = std::ranges::any_of(keyPages_, [&](const KeyPage& page) { return page.covers(at); });
+    }
+    rule->find(text, run, into);
+  });
+}
+
+}  // namespace PlimCore

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "PlimCore/Secrets/KeyRule.h"
+#include "PlimCore/Secrets/KnownTexts.h"
+#include "PlimCore/Secrets/OwnPatterns.h"
+#include "PlimCore/Secrets/SecretFind.h"
+#include "PlimCore/Secrets/SecretRules.h"
+
+namespace PlimCore {
+
+/// Finds secrets in texts: known ones, those that a form or a place gives away, and what the person's patterns match,
+/// also where they are escaped, encoded or broken over lines. It never changes; any thread may use it.
+class SecretFinder {
+ public:
+  /// Throws BadPattern.
+  SecretFinder(const KeyRule& rule, const SecretRulesFile& file);
+
+  /// Secrets that are known by their digests.
+  struct Known {
+    const KnownTexts* texts = nullptr;
+    SecretWhy why = SecretWhy::key;
+  };
+
+  /// In order and without overlaps. References that the text holds already are no secrets.
+  SecretFinds find(std::string_view text, const TextPlace& at, std::span<const Known> known) const;
+  /// The same for text read in a picture.
+  SecretFinds findRead(std::string_view text, const TextPlace& at, std::span<const Known> known) const;
+  /// Known ones alone.
+  static SecretFinds findKnown(std::string_view text, std::span<const Known> known);
+
+ private:
+  void findShapes(std::string_view text, const TextPlace& at, SecretFinds& into) const;
+
+  const KeyRule rule_;
+  const std::vector<KeyPage> keyPages_;
+  const OwnPatterns own_;
+};
+
+}  // namespace PlimCore

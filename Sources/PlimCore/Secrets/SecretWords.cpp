@@ -1,0 +1,115 @@
+#include "PlimCore/Secrets/SecretWords.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+
+namespace PlimCore::SecretWords {
+namespace {
+
+/// The letters that often follow each letter of the alphabet in English texts and in the names of programs.
+constexpr std::array<std::string_view, 26> followers = {"bcdfgiklmnprstuvy",
+                                                        "aeilorsu",
+                                                        "acehiklmorstu",
+                                                        "abdeilorsu",
+                                                        "abcdefgilmnopqrstvwxy",
+                                                        "aefilorstu",
+                                                        "aehilnorsu",
+                                                        "aeiort",
+                                                        "abcdefglmnoprstvxz",
+                                                        "e",
+                                                        "aeios",
+                                                        "adeilostuy",
+                                                        "abeimopsu",
+                                                        "acdefgiklnostuv",
+                                                        "abcdfgiklmnoprstuvw",
+                                                        "aehiloprstu",
+                                                        "u",
+                                                        "acdefgiklmnoprstuvy",
+                                                        "acehiklmoprstuy",
+                                                        "acdefhilmnoprstuy",
+                                                        "abcdefgilmnprst",
+                                                        "aeio",
+                                                        "aeior",
+                                                        "pt",
+                                                        "nps",
+                                                        "e"};
+
+constexpr std::array<uint32_t, 26> followerBits = [] {
+  std::array<uint32_t, 26> bits{};
+  for (size_t letter = 0; letter < 26; letter++) {
+    for (char c : followers[letter]) bits[letter] |= uint32_t{1} << (c - 'a');
+  }
+  return bits;
+}();
+
+bool isUpper(char c) { return c >= 'A' && c <= 'Z'; }
+bool isLower(char c) { return c >= 'a' && c <= 'z'; }
+char lower(char c) { return isUpper(c) ? static_cast<char>(c - 'A' + 'a') : c; }
+
+/// Three letters or more of which most pairs are usual ones.
+bool isWord(std::string_view letters) {
+  if (letters.size() < 3) return false;
+  size_t usual = 0;
+  for (size_t at = 1; at < letters.size(); at++) {
+    usual += followerBits[lower(letters[at - 1]) - 'a'] >> (lower(letters[at]) - 'a') & 1;
+  }
+  return usual * 5 >= (letters.size() - 1) * 4;
+}
+
+/// The end of the letters that begin there and belong together: "Http", "http", "HTTP".
+size_t groupEnd(std::string_view text, size_t at) {
+  size_t end = at + 1;
+  if (isUpper(text[at]) && end < text.size() && isUpper(text[end])) {
+    while (end < text.size() && isUpper(text[end])) end++;
+    if (end < text.size() && isLower(text[end])) end--;  // "HTTPServer"
+    return end;
+  }
+  while (end < text.size() && isLower(text[end])) end++;
+  return end;
+}
+
+bool holdsAny(std::string_view text, std::initializer_list<std::string_view> words) {
+  std::string folded(text);
+  std::ranges::transform(folded, folded.begin(), lower);
+  return std::ranges::any_of(words, [&](std::string_view word) { return folded.find(word) != std::string::npos; });
+}
+
+}  // namespace
+
+double wordShare(std::string_view run) {
+  size_t letters = 0, inWords = 0;
+  for (size_t at = 0; at < run.size();) {
+    if (!isUpper(run[at]) && !isLower(run[at])) {
+      at++;
+      continue;
+    }
+    const size_t end = groupEnd(run, at);
+    letters += end - at;
+    if (isWord(run.substr(at, end - at))) inWords += end - at;
+    at = end;
+  }
+  return letters == 0 ? 0 : static_cast<double>(inWords) / static_cast<double>(letters);
+}
+
+bool nameSecret(std::string_view text) {
+  return holdsAny(
+      text, {"token",      "secret",     "passw",         "passphrase", "api key",     "apikey",      "api_key",
+             "api-key",    "access key", "access_key",    "accesskey",  "private key", "private_key", "privatekey",
+             "credential", "bearer",     "authorization", "토큰",       "비밀",        "암호",        "시크릿",
+             "인증키",     "API 키",     "api 키",        "액세스 키"});
+}
+
+bool isSecretLabel(std::string_view label) {
+  if (holdsAny(label, {"public", "keyboard", "monkey", "primary", "foreign", "tokeniz", "publishable"})) return false;
+  return nameSecret(label) || holdsAny(label, {"key", "pwd", "passwd", "auth", "signature", "session", "cookie"});
+}
+
+bool nameDigest(std::string_view text) {
+  return holdsAny(text, {"sha1", "sha2", "sha3", "sha5", "sha-", "md5", "hash", "digest", "checksum", "integrity",
+                         "commit", "etag", "fingerprint", "revision", "blake", "image", "layer", "base64,", "nonce"});
+}
+
+}  // namespace PlimCore::SecretWords

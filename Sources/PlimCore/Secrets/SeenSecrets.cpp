@@ -1,0 +1,109 @@
+#include "PlimCore/Secrets/SeenSecrets.h"
+
+#include <algorithm>
+
+#include "Base/Random.h"
+#include "Base/Text/Coding.h"
+
+namespace PlimCore {
+
+SeenSecrets::SeenSecrets(size_t kept) : kept_(kept), salt_(Base::randomNumber()) {}
+
+SeenSecrets::~SeenSecrets() {
+  for (auto& [id, seen] : seen_) Base::wipe(seen.value);
+  for (auto& [id, given] : given_) Base::wipe(given.code);
+}
+
+KnownTexts::Entry SeenSecrets::entryOf(std::string_view value) const {
+  return KnownTexts::entry(std::string(value) + std::string(KnownTexts::shortest, '\0'), salt_);  // short ones too
+}
+
+std::string SeenSecrets::idOf(std::string_view value) {
+  std::string& id = ids_[entryOf(value)];
+  while (id.empty()) {
+    std::string fresh = Base::hex(Base::randomBytes(4));
+    if (std::ranges::none_of(ids_, [&](const auto& each) { return each.second == fresh; })) id = std::move(fresh);
+  }
+  return id;
+}
+
+SecretRef SeenSecrets::remember(std::string_view value, Seen seen) {
+  std::lock_guard hold(mutex_);
+  for (const auto& [id, given] : given_) {
+    if (given.code == value) return {SecretRef::Kind::given, id};
+  }
+  std::string id = idOf(value);
+  Seen& held = seen_[id];
+  seen.why = std::max(seen.why, held.why);
+  if (held.value != seen.value || order_.empty()) known_.reset();
+  Base::wipe(held.value);
+  held = std::move(seen);
+  std::erase(order_, id);
+  order_.push_back(id);
+  while (order_.size() > kept_) {
+    auto oldest = seen_.find(order_.front());
+    Base::wipe(oldest->second.value);
+    seen_.erase(oldest);
+    order_.pop_front();
+    known_.reset();
+  }
+  return {SecretRef::Kind::seen, std::move(id)};
+}
+
+SecretRef SeenSecrets::reference(std::string_view value, SecretWhy why, const TextSource& from) {
+  return remember(value, {std::string(value), {}, why, from});
+}
+
+SecretRef SeenSecrets::vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from) {
+  return remember(value, {{}, std::move(keptAs), SecretWhy::vault, from});
+}
+
+bool SeenSecrets::isFor(const SecretRef& ref, std::string_view value) const {
+  std::lock_guard hold(mutex_);
+  auto found = ids_.find(entryOf(value));
+  return ref.kind == SecretRef::Kind::seen && found != ids_.end() && found->second == ref.text;
+}
+
+std::optional<SeenSecrets::Seen> SeenSecrets::find(const SecretRef& ref) const {
+  std::lock_guard hold(mutex_);
+  auto found = seen_.find(ref.text);
+  if (ref.kind != SecretRef::Kind::seen || found == seen_.end()) return std::nullopt;
+  return found->second;
+}
+
+SecretRef SeenSecrets::give(std::string code, SignInPlace at) {
+  std::lock_guard hold(mutex_);
+  std::string id = std::to_string(++givenCount_);
+  given_.emplace(id, Given{std::move(code), std::move(at)});
+  known_.reset();
+  return {SecretRef::Kind::given, std::move(id)};
+}
+
+void SeenSecrets::drop(const SecretRef& given) {
+  std::lock_guard hold(mutex_);
+  auto found = given_.find(given.text);
+  if (given.kind != SecretRef::Kind::given || found == given_.end()) return;
+  Base::wipe(found->second.code);
+  given_.erase(found);
+  known_.reset();
+}
+
+std::optional<SeenSecrets::Given> SeenSecrets::given(const SecretRef& ref) const {
+  std::lock_guard hold(mutex_);
+  auto found = given_.find(ref.text);
+  if (ref.kind != SecretRef::Kind::given || found == given_.end()) return std::nullopt;
+  return found->second;
+}
+
+std::shared_ptr<const KnownTexts> SeenSecrets::known() const {
+  std::lock_guard hold(mutex_);
+  if (!known_) {
+    std::vector<KnownTexts::Entry> entries;
+    for (const auto& [id, seen] : seen_) entries.push_back(KnownTexts::entry(seen.value, salt_));
+    for (const auto& [id, given] : given_) entries.push_back(KnownTexts::entry(given.code, salt_));
+    known_ = std::make_shared<const KnownTexts>(entries, salt_);
+  }
+  return known_;
+}
+
+}  // namespace PlimCore

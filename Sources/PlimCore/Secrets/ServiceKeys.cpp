@@ -1,0 +1,140 @@
+#include "PlimCore/Secrets/ServiceKeys.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+namespace PlimCore::ServiceKeys {
+namespace {
+
+/// Of what a key's rest is made.
+enum class Of { word, dotted, capitals };
+
+struct Form {
+  std::string_view prefix;
+  uint16_t least;  ///< characters behind the prefix
+  Of of = Of::word;
+};
+
+/// Sorted by prefix, so that those with one first letter lie together.
+constexpr auto forms = std::to_array<Form>({
+    {"AGE-SECRET-KEY-1", 50, Of::capitals},
+    {"AIza", 32},
+    {"AKIA", 16, Of::capitals},
+    {"ASIA", 16, Of::capitals},
+    {"ATATT3", 60, Of::dotted},
+    {"ATCTT3", 60, Of::dotted},
+    {"EAAC", 80},
+    {"EAAG", 80},
+    {"GOCSPX-", 20},
+    {"NRAK-", 25},
+    {"PMAK-", 50},
+    {"SG.", 50, Of::dotted},
+    {"dckr_pat_", 20},
+    {"doo_v1_", 40},
+    {"dop_v1_", 40},
+    {"dor_v1_", 40},
+    {"figd_", 30},
+    {"gho_", 30},
+    {"ghp_", 30},
+    {"ghr_", 30},
+    {"ghs_", 30},
+    {"ghu_", 30},
+    {"github_pat_", 50},
+    {"gldt-", 20},
+    {"glpat-", 20, Of::dotted},
+    {"glptt-", 20},
+    {"glrt-", 20},
+    {"glsa_", 30},
+    {"gsk_", 40},
+    {"hf_", 30},
+    {"hvb.", 24},
+    {"hvs.", 24},
+    {"lin_api_", 30},
+    {"npm_", 30},
+    {"nsec1", 50},
+    {"ntn_", 40},
+    {"pat-na1-", 30},
+    {"phx_", 30},
+    {"pypi-", 50},
+    {"r8_", 30},
+    {"rk_live_", 16},
+    {"rk_test_", 16},
+    {"sbp_", 30},
+    {"shpat_", 30},
+    {"shpca_", 30},
+    {"shppa_", 30},
+    {"shpss_", 30},
+    {"sk-", 32},
+    {"sk_live_", 16},
+    {"sk_test_", 16},
+    {"tvly-", 20},
+    {"whsec_", 24, Of::dotted},
+    {"xapp-", 30},
+    {"xoxa-", 20},
+    {"xoxb-", 20},
+    {"xoxe.", 30},
+    {"xoxp-", 20},
+    {"xoxr-", 20},
+    {"xoxs-", 20},
+    {"xprv", 100},
+    {"ya29.", 30},
+});
+static_assert(std::ranges::is_sorted(forms, {}, &Form::prefix));
+
+/// Where the forms of each first letter begin and end.
+constexpr auto byLetter = [] {
+  std::array<std::array<uint8_t, 2>, 128> places{};
+  for (size_t at = 0; at < forms.size(); at++) {
+    auto& place = places[static_cast<size_t>(forms[at].prefix[0])];
+    if (place[1] == 0) place[0] = static_cast<uint8_t>(at);
+    place[1] = static_cast<uint8_t>(at + 1);
+  }
+  return places;
+}();
+
+bool isIn(char c, Of of) {
+  const bool capital = c >= 'A' && c <= 'Z', digit = c >= '0' && c <= '9';
+  if (of == Of::capitals) return capital || digit;
+  return capital || digit || (c >= 'a' && c <= 'z') || c == '_' || c == '-' ||
+         (of == Of::dotted && (c == '.' || c == '=' || c == '+' || c == '/'));
+}
+
+size_t length(std::string_view text, size_t from, Of of) {
+  size_t to = from;
+  while (to < text.size() && isIn(text[to], of)) to++;
+  return to - from;
+}
+
+/// A key has figures among its letters; a name that begins the same mostly has none.
+bool hasDigits(std::string_view text) {
+  return std::ranges::count_if(text, [](char c) { return c >= '0' && c <= '9'; }) >= 2;
+}
+
+}  // namespace
+
+size_t at(std::string_view text) {
+  if (text.empty() || static_cast<unsigned char>(text[0]) >= 128) return 0;
+  const auto [from, to] = byLetter[static_cast<size_t>(text[0])];
+  for (size_t each = from; each < to; each++) {
+    const Form& form = forms[each];
+    if (!text.starts_with(form.prefix)) continue;
+    size_t rest = length(text, form.prefix.size(), form.of);
+    while (rest > 0 && text[form.prefix.size() + rest - 1] == '.') rest--;  // the end of a sentence
+    if (rest >= form.least && hasDigits(text.substr(form.prefix.size(), rest))) return form.prefix.size() + rest;
+  }
+  return 0;
+}
+
+size_t signedToken(std::string_view text) {
+  if (!text.starts_with("eyJ")) return 0;
+  size_t at = length(text, 0, Of::word), parts = 1;
+  if (at < 12) return 0;
+  while (at + 1 < text.size() && text[at] == '.' && isIn(text[at + 1], Of::word)) {
+    at += 1 + length(text, at + 1, Of::word);
+    parts++;
+  }
+  return parts >= 3 ? at : 0;
+}
+
+}  // namespace PlimCore::ServiceKeys

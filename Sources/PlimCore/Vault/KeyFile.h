@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "PlimCore/Session/Errors.h"
+
+namespace PlimCore {
+
+struct Policy;
+
+/// Private keys as files.
+namespace KeyFile {
+
+struct NotKept : AgentError {
+  using AgentError::AgentError;
+};
+
+/// The file's text, as it is. Throws NotKept for what cannot be a value of the vault: nothing, too much, no text.
+std::string text(std::string_view bytes, const Policy& policy);
+/// In PEM, or the JSON in which services hand out the key of an account.
+bool isKey(std::string_view text);
+
+}  // namespace KeyFile
+
+}  // namespace PlimCore

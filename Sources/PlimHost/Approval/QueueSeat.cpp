@@ -1,0 +1,61 @@
+#include "PlimHost/Approval/QueueSeat.h"
+
+#include <signal.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <limits>
+
+#include "Base/JSON/JSON.h"
+#include "PlimMCP/Approval/ApprovalWire.h"
+
+namespace plim_host::QueueSeat {
+namespace {
+
+/// The file or folder belongs to the user and nobody else can change it.
+bool isOurs(const Base::Path& path) {
+  struct stat about;
+  return lstat(path.c_str(), &about) == 0 && !S_ISLNK(about.st_mode) && about.st_uid == geteuid() &&
+         (about.st_mode & (S_IWGRP | S_IWOTH)) == 0;
+}
+
+std::optional<pid_t> pidIn(const std::string& bytes) {
+  try {
+    Base::JSON json = Base::JSON::parse(bytes);
+    const Base::JSON* pid = json["pid"];
+    const Base::JSON::Number* number = pid ? pid->exactNumber() : nullptr;
+    const int64_t* whole = number ? std::get_if<int64_t>(&number->whole) : nullptr;
+    if (whole && *whole >= 1 && *whole <= std::numeric_limits<pid_t>::max()) return static_cast<pid_t>(*whole);
+  } catch (const Base::JSONError&) {
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+Base::Path file() { return Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json"; }
+
+bool Door::isGone() const { return pid && kill(*pid, 0) < 0 && errno != EPERM; }
+
+std::string Door::process() const {
+  if (!pid) return "no pid in host-ask.json";
+  std::string name = "pid " + std::to_string(*pid);
+  return isGone() ? name + " is gone: the seat is not running" : name + " is alive: busy";
+}
+
+Door look(const Base::Path& file) {
+  std::optional<std::string> bytes;
+  try {
+    bytes = Base::readFile(file);
+  } catch (const Base::FileError&) {
+    return {Door::State::unreadable};
+  }
+  if (!bytes) return {Door::State::missing};
+  if (!isOurs(file) || !isOurs(file.parent_path())) return {Door::State::unreadable};
+  std::optional<std::string> url = PlimMCP::ApprovalWire::seatURL(*bytes);
+  if (!url) return {Door::State::unusable, {}, pidIn(*bytes)};
+  return {Door::State::open, *url, pidIn(*bytes)};
+}
+
+}  // namespace plim_host::QueueSeat

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <optional>
+#include <string>
+
+#include "Base/Files/Files.h"
+
+/// The approval queue's companion program on this machine announces its door in a file. The file lies where agents
+/// never write.
+namespace plim_host::QueueSeat {
+
+Base::Path file();
+
+struct Door {
+  enum class State {
+    missing,     ///< there is no file
+    unreadable,  ///< or others can change it, so that it proves nothing
+    unusable,    ///< it names no door on this machine
+    open
+  };
+
+  State state = State::missing;
+  std::string url;           ///< without "/" at the end
+  std::optional<pid_t> pid;  ///< of the program
+
+  /// The program is known to have ended: whoever listens there now is somebody else.
+  bool isGone() const;
+  /// For logs.
+  std::string process() const;
+};
+Door look(const Base::Path& file);
+
+}  // namespace plim_host::QueueSeat

@@ -1,0 +1,37 @@
+#include "PlimHost/Door/MCPListener.h"
+
+#include <stdexcept>
+
+#include "Base/Random.h"
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+#include "PlimCore/Files/PlimFolder.h"
+
+namespace plim_host {
+
+MCPListener::Token MCPListener::token(const std::string& name) {
+  Base::Path file = PlimCore::PlimFolder::path() / name;
+  std::optional<std::string> kept = Base::readFile(file);
+  if (!kept) {
+    std::string made = Base::hex(Base::randomBytes(32));
+    Base::writeFile(file, made);
+    return {made, file};
+  }
+  std::string token(Base::trimmed(*kept));
+  if (token.empty()) throw std::runtime_error("The file " + file.string() + " holds no token.");
+  if (!Base::isValidUTF8(token)) throw std::runtime_error("The file " + file.string() + " is no text.");
+  return {token, file};
+}
+
+std::unique_ptr<System::Server> MCPListener::serve(uint16_t port, std::shared_ptr<const PlimMCP::HTTPDoor> door,
+                                                   Log log) {
+  return PlimMCP::serveHTTP(std::make_unique<System::Listener>("127.0.0.1", port), std::move(door), std::move(log));
+}
+
+std::unique_ptr<System::Server> MCPListener::serveTLS(const System::Identity& identity,
+                                                      std::shared_ptr<const PlimMCP::HTTPDoor> door, Log log) {
+  return PlimMCP::serveHTTP(std::make_unique<System::Listener>("127.0.0.1", 0, identity), std::move(door),
+                            std::move(log));
+}
+
+}  // namespace plim_host

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "Base/Files/Files.h"
+#include "PlimMCP/Door/HTTPConversation.h"
+#include "System/Net/Identity.h"
+
+/// How agents reach the tool server on this machine.
+namespace plim_host::MCPListener {
+
+struct Token {
+  std::string token;
+  Base::Path file;
+};
+
+/// The bearer token in the file of that name in plim's folder; a missing file is made with a new one. A person may put
+/// a token of their own there. Throws with a whole sentence.
+Token token(const std::string& name);
+
+using Log = PlimMCP::HTTPConversation::Log;
+
+/// Serves the door on 127.0.0.1. Throws NetError, as when the port is taken.
+std::unique_ptr<System::Server> serve(uint16_t port, std::shared_ptr<const PlimMCP::HTTPDoor> door, Log log);
+/// The same over TLS at a port that the system chooses.
+std::unique_ptr<System::Server> serveTLS(const System::Identity& identity,
+                                         std::shared_ptr<const PlimMCP::HTTPDoor> door, Log log);
+
+}  // namespace plim_host::MCPListener

@@ -1,0 +1,204 @@
+#include "PlimMCP/Approval/CardMirror.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/SignIn/SignInCard.h"
+
+namespace PlimMCP {
+namespace {
+
+using PlimCore::Action;
+
+constexpr size_t mostCharacters = 1900;  // of one ask, all its texts together
+constexpr size_t leastWhy = 81;
+constexpr size_t mostNotice = 300;
+constexpr std::string_view closesItself = "여기서 승인하면 Mac·폰의 plim 카드는 저절로 닫혀요.";
+
+std::string korean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
+
+/// The characters left for the reason; missing when they are too few to say anything.
+std::optional<size_t> leftForWhy(const std::string& what, const std::string& change) {
+  size_t used = Base::characters(what) + Base::characters(change);
+  if (used + leastWhy > mostCharacters) return std::nullopt;
+  return mostCharacters - used;
+}
+
+std::string textOf(const Handoff::Source::AgentKey& key) {
+  std::vector<std::string> reach;
+  for (const std::string& each : key.reach.collections) reach.push_back("모음 " + each);
+  for (const std::string& each : key.reach.items) reach.push_back("항목 " + each);
+  if (key.reach.names) reach.push_back("모든 이름 보기");
+  return "agent-key:" + key.agent + (reach.empty() ? "" : "(" + Base::joined(reach, ", ") + ")");
+}
+
+std::string textOf(const Handoff::Source& source) {
+  if (auto* vault = std::get_if<Handoff::Source::Vault>(&source.value)) return "vault:" + vault->name;
+  if (auto* key = std::get_if<Handoff::Source::AgentKey>(&source.value)) return textOf(*key);
+  return std::get<Handoff::Address>(source.value).text();
+}
+
+/// What a hand-off is called and what it changes.
+std::pair<std::string, std::string> saidOf(const Handoff::Card& card) {
+  if (auto* key = std::get_if<Handoff::Card::Key>(&card.value)) {
+    return {"키체인 열쇠 받기", "키체인 " + key->to.text() + ", 쓸 수 있는 그룹: " + Base::joined(key->groups, ", ")};
+  }
+  const auto& move = std::get<Handoff::Card::Move>(card.value);
+  return {"값 옮기기", textOf(move.source) + " → " + move.to.text() + (move.replace ? " (덮어써요)" : "")};
+}
+
+}  // namespace
+
+CardMirror::CardMirror(ApprovalQueue& queue, const PlimCore::SecretFilter& filter, const PlimCore::Policy& policy,
+                       const Base::Clock& clock, Log log)
+    : queue_(queue), filter_(filter), policy_(policy), clock_(clock), log_(std::move(log)), closing_("close ask") {}
+
+std::string CardMirror::hidden(std::string_view text) const {
+  return filter_.hide(text, PlimCore::TextSource::summary);
+}
+
+std::optional<QueuedAsk> CardMirror::ask(const Action& action, const PlimWords::Phrase& text, bool late) const {
+  std::string said = hidden(korean(text));
+  std::string what(Base::textOf(action.name()));
+  std::string change = said;
+  if (auto* shell = action.as<Action::Shell>()) {
+    what = "셸 명령 실행";
+    change = hidden(shell->command);
+  } else if (auto* pull = action.as<Action::PullFile>()) {
+    what = "이 Mac의 파일 가져가기";
+    change = hidden(pull->path);
+  } else if (auto* push = action.as<Action::PushFile>()) {
+    what = "이 Mac에 파일 놓기";
+    change = hidden(push->path);
+  }
+  std::optional<size_t> budget = leftForWhy(what, change);
+  if (!budget) return std::nullopt;
+  std::string why = "plim: " + said;
+  why = std::string(Base::first(why, *budget - Base::characters(closesItself) - 1)) + " " + std::string(closesItself);
+  return QueuedAsk{what, change, why, late ? policy_.agentQueuedLives : policy_.agentConfirmTimeout};
+}
+
+std::optional<QueuedAsk> CardMirror::handoffAsk(const SignInCard& card, double lives) {
+  if (!card.handoff) return std::nullopt;
+  auto [what, change] = saidOf(*card.handoff);
+  std::optional<size_t> budget = leftForWhy(what, change);
+  if (!budget) return std::nullopt;
+  std::string why = "plim: " + card.asker + "이(가) 요청해요. 값은 화면에 나오지 않아요.";
+  auto* move = std::get_if<Handoff::Card::Move>(&card.handoff->value);
+  if (move && move->note) why += " 요청한 쪽이 적은 설명(plim가 확인한 것이 아니에요): " + *move->note;
+  why += " 지금 직접 하는 중일 때만 승인해 주세요. " + std::string(closesItself);
+  if (Base::characters(why) > *budget) return std::nullopt;
+  return QueuedAsk{std::move(what), std::move(change), std::move(why), lives};
+}
+
+std::optional<QueuedTicket> CardMirror::takeLeft(const Key& key) {
+  Base::Monitor::Hold hold(monitor_);
+  std::erase_if(left_, [now = clock_.now()](const Left& each) { return each.until <= now; });
+  auto found = std::find_if(left_.begin(), left_.end(), [&](const Left& each) { return each.key == key; });
+  if (found == left_.end()) return std::nullopt;
+  QueuedTicket ticket = std::move(found->ticket);
+  left_.erase(found);
+  return ticket;
+}
+
+std::optional<QueuedPost> CardMirror::open(const QueuedAsk& ask, const Key& key, bool reuse) {
+  if (std::optional<QueuedTicket> left = takeLeft(key)) {
+    QueuedVerdict verdict = queue_.verdict(*left);
+    if (verdict == QueuedVerdict::yes) {
+      log_("queue: a yes given there to " + left->name() + " was used for " + ask.what);
+      return QueuedPost::reused();
+    }
+    if (verdict == QueuedVerdict::waiting) {
+      log_("queue: card asked again, waiting on the ask " + left->name() + " left open");
+      return QueuedPost::asked(*left);
+    }
+  }
+  std::optional<QueuedPost> post = queue_.post(ask, key.session, reuse);
+  if (!post) {
+    log_("queue: ask for " + ask.what + " not made; the card is the only way to answer");
+  } else if (post->isReused()) {
+    log_("queue: a yes given there was used for " + ask.what + " in " + key.session.conv);
+  }
+  return post;
+}
+
+std::optional<CardMirror::End> CardMirror::watch(const QueuedTicket& ticket, std::stop_token ended,
+                                                 const std::function<bool(bool)>& deliver) {
+  while (Base::pause(clock_, policy_.agentQueuePoll, ended)) {
+    switch (queue_.verdict(ticket)) {
+      case QueuedVerdict::yes:
+        return deliver(true) ? End::yesThere : End::lateYes;
+      case QueuedVerdict::no:
+        return deliver(false) ? std::optional(End::noThere) : std::nullopt;
+      case QueuedVerdict::over:
+        return std::nullopt;
+      case QueuedVerdict::waiting:
+        break;
+    }
+  }
+  return std::nullopt;
+}
+
+void CardMirror::settle(const QueuedTicket& ticket, const Key& key, End end, bool late, bool returned) {
+  if (end != End::timedOut || !late) return close(ticket, end, returned);
+  {
+    Base::Monitor::Hold hold(monitor_);
+    left_.push_back({key, ticket, clock_.now() + policy_.agentQueuedLives});
+  }
+  log_("queue: card timed out; the ask " + ticket.name() + " stays open for a late yes");
+}
+
+void CardMirror::close(const QueuedTicket& ticket, End end, bool returned) {
+  auto withdraw = [&](std::string note, bool returned) {
+    closing_.start([this, ticket, note = std::move(note), returned] { queue_.withdraw(ticket, note, returned); });
+  };
+  switch (end) {
+    case End::yesThere:
+    case End::noThere:
+    case End::lateYes:
+      return;  // the queue knows
+    case End::tappedYes:
+      return withdraw("here:approve", returned);
+    case End::tappedNo:
+      return withdraw("here:reject", returned);
+    case End::timedOut:
+      return withdraw("plim 카드의 시간이 지났어요", false);
+    case End::withdrawn:
+      return withdraw("plim: 부탁한 쪽이 거두었어요", false);
+  }
+}
+
+std::optional<PersonTicket> CardMirror::say(const std::string& onlyHere) {
+  return queue_.notify("Mac의 plim에서 Face ID로 해 주세요: " + std::string(Base::first(hidden(onlyHere), mostNotice)) +
+                           "\n이 카드는 Vemo에서 승인할 수 없어요. Face ID는 이 폰에서만 확인돼요.",
+                       "plim: Mac·폰에서만 되는 승인");
+}
+
+std::optional<PersonTicket> CardMirror::choose(const PhoneCard& card) {
+  return queue_.choose(hidden(korean(card.text)), "plim 카드", options(card));
+}
+
+void CardMirror::finish(const PersonTicket& ticket) { queue_.finish(ticket, "plim 카드가 끝났어요"); }
+
+void CardMirror::watchChoice(const PersonTicket& ticket, std::stop_token ended,
+                             const std::function<void(int64_t)>& deliver) {
+  while (Base::pause(clock_, policy_.agentQueuePoll, ended)) {
+    PersonReading reading = queue_.reading(ticket);
+    if (reading.state == PersonReading::State::waiting) continue;
+    if (!reading.option.starts_with('b')) return;
+    if (std::optional<int64_t> button = Base::wholeNumber(reading.option.substr(1))) deliver(*button);
+    return;
+  }
+}
+
+std::vector<PersonOption> CardMirror::options(const PhoneCard& card) {
+  std::vector<PersonOption> options;
+  for (const PlimWords::Phrase& button : card.buttons) {
+    options.push_back({"b" + std::to_string(options.size()), korean(button)});
+  }
+  return options;
+}
+
+}  // namespace PlimMCP

@@ -1,0 +1,283 @@
+#include "PlimMCP/Approval/CardWords.h"
+
+#include <algorithm>
+#include <set>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Shell/ShellSettings.h"
+
+namespace PlimMCP {
+namespace {
+
+using PlimCore::Action;
+using PlimCore::SecretRef;
+using PlimWords::phrase;
+using PlimWords::Phrase;
+
+struct Words {
+  Phrase text;
+  std::optional<Phrase> note = {};
+};
+
+bool isRemote(const PlimCore::Actor& actor) { return actor.door() == PlimCore::AgentDoor::remote; }
+
+Phrase subjectOf(const PlimCore::Actor& actor) {
+  return isRemote(actor) ? phrase("원격 에이전트가") : phrase("에이전트가");
+}
+
+/// The agent's own words on a line of their own, or nothing.
+Phrase explained(const CardStep& step) {
+  if (!step.summary) return {};
+  return isRemote(step.actor) ? phrase("\n원격 에이전트 설명: %@", *step.summary)
+                              : phrase("\n에이전트 설명: %@", *step.summary);
+}
+
+Phrase grouped(const std::optional<std::string>& collection) {
+  return collection ? phrase(" 모음은 %@이에요.", *collection) : Phrase();
+}
+
+/// The vault item that the reference names; none for a value that only has an id.
+std::optional<std::string> itemOf(const SecretRef& ref) {
+  bool byID = ref.kind == SecretRef::Kind::seen || ref.kind == SecretRef::Kind::given;
+  return byID ? std::nullopt : std::optional(ref.text);
+}
+
+/// "shared (2): a, b" for each group, with the mark in front.
+void addGroupLines(std::vector<std::string>& lines, const Action::Groups& groups, const std::string& mark) {
+  for (const auto& [group, items] : groups) {
+    lines.push_back(mark + group + " (" + std::to_string(items.size()) + "): " + Base::joined(items, ", "));
+  }
+}
+
+std::string groupLines(const Action::GroupSecrets& it) {
+  std::vector<std::string> lines;
+  addGroupLines(lines, it.groups, "");
+  addGroupLines(lines, it.leaving, "\u2212");
+  return Base::joined(lines, "\n");
+}
+
+size_t itemCount(const Action::GroupSecrets& it) {
+  std::set<std::string> items;
+  for (const Action::Groups* groups : {&it.groups, &it.leaving}) {
+    for (const auto& [group, names] : *groups) items.insert(names.begin(), names.end());
+  }
+  return items.size();
+}
+
+std::string itemLines(const Action::Groups& items) {
+  std::vector<std::string> lines;
+  for (const auto& [item, groups] : items) {
+    lines.push_back(item + (groups.empty() ? " (모음 없음)" : " (모음: " + Base::joined(groups, ", ") + ")"));
+  }
+  return Base::joined(lines, "\n");
+}
+
+/// The text and note for the steps that have their own.
+struct WordsOf {
+  const CardStep& step;
+  const Phrase who = subjectOf(step.actor);
+  const Phrase why = explained(step);
+
+  Words operator()(const Action::Shell& it) const {
+    Words words{phrase("%@ 이 명령을 실행하려고 해요.%@\n%@", who, why, it.command)};
+    if (PlimCore::carriesSecret(step.action)) {
+      words.note = phrase("%@ 가려진 값을 쓰는 명령은 매번 물어요.", CardWords::secretNote());
+    }
+    return words;
+  }
+  Words operator()(const Action::KeepSecret& it) const {
+    return {phrase("%@ 화면에서 가린 값을 비밀 금고에 %@(으)로 넣으려고 해요.%@%@", who, it.name,
+                   grouped(it.collection), why),
+            phrase("넣은 값은 이 Mac의 키체인에 남고, 에이전트는 이름으로만 써요. 쓸 때마다 다시 물어요.")};
+  }
+  Words operator()(const Action::KeepFile& it) const {
+    return {phrase("%@ 이 Mac의 파일 내용을 비밀 금고에 %@(으)로 넣으려고 해요.%@%@\n%@", who, it.name,
+                   grouped(it.collection), why, it.path),
+            it.remove
+                ? phrase("파일 내용은 이 Mac이 읽어 키체인에 넣고, 에이전트는 보지 못해요. 넣은 뒤 이 파일을 지워요.")
+                : phrase("파일 내용은 이 Mac이 읽어 키체인에 넣고, 에이전트는 보지 못해요. 쓸 때마다 다시 물어요.")};
+  }
+  Words operator()(const Action::MakePassword& it) const {
+    Phrase note =
+        phrase("암호는 이 Mac이 만들고, 에이전트는 보지 못해요. 이미 있는 이름이면 지금 암호는 이전 암호로 남아요.");
+    if (!it.site) {
+      return {phrase("%@ 새 암호를 만들어 비밀 금고에 %@(으)로 넣으려고 해요.%@%@", who, it.name,
+                     grouped(it.collection), why),
+              note};
+    }
+    std::optional<PlimCore::WebOrigin> site = PlimCore::WebOrigin::of(*it.site);
+    return {phrase("%@ %@에 쓸 새 암호를 만들어 비밀 금고에 %@(으)로 넣으려고 해요.%@%@", who, site ? site->host : "",
+                   it.name, grouped(it.collection), why),
+            note};
+  }
+  Words operator()(const Action::GroupSecrets& it) const {
+    return {phrase("%@ 비밀 금고 항목 %@개의 모음을 바꾸려고 해요.%@\n%@", who, itemCount(it), why, groupLines(it)),
+            phrase("값은 그대로이고, 모음은 언제든 다시 옮길 수 있어요.")};
+  }
+  Words operator()(const Action::ForgetSecret& it) const {
+    return {phrase("%@ 비밀 금고에서 %@을(를) 지우려고 해요.%@", who, it.name, why),
+            phrase("값까지 지워지고 되돌릴 수 없어요. 에이전트 키가 직접 넣었거나 맡은 항목만 지울 수 있어요.")};
+  }
+  Words operator()(const Action::TakeSecrets& it) const {
+    return {phrase("%@ 비밀 금고 항목 %@개를 이 에이전트 키의 것으로 맡으려고 해요.%@\n%@", who, it.items.size(), why,
+                   itemLines(it.items)),
+            phrase("이 이름들만 열려요(모음 전체가 아니에요). 열리면 이 키가 쓰고(쓸 때마다 다시 물어요), 바꿔 넣고, "
+                   "지울 수 있어요. "
+                   "값은 보지 못해요. 끊기에서 언제든 다시 닫아요.")};
+  }
+  Words operator()(const Action::SetKeyNames& it) const {
+    std::string key = it.agent + " (" + it.key + ")";
+    if (!it.on) {
+      return {phrase("%@ 에이전트 키 %@의 ‘모든 이름 보기’를 끄려고 해요.%@", who, key, why),
+              phrase("끄면 그 키는 자기가 쓸 수 있는 항목의 이름만 봐요.")};
+    }
+    return {phrase("%@ 에이전트 키 %@의 ‘모든 이름 보기’를 켜려고 해요.%@", who, key, why),
+            phrase("켜면 그 키는 금고에서 에이전트가 쓸 수 있는 항목의 이름·종류·모음·넣은 때를 봐요. 값·계정·쓸 곳은 "
+                   "못 보고, "
+                   "쓸 수 있는 항목은 그대로예요. 키 목록에서 언제든 꺼요.")};
+  }
+  Words operator()(const Action::SetPlain& it) const {
+    std::string names = Base::joined(it.names, ", ");
+    if (!it.on) {
+      return {phrase("%@ 비밀 금고의 %@개 값을 다시 가리려고 해요.%@\n%@", who, it.names.size(), why, names),
+              phrase("값은 그대로이고, 금고가 다시 어디서든 가려요.")};
+    }
+    return {phrase("%@ 비밀 금고의 %@개 값이 비밀이 아니라고 하려고 해요.%@\n%@", who, it.names.size(), why, names),
+            phrase("허락하면 금고가 이 값을 화면·명령 결과에서 가리지 않고, 에이전트가 글자 그대로 읽어요. 비밀이면 "
+                   "거절해 주세요. "
+                   "금고에서 언제든 다시 가려요.")};
+  }
+  Words operator()(const Action::AnswerPrompt& it) const {
+    auto refs = SecretRef::all(it.password.value_or(""));
+    std::optional<std::string> item = refs.empty() ? std::nullopt : itemOf(refs.front().second);
+    if (!item) {
+      return {phrase("%@ Mac 보안 창의 ‘%@’을(를) 누르려고 해요.%@", who, it.button, why),
+              phrase("허용하면 plim가 지금 열린 그 창의 버튼을 눌러요. 무슨 창인지 모르면 거절해 주세요.")};
+    }
+    return {
+        phrase("%@ Mac 보안 창에 비밀 금고의 %@을(를) 넣고 ‘%@’을(를) 누르려고 해요.%@", who, *item, it.button, why),
+        phrase(
+            "허용하면 plim가 지금 열린 그 창의 암호 칸에 값을 넣고 버튼을 눌러요. 에이전트와 이 폰은 값을 보지 못해요. "
+            "무슨 창인지 모르면 거절해 주세요.")};
+  }
+  template <class Other>
+  Words operator()(const Other& it) const {
+    return PlimCore::carriesSecret(step.action) ? putsSecretIn() : plain(it);
+  }
+
+ private:
+  Words putsSecretIn() const {
+    std::vector<std::string> names;
+    for (const SecretRef& ref : PlimCore::secretRefs(step.action)) {
+      if (itemOf(ref)) names.push_back(ref.kind == SecretRef::Kind::named ? ref.text : ref.description());
+    }
+    Phrase into = CardWords::into(step.action);
+    Phrase text = names.empty() ? phrase("%@ 가려진 값을 %@ 넣으려고 해요.%@", who, into, why)
+                                : phrase("%@ 비밀 금고의 %@을(를) %@ 넣으려고 해요.%@", who, Base::joined(names, ", "),
+                                         into, why);
+    return {text, CardWords::secretNote()};
+  }
+
+  Words plain(const Action::QuitApp& it) const {
+    return {phrase("%@ %@ 앱을 종료하려고 해요.%@", who, it.bundleID, why)};
+  }
+  Words plain(const Action::PullFile& it) const {
+    return {phrase("%@ 이 Mac의 파일을 가져가려고 해요.%@\n%@", who, why, it.path)};
+  }
+  Words plain(const Action::PushFile& it) const {
+    return {phrase("%@ 이 Mac에 파일을 놓으려고 해요.%@\n%@", who, why, it.path)};
+  }
+  Words plain(const Action::AttachFile& it) const {
+    return {phrase("%@ 이 Mac의 파일을 %@에 올리려고 해요.%@\n%@", who, step.at ? step.at->text() : "?", why,
+                   Base::joined(it.paths, "\n")),
+            phrase("허용하면 plim가 이 파일을 그 페이지의 파일 칸에 직접 넣어요. 에이전트는 파일 내용을 읽지 않아요.")};
+  }
+  template <class Other>
+  Words plain(const Other&) const {
+    return {phrase("%@ %@을(를) 하려고 해요.%@", who, Base::textOf(step.action.name()), why)};
+  }
+};
+
+/// The command may be allowed for good: it does one thing, the same each time.
+bool canAlways(const Action& action) {
+  const Action::Shell* shell = action.as<Action::Shell>();
+  return shell && !PlimCore::carriesSecret(action) &&
+         shell->command.find_first_of(PlimCore::ShellAccess::joiners) == std::string::npos;
+}
+
+Phrase leavingLine(const PlimCore::VaultLeave& leave, const Action& action) {
+  if (leave.hidden) {
+    return phrase("%@은(는) 에이전트가 쓰지 못하게 둔 값인데, 쓰려고 해요. 허용하면 이번만 넣어요.", leave.name);
+  }
+  Phrase target = action.as<Action::SetClipboard>() ? phrase("클립보드에")
+                  : action.as<Action::KeepSecret>() ? phrase("다른 비밀에")
+                  : action.as<Action::Shell>()      ? phrase("셸 명령에")
+                                                    : phrase("다른 곳의 칸에");
+  return phrase("%@은(는) %@에 쓰려고 둔 값인데, %@ 쓰려고 해요. 허용하면 이번만 넣어요.", leave.name,
+                Base::joined(leave.places, ", "), target);
+}
+
+bool needsVault(const Action& action) {
+  if (action.as<Action::MakePassword>()) return true;
+  std::vector<SecretRef> refs = PlimCore::secretRefs(action);
+  return std::any_of(refs.begin(), refs.end(), [](const SecretRef& ref) { return itemOf(ref).has_value(); });
+}
+
+}  // namespace
+
+namespace CardWords {
+
+const Phrase& secretNote() {
+  static const Phrase note = phrase("가려진 값은 Mac에서 실행 직전에 넣어요. 에이전트와 이 폰은 값을 보지 못해요.");
+  return note;
+}
+
+Phrase into(const Action& action) {
+  if (action.as<Action::Type>()) return phrase("지금 선택된 칸에");
+  if (action.as<Action::SetClipboard>()) return phrase("클립보드에");
+  if (action.as<Action::SetValue>()) return phrase("에이전트가 고른 칸에");
+  return phrase("%@(으)로", Base::textOf(action.name()));
+}
+
+PhoneCard card(int64_t id, const CardStep& step) {
+  Words words = std::visit(WordsOf{step}, step.action.value);
+  PhoneCard card{.id = id,
+                 .text = std::move(words.text),
+                 .buttons = {phrase("거절"), phrase("허용")},
+                 .note = std::move(words.note),
+                 .said = step.summary};
+  if (auto* shell = step.action.as<Action::Shell>()) card.command = shell->command;
+  card.answers = {{PlimCore::PromptAnswer::no, 0}, {PlimCore::PromptAnswer::yes, 1}};
+  if (canAlways(step.action)) {
+    card.buttons.push_back(phrase("항상 허용"));
+    card.answers.emplace(PlimCore::PromptAnswer::always, 2);
+  }
+  if (!step.action.needsThePerson()) {
+    card.auto_ = {step.leaving.empty() ? PlimCore::CardNeed::yes : PlimCore::CardNeed::valueOut, 1};
+  }
+  for (const PlimCore::VaultLeave& leave : step.leaving) {
+    card.text = phrase("%@\n%@", card.text, leavingLine(leave, step.action));
+  }
+  if (needsVault(step.action)) {
+    for (size_t button = 1; button < card.buttons.size(); button++) card.vault.push_back(static_cast<int64_t>(button));
+  }
+  return card;
+}
+
+}  // namespace CardWords
+
+std::optional<std::string> AgentCardText::said(std::string_view text, const PlimCore::SecretFilter& filter,
+                                               int64_t limit) {
+  std::string hidden = filter.hide(text, PlimCore::TextSource::summary);
+  std::vector<std::string_view> lines = Base::lines(hidden);
+  std::erase(lines, "");
+  std::string joined = Base::joined(lines, " ");
+  std::string_view line = Base::trimmedBlanks(joined);
+  if (line.empty()) return std::nullopt;
+  std::string_view start = Base::first(line, static_cast<size_t>(limit));
+  return std::string(start) + (start.size() < line.size() ? "…" : "");
+}
+
+}  // namespace PlimMCP

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Secrets/SecretUse.h"
+#include "PlimCore/Vault/SignInPlace.h"
+#include "PlimMCP/Approval/PhoneCard.h"
+
+namespace PlimCore {
+class SecretFilter;
+}
+
+namespace PlimMCP {
+
+/// An agent's step as the person is asked about it.
+struct CardStep {
+  PlimCore::Action action;
+  PlimCore::Actor actor;
+  std::optional<std::string> summary = {};         ///< the agent's account of it, fit for a card
+  std::optional<PlimCore::SignInPlace> at = {};    ///< where it happens
+  std::vector<PlimCore::VaultLeave> leaving = {};  ///< vault values that it would send out
+};
+
+/// What a card says about each kind of step.
+namespace CardWords {
+
+/// The whole card: the first button is no, the second yes, a third always.
+PhoneCard card(int64_t id, const CardStep& step);
+/// Where the action puts a hidden value: "into the selected field".
+PlimWords::Phrase into(const PlimCore::Action& action);
+const PlimWords::Phrase& secretNote();
+
+}  // namespace CardWords
+
+namespace AgentCardText {
+
+/// An agent's free text made fit for a card: without secrets, on one line and of at most `limit` characters and "…".
+/// Missing when nothing is left.
+std::optional<std::string> said(std::string_view text, const PlimCore::SecretFilter& filter, int64_t limit);
+
+}  // namespace AgentCardText
+
+}  // namespace PlimMCP

@@ -1,0 +1,472 @@
+#include "PlimMCP/Approval/PhoneConfirmer.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimMCP {
+
+using PlimCore::Action;
+using PlimCore::CardAnswer;
+using PlimCore::CardAsk;
+using PlimCore::Confirmation;
+using PlimCore::PromptAnswer;
+
+/// What goes on in the approval queue beside a card. It begins at once and is over when the card has ended and the
+/// request under way has come back; only the end of the confirmer breaks that off.
+class PhoneConfirmer::Beside {
+ public:
+  explicit Beside(std::function<void(std::stop_token ended)> work)
+      : task_("approval queue", [work = std::move(work), ended = ended_.get_token()] { work(ended); }),
+        stopping_(Base::currentStop(), [this] { task_.stop(); }) {}
+  ~Beside() { end(); }
+
+  void end() {
+    ended_.request_stop();
+    task_.join();
+  }
+
+ private:
+  std::stop_source ended_;
+  Base::Task task_;
+  std::stop_callback<std::function<void()>> stopping_;
+};
+
+/// What the queue knows of a card. Its task writes it, and it is read after the task.
+struct PhoneConfirmer::QueueSide {
+  std::optional<QueuedTicket> ticket;
+  std::optional<CardMirror::End> end;
+  std::optional<PersonTicket> question;
+};
+
+namespace {
+
+const std::string queueName = "승인 대기열";
+const std::string choiceName = "Vemo";
+
+std::string korean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
+
+std::string text(const PlimCore::Actor& actor) {
+  if (auto* human = std::get_if<PlimCore::Actor::Human>(&actor.value)) return "human(" + human->device + ")";
+  return "agent(" + std::string(Base::textOf(*actor.door())) + ", " + actor.client().value_or("no name") + ")";
+}
+
+std::string seconds(double time) { return std::to_string(static_cast<int64_t>(time)); }
+
+/// What the pressed button of a step's card stands for.
+PromptAnswer meaning(const PhoneCard& card, int64_t button) {
+  for (const auto& [answer, its] : card.answers) {
+    if (its == button) return answer;
+  }
+  return PromptAnswer::no;
+}
+
+/// A yes is still good after the card has ended.
+bool isLateApprovable(const Action& action) {
+  return action.as<Action::PullFile>() || action.as<Action::PushFile>() ||
+         (action.as<Action::Shell>() && !PlimCore::carriesSecret(action));
+}
+
+bool isPlainChoice(const PhoneCard& card) {
+  return !card.value && card.vault.empty() && card.owner.empty() && !card.takes && !card.shown && !card.tab &&
+         !card.window && card.buttons.size() >= 2 && card.buttons.size() <= 10;
+}
+
+}  // namespace
+
+PhoneConfirmer::PhoneConfirmer(Services services)
+    : services_(std::move(services)),
+      mirror_(services_.queue ? std::make_unique<CardMirror>(*services_.queue, services_.filter, services_.policy,
+                                                             services_.clock, services_.log)
+                              : nullptr),
+      next_(services_.first),
+      deciding_("card") {}
+
+PhoneConfirmer::~PhoneConfirmer() = default;
+
+/// The number of the unlock card is left out: on the wire it stands for that card.
+int64_t PhoneConfirmer::takeNumber() {
+  int64_t number = next_++;
+  if (next_ >= -PlimCore::PersonCardID::unlockWire) next_ = firstID;
+  return number;
+}
+
+// Confirming an agent's step.
+
+Confirmation PhoneConfirmer::confirm(const Action& action, const PlimCore::Actor& by,
+                                     const std::optional<std::string>& summary,
+                                     const std::optional<PlimCore::SignInPlace>& at) {
+  return confirm(action, by, summary, at, {});
+}
+
+Confirmation PhoneConfirmer::confirm(const Action& action, const PlimCore::Actor& by,
+                                     const std::optional<std::string>& summary,
+                                     const std::optional<PlimCore::SignInPlace>& at,
+                                     const std::vector<PlimCore::VaultLeave>& leaving) {
+  const Step step{action, by, leaving};
+  const double longest = PlimCore::CallBudget::cap(services_.policy.agentConfirmCallWait);
+  Hold hold(monitor_);
+  if (takeHeld(step)) return Confirmation::yes;
+
+  Shared pending = asked(step);
+  if (pending) {
+    services_.log("confirm " + std::to_string(pending->id) + ": asked again by " + text(by) +
+                  ", waiting on the same card");
+  } else {
+    pending = std::make_shared<Pending>(Pending{.id = takeNumber()});
+    Card card = CardWords::card(pending->id, {action, by, summary, at, leaving});
+    deciding_.start([this, step, card = std::move(card), pending] { decide(step, card, *pending); });
+    asking_.push_back({step, pending});
+  }
+  if (!wait(hold, *pending, longest)) {
+    if (isLeft(*pending) && pending->allowed && !asked(step)) keep(step, pending->id);
+    return Confirmation::stillAsking;
+  }
+  return pending->allowed ? Confirmation::yes : Confirmation::no;
+}
+
+/// The open question about the same step.
+PhoneConfirmer::Shared PhoneConfirmer::asked(const Step& step) {
+  auto asked = std::find_if(asking_.begin(), asking_.end(), [&](const Asking& each) { return each.step == step; });
+  return asked == asking_.end() ? nullptr : asked->pending;
+}
+
+/// For the next identical call.
+void PhoneConfirmer::keep(const Step& step, int64_t id) {
+  held_.push_back({step, id, services_.clock.now() + services_.policy.agentApprovalHold});
+}
+
+/// Uses up the yes that nobody has taken yet, if there is one for the step.
+bool PhoneConfirmer::takeHeld(const Step& step) {
+  std::erase_if(held_, [now = services_.clock.now()](const HeldYes& each) { return each.until <= now; });
+  auto held = std::find_if(held_.begin(), held_.end(), [&](const HeldYes& each) { return each.step == step; });
+  if (held == held_.end()) return false;
+  services_.log("confirm " + std::to_string(held->id) +
+                ": its yes, given after the call that asked had left, used now by " + text(step.actor) + " for " +
+                std::string(Base::textOf(step.action.name())));
+  held_.erase(held);
+  return true;
+}
+
+/// Waits for the card's end; false when the call's time was up or nobody waits for the call any more.
+bool PhoneConfirmer::wait(Hold& hold, Pending& pending, double longest) {
+  std::stop_token stop = Base::currentStop();
+  pending.calls++;
+  hold.wait(
+      services_.clock, services_.clock.now() + longest, [&] { return pending.ended; }, stop);
+  pending.calls--;
+  if (!pending.ended || stop.stop_requested()) return false;
+  pending.taken = true;
+  return true;
+}
+
+/// The life of a step's card, on a thread of its own.
+void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
+  auto ask = PlimCore::AgentAsk::of(step.action, step.actor, services_.filter);
+  if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
+  if (std::optional<Tap> byRule = standingYes(card)) {
+    settle(step, card, pending, byRule);
+    return;
+  }
+
+  QueueSide side;
+  std::optional<Beside> beside;
+  std::optional<Tap> answer = show(card, services_.policy.agentConfirmTimeout, [&] {
+    if (!mirror_ || !PlimCore::AgentSession::current.get()) return;
+    beside.emplace([&](std::stop_token ended) { askQueue(step, card, ended, side); });
+  });
+  const std::string name = "confirm " + std::to_string(card.id);
+  if (!answer) {
+    if (Base::currentStop().stop_requested()) return;  // the host ends, and all that waits with it
+    if (beside) beside->end();
+    if (side.end == CardMirror::End::lateYes) {
+      services_.log(name + ": a yes from the queue came as the card ran out, so yes");
+      answer = Tap{.button = card.answers.at(PromptAnswer::yes), .device = queueName};
+    } else {
+      services_.log(name + ": no answer in " + seconds(services_.policy.agentConfirmTimeout) + " s, so no");
+    }
+  }
+  record(card, answer);
+  bool returned = settle(step, card, pending, answer);
+  if (!beside) return;
+  beside->end();
+  closeQueue(step, card, answer, side, returned);
+}
+
+/// Hands the decision to the calls that wait for it, or keeps a yes for the next one. True when none waits any more.
+bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer) {
+  PromptAnswer said = answer ? meaning(card, answer->button) : PromptAnswer::no;
+  if (said == PromptAnswer::always && card.command) services_.remember(*card.command);
+  Hold hold(monitor_);
+  std::erase_if(asking_, [&](const Asking& each) { return each.pending.get() == &pending; });
+  pending.ended = true;
+  pending.allowed = said != PromptAnswer::no;
+  bool returned = pending.calls == 0;
+  if (returned && pending.allowed) keep(step, pending.id);
+  hold.changed();
+  return returned;
+}
+
+/// Within the session of the call that asked.
+CardMirror::Key PhoneConfirmer::keyOf(const Step& step) {
+  return {step.action, step.actor, step.leaving, *PlimCore::AgentSession::current.get()};
+}
+
+void PhoneConfirmer::askQueue(const Step& step, const Card& card, std::stop_token ended, QueueSide& side) {
+  const int64_t yes = card.answers.at(PromptAnswer::yes);
+  if (needsFaceID(card, yes)) {
+    side.question = mirror_->say(std::string(Base::textOf(step.action.name())) + ": " + korean(card.text));
+    return;
+  }
+  auto deliver = [&](bool said) {
+    return answer(card.id, said ? yes : card.answers.at(PromptAnswer::no), {}, queueName);
+  };
+  const bool late = isLateApprovable(step.action);
+  std::optional<QueuedAsk> ask = mirror_->ask(step.action, card.text, late);
+  if (!ask) return;
+  std::optional<QueuedPost> post = mirror_->open(*ask, keyOf(step), late);
+  if (!post) return;
+  if (post->isReused()) {
+    side.end = deliver(true) ? CardMirror::End::yesThere : CardMirror::End::lateYes;
+    return;
+  }
+  side.ticket = post->ticket;
+  side.end = mirror_->watch(*side.ticket, ended, deliver);
+}
+
+void PhoneConfirmer::closeQueue(const Step& step, const Card& card, const std::optional<Tap>& answer,
+                                const QueueSide& side, bool returned) {
+  if (side.question) mirror_->finish(*side.question);
+  if (!side.ticket) return;
+  CardMirror::End end = CardMirror::End::timedOut;
+  if (answer) {
+    bool yes = meaning(card, answer->button) != PromptAnswer::no;
+    end = yes ? CardMirror::End::tappedYes : CardMirror::End::tappedNo;
+  }
+  bool answeredThere = side.end == CardMirror::End::yesThere || side.end == CardMirror::End::noThere ||
+                       (side.end == CardMirror::End::lateYes && answer && answer->device == queueName);
+  if (answeredThere) end = *side.end;
+  mirror_->settle(*side.ticket, keyOf(step), end, isLateApprovable(step.action), returned);
+}
+
+// Questions of tools.
+
+Picked PhoneConfirmer::pick(const Pick& pick) {
+  return pickOn(pick.key, {.text = pick.text,
+                           .buttons = pick.buttons,
+                           .note = pick.note,
+                           .said = pick.said,
+                           .value = pick.value,
+                           .vault = pick.vault,
+                           .owner = pick.owner,
+                           .auto_ = pick.auto_})
+      .picked;
+}
+
+PersonDesk::Answer PhoneConfirmer::ask(const Question& question) {
+  return pickOn(question.key, {.text = question.text,
+                               .buttons = question.buttons,
+                               .note = question.note,
+                               .said = question.said,
+                               .shown = question.shown,
+                               .takes = question.field,
+                               .primary = question.primary});
+}
+
+PersonDesk::Answer PhoneConfirmer::pickOn(const std::string& key, Card card) {
+  const double longest = PlimCore::CallBudget::cap(services_.policy.agentConfirmCallWait);
+  auto outcome = [](const Pending& pending) -> PersonDesk::Answer {
+    if (!pending.answer) return {Picked::unanswered()};
+    return {Picked::tapped(pending.answer->button), pending.answer->text};
+  };
+  Hold hold(monitor_);
+  std::erase_if(picked_, [now = services_.clock.now()](const auto& each) { return each.second.until <= now; });
+  if (auto held = picked_.extract(key)) {
+    const Pending& pending = *held.mapped().pending;
+    services_.log("pick " + std::to_string(pending.id) +
+                  ": its tap, given after the call that asked had left, used now");
+    return outcome(pending);
+  }
+
+  Shared pending;
+  if (auto picking = picking_.find(key); picking != picking_.end()) {
+    pending = picking->second;
+    services_.log("pick " + std::to_string(pending->id) + ": asked again, waiting on the same card");
+  } else {
+    pending = std::make_shared<Pending>(Pending{.id = takeNumber()});
+    card.id = pending->id;
+    deciding_.start([this, key, card = std::move(card), pending] { settlePick(key, card, pending); });
+    picking_.emplace(key, pending);
+  }
+  if (wait(hold, *pending, longest)) return outcome(*pending);
+  if (isLeft(*pending) && !picking_.contains(key)) keep(key, pending);
+  return {Picked::stillAsking()};
+}
+
+/// For the next call with the key.
+void PhoneConfirmer::keep(const std::string& key, const Shared& pending) {
+  if (!pending->answer) return;
+  picked_.insert_or_assign(key, HeldPick{pending, services_.clock.now() + services_.policy.agentApprovalHold});
+}
+
+/// The life of a pick's card, on a thread of its own.
+void PhoneConfirmer::settlePick(const std::string& key, Card card, const Shared& pending) {
+  QueueSide side;
+  std::optional<Beside> beside;
+  auto offer = [&] {
+    if (!mirror_ || !PlimCore::AgentSession::current.get()) return;
+    beside.emplace([&](std::stop_token ended) { offerChoice(card, ended, side); });
+  };
+  std::optional<Tap> answer = standingYes(card);
+  if (answer) {
+    offer();
+  } else {
+    answer = show(card, services_.policy.agentConfirmTimeout, offer);
+    if (!answer && Base::currentStop().stop_requested()) return;  // the host ends, and all that waits with it
+    record(card, answer);
+  }
+  if (!answer) {
+    services_.log("pick " + std::to_string(card.id) + ": no answer in " +
+                  seconds(services_.policy.agentConfirmTimeout) + " s");
+  }
+  {
+    Hold hold(monitor_);
+    picking_.erase(key);
+    pending->ended = true;
+    pending->answer = std::move(answer);
+    if (isLeft(*pending)) keep(key, pending);
+    hold.changed();
+  }
+  if (beside) beside->end();
+  if (side.question) mirror_->finish(*side.question);
+}
+
+/// Puts a plain choice into the queue, and a notice for a card that only a device can answer.
+void PhoneConfirmer::offerChoice(const Card& card, std::stop_token ended, QueueSide& side) {
+  if (isPlainChoice(card)) side.question = mirror_->choose(card);
+  if (side.question) {
+    mirror_->watchChoice(*side.question, ended, [&](int64_t button) { answer(card.id, button, {}, choiceName); });
+  } else if (!card.value && asksFaceID(card)) {
+    side.question = mirror_->say(korean(card.text));
+  }
+}
+
+void PhoneConfirmer::grant(const std::vector<Action>& actions, const PlimCore::Actor& to) {
+  Hold hold(monitor_);
+  for (const Action& action : actions) keep({action, to, {}}, takeNumber());
+}
+
+// Questions of the host.
+
+std::optional<PhoneConfirmer::Tap> PhoneConfirmer::ask(Card card, double wait) {
+  {
+    Hold hold(monitor_);
+    card.id = takeNumber();
+  }
+  if (std::optional<Tap> byRule = standingYes(card)) return byRule;
+  std::optional<Tap> answer = show(card, wait);
+  record(card, answer);
+  return answer;
+}
+
+std::optional<PhoneConfirmer::Tap> PhoneConfirmer::askSecureInput(Card card, double wait) {
+  card.takes = PlimCore::CardField::input(PlimCore::PersonInput::password);
+  card.primary = 1;
+  return ask(std::move(card), wait);
+}
+
+// Cards and their answers.
+
+/// Puts the card before the person and waits for the first answer. `opened` is called once it can be answered.
+std::optional<PhoneConfirmer::Tap> PhoneConfirmer::show(Card card, double wait, const std::function<void()>& opened) {
+  card.life = wait;
+  if (!card.note && asksFaceID(card))
+    card.note = PlimWords::phrase("누르면 이 폰이 Face ID(또는 Touch ID)로 확인해요.");
+  const double until = services_.clock.now() + wait;
+  {
+    Hold hold(monitor_);
+    open_.emplace(card.id, Open{card});
+  }
+  services_.show(card);
+  if (opened) opened();
+  std::optional<Tap> answer;
+  {
+    Hold hold(monitor_);
+    Open& open = open_.at(card.id);
+    hold.wait(services_.clock, until, [&] { return open.answer.has_value(); });
+    answer = std::move(open.answer);
+    open_.erase(card.id);
+  }
+  services_.gone(card.id);
+  return answer;
+}
+
+bool PhoneConfirmer::answer(int64_t id, int64_t button, std::optional<std::string> text,
+                            std::optional<std::string> by) {
+  Hold hold(monitor_);
+  auto open = open_.find(id);
+  if (open == open_.end() || open->second.answer) return false;
+  const Card& card = open->second.card;
+  if (!card.hasButton(button)) {
+    auto no = card.answers.find(PromptAnswer::no);
+    if (no == card.answers.end()) return false;
+    button = no->second;
+  }
+  if (!card.takes) text.reset();
+  open->second.answer = Tap{button, std::move(text), std::move(by)};
+  hold.changed();
+  return true;
+}
+
+bool PhoneConfirmer::answer(int64_t id, PromptAnswer answer) {
+  return this->answer(id, static_cast<int64_t>(answer));  // the order of a step's buttons
+}
+
+bool PhoneConfirmer::needsFaceID(const Card& card, int64_t button) const {
+  auto holds = [&](const std::vector<int64_t>& buttons) {
+    return std::find(buttons.begin(), buttons.end(), button) != buttons.end();
+  };
+  return holds(card.owner) || (holds(card.vault) && !services_.vaultOpen());
+}
+
+bool PhoneConfirmer::asksFaceID(const Card& card) const {
+  for (size_t button = 0; button < card.buttons.size(); button++) {
+    if (needsFaceID(card, static_cast<int64_t>(button))) return true;
+  }
+  return false;
+}
+
+std::optional<PlimCore::AutoApproval> PhoneConfirmer::standingMode(const Card& card) const {
+  if (!card.auto_ || card.takes || card.auto_->button >= card.buttons.size()) return std::nullopt;
+  PlimCore::AutoApproval mode = services_.standing();
+  bool faceID = needsFaceID(card, static_cast<int64_t>(card.auto_->button));
+  return PlimCore::AutoApprove::takes(card.auto_->need, mode, faceID) ? std::optional(mode) : std::nullopt;
+}
+
+/// The answer that the person's standing approval gives, already in the history.
+std::optional<PhoneConfirmer::Tap> PhoneConfirmer::standingYes(const Card& card) {
+  std::optional<PlimCore::AutoApproval> mode = standingMode(card);
+  if (!mode) return std::nullopt;
+  Tap answer{.button = static_cast<int64_t>(card.auto_->button)};
+  record(card, answer, true);
+  std::string said = services_.filter.hide(korean(card.text), PlimCore::TextSource::summary);
+  services_.log("card " + std::to_string(card.id) + ": auto-approved (" + std::string(Base::textOf(*mode)) + ") as " +
+                korean(card.buttons[card.auto_->button]) + ": " + Base::replaced(said, "\n", " "));
+  return answer;
+}
+
+void PhoneConfirmer::record(const Card& card, const std::optional<Tap>& answer, bool byRule) {
+  if (!services_.cards) return;
+  std::optional<int64_t> button = answer ? std::optional(answer->button) : std::nullopt;
+  CardAnswer::Ending ending = CardAnswer::endingOf(button, card.answers);
+  std::optional<PlimWords::Phrase> label;
+  if (ending == CardAnswer::Ending::picked) label = card.buttons[static_cast<size_t>(*button)];
+  services_.cards->record(card.asked.value_or(CardAsk{CardAsk::Question{card.text}}), ending, std::move(label),
+                          answer ? answer->device : std::nullopt, byRule);
+}
+
+}  // namespace PlimMCP

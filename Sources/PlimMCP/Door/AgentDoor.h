@@ -1,0 +1,59 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "PlimMCP/Door/Caller.h"
+#include "PlimMCP/Door/HTTPDoor.h"
+#include "PlimMCP/Server/MCPServer.h"
+
+namespace PlimMCP {
+
+/// The door of agents: it finds out who calls, hands the tool server what is for it, and has a table of routes for
+/// everything else. Routes and ways to recognise a caller are added before it is served; then it does not change.
+class AgentDoor : public HTTPDoor {
+ public:
+  /// Finds the caller that a bearer token belongs to; missing when it knows the token not.
+  using Recognise = std::function<std::optional<Caller>(const std::string& token)>;
+  using Answer = std::function<HTTPResponse(const HTTPRequest&)>;
+
+  struct Route {
+    std::string path;    ///< without a query; one that ends in "/" takes all that begins so
+    std::string method;  ///< empty for every method
+    Answer answer;
+    std::string otherMethod = {};  ///< what to say to any other method
+  };
+
+  explicit AgentDoor(const MCPServer& server);
+
+  /// Asked in the order in which they were added.
+  void recognise(Recognise how) { ways_.push_back(std::move(how)); }
+  void add(Route route) { routes_.push_back(std::move(route)); }
+  /// The WWW-Authenticate header for callers without a token, for a door with sign-in.
+  void challengeWith(std::function<std::optional<std::string>(const HTTPRequest&)> challenge) {
+    challenge_ = std::move(challenge);
+  }
+
+  HTTPResponse respond(const HTTPRequest& request) const override;
+
+  /// Who made the request, or the answer that turns them away.
+  std::variant<Caller, HTTPResponse> callerOf(const HTTPRequest& request) const;
+
+ private:
+  HTTPResponse callTools(const HTTPRequest& request) const;
+
+  const MCPServer& server_;
+  std::vector<Recognise> ways_;
+  std::vector<Route> routes_;
+  std::function<std::optional<std::string>(const HTTPRequest&)> challenge_;
+};
+
+/// A failure of the door itself: a JSON object with `error`, a snake_case word, and `note`, a sentence.
+HTTPResponse doorFailure(int status, std::string_view error, std::string_view note);
+
+/// Recognises the one token that a file holds.
+AgentDoor::Recognise tokenFileCaller(std::string token);
+
+}  // namespace PlimMCP

@@ -1,0 +1,68 @@
+#include "PlimMCP/Pairing/PairWindow.h"
+
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimMCP {
+namespace {
+
+constexpr double hour = 3600;
+constexpr double never = -std::numeric_limits<double>::infinity();
+
+}  // namespace
+
+void PairWindow::open() {
+  std::lock_guard hold(lock_);
+  openUntil_ = clock_.now() + policy_.pairWindowLife;
+  wrong_ = 0;
+}
+
+void PairWindow::close() {
+  std::lock_guard hold(lock_);
+  openUntil_ = never;
+}
+
+bool PairWindow::isOpen() const {
+  std::lock_guard hold(lock_);
+  return isOpen(clock_.now());
+}
+
+std::optional<std::string> PairWindow::issueChallenge(std::string challenge) {
+  std::lock_guard hold(lock_);
+  const double now = clock_.now();
+  if (!isOpen(now)) return std::nullopt;
+  challenge_ = {challenge, now + policy_.pairChallengeLife};
+  return challenge;
+}
+
+bool PairWindow::takeChallenge(const std::string& challenge) {
+  std::lock_guard hold(lock_);
+  std::optional<Challenge> held = std::exchange(challenge_, std::nullopt);
+  return held && clock_.now() < held->until && held->value == challenge;
+}
+
+std::variant<PairWindow::Ticket, PairWindow::Refusal> PairWindow::admit() {
+  std::lock_guard hold(lock_);
+  const double now = clock_.now();
+  if (!isOpen(now)) return Refusal::notOpen;
+  if (out_) return Refusal::busy;
+  std::erase_if(cards_, [&](double card) { return now - card >= hour; });
+  bool many = cards_.size() >= static_cast<size_t>(policy_.pairCardsPerHour);
+  if (many || now - lastEnd_ < policy_.pairCooldown) return Refusal::cooling;
+  out_ = next_++;
+  cards_.push_back(now);
+  return Ticket{*out_};
+}
+
+void PairWindow::end(const Ticket& ticket) {
+  std::lock_guard hold(lock_);
+  if (out_ != ticket.id) return;
+  out_.reset();
+  lastEnd_ = clock_.now();
+}
+
+void PairWindow::wrongNumber() {
+  std::lock_guard hold(lock_);
+  if (++wrong_ >= policy_.pairWrongNumbers) openUntil_ = never;
+}
+
+}  // namespace PlimMCP

@@ -1,0 +1,192 @@
+#include "plim-host/Start/LaunchFile.h"
+
+#include <fmt/format.h>
+
+#include <charconv>
+#include <cstdio>
+#include <optional>
+
+#include "PlimCore/Files/PlimFolder.h"
+#include "plim-host/Start/Log.h"
+
+namespace plim_host {
+
+using PlimCore::LaunchSetting;
+using PlimCore::LaunchSwitch;
+using PlimWords::Lang;
+
+OptionRefused::OptionRefused(Words why) : std::runtime_error(why(Lang::ko)), why(std::move(why)) {}
+
+namespace LaunchFile {
+
+BASE_JSON(Saved);
+
+Base::JSON recordToJSON(const Saved& saved, const Base::JSONForm&) {
+  return std::visit([](const auto& value) { return Base::JSON(value); }, saved.value);
+}
+
+void recordFromJSON(Saved& saved, const Base::JSON& json, const Base::JSONForm& form) {
+  if (json.boolean()) {
+    saved.value = *json.boolean();
+  } else {
+    saved.value = Base::fromJSON<std::string>(json, form);
+  }
+}
+
+namespace {
+
+using TextOf = std::function<std::string(LaunchSetting)>;
+using Map = std::map<std::string, Saved>;
+
+Base::JSONFile<Map> file() { return PlimCore::PlimFolder::file<Map>("launch.json"); }
+
+std::string keyOf(auto which) { return std::string(Base::textOf(which)); }
+
+std::optional<uint16_t> portOf(const std::string& text) {
+  std::string cleaned = PlimCore::cleaned(text);
+  uint16_t port = 0;
+  auto [end, error] = std::from_chars(cleaned.data(), cleaned.data() + cleaned.size(), port);
+  bool whole = !cleaned.empty() && error == std::errc() && end == cleaned.data() + cleaned.size();
+  return whole ? std::optional(port) : std::nullopt;
+}
+
+std::optional<PlimCore::PortClash> clashIn(const TextOf& textOf) {
+  auto port = portOf(textOf(LaunchSetting::port)), mcp = portOf(textOf(LaunchSetting::mcpPort)),
+       remote = portOf(textOf(LaunchSetting::mcpRemotePort));
+  if (!port || !mcp || !remote) return std::nullopt;
+  return PlimCore::portClash(*port, *mcp, *remote, PlimCore::Policy::standard());
+}
+
+std::string inQuotes(std::string_view text) {
+  std::string out = "\"";
+  for (char c : text) {
+    switch (c) {
+      case '"':
+      case '\'':
+      case '\\':
+        out += {'\\', c};
+        break;
+      case '\t':
+        out += "\\t";
+        break;
+      case '\n':
+        out += "\\n";
+        break;
+      case '\r':
+        out += "\\r";
+        break;
+      case '\0':
+        out += "\\0";
+        break;
+      default:
+        if (static_cast<unsigned char>(c) < 0x20 || c == 0x7F) {
+          out += fmt::format("\\u{{{:x}}}", c);
+        } else {
+          out += c;
+        }
+    }
+  }
+  return out + "\"";
+}
+
+/// Changes one member under the lock. A file that cannot be read is set aside first: what it held is not lost.
+void put(const std::string& key, Saved value) {
+  auto saved = file();
+  Base::Path lock = path();
+  lock.replace_extension("lock");
+  auto start = [&] {
+    try {
+      return saved.read().value_or(Map());
+    } catch (const Base::JSONError& error) {
+      logLine(saved.name() + ": " + error.what() + "; set aside as " + saved.name() + ".unreadable");
+      Base::setAside(path());
+      return Map();
+    }
+  };
+  saved.change(lock, false, start, [&](Map& map) { map[key] = std::move(value); });
+}
+
+template <class T>
+std::map<std::string, T> kept() {
+  std::map<std::string, T> out;
+  for (const auto& [key, saved] : all()) {
+    if (const T* value = std::get_if<T>(&saved.value)) out.emplace(key, *value);
+  }
+  return out;
+}
+
+}  // namespace
+
+const Base::Path& path() {
+  static const Base::Path path = file().path();
+  return path;
+}
+
+std::map<std::string, Saved> all() {
+  try {
+    return file().read().value_or(Map());
+  } catch (const std::exception& error) {
+    logLine("launch.json: " + std::string(error.what()) + "; starting with the flags only");
+    return {};
+  }
+}
+
+std::map<std::string, std::string> texts() { return kept<std::string>(); }
+std::map<std::string, bool> switches() { return kept<bool>(); }
+
+Settings resolveSettings(const std::vector<std::string>& arguments) {
+  std::map<std::string, std::string> saved = texts();
+  Settings resolved;
+  for (const auto& [setting, key] : textsOf(LaunchSetting())) {
+    PlimCore::ResolvedSetting value = PlimCore::resolve(setting, arguments, saved);
+    if (value.text != standardOf(setting)) {
+      std::string source = value.byFlag ? "--" + std::string(flagOf(setting)) : "launch.json";
+      fmt::print("launch: {} {} ({})\n", key, inQuotes(value.text), source);
+    }
+    resolved[setting] = std::move(value);
+  }
+  auto clash = clashIn([&](LaunchSetting setting) { return resolved[setting].text; });
+  for (LaunchSetting setting : clash ? clash->settings : std::vector<LaunchSetting>()) {
+    PlimCore::ResolvedSetting& value = resolved[setting];
+    std::string_view standard = standardOf(setting);
+    if (value.byFlag || value.text == standard) continue;
+    fmt::print("launch: {} {} in launch.json is left out: {}; {} is used\n", Base::textOf(setting),
+               inQuotes(value.text), PlimWords::say(clash->why, Lang::en), standard);
+    value = {std::string(standard), false};
+  }
+  return resolved;
+}
+
+Switches resolveSwitches(const std::vector<std::string>& arguments) {
+  std::map<std::string, bool> saved = switches();
+  Switches resolved;
+  for (const auto& [which, key] : textsOf(LaunchSwitch())) {
+    PlimCore::ResolvedSwitch value = PlimCore::resolve(which, arguments, saved);
+    if (value.on != standardOf(which)) {
+      fmt::print("launch: {} {} ({})\n", key, value.on ? "on" : "off", value.byFlag ? flagOf(which) : "launch.json");
+    }
+    resolved[which] = value;
+  }
+  return resolved;
+}
+
+void save(LaunchSetting setting, const std::string& text) {
+  if (PlimCore::problem(setting, text, Lang::ko)) {
+    throw OptionRefused([=](Lang lang) { return *PlimCore::problem(setting, text, lang); });
+  }
+  std::map<std::string, std::string> saved = texts();
+  saved[keyOf(setting)] = PlimCore::cleaned(text);
+  auto clash = clashIn([&](LaunchSetting each) {
+    auto found = saved.find(keyOf(each));
+    return found == saved.end() ? std::string(standardOf(each)) : found->second;
+  });
+  if (clash && std::ranges::find(clash->settings, setting) != clash->settings.end()) {
+    throw OptionRefused([why = clash->why](Lang lang) { return PlimWords::say(why, lang); });
+  }
+  put(keyOf(setting), {PlimCore::cleaned(text)});
+}
+
+void save(LaunchSwitch which, bool on) { put(keyOf(which), {on}); }
+
+}  // namespace LaunchFile
+}  // namespace plim_host

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace plim_host {
+
+/// Writes one line of the host's log, with the time of day, to standard output. Any thread may call it.
+void logLine(std::string_view text);
+
+/// Ends the process when it cannot go on: the message goes to standard error, the exit status is 2.
+[[noreturn]] void fail(std::string_view message);
+
+}  // namespace plim_host

@@ -1,0 +1,321 @@
+#include "Desktop/Accessibility/Accessibility.h"
+
+#include <signal.h>
+#include <algorithm>
+
+#include "Base/Time/Clock.h"
+#include "Fakes/TestApp.h"
+
+using namespace Desktop;
+
+namespace {
+
+constexpr double timeout = 0.5;
+
+struct AccessibilityTest : testing::Test {
+  std::unique_ptr<Windows> windows = makeWindows();
+  std::unique_ptr<Accessibility> accessibility = makeAccessibility(timeout, *windows);
+
+  void SetUp() override { ASSERT_TRUE(accessibility->trusted()); }
+
+  /// The program's element, once it shows itself and its window.
+  Element root(TestApp& app) {
+    Element found;
+    EXPECT_TRUE(eventually([&] {
+      auto application = accessibility->application(app.pid());
+      if (application && !accessibility->windows(*application).value.empty()) found = *application;
+      return bool(found);
+    }));
+    return found;
+  }
+  Tree tree(const Element& application) { return accessibility->walk(accessibility->windows(application).value, {}); }
+  /// Waits for an element; any label when it is empty.
+  Element find(const Element& application, std::string_view role, std::string_view label = "") {
+    Element found;
+    EXPECT_TRUE(eventually([&] {
+      for (const Tree::Node& node : tree(application).nodes) {
+        bool fits = node.properties.role == role && (label.empty() || node.properties.label() == label);
+        if (fits && !found) found = node.element;
+      }
+      return bool(found);
+    })) << role
+        << " " << label;
+    return found;
+  }
+  std::vector<std::string> titles(const Element& application) {
+    std::vector<std::string> all;
+    for (const Element& each : accessibility->windows(application).value) {
+      all.push_back(accessibility->read(each).title);
+    }
+    return all;
+  }
+  /// The item at a path of titles from the menu bar.
+  MenuItem menuItem(const Element& application, const std::vector<std::string>& path) {
+    MenuItem found{.submenu = accessibility->menuBar(application).value};
+    for (const std::string& title : path) {
+      std::vector<MenuItem> items;
+      if (found.submenu) items = accessibility->menuItems(*found.submenu).value;
+      auto item = std::find_if(items.begin(), items.end(), [&](const MenuItem& each) { return each.title == title; });
+      if (item == items.end()) {
+        ADD_FAILURE() << "no menu item " << title;
+        return {};
+      }
+      found = *item;
+    }
+    return found;
+  }
+};
+
+double secondsFor(const std::function<void()>& work) {
+  double begin = Base::monotonicClock().now();
+  work();
+  return Base::monotonicClock().now() - begin;
+}
+
+}  // namespace
+
+TEST_F(AccessibilityTest, ReadsWhatAWindowShows) {
+  TestApp app = TestApp::own("QtFields");
+  Element application = root(app);
+  EXPECT_EQ(accessibility->pid(application), app.pid());
+  EXPECT_TRUE(eventually([&] {
+    Tree now = tree(application);
+    return std::ranges::any_of(now.nodes, [](const Tree::Node& node) { return node.properties.focused; });
+  }));
+  std::string text;
+  for (const auto& [element, it, level, children] : tree(application).nodes) {
+    text += std::string(level, ' ') + it.role.substr(2) + " " + it.label() + (it.value ? " = " + *it.value : "") +
+            (it.enabled == true ? "" : " off") + (it.focused ? " focused" : "") + "\n";
+  }
+  EXPECT_EQ(text, R"( Window Qt Fields
+  Group 
+   StaticText Name
+   TextField Name = héllo 한글 😀! focused
+   TextField mail address = 
+   StaticText Password
+   SecureTextField Password = 
+   StaticText Notes
+   TextArea Notes = one
+two
+    Group 
+   CheckBox Tick = 1
+   StaticText Choice
+   PopUpButton Choice = second
+   StaticText Volume
+   Slider Volume = 30
+   Button Ask
+   Button Off off
+  MenuBar 
+   MenuItem File
+)");
+  EXPECT_EQ(accessibility->read(find(application, "AXSecureTextField")).subrole, "AXSecureTextField");
+  EXPECT_EQ(accessibility->length(find(application, "AXSecureTextField")).value, 6);
+
+  Element window = accessibility->windows(application).value.front();
+  EXPECT_EQ(accessibility->windowNumber(window), app.window().number);
+  Element button = find(application, "AXButton", "Ask");
+  EXPECT_EQ(accessibility->at(application, accessibility->read(button).frame->center()).value, button);
+  EXPECT_EQ(accessibility->parent(accessibility->parent(button).value.value()).value, window);
+  EXPECT_FALSE(accessibility->application(getpid()));
+}
+
+TEST_F(AccessibilityTest, WalksManyElementsQuicklyAndInOrder) {
+  TestApp app = TestApp::own("QtFields", {"2000"});
+  Element application = root(app);
+  Tree all;
+  EXPECT_TRUE(eventually([&] { return secondsFor([&] { all = tree(application); }) < 1; }));
+  ASSERT_GT(all.nodes.size(), 2000u);
+  EXPECT_FALSE(all.cut);
+  auto sameBeginning = [&](const Tree& part) {
+    return std::equal(part.nodes.begin(), part.nodes.end(), all.nodes.begin(),
+                      [](const Tree::Node& a, const Tree::Node& b) { return a.element == b.element; });
+  };
+  std::vector<Element> from = accessibility->windows(application).value;
+  for (size_t count : {1, 7, 500}) {
+    Tree part = accessibility->walk(from, {.elements = count});
+    EXPECT_EQ(part.nodes.size(), count);
+    EXPECT_TRUE(part.cut && sameBeginning(part));
+  }
+  Tree levels = accessibility->walk(from, {.levels = 2});
+  EXPECT_TRUE(levels.cut);
+  EXPECT_EQ(levels.nodes.size(), 3u);
+  EXPECT_EQ(accessibility->walk(from, {.childrenEach = 1}).nodes.size(), 3u);
+  EXPECT_EQ(accessibility->walk({from[0], from[0]}, {.levels = 1}).repeats, 1u);
+
+  const Tree::Node& label = all.nodes[1000];
+  Tree there = accessibility->walk(from, {.meeting = label.properties.frame});
+  EXPECT_LT(there.nodes.size(), 10u);
+  EXPECT_EQ(there.nodes.back().element, label.element);
+}
+
+TEST_F(AccessibilityTest, WritesTextIntoFieldsOfEveryToolkit) {
+  struct Case {
+    TestApp app;
+    std::string_view role;
+  };
+  Case cases[] = {
+      {TestApp::own("QtFields"), "AXTextField"},       {TestApp::own("QtFields"), "AXTextArea"},
+      {TestApp("zenity", {"--entry"}), "AXTextField"}, {TestApp("mousepad"), "AXTextArea"},
+      {TestApp("gnome-calculator"), "AXTextArea"},
+  };
+  for (Case& each : cases) {
+    Element application = root(each.app);
+    Element field = find(application, each.role);
+    SCOPED_TRACE(field.path());
+    auto value = [&] { return accessibility->read(field).value; };
+    ASSERT_TRUE(accessibility->canInsert(field));
+    EXPECT_EQ(accessibility->setValue(field, "héllo 한글 😀!"), Code::ok);
+    EXPECT_EQ(value(), "héllo 한글 😀!");
+    EXPECT_EQ(accessibility->length(field).value, 11);
+    EXPECT_EQ(accessibility->select(field, {1, 8}), Code::ok);
+    EXPECT_EQ(accessibility->selection(field).value, (TextRange{1, 8}));
+    EXPECT_EQ(accessibility->insert(field, "é한😀"), Code::ok);
+    EXPECT_EQ(value(), "hé한😀😀!");
+    EXPECT_EQ(accessibility->selection(field).value, (TextRange{4, 0})) << "the caret stands behind the new text";
+    EXPECT_EQ(accessibility->select(field, {0, 99}), Code::ok);
+    EXPECT_EQ(accessibility->insert(field, ""), Code::ok);
+    EXPECT_EQ(value(), "");
+  }
+}
+
+TEST_F(AccessibilityTest, FollowsTheKeyboardFocus) {
+  TestApp fields = TestApp::own("QtFields"), forms("zenity", {"--forms", "--add-entry=One", "--add-password=Two"});
+  std::pair<TestApp*, std::string_view> cases[] = {{&fields, "AXTextArea"}, {&forms, "AXSecureTextField"}};
+  for (auto& [app, role] : cases) {
+    EXPECT_EQ(windows->raise(app->window().number), Code::ok);
+    Element application = root(*app);
+    EXPECT_TRUE(eventually([&] { return bool(accessibility->focused(application).value); }));
+    Element field = find(application, role);
+    EXPECT_NE(accessibility->focused(application).value, field);
+    EXPECT_EQ(accessibility->setFocused(field), Code::ok);
+    EXPECT_TRUE(eventually([&] { return accessibility->focused(application).value == field; }));
+  }
+  for (auto& [app, role] : cases) {
+    EXPECT_EQ(windows->raise(app->window().number), Code::ok);
+    for (auto& [each, role] : cases) {
+      Element application = root(*each);
+      EXPECT_EQ(accessibility->focused(application).value, find(application, role)) << "also in the program behind";
+    }
+  }
+}
+
+TEST_F(AccessibilityTest, ReadsAndPressesMenusWithoutOpeningThem) {
+  TestApp fields = TestApp::own("QtFields"), mousepad("mousepad");
+  Element qt = root(fields), gtk = root(mousepad);
+  MenuItem item = menuItem(qt, {"File", "More", "Rename"});
+  EXPECT_EQ(item.key, "R");
+  EXPECT_EQ(item.modifiers, 1);
+  EXPECT_EQ(accessibility->perform(item.element, "AXPress"), Code::ok);
+  EXPECT_TRUE(eventually([&] { return titles(qt) == std::vector<std::string>{"Renamed"}; }));
+  item = menuItem(qt, {"File", "Never"});
+  EXPECT_EQ(item.enabled, false);
+  EXPECT_EQ(accessibility->perform(item.element, "AXPress"), Code::notTaken);
+  EXPECT_EQ(accessibility->perform(find(qt, "AXStaticText", "Name"), "AXPress"), Code::noAction);
+
+  item = menuItem(gtk, {"File", "Save As..."});
+  EXPECT_EQ(item.key, "s");
+  EXPECT_EQ(item.modifiers, 1);
+  EXPECT_EQ(menuItem(gtk, {"View", "Fullscreen"}).modifiers, 8) << "F11 alone";
+  EXPECT_EQ(accessibility->perform(menuItem(gtk, {"File", "New Window"}).element, "AXPress"), Code::ok);
+  EXPECT_TRUE(eventually([&] { return titles(gtk).size() == 2; }));
+
+  TestApp calculator("gnome-calculator");
+  EXPECT_EQ(accessibility->menuBar(root(calculator)).code, Code::noAttribute);
+}
+
+// A program within an act that shows a dialog must stay alive, whatever is asked, typed or ended meanwhile.
+TEST_F(AccessibilityTest, PressesWhatBringsUpADialog) {
+  TestApp fields = TestApp::own("QtFields"), mousepad("mousepad");
+  for (auto& [app, title] : {std::pair(&fields, "Open..."), std::pair(&mousepad, "Open...")}) {
+    Element application = root(*app);
+    std::vector<std::string> before = titles(application);
+    MenuItem item = menuItem(application, {"File", title});
+    Code code = Code::noAnswer;
+    EXPECT_LT(secondsFor([&] { code = accessibility->perform(item.element, "AXPress"); }), timeout + 0.2);
+    EXPECT_EQ(code, Code::ok);
+    EXPECT_TRUE(eventually([&] { return titles(application).size() == before.size() + 1; }));
+    // The program that pressed ends, the person types.
+    accessibility = makeAccessibility(timeout, *windows);
+    EXPECT_EQ(titles(application).size(), before.size() + 1);
+    TestApp("xdotool", {"key", "Escape"}).process().wait();
+    if (!eventually([&] { return titles(application) == before; })) {
+      system(("ps ax | grep -E 'head|mousepad' ; gdb -p " + std::to_string(app->pid()) +
+              " -batch -ex 'thread apply all bt 60' 2>/dev/null | grep -A45 'Thread 1 '; ls -l /proc/" +
+              std::to_string(app->pid()) + "/fd; xdotool getactivewindow getwindowname")
+                 .c_str());
+    }
+    EXPECT_EQ(accessibility->perform(item.element, "AXPress"), Code::ok) << "and the same again";
+    EXPECT_TRUE(eventually([&] { return titles(application).size() == before.size() + 1; }));
+  }
+}
+
+// As a password prompt of the desktop is answered.
+TEST_F(AccessibilityTest, AnswersAPrompt) {
+  TestApp prompt("zenity", {"--password"});
+  Element application = root(prompt);
+  Element field = find(application, "AXSecureTextField");
+  EXPECT_EQ(accessibility->setValue(field, "s3cret"), Code::ok);
+  EXPECT_EQ(accessibility->length(field).value, 6);
+  EXPECT_NE(accessibility->read(field).value, "s3cret");
+  EXPECT_EQ(accessibility->actions(field), std::vector<std::string>{"AXConfirm"});
+  EXPECT_EQ(accessibility->perform(find(application, "AXButton", "OK"), "AXPress"), Code::ok);
+  EXPECT_EQ(prompt.process().wait(System::Limit::in(20)), (System::Exit{0}));
+}
+
+TEST_F(AccessibilityTest, ReadsAndPressesWebPages) {
+  TestApp browser = TestApp::chromium(
+      "data:text/html,<title>Shop</title><h1 id=top>Sale</h1><input id=mail value=me@x.org placeholder=Mail>"
+      "<select><option>One<option selected>Two</select><button onclick=\"document.title='Bought'\">Buy</button>");
+  Element application = root(browser);
+  EXPECT_EQ(accessibility->exposeWeb(browser.pid()), Code::ok);
+  Element page = find(application, "AXWebArea", "Shop");
+  EXPECT_TRUE(accessibility->pageAddress(page).value.starts_with("data:text/html,<title>Shop"));
+  EXPECT_EQ(accessibility->read(find(application, "AXHeading", "Sale")).identifier, "top");
+  Element field = find(application, "AXTextField", "Mail");
+  EXPECT_EQ(accessibility->read(field).value, "me@x.org");
+  EXPECT_FALSE(accessibility->canSetValue(field));
+  EXPECT_EQ(accessibility->insert(field, "x"), Code::noAttribute);
+  EXPECT_EQ(accessibility->read(find(application, "AXPopUpButton")).value, "Two");
+  EXPECT_EQ(accessibility->perform(find(application, "AXButton", "Buy"), "AXPress"), Code::ok);
+  find(application, "AXWebArea", "Bought");
+  EXPECT_EQ(accessibility->searchPage(page, "Sale", 5).code, Code::noAttribute);
+  EXPECT_EQ(accessibility->menuBar(application).code, Code::noAttribute);
+}
+
+TEST_F(AccessibilityTest, WaitsForAHungProgramOnce) {
+  TestApp hung("mousepad"), other = TestApp::own("QtFields");
+  Element application = root(hung), running = root(other);
+  Element text = find(application, "AXTextArea");
+  kill(hung.pid(), SIGSTOP);
+  EXPECT_LT(secondsFor([&] {
+              EXPECT_EQ(accessibility->read(std::vector(300, text)).back().code, Code::noAnswer);
+              EXPECT_EQ(accessibility->windows(application).code, Code::noAnswer);
+              EXPECT_EQ(accessibility->perform(text, "AXPress"), Code::noAnswer);
+              EXPECT_EQ(accessibility->setFocused(text), Code::noAnswer);
+              EXPECT_EQ(tree(running).nodes.front().properties.title, "Qt Fields");
+            }),
+            timeout + 0.4);
+  kill(hung.pid(), SIGCONT);
+  EXPECT_TRUE(eventually([&] { return accessibility->read(text).code == Code::ok; }));
+
+  kill(hung.pid(), SIGKILL);
+  EXPECT_TRUE(eventually([&] { return accessibility->read(text).code == Code::gone; }));
+  EXPECT_EQ(accessibility->perform(text, "AXPress"), Code::gone);
+}
+
+TEST(Accessibility, ManagesWithoutABusAndFindsItLater) {
+  std::string bus = std::getenv("DBUS_SESSION_BUS_ADDRESS");
+  setenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nonexistent", 1);
+  auto windows = makeWindows();
+  auto accessibility = makeAccessibility(timeout, *windows);
+  EXPECT_LT(secondsFor([&] {
+              EXPECT_FALSE(accessibility->trusted());
+              EXPECT_FALSE(accessibility->application(1));
+              EXPECT_EQ(accessibility->read(Element(":1.1", "/x")).code, Code::gone);
+              EXPECT_TRUE(accessibility->walk({Element(":1.1", "/x")}, {}).nodes.empty());
+            }),
+            0.1);
+  setenv("DBUS_SESSION_BUS_ADDRESS", bus.c_str(), 1);
+  EXPECT_FALSE(accessibility->trusted()) << "tried again at most once a second";
+  EXPECT_TRUE(eventually([&] { return accessibility->trusted(); }));
+}

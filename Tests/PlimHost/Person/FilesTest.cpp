@@ -1,0 +1,121 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "Fakes/FakeClock.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Person/CardNumbers.h"
+#include "PlimHost/Person/CommentFile.h"
+#include "PlimHost/Person/MachineFile.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::PinComment;
+
+class PersonFiles : public testing::Test {
+ protected:
+  void TearDown() override { std::filesystem::remove_all(folder); }
+
+  /// One run of the host: whatever it was to write is written afterwards.
+  template <class Run>
+  void run(Run run) {
+    CommentFile file(folder, {.policy = policy, .clock = clock, .wallClock = wallClock, .log = log});
+    run(file);
+  }
+  std::vector<PinComment> kept() const {
+    return Base::JSONFile<std::vector<PinComment>>(list).read().value_or(std::vector<PinComment>());
+  }
+
+  const Base::Path folder = Base::homeFolder() / "plim-files";
+  const Base::Path list = folder / "comments.json";
+  FakeClock clock{86'400};
+  FakeClock wallClock{1'700'000'000};
+  PlimCore::Policy policy;
+  std::string lines;
+  std::function<void(const std::string&)> log = [this](const std::string& line) { lines += line + "\n"; };
+};
+
+TEST_F(PersonFiles, KeepCommentsAndTheirPictures) {
+  policy.commentsKept = 1;
+  std::string first;
+  run([&](CommentFile& file) {
+    first = file.keep("\x89PNG").value();
+    file.board().add({.text = "old", .picture = first}, 1'700'000'000);
+    EXPECT_EQ(file.picture(first), "\x89PNG");
+    EXPECT_EQ(file.picture("../comments.json"), std::nullopt);
+  });
+  run([&](CommentFile& file) {
+    EXPECT_EQ(file.board().all().at(0).text, "old");
+    file.board().add({.text = "new"}, 1'700'000'001);
+  });
+  run([&](CommentFile& file) {
+    EXPECT_EQ(file.board().all().at(0).id, "c2");
+    EXPECT_EQ(file.picture(first), std::nullopt);
+  });
+  EXPECT_EQ(lines, "");
+}
+
+TEST_F(PersonFiles, SetADamagedListAside) {
+  Base::writeFile(list, R"([{"id":"c1"}])");
+  run([](CommentFile& file) { file.board().add({.text = "new"}, 1); });
+  EXPECT_EQ(kept().size(), 1u);
+  EXPECT_EQ(Base::readFile(folder / "comments.json.unreadable"), R"([{"id":"c1"}])");
+  EXPECT_NE(lines.find("; starting a new list"), std::string::npos);
+}
+
+/// As with a full disk: the old list and all its pictures stay, and the next change has another try.
+TEST_F(PersonFiles, KeepTheOldListWhenTheNewOneCannotBeWritten) {
+  policy.commentsKept = 1;
+  std::string picture;
+  run([&](CommentFile& file) {
+    picture = file.keep("png").value();
+    file.board().add({.text = "old", .picture = picture}, 1);
+  });
+  const Base::Path blocked = folder / "comments.json.new";
+  std::filesystem::create_directory(blocked);
+  run([&](CommentFile& file) { file.board().add({.text = "lost"}, 2); });
+  EXPECT_NE(lines.find("comments.json: not kept: "), std::string::npos);
+  EXPECT_EQ(kept().at(0).text, "old");
+  run([&](CommentFile& file) {
+    EXPECT_EQ(file.picture(picture), "png");
+    std::filesystem::remove(blocked);
+    file.board().add({.text = "new"}, 3);
+  });
+  EXPECT_EQ(kept().at(0).text, "new");
+  EXPECT_FALSE(std::filesystem::exists(folder / "comments" / picture));
+}
+
+TEST_F(PersonFiles, MoveOldDatesToTheCalendar) {
+  std::vector<PinComment> old{{.id = "c1", .text = "a", .at = 5000}, {.id = "c2", .text = "b", .at = 1'600'000'001}};
+  Base::JSONFile<std::vector<PinComment>>(list).write(old);
+  run([](CommentFile&) {});
+  EXPECT_EQ(kept()[0].at, 1'700'000'000 - 86'400 + 5000);
+  EXPECT_EQ(kept()[1], old[1]);
+}
+
+TEST_F(PersonFiles, NeverWriteOverADamagedBookOfPairs) {
+  PairFile file(folder, log);
+  PlimMCP::Pairs pairs(file);
+  EXPECT_TRUE(std::holds_alternative<PlimMCP::Pair>(pairs.add({"1", "studio", "key", 1})));
+  Base::writeFile(folder / "mcp-pairs.json", "[{");
+  EXPECT_TRUE(pairs.all().empty());
+  EXPECT_EQ(std::get<PlimMCP::PairRefusal>(pairs.add({"2", "attic", "key", 1})), PlimMCP::PairRefusal::notKept);
+  EXPECT_EQ(Base::readFile(folder / "mcp-pairs.json"), "[{");
+}
+
+TEST_F(PersonFiles, GiveEachRunCardNumbersOfItsOwn) {
+  const Base::Path numbers = folder / "card-numbers.json";
+  int64_t first = firstCardNumber(numbers, log);
+  int64_t second = firstCardNumber(numbers, log);
+  EXPECT_EQ(first, 1'000'000);
+  EXPECT_EQ(second, 1'100'000);
+  Base::writeFile(numbers, "1999999999");
+  EXPECT_EQ(firstCardNumber(numbers, log), first);
+  Base::writeFile(numbers, "{");
+  int64_t byChance = firstCardNumber(numbers, log);
+  EXPECT_EQ(firstCardNumber(numbers, log), byChance + 100'000);
+}
+
+}  // namespace
+}  // namespace plim_host

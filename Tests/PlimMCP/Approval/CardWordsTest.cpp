@@ -1,0 +1,195 @@
+#include "PlimMCP/Approval/CardWords.h"
+
+#include <gtest/gtest.h>
+
+#include "Fakes/PlainFilter.h"
+#include "PlimCore/Admission/Approvals.h"
+
+namespace PlimMCP {
+namespace {
+
+using PlimCore::Action;
+using PlimCore::Actor;
+using PlimCore::AgentDoor;
+using PlimWords::Lang;
+
+const Actor local = Actor::agent(AgentDoor::local, "Claude");
+
+std::string said(const PhoneCard& card, Lang lang) { return say(card.text, lang); }
+
+struct Case {
+  Action action;
+  const char* korean;
+  const char* english;
+  const char* englishNote = "";
+};
+
+/// What the person reads about every kind of step.
+const Case cases[] = {
+    {{Action::Shell{"ls -la"}},
+     "에이전트가 이 명령을 실행하려고 해요.\nls -la",
+     "The agent wants to run this command.\nls -la"},
+    {{Action::Shell{"curl {{vault:key}}"}},
+     "에이전트가 이 명령을 실행하려고 해요.\ncurl {{vault:key}}",
+     "The agent wants to run this command.\ncurl {{vault:key}}",
+     "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them. A command "
+     "that uses a hidden value is asked every time."},
+    {{Action::KeepSecret{"{{secret:1}}", "key", "work"}},
+     "에이전트가 화면에서 가린 값을 비밀 금고에 key(으)로 넣으려고 해요. 모음은 work이에요.",
+     "The agent wants to keep a value hidden on screen in the vault as key. Its group is work.",
+     "The value stays in this Mac's keychain, and agents use it by name only. You're asked again each time it's used."},
+    {{Action::KeepFile{"/a/b", "key", true, {}}},
+     "에이전트가 이 Mac의 파일 내용을 비밀 금고에 key(으)로 넣으려고 해요.\n/a/b",
+     "The agent wants to keep a file's content from this Mac in the vault as key.\n/a/b",
+     "This Mac reads the file into its keychain, and the agent never sees it. Then the file is deleted."},
+    {{Action::MakePassword{"key", 20, true, "ann", "https://a.com/x", {}}},
+     "에이전트가 a.com에 쓸 새 암호를 만들어 비밀 금고에 key(으)로 넣으려고 해요.",
+     "The agent wants to make a new password for a.com and keep it in the vault as key.",
+     "This Mac makes the password, and the agent never sees it. If the name is kept already, its current password "
+     "stays "
+     "as an earlier one."},
+    {{Action::MakePassword{"key", 20, true, {}, {}, {}}},
+     "에이전트가 새 암호를 만들어 비밀 금고에 key(으)로 넣으려고 해요.",
+     "The agent wants to make a new password and keep it in the vault as key.",
+     "This Mac makes the password, and the agent never sees it. If the name is kept already, its current password "
+     "stays "
+     "as an earlier one."},
+    {{Action::GroupSecrets{{{"b", {"x", "y"}}, {"a", {"x"}}}, {{"old", {"z"}}}}},
+     "에이전트가 비밀 금고 항목 3개의 모음을 바꾸려고 해요.\na (1): x\nb (2): x, y\n−old (1): z",
+     "The agent wants to move 3 vault items into groups.\na (1): x\nb (2): x, y\n−old (1): z",
+     "The values stay as they are, and items can be moved to another group any time."},
+    {{Action::ForgetSecret{"key"}},
+     "에이전트가 비밀 금고에서 key을(를) 지우려고 해요.",
+     "The agent wants to delete key from the vault.",
+     "The value is deleted too, for good. Only an item the agent's key put in or took can be deleted."},
+    {{Action::TakeSecrets{{{"x", {"a", "b"}}, {"y", {}}}}},
+     "에이전트가 비밀 금고 항목 2개를 이 에이전트 키의 것으로 맡으려고 해요.\nx (모음: a, b)\ny (모음 없음)",
+     "The agent wants this agent's key to take over 2 vault items.\nx (모음: a, b)\ny (모음 없음)",
+     "Only these names open, not their whole groups. The key can then use them (each use asks again), replace and "
+     "delete them. It never sees a value. Cut them off again any time in the key's settings."},
+    {{Action::SetKeyNames{"k1", "Claude", true}},
+     "에이전트가 에이전트 키 Claude (k1)의 ‘모든 이름 보기’를 켜려고 해요.",
+     "The agent wants to switch on see-every-name for the agent key Claude (k1).",
+     "With it on, the key sees the name, kind, group and keeping time of every item an agent may use. It sees no "
+     "value, "
+     "account or place, and what it may use stays the same. Switch it off any time in the keys list."},
+    {{Action::SetKeyNames{"k1", "Claude", false}},
+     "에이전트가 에이전트 키 Claude (k1)의 ‘모든 이름 보기’를 끄려고 해요.",
+     "The agent wants to switch off see-every-name for the agent key Claude (k1).",
+     "With it off, the key sees only the names of the items it may use."},
+    {{Action::SetPlain{{"x", "y"}, true}},
+     "에이전트가 비밀 금고의 2개 값이 비밀이 아니라고 하려고 해요.\nx, y",
+     "The agent wants to say 2 vault values are no secret.\nx, y",
+     "If you allow it, the vault stops hiding these values on screen and in command output, and agents read them as "
+     "they "
+     "are. Decline if one is a secret. You can hide them again from the vault any time."},
+    {{Action::SetPlain{{"x"}, false}},
+     "에이전트가 비밀 금고의 1개 값을 다시 가리려고 해요.\nx",
+     "The agent wants to hide 1 vault values again.\nx",
+     "The values stay as they are, and the vault hides them everywhere again."},
+    {{Action::AnswerPrompt{"OK", "{{vault:login}}"}},
+     "에이전트가 Mac 보안 창에 비밀 금고의 login을(를) 넣고 ‘OK’을(를) 누르려고 해요.",
+     "The agent wants to put login from the vault into a Mac security prompt and press ‘OK’.",
+     "If you allow it, plim puts the value into that open prompt's password field and presses the button. Neither the "
+     "agent nor this phone sees the value. Deny it if you do not know the prompt."},
+    {{Action::AnswerPrompt{"OK", "{{secret:1}}"}},
+     "에이전트가 Mac 보안 창의 ‘OK’을(를) 누르려고 해요.",
+     "The agent wants to press ‘OK’ on a Mac security prompt.",
+     "If you allow it, plim presses that open prompt's button. Deny it if you do not know the prompt."},
+    {{Action::Type{"{{vault:a}} {{account:b}} {{secret:1}}"}},
+     "에이전트가 비밀 금고의 a, {{account:b}}을(를) 지금 선택된 칸에 넣으려고 해요.",
+     "The agent wants to put a, {{account:b}} from the vault into the selected field.",
+     "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them."},
+    {{Action::SetClipboard{"{{secret:1}}"}},
+     "에이전트가 가려진 값을 클립보드에 넣으려고 해요.",
+     "The agent wants to put a hidden value on the clipboard.",
+     "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them."},
+    {{Action::SetValue{"s1.e2", "{{secret:1}}"}},
+     "에이전트가 가려진 값을 에이전트가 고른 칸에 넣으려고 해요.",
+     "The agent wants to put a hidden value into a field it chose.",
+     "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them."},
+    {{Action::QuitApp{"org.editor"}},
+     "에이전트가 org.editor 앱을 종료하려고 해요.",
+     "The agent wants to quit the app org.editor."},
+    {{Action::PullFile{"/a"}},
+     "에이전트가 이 Mac의 파일을 가져가려고 해요.\n/a",
+     "The agent wants to take a file from this Mac.\n/a"},
+    {{Action::PushFile{"/a"}},
+     "에이전트가 이 Mac에 파일을 놓으려고 해요.\n/a",
+     "The agent wants to put a file on this Mac.\n/a"},
+    {{Action::AttachFile{{"/a", "/b"}, {}}},
+     "에이전트가 이 Mac의 파일을 ?에 올리려고 해요.\n/a\n/b",
+     "The agent wants to upload a file from this Mac to ?.\n/a\n/b",
+     "If you allow it, plim puts this file in that page's file field itself. The agent never reads the file."},
+    {{Action::GiveBackSecrets{{"x"}}},
+     "에이전트가 giveBackSecrets을(를) 하려고 해요.",
+     "The agent wants to giveBackSecrets."},
+    {{Action::Click{{PlimCore::Target::Point{1, 2}}, PlimCore::MouseButton::left, 1}},
+     "에이전트가 click을(를) 하려고 해요.",
+     "The agent wants to click."},
+};
+
+TEST(CardWords, SayWhatEachKindOfStepDoes) {
+  for (const Case& each : cases) {
+    PhoneCard card = CardWords::card(1, {each.action, local});
+    EXPECT_EQ(said(card, Lang::ko), each.korean);
+    EXPECT_EQ(said(card, Lang::en), each.english);
+    EXPECT_EQ(card.note ? say(*card.note, Lang::en) : "", each.englishNote) << each.english;
+  }
+}
+
+TEST(CardWords, NameTheAgentAndItsReasons) {
+  CardStep step{{Action::QuitApp{"a%@b"}}, Actor::agent(AgentDoor::remote), "it %@ hangs"};
+  EXPECT_EQ(said(CardWords::card(1, step), Lang::en),
+            "The remote agent wants to quit the app a%@b.\nThe remote agent says: it %@ hangs");
+  step.actor = Actor::human("phone");
+  EXPECT_EQ(said(CardWords::card(1, step), Lang::ko),
+            "에이전트가 a%@b 앱을 종료하려고 해요.\n에이전트 설명: it %@ hangs");
+}
+
+TEST(CardWords, OfferWhatTheStepAllows) {
+  struct Offer {
+    Action action;
+    size_t buttons;
+    bool byRule;
+    std::vector<int64_t> vault;
+  };
+  const Offer offers[] = {
+      {{Action::Shell{"ls -la"}}, 3, true, {}},     {{Action::Shell{"ls | wc"}}, 2, true, {}},
+      {{Action::Shell{"echo $HOME"}}, 2, true, {}}, {{Action::Shell{"echo {{secret:1}}"}}, 2, true, {}},
+      {{Action::Type{"{{totp:a}}"}}, 2, true, {1}}, {{Action::MakePassword{"a", 20, true, {}, {}, {}}}, 2, true, {1}},
+      {{Action::ForgetSecret{"a"}}, 2, false, {}},
+  };
+  for (const Offer& each : offers) {
+    PhoneCard card = CardWords::card(1, {each.action, local});
+    EXPECT_EQ(card.buttons.size(), each.buttons) << said(card, Lang::en);
+    EXPECT_EQ(card.answers.size(), each.buttons);
+    EXPECT_EQ(card.auto_.has_value(), each.byRule);
+    EXPECT_EQ(card.vault, each.vault);
+  }
+}
+
+TEST(CardWords, WarnOfValuesThatLeaveTheirPlace) {
+  CardStep step{{Action::Shell{"echo {{vault:a}}"}}, local};
+  step.leaving = {{"a", {"a.com", "b.com"}, false}, {"b", {}, true}};
+  PhoneCard card = CardWords::card(1, step);
+  EXPECT_EQ(
+      said(card, Lang::en),
+      "The agent wants to run this command.\necho {{vault:a}}\n"
+      "a is kept for a.com, b.com, and this puts it into a shell command. If you allow it, it goes in this once.\n"
+      "b is kept off limits to agents, and this uses it. If you allow it, it goes in this once.");
+  EXPECT_EQ(card.auto_->need, PlimCore::CardNeed::valueOut);
+}
+
+TEST(AgentCardText, IsOneShortLineWithoutSecrets) {
+  PlainFilter filter(std::map<std::string, std::string>{{"hunter2", "{{secret:1}}"}});
+  auto said = [&](std::string_view text) { return AgentCardText::said(text, filter, 20).value_or("none"); };
+  EXPECT_EQ(said(" \n \r\n"), "none");
+  EXPECT_EQ(said("a\nb\r\n\nc  d "), "a b c  d");
+  EXPECT_EQ(said("with hunter2"), "with {{secret:1}}");
+  EXPECT_EQ(said("가나다라마바사아자차가나다라마바사아자차"), "가나다라마바사아자차가나다라마바사아자차");
+  EXPECT_EQ(said("가나다라마바사아자차가나다라마바사아자차가"), "가나다라마바사아자차가나다라마바사아자차…");
+}
+
+}  // namespace
+}  // namespace PlimMCP

@@ -1,0 +1,449 @@
+#include "PlimMCP/Approval/PhoneConfirmer.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+#include <thread>
+
+#include "Person.h"
+
+namespace PlimMCP {
+namespace {
+
+using PlimCore::Action;
+using PlimCore::Actor;
+using PlimCore::AgentDoor;
+using PlimCore::AgentSession;
+using PlimCore::AutoApproval;
+using PlimCore::CardAnswer;
+using PlimCore::Confirmation;
+using PlimCore::PromptAnswer;
+
+const Actor agent = Actor::agent(AgentDoor::local, "Claude");
+const AgentSession session{"conv", "phone"};
+
+Action shell(std::string command) { return {Action::Shell{std::move(command)}}; }
+Action push(std::string path) { return {Action::PushFile{std::move(path)}}; }
+
+/// One call of an agent on a thread of its own.
+template <class Result>
+class Call {
+ public:
+  explicit Call(std::function<Result()> call)
+      : task_("call", [this, call] {
+          Result result = call();
+          result_.set_value(result);
+        }) {}
+  /// The connection closed.
+  void close() { task_.stop(); }
+  bool isOver() { return future_.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
+  Result result() { return future_.get(); }
+
+ private:
+  std::promise<Result> result_;
+  std::future<Result> future_ = result_.get_future();
+  Base::Task task_;
+};
+
+Call<Confirmation> confirm(Person& person, Action action, Actor actor = agent) {
+  return Call<Confirmation>([&person, action, actor] {
+    auto bound = AgentSession::current.with(session);
+    return person.confirmer.confirm(action, actor, std::nullopt, std::nullopt);
+  });
+}
+
+/// Lets the call's time run out.
+Confirmation leave(Person& person, Call<Confirmation>& call) {
+  person.card();
+  EXPECT_TRUE(eventually([&] {
+    if (!call.isOver()) person.clock.advance(1);
+    return call.isOver();
+  }));
+  return call.result();
+}
+
+TEST(PhoneConfirmer, TurnsThePressedButtonIntoAnAnswer) {
+  struct Press {
+    Action action;
+    int64_t button;
+    Confirmation answer;
+    CardAnswer::Ending ending;
+    bool remembered = false;
+  };
+  const Press presses[] = {
+      {shell("ls"), 0, Confirmation::no, CardAnswer::Ending::no},
+      {shell("ls"), 1, Confirmation::yes, CardAnswer::Ending::yes},
+      {shell("ls"), 2, Confirmation::yes, CardAnswer::Ending::always, true},
+      // Buttons that the card does not have.
+      {shell("ls"), 3, Confirmation::no, CardAnswer::Ending::no},
+      {shell("ls | wc"), 2, Confirmation::no, CardAnswer::Ending::no},
+      {push("/a"), -1, Confirmation::no, CardAnswer::Ending::no},
+  };
+  for (const Press& press : presses) {
+    Person person;
+    auto call = confirm(person, press.action);
+    int64_t id = person.card().id;
+    EXPECT_TRUE(person.confirmer.answer(id, press.button, "typed", "Phone"));
+    EXPECT_FALSE(person.confirmer.answer(id, PromptAnswer::yes));
+    EXPECT_EQ(call.result(), press.answer) << press.button;
+    EXPECT_FALSE(person.confirmer.answer(id, 1));
+    EXPECT_EQ(person.last().ending, press.ending);
+    EXPECT_EQ(person.last().device, "Phone");
+    EXPECT_EQ(person.noted("remember ls"), press.remembered);
+    EXPECT_TRUE(person.isQuiet());
+  }
+}
+
+TEST(PhoneConfirmer, KeepsALateYesForOneRepeat) {
+  Person person;
+  auto first = confirm(person, push("/a"));
+  EXPECT_EQ(leave(person, first), Confirmation::stillAsking);
+  int64_t id = person.card().id;
+
+  auto again = confirm(person, push("/a"));
+  EXPECT_TRUE(eventually([&] { return person.noted("asked again"); }));
+  EXPECT_EQ(leave(person, again), Confirmation::stillAsking);
+  person.confirmer.answer(id, 1);
+  EXPECT_TRUE(eventually([&] { return person.last().at > 0; }));
+
+  EXPECT_EQ(confirm(person, push("/a")).result(), Confirmation::yes);
+  EXPECT_EQ(person.shownCards(), 1u);
+
+  auto third = confirm(person, push("/a"));
+  EXPECT_EQ(person.card().id, id + 1);
+  person.confirmer.answer(id + 1, 0);
+  EXPECT_EQ(third.result(), Confirmation::no);
+}
+
+TEST(PhoneConfirmer, LetsALateYesExpireAndForgetsALateNo) {
+  for (int64_t button : {0, 1}) {
+    Person person;
+    auto first = confirm(person, push("/a"));
+    leave(person, first);
+    person.confirmer.answer(person.card().id, button);
+    EXPECT_TRUE(eventually([&] { return person.last().at > 0; }));
+    if (button == 1) person.clock.advance(person.policy.agentApprovalHold);
+    auto next = confirm(person, push("/a"));
+    person.confirmer.answer(person.card().id, 0);
+    EXPECT_EQ(next.result(), Confirmation::no);
+    EXPECT_EQ(person.shownCards(), 2u);
+  }
+}
+
+TEST(PhoneConfirmer, EndsUnansweredCards) {
+  Person person;
+  auto call = confirm(person, push("/a"));
+  leave(person, call);
+  person.clock.advance(person.policy.agentConfirmTimeout);
+  EXPECT_TRUE(eventually([&] { return person.isQuiet(); }));
+  EXPECT_TRUE(eventually([&] { return person.last().ending == CardAnswer::Ending::timedOut; }));
+  EXPECT_TRUE(person.noted("confirm 1000000: no answer in 300 s, so no"));
+}
+
+/// The agent repeats a call whose connection was closed: the one yes runs the step once.
+TEST(PhoneConfirmer, GivesNoYesToACallThatNobodyWaitsFor) {
+  Person person;
+  auto closed = confirm(person, push("/a"));
+  int64_t id = person.card().id;
+  closed.close();
+  EXPECT_EQ(closed.result(), Confirmation::stillAsking);
+  auto repeated = confirm(person, push("/a"));
+  EXPECT_TRUE(eventually([&] { return person.noted("asked again"); }));
+  person.confirmer.answer(id, 1);
+  EXPECT_EQ(repeated.result(), Confirmation::yes);
+
+  auto next = confirm(person, push("/a"));
+  EXPECT_EQ(person.card().id, id + 1);
+  next.close();
+}
+
+TEST(PhoneConfirmer, AnswersTwentyAgentsEachForItself) {
+  Person person;
+  std::vector<std::unique_ptr<Call<Confirmation>>> calls;
+  for (int i = 0; i < 20; i++) {
+    Actor actor = Actor::agent(AgentDoor::local, "agent " + std::to_string(i));
+    calls.push_back(std::make_unique<Call<Confirmation>>([&person, i, actor] {
+      return person.confirmer.confirm(push("/" + std::to_string(i / 2)), actor, std::nullopt, std::nullopt);
+    }));
+  }
+  EXPECT_TRUE(eventually([&] { return person.cards().size() == 20; }));
+  auto isEven = [](const PhoneCard& card) {
+    const std::string& client = *card.asked->agent()->client;
+    return (client.back() - '0') % 2 == 0;
+  };
+  for (const auto& [id, card] : person.cards()) person.confirmer.answer(id, isEven(card) ? 1 : 0);
+  for (size_t i = 0; i < calls.size(); i++) {
+    EXPECT_EQ(calls[i]->result(), i % 2 == 0 ? Confirmation::yes : Confirmation::no) << i;
+  }
+}
+
+TEST(PhoneConfirmer, RefusesAnswersFromAnEarlierRun) {
+  Person person(nullptr, 1'234'567);
+  auto call = confirm(person, push("/a"));
+  EXPECT_EQ(person.card().id, 1'234'567);
+  EXPECT_FALSE(person.confirmer.answer(PhoneConfirmer::firstID, 1));
+  call.close();
+  // The numbers start over before they reach that of the unlock card.
+  Person last(nullptr, 1'999'999'999);
+  auto one = confirm(last, push("/a"));
+  EXPECT_EQ(last.card().id, 1'999'999'999);
+  one.close();
+  last.confirmer.answer(1'999'999'999, 0);
+  EXPECT_TRUE(eventually([&] { return last.isQuiet(); }));
+  auto two = confirm(last, push("/b"));
+  EXPECT_EQ(last.card().id, PhoneConfirmer::firstID);
+  two.close();
+}
+
+TEST(PhoneConfirmer, AnswersByRuleWhatThePersonLetsPass) {
+  struct Rule {
+    AutoApproval mode;
+    bool vaultOpen;
+    Action action;
+    std::vector<PlimCore::VaultLeave> leaving;
+    bool passes;
+  };
+  const PlimCore::VaultLeave leave{"a", {"a.com"}, false};
+  const Action typed{Action::Type{"{{vault:a}}"}};
+  const Rule rules[] = {
+      {AutoApproval::off, true, push("/a"), {}, false},
+      {AutoApproval::askSecrets, true, push("/a"), {}, true},
+      {AutoApproval::askSecrets, true, typed, {leave}, false},
+      {AutoApproval::handsOnly, true, typed, {leave}, true},
+      {AutoApproval::handsOnly, false, typed, {leave}, false},
+      {AutoApproval::handsOnly, true, {Action::ForgetSecret{"a"}}, {}, false},
+  };
+  for (const Rule& rule : rules) {
+    Person person;
+    person.standing = rule.mode;
+    person.vaultOpen = rule.vaultOpen;
+    Call<Confirmation> call(
+        [&] { return person.confirmer.confirm(rule.action, agent, std::nullopt, std::nullopt, rule.leaving); });
+    if (!rule.passes) person.confirmer.answer(person.card().id, 0);
+    EXPECT_EQ(call.result(), rule.passes ? Confirmation::yes : Confirmation::no);
+    EXPECT_EQ(person.shownCards(), rule.passes ? 0u : 1u);
+    EXPECT_EQ(person.last().auto_.has_value(), rule.passes);
+  }
+}
+
+TEST(PhoneConfirmer, GrantsEachStepOnce) {
+  Person person;
+  person.confirmer.grant({push("/a"), push("/b")}, agent);
+  EXPECT_EQ(confirm(person, push("/a")).result(), Confirmation::yes);
+  auto again = confirm(person, push("/a"));
+  EXPECT_EQ(person.card().id, PhoneConfirmer::firstID + 2);
+  person.confirmer.answer(person.card().id, 0);
+  EXPECT_EQ(again.result(), Confirmation::no);
+  person.clock.advance(person.policy.agentApprovalHold);
+  auto late = confirm(person, push("/b"));
+  person.confirmer.answer(person.card().id, 0);
+  EXPECT_EQ(late.result(), Confirmation::no);
+}
+
+TEST(PhoneConfirmer, KeepsKnownSecretsOutOfTheHistory) {
+  Person person;
+  auto call = confirm(person, shell("login hunter2"));
+  PhoneCard card = person.card();
+  EXPECT_EQ(card.command, "login hunter2");
+  person.confirmer.answer(card.id, 2);
+  call.result();
+  EXPECT_EQ(person.last().asked.agent()->subject, "login {{secret:1}}");
+  EXPECT_TRUE(person.noted("remember login hunter2"));
+}
+
+// Questions of tools.
+
+PersonDesk::Pick choice(std::string key) {
+  return {.key = std::move(key),
+          .text = PlimWords::phraseOf("Which?"),
+          .buttons = {PlimWords::phraseOf("A"), PlimWords::phraseOf("B")}};
+}
+
+Call<Picked> pick(Person& person, std::string key) {
+  return Call<Picked>([&person, key] {
+    auto bound = AgentSession::current.with(session);
+    return person.confirmer.pick(choice(key));
+  });
+}
+
+TEST(PersonDesk, HandsOnePickToTheNextCallWithItsKey) {
+  Person person;
+  auto first = pick(person, "k");
+  PhoneCard card = person.card();
+  EXPECT_FALSE(person.confirmer.answer(card.id, 2));
+  EXPECT_TRUE(eventually([&] {
+    if (!first.isOver()) person.clock.advance(1);
+    return first.isOver();
+  }));
+  EXPECT_EQ(first.result(), Picked::stillAsking());
+  EXPECT_TRUE(person.confirmer.answer(card.id, 1));
+  EXPECT_TRUE(eventually([&] { return person.last().ending == CardAnswer::Ending::picked; }));
+  EXPECT_EQ(pick(person, "k").result(), Picked::tapped(1));
+  EXPECT_EQ(person.shownCards(), 1u);
+
+  auto second = pick(person, "k");
+  auto other = pick(person, "other");
+  EXPECT_TRUE(eventually([&] { return person.cards().size() == 2; }));
+  person.clock.advance(44);
+  for (const auto& [id, open] : person.cards()) person.confirmer.answer(id, 0);
+  EXPECT_EQ(second.result(), Picked::tapped(0));
+  EXPECT_EQ(other.result(), Picked::tapped(0));
+}
+
+TEST(PersonDesk, TellsACallThatNobodyAnswered) {
+  Person person;
+  person.policy.agentConfirmCallWait = 1000;
+  auto call = pick(person, "k");
+  person.card();
+  person.clock.advance(300);
+  EXPECT_EQ(call.result(), Picked::unanswered());
+  EXPECT_TRUE(person.noted("pick 1000000: no answer in 300 s"));
+}
+
+TEST(PersonDesk, GivesTypedTextToTheAskerAlone) {
+  Person person;
+  Call<PersonDesk::Answer> call([&] {
+    return person.confirmer.ask(PersonDesk::Question{.key = "k",
+                                                     .text = PlimWords::phraseOf("Code?"),
+                                                     .buttons = {PlimWords::phraseOf("No"), PlimWords::phraseOf("Go")},
+                                                     .field = PlimCore::CardField::code()});
+  });
+  person.confirmer.answer(person.card().id, 1, "123456", "Phone");
+  EXPECT_EQ(call.result(), (PersonDesk::Answer{Picked::tapped(1), "123456"}));
+  EXPECT_EQ(Base::toJSON(person.history.all()).encoded().find("123456"), std::string::npos);
+  EXPECT_FALSE(person.noted("123456"));
+}
+
+TEST(PhoneConfirmer, AsksForTheHostWithinTheCall) {
+  Person person;
+  PhoneCard card{.text = PlimWords::phraseOf("Key?"), .buttons = choice("").buttons, .owner = {1}};
+  Call<std::optional<PhoneConfirmer::Tap>> call([&] { return person.confirmer.askSecureInput(card, 60); });
+  PhoneCard shown = person.card();
+  EXPECT_EQ(shown.life, 60);
+  EXPECT_EQ(say(shown.note.value(), PlimWords::Lang::en), "Tapping asks this phone for Face ID (or Touch ID).");
+  EXPECT_EQ(shown.doing(), 1);
+  person.confirmer.answer(shown.id, 1, "secret");
+  EXPECT_EQ(call.result()->text, "secret");
+  EXPECT_EQ(person.confirmer.ask(card, 0), std::nullopt);
+  EXPECT_EQ(person.shownCards(), 2u);
+}
+
+// The approval queue.
+
+TEST(ApprovalQueue, AnswersACardInThePersonsStead) {
+  for (bool yes : {true, false}) {
+    FakeQueue queue;
+    queue.onVerdict = [&](const auto&) { return yes ? QueuedVerdict::yes : QueuedVerdict::no; };
+    Person person(&queue);
+    auto call = confirm(person, push("/a"));
+    EXPECT_TRUE(eventually([&] { return !queue.asks().empty(); }));
+    EXPECT_TRUE(eventually([&] {
+      if (!call.isOver()) person.clock.advance(1);
+      return call.isOver();
+    }));
+    EXPECT_EQ(call.result(), yes ? Confirmation::yes : Confirmation::no);
+    EXPECT_EQ(person.last().device, "승인 대기열");
+    EXPECT_EQ(queue.calls(), std::vector<std::string>{"post 이 Mac에 파일 놓기 reuse"});
+  }
+}
+
+TEST(ApprovalQueue, HoldsUpNoCardWhenItHangs) {
+  std::promise<void> over;
+  FakeQueue queue;
+  queue.onPost = [&, hanging = over.get_future().share()] {
+    hanging.wait();
+    return QueuedPost::asked(QueuedTicket::network("c", 7));
+  };
+  Person person(&queue);
+  auto call = confirm(person, shell("ls"));
+  person.confirmer.answer(person.card().id, 1, {}, "Phone");
+  EXPECT_EQ(call.result(), Confirmation::yes);
+  // The ask that came to be after all is taken back.
+  over.set_value();
+  EXPECT_TRUE(eventually([&] { return queue.was("withdraw c/7 here:approve"); }));
+}
+
+/// The queue's yes is on its way when the card's time is over.
+TEST(ApprovalQueue, RecordsAYesThatComesAsTheCardRunsOut) {
+  std::promise<void> reading, over;
+  FakeQueue queue;
+  queue.onVerdict = [&, late = over.get_future().share()](const auto&) {
+    reading.set_value();
+    late.wait();
+    return QueuedVerdict::yes;
+  };
+  Person person(&queue);
+  person.policy.agentConfirmCallWait = 1000;
+  auto call = confirm(person, push("/a"));
+  EXPECT_TRUE(eventually([&] { return !queue.asks().empty(); }));
+  auto read = reading.get_future();
+  EXPECT_TRUE(eventually([&] {
+    if (read.wait_for(std::chrono::milliseconds(2)) == std::future_status::ready) return true;
+    person.clock.advance(1);
+    return false;
+  }));
+  person.clock.advance(300);
+  EXPECT_TRUE(eventually([&] { return person.isQuiet(); }));
+  over.set_value();
+  EXPECT_EQ(call.result(), Confirmation::yes);
+  EXPECT_EQ(person.last().ending, CardAnswer::Ending::yes);
+  EXPECT_EQ(person.last().device, "승인 대기열");
+}
+
+TEST(ApprovalQueue, KeepsTheAskOfSomeStepsForALateYes) {
+  std::atomic<QueuedVerdict> verdict = QueuedVerdict::waiting;
+  FakeQueue queue;
+  queue.onVerdict = [&](const auto&) { return verdict.load(); };
+  Person person(&queue);
+  auto first = confirm(person, push("/a"));
+  leave(person, first);
+  person.clock.advance(300);
+  EXPECT_TRUE(eventually([&] { return person.noted("the ask c/1 stays open for a late yes"); }));
+  verdict = QueuedVerdict::yes;
+  EXPECT_EQ(confirm(person, push("/a")).result(), Confirmation::yes);
+  EXPECT_EQ(queue.asks().size(), 1u);
+
+  auto other = confirm(person, {Action::QuitApp{"a"}});
+  verdict = QueuedVerdict::waiting;
+  leave(person, other);
+  person.clock.advance(300);
+  EXPECT_TRUE(eventually([&] { return queue.was("withdraw c/1 plim 카드의 시간이 지났어요"); }));
+}
+
+TEST(ApprovalQueue, SeesNoKnownSecretAndNoStepForFaceID) {
+  FakeQueue queue;
+  Person person(&queue);
+  auto call = confirm(person, shell("login hunter2"));
+  EXPECT_TRUE(eventually([&] { return !queue.asks().empty(); }));
+  EXPECT_EQ(queue.asks()[0].change, "login {{secret:1}}");
+  EXPECT_EQ(queue.asks()[0].why.find("hunter2"), std::string::npos);
+  person.confirmer.answer(person.card().id, 0);
+  EXPECT_EQ(call.result(), Confirmation::no);
+
+  person.vaultOpen = false;
+  auto secret = confirm(person, {Action::Type{"{{vault:a}}"}});
+  EXPECT_TRUE(eventually([&] { return queue.calls().back().starts_with("notify"); }));
+  EXPECT_TRUE(eventually([&] { return !person.isQuiet(); }));
+  person.confirmer.answer(person.card().id, 0);
+  EXPECT_EQ(secret.result(), Confirmation::no);
+  EXPECT_TRUE(eventually([&] { return queue.was("finish notice"); }));
+  EXPECT_EQ(queue.asks().size(), 1u);
+}
+
+TEST(ApprovalQueue, TakesPlainChoices) {
+  FakeQueue queue;
+  queue.onReading = [] { return PersonReading::chose("b1"); };
+  Person person(&queue);
+  auto call = pick(person, "k");
+  EXPECT_TRUE(eventually([&] {
+    if (!call.isOver()) person.clock.advance(1);
+    return call.isOver();
+  }));
+  EXPECT_EQ(call.result(), Picked::tapped(1));
+  EXPECT_EQ(person.last().device, "Vemo");
+  EXPECT_TRUE(eventually([&] { return queue.was("finish choice"); }));
+  EXPECT_EQ(queue.calls().front(), "choose Which? 2");
+}
+
+}  // namespace
+}  // namespace PlimMCP

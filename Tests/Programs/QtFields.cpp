@@ -1,0 +1,53 @@
+#include <QtWidgets>
+
+/// A window with one widget of each kind that the tests read and work.
+int main(int count, char** arguments) {
+  QApplication application(count, arguments);
+  QMainWindow window;
+  window.setWindowTitle("Qt Fields");
+  auto* form = new QFormLayout(new QWidget);
+  window.setCentralWidget(form->parentWidget());
+
+  form->addRow("&Name", new QLineEdit("héllo 한글 😀!"));
+  auto* mail = new QLineEdit;
+  mail->setPlaceholderText("mail address");
+  form->addRow(mail);
+  auto* password = new QLineEdit("secret");
+  password->setEchoMode(QLineEdit::Password);
+  form->addRow("Password", password);
+  form->addRow("Notes", new QPlainTextEdit("one\ntwo"));
+  auto* tick = new QCheckBox("Tick");
+  tick->setChecked(true);
+  form->addRow(tick);
+  auto* choice = new QComboBox;
+  choice->addItems({"first", "second"});
+  choice->setCurrentIndex(1);
+  form->addRow("Choice", choice);
+  auto* slider = new QSlider(Qt::Horizontal);
+  slider->setValue(30);
+  form->addRow("Volume", slider);
+
+  auto ask = [&] { QMessageBox::question(&window, "Question", "Sure?"); };
+  auto* question = new QPushButton("Ask");
+  QObject::connect(question, &QPushButton::clicked, ask);
+  form->addRow(question);
+  auto* off = new QPushButton("Off");
+  off->setEnabled(false);
+  form->addRow(off);
+
+  QMenu* file = window.menuBar()->addMenu("&File");
+  file->addAction("&Open...", QKeySequence("Ctrl+O"), ask);
+  file->addSeparator();
+  file->addAction("Never")->setEnabled(false);
+  file->addMenu("More")->addAction("Rename", QKeySequence("Ctrl+Shift+R"), [&] { window.setWindowTitle("Renamed"); });
+
+  // With a number, so many more elements.
+  if (count > 1) {
+    auto* many = new QWidget;
+    auto* grid = new QGridLayout(many);
+    for (int i = 0; i < QString(arguments[1]).toInt(); i++) grid->addWidget(new QLabel(QString::number(i)), i / 40, i % 40);
+    form->addRow(many);
+  }
+  window.show();
+  return application.exec();
+}
