@@ -1,6 +1,7 @@
 #include "Desktop/Input/KeyTable.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace Desktop {
