@@ -9,7 +9,7 @@
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimMCP/Calls/UsageBook.h"
 #include "PlimMCP/Observe/ScreenshotBook.h"
-#include "PlimMCP/Runner/Failure.h"
+#include "PlimMCP/Runner/Failures.h"
 #include "PlimMCP/Runner/SnapshotBook.h"
 #include "PlimMCP/Server/ToolRunner.h"
 

@@ -1,4 +1,4 @@
-#include "PlimMCP/Runner/Failure.h"
+#include "PlimMCP/Runner/Failures.h"
 
 #include <gtest/gtest.h>
 
