@@ -1,6 +1,7 @@
 #include "Desktop/Accessibility/Accessibility.h"
 
 #include <signal.h>
+#include <algorithm>
 
 #include "Base/Time/Clock.h"
 #include "Fakes/TestApp.h"
@@ -77,6 +78,10 @@ TEST_F(AccessibilityTest, ReadsWhatAWindowShows) {
   TestApp app = TestApp::own("QtFields");
   Element application = root(app);
   EXPECT_EQ(accessibility->pid(application), app.pid());
+  EXPECT_TRUE(eventually([&] {
+    Tree now = tree(application);
+    return std::ranges::any_of(now.nodes, [](const Tree::Node& node) { return node.properties.focused; });
+  }));
   std::string text;
   for (const auto& [element, it, level, children] : tree(application).nodes) {
     text += std::string(level, ' ') + it.role.substr(2) + " " + it.label() + (it.value ? " = " + *it.value : "") +

@@ -1,0 +1,258 @@
+#include "Desktop/Apps/Apps.h"
+
+#include <signal.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <mutex>
+
+#include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
+#include "Base/Threads/Task.h"
+#include "Desktop/Apps/Catalogue.h"
+#include "Desktop/Apps/Icons.h"
+#include "Desktop/Apps/Identity.h"
+#include "Desktop/Apps/Ids.h"
+#include "Desktop/Windows/Windows.h"
+#include "System/Processes/Child.h"
+
+namespace Desktop {
+
+namespace {
+
+/// Waits on the X server for another window to get the keyboard, and tells who has it then.
+class FrontWatch : public Apps::Watch {
+ public:
+  FrontWatch(Apps& apps, std::function<void(const App&)> call)
+      : apps_(apps), call_(std::move(call)), last_(frontPid()), task_("plim.front", [this] { watch(); }) {}
+
+ private:
+  std::optional<pid_t> frontPid() {
+    auto app = apps_.front();
+    return app ? app->pid : std::nullopt;
+  }
+
+  void watch() {
+    do {
+      if (auto x = X11::Connection::open()) listen(*x);
+    } while (Base::pause(Base::monotonicClock(), 1));
+  }
+
+  void listen(X11::Connection& x) {
+    uint32_t mask = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_change_window_attributes(x, x.root(), XCB_CW_EVENT_MASK, &mask);
+    x.synchronise();
+    const xcb_atom_t active = x.atom("_NET_ACTIVE_WINDOW");
+    tell();
+    while (auto event = x.waitForEvent()) {
+      auto& change = reinterpret_cast<xcb_property_notify_event_t&>(*event);
+      if ((event->response_type & 0x7F) == XCB_PROPERTY_NOTIFY && change.atom == active) tell();
+    }
+  }
+
+  void tell() {
+    auto app = apps_.front();
+    if (!app || app->pid == last_) return;
+    last_ = app->pid;
+    call_(*app);
+  }
+
+  Apps& apps_;
+  const std::function<void(const App&)> call_;
+  std::optional<pid_t> last_;
+  Base::Task task_;
+};
+
+/// The folder of what a program's processes run: what stands on the path is often a script that only starts it.
+std::string folderBehind(const std::string& program) {
+  namespace fs = std::filesystem;
+  std::error_code none;
+  fs::path real = fs::canonical(program, none);
+  fs::path own = fs::path("/usr/lib") / real.filename();
+  return real.parent_path() == "/usr/bin" && fs::is_directory(own, none) ? own : real.parent_path();
+}
+
+class DesktopApps : public Apps {
+ public:
+  DesktopApps(Windows& windows, std::function<bool()> locked) : windows_(windows), locked_(std::move(locked)) {}
+
+  std::vector<App> running() override {
+    std::vector<std::pair<pid_t, std::vector<Window>>> processes;
+    for (Window& window : windows_.windows(false)) {
+      auto known =
+          std::find_if(processes.begin(), processes.end(), [&](auto& each) { return each.first == window.pid; });
+      if (known == processes.end()) known = processes.insert(known, {window.pid, {}});
+      known->second.push_back(std::move(window));
+    }
+    std::vector<App> apps;
+    for (auto& [pid, windows] : processes) {
+      if (pid > 0) apps.push_back(*describe(pid, windows));
+    }
+    return apps;
+  }
+
+  std::optional<App> front() override {
+    if (locked_()) return App{.id = "com.apple.loginwindow", .name = "loginwindow"};
+    auto window = windows_.active();
+    return window && window->pid > 0 ? ofPid(window->pid) : std::nullopt;
+  }
+
+  std::optional<App> withId(std::string_view id) override {
+    for (App& each : running()) {
+      if (!id.empty() && each.id == id) return std::move(each);
+    }
+    return std::nullopt;
+  }
+
+  std::optional<App> ofPid(pid_t pid) override { return describe(pid, windowsOf(pid)); }
+
+  std::unique_ptr<Watch> onFront(std::function<void(const App&)> call) override {
+    return std::make_unique<FrontWatch>(*this, std::move(call));
+  }
+
+  std::vector<App> installed() override {
+    std::vector<App> apps;
+    for (const InstalledApp& each : *catalogue_.all()) {
+      bool known = std::any_of(apps.begin(), apps.end(), [&](const App& app) { return app.id == each.id; });
+      if (each.listed && !known) apps.push_back({.id = each.id, .name = each.name, .regular = true});
+    }
+    return apps;
+  }
+
+  /// No program of this desktop has one.
+  bool scriptable(const App&) override { return false; }
+
+  std::optional<Picture> icon(std::string_view id, int side) override {
+    auto all = catalogue_.all();
+    const InstalledApp* app = Desktop::withId(all, id);
+    return app ? readIcon(app->icon, side) : std::nullopt;
+  }
+
+  std::optional<Program> browser(const std::vector<std::string>& ids) override;
+
+  Failure open(std::string_view id) override {
+    if (auto app = withId(id)) return activate(*app->pid);
+    return launch(id, {});
+  }
+
+  Failure openAddress(std::string_view address, std::optional<std::string_view> id) override {
+    if (id) return launch(*id, {std::string(address)});
+    return runGio({"open", std::string(address)});
+  }
+
+  Failure activate(pid_t pid) override {
+    for (const Window& each : windowsOf(pid)) {
+      if (each.layer != 0) continue;
+      if (windows_.raise(each.number) == Code::ok) return std::nullopt;
+      return "The window of process " + std::to_string(pid) + " did not come to the front.";
+    }
+    return "Process " + std::to_string(pid) + " has no window.";
+  }
+
+  Failure askToQuit(pid_t pid) override {
+    bool asked = false;
+    for (const Window& each : windowsOf(pid)) {
+      if (each.layer != 0) continue;
+      windows_.close(each.number);
+      asked = true;
+    }
+    if (asked || kill(pid, SIGTERM) == 0) return std::nullopt;
+    return "There is no process " + std::to_string(pid) + ".";
+  }
+
+ private:
+  std::vector<Window> windowsOf(pid_t pid) {
+    std::vector<Window> all = windows_.windows(false);
+    std::erase_if(all, [&](const Window& each) { return each.pid != pid; });
+    return all;
+  }
+
+  /// Missing for a process that is neither an application nor has windows.
+  std::optional<App> describe(pid_t pid, const std::vector<Window>& windows) {
+    std::vector<xcb_window_t> numbers;
+    for (const Window& each : windows) numbers.push_back(each.number);
+    auto all = catalogue_.all();
+    const InstalledApp* installed = installedAppOf(all, pid, numbers);
+    std::string program = std::filesystem::path(programOf(pid)).filename();
+    std::string_view prompt = idOfPrompt(program);
+    if (!installed && windows.empty() && prompt.empty()) return std::nullopt;
+    App app{.pid = pid};
+    app.id = !prompt.empty() ? prompt : installed ? installed->id : "";
+    app.name = installed ? installed->name : windows.empty() || windows[0].owner.empty() ? program : windows[0].owner;
+    app.regular = prompt.empty() &&
+                  std::any_of(windows.begin(), windows.end(), [](const Window& each) { return each.layer == 0; });
+    return app;
+  }
+
+  Failure launch(std::string_view id, const std::vector<std::string>& addresses) {
+    auto all = catalogue_.all();
+    const InstalledApp* app = Desktop::withId(all, id);
+    if (!app) return "No application " + std::string(id) + " is installed.";
+    std::vector<std::string> arguments = {"launch", app->file};
+    arguments.insert(arguments.end(), addresses.begin(), addresses.end());
+    return runGio(arguments);
+  }
+
+  /// The desktop's own program for this reads the command of a desktop file, and ends once the application has started.
+  static Failure runGio(const std::vector<std::string>& arguments) {
+    try {
+      System::Finished finished = System::run("gio", arguments, {.seconds = 10});
+      if (finished.exit.good()) return std::nullopt;
+      std::string why(Base::trimmed(finished.errors));
+      return why.empty() ? "The application did not start." : why;
+    } catch (const System::ProcessError& error) {
+      return error.what();
+    }
+  }
+
+  std::optional<std::string> versionOf(const std::string& program);
+
+  Windows& windows_;
+  const std::function<bool()> locked_;
+  Catalogue catalogue_;
+  struct Version {
+    std::filesystem::file_time_type changed;
+    std::optional<std::string> text;
+  };
+  std::mutex lock_;
+  std::map<std::string, Version> versions_;  // by program; guarded by lock_
+};
+
+std::optional<Apps::Program> DesktopApps::browser(const std::vector<std::string>& ids) {
+  auto all = catalogue_.all();
+  for (const std::string& id : ids) {
+    const InstalledApp* app = Desktop::withId(all, id);
+    std::string path = app ? fullPath(app->program) : "";
+    if (!path.empty()) return Program{path, versionOf(path), folderBehind(path)};
+  }
+  return std::nullopt;
+}
+
+/// As the program itself says it; asked again when its file changed.
+std::optional<std::string> DesktopApps::versionOf(const std::string& program) {
+  std::error_code none;
+  auto changed = std::filesystem::last_write_time(program, none);
+  std::lock_guard hold(lock_);
+  auto [known, isNew] = versions_.try_emplace(program);
+  if (!isNew && known->second.changed == changed) return known->second.text;
+  std::optional<std::string> version;
+  try {
+    System::Finished finished = System::run(program, {"--version"}, {.seconds = 5});
+    for (std::string_view word : Base::words(finished.output)) {
+      if (!version && Base::isDigit(word.front())) version = word;
+    }
+  } catch (const System::ProcessError&) {
+    // It will not start as a browser either, and says why then.
+  }
+  known->second = {changed, version};
+  return version;
+}
+
+}  // namespace
+
+std::unique_ptr<Apps> makeApps(Windows& windows, std::function<bool()> locked) {
+  return std::make_unique<DesktopApps>(windows, std::move(locked));
+}
+
+}  // namespace Desktop

@@ -1,0 +1,97 @@
+#include "Desktop/Apps/Catalogue.h"
+
+#include <gio/gdesktopappinfo.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Apps/Ids.h"
+
+namespace Desktop {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string orEmpty(const char* text) { return text ? text : ""; }
+
+/// Where desktop files lie, the person's own before the system's.
+std::vector<fs::path> folders() {
+  std::vector<fs::path> all = {fs::path(g_get_user_data_dir()) / "applications"};
+  for (const char* const* each = g_get_system_data_dirs(); *each; each++)
+    all.push_back(fs::path(*each) / "applications");
+  return all;
+}
+
+/// Changes whenever a desktop file comes, goes or is replaced.
+std::string stateOf(const std::vector<fs::path>& folders) {
+  std::string state;
+  for (const fs::path& each : folders) {
+    std::error_code none;
+    state += std::to_string(fs::last_write_time(each, none).time_since_epoch().count()) + " ";
+  }
+  return state;
+}
+
+InstalledApp read(GDesktopAppInfo* info, const fs::path& file) {
+  InstalledApp app;
+  app.file = file;
+  app.fileName = file.stem();
+  app.id = idOfDesktopFile(app.fileName);
+  app.name = orEmpty(g_app_info_get_display_name(G_APP_INFO(info)));
+  app.windowClass = orEmpty(g_desktop_app_info_get_startup_wm_class(info));
+  app.program = orEmpty(g_app_info_get_executable(G_APP_INFO(info)));
+  if (char* icon = g_desktop_app_info_get_string(info, "Icon")) {
+    app.icon = icon;
+    g_free(icon);
+  }
+  app.listed = g_app_info_should_show(G_APP_INFO(info));
+  return app;
+}
+
+}  // namespace
+
+Catalogue::All Catalogue::all() {
+  std::lock_guard hold(lock_);
+  const std::vector<fs::path> places = folders();
+  std::string state = stateOf(places);
+  if (all_ && state == state_) return all_;
+  std::vector<InstalledApp> apps;
+  std::set<std::string> names;  // a file hides those of the same name behind it, also when it is no application
+  for (const fs::path& folder : places) {
+    std::error_code none;
+    for (const auto& each : fs::directory_iterator(folder, none)) {
+      const fs::path& file = each.path();
+      if (file.extension() != ".desktop" || !names.insert(file.stem()).second) continue;
+      GDesktopAppInfo* info = g_desktop_app_info_new_from_filename(file.c_str());
+      if (!info) continue;
+      apps.push_back(read(info, file));
+      g_object_unref(info);
+    }
+  }
+  std::stable_sort(apps.begin(), apps.end(),
+                   [](const InstalledApp& a, const InstalledApp& b) { return Base::byName(a.name, b.name); });
+  all_ = std::make_shared<const std::vector<InstalledApp>>(std::move(apps));
+  state_ = std::move(state);
+  return all_;
+}
+
+const InstalledApp* withId(const Catalogue::All& apps, std::string_view id) {
+  // An application may bring more files than the one for the person's menus.
+  const InstalledApp* best = nullptr;
+  for (const InstalledApp& each : *apps) {
+    if (each.id == id && (!best || (each.listed && !best->listed))) best = &each;
+  }
+  return best;
+}
+
+std::string fullPath(const std::string& program) {
+  char* found = g_find_program_in_path(program.c_str());
+  std::string path = orEmpty(found);
+  g_free(found);
+  return path;
+}
+
+}  // namespace Desktop

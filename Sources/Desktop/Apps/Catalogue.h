@@ -1,0 +1,43 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Desktop {
+
+/// What a desktop file says of an application.
+struct InstalledApp {
+  std::string id;
+  std::string name;         ///< in the person's language
+  std::string file;         ///< the desktop file
+  std::string fileName;     ///< its name without ".desktop"
+  std::string windowClass;  ///< empty when it names none
+  std::string program;      ///< as its command begins
+  std::string icon;         ///< a file, or a name among the theme's
+  bool listed = false;      ///< for the person's menus
+};
+
+/// The installed applications. Any thread.
+class Catalogue {
+ public:
+  using All = std::shared_ptr<const std::vector<InstalledApp>>;
+
+  /// Read anew only when a folder of desktop files changed.
+  All all();
+
+ private:
+  std::mutex lock_;
+  All all_;            // guarded by lock_
+  std::string state_;  // guarded by lock_; of the folders when they were read
+};
+
+/// Null when none has it. Valid as long as `apps`.
+const InstalledApp* withId(const Catalogue::All& apps, std::string_view id);
+
+/// Where a command's program lies; empty when it is not there.
+std::string fullPath(const std::string& program);
+
+}  // namespace Desktop

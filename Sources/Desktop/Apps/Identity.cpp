@@ -1,0 +1,95 @@
+#include "Desktop/Apps/Identity.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <optional>
+
+#include "Base/Files/Files.h"
+#include "Base/Text/Text.h"
+#include "Desktop/X11/Properties.h"
+
+namespace Desktop {
+
+namespace {
+
+template <class Fits>
+const InstalledApp* first(const Catalogue::All& apps, Fits fits) {
+  auto found = std::find_if(apps->begin(), apps->end(), fits);
+  return found == apps->end() ? nullptr : &*found;
+}
+
+/// A file of a process in /proc, as the texts between its zero bytes; empty when it cannot be read.
+std::vector<std::string> textsOf(pid_t pid, const char* file) {
+  std::vector<std::string> all;
+  try {
+    auto bytes = Base::readFile("/proc/" + std::to_string(pid) + "/" + file);
+    if (!bytes) return all;
+    for (std::string_view each : Base::split(*bytes, '\0')) all.emplace_back(each);
+  } catch (const Base::FileError&) {
+    // Another user's process shows neither.
+  }
+  return all;
+}
+
+const InstalledApp* launchedAs(const Catalogue::All& apps, pid_t pid) {
+  std::string file, launched;
+  for (const std::string& each : textsOf(pid, "environ")) {
+    constexpr std::string_view fileName = "GIO_LAUNCHED_DESKTOP_FILE=", pidName = "GIO_LAUNCHED_DESKTOP_FILE_PID=";
+    if (each.starts_with(fileName)) file = each.substr(fileName.size());
+    if (each.starts_with(pidName)) launched = each.substr(pidName.size());
+  }
+  // What an application starts inherits both.
+  if (file.empty() || launched != std::to_string(pid)) return nullptr;
+  return first(apps, [&](const InstalledApp& each) { return each.file == file; });
+}
+
+const InstalledApp* shownAs(const Catalogue::All& apps, xcb_window_t window) {
+  auto x = X11::shared();
+  if (!x) return nullptr;
+  X11::Property gtk(*x, window, "_GTK_APPLICATION_ID"), classes(*x, window, "WM_CLASS");
+  if (std::string id = gtk.bytes().value_or(""); !id.empty()) {
+    id.erase(std::find(id.begin(), id.end(), '\0'), id.end());
+    if (auto found = first(apps, [&](const InstalledApp& each) { return each.fileName == id; })) return found;
+  }
+  std::string both = classes.bytes().value_or("");
+  std::vector<std::string_view> names = Base::split(both, '\0');
+  std::reverse(names.begin(), names.end());  // the class says more than the instance
+  for (std::string_view name : names) {
+    auto found = first(apps, [&](const InstalledApp& each) { return each.windowClass == name; });
+    if (!found)
+      found = first(apps, [&](const InstalledApp& each) { return Base::sameIgnoringCase(each.fileName, name); });
+    if (found) return found;
+  }
+  return nullptr;
+}
+
+const InstalledApp* runningAs(const Catalogue::All& apps, pid_t pid) {
+  std::vector<std::string> command = textsOf(pid, "cmdline");
+  std::string names[] = {programOf(pid), command.empty() ? "" : command.front()};
+  for (const std::string& path : names) {
+    std::string name = std::filesystem::path(path).filename();
+    if (name.empty()) continue;
+    auto found = first(apps, [&](const InstalledApp& each) {
+      return each.listed && std::filesystem::path(each.program).filename() == name;
+    });
+    if (found) return found;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+std::string programOf(pid_t pid) {
+  std::error_code none;
+  return std::filesystem::read_symlink("/proc/" + std::to_string(pid) + "/exe", none);
+}
+
+const InstalledApp* installedAppOf(const Catalogue::All& apps, pid_t pid, const std::vector<xcb_window_t>& windows) {
+  if (auto found = launchedAs(apps, pid)) return found;
+  for (xcb_window_t each : windows) {
+    if (auto found = shownAs(apps, each)) return found;
+  }
+  return runningAs(apps, pid);
+}
+
+}  // namespace Desktop

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include "Desktop/Apps/Catalogue.h"
+#include "Desktop/X11/Connection.h"
+
+namespace Desktop {
+
+/// The path of the file that a process runs; empty when it is gone or another user's.
+std::string programOf(pid_t pid);
+
+/// Which installed application a process is, told by how it was started, by what its windows say and by its program, in
+/// this order. Null when it is none.
+const InstalledApp* installedAppOf(const Catalogue::All& apps, pid_t pid, const std::vector<xcb_window_t>& windows);
+
+}  // namespace Desktop

@@ -1,0 +1,110 @@
+#include "Desktop/Apps/Apps.h"
+
+#include <fstream>
+
+#include "Base/Threads/Mailbox.h"
+#include "Desktop/Apps/Ids.h"
+#include "Desktop/Picture.h"
+#include "Fakes/TestApp.h"
+
+using namespace Desktop;
+
+namespace {
+
+struct AppsTest : testing::Test {
+  std::unique_ptr<Windows> windows = makeWindows();
+  std::atomic<bool> locked = false;
+  std::unique_ptr<Apps> apps = makeApps(*windows, [this] { return locked.load(); });
+
+  /// Installs the program with the many fields, and an icon for it.
+  static void installFields(const std::string& id, const std::string& name) {
+    std::filesystem::path home = std::getenv("HOME"), data = home / ".local/share";
+    std::filesystem::create_directories(home / ".config");
+    std::filesystem::create_directories(data / "applications");
+    std::filesystem::create_directories(data / "icons/hicolor/64x64/apps");
+    Picture icon(64, 64);
+    icon.fill({0, 0, 64, 64}, {.red = 200});
+    std::ofstream(data / "icons/hicolor/64x64/apps/fields.png") << *icon.png();
+    std::string program = std::filesystem::canonical("/proc/self/exe").replace_filename("QtFields");
+    std::ofstream(data / "applications" / (id + ".desktop"))
+        << "[Desktop Entry]\nType=Application\nName=" << name << "\nIcon=fields\nExec=" << program << " 3 %u\n";
+    std::ofstream(home / ".config/mimeapps.list")
+        << "[Default Applications]\nx-scheme-handler/fields=" << id << ".desktop\n";
+  }
+};
+
+}  // namespace
+
+TEST_F(AppsTest, KnowsWhatRuns) {
+  TestApp mousepad("mousepad"), calculator("gnome-calculator"), dialog("zenity", {"--entry"});
+  for (TestApp* each : {&calculator, &dialog, &mousepad}) windows->raise(each->window().number);
+  App front{.pid = mousepad.pid(), .id = "org.xfce.mousepad", .name = "Mousepad", .regular = true};
+  EXPECT_EQ(apps->front(), front);
+  EXPECT_EQ(apps->running().front(), front);
+  EXPECT_EQ(apps->withId("org.gnome.Calculator")->pid, calculator.pid());
+  EXPECT_EQ(apps->withId("org.example.None"), std::nullopt);
+  EXPECT_EQ(apps->ofPid(dialog.pid())->name, "Zenity") << "not installed as an application";
+  EXPECT_EQ(apps->ofPid(dialog.pid())->id, "");
+  EXPECT_EQ(apps->ofPid(getppid()), std::nullopt);
+  locked = true;
+  EXPECT_EQ(apps->front()->id, "com.apple.loginwindow");
+}
+
+TEST_F(AppsTest, OpensActivatesAndQuits) {
+  installFields("org.example.Fields", "10 Fields");
+  Base::Mailbox<App> fronts;
+  auto watch = apps->onFront([&](const App& app) { fronts.put(app); });
+  EXPECT_EQ(apps->open("org.example.Fields"), std::nullopt);
+  EXPECT_EQ(fronts.take()->name, "10 Fields");
+  std::optional<pid_t> fields = apps->withId("org.example.Fields")->pid;
+  TestApp mousepad("mousepad");
+  EXPECT_EQ(fronts.take()->id, "org.xfce.mousepad");
+  EXPECT_EQ(apps->open("org.example.Fields"), std::nullopt);
+  EXPECT_EQ(fronts.take()->pid, fields) << "the running one, not another";
+  EXPECT_EQ(apps->activate(mousepad.pid()), std::nullopt);
+  EXPECT_EQ(fronts.take()->id, "org.xfce.mousepad");
+
+  EXPECT_EQ(apps->askToQuit(*fields), std::nullopt);
+  EXPECT_TRUE(eventually([&] { return !apps->withId("org.example.Fields"); }));
+  EXPECT_EQ(apps->open("org.example.None"), "No application org.example.None is installed.");
+  EXPECT_TRUE(apps->activate(*fields)) << "it is gone";
+
+  EXPECT_EQ(apps->openAddress("fields:x", std::nullopt), std::nullopt);
+  EXPECT_TRUE(eventually([&] { return bool(apps->withId("org.example.Fields")); }));
+  EXPECT_EQ(apps->askToQuit(*apps->withId("org.example.Fields")->pid), std::nullopt);
+  EXPECT_TRUE(apps->openAddress("nobody-opens-this:x", std::nullopt));
+}
+
+TEST_F(AppsTest, ListsWhatIsInstalled) {
+  installFields("fields", "9 Fields");
+  installFields("org.example.Fields", "10 Fields");
+  std::vector<App> all = apps->installed();
+  auto place = [&](std::string_view name) {
+    return std::find_if(all.begin(), all.end(), [&](const App& each) { return each.name == name; });
+  };
+  ASSERT_LT(place("9 Fields"), place("10 Fields"));
+  ASSERT_LT(place("10 Fields"), place("Mousepad"));
+  ASSERT_NE(place("Mousepad"), all.end());
+  EXPECT_EQ(place("9 Fields")->id, "desktop.fields");
+  EXPECT_EQ(place("Mousepad")->id, "org.xfce.mousepad");
+  auto icon = apps->icon("desktop.fields", 32);
+  ASSERT_TRUE(icon);
+  EXPECT_EQ(icon->width(), 32);
+  EXPECT_TRUE(apps->icon("org.xfce.mousepad", 128));
+  EXPECT_FALSE(apps->icon("org.example.None", 32));
+
+  auto browser = apps->browser({"com.google.Chrome", "org.chromium.Chromium"});
+  ASSERT_TRUE(browser);
+  EXPECT_EQ(browser->path, "/usr/bin/chromium");
+  EXPECT_EQ(browser->folder, "/usr/lib/chromium");
+  EXPECT_GT(std::stoi(browser->version.value()), 100);
+}
+
+TEST(Ids, HaveADotAndNameTheProgramsThatAskThePerson) {
+  EXPECT_EQ(idOfDesktopFile("org.xfce.mousepad"), "org.xfce.mousepad");
+  EXPECT_EQ(idOfDesktopFile("vim"), "desktop.vim");
+  EXPECT_EQ(idOfDesktopFile("google-chrome"), "com.google.Chrome");
+  EXPECT_EQ(idOfPrompt("pinentry-gnome3"), "com.apple.SecurityAgent");
+  EXPECT_EQ(idOfPrompt("xdg-desktop-portal-gtk"), "com.apple.UserNotificationCenter");
+  EXPECT_EQ(idOfPrompt("mousepad"), "");
+}
