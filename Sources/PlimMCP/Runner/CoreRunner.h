@@ -9,6 +9,7 @@
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimMCP/Calls/UsageBook.h"
 #include "PlimMCP/Observe/ScreenshotBook.h"
+#include "PlimMCP/Runner/Failures.h"
 #include "PlimMCP/Runner/SnapshotBook.h"
 #include "PlimMCP/Server/ToolRunner.h"
 
@@ -84,8 +85,5 @@ class CoreRunner : public ToolRunner, public RunnerServices {
  private:
   ToolResult dispatch(const Call& call);
 };
-
-/// What an agent reads of an error that a tool met: a code and the error's words.
-ToolResult failure(const std::exception& error);
 
 }  // namespace PlimMCP

@@ -25,7 +25,7 @@ struct DecodedAction {
   bool operator==(const DecodedAction&) const = default;
 };
 
-/// Reads the arguments of tool calls. All of these throw ArgumentError.
+/// Reads the arguments of tool calls. What reads throws ArgumentError.
 namespace ToolArguments {
 
 std::string string(std::string_view key, const JSON::Object& arguments);
@@ -33,6 +33,11 @@ std::optional<std::string> optionalString(std::string_view key, const JSON::Obje
 /// A whole number.
 std::optional<int64_t> integer(std::string_view key, const JSON::Object& arguments);
 std::optional<double> number(std::string_view key, const JSON::Object& arguments);
+/// True or false; `missing` when it is not there.
+bool boolean(std::string_view key, const JSON::Object& arguments, bool missing);
+
+/// "the call sent app, text", to end a message with.
+std::string sent(const JSON::Object& arguments);
 
 /// The arguments of the tool that stands for an action.
 DecodedAction decode(PlimCore::ActionName name, const JSON::Object& arguments);
