@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
-#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -13,16 +12,13 @@
 #include <vector>
 
 #include "Base/Threads/Monitor.h"
-#include "Desktop/Accessibility/Element.h"
+#include "Desktop/Accessibility/Accessibility.h"
 #include "PlimCore/Outline/AXSnapshot.h"
 #include "PlimCore/Session/Errors.h"
 
 namespace Desktop {
-class Accessibility;
 class Apps;
-class Windows;
 struct App;
-struct Properties;
 }  // namespace Desktop
 
 namespace PlimCore {
@@ -96,14 +92,25 @@ class AXReader {
   /// An element as it was when it was read.
   struct Seen {
     Desktop::Element element;
-    std::optional<PlimCore::AXNode::Rect> frame;
     std::string role;
     std::string label;
+    std::optional<PlimCore::AXNode::Rect> frame;
+
+    /// Programs take the name of an element that is gone for a new one, and fill rows of a list with other contents.
+    bool isStill(const Desktop::Properties& now) const;
   };
   struct Snapshot {
     std::string id;
     std::vector<Seen> seen;  ///< the element with handle 1 first
   };
+  struct Subject;
+
+  Seen seen(const std::string& id);
+  void keep(std::string id, const Desktop::Tree& tree);
+  Subject subjectOf(const Scope& scope);
+  void askForWeb(const Desktop::App& app);
+  std::vector<Desktop::Tree::Node> searchPages(const std::vector<Desktop::Element>& areas, const std::string& text,
+                                               const Desktop::Tree& tree);
 
   const Services services_;
   Base::Monitor monitor_;
@@ -125,8 +132,5 @@ struct AXFailure : PlimCore::AgentError {
 
 /// Why nobody reads or works our own windows for an agent.
 extern const std::string ownWindowsText;
-
-/// An element as outlines have it, without what is inside of it.
-PlimCore::AXNode node(const Desktop::Properties& properties, int64_t handle = 0);
 
 }  // namespace plim_host

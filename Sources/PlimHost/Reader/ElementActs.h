@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "Desktop/Accessibility/Element.h"
 #include "Desktop/Geometry.h"
 #include "PlimCore/Actions/Action.h"
 
@@ -16,6 +17,8 @@ class AXReader;
 /// Presses the element; gives the point to click instead when it cannot be pressed without the pointer.
 std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, PlimCore::MouseButton button,
                                     int64_t count);
+/// Whether the element itself can be pressed.
+bool canPress(AXReader& reader, const Desktop::Element& element);
 /// Its middle, when its application is in front and nothing covers that point.
 Desktop::Point center(AXReader& reader, const std::string& id);
 /// Also for "focused", the element that has the keyboard.
