@@ -153,7 +153,12 @@ class BusAccessibility : public Accessibility {
   Code perform(const Element& element, std::string_view action) override;
 
   Code setFocused(const Element& element) override {
-    return with(Code::gone, [&](Conversation& talk) { return Hands(talk, element).act(Bus::grabFocus, nullptr); });
+    return with(Code::gone, [&](Conversation& talk) {
+      Code code = Hands(talk, element).act(Bus::grabFocus, nullptr);
+      // A program behind tells only when it comes to the front.
+      if (code == Code::ok) talk.line().setLastFocused(element);
+      return code;
+    });
   }
 
   bool canSetValue(const Element& element) override {

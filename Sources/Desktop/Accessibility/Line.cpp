@@ -76,8 +76,7 @@ void Line::listen(Wire& ears) {
 
 void Line::hear(const Message& message) {
   if (!message.sender() || !message.path() || !Values::switchedOn(message.values())) return;
-  std::lock_guard hold(lock_);
-  known_[message.sender()].focused = Element(message.sender(), message.path());
+  setLastFocused(Element(message.sender(), message.path()));
 }
 
 std::unique_ptr<Wire> Line::wire() {
@@ -130,6 +129,11 @@ std::optional<Element> Line::lastFocused(const std::string& program) const {
   std::lock_guard hold(lock_);
   auto found = known_.find(program);
   return found == known_.end() ? std::nullopt : found->second.focused;
+}
+
+void Line::setLastFocused(const Element& element) {
+  std::lock_guard hold(lock_);
+  known_[element.program()].focused = element;
 }
 
 std::optional<int32_t> Line::pid(const std::string& program) const {

@@ -41,8 +41,9 @@ class Line {
   void keep(OpenAct act);
   std::vector<OpenAct> takeOpenActs();
 
-  /// The element that last said it got the keyboard focus.
+  /// The element that last said it got the keyboard focus, or was given it.
   std::optional<Element> lastFocused(const std::string& program) const;
+  void setLastFocused(const Element& element);
 
   // Facts that never change, kept once they are known.
   std::optional<int32_t> pid(const std::string& program) const;
