@@ -1,1 +1,53 @@
-int main() { return 0; }
+#include <signal.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "Base/Text/Coding.h"
+#include "PlimCore/Settings/Policy.h"
+#include "System/Crypto/Certificates.h"
+#include "System/Crypto/Digest.h"
+#include "plim-host/Start/CommandLine.h"
+#include "plim-host/Start/HostServer.h"
+#include "plim-host/Start/IDFile.h"
+#include "plim-host/Start/Log.h"
+
+using namespace plim_host;
+
+namespace {
+
+/// Prints the fingerprint of the host's key, by which devices know it.
+void showKey(const Launch& launch) {
+  std::optional<std::string> bytes;
+  std::string problem = "there is no such file";
+  try {
+    bytes = Base::readFile(launch.identityFile);
+    if (bytes) {
+      auto identity = System::openPKCS12(*bytes, launch.identityPassword);
+      std::optional<std::string> key = System::certificateKey(identity.certificates.at(0));
+      if (!key) fail(launch.identityFile + ": its key cannot be read");
+      std::printf("host key %s\n", Base::hex(System::sha256(*key)).c_str());
+      return;
+    }
+  } catch (const std::exception& error) {
+    problem = error.what();
+  }
+  fail(launch.identityFile + ": " + problem + ". Make one with scripts/spike-cert.sh");
+}
+
+}  // namespace
+
+int main(int count, char** texts) {
+  setvbuf(stdout, nullptr, _IOLBF, 0);
+  signal(SIGPIPE, SIG_IGN);
+  Arguments arguments(texts + 1, texts + count);
+  if (!arguments.empty()) {
+    auto command = std::ranges::find(subCommands(), std::string_view(arguments[0]), &SubCommand::word);
+    if (command != subCommands().end()) return command->run({arguments.begin() + 1, arguments.end()});
+  }
+  Launch launch = launchOf(arguments);
+  showKey(launch);
+  IDFile::startRun(PlimCore::Policy::standard());
+  runHost(launch);
+  return 0;
+}

@@ -1,6 +1,7 @@
 #include "Desktop/Accessibility/Accessibility.h"
 
 #include <signal.h>
+#include <algorithm>
 
 #include "Base/Time/Clock.h"
 #include "Fakes/TestApp.h"

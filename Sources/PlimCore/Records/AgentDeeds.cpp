@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/SecretFilter.h"
 
 namespace PlimCore {
 
@@ -95,9 +96,11 @@ std::vector<AgentDeed> sorted(std::vector<AgentDeed> deeds) {
 
 }  // namespace
 
-std::optional<AgentAsk> AgentAsk::of(const Action& action, const Actor& by) {
+std::optional<AgentAsk> AgentAsk::of(const Action& action, const Actor& by, const SecretFilter& filter) {
   if (!by.isAgent()) return std::nullopt;
-  return AgentAsk{std::string(Base::textOf(action.name())), subjectOf(action), *by.door(), by.client()};
+  std::optional<std::string> subject = subjectOf(action);
+  if (subject) subject = filter.hide(*subject, TextSource::summary);
+  return AgentAsk{std::string(Base::textOf(action.name())), std::move(subject), *by.door(), by.client()};
 }
 
 std::optional<std::string> AgentAsk::subjectOf(const Action& action) {
@@ -121,12 +124,13 @@ bool AgentDeed::blocked() const {
   return outcome == Outcome::failed || outcome == Outcome::declined || outcome == Outcome::refused;
 }
 
-AgentDeeds::AgentDeeds(size_t kept, const Base::WallClock& clock, std::vector<AgentDeed> saved, Save save)
-    : clock_(clock), log_(kept, sorted(std::move(saved)), std::move(save)) {}
+AgentDeeds::AgentDeeds(size_t kept, const Base::WallClock& clock, const SecretFilter& filter,
+                       std::vector<AgentDeed> saved, Save save)
+    : clock_(clock), filter_(filter), log_(kept, sorted(std::move(saved)), std::move(save)) {}
 
 void AgentDeeds::record(const Action& action, const Actor& by, std::optional<std::string> summary,
                         const Admission& admission, bool failed) {
-  std::optional<AgentAsk> ask = AgentAsk::of(action, by);
+  std::optional<AgentAsk> ask = AgentAsk::of(action, by, filter_);
   if (!ask) return;
   log_.add({clock_.since1970(), std::move(*ask), std::move(summary), AgentDeed::outcomeOf(admission, failed)});
 }

@@ -16,6 +16,8 @@
 /// What agents did, for the person.
 namespace PlimCore {
 
+class SecretFilter;
+
 /// What an agent asked for, fit to be shown: it never holds a secret.
 struct AgentAsk {
   std::string name;                    ///< an action's name, or the tool's for a look
@@ -23,8 +25,8 @@ struct AgentAsk {
   AgentDoor door = AgentDoor::local;
   std::optional<std::string> client;
 
-  /// Missing for the person's own actions.
-  static std::optional<AgentAsk> of(const Action& action, const Actor& by);
+  /// Missing for the person's own actions. The filter covers secrets that were written into a command or an address.
+  static std::optional<AgentAsk> of(const Action& action, const Actor& by, const SecretFilter& filter);
   static std::optional<std::string> subjectOf(const Action& action);
 
   /// The name in plain words.
@@ -73,7 +75,9 @@ class AgentDeeds {
  public:
   using Save = NewestFirst<AgentDeed>::Save;
 
-  AgentDeeds(size_t kept, const Base::WallClock& clock, std::vector<AgentDeed> saved = {}, Save save = {});
+  /// The clock and the filter outlive the book.
+  AgentDeeds(size_t kept, const Base::WallClock& clock, const SecretFilter& filter, std::vector<AgentDeed> saved = {},
+             Save save = {});
 
   std::vector<AgentDeed> all() const { return log_.all(); }
   /// An agent's action as it was decided; the person's own leave no deed. `failed`: it could not be carried out.
@@ -84,6 +88,7 @@ class AgentDeeds {
 
  private:
   const Base::WallClock& clock_;
+  const SecretFilter& filter_;
   NewestFirst<AgentDeed> log_;
 };
 

@@ -75,13 +75,17 @@ std::optional<std::pair<std::string, size_t>> escape(std::string_view text) {
 bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r'; }
 bool isSpace(char c) { return isBlank(c) || c == '\n'; }
 
-/// The next line begins with more of a key, not with a word.
-bool goesOn(std::string_view text, size_t at) {
-  size_t to = at;
-  while (to < text.size() && inRun[static_cast<unsigned char>(text[to])]) to++;
-  const std::string_view word = text.substr(at, to - at);
-  return std::ranges::any_of(word, [](char c) { return c >= '0' && c <= '9'; }) && SecretWords::wordShare(word) < 0.7 &&
-         word.find('=') >= word.size() - std::min<size_t>(word.size(), 2);
+/// A word that may be a part of a key: letters and figures, and no name, number or setting.
+bool isPartOfKey(std::string_view word, double mostWords) {
+  while (word.ends_with('=')) word.remove_suffix(1);
+  const bool hasDigit = std::ranges::any_of(word, [](char c) { return c >= '0' && c <= '9'; });
+  const bool hasLetter = std::ranges::any_of(word, [](char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; });
+  return hasDigit && hasLetter && word.find('=') == none && SecretWords::wordShare(word) < mostWords;
+}
+
+size_t runEnd(std::string_view text, size_t at) {
+  while (at < text.size() && inRun[static_cast<unsigned char>(text[at])]) at++;
+  return at;
 }
 
 }  // namespace
@@ -104,7 +108,7 @@ Reading unescaped(std::string_view text) {
     }
     if (from > line) {
       reading.copy(text, {from, end});
-      reading.endLine();
+      reading.endPart();
     }
     at = text.find('\\', end);
   }
@@ -128,7 +132,7 @@ Reading decoded(std::string_view text) {
     }
     if (from > word) {
       reading.copy(text, {from, at});
-      reading.endLine();
+      reading.endPart();
     }
     at = text.find('%', at);
   }
@@ -152,12 +156,15 @@ Reading joined(std::string_view text) {
   for (size_t at = text.find('\n'); at != none; line = at + 1, at = text.find('\n', line)) {
     if (at - line < fullLine) continue;
     const size_t end = lineEnd(text, at), next = lineBegin(text, at + 1);
-    if (!inRun[static_cast<unsigned char>(text[end - 1])] || !goesOn(text, next)) continue;
     size_t from = end, to = next;
+    while (from > line && inRun[static_cast<unsigned char>(text[from - 1])] && text[from - 1] != '=') from--;
+    const std::string_view last = text.substr(from, end - from);
+    if (!isPartOfKey(text.substr(next, runEnd(text, next) - next), 0.4)) continue;
+    if (!isPartOfKey(last, 0.7)) continue;
     while (from > line && !isSpace(text[from - 1])) from--;
     while (to < text.size() && !isSpace(text[to])) to++;
     if (taken <= from) {
-      if (taken > 0) reading.endLine();
+      if (taken > 0) reading.endPart();
       reading.copy(text, {from, end});
     }
     reading.copy(text, {next, to == text.size() || text[to] != '\n' ? to : std::max(next, lineEnd(text, to))});

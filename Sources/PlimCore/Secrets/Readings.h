@@ -20,7 +20,8 @@ class Reading {
   void copy(std::string_view original, Base::Range range);
   /// Adds what a stretch of the original stands for.
   void put(std::string_view meaning, Base::Range range);
-  void endLine() { put("\n", {lastEnd_, lastEnd_}); }
+  /// Sets the next stretch apart by an empty line.
+  void endPart() { put("\n\n", {lastEnd_, lastEnd_}); }
 
  private:
   struct Piece {

@@ -57,6 +57,26 @@ void takeOver(const Reading& reading, SecretFinds finds, SecretFinds& into) {
   }
 }
 
+/// What has no form of its own and fills more than two lines is a file, not a key.
+bool isData(std::string_view text, const Reading& reading, const SecretFind& find) {
+  if (find.why > SecretWhy::key || ServiceKeys::signedToken(find.range.of(reading.text())) > 0) return false;
+  return std::ranges::count(reading.original(find.range).of(text), '\n') > 1;
+}
+
+/// Searches the text, and what it reads without its escapes and codes; they may be two deep, as JSON in JSON has them.
+template <class Search>
+void findCoded(std::string_view text, int depth, const Search& search, SecretFinds& into) {
+  search(text, into);
+  if (depth == 0) return;
+  for (auto read : {Readings::unescaped, Readings::decoded}) {
+    const Reading reading = read(text);
+    if (reading.text().empty()) continue;
+    SecretFinds inside;
+    findCoded(reading.text(), depth - 1, search, inside);
+    takeOver(reading, std::move(inside), into);
+  }
+}
+
 /// Drops what was found in the references that the text holds already.
 void withoutReferences(std::string_view text, SecretFinds& finds) {
   if (text.find("{{") == std::string_view::npos) return;
@@ -129,20 +149,18 @@ SecretFinder::SecretFinder(const KeyRule& rule, const SecretRulesFile& file)
 
 SecretFinds SecretFinder::find(std::string_view text, const TextPlace& at, std::span<const Known> known) const {
   SecretFinds finds;
-  findKnownIn(text, known, finds);
-  findShapes(text, at, finds);
+  findCoded(
+      text, 2,
+      [&](std::string_view each, SecretFinds& into) {
+        findKnownIn(each, known, into);
+        findShapes(each, at, into);
+      },
+      finds);
   own_.find(text, finds);
-  for (auto read : {Readings::unescaped, Readings::decoded}) {
-    const Reading reading = read(text);
-    if (reading.text().empty()) continue;
-    SecretFinds inside;
-    findKnownIn(reading.text(), known, inside);
-    findShapes(reading.text(), at, inside);
-    takeOver(reading, std::move(inside), finds);
-  }
   if (const Reading reading = Readings::joined(text); !reading.text().empty()) {
     SecretFinds inside;
     findShapes(reading.text(), at, inside);
+    std::erase_if(inside, [&](const SecretFind& each) { return isData(text, reading, each); });
     takeOver(reading, std::move(inside), finds);
   }
   return settled(text, std::move(finds));
@@ -160,13 +178,8 @@ SecretFinds SecretFinder::findRead(std::string_view text, const TextPlace& at, s
 
 SecretFinds SecretFinder::findKnown(std::string_view text, std::span<const Known> known) {
   SecretFinds finds;
-  findKnownIn(text, known, finds);
-  for (auto read : {Readings::unescaped, Readings::decoded}) {
-    const Reading reading = read(text);
-    SecretFinds inside;
-    findKnownIn(reading.text(), known, inside);
-    takeOver(reading, std::move(inside), finds);
-  }
+  findCoded(
+      text, 2, [&](std::string_view each, SecretFinds& into) { findKnownIn(each, known, into); }, finds);
   return settled(text, std::move(finds));
 }
 

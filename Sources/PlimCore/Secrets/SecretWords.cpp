@@ -56,7 +56,7 @@ bool isWord(std::string_view letters) {
   for (size_t at = 1; at < letters.size(); at++) {
     usual += followerBits[lower(letters[at - 1]) - 'a'] >> (lower(letters[at]) - 'a') & 1;
   }
-  return usual * 5 >= (letters.size() - 1) * 4;
+  return usual * 4 >= (letters.size() - 1) * 3;
 }
 
 /// The end of the letters that begin there and belong together: "Http", "http", "HTTP".
@@ -103,8 +103,15 @@ bool nameSecret(std::string_view text) {
 }
 
 bool isSecretLabel(std::string_view label) {
-  if (holdsAny(label, {"public", "keyboard", "monkey", "primary", "foreign", "tokeniz", "publishable"})) return false;
-  return nameSecret(label) || holdsAny(label, {"key", "pwd", "passwd", "auth", "signature", "session", "cookie"});
+  if (holdsAny(label, {"public", "publishable", "tokeniz"})) return false;
+  if (nameSecret(label)) return true;
+  return !holdsAny(label, {"keyboard", "monkey", "primary", "foreign", "author"}) &&
+         holdsAny(label, {"key", "pwd", "auth", "signature", "session", "cookie"});
+}
+
+bool isIDLabel(std::string_view label) {
+  return label == "id" || label.ends_with("_id") || label.ends_with("-id") || label.ends_with("Id") ||
+         label.ends_with("ID") || label.ends_with("Ids");
 }
 
 bool nameDigest(std::string_view text) {

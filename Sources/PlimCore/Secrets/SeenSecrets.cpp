@@ -33,9 +33,10 @@ SecretRef SeenSecrets::remember(std::string_view value, Seen seen) {
     if (given.code == value) return {SecretRef::Kind::given, id};
   }
   std::string id = idOf(value);
+  const bool isNew = !seen_.contains(id);
   Seen& held = seen_[id];
-  seen.why = std::max(seen.why, held.why);
-  if (held.value != seen.value || order_.empty()) known_.reset();
+  if (!isNew) seen.why = std::max(seen.why, held.why);
+  if (held.value != seen.value) known_.reset();
   Base::wipe(held.value);
   held = std::move(seen);
   std::erase(order_, id);

@@ -4,6 +4,8 @@
 #include <array>
 #include <cstdint>
 
+#include "PlimCore/Secrets/SecretWords.h"
+
 namespace PlimCore::ServiceKeys {
 namespace {
 
@@ -106,9 +108,9 @@ size_t length(std::string_view text, size_t from, Of of) {
   return to - from;
 }
 
-/// A key has figures among its letters; a name that begins the same mostly has none.
-bool hasDigits(std::string_view text) {
-  return std::ranges::count_if(text, [](char c) { return c >= '0' && c <= '9'; }) >= 2;
+/// It stands for a key in an explanation, "xxxx", or is a name that begins like one.
+bool isStandIn(std::string_view rest) {
+  return rest.find_first_not_of(rest[0]) == std::string_view::npos || SecretWords::wordShare(rest) >= 0.6;
 }
 
 }  // namespace
@@ -121,7 +123,8 @@ size_t at(std::string_view text) {
     if (!text.starts_with(form.prefix)) continue;
     size_t rest = length(text, form.prefix.size(), form.of);
     while (rest > 0 && text[form.prefix.size() + rest - 1] == '.') rest--;  // the end of a sentence
-    if (rest >= form.least && hasDigits(text.substr(form.prefix.size(), rest))) return form.prefix.size() + rest;
+    const std::string_view its = text.substr(form.prefix.size(), rest);
+    if (rest >= form.least && !isStandIn(its)) return form.prefix.size() + rest;
   }
   return 0;
 }

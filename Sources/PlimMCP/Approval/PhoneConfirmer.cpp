@@ -166,10 +166,8 @@ bool PhoneConfirmer::wait(Hold& hold, Pending& pending, double longest) {
 
 /// The life of a step's card, on a thread of its own.
 void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
-  if (std::optional<PlimCore::AgentAsk> ask = PlimCore::AgentAsk::of(step.action, step.actor)) {
-    if (ask->subject) ask->subject = services_.filter.hide(*ask->subject, PlimCore::TextSource::summary);
-    card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
-  }
+  auto ask = PlimCore::AgentAsk::of(step.action, step.actor, services_.filter);
+  if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
   if (std::optional<Tap> byRule = standingYes(card)) {
     settle(step, card, pending, byRule);
     return;
@@ -294,15 +292,16 @@ PersonDesk::Answer PhoneConfirmer::pickOn(const std::string& key, Card card) {
     return outcome(pending);
   }
 
-  Shared& picking = picking_[key];
-  if (picking) {
-    services_.log("pick " + std::to_string(picking->id) + ": asked again, waiting on the same card");
+  Shared pending;
+  if (auto picking = picking_.find(key); picking != picking_.end()) {
+    pending = picking->second;
+    services_.log("pick " + std::to_string(pending->id) + ": asked again, waiting on the same card");
   } else {
-    picking = std::make_shared<Pending>(Pending{.id = takeNumber()});
-    card.id = picking->id;
-    deciding_.start([this, key, card = std::move(card), pending = picking] { settlePick(key, card, pending); });
+    pending = std::make_shared<Pending>(Pending{.id = takeNumber()});
+    card.id = pending->id;
+    deciding_.start([this, key, card = std::move(card), pending] { settlePick(key, card, pending); });
+    picking_.emplace(key, pending);
   }
-  Shared pending = picking;
   if (wait(hold, *pending, longest)) return outcome(*pending);
   if (isLeft(*pending) && !picking_.contains(key)) keep(key, pending);
   return {Picked::stillAsking()};

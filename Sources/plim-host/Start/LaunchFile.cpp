@@ -150,8 +150,8 @@ Settings resolveSettings(const std::vector<std::string>& arguments) {
     PlimCore::ResolvedSetting& value = resolved[setting];
     std::string_view standard = standardOf(setting);
     if (value.byFlag || value.text == standard) continue;
-    fmt::print("launch: {} {} in launch.json is left out: {}; {} is used\n", Base::textOf(setting), inQuotes(value.text),
-               PlimWords::say(clash->why, Lang::en), standard);
+    fmt::print("launch: {} {} in launch.json is left out: {}; {} is used\n", Base::textOf(setting),
+               inQuotes(value.text), PlimWords::say(clash->why, Lang::en), standard);
     value = {std::string(standard), false};
   }
   return resolved;

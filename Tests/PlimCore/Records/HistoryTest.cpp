@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Fakes/FakeClock.h"
+#include "Fakes/PlainFilter.h"
 #include "PlimCore/Records/AgentRuns.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Records/OpenAsks.h"
@@ -45,7 +46,8 @@ TEST(AgentAsk, NamesItsSubjectAndNoSecret) {
 TEST(AgentDeeds, KeepTheNewest) {
   FakeClock clock(50);
   std::vector<std::vector<AgentDeed>> saves;
-  AgentDeeds deeds(2, clock, {deed(1), deed(3), deed(2)}, [&](const auto& all) { saves.push_back(all); });
+  PlainFilter filter(std::map<std::string, std::string>{{"hunter2", "{{secret:1}}"}});
+  AgentDeeds deeds(2, clock, filter, {deed(1), deed(3), deed(2)}, [&](const auto& all) { saves.push_back(all); });
   EXPECT_EQ(deeds.all(), (std::vector{deed(3), deed(2)}));
   Action quit{Action::QuitApp{"com.mail"}};
   deeds.record(quit, Actor::human("phone"), {}, {Admission::Allow()}, false);
@@ -59,6 +61,14 @@ TEST(AgentDeeds, KeepTheNewest) {
   EXPECT_EQ(AgentDeed::outcomeOf({Admission::Allow()}, true), AgentDeed::Outcome::failed);
   EXPECT_EQ(AgentDeed::outcomeOf({Admission::ScreenBusy{"a", 1}}, false), AgentDeed::Outcome::waited);
   EXPECT_EQ(AgentDeed::outcomeOf({Admission::StillAsking()}, false), AgentDeed::Outcome::asking);
+}
+
+TEST(AgentDeeds, HoldNoKnownSecret) {
+  FakeClock clock(50);
+  PlainFilter filter(std::map<std::string, std::string>{{"hunter2", "{{secret:1}}"}});
+  AgentDeeds deeds(2, clock, filter);
+  deeds.record({Action::Shell{"login hunter2"}}, agent, {}, {Admission::Allow()}, false);
+  EXPECT_EQ(deeds.all().at(0).ask.subject, "login {{secret:1}}");
 }
 
 TEST(CardAnswers, TellWhatAButtonMeant) {

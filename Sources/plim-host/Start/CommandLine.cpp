@@ -1,0 +1,64 @@
+#include "plim-host/Start/CommandLine.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "Base/Text/Text.h"
+#include "plim-host/Start/Log.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::LaunchSetting;
+using PlimCore::LaunchSwitch;
+
+constexpr std::string_view usage =
+    "usage: plim-host [--port N] [--mcp-port N, 0 = off] [--mcp-remote-port N, 0 = off] [--agent-apps bundle,ids] "
+    "[--map-port] "
+    "[--rendezvous] [--identity P12] [--password PW]";
+
+uint16_t portOf(const LaunchFile::Settings& settings, LaunchSetting setting) {
+  std::string text = PlimCore::cleaned(settings.at(setting).text);
+  uint16_t port = 0;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
+  if (text.empty() || error != std::errc() || end != text.data() + text.size()) fail(usage);
+  return port;
+}
+
+/// An empty list is every application when it was saved, and none when it was asked for by the flag.
+std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& setting) {
+  std::string cleaned = PlimCore::cleaned(setting.text);
+  if (cleaned.empty() && !setting.byFlag) return std::nullopt;
+  std::set<std::string> apps;
+  for (std::string_view app : Base::split(cleaned, ',')) apps.emplace(app);
+  return apps;
+}
+
+}  // namespace
+
+std::span<const SubCommand> subCommands() { return {}; }
+
+std::string optionText(const Arguments& arguments, std::string_view name, std::string_view fallback) {
+  auto flag = std::ranges::find(arguments, "--" + std::string(name));
+  bool given = flag != arguments.end() && std::next(flag) != arguments.end();
+  return given ? *std::next(flag) : std::string(fallback);
+}
+
+Launch launchOf(const Arguments& arguments) {
+  const PlimCore::Policy& policy = PlimCore::Policy::standard();
+  Launch launch;
+  launch.settings = LaunchFile::resolveSettings(arguments);
+  launch.port = portOf(launch.settings, LaunchSetting::port);
+  launch.mcpPort = portOf(launch.settings, LaunchSetting::mcpPort);
+  launch.mcpRemotePort = portOf(launch.settings, LaunchSetting::mcpRemotePort);
+  launch.agentApps = appsOf(launch.settings.at(LaunchSetting::agentApps));
+  launch.identityFile = optionText(arguments, "identity", "plim-spike.p12");
+  launch.identityPassword = optionText(arguments, "password", policy.identityPassword);
+  launch.switches = LaunchFile::resolveSwitches(arguments);
+  if (launch.mcpRemotePort == 0 && launch.on(LaunchSwitch::mcpRelay)) {
+    launch.mcpRemotePort = static_cast<uint16_t>(policy.mcpRelayDoorPort);
+  }
+  return launch;
+}
+
+}  // namespace plim_host

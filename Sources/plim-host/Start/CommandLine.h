@@ -1,0 +1,45 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <set>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "plim-host/Start/LaunchFile.h"
+
+namespace plim_host {
+
+using Arguments = std::vector<std::string>;
+
+/// A word that makes the program do one piece of work and end. `run` gets the arguments behind the word and gives the
+/// exit status.
+struct SubCommand {
+  std::string_view word;
+  int (*run)(const Arguments&);
+};
+std::span<const SubCommand> subCommands();
+
+/// The argument behind the first "--name"; the fallback when there is none.
+std::string optionText(const Arguments& arguments, std::string_view name, std::string_view fallback);
+
+/// What a host is started with, all of it checked.
+struct Launch {
+  uint16_t port = 0;
+  uint16_t mcpPort = 0;
+  uint16_t mcpRemotePort = 0;
+  std::optional<std::set<std::string>> agentApps;  ///< missing: agents may act in every application
+  std::string identityFile;
+  std::string identityPassword;
+  LaunchFile::Settings settings;
+  LaunchFile::Switches switches;
+
+  bool on(PlimCore::LaunchSwitch which) const { return switches.at(which).on; }
+};
+
+/// Ends the process when a setting cannot be used.
+Launch launchOf(const Arguments& arguments);
+
+}  // namespace plim_host
