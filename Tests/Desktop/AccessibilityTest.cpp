@@ -222,9 +222,9 @@ TEST_F(AccessibilityTest, ReadsAndPressesMenusWithoutOpeningThem) {
 
 // A program within an act that shows a dialog must stay alive, whatever is asked, typed or ended meanwhile.
 TEST_F(AccessibilityTest, PressesWhatBringsUpADialog) {
-  TestApp fields = TestApp::own("QtFields"), mousepad("mousepad");
-  for (TestApp* app : {&fields, &mousepad}) {
-    Element application = root(*app);
+  for (bool gtk : {false, true}) {
+    TestApp app = gtk ? TestApp("mousepad") : TestApp::own("QtFields");
+    Element application = root(app);
     const std::vector<std::string> before = titles(application);
     const MenuItem item = menuItem(application, {"File", "Open..."});
     auto showsDialog = [&] { return titles(application).size() == before.size() + 1; };

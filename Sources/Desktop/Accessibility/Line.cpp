@@ -100,8 +100,8 @@ bool Line::silent(const std::string& program) {
   std::lock_guard hold(lock_);
   auto found = silent_.find(program);
   if (found == silent_.end()) return false;
-  // The one question on this wire is the one that it owes an answer to.
-  if (!found->second->receive(0) && found->second->alive()) return true;
+  auto& [wire, question] = found->second;
+  if (!wire->answerTo(question, 0) && wire->alive()) return true;
   silent_.erase(found);
   return false;
 }
@@ -109,10 +109,10 @@ bool Line::silent(const std::string& program) {
 void Line::fellSilent(const std::string& program) {
   auto wire = Wire::open(address_, Wire::To::bus, startTimeout);
   if (!wire) return;
-  wire->call(program.c_str(), std::string(rootPath).c_str(), Bus::getState, nullptr);
-  wire->receive(0);
+  uint32_t question = wire->call(program.c_str(), std::string(rootPath).c_str(), Bus::getState, nullptr);
+  if (wire->answerTo(question, 0)) return;
   std::lock_guard hold(lock_);
-  silent_[program] = std::move(wire);
+  silent_[program] = {std::move(wire), question};
 }
 
 void Line::keep(OpenAct act) {
