@@ -1,10 +1,10 @@
 #include "Desktop/Windows/Windows.h"
 
-#include <sys/wait.h>
 #include <unistd.h>
 #include <xcb/shape.h>
 
 #include "Desktop/PlainWindow.h"
+#include "Desktop/Rerun.h"
 
 using namespace Desktop;
 
@@ -159,15 +159,7 @@ TEST_F(WindowsTest, GrowsTheScreenForADisplayAndGivesTheRoomBack) {
 }
 
 TEST_F(WindowsTest, RemovesTheDisplayOfAProcessThatCrashed) {
-  pid_t child = fork();
-  if (child == 0) {
-    execl("/proc/self/exe", "DesktopTests", "--gtest_also_run_disabled_tests",
-          "--gtest_filter=*DISABLED_LeavesADisplayBehind", nullptr);
-    _exit(1);
-  }
-  int status;
-  waitpid(child, &status, 0);
-  EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
+  EXPECT_EQ(rerun("WindowsTest.DISABLED_LeavesADisplayBehind"), killed);
   auto x = X11::shared();
   ASSERT_TRUE(eventually([&] { return !X11_ASK(*x, get_selection_owner, x->atom("_PLIM_DISPLAYS"))->owner; }));
   EXPECT_EQ(windows->displays().size(), 1u);

@@ -37,14 +37,17 @@ class TestApp {
   Desktop::Window window(std::string_view title = "") {
     Desktop::Window found;
     auto windows = Desktop::makeWindows();
-    bool came = eventually([&] {
-      for (const Desktop::Window& each : windows->windows(true)) {
-        if (each.pid != pid() || each.layer != 0 || each.title.value_or("").find(title) == std::string::npos) continue;
-        found = each;
-        return true;
-      }
-      return false;
-    });
+    bool came = eventually(
+        [&] {
+          for (const Desktop::Window& each : windows->windows(true)) {
+            if (each.pid != pid() || each.layer != 0 || each.title.value_or("").find(title) == std::string::npos)
+              continue;
+            found = each;
+            return true;
+          }
+          return false;
+        },
+        std::chrono::seconds(60));  // a browser takes long on a busy machine
     EXPECT_TRUE(came) << "no window \"" << title << "\" came up";
     return found;
   }

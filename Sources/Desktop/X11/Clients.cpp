@@ -2,6 +2,7 @@
 
 #include <xcb/res.h>
 
+#include "Base/Random.h"
 #include "Desktop/X11/Properties.h"
 
 namespace Desktop::X11 {
@@ -73,6 +74,30 @@ std::vector<pid_t> processesOf(Connection& connection, const std::vector<xcb_win
     if (found != ofClient.end()) processes[i] = found->second;
   }
   return processes;
+}
+
+bool hasCaughtUp(Connection& connection, xcb_window_t window, std::chrono::steady_clock::duration patience) {
+  xcb_atom_t protocols = connection.atom("WM_PROTOCOLS"), ping = connection.atom("_NET_WM_PING");
+  std::vector<uint32_t> known = Property(connection, window, "WM_PROTOCOLS").numbers();
+  if (std::find(known.begin(), known.end(), ping) == known.end()) return true;
+  auto end = std::chrono::steady_clock::now() + patience;
+  // It answers to the root, where window managers listen.
+  std::shared_ptr<Connection> own = Connection::open();
+  if (!own) return false;
+  uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
+  xcb_change_window_attributes(*own, own->root(), XCB_CW_EVENT_MASK, &events);
+  xcb_client_message_event_t question = {.response_type = XCB_CLIENT_MESSAGE,
+                                         .format = 32,
+                                         .window = window,
+                                         .type = protocols,
+                                         .data = {.data32 = {ping, uint32_t(Base::randomNumber()) | 1, window}}};
+  xcb_send_event(*own, false, window, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&question));
+  while (Owned<xcb_generic_event_t> event = own->waitForEvent(end)) {
+    if ((event->response_type & 0x7f) != XCB_CLIENT_MESSAGE) continue;
+    auto* answer = reinterpret_cast<xcb_client_message_event_t*>(event.get());
+    if (std::equal(answer->data.data32, answer->data.data32 + 3, question.data.data32)) return true;
+  }
+  return false;
 }
 
 }  // namespace Desktop::X11

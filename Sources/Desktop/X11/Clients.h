@@ -28,4 +28,8 @@ void askManager(Connection& connection, xcb_window_t window, std::string_view me
 /// Whether the running window manager says that it knows `name`.
 bool managerKnows(Connection& connection, std::string_view name);
 
+/// Waits until the program behind a window has taken note of all that was sent to it before. False when it did not in
+/// time; true at once for one that cannot say so.
+bool hasCaughtUp(Connection& connection, xcb_window_t window, std::chrono::steady_clock::duration patience);
+
 }  // namespace Desktop::X11

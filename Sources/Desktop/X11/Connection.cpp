@@ -7,6 +7,7 @@
 #include <xcb/damage.h>
 #include <xcb/randr.h>
 #include <xcb/xfixes.h>
+#include <xcb/xinput.h>
 #define explicit explicit_  // a field of a struct there
 #include <xcb/xkb.h>
 #undef explicit
@@ -49,11 +50,13 @@ Connection::Connection(xcb_connection_t* connection, xcb_screen_t* screen)
 
 /// The server refuses requests of some extensions before this.
 void Connection::agreeOnVersions() {
-  xcb_extension_t* all[] = {&xcb_composite_id, &xcb_damage_id, &xcb_randr_id, &xcb_xfixes_id, &xcb_xkb_id};
+  xcb_extension_t* all[] = {&xcb_composite_id, &xcb_damage_id, &xcb_input_id,
+                            &xcb_randr_id,     &xcb_xfixes_id, &xcb_xkb_id};
   for (xcb_extension_t* each : all) xcb_prefetch_extension_data(connection_, each);
   auto forget = [&](unsigned sequence) { xcb_discard_reply(connection_, sequence); };
   if (has(xcb_composite_id)) forget(xcb_composite_query_version(connection_, 0, 4).sequence);
   if (has(xcb_damage_id)) forget(xcb_damage_query_version(connection_, 1, 1).sequence);
+  if (has(xcb_input_id)) forget(xcb_input_xi_query_version(connection_, 2, 2).sequence);
   if (has(xcb_randr_id)) forget(xcb_randr_query_version(connection_, 1, 5).sequence);
   if (has(xcb_xfixes_id)) forget(xcb_xfixes_query_version(connection_, 5, 0).sequence);
   if (has(xcb_xkb_id)) forget(xcb_xkb_use_extension(connection_, 1, 0).sequence);

@@ -2,27 +2,33 @@
 
 #include <algorithm>
 
+#include "Base/Text/ASCII.h"
+#include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretWords.h"
 
 namespace PlimCore {
 namespace {
 
+using namespace Base::ASCII;
+
 /// More than any key has; such a run is a file or a picture.
 constexpr size_t longestKey = 512;
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
-bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-bool isHex(char c) { return isDigit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F'); }
+/// A name with a random end is none: so many characters of a key belong to no word.
+constexpr size_t fewestInKey = 20;
 
 /// The run without the label that it may begin with, and without what joins it to others.
 Base::Range withoutLabel(std::string_view text, Base::Range run) {
   size_t to = run.to;
   while (to > run.from && text[to - 1] == '=') to--;  // a key in Base64 may end so
+  const bool isQuoted = run.to < text.size() && isQuote(text[run.to]);
+  if (to < run.to && isQuoted && (run.from == 0 || text[run.from - 1] != text[run.to]))
+    return {run.to, run.to};  // NAME="
   if (size_t label = text.substr(run.from, to - run.from).rfind('='); label != std::string_view::npos) {
     run.from += label + 1;
   }
-  auto joins = [](char c) { return !isDigit(c) && !isLetter(c) && c != '='; };
+  auto joins = [](char c) { return c == '.' || c == '/' || c == '~'; };
   while (run.from < run.to && joins(text[run.from])) run.from++;
   while (run.to > run.from && joins(text[run.to - 1])) run.to--;
   return run;
@@ -42,24 +48,60 @@ bool isPath(std::string_view text, Base::Range piece) {
   return std::ranges::count(run, '/') * 10 > static_cast<std::ptrdiff_t>(run.size());
 }
 
-/// One line of a file in Base64 among others: a certificate, an attachment.
+/// One line of a file in Base64 among others: a certificate, an attachment. All but the last are full.
 bool isLineOfData(std::string_view text, Base::Range piece) {
-  auto isFull = [&](size_t from, size_t to) {
-    return to >= from + piece.size() / 2 && to - from >= 20 &&
-           std::all_of(text.begin() + static_cast<std::ptrdiff_t>(from), text.begin() + static_cast<std::ptrdiff_t>(to),
-                       [](char c) { return inRun[static_cast<unsigned char>(c)]; });
+  constexpr size_t full = 56, longest = 200;
+  auto isRun = [&](std::string_view line, size_t least) {
+    line = Base::trimmed(line);
+    return line.size() >= least && std::ranges::all_of(line, [](unsigned char c) { return inRun[c]; });
   };
-  if (piece.size() < 56) return false;
-  if (piece.from >= 2 && text[piece.from - 1] == '\n') {
-    size_t to = piece.from - 1;
-    if (text[to - 1] == '\r') to--;
-    const size_t line = text.substr(0, to).rfind('\n');
-    if (isFull(line == std::string_view::npos ? 0 : line + 1, to)) return true;
+  // Few characters around it tell, however long the text's lines are.
+  const std::string_view start = before(text, piece.from, longest);
+  if (const size_t begin = start.rfind('\n'); begin != std::string_view::npos && begin > 0) {
+    const size_t last = start.rfind('\n', begin - 1) + 1;  // 0 when there is none
+    if (Base::trimmedBlanks(start.substr(begin + 1)).empty() && isRun(start.substr(last, begin - last), full))
+      return true;
   }
-  size_t next = piece.to;
-  if (next < text.size() && text[next] == '\r') next++;
-  if (next >= text.size() || text[next] != '\n') return false;
-  return isFull(next + 1, std::min(text.find_first_of("\r\n", next + 1), text.size()));
+  const std::string_view behind = Base::trimmedBlanks(text.substr(piece.to, longest));
+  if (piece.size() < full || !(behind.starts_with('\n') || behind.starts_with("\r\n"))) return false;
+  const size_t next = behind.find('\n') + 1;
+  return isRun(behind.substr(next, behind.find('\n', next) - next), 20);
+}
+
+/// An alphabet: most characters are the next after the one before.
+bool isSequence(std::string_view run) {
+  size_t steps = 0;
+  for (size_t at = 1; at < run.size(); at++) steps += run[at] == run[at - 1] + 1;
+  return steps * 2 > run.size();
+}
+
+/// Made to be known by everybody: a public key, an alphabet, the name of a C++ function in a program.
+bool isPublic(std::string_view run) {
+  constexpr std::string_view certificate = "LS0tLS1CRUdJTiBDRVJUSUZJQ0FUR";  // its first line in Base64
+  return run.starts_with("AAAA") || run.starts_with("pk_") || run.starts_with("_Z") || run.starts_with(certificate) ||
+         isSequence(run);
+}
+
+/// The name of a file or a host: it ends in a point and a few letters.
+bool isFileName(std::string_view run) {
+  const size_t point = run.rfind('.');
+  const std::string_view end = run.substr(point == std::string_view::npos ? run.size() : point + 1);
+  return end.size() >= 2 && end.size() <= 6 && std::ranges::all_of(end, isLetter);
+}
+
+/// The characters that belong to no word.
+size_t withoutWords(std::string_view run, size_t letters, size_t digits) {
+  return digits + static_cast<size_t>(static_cast<double>(letters) * (1 - SecretWords::wordShare(run)) + 0.5);
+}
+
+/// A public key, a file, an address, an id, or a sum over other data.
+bool isSomethingElse(std::string_view text, Base::Range piece, std::string_view label) {
+  const bool isOfLetter = piece.to < text.size() && text[piece.to] == '@';  // its id
+  const bool isSumLabel =
+      label == "h1" || label == "b" || label == "bh";  // in lists of packages, and of a signed letter
+  return isOfLetter || isSumLabel || SecretWords::isIDLabel(label) || isPublic(piece.of(text)) ||
+         isFileName(piece.of(text)) || SecretWords::nameDigest(before(text, piece.from, 24)) ||
+         isLineOfData(text, piece);
 }
 
 }  // namespace
@@ -97,23 +139,19 @@ void KeyRule::judge(std::string_view text, Base::Range piece, bool isInPath, Sec
   if (run.size() < (keyPage ? minCharsOnKeyPage : minChars) || run.size() > longestKey) return;
   const auto digits = static_cast<size_t>(std::ranges::count_if(run, isDigit));
   const auto letters = static_cast<size_t>(std::ranges::count_if(run, isLetter));
-  const bool isSum = std::ranges::all_of(run, [](char c) { return isHex(c) || c == '-'; });
-  if (digits < 2 || letters < (isSum ? 2 : run.size() / 3)) return;
+  const bool isSum = std::ranges::all_of(run, [](char c) { return isHexDigit(c) || c == '-'; });
+  if (digits < 1 || letters < (isSum ? 2 : run.size() / 3)) return;
 
-  const bool readsAsWords = SecretWords::wordShare(run) >= wordShare;
-  const std::string_view before =
-      text.substr(piece.from - std::min(piece.from, nearChars), std::min(piece.from, nearChars));
-  const bool isLabelled = SecretWords::isSecretLabel(labelBefore(text, piece.from));
-  const bool isNear = isLabelled || SecretWords::nameSecret(before);
+  const bool readsAsWords =
+      SecretWords::wordShare(run) >= wordShare || withoutWords(run, letters, digits) < fewestInKey;
+  const std::string_view label = labelBefore(text, piece.from);
+  const bool isLabelled = SecretWords::isSecretLabel(label);
+  const bool isNear = isLabelled || SecretWords::nameSecret(before(text, piece.from, nearChars));
   if (level == SecretLevel::loose && !isNear && !keyPage) return;
   if (level != SecretLevel::strict && !keyPage) {
     if (readsAsWords) return;
-    // What is a sum, an address, a public key or a file by its looks needs a label that says otherwise.
-    const std::string_view justBefore = before.substr(before.size() - std::min<size_t>(before.size(), 24));
-    const bool isData = isSum || isInPath || run.starts_with("AAAA") || isLineOfData(text, piece) ||
-                        (piece.to < text.size() && text[piece.to] == '@') || SecretWords::nameDigest(justBefore) ||
-                        justBefore.ends_with("h1:");
-    if (isData && !isLabelled) return;
+    // What looks like something else needs a label that says otherwise.
+    if (!isLabelled && (isSum || isInPath || isSomethingElse(text, piece, label))) return;
   }
   const int signs = !readsAsWords + isNear;
   into.push_back({piece, keyPage ? SecretWhy::keyPage : signs >= 2 ? SecretWhy::key : SecretWhy::likely});

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -15,12 +16,16 @@ struct BadPattern : std::invalid_argument {
   explicit BadPattern(const SecretPattern& pattern);
 };
 
+/// Why a pattern cannot be used; nothing when it can.
+std::optional<BadPattern> problem(const SecretPattern& pattern);
+
 /// The person's own patterns. Any number of threads may search.
 class OwnPatterns {
  public:
   /// Throws BadPattern.
   explicit OwnPatterns(const std::vector<SecretPattern>& patterns);
 
+  bool isEmpty() const { return patterns_.empty(); }
   void find(std::string_view text, SecretFinds& into) const;
 
  private:

@@ -4,33 +4,28 @@
 #include <array>
 #include <string>
 
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Beginnings.h"
 #include "PlimCore/Secrets/SecretWords.h"
 
 namespace PlimCore::Passwords {
 namespace {
 
+using namespace Base::ASCII;
+
 constexpr auto none = std::string_view::npos;
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
-bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-bool isBlank(char c) { return c == ' ' || c == '\t'; }
-bool isSpace(char c) { return isBlank(c) || c == '\n' || c == '\r'; }
-char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
-
-std::string lower(std::string_view text) {
-  std::string out(text);
-  std::ranges::transform(out, out.begin(), [](char c) { return lower(c); });
-  return out;
-}
+/// In bytes, for values behind a label.
+constexpr size_t longestValue = 1024;
 
 bool startsLoosely(std::string_view text, std::string_view word) {
   return text.size() >= word.size() &&
          std::equal(word.begin(), word.end(), text.begin(), [](char a, char b) { return a == lower(b); });
 }
 
-size_t blanksEnd(std::string_view text, size_t at, size_t most = 8) {
+size_t blanksEnd(std::string_view text, size_t at, size_t most = 24) {
   const size_t end = std::min(text.size(), at + most);
   while (at < end && isBlank(text[at])) at++;
   return at;
@@ -41,10 +36,11 @@ size_t blanksEnd(std::string_view text, size_t at, size_t most = 8) {
 /// A word that stands for the password in an explanation, or says something about it.
 bool standsFor(std::string_view value) {
   static constexpr std::string_view words[] = {
-      "null",     "none",    "nil",      "true",   "false",    "undefined", "string",  "text",     "optional",
-      "required", "hidden",  "redacted", "masked", "changeme", "change_me", "example", "yourpass", "empty",
-      "prompt",   "bearer",  "basic",    "reset",  "forgot",   "invalid",   "missing", "expired",  "wrong",
-      "disabled", "enabled", "object",   "number", "boolean",  "default",   "unknown", "current",  "readonly"};
+      "null",     "none",     "nil",     "true",     "false",   "undefined", "string",    "text",
+      "optional", "required", "hidden",  "redacted", "masked",  "changeme",  "change_me", "example",
+      "yourpass", "empty",    "prompt",  "bearer",   "basic",   "reset",     "forgot",    "invalid",
+      "missing",  "expired",  "wrong",   "pass",     "foo",     "bar",       "disabled",  "enabled",
+      "object",   "number",   "boolean", "default",  "unknown", "current",   "readonly"};
   const std::string folded = lower(value);
   if (std::ranges::none_of(value, isDigit) && SecretWords::nameSecret(folded)) return true;  // "your-password"
   if (std::ranges::any_of(words, [&](std::string_view word) { return folded == word; })) return true;
@@ -63,14 +59,19 @@ bool isDateOrNumber(std::string_view value) {
   return std::ranges::all_of(value, [](char c) { return isDigit(c) || std::string_view("-:.,/TZ+").find(c) != none; });
 }
 
-bool mayBePassword(std::string_view value, bool isSure) {
+/// Where a value stands, which says what else it might be.
+enum class Stands {
+  inText,     ///< a word of a letter, or a name of a program
+  asArgument  ///< quoted, or set apart by the shell: whatever it is, it is the value
+};
+
+bool mayBePassword(std::string_view value, Stands stands) {
   if (value.size() < 4 || value.size() > 128 || std::string_view("$<%{[(/").find(value[0]) != none) return false;
-  if (standsFor(value) || isExpression(value)) return false;
-  if (std::ranges::none_of(value, [](char c) { return isLetter(c) || isDigit(c); })) return false;
-  if (isSure) return true;
+  if (std::ranges::none_of(value, [](char c) { return isLetter(c) || isDigit(c); }) || standsFor(value)) return false;
+  if (stands == Stands::asArgument) return true;
   const bool hasLetter = std::ranges::any_of(value, isLetter), hasDigit = std::ranges::any_of(value, isDigit);
   const bool hasSign = value.find_first_of("!@#$%^&*+=?~") != none;
-  return value.size() >= 6 && hasLetter && (hasDigit || hasSign) && !isDateOrNumber(value);
+  return value.size() >= 6 && hasLetter && (hasDigit || hasSign) && !isDateOrNumber(value) && !isExpression(value);
 }
 
 /// A key that is too short to be told by its own form.
@@ -88,17 +89,19 @@ enum class Says { password, key, bearer, basic, curl, sshpass, mysql };
 struct Word {
   std::string_view text;  ///< in lower case, four bytes at least
   Says says;
+  size_t label = text.size();  ///< so much of it is a label; what follows only tells it from others
 };
 
 constexpr auto words = std::to_array<Word>({
-    {"password", Says::password}, {"passwd", Says::password},  {"passphrase", Says::password},
-    {"passcode", Says::password}, {"pass", Says::password},    {"pwd=", Says::password},
-    {"pwd:", Says::password},     {"pwd\"", Says::password},   {"비밀번호", Says::password},
-    {"비번", Says::password},     {"암호", Says::password},    {"패스워드", Says::password},
-    {"token", Says::key},         {"secret", Says::key},       {"_key", Says::key},
-    {"-key", Says::key},          {"ikey", Says::key},         {"i key", Says::key},
-    {"토큰", Says::key},          {"bearer ", Says::bearer},   {"basic ", Says::basic},
-    {"curl ", Says::curl},        {"sshpass ", Says::sshpass}, {"mysql", Says::mysql},
+    {"password", Says::password}, {"passwd", Says::password},   {"passphrase", Says::password},
+    {"passcode", Says::password}, {"pass", Says::password},     {"pwd=", Says::password, 3},
+    {"pwd:", Says::password, 3},  {"pwd\"", Says::password, 3}, {"pw: ", Says::password, 2},
+    {"pw is", Says::password, 2}, {"psk=", Says::password, 3},  {"비밀번호", Says::password},
+    {"비번", Says::password},     {"암호", Says::password},     {"패스워드", Says::password},
+    {"token", Says::key},         {"secret", Says::key},        {"_key", Says::key},
+    {"-key", Says::key},          {"ikey", Says::key},          {"i key", Says::key},
+    {"토큰", Says::key},          {"bearer ", Says::bearer},    {"basic ", Says::basic},
+    {"curl ", Says::curl},        {"sshpass ", Says::sshpass},  {"mysql", Says::mysql},
 });
 
 constexpr Beginnings beginnings = [] {
@@ -109,55 +112,101 @@ constexpr Beginnings beginnings = [] {
 
 // What stands behind the word.
 
-/// A value with how it is set off from the rest.
 struct Value {
-  Base::Range range;
-  bool isSure = false;  ///< it is quoted or an argument, so that any text may be one
+  Base::Range range;  ///< empty when there is none
+  Stands stands = Stands::inText;
 };
 
-/// The quotes or the blank around a value that begins there.
-Value valueAt(std::string_view text, size_t at, bool isSure) {
+/// The value that begins there, with or without quotes.
+Value valueAt(std::string_view text, size_t at, Stands stands) {
   while (at < text.size() && text[at] == '\\') at++;
-  if (at < text.size() && (text[at] == '"' || text[at] == '\'' || text[at] == '`')) {
-    const size_t to = text.find_first_of(std::string{text[at], '\n'}, at + 1);
-    if (to == none || text[to] == '\n') return {{at, at}, false};
-    const size_t end = text[to - 1] == '\\' ? to - 1 : to;
-    const Base::Range range{at + 1, std::max(end, at + 1)};
-    const bool hasBlank = std::ranges::any_of(range.of(text), isSpace);
-    return {hasBlank ? Base::Range{at, at} : range, true};
+  if (at < text.size() && isQuote(text[at])) {
+    const std::string_view rest = text.substr(at + 1, longestValue);
+    const size_t to = at + 1 + std::min(rest.find_first_of(std::string{text[at], '\n'}), rest.size());
+    if (to == text.size() || text[to] != text[at]) return {};
+    const Base::Range range{at + 1, text[to - 1] == '\\' ? std::max(to - 1, at + 1) : to};
+    return std::ranges::any_of(range.of(text), isSpace) ? Value() : Value{range, Stands::asArgument};
   }
+  const bool isPlain = at < text.size() && static_cast<unsigned char>(text[at]) < 128;
+  auto isEnd = [&](char c) {
+    // A Korean ending is no part of a password in Latin letters.
+    return isSpace(c) || std::string_view("\"'`<;,&|").find(c) != none ||
+           (isPlain && static_cast<unsigned char>(c) >= 128);
+  };
   size_t to = at;
-  while (to < text.size() && !isSpace(text[to]) && std::string_view("\"'`<;,&|").find(text[to]) == none) to++;
+  while (to < std::min(text.size(), at + longestValue) && !isEnd(text[to])) to++;
   while (to > at && std::string_view(".)").find(text[to - 1]) != none) to--;  // the end of a sentence
-  return {{at, to}, isSure};
+  return {{at, to}, stands};
 }
 
-/// What a label is set to: `password=x`, `"password": "x"`, `--password x`, `password is x`. Empty when nothing.
-Value valueOf(std::string_view text, size_t word, size_t at) {
-  const bool isOption = word >= 2 && text[word - 1] == '-' && (text[word - 2] == '-' || isBlank(text[word - 2]));
-  // The label may go on: PASSWORD_PROD, password2.
-  const size_t label = at;
-  while (at < text.size() &&
-         (isDigit(text[at]) || text[at] == '_' || (at > label && text[at] >= 'A' && text[at] <= 'Z'))) {
-    at++;
+/// A label that holds one of the words, and what it is.
+struct Label {
+  size_t end = 0;
+  bool isVariable = false;  ///< in capitals: DB_PASSWORD
+  bool isOption = false;    ///< --password
+  bool isKorean = false;
+};
+
+Label labelAt(std::string_view text, Base::Range word) {
+  const std::string_view start = before(text, word.from, 60);
+  Label label{word.to};
+  // It may go on: PASSWORD_PROD, password2.
+  while (label.end < text.size() &&
+         (isDigit(text[label.end]) || text[label.end] == '_' || (label.end > word.to && isUpper(text[label.end])))) {
+    label.end++;
   }
+  label.isVariable = isUpper(text[word.to - 1]);
+  const std::string_view argument = start.substr(start.find_last_of(" \t\"'") + 1);  // all where there is none
+  label.isOption = argument.starts_with('-') && argument.find('=') == none;
+  label.isKorean = static_cast<unsigned char>(text[word.from]) >= 128;
+  return label;
+}
+
+/// The line is nothing but a setting, whose value is the rest of it.
+bool isSettingLine(std::string_view text, size_t label, size_t value) {
+  const std::string_view rest = text.substr(value, 200);
+  const std::string_view line = Base::trimmedBlanks(rest.substr(0, rest.find_first_of("\r\n")));
+  if (line.empty() || std::ranges::any_of(line, isSpace) || line.ends_with(',') || line.ends_with(';')) return false;
+  auto isName = [](char c) { return isLetter(c) || isDigit(c) || c == '.' || c == '_' || c == '-'; };
+  for (size_t most = 60; label > 0 && most > 0 && isName(text[label - 1]); most--) label--;
+  std::string_view start = before(text, label, 40);
+  if (const size_t begin = start.rfind('\n'); begin != none) {
+    start.remove_prefix(begin + 1);
+  } else if (label > 40) {
+    return false;
+  }
+  start = Base::trimmedBlanks(start);
+  return start.empty() || start == "export" || start == "-";
+}
+
+/// What the label with that word is set to: `password=x`, `"password": "x"`, `--password x`, `password is x`.
+Value valueOf(std::string_view text, Base::Range word) {
+  const Label label = labelAt(text, word);
+  size_t at = label.end;
   while (at < text.size() && std::string_view("\"'\\]").find(text[at]) != none) at++;
   const size_t gap = blanksEnd(text, at);
-  std::string_view rest = text.substr(gap);
+  const std::string_view rest = text.substr(gap);
   if (rest.starts_with("==") || rest.starts_with("=~")) return {};
-  for (std::string_view sign : {":=", "=>", "=", ":"}) {
+  for (std::string_view sign : {":=", "=>", "=", ":", ","}) {
     if (!rest.starts_with(sign)) continue;
+    // A comma parts the names of a list; only a variable or an option has its value behind one.
+    if (sign == "," && (at == label.end || !(label.isVariable || label.isOption))) return {};
     const size_t from = gap + sign.size(), value = blanksEnd(text, from);
-    return valueAt(text, value, sign == "=" && gap == at && value == from);
+    const bool touches = sign == "=" && gap == label.end && value == from;
+    const bool isSure =
+        (touches && label.isVariable) || ((touches || label.isVariable) && isSettingLine(text, word.from, value));
+    return valueAt(text, value, isSure ? Stands::asArgument : Stands::inText);
   }
-  if (rest.starts_with(">") && gap == at) return valueAt(text, gap + 1, true);
+  if (rest.starts_with(">") && gap == at) {  // <password>x</password>
+    const Value value = valueAt(text, gap + 1, Stands::asArgument);
+    return text.substr(value.range.to).starts_with("</") ? value : Value();
+  }
   for (std::string_view verb : {"is ", "는 ", "은 ", "가 "}) {
-    if (rest.starts_with(verb)) return valueAt(text, blanksEnd(text, gap + verb.size()), false);
+    if (rest.starts_with(verb)) return valueAt(text, blanksEnd(text, gap + verb.size()), Stands::inText);
   }
-  const bool isNetrc =
-      gap > at && text.substr(word - std::min<size_t>(word, 60), std::min<size_t>(word, 60)).find("login ") != none;
-  if (gap > at && (isOption || isNetrc)) return valueAt(text, gap, true);
-  return {};
+  if (gap == at || rest.starts_with('-')) return {};
+  const bool isArgument = label.isOption || before(text, word.from, 60).find("login ") != none;  // as .netrc has it
+  return isArgument || label.isKorean ? valueAt(text, gap, isArgument ? Stands::asArgument : Stands::inText) : Value();
 }
 
 /// The argument of an option in the rest of a command: `-u x`, or with `mayTouch` `-px`.
@@ -166,13 +215,13 @@ Base::Range argument(std::string_view text, size_t from, std::string_view option
   const std::string_view command = rest.substr(0, rest.find_first_of("\n|;"));
   for (size_t at = command.find(option, 1); at != none; at = command.find(option, at + 1)) {
     const size_t end = from + at + option.size(), value = blanksEnd(text, end);
-    if (isBlank(command[at - 1]) && (value == end) == mayTouch) return valueAt(text, value, true).range;
+    if (isBlank(command[at - 1]) && (value == end) == mayTouch) return valueAt(text, value, Stands::asArgument).range;
   }
   return {};
 }
 
 void add(std::string_view text, Base::Range range, SecretWhy why, SecretFinds& into) {
-  if (why == SecretWhy::password ? mayBePassword(range.of(text), true) : mayBeKey(range.of(text))) {
+  if (why == SecretWhy::password ? mayBePassword(range.of(text), Stands::asArgument) : mayBeKey(range.of(text))) {
     into.push_back({range, why});
   }
 }
@@ -183,26 +232,32 @@ Base::Range behindColon(std::string_view text, Base::Range login) {
   return colon == none ? Base::Range{} : Base::Range{login.from + colon + 1, login.to};
 }
 
+/// The word is a part of another: "compass", "tokens".
+bool isInWord(std::string_view text, Base::Range word) {
+  return (word.to < text.size() && isLower(text[word.to])) ||
+         (word.from > 0 && text[word.from] == 'p' && isLower(text[word.from - 1]));
+}
+
+void behindLabel(std::string_view text, Base::Range word, Says says, SecretFinds& into) {
+  if (isInWord(text, word)) return;
+  const Value value = valueOf(text, word);
+  if (says == Says::key) {
+    add(text, value.range, SecretWhy::key, into);
+  } else if (mayBePassword(value.range.of(text), value.stands)) {
+    into.push_back({value.range, SecretWhy::password});
+  }
+}
+
 void behind(std::string_view text, const Word& word, size_t at, SecretFinds& into) {
   const size_t end = at + word.text.size();
   switch (word.says) {
     case Says::password:
-    case Says::key: {
-      if (end < text.size() && text[end] >= 'a' && text[end] <= 'z') return;  // "tokens", "passing"
-      const bool holdsSign = word.text.back() == '=' || word.text.back() == ':' || word.text.back() == '"';
-      const Value value = valueOf(text, at, holdsSign ? end - 1 : end);
-      const std::string_view its = value.range.of(text);
-      if (word.says == Says::password && mayBePassword(its, value.isSure)) {
-        into.push_back({value.range, SecretWhy::password});
-      } else if (word.says == Says::key) {
-        add(text, value.range, SecretWhy::key, into);
-      }
-      return;
-    }
+    case Says::key:
+      return behindLabel(text, {at, at + word.label}, word.says, into);
     case Says::bearer:
-      return add(text, valueAt(text, end, false).range, SecretWhy::key, into);
+      return add(text, valueAt(text, end, Stands::inText).range, SecretWhy::key, into);
     case Says::basic: {
-      const Base::Range login = valueAt(text, end, false).range;
+      const Base::Range login = valueAt(text, end, Stands::inText).range;
       std::optional<std::string> plain = Base::fromBase64(login.of(text));
       if (plain && plain->find(':') != none) into.push_back({login, SecretWhy::password});
       return;

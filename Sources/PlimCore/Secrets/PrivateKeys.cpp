@@ -12,7 +12,7 @@ namespace {
 constexpr std::string_view dashes = "-----";
 
 /// In bytes; the longest keys in use have some 13,000.
-constexpr size_t longestKey = 32768;
+constexpr size_t longestKey = 32768, longestLine = 200;
 
 /// The next first line of a private key; nothing when there is none.
 std::optional<Base::Range> nextFirstLine(std::string_view text, size_t at) {
@@ -30,16 +30,26 @@ std::optional<Base::Range> nextFirstLine(std::string_view text, size_t at) {
   return std::nullopt;
 }
 
-/// Behind the last character that can belong to a key which was cut off before its end.
+/// Behind the last character that can belong to a key which was cut off before its end. All lines but the last are
+/// equally long.
 size_t cutEnd(std::string_view text, size_t from) {
-  size_t to = from;
-  for (std::string_view line : Base::lines(text.substr(from, longestKey))) {
-    const bool isKey = std::ranges::all_of(line, [](unsigned char c) { return inRun[c] || c == ' ' || c == '\\'; });
-    const bool isHeader = line.find(": ") != std::string_view::npos && line.size() < 80;
-    if (!line.empty() && !isKey && !isHeader) break;
-    to = static_cast<size_t>(line.data() - text.data()) + line.size();
+  const size_t most = std::min(text.size(), from + longestKey);
+  size_t to = from, longest = 0;
+  for (size_t line = from; line < most;) {
+    const size_t length = text.substr(line, longestLine).find('\n');
+    const size_t end = length == std::string_view::npos ? std::min(text.size(), line + longestLine) : line + length;
+    if (end < text.size() && text[end] != '\n') break;
+    const std::string_view body = Base::trimmed(text.substr(line, end - line));
+    const bool isHeader = longest == 0 && (body.empty() || body.find(": ") != std::string_view::npos);
+    const bool isBody = std::ranges::all_of(body, [](unsigned char c) { return inRun[c] || c == '\\'; });
+    if (!isHeader && (!isBody || body.empty() || body.starts_with(dashes))) break;
+    to = end;
+    line = end + 1;
+    if (isHeader) continue;
+    if (body.size() < longest) break;
+    longest = body.size();
   }
-  return std::max(to, from);
+  return to;
 }
 
 /// Behind the last line of a key whose first ends there, or behind what there is of it.
@@ -51,17 +61,32 @@ size_t lastLineEnd(std::string_view text, size_t from) {
   return end == std::string_view::npos ? cutEnd(text, from) : from + end + dashes.size();
 }
 
+/// There is a key between the lines, not only talk of one.
+bool hasBody(std::string_view text) {
+  bool has = false;
+  eachRun(text, 20, [&](Base::Range run) { has = has || run.of(text).find("---") == std::string_view::npos; });
+  return has;
+}
+
 }  // namespace
 
-Base::Range bodyAt(std::string_view text, size_t from) { return {from, cutEnd(text, from)}; }
+Base::Range body(std::string_view text, Base::Range run) {
+  return {run.from, std::max(run.to, cutEnd(text, run.from))};
+}
 
 void find(std::string_view text, SecretFinds& into) {
-  for (auto first = nextFirstLine(text, 0); first; first = nextFirstLine(text, into.back().range.to)) {
+  size_t from = 0;
+  while (auto first = nextFirstLine(text, from)) {
     SecretFind found{{first->from, lastLineEnd(text, first->to)}, SecretWhy::keyFile};
+    if (!hasBody(text.substr(first->to, found.range.to - first->to))) {
+      from = first->to;
+      continue;
+    }
     const std::string_view key = found.range.of(text);
     if (key.find('\n') == std::string_view::npos && key.find("\\n") != std::string_view::npos) {
       found.value = Base::replaced(Base::replaced(key, "\\n", "\n"), "\\/", "/");
     }
+    from = found.range.to;
     into.push_back(std::move(found));
   }
 }

@@ -4,8 +4,13 @@
 #include <array>
 #include <cstdint>
 
+#include "PlimCore/Secrets/SecretWords.h"
+
 namespace PlimCore::ServiceKeys {
 namespace {
+
+/// No key of a service is longer, nor a part of a signed token.
+constexpr size_t longestKey = 512, longestPart = 8192;
 
 /// Of what a key's rest is made.
 enum class Of { word, dotted, capitals };
@@ -100,15 +105,16 @@ bool isIn(char c, Of of) {
          (of == Of::dotted && (c == '.' || c == '=' || c == '+' || c == '/'));
 }
 
-size_t length(std::string_view text, size_t from, Of of) {
+size_t length(std::string_view text, size_t from, Of of, size_t most) {
+  const size_t end = std::min(text.size(), from + most);
   size_t to = from;
-  while (to < text.size() && isIn(text[to], of)) to++;
+  while (to < end && isIn(text[to], of)) to++;
   return to - from;
 }
 
-/// A key has figures among its letters; a name that begins the same mostly has none.
-bool hasDigits(std::string_view text) {
-  return std::ranges::count_if(text, [](char c) { return c >= '0' && c <= '9'; }) >= 2;
+/// It stands for a key in an explanation, "xxxx", or is a name that begins like one.
+bool isStandIn(std::string_view rest) {
+  return rest.find_first_not_of(rest[0]) == std::string_view::npos || SecretWords::wordShare(rest) >= 0.6;
 }
 
 }  // namespace
@@ -119,19 +125,20 @@ size_t at(std::string_view text) {
   for (size_t each = from; each < to; each++) {
     const Form& form = forms[each];
     if (!text.starts_with(form.prefix)) continue;
-    size_t rest = length(text, form.prefix.size(), form.of);
+    size_t rest = length(text, form.prefix.size(), form.of, longestKey);
     while (rest > 0 && text[form.prefix.size() + rest - 1] == '.') rest--;  // the end of a sentence
-    if (rest >= form.least && hasDigits(text.substr(form.prefix.size(), rest))) return form.prefix.size() + rest;
+    const std::string_view its = text.substr(form.prefix.size(), rest);
+    if (rest >= form.least && !isStandIn(its)) return form.prefix.size() + rest;
   }
   return 0;
 }
 
 size_t signedToken(std::string_view text) {
   if (!text.starts_with("eyJ")) return 0;
-  size_t at = length(text, 0, Of::word), parts = 1;
+  size_t at = length(text, 0, Of::word, longestPart), parts = 1;
   if (at < 12) return 0;
   while (at + 1 < text.size() && text[at] == '.' && isIn(text[at + 1], Of::word)) {
-    at += 1 + length(text, at + 1, Of::word);
+    at += 1 + length(text, at + 1, Of::word, longestPart);
     parts++;
   }
   return parts >= 3 ? at : 0;

@@ -1,0 +1,248 @@
+#include "Desktop/Input/Input.h"
+
+#include <xcb/xtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+#include <thread>
+
+#include "Base/Text/Text.h"
+#include "Base/Threads/Timer.h"
+#include "Desktop/Input/DesktopKeys.h"
+#include "Desktop/Input/Keys.h"
+#include "Desktop/Input/LentKeys.h"
+
+namespace Desktop {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+/// Programs take two presses at one place for a double click when no more time than this lies between them.
+constexpr auto doubleClick = std::chrono::milliseconds(450);
+constexpr double onePlace = 10;    // pixels
+constexpr double wheelStep = 120;  // pixels that programs scroll for one
+
+/// The key that types a character, in the system's table; missing for those that are typed as text.
+std::optional<uint16_t> keyFor(char32_t character) {
+  switch (character) {
+    case U'\n':
+      return 36;
+    case U'\t':
+      return 48;
+    case U'\b':
+      return 51;
+    default:
+      return std::nullopt;
+  }
+}
+
+/// Line ends as line feeds, and without the control characters that no key types.
+std::u32string typeable(std::string_view text) {
+  std::u32string points = Base::codePoints(text), kept;
+  for (size_t i = 0; i < points.size(); i++) {
+    if (points[i] == U'\r') {
+      if (i + 1 == points.size() || points[i + 1] != U'\n') kept.push_back(U'\n');
+    } else if (keyFor(points[i]) || !Base::isControl(points[i])) {
+      kept.push_back(points[i]);
+    }
+  }
+  return kept;
+}
+
+class XInput : public Input {
+ public:
+  ~XInput() override {
+    std::lock_guard hold(lock_);
+    if (auto x = connection()) lent_.giveBack(*x);
+  }
+
+  bool allowed() override {
+    std::lock_guard hold(lock_);
+    return connection() != nullptr;
+  }
+
+  bool move(Point to) override {
+    return post([&](X11::Connection& x) { moveTo(x, to); });
+  }
+
+  bool button(Point at, Button button, bool down, int count) override {
+    return post([&](X11::Connection& x) {
+      if (down) keepApart(at, button, count);
+      moveTo(x, at);
+      constexpr uint8_t numbers[] = {1, 3, 2};
+      postButton(x, numbers[static_cast<int>(button)], down);
+    });
+  }
+
+  bool scroll(std::optional<Point> at, double dx, double dy, Scroll how) override {
+    return post([&](X11::Connection& x) {
+      if (at) moveTo(x, *at);
+      turnWheel(x, steps(dy, how, restOfY_), 4, 5);
+      turnWheel(x, steps(dx, how, restOfX_), 6, 7);
+    });
+  }
+
+  bool key(uint16_t code, bool down, uint64_t modifiers) override {
+    return post([&](X11::Connection& x) {
+      if (!isDesktopKey(code)) return keys_.press(x, code, down, modifiers);
+      if (down) pressDesktopKey(x, code);
+    });
+  }
+
+  bool type(std::string_view text) override {
+    bool typed = false;
+    return post([&](X11::Connection& x) { typed = typeAll(x, typeable(text)); }) && typed;
+  }
+
+  std::shared_ptr<const void> prepare(std::string_view text) override {
+    std::lock_guard hold(lock_);
+    if (auto x = connection()) lend(*x, typeable(text));
+    prepared_++;
+    return std::shared_ptr<const void>(this, [this](const void*) {
+      std::lock_guard hold(lock_);
+      prepared_--;
+    });
+  }
+
+  std::optional<Point> pointer() override {
+    auto x = X11::shared();
+    auto answer = x ? X11_ASK(*x, query_pointer, x->root()) : nullptr;
+    return answer ? std::optional(Point{double(answer->root_x), double(answer->root_y)}) : std::nullopt;
+  }
+
+  std::vector<HotKey> hotKeys() override {
+    auto x = X11::shared();
+    return desktopKeys(x.get());
+  }
+
+ private:
+  /// The connection, when events can be made on it. Keys that a crashed process left lent are in order again.
+  std::shared_ptr<X11::Connection> connection() {
+    auto x = X11::inWaylandSession() ? nullptr : X11::shared();
+    if (!x || !x->has(xcb_test_id)) return nullptr;
+    if (x != last_.lock()) {
+      lent_.forget();
+      lent_.tidy(*x);
+      keys_ = Keys();
+      last_ = x;
+    }
+    return x;
+  }
+
+  template <class Work>
+  bool post(Work work) {
+    std::lock_guard hold(lock_);
+    auto x = connection();
+    if (!x) return false;
+    work(*x);
+    return x->synchronise();
+  }
+
+  static void moveTo(X11::Connection& x, Point to) {
+    auto whole = [](double place) { return static_cast<int16_t>(std::clamp(std::floor(place), 0.0, 32767.0)); };
+    xcb_test_fake_input(x, XCB_MOTION_NOTIFY, false, XCB_CURRENT_TIME, x.root(), whole(to.x), whole(to.y), 0);
+  }
+  static void postButton(X11::Connection& x, uint8_t number, bool down) {
+    xcb_test_fake_input(x, down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, number, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
+  }
+
+  void keepApart(Point at, Button button, int count) {
+    bool near = std::abs(at.x - pressedAt_.x) <= onePlace && std::abs(at.y - pressedAt_.y) <= onePlace;
+    if (count <= 1 && near && button == pressed_) std::this_thread::sleep_until(pressedWhen_ + doubleClick);
+    pressed_ = button;
+    pressedAt_ = at;
+    pressedWhen_ = Clock::now();
+  }
+
+  /// How many steps of the wheel an amount is; `rest` keeps what is left of one.
+  static int steps(double amount, Scroll how, double& rest) {
+    amount = std::clamp(amount, -1e6, 1e6);
+    if (how == Scroll::whole) {
+      rest = 0;
+      double nearest = std::round(amount / wheelStep);
+      return static_cast<int>(nearest != 0 || amount == 0 ? nearest : std::copysign(1, amount));
+    }
+    rest += amount;
+    int whole = static_cast<int>(rest / wheelStep);
+    rest -= whole * wheelStep;
+    return whole;
+  }
+  static void turnWheel(X11::Connection& x, int steps, uint8_t back, uint8_t on) {
+    for (int i = 0; i < std::abs(steps); i++) {
+      postButton(x, steps < 0 ? back : on, true);
+      postButton(x, steps < 0 ? back : on, false);
+    }
+  }
+
+  bool typeAll(X11::Connection& x, std::u32string_view text) {
+    Keys::Released released(x, keys_);
+    CapsLockOff capsLockOff(x);
+    while (!text.empty()) {
+      size_t ready = lend(x, text);
+      if (ready == 0) return false;
+      for (char32_t each : text.substr(0, ready)) typeOne(x, each);
+      lent_.typed(x);
+      text.remove_prefix(ready);
+    }
+    return true;
+  }
+
+  /// Gets keys ready for the beginning of the text and answers how far it goes.
+  size_t lend(X11::Connection& x, std::u32string_view text) {
+    std::u32string letters;
+    std::copy_if(text.begin(), text.end(), std::back_inserter(letters), [](char32_t each) { return !keyFor(each); });
+    size_t ready = lent_.lend(x, letters);
+    if (lent_.any() && !watched_) {
+      watched_ = true;
+      watchLentKeys();
+    }
+    if (ready == letters.size()) return text.size();
+    size_t at = 0;
+    for (; ready > 0 || keyFor(text[at]); at++) ready -= !keyFor(text[at]);
+    return at;
+  }
+
+  void typeOne(X11::Connection& x, char32_t character) {
+    if (std::optional<uint16_t> key = keyFor(character)) {
+      keys_.press(x, *key, true, 0);
+      keys_.press(x, *key, false, 0);
+    } else {
+      postKey(x, lent_.keyOf(character), true);
+      postKey(x, lent_.keyOf(character), false);
+    }
+  }
+
+  /// Gives the keys back once nothing is being typed any more.
+  void watchLentKeys() {
+    alarm_ = timer_.after(0.3, [this] {
+      std::lock_guard hold(lock_);
+      auto x = connection();
+      if (x && lent_.any() && (prepared_ || !lent_.hasBeenRead(*x, std::chrono::milliseconds(50)))) {
+        return watchLentKeys();
+      }
+      if (x) lent_.giveBack(*x);
+      watched_ = false;
+    });
+  }
+
+  std::mutex lock_;  // guards all below, and keeps the events of one call together
+  std::weak_ptr<X11::Connection> last_;
+  LentKeys lent_;
+  Keys keys_;
+  int prepared_ = 0;      // texts that are being typed in pieces
+  bool watched_ = false;  // the alarm will see to the lent keys
+  Button pressed_ = Button::left;
+  Point pressedAt_{-1000, -1000};
+  Clock::time_point pressedWhen_;
+  double restOfX_ = 0, restOfY_ = 0;
+
+  Base::Timer timer_{Base::monotonicClock()};
+  Base::Timer::Alarm alarm_;  // set by its own call, or when it is not
+};
+
+}  // namespace
+
+std::unique_ptr<Input> makeInput() { return std::make_unique<XInput>(); }
+
+}  // namespace Desktop

@@ -1,0 +1,67 @@
+#include "PlimHost/Reader/AXPin.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/AXReader.h"
+
+namespace plim_host::AXPin {
+
+namespace {
+
+std::optional<std::string> textOrNothing(const std::string& text) {
+  return text.empty() ? std::nullopt : std::optional(text);
+}
+
+/// The frontmost application window there that is not ours.
+std::optional<Desktop::Window> windowAt(Desktop::Windows& windows, Desktop::Point point) {
+  for (Desktop::Window& each : windows.windows(true)) {
+    if (each.layer == 0 && each.pid != getpid() && each.frame.contains(point)) return std::move(each);
+  }
+  return std::nullopt;
+}
+
+/// What an element lies in, the outermost first and no further than its window.
+std::vector<std::string> pathOf(AXReader& reader, Desktop::Element element) {
+  std::vector<std::string> path;
+  while (std::ssize(path) < reader.policy().commentPathDepth) {
+    auto parent = reader.accessibility().parent(element).value;
+    if (!parent) break;
+    Desktop::Properties it = reader.accessibility().read(*parent);
+    if (it.role == "AXApplication") break;
+    path.push_back(it.label().empty() ? it.role : it.role + " \"" + it.label() + "\"");
+    if (it.role == "AXWindow") break;
+    element = *parent;
+  }
+  std::ranges::reverse(path);
+  return path;
+}
+
+}  // namespace
+
+Found at(AXReader& reader, Desktop::Point point, bool path) {
+  Found found;
+  auto window = windowAt(reader.services().windows, point);
+  if (!window) return found;
+  auto app = reader.services().apps.ofPid(window->pid);
+  if (app) found.app = textOrNothing(app->id);
+  found.appName = textOrNothing(app && !app->name.empty() ? app->name : window->owner);
+  found.window = window->title;
+  auto application = reader.accessibility().application(window->pid);
+  auto element = application ? reader.accessibility().at(*application, point).value : std::nullopt;
+  if (!element) return found;
+  Desktop::Properties it = reader.accessibility().read(*element);
+  PlimCore::PinnedElement& pinned = found.element.emplace(PlimCore::PinnedElement{.role = it.role});
+  pinned.label = textOrNothing(it.label());
+  pinned.value = it.value;
+  pinned.identifier = it.identifier;
+  if (it.frame) pinned.frame = PlimCore::PinRect{it.frame->x, it.frame->y, it.frame->width, it.frame->height};
+  if (path) pinned.path = pathOf(reader, *element);
+  return found;
+}
+
+}  // namespace plim_host::AXPin

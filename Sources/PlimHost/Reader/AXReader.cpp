@@ -1,0 +1,172 @@
+#include "PlimHost/Reader/AXReader.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Apps/Apps.h"
+#include "PlimCore/Outline/AXDelivery.h"
+#include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Outline/IDRun.h"
+#include "PlimCore/Person/PersonPrompt.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Windows/ScreenOwner.h"
+
+namespace plim_host {
+
+using PlimCore::TargetError;
+
+namespace {
+
+bool near(const PlimCore::AXNode::Rect& a, const PlimCore::AXNode::Rect& b, double slop) {
+  auto same = [&](double one, double other) { return std::abs(one - other) <= slop; };
+  return same(a.x, b.x) && same(a.y, b.y) && same(a.width, b.width) && same(a.height, b.height);
+}
+
+}  // namespace
+
+const std::string ownWindowsText =
+    "plim's own windows are not read by agents; its options are the person's (the phone's settings or the Mac's menu "
+    "bar)";
+
+void AXReader::requireTrust() const {
+  if (!accessibility().trusted()) throw PlimCore::PermissionMissing("Accessibility");
+}
+
+Desktop::App AXReader::app(const std::optional<std::string>& id) const {
+  auto found = id ? services_.apps.withId(*id) : services_.apps.front();
+  if (!found || !found->pid) throw id ? AXFailure::noApp(*id) : AXFailure::noFrontmost();
+  return *found;
+}
+
+std::optional<Desktop::Element> AXReader::application(const Desktop::App& app) const {
+  return app.pid ? accessibility().application(*app.pid) : std::nullopt;
+}
+
+Desktop::Element AXReader::focusedElement() const {
+  auto front = services_.apps.front();
+  auto application = front ? this->application(*front) : std::nullopt;
+  auto focused = application ? accessibility().focused(*application).value : std::nullopt;
+  if (!focused) {
+    throw TargetError(TargetError::Kind::notFound, "nothing has the keyboard focus; click the field first");
+  }
+  return *focused;
+}
+
+Desktop::App AXReader::owner(const Desktop::Element& element) const {
+  auto pid = accessibility().pid(element);
+  auto app = pid ? services_.apps.ofPid(*pid) : std::nullopt;
+  if (!app) app = Desktop::App{.pid = pid};
+  if (app->name.empty()) app->name = fmt::format("pid {}", pid.value_or(0));
+  return *app;
+}
+
+bool AXReader::perform(std::string_view action, const Desktop::Element& element, const std::string& what) const {
+  auto code = static_cast<int32_t>(accessibility().perform(element, action));
+  switch (PlimCore::deliveryOf(code)) {
+    case PlimCore::AXDelivery::delivered:
+      return true;
+    case PlimCore::AXDelivery::notDelivered:
+      return false;
+    case PlimCore::AXDelivery::gone:
+      throw TargetError(TargetError::Kind::stale, what + " is gone");
+    case PlimCore::AXDelivery::uncertain:
+      break;
+  }
+  bool silent = code == static_cast<int32_t>(Desktop::Code::noAnswer);
+  throw TargetError(TargetError::Kind::uncertain,
+                    fmt::format("{} on {} ", action, what) +
+                        (silent ? "did not answer in time" : fmt::format("answered AXError {}", code)));
+}
+
+void AXReader::keep(std::string id, const Desktop::Tree& tree) {
+  Snapshot snapshot{std::move(id), {}};
+  for (const Desktop::Tree::Node& each : tree.nodes) {
+    const Desktop::Properties& it = each.properties;
+    snapshot.seen.push_back({each.element, it.role, it.label(), rect(it.frame)});
+  }
+  Base::Monitor::Hold hold(monitor_);
+  snapshots_.push_back(std::move(snapshot));
+  while (std::ssize(snapshots_) > std::max<int64_t>(policy().agentSnapshotsKept, 0)) snapshots_.pop_front();
+}
+
+void AXReader::forget(std::string_view snapshot) {
+  Base::Monitor::Hold hold(monitor_);
+  std::erase_if(snapshots_, [&](const Snapshot& each) { return each.id == snapshot; });
+}
+
+AXReader::Seen AXReader::seen(const std::string& id) {
+  auto wanted = PlimCore::ElementID::parse(id);
+  if (!wanted) throw TargetError(TargetError::Kind::notFound, id + " is not an element id");
+  Base::Monitor::Hold hold(monitor_);
+  auto snapshot = std::ranges::find(snapshots_, wanted->snapshot, &Snapshot::id);
+  if (snapshot == snapshots_.end()) {
+    throw TargetError(TargetError::Kind::stale,
+                      PlimCore::IDRun::shared().gone(wanted->snapshot, "snapshot", "Observe again."));
+  }
+  if (wanted->handle < 1 || wanted->handle > std::ssize(snapshot->seen)) {
+    throw TargetError(TargetError::Kind::notFound, fmt::format("{} has no e{}", snapshot->id, wanted->handle));
+  }
+  return snapshot->seen[wanted->handle - 1];
+}
+
+bool AXReader::Seen::isStill(const Desktop::Properties& now) const {
+  if (now.code != Desktop::Code::ok) return now.code != Desktop::Code::gone;
+  if (now.role != role || (frame && !now.frame)) return false;
+  // Titles of windows and hints in fields change with what the person writes.
+  return now.label() == label || role == "AXWindow" || PlimCore::PersonPrompt::isField(role);
+}
+
+AXReader::Live AXReader::live(const std::string& id) {
+  Seen then = seen(id);
+  Desktop::App app = owner(then.element);
+  ScreenOwner::checkHandsOff(app.id, app.name, policy());
+  Desktop::Properties now = accessibility().read(then.element);
+  if (!then.isStill(now)) throw TargetError(TargetError::Kind::stale, id + " is gone");
+  auto frame = rect(now.frame);
+  if (then.frame && frame && !near(*then.frame, *frame, policy().agentElementMoveSlop)) {
+    throw TargetError(TargetError::Kind::stale, id + " moved");
+  }
+  return {std::move(then.element), frame};
+}
+
+std::optional<Desktop::Element> AXReader::element(const std::string& id) {
+  try {
+    Desktop::Element element = seen(id).element;
+    if (accessibility().read(element).code != Desktop::Code::gone) return element;
+  } catch (const TargetError&) {
+    // Forgotten, or never there.
+  }
+  return std::nullopt;
+}
+
+AXFailure AXFailure::noApp(const std::string& app) {
+  return AXFailure(app + " is not running; list_apps shows what is");
+}
+
+AXFailure AXFailure::noFrontmost() { return AXFailure("no app is frontmost"); }
+
+AXFailure AXFailure::noFrame(const std::string& id) { return AXFailure(id + " has no position on screen to click"); }
+
+AXFailure AXFailure::notSettable(const std::string& id) {
+  return AXFailure(id + "'s value cannot be set; click it and type instead");
+}
+
+AXFailure AXFailure::noMenu(const std::vector<std::string>& missing, const std::vector<std::string>& choices) {
+  constexpr size_t most = 20;
+  std::vector<std::string> there(choices.begin(), choices.begin() + std::min(choices.size(), most));
+  return AXFailure("no menu item " + Base::joined(missing, " > ") + "; there: " + Base::joined(there, ", "));
+}
+
+AXFailure AXFailure::refused(const std::string& what, int32_t code) {
+  if (code == static_cast<int32_t>(Desktop::Code::noAnswer)) {
+    return AXFailure("the app did not answer " + what +
+                     " (busy, or a modal panel is open); close the panel (key escape) or try again");
+  }
+  return AXFailure(fmt::format("the app refused {} (AXError {})", what, code));
+}
+
+}  // namespace plim_host

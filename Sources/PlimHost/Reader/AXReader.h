@@ -1,0 +1,136 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Base/Threads/Monitor.h"
+#include "Desktop/Accessibility/Accessibility.h"
+#include "PlimCore/Outline/AXSnapshot.h"
+#include "PlimCore/Session/Errors.h"
+
+namespace Desktop {
+class Apps;
+struct App;
+}  // namespace Desktop
+
+namespace PlimCore {
+struct Policy;
+class SecretFilter;
+}  // namespace PlimCore
+
+namespace plim_host {
+
+/// Reads other applications' windows into outlines, and knows which element each id of an outline names. What can be
+/// done with the elements stands in the other headers of this folder.
+///
+/// Any thread may call, and a call lasts as long as the application takes to answer: applications are asked side by
+/// side, so one that hangs holds up nobody who reads another. What agents read when something fails is the message of
+/// the exception, a PlimCore::AgentError.
+class AXReader {
+ public:
+  /// All references outlive the reader.
+  struct Services {
+    const PlimCore::Policy& policy;
+    Desktop::Accessibility& accessibility;
+    Desktop::Windows& windows;
+    Desktop::Apps& apps;
+    const PlimCore::SecretFilter& filter;
+    std::function<void(const std::string&)> log;  ///< a line; returns at once
+  };
+  /// What a reading is to cover.
+  struct Scope {
+    std::optional<std::string> app;  ///< a bundle id; the application in front when missing
+    std::optional<uint32_t> window;  ///< goes before `app`
+    bool allWindows = false;
+    std::optional<int64_t> maxDepth;
+    std::optional<std::string> search;  ///< looked for in web pages that were too large to be read whole
+  };
+  struct Live {
+    Desktop::Element element;
+    std::optional<PlimCore::AXNode::Rect> frame;  ///< as it is now
+  };
+
+  explicit AXReader(Services services) : services_(std::move(services)) {}
+
+  const Services& services() const { return services_; }
+  Desktop::Accessibility& accessibility() const { return services_.accessibility; }
+  const PlimCore::Policy& policy() const { return services_.policy; }
+
+  /// The ids of its elements can be used until so many newer snapshots were taken, or it is forgotten.
+  PlimCore::AXSnapshot read(const Scope& scope);
+  void forget(std::string_view snapshot);
+
+  /// The element that an id names. Throws when it is no more what it was when it was read, and HandsOff in
+  /// applications whose prompts only the person answers.
+  Live live(const std::string& id);
+  /// The same without any check but that the element exists; missing when it does not.
+  std::optional<Desktop::Element> element(const std::string& id);
+
+  /// Throws PermissionMissing when applications cannot be read at all.
+  void requireTrust() const;
+  /// The application with that bundle id, or the one in front. Throws when it does not run, or none is in front.
+  Desktop::App app(const std::optional<std::string>& id) const;
+  /// Its element; missing for ourselves and for programs that do not show themselves.
+  std::optional<Desktop::Element> application(const Desktop::App& app) const;
+  /// The element that has the keyboard in the application in front. Throws when there is none.
+  Desktop::Element focusedElement() const;
+  /// The application that the element belongs to, with a name in any case.
+  Desktop::App owner(const Desktop::Element& element) const;
+  /// Whether the action was done; false when the element does not take it, and nothing happened. `what` names the
+  /// element in the messages of the exceptions: it is gone, or the action may have been done.
+  bool perform(std::string_view action, const Desktop::Element& element, const std::string& what) const;
+
+ private:
+  /// An element as it was when it was read.
+  struct Seen {
+    Desktop::Element element;
+    std::string role;
+    std::string label;
+    std::optional<PlimCore::AXNode::Rect> frame;
+
+    /// Programs take the name of an element that is gone for a new one, and fill rows of a list with other contents.
+    bool isStill(const Desktop::Properties& now) const;
+  };
+  struct Snapshot {
+    std::string id;
+    std::vector<Seen> seen;  ///< the element with handle 1 first
+  };
+  struct Subject;
+
+  Seen seen(const std::string& id);
+  void keep(std::string id, const Desktop::Tree& tree);
+  Subject subjectOf(const Scope& scope);
+  void askForWeb(const Desktop::App& app);
+  std::vector<Desktop::Tree::Node> searchPages(const std::vector<Desktop::Element>& areas, const std::string& text,
+                                               const Desktop::Tree& tree);
+
+  const Services services_;
+  Base::Monitor monitor_;
+  std::deque<Snapshot> snapshots_;  // guarded by monitor_; the oldest first
+  std::set<pid_t> webAsked_;        // guarded by monitor_
+};
+
+/// What an agent reads when the reader itself could not do something.
+struct AXFailure : PlimCore::AgentError {
+  using AgentError::AgentError;
+
+  static AXFailure noApp(const std::string& app);
+  static AXFailure noFrontmost();
+  static AXFailure noFrame(const std::string& id);
+  static AXFailure notSettable(const std::string& id);
+  static AXFailure noMenu(const std::vector<std::string>& missing, const std::vector<std::string>& choices);
+  static AXFailure refused(const std::string& what, int32_t code);
+};
+
+/// Why nobody reads or works our own windows for an agent.
+extern const std::string ownWindowsText;
+
+}  // namespace plim_host

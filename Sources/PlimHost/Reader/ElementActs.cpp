@@ -1,0 +1,78 @@
+#include "PlimHost/Reader/ElementActs.h"
+
+#include <algorithm>
+
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Windows/ScreenOwner.h"
+
+namespace plim_host {
+
+namespace {
+
+void requireFront(const AXReader& reader, const Desktop::App& owner) {
+  auto front = reader.services().apps.front();
+  if (front && front->pid && front->pid == owner.pid) return;
+  std::optional<std::string> actual;
+  if (front && !front->id.empty()) actual = front->id;
+  throw PlimCore::FocusChanged(owner.id.empty() ? "pid " + std::to_string(owner.pid.value_or(0)) : owner.id, actual, 0);
+}
+
+bool isOnDisplay(Desktop::Windows& windows, Desktop::Point point) {
+  std::vector<Desktop::Display> displays = windows.displays();
+  return std::ranges::any_of(displays, [&](const Desktop::Display& each) { return each.frame.contains(point); });
+}
+
+/// Where a person would click it.
+Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, const std::string& id) {
+  Desktop::App owner = reader.owner(live.element);
+  requireFront(reader, owner);
+  Desktop::Windows& windows = reader.services().windows;
+  if (!live.frame || rectangle(*live.frame).empty()) throw AXFailure::noFrame(id);
+  Desktop::Point point = rectangle(*live.frame).center();
+  if (!isOnDisplay(windows, point)) throw AXFailure::noFrame(id);
+  ScreenOwner(windows, reader.services().apps).checkUncovered(point, owner.pid.value_or(0), id);
+  return point;
+}
+
+}  // namespace
+
+std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, PlimCore::MouseButton button,
+                                    int64_t count) {
+  AXReader::Live live = reader.live(id);
+  if (button == PlimCore::MouseButton::left && count == 1 && canPress(reader, live.element) &&
+      reader.perform("AXPress", live.element, id)) {
+    return std::nullopt;
+  }
+  return uncoveredCenter(reader, live, id);
+}
+
+Desktop::Point center(AXReader& reader, const std::string& id) { return uncoveredCenter(reader, reader.live(id), id); }
+
+bool canPress(AXReader& reader, const Desktop::Element& element) {
+  return std::ranges::count(reader.accessibility().actions(element), "AXPress") > 0;
+}
+
+void setValue(AXReader& reader, const std::string& id, const std::string& value) {
+  Desktop::Element element;
+  if (id == PlimCore::ElementID::focused) {
+    element = reader.focusedElement();
+    Desktop::App owner = reader.owner(element);
+    ScreenOwner::checkHandsOff(owner.id, owner.name, reader.policy());
+  } else {
+    element = reader.live(id).element;
+  }
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  if (!accessibility.canSetValue(element)) throw AXFailure::notSettable(id);
+  accessibility.setFocused(element);
+  Desktop::Code code = accessibility.setValue(element, value);
+  if (code != Desktop::Code::ok) {
+    throw AXFailure::refused("setting " + id + "'s value", static_cast<int32_t>(code));
+  }
+}
+
+}  // namespace plim_host

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "Desktop/Accessibility/Element.h"
+#include "Desktop/Geometry.h"
+#include "PlimCore/Actions/Action.h"
+
+namespace plim_host {
+
+class AXReader;
+
+/// Acts on elements by their ids. Each throws a PlimCore::AgentError when nothing was done or its end is unknown.
+
+/// Presses the element; gives the point to click instead when it cannot be pressed without the pointer.
+std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, PlimCore::MouseButton button,
+                                    int64_t count);
+/// Whether the element itself can be pressed.
+bool canPress(AXReader& reader, const Desktop::Element& element);
+/// Its middle, when its application is in front and nothing covers that point.
+Desktop::Point center(AXReader& reader, const std::string& id);
+/// Also for "focused", the element that has the keyboard.
+void setValue(AXReader& reader, const std::string& id, const std::string& value);
+
+}  // namespace plim_host

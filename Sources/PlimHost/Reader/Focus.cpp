@@ -1,0 +1,101 @@
+#include "PlimHost/Reader/Focus.h"
+
+#include <unistd.h>
+
+#include "Base/Time/Clock.h"
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Apps/Apps.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/Nodes.h"
+
+namespace plim_host {
+
+using PlimCore::AXFocus;
+
+namespace {
+
+struct Look {
+  std::optional<AXFocus> focus;  ///< missing when nothing is in front
+  std::optional<Desktop::Element> window;
+};
+
+Look look(AXReader& reader) {
+  Look look;
+  auto front = reader.services().apps.front();
+  if (!front) return look;
+  AXFocus& focus = look.focus.emplace(AXFocus{.app = front->name});
+  if (!front->id.empty()) focus.bundleID = front->id;
+  auto application = reader.application(*front);
+  if (!application) return look;
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  look.window = accessibility.focusedWindow(*application).value;
+  if (look.window) focus.window = accessibility.read(*look.window).label();
+  if (auto element = accessibility.focused(*application).value) focus.element = node(accessibility.read(*element));
+  focus.windows = std::ssize(accessibility.windows(*application).value);
+  return look;
+}
+
+/// Mixes values into one number, by which two states of a window are told apart.
+class Digest {
+ public:
+  void add(std::string_view text) {
+    for (unsigned char each : text) mix(each);
+    mix(text.size());
+  }
+  void add(uint64_t number) { mix(number); }
+  int64_t value() const { return static_cast<int64_t>(value_); }
+
+ private:
+  void mix(uint64_t more) {
+    value_ = (value_ ^ more) * 0x9E3779B97F4A7C15;
+    value_ ^= value_ >> 32;
+  }
+  uint64_t value_ = 0xCBF29CE484222325;
+};
+
+/// What its controls show; texts, places and names do not count.
+int64_t digest(AXReader& reader, const Desktop::Element& window) {
+  Digest digest;
+  Desktop::Walk limits{.elements = static_cast<size_t>(reader.policy().agentCheckNodes)};
+  for (const Desktop::Tree::Node& each : reader.accessibility().walk({window}, limits).nodes) {
+    const Desktop::Properties& it = each.properties;
+    digest.add(it.role);
+    digest.add(it.value.has_value());
+    if (it.value) digest.add(*it.value);
+    digest.add(it.selected);
+    digest.add(it.enabled ? 1 + *it.enabled : 0);
+    digest.add(each.children);
+  }
+  return digest.value();
+}
+
+}  // namespace
+
+std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect) {
+  if (!reader.accessibility().trusted()) return std::nullopt;
+  const Base::Clock& clock = Base::monotonicClock();
+  const PlimCore::Policy& policy = reader.policy();
+  const double end = clock.now() + (expect ? policy.agentLaunchMax : policy.agentSettleMax);
+  std::optional<AXFocus> previous;
+  while (true) {
+    std::optional<AXFocus> focus = look(reader).focus;
+    bool settled = expect ? focus && focus->bundleID == expect && focus->window : focus == previous;
+    if (settled || clock.now() >= end || !Base::pause(clock, policy.agentSettleStep)) return focus;
+    previous = std::move(focus);
+  }
+}
+
+std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target) {
+  if (!reader.accessibility().trusted()) return std::nullopt;
+  Look now = look(reader);
+  if (!now.focus) return std::nullopt;
+  PlimCore::Glance glance{.focus = std::move(*now.focus)};
+  if (auto element = target ? reader.element(*target) : std::nullopt) {
+    glance.target = node(reader.accessibility().read(*element));
+  }
+  if (now.window) glance.window = digest(reader, *now.window);
+  return glance;
+}
+
+}  // namespace plim_host

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "PlimCore/Admission/ActionCheck.h"
+#include "PlimCore/Outline/AXFocus.h"
+
+namespace plim_host {
+
+class AXReader;
+
+/// What is in front once it does not change any more; when an application is expected, once it is in front with a
+/// window. After a while what is in front then; missing when nothing is.
+std::optional<PlimCore::AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect);
+/// What is in front now, with the element that an action aims at. Two of them tell whether the action changed anything.
+std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target);
+
+}  // namespace plim_host

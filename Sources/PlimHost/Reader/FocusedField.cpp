@@ -1,0 +1,79 @@
+#include "PlimHost/Reader/FocusedField.h"
+
+#include <fmt/format.h>
+
+#include "Desktop/Apps/Apps.h"
+#include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/VaultItem.h"
+#include "PlimHost/Reader/AXReader.h"
+
+namespace plim_host {
+
+namespace {
+
+/// The address of the page that an element lies in, "about:blank" when the page tells none; missing outside of pages.
+std::optional<std::string> pageOf(AXReader& reader, const Desktop::Element& element) {
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  std::optional<Desktop::Element> each = element;
+  for (int64_t i = 0; i < reader.policy().axWebAreaDepth && each; i++) {
+    if (accessibility.read(*each).role == "AXWebArea") {
+      std::string address = accessibility.pageAddress(*each).value;
+      return address.empty() ? "about:blank" : address;
+    }
+    each = accessibility.parent(*each).value;
+  }
+  return std::nullopt;
+}
+
+std::optional<std::string> textOrNothing(const std::string& text) {
+  return text.empty() ? std::nullopt : std::optional(text);
+}
+
+/// A field in a page never counts as the browser's own.
+std::optional<PlimCore::SignInPlace> placeOf(const std::optional<std::string>& page,
+                                             const std::optional<std::string>& bundle) {
+  if (page) {
+    auto origin = PlimCore::WebOrigin::of(*page);
+    return origin ? std::optional(PlimCore::SignInPlace::page(*origin)) : std::nullopt;
+  }
+  if (!bundle || !PlimCore::VaultPlace::isBundleID(*bundle)) return std::nullopt;
+  return PlimCore::SignInPlace::app(*bundle);
+}
+
+}  // namespace
+
+std::optional<PlimCore::SignInPlace> FocusedField::place() const { return placeOf(page, bundle); }
+
+std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<std::string>& app) {
+  Desktop::Apps& apps = reader.services().apps;
+  auto owner = app ? apps.withId(*app) : std::nullopt;
+  if (!owner) owner = apps.front();
+  auto application = owner ? reader.application(*owner) : std::nullopt;
+  auto element = application ? reader.accessibility().focused(*application).value : std::nullopt;
+  if (!element) return std::nullopt;
+  Desktop::Properties it = reader.accessibility().read(*element);
+  FocusedField field{.app = owner->name,
+                     .role = it.role,
+                     .subrole = it.subrole,
+                     .mark = fmt::format("{}:{}", *owner->pid, element->hash()),
+                     .page = pageOf(reader, *element),
+                     .bundle = textOrNothing(owner->id),
+                     .held = reader.accessibility().length(*element).value};
+  if (field.app.empty()) field.app = field.bundle.value_or("앱");
+  for (const std::string* each : {&it.title, &it.placeholder, &it.description}) {
+    if (!field.label) field.label = textOrNothing(*each);
+  }
+  return field;
+}
+
+std::optional<PlimCore::SignInPlace> place(AXReader& reader, const std::string& id) {
+  try {
+    Desktop::Element element = id == PlimCore::ElementID::focused ? reader.focusedElement() : reader.live(id).element;
+    return placeOf(pageOf(reader, element), textOrNothing(reader.owner(element).id));
+  } catch (const PlimCore::AgentError&) {
+    return std::nullopt;
+  }
+}
+
+}  // namespace plim_host

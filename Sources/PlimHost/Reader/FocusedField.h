@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "PlimCore/Vault/SignInPlace.h"
+
+namespace plim_host {
+
+class AXReader;
+
+/// The field that has the keyboard.
+struct FocusedField {
+  std::string app;  ///< the name of its application
+  std::optional<std::string> role;
+  std::optional<std::string> subrole;
+  std::optional<std::string> label;
+  std::string mark;                 ///< names the field for as long as it lives
+  std::optional<std::string> page;  ///< the address of the web page that it lies in
+  std::optional<std::string> bundle;
+  std::optional<int64_t> held;  ///< how many characters it holds
+
+  /// Where a login that is typed here is used.
+  std::optional<PlimCore::SignInPlace> place() const;
+  bool operator==(const FocusedField&) const = default;
+};
+
+/// In the application with that bundle id, else in the one in front, also when the named one does not run: what is
+/// typed for one application looks at `bundle` first.
+std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<std::string>& app);
+/// Where a value set on that element lands; also for "focused".
+std::optional<PlimCore::SignInPlace> place(AXReader& reader, const std::string& id);
+
+}  // namespace plim_host

@@ -1,0 +1,101 @@
+#include "PlimHost/Reader/Menus.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Apps/Apps.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/AXReader.h"
+
+namespace plim_host {
+
+using Desktop::MenuItem;
+
+namespace {
+
+Desktop::Element menuBar(AXReader& reader, const std::optional<std::string>& id) {
+  Desktop::App app = reader.app(id);
+  if (app.pid == getpid()) {
+    throw PlimCore::TargetError(PlimCore::TargetError::Kind::notFound, ownWindowsText);
+  }
+  auto application = reader.application(app);
+  Desktop::Reply<std::optional<Desktop::Element>> bar{Desktop::Code::noAttribute, std::nullopt};
+  if (application) bar = reader.accessibility().menuBar(*application);
+  if (!bar.value) throw AXFailure::refused("reading its menu bar", static_cast<int32_t>(bar.code));
+  return *bar.value;
+}
+
+std::vector<MenuItem> itemsOf(AXReader& reader, const std::optional<Desktop::Element>& menu) {
+  return menu ? reader.accessibility().menuItems(*menu).value : std::vector<MenuItem>();
+}
+
+bool fits(std::string_view title, std::string_view wanted) {
+  auto plain = [](std::string_view text) { return Base::lower(Base::replaced(text, "...", "…")); };
+  return plain(title) == plain(wanted);
+}
+
+std::vector<std::string> titlesOf(const std::vector<MenuItem>& items) {
+  std::vector<std::string> all;
+  for (const MenuItem& each : items) {
+    if (!each.title.empty()) all.push_back(each.title);
+  }
+  return all;
+}
+
+/// Throws when there is none.
+MenuItem itemAt(AXReader& reader, const MenuPath& path, const Desktop::Element& bar) {
+  MenuItem found{.submenu = bar};
+  for (size_t depth = 0; depth < path.size(); depth++) {
+    std::vector<MenuItem> level = itemsOf(reader, found.submenu);
+    auto next = std::ranges::find_if(level, [&](const MenuItem& each) { return fits(each.title, path[depth]); });
+    if (next == level.end()) throw AXFailure::noMenu({path.begin(), path.begin() + depth + 1}, titlesOf(level));
+    found = std::move(*next);
+  }
+  if (path.empty()) throw AXFailure::noMenu({}, titlesOf(itemsOf(reader, bar)));
+  return found;
+}
+
+/// Adds what a menu offers, as long as there is room.
+void list(const std::vector<MenuItem>& items, const MenuPath& under, size_t most,
+          std::vector<PlimCore::MenuEntry>& entries) {
+  for (const MenuItem& item : items) {
+    if (item.title.empty()) continue;
+    if (entries.size() >= most) return;
+    PlimCore::MenuEntry& entry = entries.emplace_back(
+        PlimCore::MenuEntry{.path = under, .enabled = item.enabled, .submenu = item.submenu.has_value()});
+    entry.path.push_back(item.title);
+    if (!item.key.empty()) entry.shortcut = PlimCore::MenuEntry::shortcutText(item.key, item.modifiers);
+  }
+}
+
+}  // namespace
+
+std::vector<PlimCore::MenuEntry> menus(AXReader& reader, const std::optional<std::string>& app, const MenuPath& under) {
+  reader.requireTrust();
+  const auto most = static_cast<size_t>(reader.policy().agentOutlineMaxRows);
+  std::vector<PlimCore::MenuEntry> entries;
+  Desktop::Element bar = menuBar(reader, app);
+  if (!under.empty()) {
+    list(itemsOf(reader, itemAt(reader, under, bar).submenu), under, most, entries);
+    return entries;
+  }
+  for (const MenuItem& menu : itemsOf(reader, bar)) {
+    if (!menu.title.empty() && entries.size() < most) {
+      list(itemsOf(reader, menu.submenu), {menu.title}, most, entries);
+    }
+  }
+  return entries;
+}
+
+void pressMenu(AXReader& reader, const MenuPath& path, const std::optional<std::string>& app) {
+  reader.requireTrust();
+  MenuItem item = itemAt(reader, path, menuBar(reader, app));
+  const std::string what = "menu " + Base::joined(path, " > ");
+  if (!reader.perform("AXPress", item.element, what)) {
+    throw AXFailure::refused(what, static_cast<int32_t>(Desktop::Code::noAction));
+  }
+}
+
+}  // namespace plim_host

@@ -1,0 +1,57 @@
+#include "PlimHost/Reader/Nodes.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace plim_host {
+
+using PlimCore::AXNode;
+
+namespace {
+
+/// What can be pressed as a rule; whether an element really can is asked only when it is to be pressed.
+bool isPressed(std::string_view role) {
+  constexpr std::string_view roles[] = {"AXButton", "AXMenuItem",           "AXMenuButton", "AXLink",
+                                        "AXCell",   "AXDisclosureTriangle", "AXRow",        "AXTab"};
+  return std::ranges::count(roles, role) > 0;
+}
+
+struct Builder {
+  const Desktop::Tree& tree;
+  const std::optional<int64_t> first;
+  size_t next = 0;
+
+  /// The next element with all that follows it at deeper levels.
+  AXNode take() {
+    const Desktop::Tree::Node& it = tree.nodes[next];
+    AXNode node = plim_host::node(it.properties, first ? *first + static_cast<int64_t>(next) : 0);
+    next++;
+    while (next < tree.nodes.size() && tree.nodes[next].level > it.level) node.children.push_back(take());
+    return node;
+  }
+};
+
+}  // namespace
+
+AXNode node(const Desktop::Properties& properties, int64_t handle) {
+  AXNode node{.handle = handle,
+              .role = properties.role,
+              .label = properties.label(),
+              .value = properties.value,
+              .enabled = properties.enabled,
+              .focused = properties.focused,
+              .selected = properties.selected,
+              .frame = rect(properties.frame),
+              .identifier = properties.identifier};
+  if (isPressed(node.role)) node.actions = {"AXPress"};
+  return node;
+}
+
+std::vector<AXNode> nodes(const Desktop::Tree& tree, std::optional<int64_t> first) {
+  std::vector<AXNode> all;
+  Builder builder{tree, first};
+  while (builder.next < tree.nodes.size()) all.push_back(builder.take());
+  return all;
+}
+
+}  // namespace plim_host

@@ -1,0 +1,105 @@
+#include "PlimHost/Reader/Prompts.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <set>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Apps/Apps.h"
+#include "PlimCore/Shared/LogText.h"
+#include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/Nodes.h"
+
+namespace plim_host {
+
+using PlimCore::PersonPrompt;
+
+namespace {
+
+constexpr size_t levels = 9, childrenEach = 64;
+
+/// A prompt with the window that shows it.
+struct Open {
+  PersonPrompt prompt;
+  Desktop::Tree window;
+};
+
+/// The open prompts of all programs, ordered by their bundle ids.
+std::vector<Open> openPrompts(AXReader& reader, const std::vector<std::string>& apps) {
+  std::vector<Open> all;
+  std::vector<Desktop::App> running = reader.services().apps.running();
+  for (const std::string& id : std::set(apps.begin(), apps.end())) {
+    for (const Desktop::App& app : running) {
+      auto application = app.id == id ? reader.application(app) : std::nullopt;
+      if (!application) continue;
+      for (const Desktop::Element& window : reader.accessibility().windows(*application).value) {
+        Desktop::Tree tree = reader.accessibility().walk({window}, {.levels = levels, .childrenEach = childrenEach});
+        const std::string& name = app.name.empty() ? id : app.name;
+        auto prompts = PersonPrompt::read({.role = "AXApplication", .label = name, .children = nodes(tree)}, name);
+        if (!prompts.empty()) all.push_back({std::move(prompts.front()), std::move(tree)});
+      }
+    }
+  }
+  return all;
+}
+
+/// The password's field, else the last.
+const Desktop::Element* fieldOf(const Desktop::Tree& window) {
+  const Desktop::Element* last = nullptr;
+  for (const auto& [element, it, level, children] : window.nodes) {
+    if (it.role == "AXSecureTextField") return &element;
+    if (PersonPrompt::isField(it.role)) last = &element;
+  }
+  return last;
+}
+
+std::string quoted(std::string_view text) {
+  return "\"" + PlimCore::LogText::oneLine(Base::replaced(Base::replaced(text, "\\", "\\\\"), "\"", "\\\"")) + "\"";
+}
+
+}  // namespace
+
+std::vector<PersonPrompt> prompts(AXReader& reader, const std::vector<std::string>& apps) {
+  std::vector<PersonPrompt> all;
+  for (Open& each : openPrompts(reader, apps)) all.push_back(std::move(each.prompt));
+  return all;
+}
+
+bool press(AXReader& reader, const std::string& button, const std::optional<std::string>& typed, const PersonPrompt& in,
+           const std::vector<std::string>& apps) {
+  std::vector<Open> open = openPrompts(reader, apps);
+  auto found = std::ranges::find(open, in, &Open::prompt);
+  if (found == open.end()) return false;
+  const std::vector<Desktop::Tree::Node>& nodes = found->window.nodes;
+  auto pressed = std::ranges::find_if(nodes, [&](const Desktop::Tree::Node& each) {
+    return each.properties.role == "AXButton" && each.properties.label() == button;
+  });
+  if (pressed == nodes.end()) return false;
+  if (typed) {
+    const Desktop::Element* field = fieldOf(found->window);
+    if (!field || reader.accessibility().setValue(*field, *typed) != Desktop::Code::ok) return false;
+  }
+  return reader.accessibility().perform(pressed->element, "AXPress") == Desktop::Code::ok;
+}
+
+void answer(AXReader& reader, const std::string& button, const std::optional<std::string>& typed,
+            const std::vector<std::string>& apps) {
+  std::vector<PersonPrompt> open = prompts(reader, apps);
+  if (open.empty()) throw PromptNotAnswered("no prompt only the person answers is open");
+  std::erase_if(open, [&](const PersonPrompt& each) {
+    return !std::ranges::count(each.buttons, button) || (typed && !each.field);
+  });
+  if (open.empty()) {
+    throw PromptNotAnswered("no open prompt has the button " + quoted(button) + (typed ? " and a password field" : "") +
+                            "; status lists them");
+  }
+  if (open.size() > 1) {
+    throw PromptNotAnswered(std::to_string(open.size()) + " open prompts fit; answer them at the Mac");
+  }
+  if (!press(reader, button, typed, open.front(), apps)) {
+    throw PromptNotAnswered(open.front().app + " did not take the answer; the person answers it at the Mac");
+  }
+}
+
+}  // namespace plim_host

@@ -1,0 +1,153 @@
+#include "PlimHost/Reader/QuietActs.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Apps/Apps.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/ElementActs.h"
+#include "PlimHost/Reader/Menus.h"
+#include "PlimHost/Reader/Typing.h"
+
+namespace plim_host {
+
+using Desktop::Element;
+using PlimCore::Action;
+using PlimCore::NotInFront;
+using PlimCore::PersonActive;
+using PlimCore::QuietKey;
+
+namespace {
+
+PersonActive needsHands(const Action& action) {
+  return PersonActive(std::string(Base::textOf(action.name())) + " needs the pointer or the keys");
+}
+
+/// The element that the action would press or fill; missing for what needs the pointer or the keys.
+const std::string* quietTarget(const Action& action) {
+  if (auto* set = action.as<Action::SetValue>()) return &set->element;
+  auto* click = action.as<Action::Click>();
+  if (!click || !click->at.element() || click->button != PlimCore::MouseButton::left || click->count != 1) {
+    return nullptr;
+  }
+  return &click->at.element()->id;
+}
+
+/// One element of an application behind, which takes text and quiet keys.
+class Behind {
+ public:
+  Behind(AXReader& reader, std::string app, Element element)
+      : reader_(reader), accessibility_(reader.accessibility()), app_(std::move(app)), element_(std::move(element)) {}
+
+  void type(std::string_view text) {
+    for (const PlimCore::TypedRun& run : PlimCore::typedRuns(text)) {
+      if (run.isKey) {
+        press(QuietKey::confirm);
+      } else if (!insert(run.text)) {
+        throw NotInFront(app_, "its focused element takes no text through accessibility", typed_);
+      }
+      typed_ += static_cast<int>(Base::characters(run.text));
+    }
+  }
+
+  void press(QuietKey key) {
+    if (done(key)) return;
+    throw NotInFront(app_, "its focused element has no accessibility way to do " + nameOf(key), typed_);
+  }
+
+ private:
+  static std::string nameOf(QuietKey key) {
+    constexpr const char* names[] = {"confirm", "cancel", "selectAll", "deleteBack"};
+    return names[static_cast<size_t>(key)];
+  }
+
+  bool insert(std::string_view text) {
+    return plim_host::insert(reader_, text, element_, reader_.policy().typeInsertWait);
+  }
+
+  bool done(QuietKey key) {
+    switch (key) {
+      case QuietKey::confirm:
+        return accessibility_.read(element_).role == "AXTextArea" ? insert("\n") : act("AXConfirm");
+      case QuietKey::cancel:
+        return act("AXCancel");
+      case QuietKey::selectAll: {
+        auto length = accessibility_.length(element_).value;
+        return length && accessibility_.select(element_, {0, *length}) == Desktop::Code::ok;
+      }
+      case QuietKey::deleteBack:
+        return deleteBack();
+    }
+    return false;
+  }
+
+  bool act(std::string_view action) {
+    return std::ranges::count(accessibility_.actions(element_), action) > 0 &&
+           reader_.perform(action, element_, app_ + "'s focused element");
+  }
+
+  /// Deletes the selection, or the character before the caret.
+  bool deleteBack() {
+    auto selection = accessibility_.selection(element_).value;
+    if (!selection || selection->from < 0) return false;
+    if (selection->length == 0) {
+      if (selection->from == 0) return true;
+      int64_t length = lastCharacter(selection->from);
+      if (accessibility_.select(element_, {selection->from - length, length}) != Desktop::Code::ok) return false;
+    }
+    return plim_host::insert(reader_, "", element_, 0);
+  }
+
+  /// How many code points the character before that place has: one sign may be made of several.
+  int64_t lastCharacter(int64_t place) {
+    std::u32string points = Base::codePoints(accessibility_.read(element_).value.value_or(""));
+    if (std::ssize(points) < place) return 1;
+    std::string before = Base::utf8(points.substr(0, place));
+    return std::max<int64_t>(std::ssize(Base::codePoints(Base::last(before, 1))), 1);
+  }
+
+  AXReader& reader_;
+  Desktop::Accessibility& accessibility_;
+  const std::string app_;
+  const Element element_;
+  int typed_ = 0;
+};
+
+}  // namespace
+
+void quietly(AXReader& reader, const Action& action) {
+  const std::string* id = quietTarget(action);
+  if (!id) throw needsHands(action);
+  Element element = reader.live(*id).element;
+  auto front = reader.services().apps.front();
+  if (front && front->pid && front->pid == reader.accessibility().pid(element)) {
+    throw PersonActive(*id + " is in the app in front");
+  }
+  if (auto* set = action.as<Action::SetValue>()) {
+    setValue(reader, *id, set->value);
+  } else if (!canPress(reader, element) || !reader.perform("AXPress", element, *id)) {
+    throw PersonActive(*id + " cannot be pressed without the pointer");
+  }
+}
+
+void behind(AXReader& reader, const Action& action, const std::string& id) {
+  reader.requireTrust();
+  Desktop::App app = reader.app(id);
+  auto front = reader.services().apps.front();
+  if (front && front->pid == app.pid) throw PersonActive(id + " is the app in front");
+  if (auto* menu = action.as<Action::Menu>()) return pressMenu(reader, menu->path, id);
+  auto* type = action.as<Action::Type>();
+  auto* key = action.as<Action::Key>();
+  if (!type && !key) throw needsHands(action);
+  auto quiet = key ? PlimCore::quietKey(key->combo) : std::nullopt;
+  if (key && !quiet) throw NotInFront(id, "this key needs the keyboard", 0);
+
+  auto application = reader.application(app);
+  auto focused = application ? reader.accessibility().focused(*application).value : std::nullopt;
+  if (!focused) throw NotInFront(id, "nothing in it has the keyboard focus", 0);
+  Behind element(reader, id, *focused);
+  type ? element.type(type->text) : element.press(*quiet);
+}
+
+}  // namespace plim_host

@@ -1,0 +1,69 @@
+#include "PlimHost/Reader/SecretFrames.h"
+
+#include <unistd.h>
+
+#include <set>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Secrets/ShotVeil.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/Nodes.h"
+
+namespace plim_host {
+
+using PlimCore::AXNode;
+
+namespace {
+
+/// The windows of other programs that show in the area.
+std::vector<Desktop::Element> windowsIn(AXReader& reader, const Desktop::Rectangle& area) {
+  std::set<pid_t> owners;
+  std::vector<Desktop::Element> all;
+  for (const Desktop::Window& window : reader.services().windows.windows(true)) {
+    if (!window.frame.meets(area) || window.pid <= 0 || !owners.insert(window.pid).second) continue;
+    auto application = reader.accessibility().application(window.pid);
+    if (!application) continue;
+    for (Desktop::Element& each : reader.accessibility().windows(*application).value) all.push_back(std::move(each));
+  }
+  return all;
+}
+
+std::vector<AXNode::Rect> boxes(AXReader& reader, const Desktop::Tree::Node& node) {
+  const Desktop::Properties& it = node.properties;
+  if (!it.frame) return {};
+  const PlimCore::SecretFilter& filter = reader.services().filter;
+  auto source = PlimCore::TextSource::element(it.role, {});
+  std::vector<AXNode::Rect> all;
+  if (!filter.spans(it.label(), source).empty()) all.push_back(rect(*it.frame));
+  const std::string value = it.value.value_or("");
+  auto frameOf = [&](Base::Range range) -> std::optional<AXNode::Rect> {
+    auto length = [](std::string_view text) { return static_cast<int64_t>(Base::codePoints(text).size()); };
+    Desktop::TextRange place{length(value.substr(0, range.from)), length(range.of(value))};
+    auto frame = reader.accessibility().bounds(node.element, place).value;
+    return frame && !frame->empty() ? rect(frame) : std::nullopt;
+  };
+  for (auto& each : PlimCore::ShotVeil::valueBoxes(filter.spans(value, source), value, rect(*it.frame), frameOf)) {
+    all.push_back(each);
+  }
+  return all;
+}
+
+}  // namespace
+
+std::vector<AXNode::Rect> secretFrames(AXReader& reader, const Desktop::Rectangle& area) {
+  const PlimCore::Policy& policy = reader.policy();
+  Desktop::Tree tree =
+      reader.accessibility().walk(windowsIn(reader, area), {.elements = static_cast<size_t>(policy.agentAXMaxNodes),
+                                                            .meeting = area,
+                                                            .seconds = policy.agentShotVeilAXBudget});
+  std::vector<AXNode::Rect> all;
+  for (const Desktop::Tree::Node& each : tree.nodes) {
+    for (AXNode::Rect& box : boxes(reader, each)) all.push_back(box);
+  }
+  return all;
+}
+
+}  // namespace plim_host

@@ -1,0 +1,77 @@
+#include "PlimHost/Reader/Typing.h"
+
+#include <fmt/format.h>
+
+#include "Base/Time/Clock.h"
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Apps/Apps.h"
+#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/AXReader.h"
+
+namespace plim_host {
+
+using Desktop::Element;
+
+namespace {
+
+/// Selection and length of a text; missing when neither can be read.
+std::optional<std::string> markOf(Desktop::Accessibility& accessibility, const Element& element) {
+  auto selection = accessibility.selection(element).value;
+  auto length = accessibility.length(element).value;
+  if (!selection && !length) return std::nullopt;
+  Desktop::TextRange range = selection.value_or(Desktop::TextRange{-1, -1});
+  return fmt::format("{}:{}:{}", range.from, range.length, length.value_or(-1));
+}
+
+std::optional<Element> focused(AXReader& reader) {
+  try {
+    return reader.focusedElement();
+  } catch (const PlimCore::TargetError&) {
+    return std::nullopt;
+  }
+}
+
+/// Looks again and again, for no more than `seconds`; whether it held in the end.
+template <class Holds>
+bool within(double seconds, double step, Holds holds) {
+  const Base::Clock& clock = Base::monotonicClock();
+  const double end = clock.now() + seconds;
+  while (!holds()) {
+    if (clock.now() >= end || !Base::pause(clock, step)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+bool insert(AXReader& reader, std::string_view text, const Element& into, double wait) {
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  if (!accessibility.canInsert(into)) return false;
+  auto before = markOf(accessibility, into);
+  if (accessibility.insert(into, text) != Desktop::Code::ok) return false;
+  if (!before || wait <= 0 || text.empty()) return true;
+  return within(wait, reader.policy().typeKeyPoll, [&] { return markOf(accessibility, into) != before; });
+}
+
+bool insert(AXReader& reader, std::string_view text, double wait) {
+  auto element = focused(reader);
+  return element && insert(reader, text, *element, wait);
+}
+
+bool insertLineBreak(AXReader& reader) {
+  auto element = focused(reader);
+  return element && reader.accessibility().read(*element).role == "AXTextArea" && insert(reader, "\n", *element, 0);
+}
+
+std::optional<std::string> caret(AXReader& reader) {
+  auto element = focused(reader);
+  if (!element) return std::nullopt;
+  return fmt::format("{}:{}", element->hash(), markOf(reader.accessibility(), *element).value_or("-"));
+}
+
+void settle(AXReader& reader, const std::optional<std::string>& from, double wait) {
+  if (wait > 0) within(wait, reader.policy().typeKeyPoll, [&] { return caret(reader) != from; });
+}
+
+}  // namespace plim_host

@@ -1,0 +1,36 @@
+#include "PlimHost/Windows/ScreenOwner.h"
+
+#include <algorithm>
+
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace plim_host {
+
+std::optional<ScreenOwner::Owner> ScreenOwner::at(Desktop::Point point) const {
+  for (const Desktop::Window& window : windows_.windows(true)) {
+    if (window.pid <= 0 || window.alpha <= 0 || !window.frame.contains(point)) continue;
+    auto app = apps_.ofPid(window.pid);
+    std::string name = !window.owner.empty() ? window.owner : "pid " + std::to_string(window.pid);
+    return Owner{window.pid, std::move(name), app ? app->id : ""};
+  }
+  return std::nullopt;
+}
+
+void ScreenOwner::checkHandsOff(Desktop::Point point, const PlimCore::Policy& policy) const {
+  if (auto owner = at(point)) checkHandsOff(owner->bundleID, owner->name, policy);
+}
+
+void ScreenOwner::checkHandsOff(const std::string& bundleID, const std::string& name, const PlimCore::Policy& policy) {
+  if (std::ranges::count(policy.agentHandsOffApps, bundleID)) throw PlimCore::HandsOff(name);
+}
+
+void ScreenOwner::checkUncovered(Desktop::Point point, pid_t pid, const std::string& id) const {
+  auto owner = at(point);
+  if (!owner || owner->pid == pid) return;
+  throw PlimCore::TargetError(PlimCore::TargetError::Kind::covered, id + " is under a window of " + owner->name);
+}
+
+}  // namespace plim_host

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <optional>
+#include <string>
+
+#include "Desktop/Geometry.h"
+
+namespace Desktop {
+class Apps;
+class Windows;
+}  // namespace Desktop
+
+namespace PlimCore {
+struct Policy;
+}
+
+namespace plim_host {
+
+/// Whose window shows at a point of the screen, and whether an agent may act there.
+class ScreenOwner {
+ public:
+  struct Owner {
+    pid_t pid = 0;
+    std::string name;
+    std::string bundleID;  ///< empty when it is no application
+    bool operator==(const Owner&) const = default;
+  };
+
+  ScreenOwner(Desktop::Windows& windows, Desktop::Apps& apps) : windows_(windows), apps_(apps) {}
+
+  std::optional<Owner> at(Desktop::Point point) const;
+  /// Throws HandsOff when a prompt that only the person answers shows there.
+  void checkHandsOff(Desktop::Point point, const PlimCore::Policy& policy) const;
+  /// The same for an application that an action names.
+  static void checkHandsOff(const std::string& bundleID, const std::string& name, const PlimCore::Policy& policy);
+  /// Throws TargetError when another process than `pid` shows there; `id` names the element for the agent.
+  void checkUncovered(Desktop::Point point, pid_t pid, const std::string& id) const;
+
+ private:
+  Desktop::Windows& windows_;
+  Desktop::Apps& apps_;
+};
+
+}  // namespace plim_host

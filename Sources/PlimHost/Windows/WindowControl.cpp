@@ -1,0 +1,79 @@
+#include "PlimHost/Windows/WindowControl.h"
+
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Actions/Action.h"
+
+namespace plim_host::WindowControl {
+
+namespace {
+
+using PlimCore::WindowCommand;
+
+/// What a command asks of the window, by the name under which its refusal is told.
+struct Request {
+  const char* name;
+  Desktop::Code code;
+};
+
+struct Carrier {
+  Desktop::Windows& windows;
+  const uint32_t id;
+  const Desktop::Window& now;
+
+  Request operator()(const WindowCommand::Focus&) const { return {"AXRaise", windows.raise(id)}; }
+  Request operator()(const WindowCommand::Close&) const { return {"AXCloseButton", windows.close(id)}; }
+  Request operator()(const WindowCommand::Minimize&) const { return {"AXMinimized", windows.minimise(id, true)}; }
+  Request operator()(const WindowCommand::Zoom&) const { return {"AXZoomButton", windows.zoom(id)}; }
+  Request operator()(const WindowCommand::Fullscreen&) const {
+    return {"AXFullScreen", windows.fullScreen(id, !now.fullScreen)};
+  }
+  Request operator()(const WindowCommand::Move& to) const { return {"AXPosition", windows.move(id, {to.x, to.y})}; }
+  Request operator()(const WindowCommand::Resize& to) const {
+    return {"AXSize", windows.resize(id, {to.width, to.height})};
+  }
+};
+
+}  // namespace
+
+Failure Failure::noWindow(uint32_t id) {
+  return Failure(fmt::format("no window {}; list_apps with app shows the current ids", id));
+}
+
+Failure Failure::notOnAX(uint32_t id) {
+  return Failure(fmt::format(
+      "window {} is not in its app's accessibility windows (Accessibility permission, or a window AX cannot see)", id));
+}
+
+Failure Failure::refused(const std::string& what, int32_t code) {
+  return Failure(fmt::format("the app refused {} (AXError {})", what, code));
+}
+
+pid_t owner(Desktop::Windows& windows, uint32_t id) {
+  auto window = windows.window(id);
+  if (!window || window->pid <= 0) throw Failure::noWindow(id);
+  return window->pid;
+}
+
+std::optional<Desktop::Element> element(Desktop::Accessibility& accessibility, uint32_t id, pid_t pid) {
+  auto application = accessibility.application(pid);
+  if (!application) return std::nullopt;
+  for (const Desktop::Element& each : accessibility.windows(*application).value) {
+    if (accessibility.windowNumber(each) == id) return each;
+  }
+  return std::nullopt;
+}
+
+void perform(Desktop::Windows& windows, const WindowCommand& command, uint32_t id) {
+  auto window = windows.window(id);
+  if (!window) throw Failure::noWindow(id);
+  if (window->pid == getpid()) throw Failure::notOnAX(id);
+  Request request = std::visit(Carrier{windows, id, *window}, command.value);
+  if (request.code == Desktop::Code::gone) throw Failure::noWindow(id);
+  if (request.code != Desktop::Code::ok) throw Failure::refused(request.name, static_cast<int32_t>(request.code));
+}
+
+}  // namespace plim_host::WindowControl

@@ -1,0 +1,137 @@
+#include "Desktop/Input/Input.h"
+
+#include "Desktop/PlainWindow.h"
+#include "Desktop/X11/Properties.h"
+
+using namespace Desktop;
+
+namespace {
+
+/// What a program in the way of the events gets to see of them.
+struct InputTest : testing::Test {
+  std::unique_ptr<Input> input = makeInput();
+  PlainWindow window{{0, 0, 600, 400}, "events", true};
+
+  void SetUp() override {
+    uint32_t events = XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION |
+                      XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
+    xcb_change_window_attributes(window.x(), window.number(), XCB_CW_EVENT_MASK, &events);
+    xcb_set_input_focus(window.x(), XCB_INPUT_FOCUS_POINTER_ROOT, window.number(), XCB_CURRENT_TIME);
+    window.x().synchronise();
+  }
+
+  struct Event {
+    std::string what;
+    uint32_t time;
+  };
+  /// All since the last call. Moves as "move 1 2", buttons and keys as "+1", "-1" with their number.
+  std::vector<Event> events() {
+    std::vector<Event> found;
+    window.x().synchronise();
+    while (X11::Owned<xcb_generic_event_t> event{xcb_poll_for_event(window.x())}) {
+      auto* one = reinterpret_cast<xcb_button_press_event_t*>(event.get());  // all four kinds begin alike
+      switch (event->response_type & 0x7f) {
+        case XCB_MOTION_NOTIFY:
+          found.push_back({"move " + std::to_string(one->event_x) + " " + std::to_string(one->event_y), one->time});
+          break;
+        case XCB_BUTTON_PRESS:
+        case XCB_KEY_PRESS:
+          found.push_back({"+" + std::to_string(one->detail), one->time});
+          break;
+        case XCB_BUTTON_RELEASE:
+        case XCB_KEY_RELEASE:
+          found.push_back({"-" + std::to_string(one->detail), one->time});
+          break;
+      }
+    }
+    return found;
+  }
+  std::vector<std::string> whats() {
+    std::vector<std::string> all;
+    for (const Event& each : events()) all.push_back(each.what);
+    return all;
+  }
+  void click(Point at, int count) {
+    EXPECT_TRUE(input->button(at, Button::left, true, count) && input->button(at, Button::left, false, count));
+  }
+};
+
+using Whats = std::vector<std::string>;
+
+}  // namespace
+
+TEST_F(InputTest, MovesAndPresses) {
+  EXPECT_TRUE(input->allowed());
+  EXPECT_TRUE(input->move({10.9, 20}));
+  EXPECT_EQ(input->pointer(), (Point{10, 20}));
+  EXPECT_TRUE(input->button({30, 40}, Button::right, true, 1));
+  EXPECT_TRUE(input->move({35, 45}));
+  EXPECT_TRUE(input->button({50, 60}, Button::right, false, 1));
+  EXPECT_EQ(whats(), (Whats{"move 10 20", "move 30 40", "+3", "move 35 45", "move 50 60", "-3"}));
+}
+
+TEST_F(InputTest, KeepsSingleClicksApart) {
+  click({100, 100}, 1);
+  click({100, 100}, 2);
+  click({103, 100}, 1);
+  click({300, 100}, 1);
+  std::vector<uint32_t> presses;
+  for (const Event& each : events()) {
+    if (each.what == "+1") presses.push_back(each.time);
+  }
+  ASSERT_EQ(presses.size(), 4u);
+  EXPECT_LT(presses[1] - presses[0], 250u) << "a double click";
+  EXPECT_GE(presses[2] - presses[1], 445u) << "two clicks at one place";
+  EXPECT_LT(presses[3] - presses[2], 250u) << "clicks at different places";
+}
+
+TEST_F(InputTest, TurnsTheWheelByWholeSteps) {
+  EXPECT_TRUE(input->move({50, 50}));
+  whats();
+  EXPECT_TRUE(input->scroll(Point{50, 60}, 0, 250, Input::Scroll::whole));
+  EXPECT_EQ(whats(), (Whats{"move 50 60", "+5", "-5", "+5", "-5"}));
+  EXPECT_TRUE(input->scroll(std::nullopt, -3, 0, Input::Scroll::whole));
+  EXPECT_EQ(whats(), (Whats{"+6", "-6"}));
+  for (int i = 0; i < 5; i++) EXPECT_TRUE(input->scroll(std::nullopt, 50, -50, Input::Scroll::part));
+  EXPECT_EQ(whats(), (Whats{"+4", "-4", "+7", "-7", "+4", "-4", "+7", "-7"}));
+}
+
+TEST_F(InputTest, HoldsModifiersForAKeyAlone) {
+  constexpr uint16_t keyA = 0, leftShift = 56, leftCommand = 55, leftControl = 59;
+  uint64_t both = Modifier::shift | Modifier::command;
+  EXPECT_TRUE(input->key(keyA, true, both) && input->key(keyA, false, 0));
+  EXPECT_EQ(whats(), (Whats{"+37", "+50", "+38", "-38", "-50", "-37"}));
+  EXPECT_TRUE(input->key(leftShift, true, Modifier::shift) && input->key(keyA, true, Modifier::shift));
+  EXPECT_TRUE(input->key(keyA, false, Modifier::shift) && input->key(leftShift, false, 0));
+  EXPECT_EQ(whats(), (Whats{"+50", "+38", "-38", "-50"}));
+  // One key here.
+  EXPECT_TRUE(input->key(leftCommand, true, 0) && input->key(leftControl, true, 0));
+  EXPECT_TRUE(input->key(leftCommand, false, 0));
+  EXPECT_EQ(whats(), (Whats{"+37"}));
+  EXPECT_TRUE(input->key(leftControl, false, 0));
+  EXPECT_EQ(whats(), (Whats{"-37"}));
+  EXPECT_TRUE(input->key(200, true, 0));
+  EXPECT_EQ(whats(), Whats());
+}
+
+TEST_F(InputTest, WorksTheShortcutsOfTheDesktop) {
+  std::map<int, HotKey> keys;
+  for (const HotKey& each : input->hotKeys()) keys[each.id] = each;
+  EXPECT_EQ(keys.size(), 10u);
+  EXPECT_FALSE(keys[108].enabled);
+  auto press = [&](int id) {
+    EXPECT_TRUE(keys[id].enabled);
+    EXPECT_TRUE(input->key(keys[id].keyCode, true, 0) && input->key(keys[id].keyCode, false, 0));
+  };
+  auto comesTo = [&](const char* property, uint32_t value) {
+    return eventually([&] { return X11::Property(window.x(), window.x().root(), property).number() == value; });
+  };
+  press(81);
+  EXPECT_TRUE(comesTo("_NET_CURRENT_DESKTOP", 1));
+  press(79);
+  EXPECT_TRUE(comesTo("_NET_CURRENT_DESKTOP", 0));
+  press(36);
+  EXPECT_TRUE(comesTo("_NET_SHOWING_DESKTOP", 1));
+  press(36);
+  EXPECT_TRUE(comesTo("_NET_SHOWING_DESKTOP", 0));
+}
