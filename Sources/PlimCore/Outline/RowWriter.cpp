@@ -49,7 +49,9 @@ void RowWriter::visit(const AXNode& node, int depth, std::string_view said) {
 }
 
 void RowWriter::visitChildren(const AXNode& node, int depth, std::string_view said) {
-  const bool named = traitsOf(node.role).control || node.role == "AXHeading";
+  const RoleTraits traits = traitsOf(node.role);
+  if (traits.secret) return;
+  const bool named = traits.control || node.role == "AXHeading";
   const bool outside = std::exchange(inControl_, inControl_ || named);
   if (inPage_) {
     visitFlowing(node, depth, said);
@@ -105,7 +107,7 @@ void RowWriter::unwrap(Mark mark, std::string_view role, bool bare) {
   lines_--;
 }
 
-/// A region that holds the keyboard, or no more than a line, is shown as it is.
+/// A region that holds the keyboard, or only a few lines, is shown as it is.
 bool RowWriter::fold(const AXNode& node, int depth) {
   if (!style_.fold || counting_ || !AXOutline::isPageRegion(node) || holdsFocus(node)) return false;
   const size_t before = lines_;
@@ -115,7 +117,7 @@ bool RowWriter::fold(const AXNode& node, int depth) {
   counting_ = false;
   inBranch_ = inBranch;
   const size_t inside = std::exchange(lines_, before) - before;
-  if (inside < 2) return false;
+  if (inside <= 3) return false;
   add(node, depth, [&] { return folded(node, inside); });
   return true;
 }

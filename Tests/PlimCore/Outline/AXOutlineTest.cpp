@@ -105,12 +105,14 @@ TEST_F(Outline, WordsOfAPageFlowInLines) {
 }
 
 TEST_F(Outline, SaysNothingTwice) {
+  AXNode amount = node("AXTextField", "Amount", {text("2")});
+  amount.value = "2";
   AXNode page =
       numbered(node("AXWebArea", "Chairs",
                     {node("AXRow", "", {text("• "), node("AXLink", "", {text("Home")})}),
                      node("AXGroup", "", {text("Delivery takes "), text("3 days"), text(".")}),
                      node("AXRow", "", {node("AXCell", "Oak"), node("AXCell", "Add", {node("AXButton", "Add")})}),
-                     node("AXGroup", "", {text("Amount "), valued("AXTextField", "Amount", "2")})}));
+                     node("AXGroup", "", {text("Amount "), amount})}));
   EXPECT_EQ(write(page), R"(e0 AXWebArea "Chairs"
  e3 AXLink "Home"
  e6 AXStaticText "Delivery takes 3 days."
@@ -128,12 +130,26 @@ TEST_F(Outline, HidesASecretBeforeItCutsTheText) {
   EXPECT_EQ(AXOutline::cut("one\r\ntwo\nthree", 9, TextSource::result, filter), "one two …");
 }
 
+TEST_F(Outline, TellsNothingOfWhatAPasswordFieldHolds) {
+  for (std::optional<std::string> value : {std::optional<std::string>(), std::optional<std::string>("open sesame")}) {
+    AXNode field = node("AXSecureTextField", "", {text("open sesame")});
+    field.value = value;
+    AXNode window = numbered(node("AXWindow", "Sign in", {node("AXRow", "", {field})}));
+    for (OutlineView view : {OutlineView::all, OutlineView::controls, OutlineView::text}) {
+      EXPECT_THAT(write(window, view), testing::Not(HasSubstr("sesame")));
+    }
+    EXPECT_THAT(AXOutline::find(window, "sesame", std::nullopt, 5, false), testing::IsEmpty());
+  }
+}
+
 TEST_F(Outline, FoldsThePartsOfAPageAroundItsContent) {
-  AXNode menu = node("AXLandmarkNavigation", "Main",
-                     {node("AXRow", "", {node("AXLink", "Home")}), node("AXRow", "", {node("AXLink", "About")})});
+  AXNode menu = node("AXLandmarkNavigation", "Main");
+  for (const char* each : {"Home", "About", "Jobs", "Press"}) {
+    menu.children.push_back(node("AXRow", "", {node("AXLink", each)}));
+  }
   AXNode page = numbered(node("AXWebArea", "", {menu, node("AXLandmarkMain", "", {node("AXHeading", "News")})}), 1);
-  EXPECT_THAT(write(page), HasSubstr(" e2 AXLandmarkNavigation \"Main\" (2 lines, root opens it)\n e7"));
-  EXPECT_THAT(write(page, OutlineView::text), HasSubstr("(menu Main: 2 lines, shown with fold false)\nNews"));
+  EXPECT_THAT(write(page), HasSubstr(" e2 AXLandmarkNavigation \"Main\" (4 lines, root opens it)\n e11"));
+  EXPECT_THAT(write(page, OutlineView::text), HasSubstr("(menu Main: 4 lines, shown with fold false)\nNews"));
   EXPECT_THAT(write(page, OutlineView::all, false), HasSubstr("  e4 AXLink \"Home\"\n  e6 AXLink \"About\""));
 
   page.children[0].children[1].children[0].focused = true;
