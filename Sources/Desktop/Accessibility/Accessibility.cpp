@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "Desktop/Accessibility/Clicks.h"
 #include "Desktop/Accessibility/Fields.h"
 #include "Desktop/Accessibility/Hands.h"
 #include "Desktop/Accessibility/Menus.h"
@@ -410,7 +411,9 @@ Code BusAccessibility::perform(const Element& element, std::string_view action) 
     if (!reading.properties.enabled.value_or(true)) return Code::notTaken;
     auto number = actionNumber(talk, element, action);
     if (!number) return Code::noAction;
-    return Hands(talk, element).act(Bus::doAction, g_variant_new("(i)", *number));
+    Code code = Hands(talk, element).act(Bus::doAction, g_variant_new("(i)", *number));
+    if (code == Code::ok && reading.properties.role == "AXButton") awaitClick(talk, element);
+    return code;
   });
 }
 
