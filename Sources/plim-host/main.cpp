@@ -10,7 +10,7 @@
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/HostServer.h"
 #include "plim-host/Start/IDFile.h"
-#include "plim-host/Start/Log.h"
+#include "PlimHost/Log/Log.h"
 
 using namespace plim_host;
 

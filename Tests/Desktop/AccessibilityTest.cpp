@@ -264,13 +264,17 @@ TEST_F(AccessibilityTest, AnswersAPrompt) {
 
 TEST_F(AccessibilityTest, ReadsAndPressesWebPages) {
   TestApp browser = TestApp::chromium(
-      "data:text/html,<title>Shop</title><h1 id=top>Sale</h1><input id=mail value=me@x.org placeholder=Mail>"
+      "data:text/html,<title>Shop</title><nav aria-label=Main>Home</nav><h1 id=top>Sale</h1><input id=mail "
+      "value=me@x.org placeholder=Mail>"
       "<select><option>One<option selected>Two</select><button onclick=\"document.title='Bought'\">Buy</button>");
   Element application = root(browser);
   EXPECT_EQ(accessibility->exposeWeb(browser.pid()), Code::ok);
   Element page = find(application, "AXWebArea", "Shop");
   EXPECT_TRUE(accessibility->pageAddress(page).value.starts_with("data:text/html,<title>Shop"));
-  EXPECT_EQ(accessibility->read(find(application, "AXHeading", "Sale")).identifier, "top");
+  Properties heading = accessibility->read(find(application, "AXHeading", "Sale"));
+  EXPECT_EQ(heading.identifier, "top");
+  EXPECT_EQ(heading.value, "1");
+  find(application, "AXLandmarkNavigation", "Main");
   Element field = find(application, "AXTextField", "Mail");
   EXPECT_EQ(accessibility->read(field).value, "me@x.org");
   EXPECT_FALSE(accessibility->canSetValue(field));

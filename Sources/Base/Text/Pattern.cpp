@@ -6,6 +6,12 @@
 #include <stdexcept>
 
 namespace Base {
+namespace {
+
+/// Some expressions take for ever on some texts. The engine counts in steps of about a millisecond.
+constexpr int32_t mostTime = 2000;
+
+}  // namespace
 
 struct Pattern::Compiled {
   std::unique_ptr<icu::RegexPattern> pattern;
@@ -19,6 +25,7 @@ struct Pattern::Compiled {
         utext_openUTF8(nullptr, text.data(), static_cast<int64_t>(text.size()), &status), &utext_close);
     if (U_FAILURE(status)) throw std::runtime_error(std::string("A search could not begin: ") + u_errorName(status));
     matcher->reset(bytes.get());
+    matcher->setTimeLimit(mostTime, status);
     return search(*matcher);
   }
 };

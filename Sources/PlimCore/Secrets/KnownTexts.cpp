@@ -12,6 +12,11 @@ namespace {
 /// Below it a text may well be a part of something else by chance, so it has to stand alone.
 constexpr size_t surelyMeant = 8;
 
+/// Longer ones have line breaks of their own.
+constexpr size_t longestBroken = 256;
+
+size_t middle(size_t count) { return (count - KnownTexts::shortest) / 2; }
+
 /// FNV-1a of 64 bits, begun with the salt.
 uint64_t hashOf(std::string_view text, uint64_t salt) {
   uint64_t hash = 0xcbf29ce484222325 ^ salt;
@@ -101,51 +106,45 @@ bool standsAlone(std::string_view text, size_t from, size_t to) {
 
 KnownTexts::Entry KnownTexts::entry(std::string_view text, uint64_t salt) {
   if (text.size() < shortest) return {};
-  const std::string looks = looksOf(text);
   const Beginnings beginnings(static_cast<uint32_t>(salt));
-  return {hashOf(text, salt), hashOf(looks, salt), static_cast<uint32_t>(text.size()), beginnings.markAt(text.data()),
-          beginnings.markAt(looks.data())};
+  auto formOf = [&](std::string_view form) {
+    return Form{beginnings.markAt(form.data()), beginnings.markAt(form.data() + middle(form.size())),
+                static_cast<uint32_t>(form.size()), hashOf(form, salt)};
+  };
+  return {formOf(text), formOf(looksOf(text))};
 }
 
 KnownTexts::KnownTexts(const std::vector<Entry>& entries, uint64_t salt)
     : salt_(salt), exact_{Beginnings(static_cast<uint32_t>(salt)), {}}, looks_(exact_) {
+  auto add = [](Table& table, const Form& form) {
+    table.beginnings.addMark(form.mark);
+    table.forms.push_back(form);
+  };
   for (const Entry& each : entries) {
-    if (each.count == 0) continue;
-    longest_ = std::max<size_t>(longest_, each.count);
-    exact_.add({each.mark, each.count, each.hash});
-    looks_.add({each.looksMark, each.count, each.looks});
+    if (each.exact.count == 0) continue;
+    longest_ = std::max(longest_, std::min<size_t>(each.exact.count, longestBroken));
+    add(exact_, each.exact);
+    add(looks_, each.looks);
   }
-  exact_.close();
-  looks_.close();
-}
-
-void KnownTexts::Table::add(const Slot& slot) {
-  beginnings.addMark(slot.mark);
-  slots.push_back(slot);
-}
-
-void KnownTexts::Table::close() {
-  std::ranges::sort(slots);
-  auto repeats = std::ranges::unique(slots);
-  slots.erase(repeats.begin(), repeats.end());
+  std::ranges::sort(exact_.forms);
+  std::ranges::sort(looks_.forms);
 }
 
 bool KnownTexts::holds(std::string_view text) const {
-  if (isEmpty() || text.size() < shortest) return false;
-  const Entry entry = KnownTexts::entry(text, salt_);
-  return std::ranges::binary_search(exact_.slots, Slot{entry.mark, entry.count, entry.hash});
+  return !isEmpty() && text.size() >= shortest && std::ranges::binary_search(exact_.forms, entry(text, salt_).exact);
 }
 
 size_t KnownTexts::matching(const Table& table, std::string_view text, std::string_view form, size_t at) const {
   const uint16_t mark = table.beginnings.markAt(form.data() + at);
   if (isInWord(text, at)) return 0;
   size_t longest = 0;
-  for (auto slot = std::ranges::lower_bound(table.slots, mark, {}, &Slot::mark);
-       slot != table.slots.end() && slot->mark == mark; ++slot) {
-    const size_t to = at + slot->count;
-    if (to > text.size() || slot->count <= longest || isInWord(text, to)) continue;
-    if (hashOf(form.substr(at, slot->count), salt_) != slot->hash) continue;
-    if (slot->count >= surelyMeant || standsAlone(text, at, to)) longest = slot->count;
+  for (auto known = std::ranges::lower_bound(table.forms, mark, {}, &Form::mark);
+       known != table.forms.end() && known->mark == mark; ++known) {
+    const size_t to = at + known->count;
+    if (to > text.size() || known->count <= longest || isInWord(text, to)) continue;
+    if (table.beginnings.markAt(form.data() + at + middle(known->count)) != known->middle) continue;
+    if (hashOf(form.substr(at, known->count), salt_) != known->hash) continue;
+    if (known->count >= surelyMeant || standsAlone(text, at, to)) longest = known->count;
   }
   return longest;
 }
@@ -159,7 +158,7 @@ std::vector<KnownTexts::Found> KnownTexts::find(std::string_view text) const {
       at += length;
       continue;
     }
-    if (auto one = broken(text, at)) found.push_back(std::move(*one));
+    if (auto one = broken(text, at, exact_.beginnings.markAt(text.data() + at))) found.push_back(std::move(*one));
     at++;
   }
   findAtLineEnds(text, found);
@@ -178,7 +177,10 @@ std::vector<KnownTexts::Found> KnownTexts::findRead(std::string_view line) const
   return found;
 }
 
-std::optional<KnownTexts::Found> KnownTexts::broken(std::string_view text, size_t at) const {
+std::optional<KnownTexts::Found> KnownTexts::broken(std::string_view text, size_t at, uint16_t mark) const {
+  auto known = std::ranges::lower_bound(exact_.forms, mark, {}, &Form::mark);
+  while (known != exact_.forms.end() && known->mark == mark && known->count > longestBroken) ++known;
+  if (known == exact_.forms.end() || known->mark != mark) return std::nullopt;
   const size_t lineBreak = std::min(text.substr(at, longest_).find_first_of(" \t\n"), longest_);
   if (at + lineBreak >= text.size() || text[at + lineBreak] != '\n' || isInWord(text, at)) return std::nullopt;
   // The words that follow each other over line breaks, as far as the longest known text goes.
@@ -200,15 +202,17 @@ std::optional<KnownTexts::Found> KnownTexts::broken(std::string_view text, size_
 
 void KnownTexts::findAtLineEnds(std::string_view text, std::vector<Found>& into) const {
   for (size_t at = text.find('\n'); at != std::string_view::npos; at = text.find('\n', at + 1)) {
-    if (at < shortest || isSpace(text[at - 1])) continue;
-    const size_t end = Readings::lineEnd(text, at), next = Readings::lineBegin(text, at + 1);
+    const size_t end = Readings::lineEnd(text, at);
+    if (end < shortest || isSpace(text[end - 1])) continue;
+    const size_t next = Readings::lineBegin(text, at + 1);
     if (next + shortest > text.size() || text[next] == '\n') continue;
     char around[2 * shortest];
     std::copy_n(text.data() + end - shortest + 1, shortest - 1, around + 1);
     std::copy_n(text.data() + next, shortest, around + shortest);
     for (size_t tail = 1; tail < shortest && !isSpace(around[shortest - tail]); tail++) {
-      if (!exact_.beginnings.has(exact_.beginnings.markAt(around + shortest - tail))) continue;
-      if (auto one = broken(text, end - tail)) into.push_back(std::move(*one));
+      const uint16_t mark = exact_.beginnings.markAt(around + shortest - tail);
+      if (!exact_.beginnings.has(mark)) continue;
+      if (auto one = broken(text, end - tail, mark)) into.push_back(std::move(*one));
     }
   }
 }

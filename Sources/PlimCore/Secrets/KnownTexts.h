@@ -12,14 +12,19 @@
 
 namespace PlimCore {
 
-/// Finds secrets in texts without holding one. Of each it knows the length, a 64-bit hash and a 16-bit mark of its
-/// first bytes, the last two also of how it looks in a picture; all are salted and mean nothing to another process.
+/// Finds secrets in texts without holding one. Of each it knows the length, a 64-bit hash and two 16-bit marks of four
+/// bytes, and the same of how it looks in a picture; all are salted and mean nothing to another process.
 class KnownTexts {
  public:
+  struct Form {
+    uint16_t mark = 0;    ///< of the first four bytes
+    uint16_t middle = 0;  ///< of four in the middle, as many texts begin alike
+    uint32_t count = 0;   ///< bytes of the text
+    uint64_t hash = 0;
+    auto operator<=>(const Form&) const = default;
+  };
   struct Entry {
-    uint64_t hash = 0, looks = 0;
-    uint32_t count = 0;  ///< bytes of the text
-    uint16_t mark = 0, looksMark = 0;
+    Form exact, looks;
     auto operator<=>(const Entry&) const = default;
   };
 
@@ -29,7 +34,7 @@ class KnownTexts {
 
   KnownTexts(const std::vector<Entry>& entries, uint64_t salt);
 
-  bool isEmpty() const { return exact_.slots.empty(); }
+  bool isEmpty() const { return exact_.forms.empty(); }
   bool holds(std::string_view text) const;
 
   struct Found {
@@ -44,30 +49,22 @@ class KnownTexts {
   std::vector<Found> findRead(std::string_view line) const;
 
  private:
-  struct Slot {
-    uint16_t mark;
-    uint32_t count;
-    uint64_t hash;
-    auto operator<=>(const Slot&) const = default;
-  };
   struct Table {
     Beginnings beginnings;
-    std::vector<Slot> slots;  ///< in order
-    void add(const Slot& slot);
-    void close();
+    std::vector<Form> forms;  ///< in order
   };
 
   /// The length of the longest known text that begins there, 0 when there is none. `form` is what the table's hashes
   /// are made of, `text` what it stands for.
   size_t matching(const Table& table, std::string_view text, std::string_view form, size_t at) const;
-  /// The known text that begins there and goes on behind the next line break.
-  std::optional<Found> broken(std::string_view text, size_t at) const;
+  /// The known text with that mark that begins there and goes on behind the next line break.
+  std::optional<Found> broken(std::string_view text, size_t at, uint16_t mark) const;
   /// Those that have less than their mark before a line break.
   void findAtLineEnds(std::string_view text, std::vector<Found>& into) const;
 
   const uint64_t salt_;
   Table exact_, looks_;
-  size_t longest_ = 0;  ///< bytes of the longest
+  size_t longest_ = 0;  ///< bytes of the longest that can be broken over lines
 };
 
 }  // namespace PlimCore

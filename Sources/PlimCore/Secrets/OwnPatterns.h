@@ -21,6 +21,7 @@ class OwnPatterns {
   /// Throws BadPattern.
   explicit OwnPatterns(const std::vector<SecretPattern>& patterns);
 
+  bool isEmpty() const { return patterns_.empty(); }
   void find(std::string_view text, SecretFinds& into) const;
 
  private:

@@ -14,6 +14,9 @@ namespace {
 
 constexpr auto none = std::string_view::npos;
 
+/// In bytes, for values behind a label.
+constexpr size_t longestValue = 1024;
+
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 bool isBlank(char c) { return c == ' ' || c == '\t'; }
@@ -127,8 +130,9 @@ struct Value {
 Value valueAt(std::string_view text, size_t at, Stands stands) {
   while (at < text.size() && text[at] == '\\') at++;
   if (at < text.size() && std::string_view("\"'`").find(text[at]) != none) {
-    const size_t to = text.find_first_of(std::string{text[at], '\n'}, at + 1);
-    if (to == none || text[to] == '\n') return {};
+    const std::string_view rest = text.substr(at + 1, longestValue);
+    const size_t to = at + 1 + std::min(rest.find_first_of(std::string{text[at], '\n'}), rest.size());
+    if (to == text.size() || text[to] != text[at]) return {};
     const Base::Range range{at + 1, text[to - 1] == '\\' ? std::max(to - 1, at + 1) : to};
     return std::ranges::any_of(range.of(text), isSpace) ? Value() : Value{range, Stands::asArgument};
   }
@@ -139,7 +143,7 @@ Value valueAt(std::string_view text, size_t at, Stands stands) {
            (isPlain && static_cast<unsigned char>(c) >= 128);
   };
   size_t to = at;
-  while (to < text.size() && !isEnd(text[to])) to++;
+  while (to < std::min(text.size(), at + longestValue) && !isEnd(text[to])) to++;
   while (to > at && std::string_view(".)").find(text[to - 1]) != none) to--;  // the end of a sentence
   return {{at, to}, stands};
 }
@@ -175,9 +179,14 @@ bool isSettingLine(std::string_view text, size_t label, size_t value) {
   const std::string_view line = Base::trimmedBlanks(rest.substr(0, rest.find_first_of("\r\n")));
   if (line.empty() || std::ranges::any_of(line, isSpace) || line.ends_with(',') || line.ends_with(';')) return false;
   auto isName = [](char c) { return isLetter(c) || isDigit(c) || c == '.' || c == '_' || c == '-'; };
-  while (label > 0 && isName(text[label - 1])) label--;
-  const size_t begin = label == 0 ? 0 : text.substr(0, label).find_last_of('\n') + 1;
-  const std::string_view before = Base::trimmedBlanks(text.substr(begin, label - begin));
+  for (size_t most = 60; label > 0 && most > 0 && isName(text[label - 1]); most--) label--;
+  std::string_view before = text.substr(label - std::min<size_t>(label, 40), std::min<size_t>(label, 40));
+  if (const size_t line = before.rfind('\n'); line != none) {
+    before.remove_prefix(line + 1);
+  } else if (label > 40) {
+    return false;
+  }
+  before = Base::trimmedBlanks(before);
   return before.empty() || before == "export" || before == "-";
 }
 

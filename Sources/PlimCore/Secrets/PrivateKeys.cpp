@@ -12,7 +12,7 @@ namespace {
 constexpr std::string_view dashes = "-----";
 
 /// In bytes; the longest keys in use have some 13,000.
-constexpr size_t longestKey = 32768;
+constexpr size_t longestKey = 32768, longestLine = 200;
 
 /// The next first line of a private key; nothing when there is none.
 std::optional<Base::Range> nextFirstLine(std::string_view text, size_t at) {
@@ -33,13 +33,18 @@ std::optional<Base::Range> nextFirstLine(std::string_view text, size_t at) {
 /// Behind the last character that can belong to a key which was cut off before its end. All lines but the last are
 /// equally long.
 size_t cutEnd(std::string_view text, size_t from) {
+  const size_t most = std::min(text.size(), from + longestKey);
   size_t to = from, longest = 0;
-  for (std::string_view line : Base::lines(text.substr(from, longestKey))) {
-    const std::string_view body = Base::trimmedBlanks(line);
+  for (size_t line = from; line < most;) {
+    const size_t length = text.substr(line, longestLine).find('\n');
+    const size_t end = length == std::string_view::npos ? std::min(text.size(), line + longestLine) : line + length;
+    if (end < text.size() && text[end] != '\n') break;
+    const std::string_view body = Base::trimmed(text.substr(line, end - line));
     const bool isHeader = longest == 0 && (body.empty() || body.find(": ") != std::string_view::npos);
     const bool isBody = std::ranges::all_of(body, [](unsigned char c) { return inRun[c] || c == '\\'; });
     if (!isHeader && (!isBody || body.empty() || body.starts_with(dashes))) break;
-    to = static_cast<size_t>(line.data() - text.data()) + line.size();
+    to = end;
+    line = end + 1;
     if (isHeader) continue;
     if (body.size() < longest) break;
     longest = body.size();
@@ -65,7 +70,9 @@ bool hasBody(std::string_view text) {
 
 }  // namespace
 
-Base::Range bodyAt(std::string_view text, size_t from) { return {from, cutEnd(text, from)}; }
+Base::Range body(std::string_view text, Base::Range run) {
+  return {run.from, std::max(run.to, cutEnd(text, run.from))};
+}
 
 void find(std::string_view text, SecretFinds& into) {
   size_t from = 0;

@@ -17,8 +17,8 @@ bool hasFirstLine(std::string_view text);
 
 /// The run is how the body of a private key begins, which tells it also where its first line is missing.
 bool begins(std::string_view run);
-/// All lines of the body that begins there.
-Base::Range bodyAt(std::string_view text, size_t from);
+/// All lines of the body that begins with that run.
+Base::Range body(std::string_view text, Base::Range run);
 
 }  // namespace PrivateKeys
 

@@ -150,7 +150,7 @@ size_t lineBegin(std::string_view text, size_t at) {
   return at;
 }
 
-Reading joined(std::string_view text) {
+Reading joined(std::string_view text, Join join) {
   Reading reading;
   size_t line = 0, taken = 0;  // what of the text is in the reading
   for (size_t at = text.find('\n'); at != none; line = at + 1, at = text.find('\n', line)) {
@@ -159,8 +159,11 @@ Reading joined(std::string_view text) {
     size_t from = end, to = next;
     while (from > line && inRun[static_cast<unsigned char>(text[from - 1])] && text[from - 1] != '=') from--;
     const std::string_view last = text.substr(from, end - from);
-    if (!isPartOfKey(text.substr(next, runEnd(text, next) - next), 0.4)) continue;
-    if (!isPartOfKey(last, 0.7)) continue;
+    if (end == 0 || isSpace(text[end - 1]) || next == text.size() || isSpace(text[next])) continue;
+    if (join == Join::keys &&
+        !(isPartOfKey(text.substr(next, runEnd(text, next) - next), 0.4) && isPartOfKey(last, 0.7))) {
+      continue;
+    }
     while (from > line && !isSpace(text[from - 1])) from--;
     while (to < text.size() && !isSpace(text[to])) to++;
     if (taken <= from) {

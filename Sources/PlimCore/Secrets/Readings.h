@@ -41,9 +41,13 @@ namespace Readings {
 Reading unescaped(std::string_view text);
 /// The words with characters as addresses write them: %40.
 Reading decoded(std::string_view text);
-/// What looks like a key at the end of a full line, with the beginning of the next, as they stood before a window or a
-/// letter broke them apart.
-Reading joined(std::string_view text);
+enum class Join {
+  keys,  ///< only what looks like parts of a key
+  words
+};
+/// The last word of each full line with the first of the next, as they stood before a window or a letter broke them
+/// apart.
+Reading joined(std::string_view text, Join join = Join::keys);
 
 /// The end of the text before a line break, without the mark that a letter or a shell puts before a break of its own.
 size_t lineEnd(std::string_view text, size_t lineBreak);

@@ -1,6 +1,7 @@
 #include "PlimCore/Secrets/RuleFilter.h"
 
 #include <algorithm>
+#include <map>
 
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/DigestingStore.h"
@@ -75,19 +76,24 @@ bool RuleFilter::isShown(std::string_view value) const {
       shown_, [&](const ShownValue& each) { return each.digest == its.digest && each.chars == its.chars; });
 }
 
+SecretRef RuleFilter::reference(std::string_view value, SecretWhy why, const TextSource& from) const {
+  std::vector<std::string> names;
+  if (why == SecretWhy::vault) {
+    for (const std::string& key : parts_.digests->keysOf(value)) names.push_back(DigestingStore::nameIn(key));
+  }
+  return names.empty() ? parts_.seen->reference(value, why, from)
+                       : parts_.seen->vaultReference(value, std::move(names), from);
+}
+
 std::string RuleFilter::covered(std::string_view text, const SecretFinds& finds, const TextSource& from) const {
   std::string out;
+  std::map<std::string_view, std::string> references;  // a value may stand there a thousand times
   size_t at = 0;
   for (const SecretFind& each : finds) {
-    const std::string_view value = valueIn(text, each);
-    std::vector<std::string> names;
-    if (each.why == SecretWhy::vault) {
-      for (const std::string& key : parts_.digests->keysOf(value)) names.push_back(DigestingStore::nameIn(key));
-    }
+    std::string& written = references[valueIn(text, each)];
+    if (written.empty()) written = reference(valueIn(text, each), each.why, from).description();
     out += text.substr(at, each.range.from - at);
-    out += (names.empty() ? parts_.seen->reference(value, each.why, from)
-                          : parts_.seen->vaultReference(value, std::move(names), from))
-               .description();
+    out += written;
     at = each.range.to;
   }
   return out += text.substr(at);

@@ -77,36 +77,38 @@ void findCoded(std::string_view text, int depth, const Search& search, SecretFin
   }
 }
 
+/// The first of some ranges in order that ends behind a place.
+template <class Ranges, class RangeOf>
+auto firstBehind(const Ranges& ranges, size_t at, RangeOf rangeOf) {
+  return std::ranges::upper_bound(ranges, at, {}, [&](const auto& each) { return std::invoke(rangeOf, each).to; });
+}
+
 /// Drops what was found in the references that the text holds already.
 void withoutReferences(std::string_view text, SecretFinds& finds) {
   if (text.find("{{") == std::string_view::npos) return;
-  for (const auto& [range, ref] : SecretRef::all(text)) {
-    std::erase_if(finds, [&](const SecretFind& each) {
-      const bool isBeside = each.range.to <= range.from || each.range.from >= range.to;
-      const bool isAround = each.range.from < range.from && each.range.to > range.to;
-      return !isBeside && !isAround;
-    });
-  }
+  const std::vector<std::pair<Base::Range, SecretRef>> refs = SecretRef::all(text);
+  std::erase_if(finds, [&](const SecretFind& each) {
+    auto ref = firstBehind(refs, each.range.from, &std::pair<Base::Range, SecretRef>::first);
+    if (ref == refs.end() || ref->first.from >= each.range.to) return false;
+    const bool isAround = each.range.from < ref->first.from && each.range.to > ref->first.to;
+    return !isAround;
+  });
 }
 
 /// What remains of a find that a kept value lies in, as that value has a reference of its own.
 void addRests(const SecretFind& find, const SecretFinds& kept, SecretFinds& into) {
   size_t from = find.range.from;
-  bool isWhole = true;
+  auto each = firstBehind(kept, from, &SecretFind::range);
+  if (each == kept.end() || each->range.from >= find.range.to) return into.push_back(find);
+  if (find.why == SecretWhy::keyFile) return;  // the first and last line are no secret
   auto addRest = [&](size_t to) {
     if (to >= from + shortestRest) into.push_back({{from, to}, find.why});
   };
-  for (const SecretFind& each : kept) {
-    if (each.range.to <= find.range.from || each.range.from >= find.range.to) continue;
-    isWhole = false;
-    if (find.why != SecretWhy::keyFile) addRest(each.range.from);
-    from = std::max(from, each.range.to);
+  for (; each != kept.end() && each->range.from < find.range.to; ++each) {
+    addRest(each->range.from);
+    from = each->range.to;
   }
-  if (isWhole) {
-    into.push_back(find);
-  } else if (find.why != SecretWhy::keyFile) {
-    addRest(find.range.to);
-  }
+  addRest(find.range.to);
 }
 
 /// In order; of those that overlap one that covers both, for the weightiest reason.
@@ -154,9 +156,10 @@ SecretFinds SecretFinder::find(std::string_view text, const TextPlace& at, std::
       [&](std::string_view each, SecretFinds& into) {
         findKnownIn(each, known, into);
         findShapes(each, at, into);
+        own_.find(each, into);
       },
       finds);
-  own_.find(text, finds);
+  if (!own_.isEmpty()) findBrokenOwn(text, finds);
   if (const Reading reading = Readings::joined(text); !reading.text().empty()) {
     SecretFinds inside;
     findShapes(reading.text(), at, inside);
@@ -164,6 +167,23 @@ SecretFinds SecretFinder::find(std::string_view text, const TextPlace& at, std::
     takeOver(reading, std::move(inside), finds);
   }
   return settled(text, std::move(finds));
+}
+
+void SecretFinder::findBrokenOwn(std::string_view text, SecretFinds& into) const {
+  const Reading reading = Readings::joined(text, Readings::Join::words);
+  SecretFinds inside, moved;
+  own_.find(reading.text(), inside);
+  takeOver(reading, std::move(inside), moved);
+  // What matches without the next line ends with its own.
+  auto isWhole = [&](const SecretFind& broken) {
+    return std::ranges::any_of(into, [&](const SecretFind& each) {
+      return each.why == SecretWhy::yourRule && each.range.from < broken.range.to && each.range.to > broken.range.from;
+    });
+  };
+  std::erase_if(moved, [&](const SecretFind& each) {
+    return each.range.of(text).find('\n') == std::string_view::npos || isWhole(each);
+  });
+  std::ranges::move(moved, std::back_inserter(into));
 }
 
 SecretFinds SecretFinder::findRead(std::string_view text, const TextPlace& at, std::span<const Known> known) const {
@@ -190,7 +210,7 @@ void SecretFinder::findShapes(std::string_view text, const TextPlace& at, Secret
   eachRun(text, shortestRun, [&](Base::Range run) {
     if (findServiceKeys(text, run, into)) return;
     if (PrivateKeys::begins(run.of(text))) {
-      into.push_back({PrivateKeys::bodyAt(text, run.from), SecretWhy::keyFile});
+      into.push_back({PrivateKeys::body(text, run), SecretWhy::keyFile});
       return;
     }
     if (!rule) {

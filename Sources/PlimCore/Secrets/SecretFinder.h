@@ -33,6 +33,8 @@ class SecretFinder {
   static SecretFinds findKnown(std::string_view text, std::span<const Known> known);
 
  private:
+  /// What the person's patterns match when the lines are taken together.
+  void findBrokenOwn(std::string_view text, SecretFinds& into) const;
   void findShapes(std::string_view text, const TextPlace& at, SecretFinds& into) const;
 
   const KeyRule rule_;

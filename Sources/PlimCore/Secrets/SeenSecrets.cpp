@@ -1,11 +1,15 @@
 #include "PlimCore/Secrets/SeenSecrets.h"
 
-#include <algorithm>
-
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
 
 namespace PlimCore {
+namespace {
+
+/// So many values keep their ids, also when they are held no more.
+constexpr size_t mostIDs = 100'000;
+
+}  // namespace
 
 SeenSecrets::SeenSecrets(size_t kept) : kept_(kept), salt_(Base::randomNumber()) {}
 
@@ -19,10 +23,15 @@ KnownTexts::Entry SeenSecrets::entryOf(std::string_view value) const {
 }
 
 std::string SeenSecrets::idOf(std::string_view value) {
+  if (ids_.size() >= mostIDs) {  // a page may show any number of them
+    std::erase_if(ids_, [&](const auto& each) { return !seen_.contains(each.second); });
+    used_ = {};
+    for (const auto& [entry, id] : ids_) used_.insert(id);
+  }
   std::string& id = ids_[entryOf(value)];
   while (id.empty()) {
     std::string fresh = Base::hex(Base::randomBytes(4));
-    if (std::ranges::none_of(ids_, [&](const auto& each) { return each.second == fresh; })) id = std::move(fresh);
+    if (used_.insert(fresh).second) id = std::move(fresh);
   }
   return id;
 }

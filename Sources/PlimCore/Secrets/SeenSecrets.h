@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "PlimCore/Secrets/KnownTexts.h"
@@ -63,7 +64,8 @@ class SeenSecrets {
   const size_t kept_;
   const uint64_t salt_;
   mutable std::mutex mutex_;
-  std::map<KnownTexts::Entry, std::string> ids_;  // of all values ever seen
+  std::map<KnownTexts::Entry, std::string> ids_;  // also of values that are held no more
+  std::unordered_set<std::string> used_;          // those of ids_
   std::unordered_map<std::string, Seen> seen_;    // by id
   std::deque<std::string> order_;                 // ids of seen_, newest last
   std::map<std::string, Given> given_;            // by id

@@ -9,6 +9,9 @@
 namespace PlimCore::ServiceKeys {
 namespace {
 
+/// No key of a service is longer, nor a part of a signed token.
+constexpr size_t longestKey = 512, longestPart = 8192;
+
 /// Of what a key's rest is made.
 enum class Of { word, dotted, capitals };
 
@@ -102,9 +105,10 @@ bool isIn(char c, Of of) {
          (of == Of::dotted && (c == '.' || c == '=' || c == '+' || c == '/'));
 }
 
-size_t length(std::string_view text, size_t from, Of of) {
+size_t length(std::string_view text, size_t from, Of of, size_t most) {
+  const size_t end = std::min(text.size(), from + most);
   size_t to = from;
-  while (to < text.size() && isIn(text[to], of)) to++;
+  while (to < end && isIn(text[to], of)) to++;
   return to - from;
 }
 
@@ -121,7 +125,7 @@ size_t at(std::string_view text) {
   for (size_t each = from; each < to; each++) {
     const Form& form = forms[each];
     if (!text.starts_with(form.prefix)) continue;
-    size_t rest = length(text, form.prefix.size(), form.of);
+    size_t rest = length(text, form.prefix.size(), form.of, longestKey);
     while (rest > 0 && text[form.prefix.size() + rest - 1] == '.') rest--;  // the end of a sentence
     const std::string_view its = text.substr(form.prefix.size(), rest);
     if (rest >= form.least && !isStandIn(its)) return form.prefix.size() + rest;
@@ -131,10 +135,10 @@ size_t at(std::string_view text) {
 
 size_t signedToken(std::string_view text) {
   if (!text.starts_with("eyJ")) return 0;
-  size_t at = length(text, 0, Of::word), parts = 1;
+  size_t at = length(text, 0, Of::word, longestPart), parts = 1;
   if (at < 12) return 0;
   while (at + 1 < text.size() && text[at] == '.' && isIn(text[at + 1], Of::word)) {
-    at += 1 + length(text, at + 1, Of::word);
+    at += 1 + length(text, at + 1, Of::word, longestPart);
     parts++;
   }
   return parts >= 3 ? at : 0;

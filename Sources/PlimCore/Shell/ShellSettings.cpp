@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Base/Text/Text.h"
+
 namespace PlimCore {
 
 BASE_FIELDS(ShellSettings) {
@@ -13,14 +15,29 @@ BASE_FIELDS(ShellSettings) {
 namespace ShellAccess {
 namespace {
 
+/// Blanks part words, but not those between quotes or behind a backslash.
 std::vector<std::string_view> wordsOf(std::string_view text) {
   std::vector<std::string_view> words;
-  while (true) {
-    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
-    if (text.empty()) return words;
-    words.push_back(text.substr(0, text.find_first_of(" \t")));
-    text.remove_prefix(words.back().size());
+  size_t from = std::string_view::npos;
+  char quote = 0;
+  for (size_t i = 0; i < text.size(); i++) {
+    char c = text[i];
+    if (!quote && (c == ' ' || c == '\t')) {
+      if (from != std::string_view::npos) words.push_back(text.substr(from, i - from));
+      from = std::string_view::npos;
+      continue;
+    }
+    if (from == std::string_view::npos) from = i;
+    if (c == '\\' && quote != '\'') {
+      i++;
+    } else if (quote) {
+      if (c == quote) quote = 0;
+    } else if (c == '"' || c == '\'') {
+      quote = c;
+    }
   }
+  if (from != std::string_view::npos) words.push_back(text.substr(from));
+  return words;
 }
 
 bool lists(std::string_view entry, const std::vector<std::string_view>& command) {
@@ -34,6 +51,8 @@ bool lists(std::string_view entry, const std::vector<std::string_view>& command)
 ShellMode mode(AgentDoor door, const ShellSettings& settings) {
   return door == AgentDoor::remote ? settings.remote : settings.local;
 }
+
+std::string exactEntry(std::string_view command) { return "=" + Base::joined(wordsOf(command), " "); }
 
 bool listed(std::string_view command, const std::vector<std::string>& list) {
   if (command.find_first_of(joiners) != std::string_view::npos) return false;

@@ -45,6 +45,8 @@ constexpr std::string_view joiners = ";&|`$()<>\n\r";
 
 ShellMode mode(AgentDoor door, const ShellSettings& settings);
 bool listed(std::string_view command, const std::vector<std::string>& list);
+/// The entry that lists this command alone, however its words are spaced.
+std::string exactEntry(std::string_view command);
 Admission admit(std::string_view command, AgentDoor door, const ShellSettings& settings);
 
 }  // namespace ShellAccess

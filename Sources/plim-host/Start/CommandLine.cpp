@@ -1,10 +1,12 @@
 #include "plim-host/Start/CommandLine.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 
 #include "Base/Text/Text.h"
-#include "plim-host/Start/Log.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Shell/ShellFile.h"
 
 namespace plim_host {
 namespace {
@@ -36,7 +38,12 @@ std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& set
 
 }  // namespace
 
-std::span<const SubCommand> subCommands() { return {}; }
+std::span<const SubCommand> subCommands() {
+  static constexpr std::array commands = {
+      SubCommand{"shell", ShellFile::command},
+  };
+  return commands;
+}
 
 std::string optionText(const Arguments& arguments, std::string_view name, std::string_view fallback) {
   auto flag = std::ranges::find(arguments, "--" + std::string(name));

@@ -3,8 +3,8 @@
 #include <signal.h>
 
 #include "PlimHost/Door/MCPListener.h"
+#include "PlimHost/Log/Log.h"
 #include "PlimMCP/Door/AgentDoor.h"
-#include "plim-host/Start/Log.h"
 
 namespace plim_host {
 namespace {

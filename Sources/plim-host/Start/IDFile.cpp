@@ -5,7 +5,7 @@
 #include "Base/JSON/Record.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Outline/IDRun.h"
-#include "plim-host/Start/Log.h"
+#include "PlimHost/Log/Log.h"
 
 namespace plim_host::IDFile {
 

@@ -7,7 +7,7 @@
 #include <optional>
 
 #include "PlimCore/Files/PlimFolder.h"
-#include "plim-host/Start/Log.h"
+#include "PlimHost/Log/Log.h"
 
 namespace plim_host {
 

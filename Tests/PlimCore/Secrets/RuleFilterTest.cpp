@@ -226,6 +226,9 @@ TEST_F(RuleFilterTest, FollowsThePersonsPatterns) {
     return found;
   };
   EXPECT_THAT(spans("a EMP-1234 b\nEMP-12 EMP-99999\n"), ElementsAre("EMP-1234", "EMP-9999"));
+  EXPECT_THAT(spans(R"({"id":"\u0045MP-1234"} EMP%2D1234)"), ElementsAre("\\u0045MP-1234", "EMP%2D1234"));
+  EXPECT_THAT(spans("a line of a letter that is full of words and breaks in the staff number EMP-12\n34 and goes on"),
+              ElementsAre("EMP-12\n34"));
   EXPECT_THAT(spans("Project\nEmber, <<a\nb>> and blue"), ElementsAre("Project\nEmber", "<<a\nb>>", "blue"));
   try {
     RuleFilter(policy, {.patterns = {{{"bad", "("}}}}, made());

@@ -1,4 +1,4 @@
-#include "plim-host/Start/Log.h"
+#include "PlimHost/Log/Log.h"
 
 #include <cstdio>
 #include <cstdlib>

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "Base/JSON/Record.h"
+
+namespace PlimCore {
+
+/// What a field does with what is typed.
+enum class FieldFocus {
+  password,  ///< hides it
+  text,      ///< shows it
+  other      ///< takes none
+};
+constexpr auto textsOf(FieldFocus) {
+  return Base::texts<FieldFocus>(
+      {{FieldFocus::password, "password"}, {FieldFocus::text, "text"}, {FieldFocus::other, "other"}});
+}
+
+/// The input that has the keyboard.
+struct FocusedInput {
+  FieldFocus kind = FieldFocus::other;
+  std::optional<int64_t> held;  ///< how many characters it holds
+  bool operator==(const FocusedInput&) const = default;
+};
+
+}  // namespace PlimCore

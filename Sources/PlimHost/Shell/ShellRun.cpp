@@ -1,0 +1,173 @@
+#include "PlimHost/Shell/ShellRun.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <mutex>
+
+#include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
+#include "Base/Threads/Task.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Shell/CommandText.h"
+#include "System/Processes/Child.h"
+
+namespace plim_host::ShellRun {
+namespace {
+
+using PlimCore::Environment;
+using PlimCore::Policy;
+using PlimCore::SecretFilter;
+using PlimCore::ShellOutput;
+
+constexpr std::string_view shell = "/bin/zsh";
+/// After the end of a command, what it wrote last may still be under way.
+constexpr double secondsForTheLast = 0.1;
+
+/// The end of what one stream brought.
+class Tail {
+ public:
+  Tail(size_t keep, const SecretFilter& filter) : keep_(keep), filter_(filter) {}
+
+  void add(std::string_view bytes) {
+    std::lock_guard hold(lock_);
+    data_ += bytes;
+    if (data_.size() <= 8 * keep_) return;
+    data_.erase(0, data_.size() - 4 * keep_);
+    dropped_ = true;
+  }
+
+  /// What an agent reads of it, and whether there was more.
+  std::pair<std::string, bool> read() const {
+    std::unique_lock hold(lock_);
+    std::string text = Base::repaired(data_);
+    bool dropped = dropped_;
+    hold.unlock();
+    std::string veiled = filter_.veil(text);
+    return {std::string(Base::last(veiled, keep_)), dropped || Base::characters(text) > keep_};
+  }
+
+ private:
+  const size_t keep_;
+  const SecretFilter& filter_;
+  mutable std::mutex lock_;
+  std::string data_;      // guarded by lock_
+  bool dropped_ = false;  // guarded by lock_
+};
+
+class Job : public PlimCore::ShellJob {
+ public:
+  Job(const std::string& command, const Environment& environment, const Policy& policy, const SecretFilter& filter)
+      : policy_(policy),
+        text_(command, std::filesystem::temp_directory_path()),
+        out_(static_cast<size_t>(policy.agentShellOutputChars), filter),
+        err_(static_cast<size_t>(policy.agentShellOutputChars), filter),
+        outPipe_(System::Pipe::make()),
+        errPipe_(System::Pipe::make()),
+        child_(launch(environment)) {
+    outPipe_.writing.close();
+    errPipe_.writing.close();
+  }
+
+  ShellOutput output(double waiting) override {
+    const Base::Clock& clock = Base::monotonicClock();
+    if (auto ended = ended_.wait(clock, clock.now() + waiting)) return *ended;
+    return seen(-1, true);
+  }
+
+  ShellOutput stop() override {
+    if (!ended_.settled() && child_.running()) logLine("shell: stopped by the agent");
+    end();
+    return ended_.wait(std::stop_token()).value_or(seen(-1, true));
+  }
+
+  /// Reads until the command has ended, or ends it when its time is up.
+  void follow() {
+    System::ChildOutput output(pipes());
+    bool inTime = output.follow(child_, System::Limit::in(policy_.agentShellTimeout));
+    if (!inTime) end();
+    output.drain({&Base::monotonicClock(), Base::monotonicClock().now() + secondsForTheLast, {}});
+    std::optional<System::Exit> exit = child_.exit();
+    ShellOutput last = seen(exit ? exit->status : -1, false);
+    last.timedOut = !inTime && !stopped_;
+    logLine("shell: exit " + std::to_string(last.exitCode) + (last.timedOut ? ", timed out" : ""));
+    ended_.settle(std::move(last));
+  }
+
+  void end() {
+    stopped_ = stopped_ || Base::currentStop().stop_requested();
+    child_.end(policy_.agentShellKillGrace);
+  }
+
+ private:
+  System::Launch launch(const Environment& environment) const {
+    Environment all = System::ownEnvironment();
+    std::string path = all.contains("PATH") ? all["PATH"] : "/usr/bin:/bin";
+    for (const Environment& more : {environment, text_.environment()}) {
+      for (const auto& [name, value] : more) all[name] = value;
+    }
+    if (helpers()) all["PATH"] = helpers()->string() + ":" + path;
+    return {.program = std::string(shell),
+            .arguments = text_.arguments(),
+            .environment = std::move(all),
+            .folder = Base::homeFolder(),
+            .descriptors = {{1, outPipe_.writing.get()}, {2, errPipe_.writing.get()}}};
+  }
+
+  std::vector<std::pair<Base::Descriptor, System::ChildOutput::Sink>> pipes() {
+    std::vector<std::pair<Base::Descriptor, System::ChildOutput::Sink>> pipes;
+    pipes.emplace_back(std::move(outPipe_.reading), [this](std::string_view bytes) { out_.add(bytes); });
+    pipes.emplace_back(std::move(errPipe_.reading), [this](std::string_view bytes) { err_.add(bytes); });
+    return pipes;
+  }
+
+  ShellOutput seen(int exitCode, bool running) const {
+    auto [out, outCut] = out_.read();
+    auto [err, errCut] = err_.read();
+    return {.exitCode = exitCode, .stdout_ = out, .stderr_ = err, .cut = outCut || errCut, .running = running};
+  }
+
+  const Policy& policy_;
+  const CommandText text_;
+  Tail out_, err_;
+  System::Pipe outPipe_, errPipe_;
+  System::Child child_;
+  std::atomic<bool> stopped_ = false;  ///< by the host's own end, which is no time-out
+  Base::Answer<ShellOutput> ended_;
+};
+
+/// The commands under way. They end with the host.
+Base::Tasks& running() {
+  static Base::Tasks tasks("shell");
+  return tasks;
+}
+
+}  // namespace
+
+std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Environment& environment,
+                                          const Policy& policy, const SecretFilter& filter) {
+  auto job = std::make_shared<Job>(command, environment, policy, filter);
+  logLine("shell: " + filter.veil(command));
+  if (!running().start([job] { job->follow(); })) {
+    job->end();
+    throw System::ProcessError("The host is stopping and starts no more commands.");
+  }
+  return job;
+}
+
+void endAll() { running().end(); }
+
+const std::optional<Base::Path>& helpers() {
+  static const std::optional<Base::Path> folder = []() -> std::optional<Base::Path> {
+    std::error_code error;
+    Base::Path own = std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
+    for (const Base::Path& each : {own.parent_path() / "Helpers", own}) {
+      if (access((each / "plim").c_str(), X_OK) == 0) return each;
+    }
+    return std::nullopt;
+  }();
+  return folder;
+}
+
+}  // namespace plim_host::ShellRun

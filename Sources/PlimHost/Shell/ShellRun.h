@@ -1,0 +1,30 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "Base/Files/Files.h"
+#include "PlimCore/Session/Interfaces.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shell/ShellJob.h"
+
+namespace PlimCore {
+class SecretFilter;
+}
+
+/// The shell commands of agents: each is a login shell in a process group of its own, with bounded and filtered output.
+namespace plim_host::ShellRun {
+
+/// Starts the command and returns at once. It runs on when nobody holds the job, until it ends, is stopped or its time
+/// is up. `policy` and `filter` outlive it. Throws System::ProcessError or FileError.
+std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const PlimCore::Environment& environment,
+                                          const PlimCore::Policy& policy, const PlimCore::SecretFilter& filter);
+
+/// Ends all commands that still run, asked first and then forced, and waits for them. None starts afterwards.
+void endAll();
+
+/// The folder of the command-line tool that commands find on their PATH; missing when there is none.
+const std::optional<Base::Path>& helpers();
+
+}  // namespace plim_host::ShellRun

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Admission/ActionCheck.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+
+/// What an action changed, for the agent that asked for it.
+namespace PlimMCP {
+
+/// An action that was carried out, with what was seen before it.
+struct DoneAction {
+  const PlimCore::Action& action;
+  std::optional<PlimCore::Glance> before = {};
+  std::optional<std::string> replaced = {};  ///< the value in whose place a new one was set
+};
+
+/// The answer to it.
+ToolResult outcome(CoreRunner& runner, const Call& call, const DoneAction& done);
+
+/// The element that a value is to be set on: its present value, and its application as far as it is known.
+struct ValueNow {
+  std::optional<std::string> value;
+  std::optional<std::string> app;
+};
+/// `element` is an id or "focused".
+ValueNow valueNow(CoreRunner& runner, const std::string& element);
+/// Throws ToolFailure "would_replace" when a new value would wipe out a long one, or one of several lines.
+void guardValue(const CoreRunner& runner, const std::optional<std::string>& now);
+
+/// How an action reached the desktop: "element", "pointer", "keyboard" …
+std::string_view wayOf(const PlimCore::Action& action);
+
+}  // namespace PlimMCP

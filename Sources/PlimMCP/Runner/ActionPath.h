@@ -1,0 +1,15 @@
+#pragma once
+
+#include "PlimCore/Actions/Action.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+
+namespace PlimMCP {
+
+/// Carries out the call of a tool that stands for an action: from its arguments through the session core to the answer.
+/// Throws what `failure` words.
+ToolResult act(CoreRunner& runner, const Call& call, PlimCore::ActionName name);
+
+/// The answer to a shell command.
+ToolResult shellResult(const PlimCore::ShellOutput& output, bool stopped);
+
+}  // namespace PlimMCP

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Session/Interfaces.h"
+#include "PlimMCP/Calls/UsageBook.h"
+#include "PlimMCP/Observe/ScreenshotBook.h"
+#include "PlimMCP/Runner/Failures.h"
+#include "PlimMCP/Runner/SnapshotBook.h"
+#include "PlimMCP/Server/ToolRunner.h"
+
+namespace PlimCore {
+struct AgentCall;
+struct Policy;
+class IDRun;
+class PlimNeeds;
+class SecretFilter;
+class SecretStore;
+class SessionCore;
+}  // namespace PlimCore
+
+namespace PlimMCP {
+
+class FileLinks;
+class KeyBook;
+class Observer;
+class PersonDesk;
+class RecipeShelf;
+class ShellPasses;
+struct CommentShelf;
+struct TrailDoor;
+
+/// What the tools work with. All of it outlives the runner. Behind a pointer stands what a host may lack: the tools
+/// that need it say so then.
+struct RunnerServices {
+  PlimCore::SessionCore& core;
+  const PlimCore::TimeSource& clock;
+  const PlimCore::WallClock& wall;
+  const PlimCore::Policy& policy;
+  PlimCore::SecretFilter& filter;
+  PlimCore::IDRun& ids;
+  PlimCore::AgentDoor door = PlimCore::AgentDoor::local;  ///< whose calls it runs
+
+  // Told of each call; they return at once.
+  std::function<void(const std::string& line, const Caller& caller)> note = {};     ///< one line for the log
+  std::function<void(const std::string& tool, const Caller& caller)> reading = {};  ///< when an agent reads the screen
+  std::function<void(PlimCore::AgentCall call)> calls = {};                         ///< the record of an ended call
+
+  Observer* observer = nullptr;
+  FileLinks* files = nullptr;
+  PlimCore::SecretStore* vault = nullptr;
+  KeyBook* agentKeys = nullptr;
+  PersonDesk* desk = nullptr;
+  const CommentShelf* comments = nullptr;
+  RecipeShelf* recipes = nullptr;
+  PlimCore::PlimNeeds* needs = nullptr;
+  TrailDoor* trails = nullptr;
+  ShellPasses* passes = nullptr;
+  std::optional<std::string> address = {};  ///< of the door that shell commands reach as PLIM_DOOR
+};
+
+/// A tool call under way. It refers to what its maker holds.
+struct Call {
+  const std::string& tool;
+  const JSON::Object& arguments;
+  const Caller& caller;
+};
+
+/// Runs the tools of one door; any number of calls at once. What a tool does is a function in the folder of its
+/// subject, listed in ToolTable.cpp.
+class CoreRunner : public ToolRunner, public RunnerServices {
+ public:
+  explicit CoreRunner(RunnerServices services);
+
+  ToolResult run(const std::string& name, const JSON::Object& arguments, const Caller& caller) override;
+
+  SnapshotBook seen;
+  ScreenshotBook screenshots;
+  UsageBook usage;
+
+ private:
+  ToolResult dispatch(const Call& call);
+};
+
+}  // namespace PlimMCP

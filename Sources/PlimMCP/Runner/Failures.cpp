@@ -1,0 +1,117 @@
+#include "PlimMCP/Runner/Failures.h"
+
+#include "PlimCore/Admission/Lane.h"
+#include "PlimCore/Browser/BrowserErrors.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Secrets/SecretErrors.h"
+#include "PlimCore/Session/Errors.h"
+#include "PlimMCP/Tools/ToolArguments.h"
+
+namespace PlimMCP {
+namespace {
+
+using PlimCore::BrowserBlocked;
+using PlimCore::BrowserTabLost;
+using PlimCore::TargetError;
+
+template <class Error>
+bool is(const std::exception& error) {
+  return dynamic_cast<const Error*>(&error) != nullptr;
+}
+
+struct Code {
+  bool (*is)(const std::exception&);
+  std::string_view code;
+};
+
+/// The errors whose own words are the whole message.
+constexpr Code codes[] = {{is<PlimCore::HandsOff>, "person_only"},
+                          {is<PlimCore::PermissionMissing>, "permission_missing"},
+                          {is<PlimCore::FocusChanged>, "focus_changed"},
+                          {is<PlimCore::NotInFront>, "focus_changed"},
+                          {is<PlimCore::PersonActive>, "paused_for_human"},
+                          {is<PlimCore::LaneBusy>, "busy"},
+                          {is<ArgumentError>, "bad_arguments"},
+                          {is<PlimCore::BrowserUnavailable>, "browser_unavailable"},
+                          {is<PlimCore::BrowserTabUnnamed>, "bad_arguments"},
+                          {is<PlimCore::SecretUnknown>, "not_found"},
+                          {is<PlimCore::VaultLocked>, "vault_locked"}};
+
+std::string_view codeOf(TargetError::Kind kind) {
+  switch (kind) {
+    case TargetError::Kind::stale:
+      return "stale_snapshot";
+    case TargetError::Kind::notFound:
+      return "not_found";
+    case TargetError::Kind::covered:
+      return "covered";
+    case TargetError::Kind::uncertain:
+      return "uncertain";
+  }
+  return "failed";
+}
+
+ToolResult lost(const BrowserTabLost& error) {
+  JSON::Object answer = {
+      {"code", "stale_snapshot"}, {"app", PlimCore::PlimBrowser::app(error.tab)}, {"message", error.what()}};
+  if (error.why == BrowserTabLost::Why::restarted) answer["browser"] = "restarted";
+  if (error.page) answer["page"] = *error.page;
+  return {.structured = std::move(answer), .isError = true};
+}
+
+ToolResult blocked(const BrowserBlocked& error) {
+  std::string_view end = error.end.word();
+  return {.structured = {{"code", end == "declined" ? "not_approved" : "blocked"},
+                         {"kind", Base::textOf(error.block.kind)},
+                         {"url", error.block.url},
+                         {"asked", end != "refused" && end != "file_wanted"},
+                         {"end", end},
+                         {"next", error.end.next()},
+                         {"message", error.what()}},
+          .isError = true};
+}
+
+}  // namespace
+
+ToolResult failure(const std::exception& error) {
+  if (auto* known = dynamic_cast<const ToolFailure*>(&error)) return ToolResult::failure(known->code, error.what());
+  if (auto* target = dynamic_cast<const TargetError*>(&error)) {
+    return ToolResult::failure(codeOf(target->kind), error.what());
+  }
+  if (auto* tab = dynamic_cast<const BrowserTabLost*>(&error)) return lost(*tab);
+  if (auto* block = dynamic_cast<const BrowserBlocked*>(&error)) return blocked(*block);
+  if (is<PlimCore::BrowserRefused>(error)) {
+    return ToolResult::failure("page_refused", std::string(error.what()) +
+                                                   "; the element is probably gone, hidden or not ready: observe "
+                                                   "again, or find it, then retry");
+  }
+  for (const Code& each : codes) {
+    if (each.is(error)) return ToolResult::failure(each.code, error.what());
+  }
+  return ToolResult::failure("failed", error.what());
+}
+
+ToolResult failure(PlimCore::PlimBrowser::Refusal refusal) {
+  using enum PlimCore::PlimBrowser::Refusal;
+  switch (refusal) {
+    case remoteDoor:
+      return ToolResult::failure("browser_unavailable",
+                                 "the plim browser is off for remote agents on this Mac; the person turns it on with "
+                                 "plim-host browser remote on");
+    case elementsOnly:
+      return ToolResult::failure("bad_arguments",
+                                 "the plim browser takes element ids (b…) from observe or find with app plim.browser, "
+                                 "not points or the screen's ids");
+    case notThere:
+      return ToolResult::failure("bad_arguments",
+                                 "the plim browser takes open_url, click, type, key, scroll, drag, hover, set_value "
+                                 "and attach_file; menus, windows and the app calls are the screen's");
+    case uploadOff:
+      return ToolResult::failure("denied",
+                                 "the person set upload to refuse in the plim browser's settings; carry on without "
+                                 "the file, or tell the person");
+  }
+  return ToolResult::failure("failed", PlimCore::PlimBrowser::reason(refusal));
+}
+
+}  // namespace PlimMCP

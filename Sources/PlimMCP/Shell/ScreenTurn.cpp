@@ -1,0 +1,82 @@
+#include "PlimMCP/Shell/ScreenTurn.h"
+
+#include <limits>
+
+#include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Records/AgentCall.h"
+
+namespace PlimMCP {
+
+using PlimCore::ScreenWait;
+using PlimCore::SessionCore;
+
+namespace {
+
+/// The waits of one turn.
+class Waits {
+ public:
+  explicit Waits(CoreRunner& runner) : runner_(runner), budget_(runner.policy) {}
+  Waits(const Waits&) = delete;
+  ~Waits() {
+    if (person_ <= 0) return;
+    PlimCore::CallSteps::note(
+        {std::string(PlimCore::CallStep::waited), "person", std::nullopt, Base::rounded(person_ * 1000)});
+  }
+
+  /// False when the turn is over.
+  bool wait(const std::optional<ScreenWait>& wait) {
+    if (!wait || Base::currentStop().stop_requested()) return false;
+    double callLeft = PlimCore::CallBudget::cap(std::numeric_limits<double>::max());
+    if (!budget_.take(*wait, callLeft)) return false;
+    Base::pause(runner_.clock, wait->seconds);
+    if (wait->kind == ScreenWait::Kind::person) person_ += wait->seconds;
+    last_ = wait->kind;
+    return true;
+  }
+  std::optional<ScreenWait::Kind> last() const { return last_; }
+  double person() const { return person_; }
+
+ private:
+  CoreRunner& runner_;
+  ScreenWait::Budget budget_;
+  std::optional<ScreenWait::Kind> last_;
+  double person_ = 0;
+};
+
+}  // namespace
+
+ScreenTurn screenTurn(CoreRunner& runner, const PlimCore::Action& action, const Attempt& attempt) {
+  Waits waits(runner);
+  while (true) {
+    try {
+      SessionCore::ShellAnswer answer = attempt(waits.last());
+      if (!waits.wait(ScreenWait::of(answer.admission, action, runner.clock.now(), runner.policy))) {
+        return {std::move(answer), waits.person()};
+      }
+    } catch (const std::exception& error) {
+      if (!waits.wait(ScreenWait::of(error, action, runner.policy))) throw;
+    }
+  }
+}
+
+SessionCore::ShellAnswer shellInTurn(CoreRunner& runner, const Caller& caller, const std::string& command,
+                                     const std::optional<std::string>& summary) {
+  SessionCore::Request request{.action = {PlimCore::Action::Shell{command}},
+                               .by = PlimCore::Actor::agent(runner.door, caller.client),
+                               .holder = caller.credential,
+                               .summary = summary};
+  return screenTurn(runner, request.action, [&](auto) { return runner.core.shell(request); }).answer;
+}
+
+std::optional<std::string> tabOf(const CoreRunner& runner, const PlimCore::Action& action) {
+  for (const std::string& text : action.elementIDs()) {
+    std::optional<PlimCore::ElementID> id = PlimCore::ElementID::parse(text);
+    if (!id || !id->inBrowser()) continue;
+    if (auto tab = PlimCore::PlimBrowser::tab(runner.seen.bundleID(id->snapshot))) return tab;
+  }
+  return std::nullopt;
+}
+
+}  // namespace PlimMCP

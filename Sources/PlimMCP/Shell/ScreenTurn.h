@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "PlimCore/Admission/ScreenWait.h"
+#include "PlimCore/Session/SessionCore.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+
+namespace PlimMCP {
+
+struct ScreenTurn {
+  PlimCore::SessionCore::ShellAnswer answer;  ///< of the last attempt
+  double waited = 0;                          ///< seconds for the person, not for other agents
+};
+
+/// One attempt at an action. It is told for whom was waited just before; nobody at the first one.
+using Attempt = std::function<PlimCore::SessionCore::ShellAnswer(std::optional<PlimCore::ScreenWait::Kind> after)>;
+
+/// Tries the action again while the screen is taken, for as long as one call may wait. What the last attempt throws
+/// comes through.
+ScreenTurn screenTurn(CoreRunner& runner, const PlimCore::Action& action, const Attempt& attempt);
+
+/// Runs a shell command for the caller, who can call the tools from inside of it.
+PlimCore::SessionCore::ShellAnswer shellInTurn(CoreRunner& runner, const Caller& caller, const std::string& command,
+                                               const std::optional<std::string>& summary);
+
+/// The tab of the agent browser in which the action's elements lie.
+std::optional<std::string> tabOf(const CoreRunner& runner, const PlimCore::Action& action);
+
+}  // namespace PlimMCP

@@ -1,0 +1,94 @@
+#include "PlimHost/Shell/ShellRun.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+
+#include "Base/Text/Text.h"
+#include "Fakes/Eventually.h"
+#include "Fakes/PlainFilter.h"
+#include "PlimHost/Shell/ShellFile.h"
+#include "System/Processes/Child.h"
+
+using namespace plim_host;
+using PlimCore::ShellOutput;
+
+namespace {
+
+struct ShellRunTest : testing::Test {
+  PlimCore::Policy policy;
+  PlainFilter filter;
+
+  std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, PlimCore::Environment environment = {}) {
+    return ShellRun::start(command, environment, policy, filter);
+  }
+  ShellOutput run(const std::string& command, PlimCore::Environment environment = {}) {
+    return start(command, std::move(environment))->output(30);
+  }
+};
+
+}  // namespace
+
+TEST_F(ShellRunTest, GivesWhatACommandWroteAndHowItEnded) {
+  EXPECT_EQ(run("echo out; echo err >&2; exit 3"),
+            (ShellOutput{.exitCode = 3, .stdout_ = "out\n", .stderr_ = "err\n"}));
+  EXPECT_EQ(run("echo \"$X 한글\" $PLIM_SHELL_COMMAND_FILE:t | cut -c1-21", {{"X", "값"}}).stdout_,
+            "값 한글 plim-shell\n");
+  EXPECT_EQ(run("pwd").stdout_, Base::homeFolder().string() + "\n");
+  EXPECT_EQ(run("yes | head -1").exitCode, 0) << "a pipe that breaks ends its writer";
+  EXPECT_EQ(run(": " + std::string(200000, 'x') + "\necho long").stdout_, "long\n");
+}
+
+TEST_F(ShellRunTest, KeepsTheEndOfLongOutput) {
+  policy.agentShellOutputChars = 100;
+  EXPECT_FALSE(run("printf 'x%.0s' {1..100}").cut);
+  ShellOutput output = run("printf '가%.0s' {1..5000}; echo end");
+  EXPECT_TRUE(output.cut);
+  EXPECT_EQ(Base::characters(output.stdout_), 100u);
+  EXPECT_TRUE(output.stdout_.ends_with("가end\n"));
+}
+
+TEST_F(ShellRunTest, EndsACommandWithAllThatItStarted) {
+  policy.agentShellKillGrace = 0.2;
+  auto job = start("trap '' TERM; sleep 1000 & echo $!; while true; do sleep 1; done");
+  ASSERT_TRUE(eventually([&] { return !job->output(0).stdout_.empty(); }));
+  ShellOutput running = job->output(0);
+  EXPECT_TRUE(running.running);
+  EXPECT_EQ(running.exitCode, -1);
+  pid_t sleeper = std::stoi(running.stdout_);
+  ShellOutput ended = job->stop();
+  EXPECT_FALSE(ended.running || ended.timedOut);
+  EXPECT_EQ(ended.exitCode, SIGKILL);
+  EXPECT_TRUE(eventually([&] { return kill(sleeper, 0) < 0; }));
+}
+
+TEST_F(ShellRunTest, StopsWhatTakesTooLong) {
+  policy.agentShellTimeout = 0.3;
+  ShellOutput output = run("echo begun; sleep 1000");
+  EXPECT_TRUE(output.timedOut);
+  EXPECT_EQ(output.stdout_, "begun\n");
+}
+
+TEST(ShellFileTest, AllowsTheVeryCommandAndNoOther) {
+  ShellFile::change([](PlimCore::ShellSettings& settings) { settings = {.local = PlimCore::ShellMode::list}; });
+  ShellFile::allow("rm   'a  b'");
+  ShellFile::allow("rm 'a  b'");
+  auto settings = ShellFile::load();
+  EXPECT_EQ(settings.commands, std::vector<std::string>{"=rm 'a  b'"});
+  auto admits = [&](std::string_view command) {
+    return PlimCore::ShellAccess::admit(command, PlimCore::AgentDoor::local, settings).allows();
+  };
+  EXPECT_TRUE(admits(" rm \t'a  b'"));
+  EXPECT_FALSE(admits("rm 'a b'"));
+  EXPECT_FALSE(admits("rm 'a  b' c"));
+}
+
+TEST(ShellFileTest, TurnsTheShellOffWhileItCannotBeRead) {
+  Base::writeFile(ShellFile::file().path(), "{}");
+  EXPECT_EQ(ShellFile::load(), PlimCore::ShellSettings::closed());
+  EXPECT_EQ(ShellFile::command({"local", "all"}), 2);
+  EXPECT_EQ(Base::readFile(ShellFile::file().path()), "{}");
+  ShellFile::file().remove();
+  EXPECT_EQ(ShellFile::command({"local", "ask"}), 0);
+  EXPECT_EQ(ShellFile::load().local, PlimCore::ShellMode::ask);
+  EXPECT_EQ(ShellFile::command({"locally", "ask"}), 2);
+}
