@@ -35,18 +35,21 @@ struct TestDesktop : testing::Test {
   }
 
   PlimCore::AXSnapshot read(TestApp& app) { return reader.read({.window = app.window().number}); }
+  /// For reading again and again until something shows: windows come up before their programs tell what is in them.
+  PlimCore::AXSnapshot readIfPossible(const plim_host::AXReader::Scope& scope) {
+    try {
+      return reader.read(scope);
+    } catch (const PlimCore::AgentError&) {
+      return {};
+    }
+  }
 
   /// The id of an element in a snapshot; waits for it to show. Any label when it is empty.
   std::string id(TestApp& app, std::string_view role, std::string_view label = "") {
     std::string found;
     const uint32_t window = app.window().number;
     EXPECT_TRUE(eventually([&] {
-      PlimCore::AXSnapshot snapshot;
-      try {
-        snapshot = reader.read({.window = window});
-      } catch (const PlimCore::AgentError&) {
-        return false;  // the window shows before its program tells what is in it
-      }
+      PlimCore::AXSnapshot snapshot = readIfPossible({.window = window});
       if (const PlimCore::AXNode* node = find(snapshot.root, role, label)) {
         found = PlimCore::ElementID{snapshot.id, node->handle}.text();
       }

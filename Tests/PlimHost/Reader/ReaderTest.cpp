@@ -49,7 +49,7 @@ TEST_F(ReaderTest, OutlinesNameWhatAPersonSees) {
     bringToFront(app);
     AXSnapshot snapshot;
     EXPECT_TRUE(eventually([&] {
-      snapshot = reader.read({.app = each.bundleID});
+      snapshot = readIfPossible({.app = each.bundleID});
       return outline(snapshot).find("focused") != std::string::npos;
     }));
     std::string text = outline(snapshot);
@@ -66,7 +66,7 @@ TEST_F(ReaderTest, ReadsOneWindowOrAll) {
   ASSERT_FALSE(click(reader, id(app, "AXButton", "Ask"), PlimCore::MouseButton::left, 1));
   app.window("Question");
   AXSnapshot dialog;
-  EXPECT_TRUE(eventually([&] { return (dialog = reader.read({})).title == "Question"; }));
+  EXPECT_TRUE(eventually([&] { return (dialog = readIfPossible({})).title == "Question"; }));
   EXPECT_EQ(dialog.otherWindows, std::vector<std::string>{"Qt Fields"});
   EXPECT_TRUE(find(dialog.root, "AXButton", "Yes"));
   EXPECT_EQ(reader.read({.allWindows = true}).root.children.size(), 2u);
@@ -96,7 +96,7 @@ TEST_F(ReaderTest, ElementIdsKeepTheirMeaningOrAreRefused) {
     app.window("Question");
     std::string found;
     EXPECT_TRUE(eventually([&] {
-      AXSnapshot dialog = reader.read({.app = std::nullopt});
+      AXSnapshot dialog = readIfPossible({.app = std::nullopt});
       const AXNode* button = find(dialog.root, "AXButton", label);
       if (button) found = PlimCore::ElementID{dialog.id, button->handle}.text();
       return button != nullptr;

@@ -132,16 +132,16 @@ TEST_F(TypingTest, ReadsAndChoosesFromMenus) {
 
   // The item brings up a dialog, and both applications go on answering.
   pressMenu(reader, {"file", "save as…"});
-  EXPECT_TRUE(eventually([&] { return reader.read({.allWindows = true}).root.children.size() == 2; }));
+  EXPECT_TRUE(eventually([&] { return readIfPossible({.allWindows = true}).root.children.size() == 2; }));
   bringToFront(qt);
   EXPECT_FALSE(menus(reader, std::nullopt, {"File", "More"}).empty());
   pressMenu(reader, {"File", "More", "Rename"});
-  EXPECT_TRUE(eventually([&] { return reader.read({}).title == "Renamed"; }));
+  EXPECT_TRUE(eventually([&] { return readIfPossible({}).title == "Renamed"; }));
   EXPECT_EQ(failure([&] {
               pressMenu(reader, {"File", "Never"});
             }),
             "the app refused menu File > Never (AXError -25206)");
   bringToFront(editor);
   keys({"Escape"});
-  EXPECT_TRUE(eventually([&] { return reader.read({.allWindows = true}).root.children.size() == 1; }));
+  EXPECT_TRUE(eventually([&] { return readIfPossible({.allWindows = true}).root.children.size() == 1; }));
 }
