@@ -14,13 +14,9 @@ namespace plim_host {
 
 namespace {
 
-bool isInFront(const std::optional<Desktop::App>& front, const Desktop::App& owner) {
-  return front && front->pid && front->pid == owner.pid;
-}
-
 void requireFront(const AXReader& reader, const Desktop::App& owner) {
   auto front = reader.services().apps.front();
-  if (isInFront(front, owner)) return;
+  if (front && front->pid && front->pid == owner.pid) return;
   std::optional<std::string> actual;
   if (front && !front->id.empty()) actual = front->id;
   throw PlimCore::FocusChanged(owner.id.empty() ? "pid " + std::to_string(owner.pid.value_or(0)) : owner.id, actual, 0);
@@ -72,8 +68,7 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value)
   }
   Desktop::Accessibility& accessibility = reader.accessibility();
   if (!accessibility.canSetValue(element)) throw AXFailure::notSettable(id);
-  // Some programs come to the front when a field of theirs gets the focus.
-  if (isInFront(reader.services().apps.front(), reader.owner(element))) accessibility.setFocused(element);
+  accessibility.setFocused(element);
   Desktop::Code code = accessibility.setValue(element, value);
   if (code != Desktop::Code::ok) {
     throw AXFailure::refused("setting " + id + "'s value", static_cast<int32_t>(code));
