@@ -50,9 +50,9 @@ TEST_F(FileFilterTest, FollowsTheFile) {
   EXPECT_NE(log.find("at normal + 1 pattern(s): tickets, reveal off, 0 shown for good\n"), std::string::npos) << log;
   EXPECT_EQ(hide(key), seen) << "what was seen keeps its reference";
   Base::removeFile(SecretsFile::file().path());
-  EXPECT_TRUE(hides("ticket-1234")) << "it looks once a while";
+  EXPECT_TRUE(hides("ticket-22")) << "it looks once a while";
   clock.advance(policy.agentSecretRulesCheck);
-  EXPECT_FALSE(hides("ticket-1234"));
+  EXPECT_FALSE(hides("ticket-333"));
 }
 
 TEST_F(FileFilterTest, ASlipInTheFileShowsNothingThatWasHidden) {
