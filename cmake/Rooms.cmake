@@ -62,7 +62,7 @@ function(room name)
   set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
   target_link_libraries(${name} PUBLIC ${rooms} PRIVATE ${ROOM_LIBRARIES})
   common_settings(${name})
-  add_room_tests(${name} ${name})
+  add_room_tests(${name} ${name} ${ROOM_LIBRARIES})
 endfunction()
 
 # program(<name> [MAY <rooms>] [LIBRARIES <targets>]): one executable. All of it but main.cpp is also a library, so that it can be tested.

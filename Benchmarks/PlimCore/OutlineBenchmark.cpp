@@ -1,8 +1,8 @@
 #include <benchmark/benchmark.h>
 
-#include "../../Tests/Fakes/PlainFilter.h"
 #include "PlimCore/Outline/AXOutline.h"
 #include "PlimCore/Outline/OutlineDelta.h"
+#include "PlimCore/Secrets/RuleFilter.h"
 #include "PlimCore/Settings/Policy.h"
 
 using namespace PlimCore;
@@ -40,7 +40,8 @@ Policy wide() {
 }
 
 const Policy policy = wide();
-const PlainFilter filter;
+const std::shared_ptr<RuleFilter> rules = RuleFilter::standard(Policy::standard());
+const SecretFilter& filter = *rules;
 
 void outlineText(benchmark::State& state) {
   const AXNode root = window("document ");

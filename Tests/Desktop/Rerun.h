@@ -8,7 +8,9 @@
 inline System::Exit rerun(const std::string& test, System::Environment environment = System::ownEnvironment()) {
   System::Child child({.program = std::filesystem::read_symlink("/proc/self/exe"),
                        .arguments = {"--gtest_also_run_disabled_tests", "--gtest_brief=1", "--gtest_filter=" + test},
-                       .environment = std::move(environment)});
+                       .environment = std::move(environment),
+                       .folder = {},
+                       .descriptors = {{1, 1}, {2, 2}}});
   return *child.wait();
 }
 constexpr System::Exit killed = {.status = 9, .bySignal = true};

@@ -25,7 +25,8 @@ struct Properties {
   std::string title;
   std::string description;  ///< empty when it only repeats the title
   std::string placeholder;
-  /// The text of a field, the choice of a pop-up button, the number of a slider, "0" or "1" for a box to tick.
+  /// The text of a field, the choice of a pop-up button, the number of a slider, the level of a heading, "0" or "1"
+  /// for a box to tick.
   std::optional<std::string> value;
   std::optional<bool> enabled;  ///< missing when it cannot be told
   bool focused = false;

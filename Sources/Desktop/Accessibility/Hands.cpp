@@ -72,7 +72,7 @@ Code Hands::act(Method method, GVariant* arguments) {
 
 Code Hands::send(Method method, GVariant* arguments) {
   const double end = now() + conversation_.line().timeout();
-  if (!reach()) return Code::gone;
+  if (Code code = reach(); code != Code::ok) return code;
   std::vector<Element> before;
   if (straight_) before = modalDialogs(conversation_, element_).value_or(std::vector<Element>());
   uint32_t number =
@@ -91,21 +91,23 @@ Code Hands::send(Method method, GVariant* arguments) {
   return answer.code() == Code::ok && Values::refused(answer.values()) ? Code::notTaken : answer.code();
 }
 
-/// Makes the wire that the acts go over; false when the program cannot be reached.
-bool Hands::reach() {
-  if (wire_ && wire_->alive()) return true;
-  straight_ = false;
-  if (toolkitOf(conversation_, element_) == Toolkit::gtk3) {
-    endOldActs(conversation_);
-    std::string address;
-    conversation_.ask(rootOf(element_), Bus::getApplicationBusAddress, nullptr,
-                      [&](Code, GVariant* values) { address = Values::text(values); });
-    conversation_.finish();
-    wire_ = address.empty() ? nullptr : Wire::open(address, Wire::To::program, conversation_.line().timeout());
-    straight_ = wire_ != nullptr;
-  }
-  if (!straight_) wire_ = conversation_.line().wire();
-  return wire_ != nullptr;
+/// Makes the wire that the acts go over.
+Code Hands::reach() {
+  if (wire_ && wire_->alive()) return Code::ok;
+  endOldActs(conversation_);
+  Code code = Code::noAnswer;
+  std::string address;
+  conversation_.ask(rootOf(element_), Bus::getApplicationBusAddress, nullptr, [&](Code answer, GVariant* values) {
+    code = answer;
+    address = Values::text(values);
+  });
+  conversation_.finish();
+  if (code == Code::noAnswer) return code;
+  // Over the bus only where there is no other way: see above what it may do to a program that has one.
+  straight_ = !address.empty();
+  wire_ =
+      straight_ ? Wire::open(address, Wire::To::program, conversation_.line().timeout()) : conversation_.line().wire();
+  return wire_ ? Code::ok : Code::noAnswer;
 }
 
 }  // namespace Desktop

@@ -23,7 +23,7 @@ class Hands {
 
  private:
   Code send(Method method, GVariant* arguments);
-  bool reach();
+  Code reach();
 
   Conversation& conversation_;
   const Element element_;

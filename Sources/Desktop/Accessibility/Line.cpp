@@ -76,8 +76,7 @@ void Line::listen(Wire& ears) {
 
 void Line::hear(const Message& message) {
   if (!message.sender() || !message.path() || !Values::switchedOn(message.values())) return;
-  std::lock_guard hold(lock_);
-  known_[message.sender()].focused = Element(message.sender(), message.path());
+  setLastFocused(Element(message.sender(), message.path()));
 }
 
 std::unique_ptr<Wire> Line::wire() {
@@ -101,8 +100,8 @@ bool Line::silent(const std::string& program) {
   std::lock_guard hold(lock_);
   auto found = silent_.find(program);
   if (found == silent_.end()) return false;
-  // The one question on this wire is the one that it owes an answer to.
-  if (!found->second->receive(0) && found->second->alive()) return true;
+  auto& [wire, question] = found->second;
+  if (!wire->answerTo(question, 0) && wire->alive()) return true;
   silent_.erase(found);
   return false;
 }
@@ -110,10 +109,10 @@ bool Line::silent(const std::string& program) {
 void Line::fellSilent(const std::string& program) {
   auto wire = Wire::open(address_, Wire::To::bus, startTimeout);
   if (!wire) return;
-  wire->call(program.c_str(), std::string(rootPath).c_str(), Bus::getState, nullptr);
-  wire->receive(0);
+  uint32_t question = wire->call(program.c_str(), std::string(rootPath).c_str(), Bus::getState, nullptr);
+  if (wire->answerTo(question, 0)) return;
   std::lock_guard hold(lock_);
-  silent_[program] = std::move(wire);
+  silent_[program] = {std::move(wire), question};
 }
 
 void Line::keep(OpenAct act) {
@@ -130,6 +129,11 @@ std::optional<Element> Line::lastFocused(const std::string& program) const {
   std::lock_guard hold(lock_);
   auto found = known_.find(program);
   return found == known_.end() ? std::nullopt : found->second.focused;
+}
+
+void Line::setLastFocused(const Element& element) {
+  std::lock_guard hold(lock_);
+  known_[element.program()].focused = element;
 }
 
 std::optional<int32_t> Line::pid(const std::string& program) const {

@@ -41,8 +41,9 @@ class Line {
   void keep(OpenAct act);
   std::vector<OpenAct> takeOpenActs();
 
-  /// The element that last said it got the keyboard focus.
+  /// The element that last said it got the keyboard focus, or was given it.
   std::optional<Element> lastFocused(const std::string& program) const;
+  void setLastFocused(const Element& element);
 
   // Facts that never change, kept once they are known.
   std::optional<int32_t> pid(const std::string& program) const;
@@ -51,6 +52,11 @@ class Line {
   void setToolkit(const std::string& program, Toolkit toolkit);
 
  private:
+  /// The question to a silent program of which the answer will show that it is back.
+  struct Unanswered {
+    std::unique_ptr<Wire> wire;
+    uint32_t question = 0;
+  };
   struct Known {
     std::optional<int32_t> pid;
     std::optional<Toolkit> toolkit;
@@ -65,8 +71,8 @@ class Line {
   const double timeout_;
   std::atomic<bool> alive_ = true;
   mutable std::mutex lock_;
-  std::vector<std::unique_ptr<Wire>> idle_;              // guarded by lock_, as all below
-  std::map<std::string, std::unique_ptr<Wire>> silent_;  // programs, each with the wire on which its return will show
+  std::vector<std::unique_ptr<Wire>> idle_;   // guarded by lock_, as all below
+  std::map<std::string, Unanswered> silent_;  // by program
   std::map<std::string, Known> known_;
   std::vector<OpenAct> openActs_;
   Base::Task ears_;

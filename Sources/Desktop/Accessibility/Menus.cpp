@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "Desktop/Accessibility/Lookup.h"
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Reading.h"
 #include "Desktop/Accessibility/Values.h"
@@ -81,6 +82,27 @@ void press(std::string_view modifier, Shortcut& shortcut) {
   if (modifier == "Meta" || modifier == "Super") shortcut.modifiers |= control;
 }
 
+/// The menu bar of a window; missing when it has none near its top.
+std::optional<Element> menuBarIn(Conversation& conversation, const Element& window) {
+  std::vector<Element> level = {window};
+  for (int depth = 0; depth < depthOfMenuBars && !level.empty(); depth++) {
+    std::vector<std::vector<Element>> below(level.size());
+    std::vector<uint32_t> roles(level.size());
+    for (size_t i = 0; i < level.size(); i++) {
+      conversation.ask(level[i], Bus::getRole, nullptr,
+                       [&, i](Code, GVariant* values) { roles[i] = Values::number(values).value_or(0); });
+      conversation.ask(level[i], Bus::getChildren, nullptr,
+                       [&, i](Code, GVariant* values) { below[i] = Values::elements(values); });
+    }
+    conversation.finish();
+    auto bar = std::find(roles.begin(), roles.end(), uint32_t(ATSPI_ROLE_MENU_BAR));
+    if (bar != roles.end()) return level[bar - roles.begin()];
+    level.clear();
+    for (auto& each : below) level.insert(level.end(), each.begin(), each.end());
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 Shortcut shortcutIn(std::string_view binding) {
@@ -120,24 +142,14 @@ Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element
   return reply;
 }
 
-std::optional<Element> menuBarIn(Conversation& conversation, const Element& window) {
-  std::vector<Element> level = {window};
-  for (int depth = 0; depth < depthOfMenuBars && !level.empty(); depth++) {
-    std::vector<std::vector<Element>> below(level.size());
-    std::vector<uint32_t> roles(level.size());
-    for (size_t i = 0; i < level.size(); i++) {
-      conversation.ask(level[i], Bus::getRole, nullptr,
-                       [&, i](Code, GVariant* values) { roles[i] = Values::number(values).value_or(0); });
-      conversation.ask(level[i], Bus::getChildren, nullptr,
-                       [&, i](Code, GVariant* values) { below[i] = Values::elements(values); });
-    }
-    conversation.finish();
-    auto bar = std::find(roles.begin(), roles.end(), uint32_t(ATSPI_ROLE_MENU_BAR));
-    if (bar != roles.end()) return level[bar - roles.begin()];
-    level.clear();
-    for (auto& each : below) level.insert(level.end(), each.begin(), each.end());
+Reply<std::optional<Element>> menuBar(Conversation& conversation, const Element& application) {
+  auto [code, windows] = Lookup::children(conversation, application);
+  std::stable_partition(windows.begin(), windows.end(),
+                        [](const Reading& each) { return each.states.has(ATSPI_STATE_ACTIVE); });
+  for (const Reading& each : windows) {
+    if (auto bar = menuBarIn(conversation, each.element)) return {Code::ok, bar};
   }
-  return std::nullopt;
+  return {code == Code::ok ? Code::noAttribute : code, std::nullopt};
 }
 
 }  // namespace Desktop

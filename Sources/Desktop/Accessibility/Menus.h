@@ -7,8 +7,8 @@ namespace Desktop {
 
 Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element& menu);
 
-/// The menu bar of a window; missing when it has none near its top.
-std::optional<Element> menuBarIn(Conversation& conversation, const Element& window);
+/// That of the focused window, or of another when it has none; `noAttribute` when no window has one.
+Reply<std::optional<Element>> menuBar(Conversation& conversation, const Element& application);
 
 struct Shortcut {
   std::string key;

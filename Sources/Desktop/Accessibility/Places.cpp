@@ -1,13 +1,23 @@
 #include "Desktop/Accessibility/Places.h"
 
+#include <atspi/atspi-constants.h>
+#include <gio/gio.h>
+
 #include <algorithm>
 #include <cmath>
 
+#include "Desktop/Accessibility/Lookup.h"
+#include "Desktop/Accessibility/Names.h"
+#include "Desktop/Accessibility/Values.h"
+#include "Desktop/Accessibility/Walk.h"
 #include "Desktop/X11/Connection.h"
 
-namespace Desktop {
+namespace Desktop::Places {
 
 namespace {
+
+/// A way up or down through elements is never longer.
+constexpr int mostSteps = 100;
 
 /// The window without title bar and borders.
 std::optional<Rectangle> inside(uint32_t number) {
@@ -21,43 +31,25 @@ std::optional<Rectangle> inside(uint32_t number) {
 
 bool near(double a, double b, double slack) { return std::abs(a - b) <= slack; }
 
-/// GTK 4 counts its shadow out of the window's size, and gives no place.
+/// GTK 4 gives no place, and leaves its shadow out of the size.
 constexpr double shadow = 64;
 
 bool fits(const Rectangle& element, const Rectangle& window, Toolkit toolkit) {
-  if (toolkit == Toolkit::gtk4) {
-    return near(element.width, window.width, shadow) && near(element.height, window.height, shadow);
-  }
-  return near(element.x, window.x, 2) && near(element.y, window.y, 2) && near(element.width, window.width, 2) &&
-         near(element.height, window.height, 2);
+  double slack = toolkit == Toolkit::gtk4 ? shadow : 2;
+  bool there = toolkit == Toolkit::gtk4 || (near(element.x, window.x, slack) && near(element.y, window.y, slack));
+  return there && near(element.width, window.width, slack) && near(element.height, window.height, slack);
 }
 
 size_t commonBeginning(std::string_view a, std::string_view b) {
   return std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin();
 }
 
-}  // namespace
-
-std::optional<Window> windowOf(Windows& windows, int32_t pid, Toolkit toolkit, const Properties& element) {
-  std::vector<Window> candidates = windows.windows(false);
-  std::erase_if(candidates, [&](const Window& each) { return each.pid != pid; });
-  if (element.frame) {
-    std::vector<Window> fitting;
-    for (const Window& each : candidates) {
-      auto inner = inside(each.number);
-      if (fits(*element.frame, each.frame, toolkit) || (inner && fits(*element.frame, *inner, toolkit))) {
-        fitting.push_back(each);
-      }
-    }
-    if (!fitting.empty()) candidates = std::move(fitting);
-    if (candidates.size() == 1) return candidates.front();
-  }
-  // Several at one place, or none that shows: the titles begin alike, whatever a program writes behind them.
+/// The one whose title begins most like this, whatever the program writes behind it.
+std::optional<Window> withTitleLike(const std::vector<Window>& windows, const std::string& title) {
   std::optional<Window> best;
   size_t most = 0;
-  for (const Window& each : candidates) {
-    std::string title = each.title.value_or("");
-    size_t common = title == element.title ? std::string::npos : commonBeginning(title, element.title);
+  for (const Window& each : windows) {
+    size_t common = each.title == title ? std::string::npos : commonBeginning(each.title.value_or(""), title);
     if (common <= most) continue;
     best = each;
     most = common;
@@ -65,12 +57,104 @@ std::optional<Window> windowOf(Windows& windows, int32_t pid, Toolkit toolkit, c
   return best;
 }
 
-Point originOf(Windows& windows, int32_t pid, Toolkit toolkit, const Properties& window) {
-  if (toolkit != Toolkit::gtk4 || !window.frame) return {};
-  auto found = windowOf(windows, pid, toolkit, window);
-  auto frame = found ? inside(found->number) : std::nullopt;
-  if (!frame) return {};
-  return {frame->x + (frame->width - window.frame->width) / 2, frame->y + (frame->height - window.frame->height) / 2};
+Element windowAround(Conversation& conversation, Element element) {
+  for (int i = 0; i < mostSteps; i++) {
+    auto above = Lookup::parent(conversation, element).value;
+    if (!above || above->path() == rootPath) break;
+    element = *above;
+  }
+  return element;
 }
 
-}  // namespace Desktop
+/// What the program says lies at a place, as it counts. Each element answers with what lies directly in it.
+Element askedFor(Conversation& conversation, Element element, Point point) {
+  for (int i = 0; i < mostSteps; i++) {
+    std::optional<Element> next;
+    conversation.ask(element, Bus::getAccessibleAtPoint,
+                     g_variant_new("(iiu)", int(point.x), int(point.y), ATSPI_COORD_TYPE_SCREEN),
+                     [&](Code, GVariant* values) { next = Values::element(values); });
+    conversation.finish();
+    if (!next || *next == element) break;
+    element = *next;
+  }
+  return element;
+}
+
+/// Some elements do not know what lies in them, so their contents are looked through as well.
+Element innermost(Conversation& conversation, const Root& from, Point point) {
+  // Qt has an element for the visible part of a text area, which is as good as the area.
+  auto above = Lookup::parent(conversation, from.element).value;
+  if (above && isField(Lookup::read(conversation, *above, Detail::glance).properties.role)) return *above;
+  Element found = from.element;
+  size_t field = 0;  // the level of the field that was found
+  for (const Tree::Node& node : walk(conversation, {from}, {.meeting = Rectangle{point.x, point.y, 1, 1}}).nodes) {
+    if (!node.properties.frame || (field && node.level > field)) continue;
+    found = node.element;
+    field = isField(node.properties.role) ? node.level : 0;
+  }
+  return found;
+}
+
+}  // namespace
+
+std::optional<Window> windowOf(Conversation& conversation, Windows& windows, const Element& window) {
+  Properties element = Lookup::read(conversation, window, Detail::full).properties;
+  auto pid = Lookup::pidOf(conversation, window);
+  if (element.code != Code::ok || !pid) return std::nullopt;
+  std::vector<Window> candidates = windows.windows(false);
+  std::erase_if(candidates, [&](const Window& each) { return each.pid != *pid; });
+  if (element.frame) {
+    Toolkit toolkit = toolkitOf(conversation, window);
+    std::vector<Window> fitting;
+    for (const Window& each : candidates) {
+      auto inner = inside(each.number);
+      bool fit = fits(*element.frame, each.frame, toolkit) || (inner && fits(*element.frame, *inner, toolkit));
+      if (fit) fitting.push_back(each);
+    }
+    if (fitting.size() == 1) return fitting.front();
+    if (!fitting.empty()) candidates = std::move(fitting);
+  }
+  return withTitleLike(candidates, element.title);
+}
+
+Point originOf(Conversation& conversation, Windows& windows, const Element& element) {
+  if (!element || toolkitOf(conversation, element) != Toolkit::gtk4) return {};
+  Element window = windowAround(conversation, element);
+  auto found = windowOf(conversation, windows, window);
+  auto outer = found ? inside(found->number) : std::nullopt;
+  auto frame = Lookup::read(conversation, window, Detail::full).properties.frame;
+  if (!outer || !frame) return {};
+  return {outer->x + (outer->width - frame->width) / 2, outer->y + (outer->height - frame->height) / 2};
+}
+
+Rectangle moved(const Rectangle& frame, Point by) {
+  return {frame.x + by.x, frame.y + by.y, frame.width, frame.height};
+}
+
+Reply<std::optional<Element>> at(Conversation& conversation, Windows& windows, const Element& application,
+                                 Point point) {
+  auto [code, all] = Lookup::children(conversation, application);
+  std::vector<Root> there;
+  for (const Reading& each : all) {
+    Point origin = originOf(conversation, windows, each.element);
+    auto frame = Lookup::read(conversation, each.element, Detail::full).properties.frame;
+    if (frame && moved(*frame, origin).contains(point)) there.push_back({each.element, origin});
+  }
+  if (there.empty()) return {code, std::nullopt};
+  const Root* front = &there.front();
+  if (there.size() > 1) {
+    std::vector<Window> order = windows.windows(true);
+    auto place = [&](const Root& root) {
+      auto window = windowOf(conversation, windows, root.element);
+      return std::find_if(order.begin(), order.end(),
+                          [&](const Window& each) { return window && each.number == window->number; });
+    };
+    for (const Root& each : there) {
+      if (place(each) < place(*front)) front = &each;
+    }
+  }
+  Element asked = askedFor(conversation, front->element, {point.x - front->origin.x, point.y - front->origin.y});
+  return {code, innermost(conversation, {asked, front->origin}, point)};
+}
+
+}  // namespace Desktop::Places

@@ -136,7 +136,9 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void askAttributes() {
-    bool worthIt = toolkit() == Toolkit::chromium ? !isPlain(it_.properties.role) : isField(it_.properties.role);
+    bool inBrowser = toolkit() == Toolkit::chromium;
+    bool worthIt =
+        inBrowser ? !isPlain(it_.properties.role) || it_.role == ATSPI_ROLE_LANDMARK : isField(it_.properties.role);
     if (toolkit() == Toolkit::qt || (!worthIt && detail_ != Detail::full)) return;
     ask(Bus::getAttributes, nullptr, [](Job& job, Code, GVariant* values) {
       auto attributes = Values::attributes(values);
@@ -144,6 +146,10 @@ class Job : public std::enable_shared_from_this<Job> {
         job.it_.properties.placeholder = found->second;
       }
       if (auto found = attributes.find("id"); found != attributes.end()) job.it_.properties.identifier = found->second;
+      if (job.it_.role == ATSPI_ROLE_LANDMARK) job.it_.properties.role = landmarkName(attributes["xml-roles"]);
+      if (job.it_.role == ATSPI_ROLE_HEADING && attributes.contains("level")) {
+        job.it_.properties.value = attributes["level"];
+      }
     });
   }
 

@@ -49,6 +49,10 @@ constexpr Row rows[] = {
     {ATSPI_ROLE_TABLE_ROW, "AXRow"},
     {ATSPI_ROLE_TREE_ITEM, "AXRow"},
     {ATSPI_ROLE_TABLE_CELL, "AXCell"},
+    {ATSPI_ROLE_COLUMN_HEADER, "AXCell"},
+    {ATSPI_ROLE_ROW_HEADER, "AXCell"},
+    {ATSPI_ROLE_TABLE_COLUMN_HEADER, "AXCell"},
+    {ATSPI_ROLE_TABLE_ROW_HEADER, "AXCell"},
     {ATSPI_ROLE_PAGE_TAB, "AXTab"},
     {ATSPI_ROLE_PAGE_TAB_LIST, "AXTabGroup"},
     {ATSPI_ROLE_LIST, "AXList"},
@@ -90,6 +94,18 @@ std::string_view roleName(uint32_t role, States states) {
   if (role == ATSPI_ROLE_COMBO_BOX && states.has(ATSPI_STATE_EDITABLE)) return "AXComboBox";
   if (names[role] == "AXTextField" && states.has(ATSPI_STATE_MULTI_LINE)) return "AXTextArea";
   return names[role];
+}
+
+std::string_view landmarkName(std::string_view webRole) {
+  constexpr std::pair<std::string_view, std::string_view> landmarks[] = {{"navigation", "AXLandmarkNavigation"},
+                                                                         {"banner", "AXLandmarkBanner"},
+                                                                         {"main", "AXLandmarkMain"},
+                                                                         {"complementary", "AXLandmarkComplementary"},
+                                                                         {"contentinfo", "AXLandmarkContentInfo"}};
+  for (const auto& [role, name] : landmarks) {
+    if (role == webRole) return name;
+  }
+  return "AXGroup";
 }
 
 bool isField(std::string_view roleName) {

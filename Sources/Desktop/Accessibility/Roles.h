@@ -20,6 +20,9 @@ class States {
 /// The system's name for a role of the bus, ATSPI_ROLE_…
 std::string_view roleName(uint32_t role, States states);
 
+/// The system's name for a part of a page, by the role that the page gives it: "navigation", "banner" …
+std::string_view landmarkName(std::string_view webRole);
+
 /// Whether an element of this role holds a text that a person can write.
 bool isField(std::string_view roleName);
 

@@ -20,7 +20,7 @@ class Session {
   virtual ~Session() = default;
 
   virtual bool locked() = 0;
-  /// Called on a thread of this object each time the screen is locked; must be short. There is one at a time.
+  /// Called on a thread of this object each time the screen is locked; must be short. The last one given counts.
   virtual void onLock(std::function<void()> call) = 0;
   /// The same, each time the machine is about to sleep.
   virtual void onSleep(std::function<void(SleepDelay)> call) = 0;
@@ -37,7 +37,7 @@ class Session {
   virtual void setFlag(const std::string& name, bool on) = 0;
 };
 
-/// `flags` is the file that keeps the choices.
-std::unique_ptr<Session> makeSession(Base::Path flags);
+/// `flags` is the file that keeps the choices; `log` is told when that fails.
+std::unique_ptr<Session> makeSession(Base::Path flags, std::function<void(const std::string&)> log);
 
 }  // namespace Desktop

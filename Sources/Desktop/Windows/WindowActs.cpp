@@ -14,7 +14,10 @@ namespace {
 
 using X11::Property;
 
-constexpr auto patience = std::chrono::milliseconds(300);
+/// A manager that is busy, such as with a new keyboard map, comes to a request some tenths of a second later.
+constexpr auto patience = std::chrono::seconds(1);
+/// How long it may take to allow what it forbade before a change.
+constexpr auto leave = std::chrono::milliseconds(300);
 
 /// One act on one window, with a connection of its own to hear of every change.
 class Act {
@@ -31,11 +34,12 @@ class Act {
   /// what it forbade before.
   Code possible(std::initializer_list<std::string_view> actions = {}) {
     if (!x_ || !exists()) return Code::gone;
-    Code code = await([&] {
+    auto allows = [&] {
       std::vector<uint32_t> allowed = Property(*x_, window_, "_NET_WM_ALLOWED_ACTIONS").numbers();
       auto may = [&](auto name) { return std::find(allowed.begin(), allowed.end(), x_->atom(name)) != allowed.end(); };
       return allowed.empty() || std::all_of(actions.begin(), actions.end(), may);
-    });
+    };
+    Code code = await(allows, leave);
     return code == Code::noAnswer ? Code::noAttribute : code;
   }
 
@@ -45,8 +49,8 @@ class Act {
 
   /// Looks again after each change until it is as asked for.
   template <class Done>
-  Code await(Done done) {
-    auto end = std::chrono::steady_clock::now() + patience;
+  Code await(Done done, std::chrono::steady_clock::duration limit = patience) {
+    auto end = std::chrono::steady_clock::now() + limit;
     while (!done()) {
       if (!exists()) return done() ? Code::ok : Code::gone;
       if (!x_->waitForEvent(end)) return done() ? Code::ok : Code::noAnswer;

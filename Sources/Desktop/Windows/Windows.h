@@ -56,7 +56,7 @@ class Windows {
   /// The window that has the keyboard; missing when none has.
   virtual std::optional<Window> active() = 0;
 
-  // Acts on a window answer `ok` when its state was as asked for within 0.3 s, `noAnswer` when it was not,
+  // Acts on a window answer `ok` when its state was as asked for within a second, `noAnswer` when it was not,
   // `noAttribute` when this window does not let itself be treated so, and `gone` when there is no such window.
 
   /// Brings it to the front and gives it the keyboard, switching desktops where it is on another.

@@ -49,7 +49,7 @@ class ElementWriter : public RowWriter {
     std::string_view words = ElementLine::words(node);
     if (words.empty() && traits.control && !node.value) words = gathered = wordsInside(node);
     if (!shows(node, traits, words, said)) return visitChildren(node, depth, said);
-    if (traits.control && !words.empty()) takeBack("AXStaticText \"" + std::string(words) + "\"");
+    if (traits.control && !words.empty() && lastIsText()) takeBack("AXStaticText \"" + std::string(words) + "\"");
     const Mark before = mark();
     add(node, depth, [&] { return line_.of(node, words); });
     visitChildren(node, depth + 1, words);
@@ -58,6 +58,8 @@ class ElementWriter : public RowWriter {
     const bool bare = wraps && words.empty() && !node.selected && !node.focused;
     if (traits.control) unwrap(before, wraps ? std::string_view(node.role) : std::string_view(), bare);
   }
+
+  bool lastIsText() const { return last() && last()->text.starts_with("AXStaticText"); }
 
   /// A control without a name is called by the words in it, as far as these have no lines of their own.
   std::string wordsInside(const AXNode& node) const {

@@ -105,7 +105,7 @@ void RowWriter::unwrap(Mark mark, std::string_view role, bool bare) {
   lines_--;
 }
 
-/// A region that holds the keyboard, or no more than a line, is shown as it is.
+/// A region that holds the keyboard, or only a few lines, is shown as it is.
 bool RowWriter::fold(const AXNode& node, int depth) {
   if (!style_.fold || counting_ || !AXOutline::isPageRegion(node) || holdsFocus(node)) return false;
   const size_t before = lines_;
@@ -115,7 +115,7 @@ bool RowWriter::fold(const AXNode& node, int depth) {
   counting_ = false;
   inBranch_ = inBranch;
   const size_t inside = std::exchange(lines_, before) - before;
-  if (inside < 2) return false;
+  if (inside <= 3) return false;
   add(node, depth, [&] { return folded(node, inside); });
   return true;
 }

@@ -37,6 +37,7 @@ class RowWriter {
     return words == said || (inControl_ && said.find(words) != std::string_view::npos);
   }
   bool full() const { return counting_ || rows_.size() >= most_; }
+  const AXRow* last() const { return rows_.empty() ? nullptr : &rows_.back(); }
   /// Takes the last row back when that is its text: what follows says the same and more.
   void takeBack(std::string_view text);
   struct Mark {

@@ -129,11 +129,13 @@ TEST_F(Outline, HidesASecretBeforeItCutsTheText) {
 }
 
 TEST_F(Outline, FoldsThePartsOfAPageAroundItsContent) {
-  AXNode menu = node("AXLandmarkNavigation", "Main",
-                     {node("AXRow", "", {node("AXLink", "Home")}), node("AXRow", "", {node("AXLink", "About")})});
+  AXNode menu = node("AXLandmarkNavigation", "Main");
+  for (const char* each : {"Home", "About", "Jobs", "Press"}) {
+    menu.children.push_back(node("AXRow", "", {node("AXLink", each)}));
+  }
   AXNode page = numbered(node("AXWebArea", "", {menu, node("AXLandmarkMain", "", {node("AXHeading", "News")})}), 1);
-  EXPECT_THAT(write(page), HasSubstr(" e2 AXLandmarkNavigation \"Main\" (2 lines, root opens it)\n e7"));
-  EXPECT_THAT(write(page, OutlineView::text), HasSubstr("(menu Main: 2 lines, shown with fold false)\nNews"));
+  EXPECT_THAT(write(page), HasSubstr(" e2 AXLandmarkNavigation \"Main\" (4 lines, root opens it)\n e11"));
+  EXPECT_THAT(write(page, OutlineView::text), HasSubstr("(menu Main: 4 lines, shown with fold false)\nNews"));
   EXPECT_THAT(write(page, OutlineView::all, false), HasSubstr("  e4 AXLink \"Home\"\n  e6 AXLink \"About\""));
 
   page.children[0].children[1].children[0].focused = true;

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Desktop/Accessibility/Conversation.h"
+
+/// The system's actions, "AXPress" and "AXConfirm", in the place of those that programs have.
+namespace Desktop::Actions {
+
+std::vector<std::string> of(Conversation& conversation, const Element& element);
+Code perform(Conversation& conversation, const Element& element, std::string_view action);
+
+}  // namespace Desktop::Actions

@@ -1,0 +1,49 @@
+#include "Desktop/Clipboard/Clipboard.h"
+
+#include <mutex>
+
+#include "Desktop/Clipboard/Holder.h"
+#include "Desktop/Clipboard/Reading.h"
+
+namespace Desktop {
+namespace {
+
+class XClipboard : public Clipboard {
+ public:
+  std::optional<std::string> text() override { return readClipboard(); }
+
+  void setText(std::string text, bool secret) override {
+    std::lock_guard hold(lock_);
+    if (ClipboardHolder* holder = running()) holder->hold(std::move(text), secret);
+  }
+
+  int64_t changeCount() override {
+    std::lock_guard hold(lock_);
+    ClipboardHolder* holder = running();
+    return holder ? before_ + holder->copies() : 0;
+  }
+
+ private:
+  /// Null without a server; begins anew when the old one is gone.
+  ClipboardHolder* running() {
+    if (holder_ && holder_->alive()) return holder_.get();
+    if (holder_) before_ += holder_->copies();
+    holder_ = nullptr;
+    if (!X11::shared()) return nullptr;  // which also keeps the tries apart
+    if (std::shared_ptr<X11::Connection> connection = X11::Connection::open()) {
+      holder_ = std::make_unique<ClipboardHolder>(std::move(connection));
+      before_++;  // something else may be there
+    }
+    return holder_.get();
+  }
+
+  std::mutex lock_;
+  std::unique_ptr<ClipboardHolder> holder_;  // guarded by lock_
+  int64_t before_ = 0;                       // guarded by lock_: the count when the holder began
+};
+
+}  // namespace
+
+std::unique_ptr<Clipboard> makeClipboard() { return std::make_unique<XClipboard>(); }
+
+}  // namespace Desktop

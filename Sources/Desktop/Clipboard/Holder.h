@@ -1,0 +1,63 @@
+#pragma once
+
+#include <atomic>
+#include <list>
+
+#include "Base/Threads/Monitor.h"
+#include "Base/Threads/Task.h"
+#include "Desktop/X11/Connection.h"
+
+namespace Desktop {
+
+/// Holds texts for other programs and counts what is copied, on a thread and a connection of its own.
+class ClipboardHolder {
+ public:
+  explicit ClipboardHolder(std::shared_ptr<X11::Connection> connection);
+  ~ClipboardHolder();
+
+  /// False once the server is gone.
+  bool alive() const { return x_->alive(); }
+  /// How often something was copied since this began.
+  int64_t copies() const { return copies_; }
+  /// Returns when it is there for others.
+  void hold(std::string text, bool secret);
+
+ private:
+  struct Text {
+    std::string bytes;
+    bool secret;
+    ~Text();
+  };
+  /// A long text on its way to another program, piece by piece.
+  struct Transfer {
+    std::shared_ptr<const Text> text;
+    xcb_window_t window;
+    xcb_atom_t place, kind;
+    size_t sent = 0;
+  };
+
+  void run();
+  void takeOver();
+  void handle(const xcb_generic_event_t& event);
+  void answer(const xcb_selection_request_event_t& request);
+  bool put(const xcb_selection_request_event_t& request, xcb_atom_t kind, xcb_atom_t place);
+  bool putEach(const xcb_selection_request_event_t& request, xcb_atom_t place);
+  void putText(xcb_window_t window, xcb_atom_t kind, xcb_atom_t place);
+  void sendNext(const xcb_property_notify_event_t& taken);
+
+  const std::shared_ptr<X11::Connection> x_;
+  const xcb_window_t window_;
+  const xcb_atom_t clipboard_;
+  std::atomic<int64_t> copies_ = 0;
+
+  Base::Monitor monitor_;
+  std::shared_ptr<const Text> next_;  // guarded by monitor_: to be held
+
+  std::shared_ptr<const Text> text_;  // of the thread alone, as all below
+  xcb_timestamp_t since_ = 0;
+  std::list<Transfer> transfers_;
+
+  Base::Task task_;
+};
+
+}  // namespace Desktop

@@ -1,0 +1,89 @@
+#include "Desktop/Clipboard/Reading.h"
+
+#include "Base/Text/Text.h"
+#include "Desktop/X11/Connection.h"
+
+namespace Desktop {
+namespace {
+
+constexpr auto patience = std::chrono::seconds(1);
+constexpr size_t mostBytes = 100'000'000;
+
+/// One question to the holder, with a window of its own for the answer.
+class Question {
+ public:
+  explicit Question(X11::Connection& x) : x_(x), window_(xcb_generate_id(x)), place_(x.atom("PLIM_CLIPBOARD")) {
+    uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_create_window(x, 0, window_, x.root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT,
+                      XCB_CW_EVENT_MASK, &events);
+  }
+
+  /// Missing when the holder has nothing of the kind.
+  std::optional<std::string> ask(std::string_view kind) {
+    xcb_convert_selection(x_, window_, x_.atom("CLIPBOARD"), x_.atom(kind), place_, XCB_CURRENT_TIME);
+    X11::Owned<xcb_generic_event_t> event =
+        next([](const xcb_generic_event_t& each) { return (each.response_type & 0x7f) == XCB_SELECTION_NOTIFY; });
+    if (!event || reinterpret_cast<xcb_selection_notify_event_t*>(event.get())->property == XCB_NONE)
+      return std::nullopt;
+    auto answer = take();
+    if (!answer) return std::nullopt;
+    return answer->type == x_.atom("INCR") ? takePieces() : std::optional(bytesOf(*answer));
+  }
+
+ private:
+  template <class Wanted>
+  X11::Owned<xcb_generic_event_t> next(Wanted wanted) {
+    auto end = std::chrono::steady_clock::now() + patience;
+    while (X11::Owned<xcb_generic_event_t> event = x_.waitForEvent(end)) {
+      if (wanted(*event)) return event;
+    }
+    return nullptr;
+  }
+
+  /// What lies at the place; taking it away asks for more where there is more.
+  X11::Owned<xcb_get_property_reply_t> take() {
+    return X11_ASK(x_, get_property, true, window_, place_, XCB_GET_PROPERTY_TYPE_ANY, 0, mostBytes / 4);
+  }
+  static std::string bytesOf(xcb_get_property_reply_t& answer) {
+    return std::string(static_cast<const char*>(xcb_get_property_value(&answer)),
+                       xcb_get_property_value_length(&answer));
+  }
+
+  /// A long text comes in pieces, the last of them empty.
+  std::optional<std::string> takePieces() {
+    std::string text;
+    while (text.size() <= mostBytes) {
+      auto event = next([&](const xcb_generic_event_t& each) {
+        auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(each);
+        return (each.response_type & 0x7f) == XCB_PROPERTY_NOTIFY && change.atom == place_ &&
+               change.state == XCB_PROPERTY_NEW_VALUE;
+      });
+      auto piece = event ? take() : nullptr;
+      if (!piece) return std::nullopt;
+      if (piece->type == XCB_ATOM_NONE) continue;
+      if (piece->value_len == 0) return text;
+      text += bytesOf(*piece);
+    }
+    return std::nullopt;
+  }
+
+  X11::Connection& x_;
+  const xcb_window_t window_;
+  const xcb_atom_t place_;
+};
+
+}  // namespace
+
+std::optional<std::string> readClipboard() {
+  std::shared_ptr<X11::Connection> x = X11::Connection::open();
+  if (!x) return std::nullopt;
+  Question question(*x);
+  if (std::optional<std::string> text = question.ask("UTF8_STRING")) return Base::repaired(*text);
+  std::optional<std::string> latin = question.ask("STRING");
+  if (!latin) return std::nullopt;
+  std::u32string points;
+  for (char each : *latin) points.push_back(static_cast<unsigned char>(each));
+  return Base::utf8(points);
+}
+
+}  // namespace Desktop

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace Desktop {
+
+/// Asks the program that holds the clipboard for its text. Missing when there is none, or no answer for a second.
+std::optional<std::string> readClipboard();
+
+}  // namespace Desktop

@@ -1,0 +1,215 @@
+#include "Desktop/Session/LoginWatch.h"
+
+#include <gio/gio.h>
+#include <gio/gunixfdlist.h>
+#include <unistd.h>
+
+#include <string>
+
+#include "Base/Files/Files.h"
+
+namespace Desktop {
+namespace {
+
+struct Unref {
+  void operator()(GVariant* value) const { g_variant_unref(value); }
+  void operator()(GDBusConnection* connection) const { g_object_unref(connection); }
+  void operator()(GUnixFDList* list) const { g_object_unref(list); }
+  void operator()(GMainContext* context) const { g_main_context_unref(context); }
+};
+template <class T>
+using Owned = std::unique_ptr<T, Unref>;
+
+constexpr int timeout = 1000;  // milliseconds
+
+constexpr const char* login = "org.freedesktop.login1";
+constexpr const char* manager = "org.freedesktop.login1.Manager";
+constexpr const char* managerPath = "/org/freedesktop/login1";
+constexpr const char* session = "org.freedesktop.login1.Session";
+constexpr const char* properties = "org.freedesktop.DBus.Properties";
+constexpr const char* saver = "org.freedesktop.ScreenSaver";
+constexpr const char* saverPath = "/org/freedesktop/ScreenSaver";
+
+/// Null when there is no such bus.
+Owned<GDBusConnection> connect(GBusType type) {
+  char* address = g_dbus_address_get_for_bus_sync(type, nullptr, nullptr);
+  if (!address) return nullptr;
+  auto flags = static_cast<GDBusConnectionFlags>(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
+                                                 G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
+  Owned<GDBusConnection> connection(g_dbus_connection_new_for_address_sync(address, flags, nullptr, nullptr, nullptr));
+  g_free(address);
+  return connection;
+}
+
+/// The answer's values; null when there is none. No service is started for the question.
+Owned<GVariant> ask(GDBusConnection* bus, const char* name, const std::string& path, const char* interface,
+                    const char* method, GVariant* arguments, const char* answer) {
+  return Owned<GVariant>(g_dbus_connection_call_sync(bus, name, path.c_str(), interface, method, arguments,
+                                                     G_VARIANT_TYPE(answer), G_DBUS_CALL_FLAGS_NO_AUTO_START, timeout,
+                                                     nullptr, nullptr));
+}
+
+Owned<GVariant> property(GDBusConnection* bus, const std::string& path, const char* interface, const char* name) {
+  auto answer = ask(bus, login, path, properties, "Get", g_variant_new("(ss)", interface, name), "(v)");
+  if (!answer) return nullptr;
+  GVariant* value = nullptr;
+  g_variant_get(answer.get(), "(v)", &value);
+  return Owned<GVariant>(value);
+}
+
+/// The session that this process belongs to. One that the person's service manager started belongs to none: then the
+/// session with the person's display. Empty without a login service.
+std::string sessionPath(GDBusConnection* bus) {
+  auto number = [] { return g_variant_new("(u)", static_cast<guint32>(getpid())); };
+  const char* path = nullptr;
+  if (auto answer = ask(bus, login, managerPath, manager, "GetSessionByPID", number(), "(o)")) {
+    g_variant_get(answer.get(), "(&o)", &path);
+    return path;
+  }
+  auto user = ask(bus, login, managerPath, manager, "GetUserByPID", number(), "(o)");
+  if (!user) return "";
+  g_variant_get(user.get(), "(&o)", &path);
+  auto display = property(bus, path, "org.freedesktop.login1.User", "Display");
+  if (!display || !g_variant_is_of_type(display.get(), G_VARIANT_TYPE("(so)"))) return "";
+  g_variant_get(display.get(), "(&s&o)", nullptr, &path);
+  return path;
+}
+
+/// Makes the machine wait before it sleeps, until the last copy of this is gone. Null when it does not.
+std::shared_ptr<const void> delaySleep(GDBusConnection* bus) {
+  GUnixFDList* list = nullptr;
+  Owned<GVariant> answer(g_dbus_connection_call_with_unix_fd_list_sync(
+      bus, login, managerPath, manager, "Inhibit",
+      g_variant_new("(ssss)", "sleep", "plim", "Locks the vault first", "delay"), G_VARIANT_TYPE("(h)"),
+      G_DBUS_CALL_FLAGS_NO_AUTO_START, timeout, nullptr, &list, nullptr, nullptr));
+  Owned<GUnixFDList> owned(list);
+  if (!answer || !list || g_unix_fd_list_get_length(list) == 0) return nullptr;
+  return std::make_shared<Base::Descriptor>(g_unix_fd_list_get(list, 0, nullptr));
+}
+
+}  // namespace
+
+/// The connections and what they said last, for the watch's own thread.
+class LoginWatch::Ears {
+ public:
+  explicit Ears(LoginWatch& watch) : watch_(watch), system_(connect(G_BUS_TYPE_SYSTEM)) {
+    if (system_) listenToLogin();
+    if (path_.empty()) system_ = nullptr;
+    // Only for desktops whose screen lock leaves the login service out.
+    session_ = connect(G_BUS_TYPE_SESSION);
+    if (session_) listenToSaver();
+  }
+
+  bool connected() const { return system_ && !g_dbus_connection_is_closed(system_.get()); }
+  bool locked() const { return hinted_ || saved_; }
+
+ private:
+  void listenToLogin() {
+    path_ = sessionPath(system_.get());
+    if (path_.empty()) return;
+    subscribe(system_.get(), login, properties, "PropertiesChanged", path_, &Ears::heardHint);
+    subscribe(system_.get(), login, manager, "PrepareForSleep", managerPath, &Ears::heardSleep);
+    readHint();
+    delay_ = delaySleep(system_.get());
+  }
+
+  void listenToSaver() {
+    subscribe(session_.get(), nullptr, saver, "ActiveChanged", "", &Ears::heardSaver);
+    if (auto active = ask(session_.get(), saver, saverPath, saver, "GetActive", nullptr, "(b)")) {
+      heardSaver(active.get());
+    }
+  }
+
+  using Heard = void (Ears::*)(GVariant*);
+  struct Subscription {
+    Ears* ears;
+    Heard heard;
+  };
+  void subscribe(GDBusConnection* bus, const char* sender, const char* interface, const char* signal,
+                 const std::string& path, Heard heard) {
+    auto call = [](GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* values, void* to) {
+      auto* subscription = static_cast<Subscription*>(to);
+      (subscription->ears->*subscription->heard)(values);
+    };
+    g_dbus_connection_signal_subscribe(bus, sender, interface, signal, path.empty() ? nullptr : path.c_str(), nullptr,
+                                       G_DBUS_SIGNAL_FLAGS_NONE, call, new Subscription{this, heard},
+                                       [](void* subscription) { delete static_cast<Subscription*>(subscription); });
+  }
+
+  void readHint() {
+    auto hint = property(system_.get(), path_, session, "LockedHint");
+    hinted_ = hint && g_variant_is_of_type(hint.get(), G_VARIANT_TYPE_BOOLEAN) && g_variant_get_boolean(hint.get());
+  }
+  void heardHint(GVariant*) { readHint(); }
+
+  void heardSaver(GVariant* values) {
+    if (g_variant_is_of_type(values, G_VARIANT_TYPE("(b)"))) saved_ = isTrue(values);
+  }
+
+  void heardSleep(GVariant* values) {
+    if (!g_variant_is_of_type(values, G_VARIANT_TYPE("(b)"))) return;
+    if (!isTrue(values)) {
+      delay_ = delaySleep(system_.get());
+    } else if (watch_.calls_.sleeps) {
+      watch_.calls_.sleeps(std::exchange(delay_, nullptr));
+    } else {
+      delay_ = nullptr;
+    }
+  }
+  static bool isTrue(GVariant* values) {
+    gboolean value = false;
+    g_variant_get(values, "(b)", &value);
+    return value;
+  }
+
+  LoginWatch& watch_;
+  Owned<GDBusConnection> system_, session_;
+  std::string path_;  // of the person's session at the login service
+  bool hinted_ = false;
+  bool saved_ = false;
+  std::shared_ptr<const void> delay_;
+};
+
+LoginWatch::LoginWatch(Calls calls) : calls_(std::move(calls)) {
+  task_ = Base::Task("session", [this] { listen(); });
+  Base::Monitor::Hold hold(monitor_);
+  hold.wait([&] { return ready_; }, {});
+}
+
+void LoginWatch::listen() {
+  Owned<GMainContext> context(g_main_context_new());
+  g_main_context_push_thread_default(context.get());
+  {
+    std::stop_token stop = Base::currentStop();
+    std::stop_callback onStop(stop, [&] { g_main_context_wakeup(context.get()); });
+    Ears ears(*this);
+    while (true) {
+      bool wasLocked;
+      {
+        Base::Monitor::Hold hold(monitor_);
+        wasLocked = !ready_ || locked_;
+        ready_ = true;
+        locked_ = ears.locked();
+        connected_ = ears.connected();
+        hold.changed();
+      }
+      if (ears.locked() && !wasLocked && calls_.locked) calls_.locked();
+      if (stop.stop_requested()) break;
+      g_main_context_iteration(context.get(), true);
+    }
+  }
+  // What the connections still have to say to this thread, they say before they go.
+  while (g_main_context_iteration(context.get(), false)) continue;
+  g_main_context_pop_thread_default(context.get());
+}
+
+bool LoginWatch::locked() const {
+  Base::Monitor::Hold hold(monitor_);
+  return locked_;
+}
+bool LoginWatch::connected() const {
+  Base::Monitor::Hold hold(monitor_);
+  return connected_;
+}
+
+}  // namespace Desktop

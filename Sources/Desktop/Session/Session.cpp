@@ -1,0 +1,127 @@
+#include "Desktop/Session/Session.h"
+
+#include <unistd.h>
+#include <xcb/dpms.h>
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+
+#include "Base/Files/JSONFile.h"
+#include "Base/Text/Text.h"
+#include "Base/Time/Clock.h"
+#include "Desktop/Session/LoginWatch.h"
+#include "Desktop/X11/Connection.h"
+
+namespace Desktop {
+namespace {
+
+/// The value of a setting in a file of lines such as NAME="value".
+std::optional<std::string> setting(const Base::Path& path, std::string_view name) {
+  std::optional<std::string> file;
+  try {
+    file = Base::readFile(path);
+  } catch (const Base::FileError&) {
+  }
+  if (!file) return std::nullopt;
+  for (std::string_view line : Base::lines(*file)) {
+    size_t equals = line.find('=');
+    if (equals == std::string_view::npos || Base::trimmed(line.substr(0, equals)) != name) continue;
+    std::string_view value = Base::trimmed(line.substr(equals + 1));
+    bool quoted = value.size() >= 2 && value.front() == value.back() && (value.front() == '"' || value.front() == '\'');
+    if (quoted) value = value.substr(1, value.size() - 2);
+    if (!value.empty()) return std::string(value);
+  }
+  return std::nullopt;
+}
+
+class XSession : public Session {
+ public:
+  XSession(Base::Path flags, std::function<void(const std::string&)> log)
+      : flags_(std::move(flags)), log_(std::move(log)) {}
+
+  bool locked() override {
+    std::lock_guard hold(lock_);
+    return watching().locked();
+  }
+  void onLock(std::function<void()> call) override {
+    setCall([&](LoginWatch::Calls& calls) { calls.locked = std::move(call); });
+  }
+  void onSleep(std::function<void(SleepDelay)> call) override {
+    setCall([&](LoginWatch::Calls& calls) { calls.sleeps = std::move(call); });
+  }
+
+  void wakeDisplay() override {
+    auto x = X11::shared();
+    if (!x) return;
+    xcb_force_screen_saver(*x, XCB_SCREEN_SAVER_RESET);
+    auto power = x->has(xcb_dpms_id) ? X11_ASK(*x, dpms_info) : nullptr;
+    if (power && power->state) xcb_dpms_force_level(*x, XCB_DPMS_DPMS_MODE_ON);
+    x->synchronise();
+  }
+
+  std::optional<std::string> computerName() override {
+    if (std::optional<std::string> given = setting("/etc/machine-info", "PRETTY_HOSTNAME")) return given;
+    char name[256] = "";
+    if (gethostname(name, sizeof name - 1) != 0 || !*name) return std::nullopt;
+    return name;
+  }
+
+  std::vector<std::string> languages() override {
+    std::string all;
+    for (const char* each : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"}) {
+      if (const char* value = getenv(each)) all += std::string(value) + ":";
+    }
+    std::vector<std::string> tags;
+    for (std::string_view each : Base::split(all, ':')) {
+      std::string tag = Base::replaced(each.substr(0, each.find_first_of(".@")), "_", "-");
+      bool known = std::find(tags.begin(), tags.end(), tag) != tags.end();
+      if (!known && !tag.empty() && tag != "C" && tag != "POSIX") tags.push_back(tag);
+    }
+    return tags;
+  }
+
+  std::optional<bool> flag(const std::string& name) override {
+    std::map<std::string, Base::JSON> all = flags_.loadClosed(log_);
+    auto found = all.find(name);
+    return found == all.end() ? std::nullopt : found->second.boolean();
+  }
+  void setFlag(const std::string& name, bool on) override {
+    flags_.changeKept(flags_.path().string() + ".lock", log_, [&](auto& all) { all[name] = on; });
+  }
+
+ private:
+  /// Looks for the login service again when it was not there, at most once a second.
+  LoginWatch& watching() {
+    double now = Base::monotonicClock().now();
+    if (!watch_ || (!watch_->connected() && now > begun_ + 1)) {
+      watch_ = nullptr;
+      watch_ = std::make_unique<LoginWatch>(calls_);
+      begun_ = now;
+    }
+    return *watch_;
+  }
+
+  template <class Set>
+  void setCall(Set set) {
+    std::lock_guard hold(lock_);
+    set(calls_);
+    watch_ = nullptr;
+    watching();
+  }
+
+  const Base::JSONFile<std::map<std::string, Base::JSON>> flags_;
+  const std::function<void(const std::string&)> log_;
+  std::mutex lock_;
+  LoginWatch::Calls calls_;            // guarded by lock_, as all below
+  std::unique_ptr<LoginWatch> watch_;  // null before the first question
+  double begun_ = 0;                   // when it was made
+};
+
+}  // namespace
+
+std::unique_ptr<Session> makeSession(Base::Path flags, std::function<void(const std::string&)> log) {
+  return std::make_unique<XSession>(std::move(flags), std::move(log));
+}
+
+}  // namespace Desktop

@@ -1,0 +1,74 @@
+#include "Desktop/Clipboard/Clipboard.h"
+
+#include "Base/Files/Files.h"
+#include "Desktop/Input/Input.h"
+#include "Desktop/X11/Connection.h"
+#include "Fakes/TestApp.h"
+
+using namespace Desktop;
+
+TEST(Clipboard, HoldsTextsForOthers) {
+  auto clipboard = makeClipboard(), other = makeClipboard();
+  int64_t count = clipboard->changeCount();
+  EXPECT_GT(count, 0);
+  EXPECT_EQ(other->text(), std::nullopt);
+  std::string large;
+  while (large.size() < 3'000'000) large += "큰 텍스트 " + std::to_string(large.size()) + "\n";
+  for (const std::string& text : {std::string("한글 🎉"), std::string("한글 🎉"), large, std::string()}) {
+    clipboard->setText(text);
+    EXPECT_TRUE(other->text() == text) << "a text of " << text.size();
+    EXPECT_TRUE(eventually([&] { return clipboard->changeCount() == count + 1; })) << "the same text counts too";
+    count++;
+  }
+  other->setText("from the other");
+  EXPECT_EQ(clipboard->text(), "from the other");
+  EXPECT_TRUE(eventually([&] { return clipboard->changeCount() == count + 1; }));
+  other = nullptr;
+  EXPECT_EQ(clipboard->text(), std::nullopt) << "it went with its program";
+}
+
+TEST(Clipboard, ExchangesLongTextsWithPrograms) {
+  auto clipboard = makeClipboard();
+  auto input = makeInput();
+  auto press = [&](uint16_t code) {
+    EXPECT_TRUE(input->key(code, true, Modifier::command) && input->key(code, false, Modifier::command));
+  };
+  constexpr uint16_t keyA = 0, keyC = 8, keyV = 9, keyS = 1;
+  Base::Path file = Base::homeFolder() / "copied.txt";
+  std::string text;
+  for (int i = 0; text.size() < 1'000'000; i++) text += "줄 " + std::to_string(i) + "\n";
+  Base::writeFile(file, text);
+  TestApp app("mousepad", {"--disable-server", file});
+  Window window = app.window();
+  ASSERT_TRUE(eventually([&] { return makeWindows()->raise(window.number) == Code::ok; }));
+  int64_t count = clipboard->changeCount();
+  press(keyA);
+  press(keyC);
+  ASSERT_TRUE(eventually([&] { return clipboard->changeCount() > count; }));
+  EXPECT_TRUE(clipboard->text() == text);
+
+  text += "끝";
+  clipboard->setText(text);
+  press(keyA);
+  press(keyV);
+  EXPECT_TRUE(eventually([&] { return makeWindows()->window(window.number)->title->starts_with("*"); })) << "unsaved";
+  press(keyS);
+  EXPECT_TRUE(eventually([&] { return Base::readFile(file) == text; }));
+}
+
+TEST(Clipboard, MarksSecrets) {
+  auto clipboard = makeClipboard();
+  auto x = X11::Connection::open();
+  xcb_window_t window = xcb_generate_id(*x);
+  xcb_create_window(*x, 0, window, x->root(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0, nullptr);
+  auto mark = [&] {
+    xcb_atom_t kind = x->atom("x-kde-passwordManagerHint");
+    xcb_convert_selection(*x, window, x->atom("CLIPBOARD"), kind, kind, XCB_CURRENT_TIME);
+    auto event = x->waitForEvent();
+    return reinterpret_cast<xcb_selection_notify_event_t*>(event.get())->property != XCB_NONE;
+  };
+  clipboard->setText("plain");
+  EXPECT_FALSE(mark());
+  clipboard->setText("hidden", true);
+  EXPECT_TRUE(mark());
+}
