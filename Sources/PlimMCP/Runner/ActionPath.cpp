@@ -4,6 +4,7 @@
 
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Observe/ActionOutcome.h"
@@ -140,7 +141,14 @@ struct Performed {
   Admission admission;
   std::optional<PlimCore::Glance> before = {};
   double waited = 0;
+  bool behind = false;  ///< in an application that is not in front
 };
+
+/// How many actions of the running call were done in an application behind.
+size_t behindSoFar() {
+  const auto* steps = PlimCore::CallSteps::current.get();
+  return steps ? (*steps)->count(PlimCore::CallStep::behind) : 0;
+}
 
 Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted) {
   SessionCore::Request request{.action = wanted.action,
@@ -153,6 +161,7 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
   bool glances = runner.observer && wanted.checked();
   Action::Names elements = wanted.action.elementIDs();
   Performed done;
+  const size_t behind = behindSoFar();
   ScreenTurn turn = screenTurn(runner, wanted.action, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
     if (glances && after != PlimCore::ScreenWait::Kind::otherAgent) {
       done.before = runner.observer->glance(elements.empty() ? std::nullopt : std::optional(elements.front()));
@@ -161,6 +170,7 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
   });
   done.admission = std::move(turn.answer.admission);
   done.waited = turn.waited;
+  done.behind = behindSoFar() > behind;
   return done;
 }
 
@@ -178,8 +188,9 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
   if (isFileLink(wanted.action.name()) && !runner.files) {
     return ToolResult::failure("failed", "this door makes no file links");
   }
-  ToolResult result =
-      outcome(runner, call, {.action = wanted.action, .before = std::move(done.before), .replaced = wanted.replaced});
+  ToolResult result = outcome(
+      runner, call,
+      {.action = wanted.action, .before = std::move(done.before), .replaced = wanted.replaced, .behind = done.behind});
   noteForTrails(runner, call, wanted.action, wanted.app, result);
   return noting(done.waited, std::move(result));
 }
