@@ -16,10 +16,16 @@
 struct FakeObserver : PlimMCP::Observer {
   PlimMCP::MacStatus status() override { return statusNow; }
   std::vector<PlimMCP::RunningApp> apps() override { return running; }
-  PlimMCP::Capture capture(const PlimMCP::ShotSource&, const std::optional<PlimCore::AXNode::Rect>&, int64_t) override {
+  PlimMCP::Capture capture(const PlimMCP::ShotSource& source, const std::optional<PlimCore::AXNode::Rect>& region,
+                           int64_t longEdge) override {
+    shots.push_back({source, region, longEdge});
     return shot;
   }
-  PlimCore::AXSnapshot outline(const OutlineWish&) override { return snapshot; }
+  PlimCore::AXSnapshot outline(const OutlineWish& wish) override {
+    wishes.push_back(wish);
+    return onOutline ? onOutline(wish) : snapshot;
+  }
+  void forget(const std::string& id) override { forgotten.push_back(id); }
   std::vector<PlimCore::MenuEntry> menus(const App&, const std::vector<std::string>&) override { return menu; }
   std::optional<PlimCore::AXFocus> settledFocus(const App&) override { return focus; }
   std::optional<PlimCore::Glance> glance(const std::optional<std::string>& target) override {
@@ -27,6 +33,17 @@ struct FakeObserver : PlimMCP::Observer {
     return onGlance ? onGlance(target) : std::nullopt;
   }
   std::optional<std::string> clipboard() override { return copied; }
+  std::optional<uint32_t> frontWindow(const std::string&) override { return front; }
+  std::optional<PlimCore::FocusedInput> focusedInput(const std::string&) override { return input; }
+  std::optional<PlimMCP::TextRead> readText(const std::string&, bool, const std::string&) override {
+    return onPixels ? onPixels() : std::nullopt;
+  }
+
+  struct Shot {
+    PlimMCP::ShotSource source;
+    std::optional<PlimCore::AXNode::Rect> region;
+    int64_t longEdge;
+  };
 
   PlimMCP::MacStatus statusNow;
   std::vector<PlimMCP::RunningApp> running;
@@ -36,7 +53,15 @@ struct FakeObserver : PlimMCP::Observer {
   std::optional<PlimCore::AXFocus> focus;
   std::optional<std::string> copied;
   std::function<std::optional<PlimCore::Glance>(const std::optional<std::string>&)> onGlance;
+  std::function<PlimCore::AXSnapshot(const OutlineWish&)> onOutline;
+  std::function<std::optional<PlimMCP::TextRead>()> onPixels;
+  std::optional<uint32_t> front;
+  std::optional<PlimCore::FocusedInput> input;
   std::atomic<int> glances = 0;
+  // What was asked of it; read between calls.
+  std::vector<OutlineWish> wishes;
+  std::vector<Shot> shots;
+  std::vector<std::string> forgotten;
 };
 
 /// A tool runner over a FakeSession and a FakeObserver. What is set in `services` before the first call holds.

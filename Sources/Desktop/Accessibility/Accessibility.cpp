@@ -99,8 +99,9 @@ class BusAccessibility : public Accessibility {
   Code setFocused(const Element& element) override {
     return talk(Code::gone, [&](Conversation& with) {
       // A program of GTK 3 that is behind would come to the front for it.
-      bool wouldRaise =
-          toolkitOf(with, element) == Toolkit::gtk3 && !Lookup::focusedWindow(with, rootOf(element)).value;
+      auto window = Lookup::focusedWindow(with, rootOf(element));
+      bool behind = window.code == Code::ok && !window.value;
+      bool wouldRaise = behind && toolkitOf(with, element) == Toolkit::gtk3;
       Code code = wouldRaise ? Code::ok : Hands(with, element).act(Bus::grabFocus, nullptr);
       // A program behind tells only when it comes to the front.
       if (code == Code::ok) with.line().setLastFocused(element);

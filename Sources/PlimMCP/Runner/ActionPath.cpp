@@ -10,6 +10,7 @@
 #include "PlimMCP/Observe/Observer.h"
 #include "PlimMCP/Runner/Targets.h"
 #include "PlimMCP/Shell/ScreenTurn.h"
+#include "PlimMCP/TrailTools/TrailNotes.h"
 
 namespace PlimMCP {
 namespace {
@@ -179,6 +180,7 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
   }
   ToolResult result =
       outcome(runner, call, {.action = wanted.action, .before = std::move(done.before), .replaced = wanted.replaced});
+  noteForTrails(runner, call, wanted.action, wanted.app, result);
   return noting(done.waited, std::move(result));
 }
 

@@ -2,8 +2,17 @@
 
 #include <map>
 
+#include "PlimMCP/Batch/BatchTool.h"
+#include "PlimMCP/Browser/BrowserTools.h"
+#include "PlimMCP/Comments/CommentTools.h"
+#include "PlimMCP/HandOver/HandOverTool.h"
+#include "PlimMCP/Needs/NeedTool.h"
+#include "PlimMCP/Observe/ObserveTools.h"
+#include "PlimMCP/Recipes/RecipeTools.h"
 #include "PlimMCP/Runner/ActionPath.h"
+#include "PlimMCP/Shell/ShellJobTool.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
+#include "PlimMCP/TrailTools/TrailTools.h"
 
 namespace PlimMCP {
 namespace {
@@ -19,9 +28,28 @@ ToolResult needDesk(CoreRunner&, const Call&) { return ToolResult::failure("fail
 
 /// Every tool that is no action, with the operations into which calls are folded.
 constexpr Tool tools[] = {
+    {"answer_comment", answerComment},
+    {"batch", batch},
+    {"chrome_tab", chromeTab},
+    {"comments", listComments},
+    {"find", observe},
+    {"hand_over", handOver},
+    {"keep_recipe", keepRecipe},
+    {"list_apps", observe},
+    {"observe", observe},
+    {"read_clipboard", observe},
+    {"read_menu", observe},
+    {"recipes", listRecipes},
+    {"report_need", reportNeed},
     {"reveal", needDesk},
+    {"run_trail", runTrail},
+    {"screenshot", observe},
     {"secrets", needVault},
+    {"shell_job", shellJob},
     {"sign_in", needVault},
+    {"status", observe},
+    {"tabs", browserTabs},
+    {"trails", listTrails},
     {"vault_health", needVault},
 };
 

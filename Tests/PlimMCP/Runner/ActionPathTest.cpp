@@ -29,7 +29,7 @@ TEST_F(ActionPathTest, AsksForTheAppWhereInputGoesToWhateverIsInFront) {
   EXPECT_EQ(fake.say("type", R"({"text":"a"})"), which);
   EXPECT_EQ(fake.say("click", R"({"target":)" + point + "}"), which);
   EXPECT_TRUE(performed().empty());
-  EXPECT_EQ(fake.say("click", R"({"element":"s3.e1"})"), R"({"ok":true,"via":"element"})");
+  EXPECT_EQ(fake.say("click", R"({"element":"s3.e1","observe":false})"), R"({"ok":true,"via":"element"})");
   EXPECT_EQ(fake.say("click", R"({"app":"org.x","target":)" + point + "}"), R"({"ok":true,"via":"pointer"})");
   EXPECT_EQ(performed().back().road, "org.x");
   EXPECT_EQ(last().as<Action::Click>()->at, (Target{Target::Point{120, 90}}));
@@ -51,7 +51,8 @@ TEST_F(ActionPathTest, RefusesAnElementOfAnotherApp) {
       fake.say("click", R"({"element":"s3.e1","app":"org.x"})"),
       "bad_arguments: element s3.e1 is in org.mail, not org.x; find or observe with app org.x gives its elements. "
       "Nothing was sent");
-  EXPECT_EQ(fake.say("click", R"({"element":"b4.e1","app":"plim.browser"})"), R"({"ok":true,"via":"cdp"})");
+  EXPECT_EQ(fake.say("click", R"({"element":"b4.e1","app":"plim.browser","observe":false})"),
+            R"({"ok":true,"via":"cdp"})");
   EXPECT_EQ(performed().size(), 1);
 }
 
@@ -106,6 +107,7 @@ TEST_F(ActionPathTest, WordsEachRefusal) {
   fake.session.person.answer = [](const Action&) { return PlimCore::Confirmation::no; };
   EXPECT_EQ(fake.say("quit_app", R"({"bundle_id":"org.x"})"),
             "not_approved: the person did not approve quit_app; do not retry it");
+  fake.session.clock.hurries = true;
   fake.session.sink.onPerform = [](const Action&) { throw PlimCore::PersonActive("The person types."); };
   EXPECT_TRUE(fake.say("open_app", R"({"bundle_id":"org.x"})").starts_with("paused_for_human: "));
   EXPECT_EQ(fake.say("make_password", R"({"name":"git"})"), "failed: this Mac has no vault");
@@ -117,7 +119,7 @@ TEST_F(ActionPathTest, WaitsForThePersonToLetGo) {
   fake.session.clock.hurries = true;
   fake.session.core.noteHumanInput();
   EXPECT_EQ(
-      fake.say("hover", R"({"element":"s3.e1"})"),
+      fake.say("hover", R"({"element":"s3.e1","observe":false})"),
       R"({"ok":true,"via":"element","waited":"a person was using the Mac; this waited 2.0 s for them, then ran"})");
   ASSERT_EQ(fake.calls.size(), 1);
   EXPECT_EQ(fake.calls[0].steps, (std::vector<PlimCore::CallStep>{{"waited", "person", {}, 2000}}));
