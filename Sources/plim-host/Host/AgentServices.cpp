@@ -1,6 +1,7 @@
 #include "plim-host/Host/AgentServices.h"
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Threads/Mailbox.h"
 #include "PlimCore/Admission/Approvals.h"
 #include "PlimCore/Admission/Arbiter.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -9,7 +10,6 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Records/AgentDeeds.h"
 #include "PlimCore/Records/CardAnswers.h"
-#include "PlimCore/Secrets/RuleFilter.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Actions/HostSink.h"
 #include "PlimHost/Approval/ApprovalQueueNet.h"
@@ -23,9 +23,11 @@
 #include "PlimHost/Person/ListFile.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/SecretFrames.h"
+#include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
+#include "PlimMCP/Calls/CallFile.h"
 #include "PlimMCP/Comments/CommentShelf.h"
 #include "PlimMCP/Door/AgentDoor.h"
 #include "PlimMCP/Runner/CoreRunner.h"
@@ -67,6 +69,14 @@ PlimCore::AgentSettings agentSettings() {
   return settings;
 }
 
+void keepCall(const PlimMCP::CallFile& file, const PlimCore::AgentCall& call) {
+  try {
+    file.add(call);
+  } catch (const std::exception& error) {
+    logLine("calls: " + std::string(error.what()));
+  }
+}
+
 }  // namespace
 
 /// In the order in which they are built; each uses those above it.
@@ -76,11 +86,11 @@ struct AgentServices::Parts {
   const Base::WallClock& wall = Base::systemWallClock();
   const Base::Path folder = PlimCore::PlimFolder::path();
   HostDesktop desktop{policy};
-  std::shared_ptr<PlimCore::RuleFilter> filter = PlimCore::RuleFilter::standard(policy);
+  FileFilter filter{policy};
 
   // What is kept for the person.
   ListFile<PlimCore::AgentDeed> deedsFile{folder / "agent-deeds.json", logLine};
-  PlimCore::AgentDeeds deeds{static_cast<size_t>(policy.agentDeedsKept), wall, *filter, deedsFile.load(),
+  PlimCore::AgentDeeds deeds{static_cast<size_t>(policy.agentDeedsKept), wall, filter, deedsFile.load(),
                              [this](const auto& all) { deedsFile.save(all); }};
   ListFile<PlimCore::CardAnswer> cardsFile{folder / "card-answers.json", logLine};
   PlimCore::CardAnswers cards{static_cast<size_t>(policy.cardAnswersKept), wall, cardsFile.load(),
@@ -94,14 +104,18 @@ struct AgentServices::Parts {
   PlimTrails::TrailFolder trailFolder{inHome(policy.trailFolder)};
   PlimMCP::TrailDoor trails{trailFolder, [] { return true; }};
 
+  PlimMCP::CallFile callFile;
+  Base::Worker calls{"calls"};
+
   // The person's answers.
   System::HTTPS::Client web;
   ApprovalQueueNet queue{{policy, web, clock, wall, folder / "approval-queue.json",
-                          Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json", logLine, [](const auto&...) {}}};
+                          Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json", logLine,
+                          [](const auto&...) {}}};
   PlimMCP::PhoneConfirmer confirmer{
       {.policy = policy,
        .clock = clock,
-       .filter = *filter,
+       .filter = filter,
        .show = [](const auto& card) { logLine("card " + std::to_string(card.id) + " asks the person"); },
        .gone = [](int64_t) {},
        .remember = ShellFile::allow,
@@ -113,16 +127,16 @@ struct AgentServices::Parts {
        .first = firstCardNumber(folder / "cards.json", logLine)}};
 
   // The desktop.
-  AXReader reader{{policy, *desktop.accessibility, *desktop.windows, *desktop.apps, *filter, logLine}};
+  AXReader reader{{policy, *desktop.accessibility, *desktop.windows, *desktop.apps, filter, logLine}};
   InputPoster input{*desktop.input, policy};
-  HostSink sink{{policy, *filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard}};
-  AgentCapture shots{{policy, *filter, *desktop.capture, *desktop.text, *desktop.windows, *desktop.apps,
+  HostSink sink{{policy, filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard}};
+  AgentCapture shots{{policy, filter, *desktop.capture, *desktop.text, *desktop.windows, *desktop.apps,
                       [this](const Desktop::Rectangle& area) { return secretFrames(reader, area); }}};
   HostObserver observer{{reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *desktop.capture,
                          *desktop.text, *desktop.clipboard, *desktop.session}};
 
   // The agents' calls.
-  HostLog log{*filter, deeds};
+  HostLog log{filter, deeds};
   PlimCore::SessionCore core;
   PlimMCP::ShellPasses passes{policy, clock};
   PlimMCP::ClientNames names;
@@ -134,7 +148,18 @@ struct AgentServices::Parts {
               .settings = agentSettings(),
               .allowedApps = allowedApps(launch),
               .home = Base::homeFolder().string()},
-             {sink, log, confirmer, clock, *filter, agentSettings, {}}) {}
+             {sink, log, confirmer, clock, filter, agentSettings, {}}) {
+    // Programs show themselves to the host when this was asked before they start.
+    desktop.accessibility->trusted();
+    calls.post([this] {
+      try {
+        callFile.trim(wall.since1970(), static_cast<double>(policy.agentCallsDays),
+                      static_cast<size_t>(policy.agentCallsKept));
+      } catch (const std::exception& error) {
+        logLine("calls: " + std::string(error.what()));
+      }
+    });
+  }
 
   static std::optional<PlimCore::Arbiter::Apps> allowedApps(const Launch& launch) {
     if (!launch.agentApps) return std::nullopt;
@@ -153,11 +178,15 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::localDoor(const std::string& 
       .clock = it.clock,
       .wall = it.wall,
       .policy = it.policy,
-      .filter = *it.filter,
+      .filter = it.filter,
       .ids = PlimCore::IDRun::shared(),
       .reading = [&it](
                      const std::string& tool,
                      const PlimMCP::Caller& caller) { it.deeds.read(tool, PlimCore::AgentDoor::local, caller.client); },
+      .calls =
+          [&it](PlimCore::AgentCall call) {
+            it.calls.post([&it, call = std::move(call)] { keepCall(it.callFile, call); });
+          },
       .observer = &it.observer,
       .desk = &it.confirmer,
       .comments = &it.commentShelf,
