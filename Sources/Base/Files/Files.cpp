@@ -118,6 +118,19 @@ void writeFile(const Path& path, std::string_view bytes, bool synchronize, mode_
   if (synchronize) synchronizeFolder(folderOf(path));
 }
 
+void createFile(const Path& path, std::string_view bytes, mode_t mode) {
+  constexpr int flags = O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC;
+  Descriptor file(retried([&] { return open(path.c_str(), flags, mode); }));
+  if (!file) throw FileError("could not be made", path, errno);
+  try {
+    if (fchmod(file.get(), mode) < 0) throw FileError("could not be made", path, errno);
+    writeAll(file.get(), bytes, path);
+  } catch (const FileError&) {
+    unlink(path.c_str());
+    throw;
+  }
+}
+
 void removeFile(const Path& path) { unlink(path.c_str()); }
 
 std::optional<Date> changeDate(const Path& path) {

@@ -55,6 +55,9 @@ void makeFolders(const Path& folder, mode_t mode = 0777);
 /// it is on the disk when this returns.
 void writeFile(const Path& path, std::string_view bytes, bool synchronize = false, mode_t mode = 0600);
 
+/// Makes a file that was not there; throws FileError when anything has that name, be it a link.
+void createFile(const Path& path, std::string_view bytes, mode_t mode = 0600);
+
 /// Removes the file; one that cannot be removed or is not there stays as it is.
 void removeFile(const Path& path);
 
