@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "Base/Text/Text.h"
+#include "Desktop/Accessibility/Clicks.h"
 #include "Desktop/Accessibility/Hands.h"
 #include "Desktop/Accessibility/Lookup.h"
 #include "Desktop/Accessibility/Names.h"
@@ -70,7 +71,9 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
   if (!properties.enabled.value_or(true)) return Code::notTaken;
   auto number = numberOf(action, properties.role, namesOf(conversation, element));
   if (!number) return Code::noAction;
-  return Hands(conversation, element).act(Bus::doAction, g_variant_new("(i)", *number));
+  Code code = Hands(conversation, element).act(Bus::doAction, g_variant_new("(i)", *number));
+  if (code == Code::ok && properties.role == "AXButton") awaitClick(conversation, element);
+  return code;
 }
 
 }  // namespace Desktop::Actions
