@@ -10,6 +10,7 @@
 #include <map>
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Files/NewFile.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/Files/NewFile.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/FileShare.h"
 #include "PlimHost/Log/Log.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Base/Files/Files.h"
-#include "PlimMCP/Shell/RecipeShelf.h"
+#include "PlimMCP/Recipes/RecipeShelf.h"
 
 namespace plim_host {
 

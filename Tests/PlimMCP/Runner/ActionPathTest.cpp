@@ -100,6 +100,7 @@ TEST_F(ActionPathTest, KeepsElementsToTheAllowedApps) {
 }
 
 TEST_F(ActionPathTest, WordsEachRefusal) {
+  fake.session.clock.hurries = true;
   fake.session.person.answer = [](const Action&) { return PlimCore::Confirmation::stillAsking; };
   EXPECT_EQ(fake.say("quit_app", R"({"bundle_id":"org.x"})"),
             "asked: the person has a card for quit_app and has not answered yet; call quit_app again with the same "

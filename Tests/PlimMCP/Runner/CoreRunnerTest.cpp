@@ -53,7 +53,8 @@ TEST(CoreRunner, RecordsACallOnce) {
   fake.session.settings.shell = {.local = PlimCore::ShellMode::all};
   fake.session.clock.set(5000);
   fake.session.sink.onPerform = [&](const PlimCore::Action&) { fake.session.clock.advance(0.0005); };
-  fake.call("open_url", R"({"url":"https://Example.org:8/x","bundle_id":"org.web","observe":false,"summary":"two\nlines"})");
+  fake.call("open_url",
+            R"({"url":"https://Example.org:8/x","bundle_id":"org.web","observe":false,"summary":"two\nlines"})");
   ASSERT_EQ(fake.calls.size(), 1);
   EXPECT_EQ(fake.calls[0], (AgentCall{.at = 5000,
                                       .client = "client",
