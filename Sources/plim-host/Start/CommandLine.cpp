@@ -6,6 +6,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/ShellFile.h"
 
@@ -41,6 +42,7 @@ std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& set
 
 std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
+      SubCommand{"agent-keys", AgentKeyFile::command},
       SubCommand{"browser", BrowserFile::command},
       SubCommand{"shell", ShellFile::command},
   };
