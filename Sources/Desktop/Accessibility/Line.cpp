@@ -169,6 +169,17 @@ void Line::setToolkit(const std::string& program, Toolkit toolkit) {
   known_[program].toolkit = toolkit;
 }
 
+std::optional<std::string> Line::address(const std::string& program) const {
+  std::lock_guard hold(lock_);
+  auto found = known_.find(program);
+  return found == known_.end() ? std::nullopt : found->second.address;
+}
+
+void Line::setAddress(const std::string& program, std::string address) {
+  std::lock_guard hold(lock_);
+  known_[program].address = std::move(address);
+}
+
 std::shared_ptr<Line> Lines::get() {
   std::lock_guard hold(lock_);
   if (line_ && line_->alive()) return line_;
