@@ -7,6 +7,8 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Approval/CardWords.h"
+#include "PlimMCP/Keys/KeyNamesTool.h"
+#include "PlimMCP/Keys/KeyReach.h"
 #include "PlimMCP/Observe/ActionOutcome.h"
 #include "PlimMCP/Observe/Observer.h"
 #include "PlimMCP/Runner/Targets.h"
@@ -91,9 +93,6 @@ bool worksOnVault(ActionName name) {
 /// Nobody is asked about something that cannot be done.
 void checkServices(const CoreRunner& runner, Action& action) {
   if (worksOnVault(action.name()) && !runner.vault) throw ToolFailure("failed", "this Mac has no vault");
-  if (action.name() == ActionName::setKeyNames && !runner.agentKeys) {
-    throw ToolFailure("failed", "this door keeps no agent keys");
-  }
   auto* password = std::get_if<Action::MakePassword>(&action.value);
   if (!password) return;
   if (password->length == 0) password->length = runner.policy.vaultMadeLength;
@@ -185,6 +184,7 @@ ToolResult noting(double waited, ToolResult result) {
 bool isFileLink(ActionName name) { return name == ActionName::pullFile || name == ActionName::pushFile; }
 
 ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Performed done) {
+  if (auto* names = wanted.action.as<Action::SetKeyNames>()) return switchKeyNames(runner, *names);
   if (isFileLink(wanted.action.name()) && !runner.files) {
     return ToolResult::failure("failed", "this door makes no file links");
   }
@@ -198,7 +198,11 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
 }  // namespace
 
 ToolResult act(CoreRunner& runner, const Call& call, ActionName name) {
+  checkReach(runner, call);  // a step of a kept trail names items that its caller did not
   Wanted wanted = wantedBy(runner, call, name);
+  if (auto* names = std::get_if<Action::SetKeyNames>(&wanted.action.value)) {
+    if (auto already = findKey(runner, call.caller, *names)) return *already;
+  }
   Performed done;
   if (auto* shell = wanted.action.as<Action::Shell>()) {
     SessionCore::ShellAnswer ran = shellInTurn(runner, call.caller, shell->command, wanted.summary);
