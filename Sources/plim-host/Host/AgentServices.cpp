@@ -1,6 +1,5 @@
 #include "plim-host/Host/AgentServices.h"
 
-#include "Base/Files/JSONFile.h"
 #include "Base/Threads/Mailbox.h"
 #include "PlimCore/Admission/Approvals.h"
 #include "PlimCore/Admission/Arbiter.h"
@@ -13,6 +12,8 @@
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Actions/HostSink.h"
 #include "PlimHost/Approval/ApprovalQueueNet.h"
+#include "PlimHost/Approval/ApprovalsFile.h"
+#include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Capture/AgentCapture.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Log/HostLog.h"
@@ -24,6 +25,7 @@
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Secrets/FileFilter.h"
+#include "PlimHost/Shell/RecipeDisk.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
@@ -46,28 +48,7 @@ Base::Path inHome(const std::string& path) {
   return path.starts_with("~/") ? Base::homeFolder() / path.substr(2) : Base::Path(path);
 }
 
-PlimCore::AutoApproval standingApproval() {
-  try {
-    return PlimCore::PlimFolder::file<PlimCore::ApprovalSettings>("approvals.json")
-        .read()
-        .value_or(PlimCore::ApprovalSettings())
-        .auto_;
-  } catch (const std::exception& error) {
-    logLine("approvals.json: " + std::string(error.what()) + "; every card asks");
-    return PlimCore::AutoApproval::off;
-  }
-}
-
-PlimCore::AgentSettings agentSettings() {
-  PlimCore::AgentSettings settings{.shell = ShellFile::load()};
-  try {
-    settings.browser =
-        PlimCore::PlimFolder::file<PlimCore::BrowserSettings>("browser.json").read().value_or(settings.browser);
-  } catch (const std::exception& error) {
-    logLine("browser.json: " + std::string(error.what()));
-  }
-  return settings;
-}
+PlimCore::AgentSettings agentSettings() { return {.shell = ShellFile::load(), .browser = BrowserFile::load()}; }
 
 void keepCall(const PlimMCP::CallFile& file, const PlimCore::AgentCall& call) {
   try {
@@ -101,6 +82,7 @@ struct AgentServices::Parts {
   CommentFile comments{folder, {policy, clock, wall, logLine}};
   PlimMCP::CommentShelf commentShelf{comments.board(),
                                      [this](const std::string& name) { return comments.picture(name); }};
+  RecipeDisk recipes{policy};
   PlimTrails::TrailFolder trailFolder{inHome(policy.trailFolder)};
   PlimMCP::TrailDoor trails{trailFolder, [] { return true; }};
 
@@ -121,7 +103,7 @@ struct AgentServices::Parts {
        .remember = ShellFile::allow,
        .log = logLine,
        .cards = &cards,
-       .standing = standingApproval,
+       .standing = [] { return ApprovalsFile::load().auto_; },
        .vaultOpen = [] { return false; },
        .queue = &queue,
        .first = firstCardNumber(folder / "cards.json", logLine)}};
@@ -190,6 +172,7 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::localDoor(const std::string& 
       .observer = &it.observer,
       .desk = &it.confirmer,
       .comments = &it.commentShelf,
+      .recipes = &it.recipes,
       .needs = &it.needs,
       .trails = &it.trails,
       .passes = &it.passes,
