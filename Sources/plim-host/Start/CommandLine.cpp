@@ -6,6 +6,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
+#include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/ShellFile.h"
 
@@ -43,6 +44,7 @@ std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
       SubCommand{"agent-keys", AgentKeyFile::command},
       SubCommand{"shell", ShellFile::command},
+      SubCommand{"tokens", GrantFile::command},
   };
   return commands;
 }
