@@ -2,6 +2,7 @@
 
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Input/Input.h"
 #include "Fakes/PlainFilter.h"
 #include "Fakes/TestApp.h"
 #include "PlimCore/Outline/AXOutline.h"
@@ -14,6 +15,7 @@ struct TestDesktop : testing::Test {
   std::unique_ptr<Desktop::Windows> windows = Desktop::makeWindows();
   std::unique_ptr<Desktop::Accessibility> accessibility = Desktop::makeAccessibility(0.5, *windows);
   std::unique_ptr<Desktop::Apps> apps = Desktop::makeApps(*windows, [] { return false; });
+  std::unique_ptr<Desktop::Input> input = Desktop::makeInput();
   PlainFilter filter{{{"hunter2", "{{secret:1}}"}}};
   PlimCore::Policy policy;
   std::vector<std::string> log;
@@ -80,6 +82,10 @@ struct TestDesktop : testing::Test {
   static void keys(std::vector<std::string> combos) {
     combos.insert(combos.begin(), "key");
     TestApp("xdotool", std::move(combos)).process().wait();
+  }
+  /// With the pointer, as a person does.
+  void clickAt(Desktop::Point point) {
+    for (bool down : {true, false}) input->button(point, Desktop::Button::left, down, 1);
   }
 };
 

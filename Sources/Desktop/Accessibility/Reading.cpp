@@ -134,6 +134,8 @@ class Job : public std::enable_shared_from_this<Job> {
     size_t half = name_.size() / 2;
     bool twice = name_.size() % 2 == 1 && name_[half] == ' ' && name_.compare(0, half, name_, half + 1) == 0;
     if (twice && toolkit() == Toolkit::gtk4) name_.resize(half);
+    // GTK 3 leaves room for the shortcut behind an item's name.
+    if (it_.properties.role == "AXMenuItem" || it_.properties.role == "AXMenu") name_ = Base::trimmed(name_);
     // GTK 4 gives the name of its class where there is no other.
     bool ofClass = toolkit() == Toolkit::gtk4 && (name_.starts_with("Gtk") || name_.starts_with("Adw"));
     if (ofClass) return;

@@ -69,7 +69,9 @@ AXReader::Subject AXReader::subjectOf(const Scope& scope) {
   askForWeb(subject.app);
   subject.application = application(subject.app);
   if (!subject.application) return subject;
-  subject.windows = accessibility().windows(*subject.application).value;
+  auto [code, windows] = accessibility().windows(*subject.application);
+  if (code == Code::noAnswer) throw AXFailure::refused("reading its windows", static_cast<int32_t>(code));
+  subject.windows = std::move(windows);
   if (scope.allWindows) return subject;
   auto main = mainWindow(*this, *subject.application, *subject.app.pid, subject.windows);
   std::vector<Element> others = std::exchange(subject.windows, {});

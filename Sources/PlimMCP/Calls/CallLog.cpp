@@ -69,7 +69,7 @@ ToolResult logged(CoreRunner& runner, const Caller& caller, const std::string& n
 
   std::string outcome = outcomeOf(result);
   int64_t ms = Base::rounded((runner.clock.now() - start) * 1000);
-  auto bytes = static_cast<int64_t>(result.structured.encoded().size());
+  auto bytes = static_cast<int64_t>(result.text().size());
   auto images = static_cast<int64_t>(result.pngs.size());
   if (runner.note) {
     std::string_view door = runner.door == PlimCore::AgentDoor::remote ? "remote" : "mcp";

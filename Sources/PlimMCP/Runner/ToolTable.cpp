@@ -25,6 +25,9 @@ struct Tool {
 ToolResult runAction(CoreRunner& runner, const Call& call) { return act(runner, call, *actionName(call.tool)); }
 ToolResult needVault(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this Mac has no vault"); }
 ToolResult needDesk(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this door has no one to ask"); }
+ToolResult needFiles(CoreRunner&, const Call&) {
+  return ToolResult::failure("failed", "this door makes no file links; files are for remote agents");
+}
 
 /// Every tool that is no action, with the operations into which calls are folded.
 constexpr Tool tools[] = {
@@ -32,6 +35,7 @@ constexpr Tool tools[] = {
     {"batch", batch},
     {"chrome_tab", chromeTab},
     {"comments", listComments},
+    {"files", needFiles},
     {"find", observe},
     {"hand_over", handOver},
     {"keep_recipe", keepRecipe},

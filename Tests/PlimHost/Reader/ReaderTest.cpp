@@ -152,6 +152,37 @@ TEST_F(ReaderTest, ClicksWithoutThePointerOrTellsWhere) {
       [&] { return failure([&] { plim_host::center(reader, tick); }).starts_with(tick + " is under a window of"); }));
 }
 
+TEST_F(ReaderTest, ChoosesFromListsAsAPersonDoes) {
+  TestApp fields = TestApp::own("QtFields");
+  bringToFront(fields);
+  auto press = [&](const std::string& id) {
+    if (auto point = click(reader, id, PlimCore::MouseButton::left, 1)) clickAt(*point);
+  };
+  std::string choice = id(fields, "AXPopUpButton", "Choice");
+  EXPECT_FALSE(find(read(fields).root, "AXRow", "first")) << "the list is closed";
+  press(choice);
+  press(id(fields, "AXRow", "first"));
+  EXPECT_TRUE(eventually([&] { return value(choice) == "first"; }));
+  press(id(fields, "AXMenuItem", "File"));
+  press(id(fields, "AXMenuItem", "Open..."));
+  fields.window("Question");
+
+  // What the program itself offers would open the item and end the dialog.
+  TestApp list("zenity", {"--list", "--column=Name", "one", "two"});
+  bringToFront(list);
+  std::string two = id(list, "AXCell", "two");
+  press(two);
+  EXPECT_TRUE(eventually([&] { return accessibility->read(*reader.element(two)).selected; }));
+
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  press(id(editor, "AXMenu", "File"));
+  press(id(editor, "AXMenuItem", "New"));
+  id(editor, "AXTab", "Untitled 2");
+  std::string text = outline(read(editor));
+  EXPECT_EQ(text.find("AXTextArea"), text.rfind("AXTextArea")) << "only the page in front: " << text;
+}
+
 TEST_F(ReaderTest, SetsValuesAndSaysWhenItCannot) {
   TestApp editor("mousepad"), fields = TestApp::own("QtFields");
   std::string text = id(editor, "AXTextArea");

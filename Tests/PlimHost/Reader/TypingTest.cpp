@@ -62,6 +62,7 @@ TEST_F(TypingTest, SeesWhenAKeyHadItsEffect) {
 
 TEST_F(TypingTest, WorksBehindThePersonsApplication) {
   TestApp editor("featherpad"), gtk("mousepad"), front = TestApp::own("QtFields");
+  for (TestApp* each : {&editor, &gtk, &front}) each->window();  // each comes to the front when it starts
   struct Case {
     TestApp& app;
     std::string id;

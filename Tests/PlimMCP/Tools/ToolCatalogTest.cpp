@@ -37,6 +37,11 @@ TEST(ToolCatalog, ListsEachToolOnceInOrder) {
   EXPECT_EQ(ToolCatalog::browserOnly().size(), 15);
 }
 
+TEST(ToolCatalog, HasAFunctionForEachTool) {
+  for (const ToolDefinition& tool : ToolCatalog::all()) EXPECT_TRUE(toolFunction(tool.name)) << tool.name;
+  for (const char* folded : {"keep_recipe", "answer_comment", "run_trail"}) EXPECT_TRUE(toolFunction(folded)) << folded;
+}
+
 TEST(ToolCatalog, TellsTheArgumentsOfATool) {
   EXPECT_EQ(tool("files").inputSchema.encoded(), R"({"additionalProperties":false,"type":"object"})");
   EXPECT_EQ(tool("open_app").inputSchema.encoded(),
