@@ -7,6 +7,7 @@
 #include "Base/Text/Text.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
+#include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/ShellFile.h"
 
@@ -45,6 +46,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"agent-keys", AgentKeyFile::command},
       SubCommand{"browser", BrowserFile::command},
       SubCommand{"shell", ShellFile::command},
+      SubCommand{"tokens", GrantFile::command},
   };
   return commands;
 }
