@@ -2,10 +2,16 @@
 
 #include <algorithm>
 
+#include "PlimCore/Outline/Roles.h"
+
 namespace PlimTrails {
 
 TrailNode TrailNode::of(const PlimCore::AXNode& node) {
   TrailNode made{node.handle, node.role, node.label, node.value, node.identifier, {}};
+  if (PlimCore::traitsOf(node.role).secret) {
+    made.value.reset();
+    return made;
+  }
   made.children.reserve(node.children.size());
   for (const PlimCore::AXNode& child : node.children) made.children.push_back(of(child));
   return made;

@@ -18,6 +18,7 @@ struct TrailNode {
   std::optional<std::string> identifier;
   std::vector<TrailNode> children;
 
+  /// Of a password field it takes nothing that the field holds, so that no check can ask for it.
   static TrailNode of(const PlimCore::AXNode& node);
 
   /// Whether it has a label or an identifier.

@@ -8,7 +8,7 @@
 #include "System/Crypto/Certificates.h"
 #include "System/Crypto/Digest.h"
 #include "plim-host/Start/CommandLine.h"
-#include "plim-host/Start/HostServer.h"
+#include "plim-host/Host/HostServer.h"
 #include "plim-host/Start/IDFile.h"
 #include "PlimHost/Log/Log.h"
 

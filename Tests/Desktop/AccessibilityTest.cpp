@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "Base/Time/Clock.h"
+#include "Desktop/Input/Input.h"
 #include "Fakes/TestApp.h"
 
 using namespace Desktop;
@@ -11,10 +12,12 @@ using namespace Desktop;
 namespace {
 
 constexpr double timeout = 0.5;
+constexpr uint16_t escape = 53;
 
 struct AccessibilityTest : testing::Test {
   std::unique_ptr<Windows> windows = makeWindows();
   std::unique_ptr<Accessibility> accessibility = makeAccessibility(timeout, *windows);
+  std::unique_ptr<Input> input = makeInput();
 
   void SetUp() override { ASSERT_TRUE(accessibility->trusted()); }
 
@@ -174,6 +177,18 @@ TEST_F(AccessibilityTest, WritesTextIntoFieldsOfEveryToolkit) {
   }
 }
 
+// GTK 4 tells places in its window only, so the pointer shows whether ours are right.
+TEST_F(AccessibilityTest, GivesFramesThatThePointerHits) {
+  TestApp calculator("gnome-calculator");
+  Element application = root(calculator);
+  Element field = find(application, "AXTextArea"), digit = find(application, "AXStaticText", "7");
+  ASSERT_TRUE(eventually([&] { return bool(accessibility->focusedWindow(application).value); }));
+  Point middle = accessibility->read(digit).frame.value().center();
+  input->button(middle, Button::left, true, 1);
+  input->button(middle, Button::left, false, 1);
+  EXPECT_TRUE(eventually([&] { return accessibility->read(field).value == "7"; }));
+}
+
 TEST_F(AccessibilityTest, FollowsTheKeyboardFocus) {
   TestApp fields = TestApp::own("QtFields"), forms("zenity", {"--forms", "--add-entry=One", "--add-password=Two"});
   std::pair<TestApp*, std::string_view> cases[] = {{&fields, "AXTextArea"}, {&forms, "AXSecureTextField"}};
@@ -235,7 +250,8 @@ TEST_F(AccessibilityTest, PressesWhatBringsUpADialog) {
       accessibility = makeAccessibility(timeout, *windows);
       EXPECT_TRUE(showsDialog());
       EXPECT_TRUE(eventually([&] {
-        TestApp("xdotool", {"key", "Escape"}).process().wait();
+        input->key(escape, true, 0);
+        input->key(escape, false, 0);
         return titles(application) == before;
       }));
     }

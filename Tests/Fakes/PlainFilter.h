@@ -13,6 +13,8 @@ class PlainFilter : public PlimCore::SecretFilter {
  public:
   PlainFilter() = default;
   explicit PlainFilter(std::map<std::string, std::string> secrets) : secrets_(std::move(secrets)) {}
+  /// Before any text is read.
+  void know(std::string value, std::string reference) { secrets_.emplace(std::move(value), std::move(reference)); }
 
   std::string hide(std::string_view text, const PlimCore::TextSource&) const override {
     std::string shown(text);

@@ -72,6 +72,14 @@ TEST(TrailLocator, ALabelHelpsWhereTheIdentifierChanged) {
   EXPECT_EQ(locator.find(root, policy), none);
 }
 
+TEST(TrailNode, TakesAScreenWithoutItsPasswords) {
+  PlimCore::AXNode field{.handle = 2, .role = "AXSecureTextField", .label = "Password", .value = "sesame"};
+  field.children = {{.handle = 3, .role = "AXStaticText", .label = "sesame"}};
+  PlimCore::AXNode window{.handle = 1, .role = "AXWindow", .value = "open", .children = {field}};
+  EXPECT_EQ(TrailNode::of(window),
+            (TrailNode{1, "AXWindow", "", "open", {}, {{2, "AXSecureTextField", "Password", {}, {}, {}}}}));
+}
+
 TEST(TrailNode, IsSteadyWhileNothingAboutItMoves) {
   TrailNode root = window();
   EXPECT_EQ(root.steadiness(11), "12//AXButton|OK|/AXSheet|Print|/AXWindow|Report|");

@@ -118,6 +118,21 @@ void writeFile(const Path& path, std::string_view bytes, bool synchronize, mode_
   if (synchronize) synchronizeFolder(folderOf(path));
 }
 
+void appendLine(const Path& path, std::string_view line) {
+  makeFolders(folderOf(path));
+  constexpr int flags = O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC;
+  Descriptor file(retried([&] { return open(path.c_str(), flags, 0600); }));
+  if (!file) throw FileError("could not be written", path, errno);
+  off_t size = lseek(file.get(), 0, SEEK_END);
+  char last = '\n';
+  if (size > 0 && retried([&] { return pread(file.get(), &last, 1, size - 1); }) < 0) {
+    throw FileError("could not be read", path, errno);
+  }
+  std::string bytes = last == '\n' ? "" : "\n";
+  bytes.append(line).append("\n");
+  writeAll(file.get(), bytes, path);
+}
+
 void removeFile(const Path& path) { unlink(path.c_str()); }
 
 std::optional<Date> changeDate(const Path& path) {

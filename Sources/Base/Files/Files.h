@@ -55,6 +55,10 @@ void makeFolders(const Path& folder, mode_t mode = 0777);
 /// it is on the disk when this returns.
 void writeFile(const Path& path, std::string_view bytes, bool synchronize = false, mode_t mode = 0600);
 
+/// Adds a line to a file of lines, made with mode 0600 when there is none. A last line that was torn off by a crash or
+/// a full disk is ended first, so that it takes nothing else with it.
+void appendLine(const Path& path, std::string_view line);
+
 /// Removes the file; one that cannot be removed or is not there stays as it is.
 void removeFile(const Path& path);
 

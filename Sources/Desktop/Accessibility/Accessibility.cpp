@@ -98,7 +98,11 @@ class BusAccessibility : public Accessibility {
   }
   Code setFocused(const Element& element) override {
     return talk(Code::gone, [&](Conversation& with) {
-      Code code = Hands(with, element).act(Bus::grabFocus, nullptr);
+      // A program of GTK 3 that is behind would come to the front for it.
+      auto window = Lookup::focusedWindow(with, rootOf(element));
+      bool behind = window.code == Code::ok && !window.value;
+      bool wouldRaise = behind && toolkitOf(with, element) == Toolkit::gtk3;
+      Code code = wouldRaise ? Code::ok : Hands(with, element).act(Bus::grabFocus, nullptr);
       // A program behind tells only when it comes to the front.
       if (code == Code::ok) with.line().setLastFocused(element);
       return code;

@@ -23,7 +23,7 @@ struct Properties {
   std::string role = "AXUnknown";  ///< "AXButton", "AXTextField" …
   std::optional<std::string> subrole;
   std::string title;
-  std::string description;  ///< empty when it only repeats the title
+  std::string description;  ///< a walk asks for it only where there is no title
   std::string placeholder;
   /// The text of a field, the choice of a pop-up button, the number of a slider, the level of a heading, "0" or "1"
   /// for a box to tick.
@@ -148,7 +148,8 @@ class Accessibility {
   virtual Reply<std::vector<Element>> searchPage(const Element& area, std::string_view text, size_t most) = 0;
 };
 
-/// `timeout`: seconds that one answer of another program may take. Programs started from now on show themselves.
+/// `timeout`: seconds that one answer of another program may take. The first call turns the service on, and some
+/// programs show themselves only when they start after that: make one when the host starts.
 std::unique_ptr<Accessibility> makeAccessibility(double timeout, Windows& windows);
 
 }  // namespace Desktop

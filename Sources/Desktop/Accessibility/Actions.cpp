@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "Base/Text/Text.h"
+#include "Desktop/Accessibility/Clicks.h"
 #include "Desktop/Accessibility/Hands.h"
 #include "Desktop/Accessibility/Lookup.h"
 #include "Desktop/Accessibility/Names.h"
@@ -51,12 +52,18 @@ std::optional<int> numberOf(std::string_view action, std::string_view role, cons
   return std::nullopt;
 }
 
+/// A click selects an item of a list. What programs offer there instead opens it, or selects it without choosing it.
+bool onlySelects(Conversation& conversation, const Element& element, std::string_view role) {
+  return (role == "AXRow" || role == "AXCell") && toolkitOf(conversation, element) != Toolkit::chromium;
+}
+
 }  // namespace
 
 std::vector<std::string> of(Conversation& conversation, const Element& element) {
   std::vector<std::string> names = namesOf(conversation, element), all;
   if (names.empty()) return all;
   std::string role = Lookup::read(conversation, element, Detail::glance).properties.role;
+  if (onlySelects(conversation, element, role)) return all;
   for (const char* each : {"AXPress", "AXConfirm"}) {
     if (numberOf(each, role, names)) all.emplace_back(each);
   }
@@ -68,9 +75,12 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
   if (properties.code != Code::ok) return properties.code;
   // Programs answer that they pressed what is switched off.
   if (!properties.enabled.value_or(true)) return Code::notTaken;
+  if (onlySelects(conversation, element, properties.role)) return Code::noAction;
   auto number = numberOf(action, properties.role, namesOf(conversation, element));
   if (!number) return Code::noAction;
-  return Hands(conversation, element).act(Bus::doAction, g_variant_new("(i)", *number));
+  Code code = Hands(conversation, element).act(Bus::doAction, g_variant_new("(i)", *number));
+  if (code == Code::ok && properties.role == "AXButton") awaitClick(conversation, element);
+  return code;
 }
 
 }  // namespace Desktop::Actions

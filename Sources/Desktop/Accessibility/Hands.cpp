@@ -55,6 +55,17 @@ void endOldActs(Conversation& conversation) {
   }
 }
 
+/// Where a program can be reached past the bus, empty when it cannot; missing when it does not answer.
+std::optional<std::string> addressOf(Conversation& conversation, const Element& element) {
+  Line& line = conversation.line();
+  if (auto known = line.address(element.program())) return known;
+  conversation.ask(rootOf(element), Bus::getApplicationBusAddress, nullptr, [&](Code code, GVariant* values) {
+    if (code != Code::noAnswer) line.setAddress(element.program(), Values::text(values));
+  });
+  conversation.finish();
+  return line.address(element.program());
+}
+
 }  // namespace
 
 Hands::~Hands() {
@@ -95,18 +106,12 @@ Code Hands::send(Method method, GVariant* arguments) {
 Code Hands::reach() {
   if (wire_ && wire_->alive()) return Code::ok;
   endOldActs(conversation_);
-  Code code = Code::noAnswer;
-  std::string address;
-  conversation_.ask(rootOf(element_), Bus::getApplicationBusAddress, nullptr, [&](Code answer, GVariant* values) {
-    code = answer;
-    address = Values::text(values);
-  });
-  conversation_.finish();
-  if (code == Code::noAnswer) return code;
+  auto address = addressOf(conversation_, element_);
+  if (!address) return Code::noAnswer;
   // Over the bus only where there is no other way: see above what it may do to a program that has one.
-  straight_ = !address.empty();
+  straight_ = !address->empty();
   wire_ =
-      straight_ ? Wire::open(address, Wire::To::program, conversation_.line().timeout()) : conversation_.line().wire();
+      straight_ ? Wire::open(*address, Wire::To::program, conversation_.line().timeout()) : conversation_.line().wire();
   return wire_ ? Code::ok : Code::noAnswer;
 }
 

@@ -5,6 +5,7 @@
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Values.h"
+#include "Desktop/X11/Properties.h"
 
 namespace Desktop {
 
@@ -37,6 +38,15 @@ std::string switchOn(Wire& session) {
   return answer && answer.code() == Code::ok ? Values::text(answer.values()) : "";
 }
 
+/// Some programs look for the bus on the display alone: those of Qt 5 that run as root.
+void announce(const std::string& address) {
+  auto x = X11::shared();
+  if (!x || X11::Property(*x, x->root(), "AT_SPI_BUS").bytes() == address) return;
+  xcb_change_property(*x, XCB_PROP_MODE_REPLACE, x->root(), x->atom("AT_SPI_BUS"), XCB_ATOM_STRING, 8,
+                      static_cast<uint32_t>(address.size()), address.data());
+  x->synchronise();
+}
+
 /// Programs tell about their focus only when somebody is registered for it.
 void askForFocusEvents(Wire& ears) {
   ears.ask("org.freedesktop.DBus", "/org/freedesktop/DBus", {"org.freedesktop.DBus", "AddMatch"},
@@ -54,6 +64,7 @@ std::shared_ptr<Line> Line::open(double timeout) {
   std::string address = session ? switchOn(*session) : "";
   auto ears = address.empty() ? nullptr : Wire::open(address, Wire::To::bus, startTimeout);
   if (!ears) return nullptr;
+  announce(address);
   askForFocusEvents(*ears);
   return std::shared_ptr<Line>(new Line(std::move(address), std::move(ears), timeout));
 }
@@ -156,6 +167,17 @@ std::optional<Toolkit> Line::toolkit(const std::string& program) const {
 void Line::setToolkit(const std::string& program, Toolkit toolkit) {
   std::lock_guard hold(lock_);
   known_[program].toolkit = toolkit;
+}
+
+std::optional<std::string> Line::address(const std::string& program) const {
+  std::lock_guard hold(lock_);
+  auto found = known_.find(program);
+  return found == known_.end() ? std::nullopt : found->second.address;
+}
+
+void Line::setAddress(const std::string& program, std::string address) {
+  std::lock_guard hold(lock_);
+  known_[program].address = std::move(address);
 }
 
 std::shared_ptr<Line> Lines::get() {

@@ -50,6 +50,9 @@ class Line {
   void setPid(const std::string& program, int32_t pid);
   std::optional<Toolkit> toolkit(const std::string& program) const;
   void setToolkit(const std::string& program, Toolkit toolkit);
+  /// Where the program can be reached past the bus; empty when it cannot.
+  std::optional<std::string> address(const std::string& program) const;
+  void setAddress(const std::string& program, std::string address);
 
  private:
   /// The question to a silent program of which the answer will show that it is back.
@@ -60,6 +63,7 @@ class Line {
   struct Known {
     std::optional<int32_t> pid;
     std::optional<Toolkit> toolkit;
+    std::optional<std::string> address;
     std::optional<Element> focused;
   };
 

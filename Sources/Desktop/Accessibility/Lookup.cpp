@@ -99,7 +99,9 @@ Reply<std::optional<Element>> focused(Conversation& conversation, const Element&
     // In a program behind nothing says that it is focused, and this will be when the program comes to the front.
     if (reading.shown && (reading.properties.focused || !window)) return {code, last};
   }
-  return {code, window ? innermostFocused(conversation, *window) : std::nullopt};
+  auto found = window ? innermostFocused(conversation, *window) : std::nullopt;
+  if (found) conversation.line().setLastFocused(*found);
+  return {code, found};
 }
 
 }  // namespace Desktop::Lookup

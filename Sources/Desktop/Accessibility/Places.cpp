@@ -58,6 +58,8 @@ std::optional<Window> withTitleLike(const std::vector<Window>& windows, const st
 }
 
 Element windowAround(Conversation& conversation, Element element) {
+  auto windows = Lookup::children(conversation, rootOf(element)).value;
+  if (windows.size() == 1) return windows.front().element;
   for (int i = 0; i < mostSteps; i++) {
     auto above = Lookup::parent(conversation, element).value;
     if (!above || above->path() == rootPath) break;

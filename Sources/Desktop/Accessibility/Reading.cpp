@@ -103,6 +103,13 @@ class Job : public std::enable_shared_from_this<Job> {
     properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);
     properties.selected = it_.states.has(ATSPI_STATE_SELECTED);
     if (statesRead_) properties.enabled = it_.states.has(ATSPI_STATE_SENSITIVE) || it_.role == ATSPI_ROLE_APPLICATION;
+    // A page of GTK 3 is its own tab, and has none to be pressed where the tabs are hidden.
+    bool hiddenTab = it_.role == ATSPI_ROLE_PAGE_TAB && properties.enabled == false && toolkit() == Toolkit::gtk3;
+    if (hiddenTab) {
+      properties.role = "AXGroup";
+      properties.enabled = true;
+      properties.selected = false;
+    }
     if (detail_ == Detail::glance) return;
     if (!it_.shown && detail_ == Detail::walk) return;
     next_ = &Job::nameFromElsewhere;
@@ -123,6 +130,12 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void useName() {
+    // GTK 4 joins a button's own name and that of the label in it, also when they are the same.
+    size_t half = name_.size() / 2;
+    bool twice = name_.size() % 2 == 1 && name_[half] == ' ' && name_.compare(0, half, name_, half + 1) == 0;
+    if (twice && toolkit() == Toolkit::gtk4) name_.resize(half);
+    // GTK 3 leaves room for the shortcut behind an item's name.
+    if (it_.properties.role == "AXMenuItem" || it_.properties.role == "AXMenu") name_ = Base::trimmed(name_);
     // GTK 4 gives the name of its class where there is no other.
     bool ofClass = toolkit() == Toolkit::gtk4 && (name_.starts_with("Gtk") || name_.starts_with("Adw"));
     if (ofClass) return;

@@ -1,5 +1,7 @@
 #include "Desktop/Accessibility/Walk.h"
 
+#include <atspi/atspi-constants.h>
+
 #include <algorithm>
 #include <set>
 #include <unordered_map>
@@ -105,6 +107,17 @@ class Walker {
     return reading.shown && !(limits_.meeting && frame && !frame->meets(*limits_.meeting));
   }
 
+  /// Whether a person does not see it although it says that it is visible. In GTK 3 what is not drawn has no place, as
+  /// the pages behind the one in front; items of a list have none when they are scrolled out of sight, and the tabs of
+  /// pages when only one page is open.
+  bool isHidden(const Reading& parent, const Properties& around, const Reading& child) {
+    const Properties& it = child.properties;
+    if (it.frame || (!around.frame && parent.role != ATSPI_ROLE_PAGE_TAB)) return false;
+    if (it.role == "AXList" && (around.role == "AXPopUpButton" || around.role == "AXComboBox")) return true;
+    bool mayHaveNone = it.role == "AXCell" || it.role == "AXRow" || child.role == ATSPI_ROLE_PAGE_TAB;
+    return !mayHaveNone && conversation_.line().toolkit(child.element.program()) == Toolkit::gtk3;
+  }
+
   /// Puts an element and all below it into the tree.
   void add(const Element& element, size_t level) {
     if (!added_.insert(element).second) {
@@ -127,7 +140,9 @@ class Walker {
     for (size_t i = 0; i < count; i++) {
       const Element& child = reading.children[i];
       auto known = readings_.find(child);
-      if (known != readings_.end() && !added_.contains(child) && !belongs(known->second)) {
+      bool left = known != readings_.end() && !added_.contains(child) &&
+                  (!belongs(known->second) || isHidden(reading, tree_.nodes[place].properties, known->second));
+      if (left) {
         if (known->second.properties.code == Code::noAnswer) tree_.cut = true;
         tree_.nodes[place].children--;
         continue;

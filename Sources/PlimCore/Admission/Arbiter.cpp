@@ -46,9 +46,7 @@ Admission Arbiter::admitBesideSecrets(const Action& action, const Actor& by, con
       return {Admission::BrowserRefused{*refusal}};
     }
   }
-  if (agentsStopped) {
-    return denied("the person stopped agents on their phone; nothing runs until they let agents go on there");
-  }
+  if (agentsStopped) return denied(std::string(stopped));
   if (surface == AgentSurface::screen && personActive(at) && !action.quiet(frontmostApp)) {
     return {Admission::PausedForHuman{quietUntil()}};
   }

@@ -4,6 +4,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 
 #include "PlimCore/Admission/Actor.h"
 #include "PlimCore/Admission/Admission.h"
@@ -26,6 +27,10 @@ struct AgentSettings {
 struct Arbiter {
   using Apps = std::set<std::string, std::less<>>;
   using App = std::optional<std::string>;
+
+  /// What an agent reads while the person has stopped all agents.
+  static constexpr std::string_view stopped =
+      "the person stopped agents on their phone; nothing runs until they let agents go on there";
 
   const Policy& policy;
   AgentSettings settings;

@@ -70,7 +70,7 @@ struct Sought {
 
   bool fits(const AXNode& node) const {
     if (role && node.role != *role) return false;
-    return !text || holds(node.label) || (node.value && holds(*node.value));
+    return !text || holds(node.label) || (node.value && !traitsOf(node.role).secret && holds(*node.value));
   }
   bool holds(std::string_view words) const {
     return exact ? Base::sameIgnoringCase(words, *text) : Base::containsIgnoringCase(words, *text);
@@ -80,6 +80,8 @@ struct Sought {
 void search(const AXNode& node, const Sought& sought, size_t limit, std::vector<const AXNode*>& found) {
   if (found.size() >= limit) return;
   if (node.handle != 0 && sought.fits(node)) found.push_back(&node);
+  // Whether a password holds a text is no agent's to learn.
+  if (traitsOf(node.role).secret) return;
   for (const AXNode& child : node.children) search(child, sought, limit, found);
 }
 

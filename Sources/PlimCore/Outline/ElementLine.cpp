@@ -38,11 +38,12 @@ std::string ElementLine::of(const AXNode& node, std::string_view words) const {
 void ElementLine::appendValue(std::string& line, const AXNode& node, std::string_view words) const {
   if (!node.value || node.value->empty() || Base::trimmed(*node.value) == words) return;
   const std::string& value = *node.value;
-  if (node.role == "AXSecureTextField") {
+  const RoleTraits traits = traitsOf(node.role);
+  if (traits.secret) {
     line += " filled";
   } else if (node.role == "AXHeading") {
     line.append(" level ").append(cut(value, node));
-  } else if (traitsOf(node.role).toggle) {
+  } else if (traits.toggle) {
     line += value == "1" ? " on" : value == "0" ? " off" : " mixed";
   } else {
     line.append(" = \"").append(cut(value, node)).append("\"");

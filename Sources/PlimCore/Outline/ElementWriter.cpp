@@ -19,6 +19,7 @@ struct WordsInside {
     for (const AXNode& child : node.children) {
       if (all.size() > 400) return;
       const RoleTraits traits = traitsOf(child.role);
+      if (traits.secret) continue;
       const bool cell = child.role == "AXCell";
       const std::string_view own = ElementLine::words(child);
       if (!own.empty() && (traits.silent || cell)) {
@@ -47,12 +48,17 @@ class ElementWriter : public RowWriter {
   void element(const AXNode& node, RoleTraits traits, int depth, std::string_view said) override {
     std::string gathered;
     std::string_view words = ElementLine::words(node);
-    if (words.empty() && traits.control && !node.value) words = gathered = wordsInside(node);
+    if (words.empty() && traits.control && !traits.secret && !node.value) words = gathered = wordsInside(node);
     if (!shows(node, traits, words, said)) return visitChildren(node, depth, said);
     if (traits.control && !words.empty() && lastIsText()) takeBack("AXStaticText \"" + std::string(words) + "\"");
     const Mark before = mark();
     add(node, depth, [&] { return line_.of(node, words); });
-    visitChildren(node, depth + 1, words);
+    if (traits.control && node.value && !node.children.empty()) {
+      // The texts in a field are its value once more.
+      visitChildren(node, depth + 1, std::string(words) + "\n" + *node.value);
+    } else {
+      visitChildren(node, depth + 1, words);
+    }
     // A row around a single control is left out, and so is a button around itself.
     const bool wraps = node.role == "AXRow" || node.role == "AXCell";
     const bool bare = wraps && words.empty() && !node.selected && !node.focused;

@@ -28,7 +28,7 @@ RoleTraits traitsOf(std::string_view role) {
       {"AXLink", control},
       {"AXTextField", control},
       {"AXTextArea", control},
-      {"AXSecureTextField", control},
+      {"AXSecureTextField", RoleTraits{.control = true, .secret = true}},
       {"AXSearchField", control},
       {"AXDateField", control},
       {"AXTimeField", control},

@@ -11,6 +11,7 @@ struct RoleTraits {
   bool region = false;   ///< a page's menu, header, footer or side bar
   bool border = false;   ///< what is inside belongs together: a section ends with it
   bool toggle = false;   ///< its value is on or off
+  bool secret = false;   ///< nothing of what it holds is told or searched
 };
 
 RoleTraits traitsOf(std::string_view role);

@@ -49,7 +49,9 @@ void RowWriter::visit(const AXNode& node, int depth, std::string_view said) {
 }
 
 void RowWriter::visitChildren(const AXNode& node, int depth, std::string_view said) {
-  const bool named = traitsOf(node.role).control || node.role == "AXHeading";
+  const RoleTraits traits = traitsOf(node.role);
+  if (traits.secret) return;
+  const bool named = traits.control || node.role == "AXHeading";
   const bool outside = std::exchange(inControl_, inControl_ || named);
   if (inPage_) {
     visitFlowing(node, depth, said);

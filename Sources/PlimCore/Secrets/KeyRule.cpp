@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretWords.h"
@@ -9,17 +10,13 @@
 namespace PlimCore {
 namespace {
 
+using namespace Base::ASCII;
+
 /// More than any key has; such a run is a file or a picture.
 constexpr size_t longestKey = 512;
 
 /// A name with a random end is none: so many characters of a key belong to no word.
 constexpr size_t fewestInKey = 20;
-
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
-bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-bool isHex(char c) { return isDigit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F'); }
-
-bool isQuote(char c) { return c == '"' || c == '\'' || c == '`'; }
 
 /// The run without the label that it may begin with, and without what joins it to others.
 Base::Range withoutLabel(std::string_view text, Base::Range run) {
@@ -59,11 +56,10 @@ bool isLineOfData(std::string_view text, Base::Range piece) {
     return line.size() >= least && std::ranges::all_of(line, [](unsigned char c) { return inRun[c]; });
   };
   // Few characters around it tell, however long the text's lines are.
-  const size_t reach = piece.from - std::min(piece.from, longest);
-  const std::string_view before = text.substr(reach, piece.from - reach);
-  if (const size_t begin = before.rfind('\n'); begin != std::string_view::npos && begin > 0) {
-    const size_t last = before.rfind('\n', begin - 1) + 1;  // 0 when there is none
-    if (Base::trimmedBlanks(before.substr(begin + 1)).empty() && isRun(before.substr(last, begin - last), full))
+  const std::string_view start = before(text, piece.from, longest);
+  if (const size_t begin = start.rfind('\n'); begin != std::string_view::npos && begin > 0) {
+    const size_t last = start.rfind('\n', begin - 1) + 1;  // 0 when there is none
+    if (Base::trimmedBlanks(start.substr(begin + 1)).empty() && isRun(start.substr(last, begin - last), full))
       return true;
   }
   const std::string_view behind = Base::trimmedBlanks(text.substr(piece.to, longest));
@@ -96,6 +92,16 @@ bool isFileName(std::string_view run) {
 /// The characters that belong to no word.
 size_t withoutWords(std::string_view run, size_t letters, size_t digits) {
   return digits + static_cast<size_t>(static_cast<double>(letters) * (1 - SecretWords::wordShare(run)) + 0.5);
+}
+
+/// A public key, a file, an address, an id, or a sum over other data.
+bool isSomethingElse(std::string_view text, Base::Range piece, std::string_view label) {
+  const bool isOfLetter = piece.to < text.size() && text[piece.to] == '@';  // its id
+  const bool isSumLabel =
+      label == "h1" || label == "b" || label == "bh";  // in lists of packages, and of a signed letter
+  return isOfLetter || isSumLabel || SecretWords::isIDLabel(label) || isPublic(piece.of(text)) ||
+         isFileName(piece.of(text)) || SecretWords::nameDigest(before(text, piece.from, 24)) ||
+         isLineOfData(text, piece);
 }
 
 }  // namespace
@@ -133,26 +139,19 @@ void KeyRule::judge(std::string_view text, Base::Range piece, bool isInPath, Sec
   if (run.size() < (keyPage ? minCharsOnKeyPage : minChars) || run.size() > longestKey) return;
   const auto digits = static_cast<size_t>(std::ranges::count_if(run, isDigit));
   const auto letters = static_cast<size_t>(std::ranges::count_if(run, isLetter));
-  const bool isSum = std::ranges::all_of(run, [](char c) { return isHex(c) || c == '-'; });
+  const bool isSum = std::ranges::all_of(run, [](char c) { return isHexDigit(c) || c == '-'; });
   if (digits < 1 || letters < (isSum ? 2 : run.size() / 3)) return;
 
   const bool readsAsWords =
       SecretWords::wordShare(run) >= wordShare || withoutWords(run, letters, digits) < fewestInKey;
-  const std::string_view before =
-      text.substr(piece.from - std::min(piece.from, nearChars), std::min(piece.from, nearChars));
   const std::string_view label = labelBefore(text, piece.from);
   const bool isLabelled = SecretWords::isSecretLabel(label);
-  const bool isNear = isLabelled || SecretWords::nameSecret(before);
+  const bool isNear = isLabelled || SecretWords::nameSecret(before(text, piece.from, nearChars));
   if (level == SecretLevel::loose && !isNear && !keyPage) return;
   if (level != SecretLevel::strict && !keyPage) {
     if (readsAsWords) return;
-    // What is a sum, an address, a public key or a file by its looks needs a label that says otherwise. The short
-    // labels are those of sums in lists of packages and of a letter's signature.
-    const std::string_view justBefore = before.substr(before.size() - std::min<size_t>(before.size(), 24));
-    const bool isData = isSum || isInPath || isPublic(run) || isFileName(run) || isLineOfData(text, piece) ||
-                        (piece.to < text.size() && text[piece.to] == '@') || SecretWords::nameDigest(justBefore) ||
-                        SecretWords::isIDLabel(label) || label == "h1" || label == "b" || label == "bh";
-    if (isData && !isLabelled) return;
+    // What looks like something else needs a label that says otherwise.
+    if (!isLabelled && (isSum || isInPath || isSomethingElse(text, piece, label))) return;
   }
   const int signs = !readsAsWords + isNear;
   into.push_back({piece, keyPage ? SecretWhy::keyPage : signs >= 2 ? SecretWhy::key : SecretWhy::likely});

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Readings.h"
 
@@ -26,8 +27,7 @@ uint64_t hashOf(std::string_view text, uint64_t salt) {
 
 /// Letters and digits that a reader of pictures takes for each other become one of them.
 char looksLike(char c) {
-  if (c >= 'A' && c <= 'Z') c = static_cast<char>(c - 'A' + 'a');
-  switch (c) {
+  switch (c = Base::ASCII::lower(c)) {
     case 'o':
       return '0';
     case '1':
@@ -53,8 +53,6 @@ std::string looksOf(std::string_view text) {
   return looks;
 }
 
-bool isSpace(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
-
 // What stands beside a text.
 
 constexpr char32_t nothing = 0;
@@ -68,15 +66,13 @@ char32_t before(std::string_view text, size_t at) {
 
 char32_t after(std::string_view text, size_t at) { return at == text.size() ? nothing : Base::nextCodePoint(text, at); }
 
-bool isPlainLetter(char32_t c) { return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-
 /// The two characters around a place belong to one word: two letters or digits of the Latin alphabet, or two of others.
 /// A Korean ending does not make a longer word of a password.
 bool isInWord(std::string_view text, size_t at) {
   if (at == 0 || at == text.size()) return false;
   if (static_cast<unsigned char>(text[at - 1]) < 0x80 || static_cast<unsigned char>(text[at]) < 0x80) {
-    return isPlainLetter(static_cast<unsigned char>(text[at - 1])) &&
-           isPlainLetter(static_cast<unsigned char>(text[at]));
+    auto isPlain = [](char c) { return Base::ASCII::isLetter(c) || Base::ASCII::isDigit(c); };
+    return isPlain(text[at - 1]) && isPlain(text[at]);
   }
   return Base::isAlphanumeric(before(text, at)) && Base::isAlphanumeric(after(text, at));
 }
@@ -203,13 +199,13 @@ std::optional<KnownTexts::Found> KnownTexts::broken(std::string_view text, size_
 void KnownTexts::findAtLineEnds(std::string_view text, std::vector<Found>& into) const {
   for (size_t at = text.find('\n'); at != std::string_view::npos; at = text.find('\n', at + 1)) {
     const size_t end = Readings::lineEnd(text, at);
-    if (end < shortest || isSpace(text[end - 1])) continue;
+    if (end < shortest || Base::ASCII::isSpace(text[end - 1])) continue;
     const size_t next = Readings::lineBegin(text, at + 1);
     if (next + shortest > text.size() || text[next] == '\n') continue;
     char around[2 * shortest];
     std::copy_n(text.data() + end - shortest + 1, shortest - 1, around + 1);
     std::copy_n(text.data() + next, shortest, around + shortest);
-    for (size_t tail = 1; tail < shortest && !isSpace(around[shortest - tail]); tail++) {
+    for (size_t tail = 1; tail < shortest && !Base::ASCII::isSpace(around[shortest - tail]); tail++) {
       const uint16_t mark = exact_.beginnings.markAt(around + shortest - tail);
       if (!exact_.beginnings.has(mark)) continue;
       if (auto one = broken(text, end - tail, mark)) into.push_back(std::move(*one));

@@ -55,13 +55,19 @@ bool staysInLine(std::string_view regex) {
 BadPattern::BadPattern(const SecretPattern& pattern)
     : std::invalid_argument("secret pattern " + pattern.name + " is not a regular expression: " + pattern.regex) {}
 
+std::optional<BadPattern> problem(const SecretPattern& pattern) {
+  try {
+    Base::Pattern compiled(pattern.regex);
+    return std::nullopt;
+  } catch (const std::invalid_argument&) {
+    return BadPattern(pattern);
+  }
+}
+
 OwnPatterns::OwnPatterns(const std::vector<SecretPattern>& patterns) {
   for (const SecretPattern& each : patterns) {
-    try {
-      patterns_.push_back({Base::Pattern(each.regex), needed(each.regex), staysInLine(each.regex)});
-    } catch (const std::invalid_argument&) {
-      throw BadPattern(each);
-    }
+    if (std::optional<BadPattern> bad = problem(each)) throw BadPattern(*bad);
+    patterns_.push_back({Base::Pattern(each.regex), needed(each.regex), staysInLine(each.regex)});
   }
 }
 

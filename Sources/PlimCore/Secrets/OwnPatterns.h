@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -14,6 +15,9 @@ namespace PlimCore {
 struct BadPattern : std::invalid_argument {
   explicit BadPattern(const SecretPattern& pattern);
 };
+
+/// Why a pattern cannot be used; nothing when it can.
+std::optional<BadPattern> problem(const SecretPattern& pattern);
 
 /// The person's own patterns. Any number of threads may search.
 class OwnPatterns {

@@ -4,6 +4,7 @@
 #include <array>
 #include <string>
 
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Beginnings.h"
@@ -12,22 +13,12 @@
 namespace PlimCore::Passwords {
 namespace {
 
+using namespace Base::ASCII;
+
 constexpr auto none = std::string_view::npos;
 
 /// In bytes, for values behind a label.
 constexpr size_t longestValue = 1024;
-
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
-bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-bool isBlank(char c) { return c == ' ' || c == '\t'; }
-bool isSpace(char c) { return isBlank(c) || c == '\n' || c == '\r'; }
-char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
-
-std::string lower(std::string_view text) {
-  std::string out(text);
-  std::ranges::transform(out, out.begin(), [](char c) { return lower(c); });
-  return out;
-}
 
 bool startsLoosely(std::string_view text, std::string_view word) {
   return text.size() >= word.size() &&
@@ -129,7 +120,7 @@ struct Value {
 /// The value that begins there, with or without quotes.
 Value valueAt(std::string_view text, size_t at, Stands stands) {
   while (at < text.size() && text[at] == '\\') at++;
-  if (at < text.size() && std::string_view("\"'`").find(text[at]) != none) {
+  if (at < text.size() && isQuote(text[at])) {
     const std::string_view rest = text.substr(at + 1, longestValue);
     const size_t to = at + 1 + std::min(rest.find_first_of(std::string{text[at], '\n'}), rest.size());
     if (to == text.size() || text[to] != text[at]) return {};
@@ -157,18 +148,16 @@ struct Label {
 };
 
 Label labelAt(std::string_view text, Base::Range word) {
-  const std::string_view before =
-      text.substr(word.from - std::min<size_t>(word.from, 60), std::min<size_t>(word.from, 60));
+  const std::string_view start = before(text, word.from, 60);
   Label label{word.to};
   // It may go on: PASSWORD_PROD, password2.
-  while (label.end < text.size() && (isDigit(text[label.end]) || text[label.end] == '_' ||
-                                     (label.end > word.to && text[label.end] >= 'A' && text[label.end] <= 'Z'))) {
+  while (label.end < text.size() &&
+         (isDigit(text[label.end]) || text[label.end] == '_' || (label.end > word.to && isUpper(text[label.end])))) {
     label.end++;
   }
-  label.isVariable = text[word.to - 1] != lower(text[word.to - 1]);
-  const size_t blank = before.find_last_of(" \t\"'");
-  const std::string_view start = before.substr(blank == none ? 0 : blank + 1);
-  label.isOption = start.starts_with('-') && start.find('=') == none;
+  label.isVariable = isUpper(text[word.to - 1]);
+  const std::string_view argument = start.substr(start.find_last_of(" \t\"'") + 1);  // all where there is none
+  label.isOption = argument.starts_with('-') && argument.find('=') == none;
   label.isKorean = static_cast<unsigned char>(text[word.from]) >= 128;
   return label;
 }
@@ -180,14 +169,14 @@ bool isSettingLine(std::string_view text, size_t label, size_t value) {
   if (line.empty() || std::ranges::any_of(line, isSpace) || line.ends_with(',') || line.ends_with(';')) return false;
   auto isName = [](char c) { return isLetter(c) || isDigit(c) || c == '.' || c == '_' || c == '-'; };
   for (size_t most = 60; label > 0 && most > 0 && isName(text[label - 1]); most--) label--;
-  std::string_view before = text.substr(label - std::min<size_t>(label, 40), std::min<size_t>(label, 40));
-  if (const size_t line = before.rfind('\n'); line != none) {
-    before.remove_prefix(line + 1);
+  std::string_view start = before(text, label, 40);
+  if (const size_t begin = start.rfind('\n'); begin != none) {
+    start.remove_prefix(begin + 1);
   } else if (label > 40) {
     return false;
   }
-  before = Base::trimmedBlanks(before);
-  return before.empty() || before == "export" || before == "-";
+  start = Base::trimmedBlanks(start);
+  return start.empty() || start == "export" || start == "-";
 }
 
 /// What the label with that word is set to: `password=x`, `"password": "x"`, `--password x`, `password is x`.
@@ -216,9 +205,7 @@ Value valueOf(std::string_view text, Base::Range word) {
     if (rest.starts_with(verb)) return valueAt(text, blanksEnd(text, gap + verb.size()), Stands::inText);
   }
   if (gap == at || rest.starts_with('-')) return {};
-  const std::string_view before =
-      text.substr(word.from - std::min<size_t>(word.from, 60), std::min<size_t>(word.from, 60));
-  const bool isArgument = label.isOption || before.find("login ") != none;  // as .netrc has it
+  const bool isArgument = label.isOption || before(text, word.from, 60).find("login ") != none;  // as .netrc has it
   return isArgument || label.isKorean ? valueAt(text, gap, isArgument ? Stands::asArgument : Stands::inText) : Value();
 }
 
@@ -247,9 +234,8 @@ Base::Range behindColon(std::string_view text, Base::Range login) {
 
 /// The word is a part of another: "compass", "tokens".
 bool isInWord(std::string_view text, Base::Range word) {
-  auto isSmall = [&](size_t at) { return text[at] >= 'a' && text[at] <= 'z'; };
-  return (word.to < text.size() && isSmall(word.to)) ||
-         (word.from > 0 && text[word.from] == 'p' && isSmall(word.from - 1));
+  return (word.to < text.size() && isLower(text[word.to])) ||
+         (word.from > 0 && text[word.from] == 'p' && isLower(text[word.from - 1]));
 }
 
 void behindLabel(std::string_view text, Base::Range word, Says says, SecretFinds& into) {

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <optional>
 
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretWords.h"
@@ -38,6 +39,8 @@ void Reading::put(std::string_view meaning, Base::Range range) {
 namespace Readings {
 namespace {
 
+using namespace Base::ASCII;
+
 constexpr auto none = std::string_view::npos;
 
 /// A line that was broken because it was full has about so many characters at least.
@@ -48,6 +51,18 @@ std::optional<uint32_t> fromHex(std::string_view digits) {
   auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number, 16);
   if (error != std::errc() || end != digits.data() + digits.size()) return std::nullopt;
   return number;
+}
+
+/// \u0041, or two of them for a character beyond the first 65,536.
+std::optional<std::pair<std::string, size_t>> escapedPoint(std::string_view text) {
+  auto unit = [&](size_t at) { return text.size() >= at + 6 ? fromHex(text.substr(at + 2, 4)) : std::nullopt; };
+  const std::optional<uint32_t> first = unit(0);
+  if (!first) return std::nullopt;
+  if (*first < 0xD800 || *first > 0xDBFF || !text.substr(6).starts_with("\\u")) {
+    return std::pair(Base::utf8(static_cast<char32_t>(*first)), 6);
+  }
+  const uint32_t second = unit(6).value_or(0);
+  return std::pair(Base::utf8(static_cast<char32_t>(0x10000 + ((*first - 0xD800) << 10) + (second & 0x3FF))), 12);
 }
 
 /// What an escape stands for, with its length; nothing when it is none.
@@ -64,22 +79,17 @@ std::optional<std::pair<std::string, size_t>> escape(std::string_view text) {
     case 't':
       return std::pair(std::string("\t"), 2);
     case 'u':
-      if (text.size() < 6) return std::nullopt;
-      if (auto point = fromHex(text.substr(2, 4))) return std::pair(Base::utf8(static_cast<char32_t>(*point)), 6);
-      return std::nullopt;
+      return escapedPoint(text);
     default:
       return std::nullopt;
   }
 }
 
-bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r'; }
-bool isSpace(char c) { return isBlank(c) || c == '\n'; }
-
 /// A word that may be a part of a key: letters and figures, and no name, number or setting.
 bool isPartOfKey(std::string_view word, double mostWords) {
   while (word.ends_with('=')) word.remove_suffix(1);
-  const bool hasDigit = std::ranges::any_of(word, [](char c) { return c >= '0' && c <= '9'; });
-  const bool hasLetter = std::ranges::any_of(word, [](char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; });
+  const bool hasDigit = std::ranges::any_of(word, isDigit);
+  const bool hasLetter = std::ranges::any_of(word, isLetter);
   return hasDigit && hasLetter && word.find('=') == none && SecretWords::wordShare(word) < mostWords;
 }
 

@@ -198,7 +198,7 @@ std::string RuleFilter::account(const std::string& text, const SecretUse& use) {
   const auto refs = SecretRef::all(text);
   if (refs.empty()) return text;
   const SecretRef& ref = refs.front().second;
-  if (refs.size() > 1 || refs.front().first.size() != text.size() || ref.kind != Kind::named) throw SecretUnknown(ref);
+  if (!SecretRef::isOneRef(text) || ref.kind != Kind::named) throw SecretUnknown(ref);
   std::optional<VaultItem> item = itemOf(ref, parts_.store->items());
   const bool isLogin = item && item->kind.login();
   return kept(isLogin ? SecretRef{Kind::account, ref.text} : ref, {Action::Type{text}}, use);

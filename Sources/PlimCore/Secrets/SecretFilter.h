@@ -13,11 +13,10 @@
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Secrets/SecretUse.h"
 #include "PlimCore/Secrets/SecretWhy.h"
+#include "PlimCore/Secrets/ShownValue.h"
 #include "PlimCore/Vault/Passkey.h"
 
 namespace PlimCore {
-
-struct ShownValue;
 
 /// Whether an agent may ask the person to show it a hidden value.
 struct Reveal {

@@ -53,6 +53,11 @@ std::vector<std::pair<Base::Range, SecretRef>> SecretRef::all(std::string_view t
   return found;
 }
 
+bool SecretRef::isOneRef(std::string_view text) {
+  const auto refs = all(text);
+  return refs.size() == 1 && refs.front().first.size() == text.size();
+}
+
 bool SecretRef::isName(std::string_view text) {
   auto fits = [](char c) { return isSmall(c) || c == '-' || c == '_' || c == '.'; };
   return !text.empty() && text.size() <= maxName && isSmall(text.front()) && std::ranges::all_of(text, fits);

@@ -29,6 +29,8 @@ struct SecretRef {
   /// Every reference in the text with its place, in order.
   static std::vector<std::pair<Base::Range, SecretRef>> all(std::string_view text);
   static bool any(std::string_view text) { return !all(text).empty(); }
+  /// The text is one reference and nothing else.
+  static bool isOneRef(std::string_view text);
 
   static constexpr size_t maxName = 64;
   /// Whether a vault item can have that name: lower-case letters, digits, "-", "_" and ".", the first a letter or

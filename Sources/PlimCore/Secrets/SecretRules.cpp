@@ -16,12 +16,6 @@ BASE_FIELDS(KeyPage) {
   field("titleWords", it.titleWords);
 }
 
-BASE_FIELDS(ShownValue) {
-  field("digest", it.digest);
-  field("chars", it.chars);
-  field("hint", it.hint);
-}
-
 BASE_FIELDS(SecretRulesFile) {
   field("patterns", it.patterns);
   field("level", it.level);
@@ -46,19 +40,6 @@ const std::vector<KeyPage>& KeyPage::builtIn() {
         "Service account key", "App password", "Recovery code", "Signing secret", "API 키", "API 토큰", "액세스 키",
         "액세스 토큰", "비밀 키", "시크릿 키", "앱 비밀번호", "복구 코드"}}};
   return pages;
-}
-
-ShownValue ShownValue::of(std::string_view value) {
-  uint64_t hash = 0xcbf29ce484222325;
-  for (unsigned char c : value) hash = (hash ^ c) * 0x100000001b3;
-  std::string digest(16, '0');
-  for (size_t at = 16; at > 0; at--, hash >>= 4) digest[at - 1] = "0123456789abcdef"[hash & 15];
-  const size_t characters = Base::characters(value);
-  const size_t end = std::min<size_t>(4, characters / 4);
-  std::string hint(Base::first(value, end));
-  hint += "…";
-  hint += Base::last(value, end);
-  return {std::move(digest), static_cast<int64_t>(characters), std::move(hint)};
 }
 
 }  // namespace PlimCore

@@ -1,13 +1,12 @@
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "Base/JSON/Record.h"
 #include "PlimCore/Outline/TextSource.h"
+#include "PlimCore/Secrets/ShownValue.h"
 
 namespace PlimCore {
 
@@ -48,17 +47,6 @@ enum class RevealMode { ask, off };
 constexpr auto textsOf(RevealMode) {
   return Base::texts<RevealMode>({{RevealMode::ask, "ask"}, {RevealMode::off, "off"}});
 }
-
-/// A value that the person said is no secret. The file holds what is needed to know it again.
-struct ShownValue {
-  std::string digest;  ///< 16 hexadecimal digits
-  int64_t chars = 0;
-  std::string hint;  ///< its two ends, by which the person knows it
-
-  static ShownValue of(std::string_view value);
-  bool operator==(const ShownValue&) const = default;
-};
-BASE_JSON(ShownValue);
 
 /// The person's rules, as their file holds them.
 struct SecretRulesFile {

@@ -6,8 +6,12 @@
 #include <initializer_list>
 #include <string>
 
+#include "Base/Text/ASCII.h"
+
 namespace PlimCore::SecretWords {
 namespace {
+
+using namespace Base::ASCII;
 
 /// The letters that often follow each letter of the alphabet in English texts and in the names of programs.
 constexpr std::array<std::string_view, 26> followers = {"bcdfgiklmnprstuvy",
@@ -45,10 +49,6 @@ constexpr std::array<uint32_t, 26> followerBits = [] {
   return bits;
 }();
 
-bool isUpper(char c) { return c >= 'A' && c <= 'Z'; }
-bool isLower(char c) { return c >= 'a' && c <= 'z'; }
-char lower(char c) { return isUpper(c) ? static_cast<char>(c - 'A' + 'a') : c; }
-
 /// Three letters or more of which most pairs are usual ones.
 bool isWord(std::string_view letters) {
   if (letters.size() < 3) return false;
@@ -72,8 +72,7 @@ size_t groupEnd(std::string_view text, size_t at) {
 }
 
 bool holdsAny(std::string_view text, std::initializer_list<std::string_view> words) {
-  std::string folded(text);
-  std::ranges::transform(folded, folded.begin(), lower);
+  const std::string folded = lower(text);
   return std::ranges::any_of(words, [&](std::string_view word) { return folded.find(word) != std::string::npos; });
 }
 

@@ -45,6 +45,11 @@ void SessionCore::stopAgents(bool stopped) {
   unused_.clear();  // what was approved before the stop is asked again after it
 }
 
+bool SessionCore::agentsStopped() const {
+  Base::Monitor::Hold hold(monitor_);
+  return arbiter_.agentsStopped;
+}
+
 std::optional<SignInPlace> SessionCore::place(const Action& action, const std::optional<std::string>& inApp) {
   return services_.sink.place(action, inApp);
 }

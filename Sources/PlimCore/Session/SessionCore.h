@@ -70,6 +70,7 @@ class SessionCore {
   void noteHumanInput();
   /// While stopped, no action of an agent is admitted.
   void stopAgents(bool stopped);
+  bool agentsStopped() const;
 
   ShellMode shellMode(AgentDoor door) const { return ShellAccess::mode(door, settings().shell); }
   BrowserSettings browserSettings() const { return settings().browser; }

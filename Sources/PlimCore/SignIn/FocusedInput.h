@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 
 #include "Base/JSON/Record.h"
 
@@ -16,6 +17,13 @@ enum class FieldFocus {
 constexpr auto textsOf(FieldFocus) {
   return Base::texts<FieldFocus>(
       {{FieldFocus::password, "password"}, {FieldFocus::text, "text"}, {FieldFocus::other, "other"}});
+}
+
+/// By the role and subrole of an element in a window.
+inline FieldFocus fieldFocusOf(const std::optional<std::string>& role, const std::optional<std::string>& subrole) {
+  if (role == "AXSecureTextField" || subrole == "AXSecureTextField") return FieldFocus::password;
+  bool takesText = role == "AXTextField" || role == "AXTextArea" || role == "AXComboBox";
+  return takesText ? FieldFocus::text : FieldFocus::other;
 }
 
 /// The input that has the keyboard.

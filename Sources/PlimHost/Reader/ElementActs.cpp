@@ -22,9 +22,13 @@ void requireFront(const AXReader& reader, const Desktop::App& owner) {
   throw PlimCore::FocusChanged(owner.id.empty() ? "pid " + std::to_string(owner.pid.value_or(0)) : owner.id, actual, 0);
 }
 
-bool isOnDisplay(Desktop::Windows& windows, Desktop::Point point) {
-  std::vector<Desktop::Display> displays = windows.displays();
-  return std::ranges::any_of(displays, [&](const Desktop::Display& each) { return each.frame.contains(point); });
+/// Whether something of the process can show there: what was scrolled out of its window has a place too. The icons of
+/// the desktop lie in no window.
+bool canShowAt(Desktop::Windows& windows, pid_t pid, Desktop::Point point) {
+  auto there = [&](const auto& each) { return each.frame.contains(point); };
+  std::vector<Desktop::Window> own = windows.windows(true);
+  std::erase_if(own, [&](const Desktop::Window& each) { return each.pid != pid; });
+  return std::ranges::any_of(windows.displays(), there) && (own.empty() || std::ranges::any_of(own, there));
 }
 
 /// Where a person would click it.
@@ -34,7 +38,7 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
   Desktop::Windows& windows = reader.services().windows;
   if (!live.frame || rectangle(*live.frame).empty()) throw AXFailure::noFrame(id);
   Desktop::Point point = rectangle(*live.frame).center();
-  if (!isOnDisplay(windows, point)) throw AXFailure::noFrame(id);
+  if (!canShowAt(windows, owner.pid.value_or(0), point)) throw AXFailure::noFrame(id);
   ScreenOwner(windows, reader.services().apps).checkUncovered(point, owner.pid.value_or(0), id);
   return point;
 }

@@ -54,15 +54,16 @@ class Digest {
   uint64_t value_ = 0xCBF29CE484222325;
 };
 
-/// What its controls show; texts, places and names do not count.
+/// What its controls and texts show; places and names do not count.
 int64_t digest(AXReader& reader, const Desktop::Element& window) {
   Digest digest;
   Desktop::Walk limits{.elements = static_cast<size_t>(reader.policy().agentCheckNodes)};
   for (const Desktop::Tree::Node& each : reader.accessibility().walk({window}, limits).nodes) {
     const Desktop::Properties& it = each.properties;
     digest.add(it.role);
-    digest.add(it.value.has_value());
-    if (it.value) digest.add(*it.value);
+    std::optional<std::string> value = it.role == "AXStaticText" ? it.title : it.value;
+    digest.add(value.has_value());
+    if (value) digest.add(*value);
     digest.add(it.selected);
     digest.add(it.enabled ? 1 + *it.enabled : 0);
     digest.add(each.children);

@@ -25,6 +25,8 @@ struct Builder {
   AXNode take() {
     const Desktop::Tree::Node& it = tree.nodes[next];
     AXNode node = plim_host::node(it.properties, first ? *first + static_cast<int64_t>(next) : 0);
+    // Programs call parts of a window by that name too.
+    if (it.level > 1 && node.role == "AXWindow") node.role = "AXGroup";
     next++;
     while (next < tree.nodes.size() && tree.nodes[next].level > it.level) node.children.push_back(take());
     return node;

@@ -69,7 +69,9 @@ AXReader::Subject AXReader::subjectOf(const Scope& scope) {
   askForWeb(subject.app);
   subject.application = application(subject.app);
   if (!subject.application) return subject;
-  subject.windows = accessibility().windows(*subject.application).value;
+  auto [code, windows] = accessibility().windows(*subject.application);
+  if (code == Code::noAnswer) throw AXFailure::refused("reading its windows", static_cast<int32_t>(code));
+  subject.windows = std::move(windows);
   if (scope.allWindows) return subject;
   auto main = mainWindow(*this, *subject.application, *subject.app.pid, subject.windows);
   std::vector<Element> others = std::exchange(subject.windows, {});
@@ -81,7 +83,7 @@ AXReader::Subject AXReader::subjectOf(const Scope& scope) {
 
 /// Browsers show their pages only when somebody asks for them, and need a moment for it.
 void AXReader::askForWeb(const Desktop::App& app) {
-  if (!std::ranges::count(policy().agentWebAXApps, app.id)) return;
+  if (!policy().agentWebAXApps.contains(app.id)) return;
   {
     Base::Monitor::Hold hold(monitor_);
     if (!webAsked_.insert(*app.pid).second) return;
@@ -98,8 +100,10 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
   Desktop::Tree tree =
       accessibility().walk(subject.windows, {.levels = static_cast<size_t>(std::max<int64_t>(levels, 1)),
                                              .elements = static_cast<size_t>(policy().agentAXMaxNodes)});
-  // Elements around the focused one call themselves focused too.
-  auto focus = subject.application ? accessibility().focused(*subject.application).value : std::nullopt;
+  // Elements around the focused one may call themselves focused too.
+  auto isFocused = [](const Desktop::Tree::Node& each) { return each.properties.focused; };
+  std::optional<Element> focus;
+  if (std::ranges::count_if(tree.nodes, isFocused) > 1) focus = accessibility().focused(*subject.application).value;
   std::vector<Element> areas;
   for (Desktop::Tree::Node& each : tree.nodes) {
     each.properties.focused &= !focus || each.element == focus;

@@ -3,10 +3,10 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <set>
 
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/LogText.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
@@ -26,10 +26,10 @@ struct Open {
 };
 
 /// The open prompts of all programs, ordered by their bundle ids.
-std::vector<Open> openPrompts(AXReader& reader, const std::vector<std::string>& apps) {
+std::vector<Open> openPrompts(AXReader& reader) {
   std::vector<Open> all;
   std::vector<Desktop::App> running = reader.services().apps.running();
-  for (const std::string& id : std::set(apps.begin(), apps.end())) {
+  for (const std::string& id : reader.policy().agentHandsOffApps) {
     for (const Desktop::App& app : running) {
       auto application = app.id == id ? reader.application(app) : std::nullopt;
       if (!application) continue;
@@ -60,15 +60,15 @@ std::string quoted(std::string_view text) {
 
 }  // namespace
 
-std::vector<PersonPrompt> prompts(AXReader& reader, const std::vector<std::string>& apps) {
+std::vector<PersonPrompt> prompts(AXReader& reader) {
   std::vector<PersonPrompt> all;
-  for (Open& each : openPrompts(reader, apps)) all.push_back(std::move(each.prompt));
+  for (Open& each : openPrompts(reader)) all.push_back(std::move(each.prompt));
   return all;
 }
 
-bool press(AXReader& reader, const std::string& button, const std::optional<std::string>& typed, const PersonPrompt& in,
-           const std::vector<std::string>& apps) {
-  std::vector<Open> open = openPrompts(reader, apps);
+bool press(AXReader& reader, const std::string& button, const std::optional<std::string>& typed,
+           const PersonPrompt& in) {
+  std::vector<Open> open = openPrompts(reader);
   auto found = std::ranges::find(open, in, &Open::prompt);
   if (found == open.end()) return false;
   const std::vector<Desktop::Tree::Node>& nodes = found->window.nodes;
@@ -83,9 +83,8 @@ bool press(AXReader& reader, const std::string& button, const std::optional<std:
   return reader.accessibility().perform(pressed->element, "AXPress") == Desktop::Code::ok;
 }
 
-void answer(AXReader& reader, const std::string& button, const std::optional<std::string>& typed,
-            const std::vector<std::string>& apps) {
-  std::vector<PersonPrompt> open = prompts(reader, apps);
+void answer(AXReader& reader, const std::string& button, const std::optional<std::string>& typed) {
+  std::vector<PersonPrompt> open = prompts(reader);
   if (open.empty()) throw PromptNotAnswered("no prompt only the person answers is open");
   std::erase_if(open, [&](const PersonPrompt& each) {
     return !std::ranges::count(each.buttons, button) || (typed && !each.field);
@@ -97,7 +96,7 @@ void answer(AXReader& reader, const std::string& button, const std::optional<std
   if (open.size() > 1) {
     throw PromptNotAnswered(std::to_string(open.size()) + " open prompts fit; answer them at the Mac");
   }
-  if (!press(reader, button, typed, open.front(), apps)) {
+  if (!press(reader, button, typed, open.front())) {
     throw PromptNotAnswered(open.front().app + " did not take the answer; the person answers it at the Mac");
   }
 }

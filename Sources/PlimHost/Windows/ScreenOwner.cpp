@@ -1,7 +1,5 @@
 #include "PlimHost/Windows/ScreenOwner.h"
 
-#include <algorithm>
-
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Session/Errors.h"
@@ -24,7 +22,7 @@ void ScreenOwner::checkHandsOff(Desktop::Point point, const PlimCore::Policy& po
 }
 
 void ScreenOwner::checkHandsOff(const std::string& bundleID, const std::string& name, const PlimCore::Policy& policy) {
-  if (std::ranges::count(policy.agentHandsOffApps, bundleID)) throw PlimCore::HandsOff(name);
+  if (policy.agentHandsOffApps.contains(bundleID)) throw PlimCore::HandsOff(name);
 }
 
 void ScreenOwner::checkUncovered(Desktop::Point point, pid_t pid, const std::string& id) const {

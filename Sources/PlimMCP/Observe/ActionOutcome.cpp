@@ -4,21 +4,207 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Admission/Surface.h"
+#include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Observe/ActionOutline.h"
 #include "PlimMCP/Observe/Observer.h"
+#include "PlimMCP/Observe/Screenshot.h"
+#include "PlimMCP/Runner/Targets.h"
 
 namespace PlimMCP {
 
 using PlimCore::Action;
 using PlimCore::ActionName;
+using PlimCore::AXNode;
 
-ToolResult outcome(CoreRunner&, const Call& call, const DoneAction& done) {
-  const JSON* app = call.arguments.find("app");
-  bool inBrowser =
-      PlimCore::surfaceOf(done.action, app && app->string() ? std::optional(*app->string()) : std::nullopt) ==
-      PlimCore::AgentSurface::browser;
-  return {.structured = {{"ok", true}, {"via", inBrowser ? "cdp" : wayOf(done.action)}}};
+namespace {
+
+constexpr size_t typedEnd = 20;  // characters of a typed text that are looked for in the field
+
+bool isSecure(const PlimCore::AXNode& node) { return node.role.find("Secure") != std::string::npos; }
+
+/// A Return or Tab in a text may take the focus elsewhere.
+bool staysInField(const std::string& typed) {
+  return Base::lines(typed).size() <= 1 && typed.find('\t') == std::string::npos;
+}
+
+/// Why the typed text is not in the field that has the focus; missing when it is, or when that cannot be told.
+std::optional<std::string> notLanded(const std::string& typed, const std::optional<AXNode>& field,
+                                     const CoreRunner& runner) {
+  if (!field || !field->value || isSecure(*field) || typed.empty() || !staysInField(typed)) return std::nullopt;
+  if (Base::nfc(*field->value).find(Base::nfc(Base::last(typed, typedEnd))) != std::string::npos) return std::nullopt;
+  std::string shown =
+      PlimCore::AXOutline::cut(*field->value, 80, PlimCore::TextSource::element(field->role, {}), runner.filter);
+  return fmt::format(
+      "the keys were sent, but the focused {} holds \"{}\", not the text; check it before typing again (status shows a "
+      "prompt holding the keyboard), or set_value with element \"focused\" sets it directly",
+      field->role, shown);
+}
+
+std::optional<std::string> unchecked(const std::string& typed, const std::optional<AXNode>& field) {
+  if (field && isSecure(*field)) return std::nullopt;
+  const bool showsValue = field && field->value;
+  if (showsValue && staysInField(typed)) return std::nullopt;
+  return fmt::format(
+      "the keys were sent but not checked ({}); look at after.focused, or find the field, before going on",
+      showsValue ? "a Return or Tab may have moved on" : "the focused element shows no value");
+}
+
+/// The same for a kept value, which nobody compares.
+std::optional<std::string> emptyAfter(const std::string& typed, const std::optional<PlimCore::FocusedInput>& input,
+                                      bool inPage) {
+  if (!input || input->held != 0 || typed.empty() || !staysInField(typed)) return std::nullopt;
+  if (input->kind == PlimCore::FieldFocus::password && !inPage) return std::nullopt;
+  return "the kept value was sent, but the focused field still holds nothing, so it did not go in; click the field and "
+         "try again, or hand_over so the person puts it in";
+}
+
+JSON json(const PlimCore::AXFocus& focus, const CoreRunner& runner) {
+  JSON::Object json = {{"app", focus.app}, {"windows", focus.windows}};
+  if (focus.bundleID) json["bundle_id"] = *focus.bundleID;
+  if (focus.window) json["window"] = *focus.window;
+  if (focus.element) {
+    json["focused"] = PlimCore::AXOutline::describe(*focus.element, {focus.bundleID, std::nullopt, focus.window},
+                                                    runner.policy, runner.filter);
+  }
+  if (!focus.notes.empty()) json["notes"] = JSON::Array(focus.notes.begin(), focus.notes.end());
+  return json;
+}
+
+/// Where a pointer action went, when it was aimed at a point.
+const PlimCore::Target::Point* pointOf(const Action& action) {
+  if (auto* click = action.as<Action::Click>()) return click->at.point();
+  if (auto* scroll = action.as<Action::Scroll>()) return scroll->at.point();
+  if (auto* hover = action.as<Action::Hover>()) return hover->at.point();
+  if (auto* drag = action.as<Action::Drag>()) return drag->to.point();
+  return nullptr;
+}
+
+/// Looks at what an action left behind, and writes the answer.
+class Outcome {
+ public:
+  Outcome(CoreRunner& runner, const Call& call, const DoneAction& done)
+      : runner_(runner), call_(call), done_(done), elements_(done.action.elementIDs()) {
+    const JSON* app = call.arguments.find("app");
+    if (app && app->string()) app_ = *app->string();
+    inBrowser_ = PlimCore::surfaceOf(done.action, app_) == PlimCore::AgentSurface::browser;
+  }
+
+  ToolResult answer() {
+    answer_ = {{"ok", true}, {"via", inBrowser_ ? "cdp" : wayOf(done_.action)}};
+    if (runner_.observer) {
+      if (done_.behind) {
+        answer_["via"] = "ax_behind";
+      } else if (std::optional<std::string> lost = checkFocus()) {
+        return {.structured = {{"code", "not_landed"}, {"message", *lost}, {"after", answer_["after"]}},
+                .isError = true};
+      }
+      checkChange();
+      addLook();
+      addOutline();
+    }
+    addReplaced();
+    return {.structured = std::move(answer_), .pngs = std::move(pngs_)};
+  }
+
+ private:
+  std::optional<std::string> firstElement() const {
+    return elements_.empty() ? std::nullopt : std::optional(elements_.front());
+  }
+
+  /// The tab of the agent browser in which the action was.
+  std::string tab() const {
+    std::optional<std::string> page = opened(done_.action);
+    if (PlimCore::PlimBrowser::tab(page)) return *page;
+    if (PlimCore::PlimBrowser::tab(app_)) return *app_;
+    return elementsApp(runner_, done_.action).value_or(std::string(PlimCore::PlimBrowser::bundleID));
+  }
+
+  /// Notes where the focus is once it rests. Gives the reason when typed text is not there.
+  std::optional<std::string> checkFocus() {
+    std::optional<PlimCore::AXFocus> focus =
+        runner_.observer->settledFocus(inBrowser_ ? std::optional(tab()) : opened(done_.action));
+    if (!focus) return std::nullopt;
+    answer_["after"] = json(*focus, runner_);
+    const Action::Type* type = done_.action.as<Action::Type>();
+    if (!type) return std::nullopt;
+    if (PlimCore::carriesSecret(done_.action)) {
+      return app_ ? emptyAfter(type->text, runner_.observer->focusedInput(*app_), inBrowser_) : std::nullopt;
+    }
+    if (std::optional<std::string> lost = notLanded(type->text, focus->element, runner_)) return lost;
+    if (std::optional<std::string> note = unchecked(type->text, focus->element)) answer_["check"] = *note;
+    return std::nullopt;
+  }
+
+  void checkChange() {
+    if (!done_.before) return;
+    std::optional<PlimCore::Glance> now = runner_.observer->glance(firstElement());
+    if (!now) return;
+    if (auto hint = PlimCore::ActionCheck::unchanged(done_.action, *done_.before, *now)) answer_["check"] = *hint;
+  }
+
+  /// The surroundings of the point, where the call asks to look.
+  void addLook() {
+    const JSON* look = call_.arguments.find("look");
+    const PlimCore::Target::Point* point = pointOf(done_.action);
+    if (!look || look->boolean() != true || !point) return;
+    const double side = runner_.policy.agentLookSize;
+    try {
+      ToolResult picture =
+          shoot(runner_, {.region = AXNode::Rect{point->x - side / 2, point->y - side / 2, side, side}});
+      answer_["look"] = std::move(picture.structured);
+      pngs_ = std::move(picture.pngs);
+    } catch (const std::exception& error) {
+      answer_["look_error"] = error.what();
+    }
+  }
+
+  /// What to read afterwards. An action in an application that was in front may have brought up another one, which the
+  /// agent wants to see; after one in an application behind, the one in front is none of its business.
+  std::optional<std::string> appToRead() const {
+    if (inBrowser_) return tab();
+    if (opens(done_.action)) return opened(done_.action);
+    std::optional<std::string> workplace = elementsApp(runner_, done_.action);
+    if (!workplace) workplace = app_;
+    const bool wasInFront = workplace && done_.before && done_.before->focus.bundleID == workplace;
+    return wasInFront ? std::nullopt : workplace;
+  }
+
+  void addOutline() {
+    const JSON* observe = call_.arguments.find("observe");
+    ActionOutline{observe, firstElement(), opens(done_.action), appToRead()}.add(answer_, runner_);
+    const bool delta = observe && observe->string() && *observe->string() == "delta";
+    if (delta && answer_.contains("outline") && !answer_.contains("delta")) {
+      answer_["delta"] = "the whole outline: the action had no element id to compare from";
+    }
+  }
+
+  /// The value that is gone, so that the agent can bring it back.
+  void addReplaced() {
+    if (!done_.replaced || done_.replaced->empty()) return;
+    const std::string old = runner_.filter.hide(*done_.replaced, PlimCore::TextSource::result);
+    const std::string_view shown = Base::first(old, static_cast<size_t>(runner_.policy.agentReplacedChars));
+    answer_["replaced"] = shown;
+    if (shown.size() < old.size()) answer_["replaced_cut"] = true;
+  }
+
+  CoreRunner& runner_;
+  const Call& call_;
+  const DoneAction& done_;
+  const Action::Names elements_;
+  std::optional<std::string> app_;
+  bool inBrowser_ = false;
+  JSON::Object answer_;
+  std::vector<std::string> pngs_;
+};
+
+}  // namespace
+
+ToolResult outcome(CoreRunner& runner, const Call& call, const DoneAction& done) {
+  return Outcome(runner, call, done).answer();
 }
 
 ValueNow valueNow(CoreRunner& runner, const std::string& element) {

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "Base/JSON/Record.h"
+#include "PlimMCP/Keys/RecordStore.h"
 #include "PlimMCP/Pairing/PairNumber.h"
 
 /// The machines that this one knows: pairs hold agent keys of this machine, peers are asked for keys of theirs.
@@ -44,17 +45,9 @@ constexpr auto textsOf(PairRefusal) {
       {{badName, "bad_name"}, {nameTaken, "name_taken"}, {paired, "paired"}, {notKept, "not_kept"}});
 }
 
-/// Where a book of machines lies. Neither operation throws.
+/// Where a book of machines lies.
 template <class Machine>
-class MachineStore {
- public:
-  virtual ~MachineStore() = default;
-  /// An empty list when nothing can be read.
-  virtual std::vector<Machine> load() = 0;
-  /// Runs the function once on the stored list and stores the result; changes follow one after the other. False when
-  /// the result was not stored; then the list is as it was.
-  virtual bool change(const std::function<void(std::vector<Machine>&)>& change) = 0;
-};
+using MachineStore = RecordStore<Machine>;
 using PairStore = MachineStore<Pair>;
 using PeerStore = MachineStore<Peer>;
 

@@ -3,13 +3,17 @@
 #include "PlimCore/Actions/Action.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 
+namespace PlimCore {
+struct ShellOutput;
+}
+
 namespace PlimMCP {
 
-/// Carries out the call of a tool that stands for an action: from its arguments through the session core to the answer.
-/// Throws what `failure` words.
+/// Carries out the call of a tool that stands for an action, from its arguments through the session core to the answer.
+/// Throws what `failure` words; nothing was done then, unless the words say so.
 ToolResult act(CoreRunner& runner, const Call& call, PlimCore::ActionName name);
 
-/// The answer to a shell command.
+/// What a shell command answered; `stopped` when this call ended it.
 ToolResult shellResult(const PlimCore::ShellOutput& output, bool stopped);
 
 }  // namespace PlimMCP

@@ -103,19 +103,25 @@ std::optional<std::string> MCPServer::handle(std::string_view body, const Caller
   const std::string* method = text(request["method"]);
   const JSON* id = request["id"];
   if (!method || !id) return std::nullopt;
-  return answer(*method, objectOr(request["params"], none), *id, caller).encoded();
+  return answer(*method, objectOr(request["params"], none), *id, caller);
 }
 
-JSON MCPServer::answer(const std::string& method, const JSON::Object& params, const JSON& id,
-                       const Caller& caller) const {
+std::string MCPServer::answer(const std::string& method, const JSON::Object& params, const JSON& id,
+                              const Caller& caller) const {
   const JSON::Object& meta = objectOr(params.find("_meta"), none);
   const std::string* version = text(meta.find("io.modelcontextprotocol/protocolVersion"));
   if (version && std::ranges::find(modernVersions, *version) == modernVersions.end()) {
     return error(id, -32022, "Unsupported protocol version",
-                 JSON{{"supported", allVersions()}, {"requested", *version}});
+                 JSON{{"supported", allVersions()}, {"requested", *version}})
+        .encoded();
   }
-  if (method == "ping") return success(id, JSON::Object());  // clients refuse any member here
   if (method == "tools/call") return call(params, id, caller);
+  return answerPlain(method, params, id, caller).encoded();
+}
+
+JSON MCPServer::answerPlain(const std::string& method, const JSON::Object& params, const JSON& id,
+                            const Caller& caller) const {
+  if (method == "ping") return success(id, JSON::Object());  // clients refuse any member here
   if (method == "tools/list") {
     return complete(id, {{"tools", toolList_}, {"ttlMs", listLifeMs}, {"cacheScope", "private"}});
   }
@@ -144,10 +150,10 @@ JSON MCPServer::initialize(const JSON::Object& params, const JSON& id, const Cal
                        {"instructions", instructions()}});
 }
 
-JSON MCPServer::call(const JSON::Object& params, const JSON& id, const Caller& caller) const {
+std::string MCPServer::call(const JSON::Object& params, const JSON& id, const Caller& caller) const {
   const std::string* name = text(params.find("name"));
   bool listed = name && std::ranges::find(tools_, *name, &ToolDefinition::name) != tools_.end();
-  if (!listed) return error(id, -32602, "Unknown tool: " + (name ? *name : "(none)"));
+  if (!listed) return error(id, -32602, "Unknown tool: " + (name ? *name : "(none)")).encoded();
   Caller named = caller;
   const JSON::Object& client =
       objectOr(objectOr(params.find("_meta"), none).find("io.modelcontextprotocol/clientInfo"), none);
@@ -156,7 +162,8 @@ JSON MCPServer::call(const JSON::Object& params, const JSON& id, const Caller& c
   } else if (!named.client) {
     named.client = names_.of(caller.credential);
   }
-  return success(id, runner_.run(*name, objectOr(params.find("arguments"), none), named).json());
+  ToolResult result = runner_.run(*name, objectOr(params.find("arguments"), none), named);
+  return R"({"id":)" + id.encoded() + R"(,"jsonrpc":"2.0","result":)" + result.encoded() + "}";
 }
 
 }  // namespace PlimMCP

@@ -34,9 +34,10 @@ class MCPServer {
   static std::string_view instructions();
 
  private:
-  JSON answer(const std::string& method, const JSON::Object& params, const JSON& id, const Caller& caller) const;
+  std::string answer(const std::string& method, const JSON::Object& params, const JSON& id, const Caller& caller) const;
+  JSON answerPlain(const std::string& method, const JSON::Object& params, const JSON& id, const Caller& caller) const;
   JSON initialize(const JSON::Object& params, const JSON& id, const Caller& caller) const;
-  JSON call(const JSON::Object& params, const JSON& id, const Caller& caller) const;
+  std::string call(const JSON::Object& params, const JSON& id, const Caller& caller) const;
 
   const std::string version_;
   const std::vector<ToolDefinition> tools_;

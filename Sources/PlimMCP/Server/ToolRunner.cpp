@@ -13,12 +13,23 @@ ToolResult ToolResult::failure(std::string_view code, std::string_view message) 
   return {.structured = {{"code", code}, {"message", message}}, .isError = true};
 }
 
-JSON ToolResult::json() const {
-  JSON::Array content = {JSON{{"type", "text"}, {"text", structured.encoded()}}};
+const std::string& ToolResult::text() const {
+  // A changed value is another object, as long as the one that was written is held.
+  bool current = written && structured.object() && written->of.object() == structured.object();
+  if (!current) written = std::make_shared<const Written>(Written{structured, structured.encoded()});
+  return written->text;
+}
+
+std::string ToolResult::encoded() const {
+  const std::string& value = text();
+  std::string out = R"({"content":[{"text":)";
+  JSON(value).encode(out, {});
+  out += R"(,"type":"text"})";
   for (const std::string& png : pngs) {
-    content.push_back({{"type", "image"}, {"mimeType", "image/png"}, {"data", Base::base64(png)}});
+    out.append(R"(,{"data":")").append(Base::base64(png)).append(R"(","mimeType":"image/png","type":"image"})");
   }
-  return {{"content", content}, {"structuredContent", structured}, {"isError", isError}, {"resultType", "complete"}};
+  out += isError ? R"(],"isError":true)" : R"(],"isError":false)";
+  return out.append(R"(,"resultType":"complete","structuredContent":)").append(value).append("}");
 }
 
 }  // namespace PlimMCP

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,8 +33,20 @@ struct ToolResult {
   /// `code` is a snake_case word, `message` a whole sentence.
   static ToolResult failure(std::string_view code, std::string_view message);
 
-  JSON json() const;
-  bool operator==(const ToolResult&) const = default;
+  /// `structured` as JSON text. It is kept, so that the log and the answer write it once.
+  const std::string& text() const;
+  /// The result as the protocol has it, as JSON text.
+  std::string encoded() const;
+
+  bool operator==(const ToolResult& other) const {
+    return structured == other.structured && isError == other.isError && pngs == other.pngs;
+  }
+
+  struct Written {
+    JSON of;
+    std::string text;
+  };
+  mutable std::shared_ptr<const Written> written = {};  ///< by `text`
 };
 
 /// Runs the tools that the server lists.

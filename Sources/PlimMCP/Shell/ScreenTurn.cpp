@@ -1,11 +1,13 @@
 #include "PlimMCP/Shell/ScreenTurn.h"
 
 #include <limits>
+#include <utility>
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimMCP/Shell/ShellPasses.h"
 
 namespace PlimMCP {
 
@@ -45,6 +47,30 @@ class Waits {
   double person_ = 0;
 };
 
+/// Lets a command call the tools as its agent, until it has ended.
+class CommandPass {
+ public:
+  CommandPass(CoreRunner& runner, const Caller& caller, PlimCore::Environment& environment) : passes_(runner.passes) {
+    if (!passes_ || !runner.address) return;
+    token_ = passes_->issue(caller);
+    environment[ShellPasses::doorVariable] = *runner.address;
+    environment[ShellPasses::tokenVariable] = token_;
+  }
+  CommandPass(const CommandPass&) = delete;
+  ~CommandPass() {
+    if (!token_.empty()) passes_->end(token_);
+  }
+
+  /// The command goes on as that job.
+  void keepFor(const std::string& job) {
+    if (!token_.empty()) passes_->running(std::exchange(token_, {}), job);
+  }
+
+ private:
+  ShellPasses* passes_;
+  std::string token_;
+};
+
 }  // namespace
 
 ScreenTurn screenTurn(CoreRunner& runner, const PlimCore::Action& action, const Attempt& attempt) {
@@ -67,7 +93,11 @@ SessionCore::ShellAnswer shellInTurn(CoreRunner& runner, const Caller& caller, c
                                .by = PlimCore::Actor::agent(runner.door, caller.client),
                                .holder = caller.credential,
                                .summary = summary};
-  return screenTurn(runner, request.action, [&](auto) { return runner.core.shell(request); }).answer;
+  CommandPass pass(runner, caller, request.environment);
+  SessionCore::ShellAnswer answer =
+      screenTurn(runner, request.action, [&](auto) { return runner.core.shell(request); }).answer;
+  if (answer.output && answer.output->running && answer.output->job) pass.keepFor(*answer.output->job);
+  return answer;
 }
 
 std::optional<std::string> tabOf(const CoreRunner& runner, const PlimCore::Action& action) {

@@ -105,12 +105,14 @@ TEST_F(Outline, WordsOfAPageFlowInLines) {
 }
 
 TEST_F(Outline, SaysNothingTwice) {
+  AXNode amount = node("AXTextField", "Amount", {text("2")});
+  amount.value = "2";
   AXNode page =
       numbered(node("AXWebArea", "Chairs",
                     {node("AXRow", "", {text("• "), node("AXLink", "", {text("Home")})}),
                      node("AXGroup", "", {text("Delivery takes "), text("3 days"), text(".")}),
                      node("AXRow", "", {node("AXCell", "Oak"), node("AXCell", "Add", {node("AXButton", "Add")})}),
-                     node("AXGroup", "", {text("Amount "), valued("AXTextField", "Amount", "2")})}));
+                     node("AXGroup", "", {text("Amount "), amount})}));
   EXPECT_EQ(write(page), R"(e0 AXWebArea "Chairs"
  e3 AXLink "Home"
  e6 AXStaticText "Delivery takes 3 days."
@@ -126,6 +128,18 @@ TEST_F(Outline, HidesASecretBeforeItCutsTheText) {
   AXNode field = valued("AXTextField", "Key", "the key is hunter2hunter2");
   EXPECT_EQ(AXOutline::describe(field, {}, policy, filter), "AXTextField \"Key\" = \"the key is {{secret…\"");
   EXPECT_EQ(AXOutline::cut("one\r\ntwo\nthree", 9, TextSource::result, filter), "one two …");
+}
+
+TEST_F(Outline, TellsNothingOfWhatAPasswordFieldHolds) {
+  for (std::optional<std::string> value : {std::optional<std::string>(), std::optional<std::string>("open sesame")}) {
+    AXNode field = node("AXSecureTextField", "", {text("open sesame")});
+    field.value = value;
+    AXNode window = numbered(node("AXWindow", "Sign in", {node("AXRow", "", {field})}));
+    for (OutlineView view : {OutlineView::all, OutlineView::controls, OutlineView::text}) {
+      EXPECT_THAT(write(window, view), testing::Not(HasSubstr("sesame")));
+    }
+    EXPECT_THAT(AXOutline::find(window, "sesame", std::nullopt, 5, false), testing::IsEmpty());
+  }
 }
 
 TEST_F(Outline, FoldsThePartsOfAPageAroundItsContent) {

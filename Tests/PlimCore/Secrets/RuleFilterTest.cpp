@@ -3,6 +3,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <random>
+#include <thread>
+
+#include "Base/Text/Coding.h"
 #include "Fakes/FakeClock.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/DigestingStore.h"
@@ -260,6 +264,92 @@ TEST_F(RuleFilterTest, FindsVaultValuesHoweverTheyAreWritten) {
   }
   EXPECT_THAT(hide("a pine-Kettle-42-\n\nmoon"), "a pine-Kettle-42-\n\nmoon");
   EXPECT_EQ(filter.veil("run " + password + " " + key), "run " + refIn(hide(password)).description() + " " + key);
+}
+
+TEST_F(RuleFilterTest, TakesAnyText) {
+  parts.store->keep(password, KeptSecret::value("a").item);
+  parts.store->keep("4711", KeptSecret::value("b").item);
+  const RuleFilter own(policy, {.patterns = {{{"staff", "EMP-[0-9]+"}, {"open", "<<[^>]*"}}}}, parts);
+  const std::string pieces[] = {"\n",
+                                "\r\n",
+                                " ",
+                                "\\",
+                                "\\n",
+                                "\\u00",
+                                "\\ud83d\\ude00",
+                                "%",
+                                "%4",
+                                "%41",
+                                "=",
+                                "\"",
+                                "'",
+                                "://",
+                                "@",
+                                ":",
+                                "-----BEGIN ",
+                                "PRIVATE KEY",
+                                "-----",
+                                "-----END ",
+                                "password",
+                                "PASSWORD=",
+                                "token",
+                                "curl -u ",
+                                "eyJ",
+                                ".",
+                                "/",
+                                "sk_",
+                                "MIIEvQIBA",
+                                key,
+                                key.substr(0, 9),
+                                " " + password + " ",
+                                password.substr(0, 7),
+                                password.substr(7),
+                                "4711",
+                                "EMP-1",
+                                "<<",
+                                ">",
+                                "{{secret:",
+                                "{{vault:a}}",
+                                "}}",
+                                "비밀번호는 ",
+                                "\xeb",
+                                "\xff",
+                                std::string(60, 'a'),
+                                std::string(1, '\0')};
+  std::mt19937 random(1);
+  for (int round = 0; round < 3000; round++) {
+    std::string text;
+    for (size_t left = random() % 24; left > 0; left--) text += pieces[random() % std::size(pieces)];
+    for (const auto& ranges : {own.spans(text, TextSource::result), own.runs(text, TextSource::screenText)}) {
+      size_t at = 0;
+      for (const Base::Range& range : ranges) {
+        ASSERT_TRUE(at <= range.from && range.from < range.to && range.to <= text.size()) << Base::hex(text);
+        at = range.to;
+      }
+    }
+    ASSERT_EQ(own.hide(text, TextSource::result).find(" " + password + " "), std::string::npos) << Base::hex(text);
+  }
+}
+
+TEST_F(RuleFilterTest, ServesManyThreads) {
+  keepLogin();
+  std::vector<std::thread> threads;
+  for (int each = 0; each < 4; each++) {
+    threads.emplace_back([this, each] {
+      for (int round = 0; round < 50; round++) {
+        const std::string own = key + std::to_string(100 * each + round);
+        const std::string hidden = hide(own + " " + password);
+        EXPECT_EQ(hidden.find(password), std::string::npos);
+        filter.drop(filter.give(std::to_string(100000 + round), page("example.com")));
+        parts.store->keep("value-" + own, KeptSecret::value("item" + std::to_string(each)).item);
+        typed(filter.resolve(type("{{vault:mail}}"), agent(page("example.com"))));
+        filter.approved(type("{{vault:mail}}"), AgentDoor::local, "helper",
+                        [] { return std::optional(page("example.com")); });
+      }
+    });
+  }
+  for (std::thread& each : threads) each.join();
+  EXPECT_THAT(parts.uses->all(), SizeIs(9));
 }
 
 TEST_F(RuleFilterTest, KnowsValuesMisreadInPictures) {

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <iostream>
 #include <map>
 
 #include "Corpus/Corpus.h"
@@ -81,8 +80,9 @@ TEST(SecretFilter, FindsTheSecretsOfTheCorpus) {
       sum += one;
     }
     for (const auto& [kind, all] : counts) {
-      std::cout << Base::textOf(bar.level) << ", " << kind << ": " << all.texts << " texts, " << all.secrets
-                << " secrets, " << all.missed << " missed, " << all.falseAlarms << " false alarms\n";
+      told += std::string(kind) + ": " + std::to_string(all.texts) + " texts, " + std::to_string(all.secrets) +
+              " secrets, " + std::to_string(all.missed) + " missed, " + std::to_string(all.falseAlarms) +
+              " false alarms\n";
     }
     EXPECT_LE(sum.missed, bar.missed) << told;
     EXPECT_LE(sum.falseAlarms, bar.falseAlarms) << told;

@@ -53,9 +53,10 @@ class FakeQueue : public ApprovalQueue {
     std::lock_guard hold(lock_);
     return asks_;
   }
-  bool was(const std::string& call) const {
+  /// Some call began like that.
+  bool was(const std::string& start) const {
     std::vector<std::string> all = calls();
-    return std::find(all.begin(), all.end(), call) != all.end();
+    return std::any_of(all.begin(), all.end(), [&](const std::string& call) { return call.starts_with(start); });
   }
 
  private:

@@ -422,7 +422,7 @@ TEST(ApprovalQueue, SeesNoKnownSecretAndNoStepForFaceID) {
 
   person.vaultOpen = false;
   auto secret = confirm(person, {Action::Type{"{{vault:a}}"}});
-  EXPECT_TRUE(eventually([&] { return queue.calls().back().starts_with("notify"); }));
+  EXPECT_TRUE(eventually([&] { return queue.was("notify"); }));
   EXPECT_TRUE(eventually([&] { return !person.isQuiet(); }));
   person.confirmer.answer(person.card().id, 0);
   EXPECT_EQ(secret.result(), Confirmation::no);

@@ -102,3 +102,13 @@ TEST_F(MCPServerTest, TellsClientsWhatToolsDo) {
             R"({"annotations":{"destructiveHint":true},"description":"Does it.","inputSchema":{},"name":"act"})");
   EXPECT_EQ((*tools.array())[1]["annotations"]->encoded(), R"({"readOnlyHint":true})");
 }
+
+TEST(ToolResult, IsWrittenAfreshWhenItChanged) {
+  ToolResult result{.structured = {{"a", "\"/é"}}};
+  EXPECT_EQ(result.encoded(), R"j({"content":[{"text":"{\"a\":\"\\\"/é\"}","type":"text"}],"isError":false,)j"
+                              R"j("resultType":"complete","structuredContent":{"a":"\"/é"}})j");
+  result.structured = {{"a", 2}};
+  EXPECT_EQ(result.text(), R"({"a":2})");
+  result.structured = 5;
+  EXPECT_EQ(result.text(), "5");
+}

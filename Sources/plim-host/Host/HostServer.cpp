@@ -1,21 +1,14 @@
-#include "plim-host/Start/HostServer.h"
+#include "plim-host/Host/HostServer.h"
 
 #include <signal.h>
 
 #include "PlimHost/Door/MCPListener.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Door/AgentDoor.h"
+#include "plim-host/Host/AgentServices.h"
 
 namespace plim_host {
 namespace {
-
-/// Stands in the runner's place until the tools have one.
-class NoTools : public PlimMCP::ToolRunner {
- public:
-  PlimMCP::ToolResult run(const std::string& name, const PlimMCP::JSON::Object&, const PlimMCP::Caller&) override {
-    return PlimMCP::ToolResult::failure("failed", "This host has no tool " + name + ".");
-  }
-};
 
 /// The signals that end the host. They are blocked in every thread and waited for here.
 class EndSignals {
@@ -40,18 +33,14 @@ class EndSignals {
 
 void runHost(const Launch& launch) {
   EndSignals signals;
-  NoTools runner;
-  PlimMCP::ClientNames names;
-  PlimMCP::MCPServer server(PLIM_VERSION, {}, runner, names);
-  auto door = std::make_shared<PlimMCP::AgentDoor>(server);
+  AgentServices agents(launch);
   std::unique_ptr<System::Server> listener;
   if (launch.mcpPort != 0) {
     try {
+      std::string address = "http://127.0.0.1:" + std::to_string(launch.mcpPort) + "/mcp";
       MCPListener::Token token = MCPListener::token("mcp-token");
-      door->recognise(PlimMCP::tokenFileCaller(token.token));
-      listener = MCPListener::serve(launch.mcpPort, door, logLine);
-      logLine("door: agents reach http://127.0.0.1:" + std::to_string(launch.mcpPort) + "/mcp with the token in " +
-              token.file.string());
+      listener = MCPListener::serve(launch.mcpPort, agents.localDoor(token.token, address), logLine);
+      logLine("door: agents reach " + address + " with the token in " + token.file.string());
     } catch (const std::exception& error) {
       fail(std::string("mcp door: ") + error.what());
     }

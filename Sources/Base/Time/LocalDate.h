@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+#include "Base/Time/Date.h"
+
+namespace Base {
+
+/// Day, hour and minute in the person's time zone, written as their language does.
+std::string localText(Date date);
+
+}  // namespace Base

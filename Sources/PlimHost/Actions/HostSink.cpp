@@ -1,0 +1,193 @@
+#include "PlimHost/Actions/HostSink.h"
+
+#include "Base/Text/Text.h"
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Clipboard/Clipboard.h"
+#include "PlimCore/Admission/Surface.h"
+#include "PlimCore/Browser/BrowserErrors.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Vault/SignInPlace.h"
+#include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/ElementActs.h"
+#include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/Menus.h"
+#include "PlimHost/Reader/Prompts.h"
+#include "PlimHost/Reader/QuietActs.h"
+#include "PlimHost/Reader/Typing.h"
+#include "PlimHost/Shell/ShellRun.h"
+#include "PlimHost/Windows/ScreenOwner.h"
+#include "PlimHost/Windows/WindowControl.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::Action;
+using PlimCore::CallSteps;
+using PlimCore::Target;
+
+/// What one of the desktop's services could not do.
+struct ActionFailed : PlimCore::AgentError {
+  using AgentError::AgentError;
+};
+
+void must(const Desktop::Apps::Failure& failure) {
+  if (failure) throw ActionFailed(*failure);
+}
+
+[[noreturn]] void noBrowser() { throw PlimCore::BrowserUnavailable("this host has no agent browser"); }
+
+/// The points of the screen at which the action aims.
+std::vector<Desktop::Point> pointsOf(const Action& action) {
+  std::vector<const Target*> targets;
+  if (auto* it = action.as<Action::Click>()) targets = {&it->at};
+  if (auto* it = action.as<Action::Scroll>()) targets = {&it->at};
+  if (auto* it = action.as<Action::Hover>()) targets = {&it->at};
+  if (auto* it = action.as<Action::Drag>()) targets = {&it->from, &it->to};
+  std::vector<Desktop::Point> points;
+  for (const Target* target : targets) {
+    if (target->point()) points.push_back({target->point()->x, target->point()->y});
+  }
+  return points;
+}
+
+bool isTyping(const Action& action) { return action.as<Action::Type>() || action.as<Action::Key>(); }
+bool canBeBehind(const Action& action) { return (isTyping(action) || action.as<Action::Menu>()) && action.quiet(); }
+
+}  // namespace
+
+void HostSink::perform(const Action& action) {
+  if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::browser) noBrowser();
+  if (auto* it = action.as<Action::Click>()) return click(*it);
+  if (auto* it = action.as<Action::Scroll>())
+    return services_.input.perform({Action::Scroll{pointFor(it->at), it->dx, it->dy}});
+  if (auto* it = action.as<Action::Hover>()) return services_.input.perform({Action::Hover{pointFor(it->at)}});
+  if (auto* it = action.as<Action::Drag>()) {
+    Target from = pointFor(it->from), to = pointFor(it->to);
+    return services_.input.perform({Action::Drag{from, to}});
+  }
+  if (auto* it = action.as<Action::OpenApp>()) return must(services_.apps.open(it->bundleID));
+  if (auto* it = action.as<Action::FocusApp>()) return must(services_.apps.open(it->bundleID));
+  if (auto* it = action.as<Action::QuitApp>()) return quit(it->bundleID);
+  if (auto* it = action.as<Action::OpenURL>()) return must(services_.apps.openAddress(it->url, it->bundleID));
+  if (auto* it = action.as<Action::Menu>()) return pressMenu(services_.reader, it->path);
+  if (auto* it = action.as<Action::SetClipboard>()) return services_.clipboard.setText(it->text);
+  if (auto* it = action.as<Action::Window>()) {
+    return WindowControl::perform(services_.windows, it->command, it->id);
+  }
+  if (auto* it = action.as<Action::SetValue>()) return setValue(services_.reader, it->element, it->value);
+  if (auto* it = action.as<Action::AnswerPrompt>()) return answerPrompt(*it);
+  if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::disk) {
+    throw ActionFailed("this host keeps no vault and no file links yet; nothing was done");
+  }
+  services_.input.perform(action);
+}
+
+/// An element's middle, or the point as it is.
+Target HostSink::pointFor(const Target& target) {
+  if (!target.element()) return target;
+  Desktop::Point middle = center(services_.reader, target.element()->id);
+  return {Target::Point{middle.x, middle.y}};
+}
+
+void HostSink::click(const Action::Click& click) {
+  if (!click.at.element()) return services_.input.perform({click});
+  const std::string& id = click.at.element()->id;
+  std::optional<Desktop::Point> point = plim_host::click(services_.reader, id, click.button, click.count);
+  if (!point) return;
+  logLine("ax: " + id + " not pressed; clicking its center");
+  services_.input.perform({Action::Click{{Target::Point{point->x, point->y}}, click.button, click.count}});
+}
+
+void HostSink::quit(const std::string& bundleID) {
+  std::optional<Desktop::App> app = services_.apps.withId(bundleID);
+  if (!app || !app->pid) throw ActionFailed("app " + bundleID + " is not running");
+  must(services_.apps.askToQuit(*app->pid));
+}
+
+void HostSink::answerPrompt(const Action::AnswerPrompt& prompt) {
+  answer(services_.reader, prompt.button, prompt.password);
+  logLine("prompt: an agent pressed " + Base::JSON(prompt.button).encoded() +
+          (prompt.password ? " with a kept password" : "") + ", as the person allowed");
+}
+
+void HostSink::perform(const Action& action, const std::string& app) {
+  if (PlimCore::PlimBrowser::names(app)) noBrowser();
+  ScreenOwner::checkHandsOff(app, app, services_.policy);
+  for (Desktop::Point point : pointsOf(action)) {
+    ScreenOwner(services_.windows, services_.apps).checkHandsOff(point, services_.policy);
+  }
+  std::optional<Desktop::App> front = services_.apps.front();
+  if (canBeBehind(action) && (!front || front->id != app)) return behind(action, app);
+  if (isTyping(action)) {
+    std::vector<PlimCore::PersonPrompt> open = prompts(services_.reader);
+    if (!open.empty()) throw PlimCore::HandsOff(open.front().app);
+  }
+  if (auto* type = action.as<Action::Type>()) return typeInFront(type->text, app);
+  checkInFront(app, 0);
+  perform(action);
+}
+
+void HostSink::checkInFront(const std::string& app, int typed) {
+  std::optional<Desktop::App> front = services_.apps.front();
+  if (front && front->id == app) return;
+  throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
+}
+
+/// Looks before each piece whether the person went elsewhere.
+void HostSink::typeInFront(const std::string& text, const std::string& app) {
+  auto ready = services_.input.prepare(text);
+  int typed = 0;
+  for (const std::string& piece : PlimCore::pieces(text, services_.policy.typeChunk)) {
+    checkInFront(app, typed);
+    typePiece(piece);
+    typed += static_cast<int>(Base::characters(piece));
+  }
+}
+
+void HostSink::typePiece(const std::string& piece) {
+  const PlimCore::Policy& policy = services_.policy;
+  for (const PlimCore::TypedRun& run : PlimCore::typedRuns(piece)) {
+    if (!run.isKey) {
+      bool landed = insert(services_.reader, run.text, policy.typeInsertWait);
+      CallSteps::note({"insert", landed ? "ok" : "not_landed"});
+      if (landed) continue;
+      services_.input.type(run.text);
+      CallSteps::note({"keys", "sent"});
+    } else if (run.text != "\n" || !insertLineBreak(services_.reader)) {
+      std::optional<std::string> mark = caret(services_.reader);
+      services_.input.type(run.text);
+      settle(services_.reader, mark, policy.typeKeyWait);
+    }
+  }
+}
+
+void HostSink::behind(const Action& action, const std::string& app) {
+  plim_host::behind(services_.reader, action, app);
+  CallSteps::note({std::string(PlimCore::CallStep::behind), "ok"});
+}
+
+void HostSink::performQuietly(const Action& action, const std::optional<std::string>& app) {
+  if (!app || !canBeBehind(action)) return quietly(services_.reader, action);
+  ScreenOwner::checkHandsOff(*app, *app, services_.policy);
+  behind(action, *app);
+}
+
+std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
+                                                         const PlimCore::Environment& environment) {
+  return ShellRun::start(command, environment, services_.policy, services_.filter);
+}
+
+std::optional<PlimCore::SignInPlace> HostSink::place(const Action& action, const std::optional<std::string>& app) {
+  if (auto* set = action.as<Action::SetValue>()) return plim_host::place(services_.reader, set->element);
+  if (!isTyping(action)) return std::nullopt;
+  std::optional<FocusedField> field = focusedField(services_.reader, app);
+  // For an application that does not run, the field is another's.
+  if (!field || (app && field->bundle != app)) return std::nullopt;
+  return field->place();
+}
+
+}  // namespace plim_host

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "PlimCore/Session/Interfaces.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace Desktop {
+class Apps;
+class Clipboard;
+class Windows;
+}  // namespace Desktop
+namespace PlimCore {
+class SecretFilter;
+}
+
+namespace plim_host {
+
+class AXReader;
+class InputPoster;
+
+/// Carries out on this desktop what the session core has admitted. It keeps nothing: order and exclusion are the
+/// core's.
+class HostSink : public PlimCore::InputSink {
+ public:
+  /// All of it outlives the sink.
+  struct Services {
+    const PlimCore::Policy& policy;
+    PlimCore::SecretFilter& filter;
+    AXReader& reader;
+    InputPoster& input;
+    Desktop::Apps& apps;
+    Desktop::Windows& windows;
+    Desktop::Clipboard& clipboard;
+  };
+
+  explicit HostSink(Services services) : services_(services) {}
+
+  void perform(const PlimCore::Action& action) override;
+  /// Makes sure that the application is in front before each piece of what it gets, or works it behind the others.
+  void perform(const PlimCore::Action& action, const std::string& inApp) override;
+  void performQuietly(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
+  std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
+                                                 const PlimCore::Environment& environment) override;
+  std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action,
+                                             const std::optional<std::string>& inApp) override;
+
+ private:
+  PlimCore::Target pointFor(const PlimCore::Target& target);
+  void click(const PlimCore::Action::Click& click);
+  void quit(const std::string& bundleID);
+  void answerPrompt(const PlimCore::Action::AnswerPrompt& answer);
+
+  void checkInFront(const std::string& app, int typed);
+  void typeInFront(const std::string& text, const std::string& app);
+  void typePiece(const std::string& piece);
+  void behind(const PlimCore::Action& action, const std::string& app);
+
+  const Services services_;
+};
+
+}  // namespace plim_host

@@ -1,0 +1,110 @@
+#include "PlimHost/Capture/AgentCapture.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "Base/Threads/Task.h"
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Capture/Capture.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Secrets/ShotVeil.h"
+#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Capture/ShotReader.h"
+#include "PlimHost/Windows/HiddenWindows.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::AgentError;
+using PlimCore::AXNode;
+using PlimMCP::ShotSource;
+
+Desktop::Rectangle common(const Desktop::Rectangle& a, const Desktop::Rectangle& b) {
+  double x = std::max(a.x, b.x), y = std::max(a.y, b.y);
+  return {x, y, std::min(a.right(), b.right()) - x, std::min(a.bottom(), b.bottom()) - y};
+}
+
+/// The picture with its longer side cut down to the limit, never enlarged.
+Desktop::Picture shrunk(const Desktop::Picture& picture, int64_t longEdge) {
+  double factor = static_cast<double>(longEdge) / std::max(picture.width(), picture.height());
+  if (factor >= 1) return picture;
+  return picture.scaled(static_cast<int>(std::lround(picture.width() * factor)),
+                        static_cast<int>(std::lround(picture.height() * factor)));
+}
+
+}  // namespace
+
+struct AgentCapture::Subject {
+  Desktop::Subject subject;
+  Desktop::Rectangle frame;
+};
+
+AgentCapture::Subject AgentCapture::subjectOf(const ShotSource& source,
+                                              const std::optional<Desktop::Rectangle>& region) const {
+  if (auto* asked = std::get_if<ShotSource::Window>(&source.value)) {
+    std::optional<Desktop::Window> window = services_.windows.window(asked->id);
+    if (!window || HiddenWindows::holds(*window, getpid())) {
+      throw AgentError("no window " + std::to_string(asked->id) + "; list_apps with app shows the current ids");
+    }
+    return {{Desktop::Subject::Kind::window, asked->id}, window->frame};
+  }
+  std::vector<Desktop::Display> displays = services_.windows.displays();
+  auto of = [](const Desktop::Display& display) {
+    return Subject{{Desktop::Subject::Kind::display, display.id}, display.frame};
+  };
+  if (auto* asked = std::get_if<ShotSource::Display>(&source.value)) {
+    auto found = std::ranges::find(displays, asked->id, &Desktop::Display::id);
+    if (found == displays.end()) {
+      throw AgentError("no display " + std::to_string(asked->id) + "; status lists the displays");
+    }
+    return of(*found);
+  }
+  if (displays.empty()) throw AgentError("this Mac has no display now");
+  std::optional<Desktop::Point> shown = region ? std::optional(region->center()) : frontCenter();
+  auto found = std::ranges::find_if(displays, [&](const auto& each) { return shown && each.frame.contains(*shown); });
+  return of(found == displays.end() ? displays.front() : *found);
+}
+
+std::optional<Desktop::Point> AgentCapture::frontCenter() const {
+  std::optional<Desktop::Window> active = services_.windows.active();
+  return active ? std::optional(active->frame.center()) : std::nullopt;
+}
+
+std::optional<uint32_t> AgentCapture::frontWindow(const std::string& bundleID) const {
+  for (const Desktop::Window& window : services_.windows.windows(true)) {
+    if (window.layer != 0) continue;
+    std::optional<Desktop::App> app = services_.apps.ofPid(window.pid);
+    if (app && app->id == bundleID) return window.number;
+  }
+  return std::nullopt;
+}
+
+AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::optional<Desktop::Rectangle>& region,
+                                        int64_t longEdge) const {
+  Subject subject = subjectOf(source, region);
+  Desktop::Rectangle area = region ? common(*region, subject.frame) : subject.frame;
+  if (area.width < 1 || area.height < 1) throw AgentError("the region is outside what was captured");
+
+  // The fields are looked for while the picture is taken.
+  std::vector<AXNode::Rect> frames;
+  Base::Task looking("plim.secrets", [&] { frames = services_.secretFrames(area); });
+  Desktop::Picture picture = services_.capture.still({subject.subject, area, true});
+  looking.join();
+
+  const PlimCore::Policy& policy = services_.policy;
+  double width = picture.width(), height = picture.height();
+  std::vector<AXNode::Rect> boxes =
+      PlimCore::ShotVeil::pixels(frames, {area.x, area.y, area.width / width, width, height}, policy.agentShotVeilPad);
+  std::ranges::copy(ShotReader::secrets(services_.reader, picture, services_.filter, policy.agentShotReadPad),
+                    std::back_inserter(boxes));
+  for (const AXNode::Rect& box : boxes) picture.fill({box.x, box.y, box.width, box.height}, {});
+  picture = shrunk(picture, longEdge);
+  return {picture,
+          {area.x, area.y, area.width / picture.width()},
+          static_cast<int64_t>(PlimCore::ShotVeil::distinct(boxes))};
+}
+
+}  // namespace plim_host

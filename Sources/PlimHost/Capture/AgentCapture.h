@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Desktop/Geometry.h"
+#include "Desktop/Picture.h"
+#include "PlimCore/Outline/AXNode.h"
+#include "PlimMCP/Observe/Shot.h"
+
+namespace Desktop {
+class Apps;
+class Capture;
+class TextReader;
+class Windows;
+}  // namespace Desktop
+namespace PlimCore {
+struct Policy;
+class SecretFilter;
+}  // namespace PlimCore
+
+namespace plim_host {
+
+/// Takes the pictures that agents see. None leaves it before every secret in it is covered.
+class AgentCapture {
+ public:
+  /// All of it outlives this object.
+  struct Services {
+    const PlimCore::Policy& policy;
+    const PlimCore::SecretFilter& filter;
+    Desktop::Capture& capture;
+    Desktop::TextReader& reader;
+    Desktop::Windows& windows;
+    Desktop::Apps& apps;
+    /// The frames of secret fields in that part of the screen.
+    std::function<std::vector<PlimCore::AXNode::Rect>(const Desktop::Rectangle&)> secretFrames;
+  };
+
+  struct Still {
+    Desktop::Picture picture;
+    PlimMCP::ShotGeometry geometry;
+    int64_t hidden = 0;  ///< how many secrets are covered
+  };
+
+  explicit AgentCapture(Services services) : services_(std::move(services)) {}
+
+  /// The region is in points of the screen; the picture's longer side has at most `longEdge` pixels. Throws.
+  Still still(const PlimMCP::ShotSource& source, const std::optional<Desktop::Rectangle>& region,
+              int64_t longEdge) const;
+  /// The application's window that lies in front of its others.
+  std::optional<uint32_t> frontWindow(const std::string& bundleID) const;
+
+ private:
+  struct Subject;
+  Subject subjectOf(const PlimMCP::ShotSource& source, const std::optional<Desktop::Rectangle>& region) const;
+  std::optional<Desktop::Point> frontCenter() const;
+
+  const Services services_;
+};
+
+}  // namespace plim_host

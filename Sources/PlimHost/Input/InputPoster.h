@@ -1,0 +1,46 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "Desktop/Input/Input.h"
+#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Session/Interfaces.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace plim_host {
+
+/// An input that cannot be made; the message is for the agent.
+struct InputError : PlimCore::AgentError {
+  using AgentError::AgentError;
+};
+
+/// Turns actions into pointer and keyboard events, at points of the screen. Elements are found by the reader first.
+class InputPoster : public PlimCore::InputSink {
+ public:
+  /// Both live longer.
+  InputPoster(Desktop::Input& input, const PlimCore::Policy& policy) : input_(input), policy_(policy) {}
+
+  bool allowed() const { return input_.allowed(); }
+
+  using InputSink::perform;
+  /// Throws InputError for what is no input, aims at an element, or is not taken by the display.
+  void perform(const PlimCore::Action& action) override;
+
+  /// Types the text; line breaks, tabs and backspaces are keys.
+  void type(std::string_view text);
+  void press(const PlimCore::KeyCombo& combo);
+  /// Gets the keyboard ready for a text that is typed in pieces; hold on to the answer until the last.
+  [[nodiscard]] std::shared_ptr<const void> prepare(std::string_view text) { return input_.prepare(text); }
+
+ private:
+  void click(const PlimCore::Action::Click& click);
+  void drag(const PlimCore::Action::Drag& drag);
+  void show(PlimCore::DesktopAction action);
+
+  Desktop::Input& input_;
+  const PlimCore::Policy& policy_;
+};
+
+}  // namespace plim_host

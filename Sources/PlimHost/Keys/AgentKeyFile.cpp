@@ -1,0 +1,58 @@
+#include "PlimHost/Keys/AgentKeyFile.h"
+
+#include <cerrno>
+
+#include "Base/Text/Text.h"
+#include "Base/Time/LocalDate.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Keys/BookCommand.h"
+#include "PlimHost/Log/Log.h"
+
+namespace plim_host {
+
+using PlimMCP::AgentKeys::Key;
+
+std::vector<Key> AgentKeyFile::load() {
+  std::vector<Key> keys = RecordFile::load();
+  PlimMCP::AgentKeys::sayReachWon(keys, log_);
+  return keys;
+}
+
+std::vector<Key> AgentKeyFile::readChecked() {
+  std::optional<std::vector<Key>> keys = file.read();
+  if (!keys) throw Base::FileError("there is no such file", file.path(), ENOENT);
+  return std::move(*keys);
+}
+
+void AgentKeyFile::changeChecked(bool createIfMissing, const std::function<void(std::vector<Key>&)>& change) {
+  file.change(
+      lockFile, true, [&] { return createIfMissing ? file.read().value_or(std::vector<Key>()) : readChecked(); },
+      change);
+}
+
+namespace {
+
+std::string reachOf(const PlimMCP::AgentKeys::Reach& reach) {
+  std::vector<std::string> parts;
+  if (!reach.collections.empty()) parts.push_back("collections: " + Base::joined(reach.collections, ", "));
+  if (!reach.items.empty()) parts.push_back("items: " + Base::joined(reach.items, ", "));
+  if (reach.names) parts.push_back("every name");
+  return parts.empty() ? "nothing" : Base::joined(parts, "; ");
+}
+
+}  // namespace
+
+int AgentKeyFile::command(const std::vector<std::string>& arguments) {
+  static constexpr BookCommand words = {
+      .word = "agent-keys",
+      .one = "agent key",
+      .none = "No agent has a key. An agent gets one when you approve its card (POST /agent-keys on the local door).",
+      .unknown = "No agent key is called ",
+      .refused = ". A running plim-host refuses them from the next request."};
+  AgentKeyFile keys(PlimCore::PlimFolder::path(), logLine);
+  return words.run<Key>(arguments, keys, [](const Key& key) {
+    return key.id + "  " + key.agent + "  made " + Base::localText({key.made}) + ", " + reachOf(key.reach);
+  });
+}
+
+}  // namespace plim_host

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "PlimHost/Keys/RecordFile.h"
+#include "PlimMCP/Keys/KeyBook.h"
+
+namespace plim_host {
+
+/// The agent keys: mcp-agent-keys.json.
+class AgentKeyFile : public RecordFile<PlimMCP::AgentKeys::Key, PlimMCP::AgentKeyStore> {
+ public:
+  AgentKeyFile(const Base::Path& folder, Log log) : RecordFile(folder, "mcp-agent-keys", std::move(log)) {}
+
+  std::vector<PlimMCP::AgentKeys::Key> load() override;
+  std::vector<PlimMCP::AgentKeys::Key> readChecked() override;
+  void changeChecked(bool createIfMissing,
+                     const std::function<void(std::vector<PlimMCP::AgentKeys::Key>&)>& change) override;
+
+  /// The sub-command "agent-keys": lists the keys, or cuts them off. Gives the exit status.
+  static int command(const std::vector<std::string>& arguments);
+};
+
+}  // namespace plim_host

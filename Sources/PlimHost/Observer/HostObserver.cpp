@@ -1,0 +1,138 @@
+#include "PlimHost/Observer/HostObserver.h"
+
+#include <algorithm>
+
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Capture/Capture.h"
+#include "Desktop/Clipboard/Clipboard.h"
+#include "Desktop/Input/Input.h"
+#include "Desktop/Session/Session.h"
+#include "Desktop/TextReader/TextReader.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Browser/BrowserErrors.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Person/PersonPrompt.h"
+#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/SignIn/FocusedInput.h"
+#include "PlimHost/Capture/AgentCapture.h"
+#include "PlimHost/Capture/ShotReader.h"
+#include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/Focus.h"
+#include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/Menus.h"
+#include "PlimHost/Reader/Prompts.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::AXNode;
+
+AXNode::Rect rectOf(const Desktop::Rectangle& frame) { return {frame.x, frame.y, frame.width, frame.height}; }
+
+PlimMCP::MacStatus::Display displayOf(const Desktop::Display& display) {
+  return {.id = display.id,
+          .name = display.name,
+          .frame = rectOf(display.frame),
+          .main = display.main,
+          .plim = display.own};
+}
+
+std::string pngOf(const Desktop::Picture& picture) {
+  std::optional<std::string> png = picture.png();
+  if (!png) throw PlimCore::AgentError("could not make a PNG");
+  return std::move(*png);
+}
+
+}  // namespace
+
+PlimMCP::MacStatus HostObserver::status() {
+  PlimMCP::MacStatus status;
+  status.accessibility = services_.reader.accessibility().trusted();
+  status.postEvents = services_.input.allowed();
+  status.screenRecording = services_.capture.allowed();
+  if (std::optional<Desktop::App> front = services_.apps.front()) status.frontmost = {{front->name, front->id}};
+  status.locked = services_.session.locked();
+  for (const Desktop::Display& display : services_.windows.displays()) status.displays.push_back(displayOf(display));
+  status.prompts = prompts(services_.reader);
+  return status;
+}
+
+std::vector<PlimMCP::RunningApp> HostObserver::apps() {
+  std::vector<PlimMCP::RunningApp> apps;
+  for (const Desktop::Window& window : services_.windows.windows(false)) {
+    if (window.layer != 0) continue;
+    std::optional<Desktop::App> app = services_.apps.ofPid(window.pid);
+    std::string id = app && !app->id.empty() ? app->id : "pid " + std::to_string(window.pid);
+    auto known = std::ranges::find(apps, id, &PlimMCP::RunningApp::bundleID);
+    if (known == apps.end()) {
+      std::string name = app && !app->name.empty() ? app->name : window.owner.empty() ? id : window.owner;
+      known = apps.insert(apps.end(), {.bundleID = id, .name = name, .pid = window.pid});
+      known->scriptable = app && services_.apps.scriptable(*app);
+    }
+    known->windows.push_back({window.number, window.title.value_or(""), rectOf(window.frame), window.onScreen});
+  }
+  return apps;
+}
+
+std::vector<PlimMCP::InstalledScriptable> HostObserver::scriptableApps() {
+  std::vector<PlimMCP::InstalledScriptable> scriptable;
+  for (const Desktop::App& app : services_.apps.installed()) {
+    if (services_.apps.scriptable(app)) scriptable.push_back({app.id, app.name});
+  }
+  return scriptable;
+}
+
+PlimMCP::Capture HostObserver::capture(const PlimMCP::ShotSource& source, const std::optional<AXNode::Rect>& region,
+                                       int64_t longEdge) {
+  std::optional<Desktop::Rectangle> area;
+  if (region) area = {region->x, region->y, region->width, region->height};
+  AgentCapture::Still still = services_.shots.still(source, area, longEdge);
+  return {pngOf(still.picture), still.picture.width(), still.picture.height(), still.geometry, still.hidden};
+}
+
+PlimCore::AXSnapshot HostObserver::outline(const OutlineWish& wish) {
+  if (PlimCore::PlimBrowser::names(wish.app)) throw PlimCore::BrowserUnavailable("this host has no agent browser");
+  PlimCore::AXSnapshot snapshot =
+      services_.reader.read({wish.app, wish.window, wish.allWindows, wish.maxDepth, wish.search});
+  if (snapshot.bundleID && services_.reader.policy().agentHandsOffApps.contains(*snapshot.bundleID)) {
+    snapshot.root = PlimCore::PersonPrompt::withoutFieldValues(snapshot.root);
+  }
+  return snapshot;
+}
+
+void HostObserver::forget(const std::string& snapshot) { services_.reader.forget(snapshot); }
+
+std::vector<PlimCore::MenuEntry> HostObserver::menus(const App& app, const std::vector<std::string>& under) {
+  return plim_host::menus(services_.reader, app, under);
+}
+
+std::optional<PlimCore::AXFocus> HostObserver::settledFocus(const App& expect) {
+  return plim_host::settledFocus(services_.reader, expect);
+}
+
+std::optional<PlimCore::Glance> HostObserver::glance(const std::optional<std::string>& target) {
+  return plim_host::glance(services_.reader, target);
+}
+
+std::optional<std::string> HostObserver::clipboard() { return services_.clipboard.text(); }
+
+std::optional<uint32_t> HostObserver::frontWindow(const std::string& app) { return services_.shots.frontWindow(app); }
+
+std::optional<PlimCore::FocusedInput> HostObserver::focusedInput(const std::string& app) {
+  std::optional<FocusedField> field = focusedField(services_.reader, app);
+  if (!field || field->bundle != app) return std::nullopt;
+  return PlimCore::FocusedInput{PlimCore::fieldFocusOf(field->role, field->subrole), field->held};
+}
+
+std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text, bool exact, const std::string& app) {
+  std::optional<uint32_t> window = frontWindow(app);
+  if (!window) return std::nullopt;
+  const PlimCore::Policy& policy = services_.reader.policy();
+  AgentCapture::Still still =
+      services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt, policy.agentReadTextLongEdge);
+  return PlimMCP::TextRead{still.geometry,
+                           ShotReader::find(services_.text, still.picture, text, exact, policy.agentReadTextLanguages)};
+}
+
+}  // namespace plim_host

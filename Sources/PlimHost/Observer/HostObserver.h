@@ -1,0 +1,57 @@
+#pragma once
+
+#include "PlimMCP/Observe/Observer.h"
+
+namespace Desktop {
+class Apps;
+class Capture;
+class Clipboard;
+class Input;
+class Session;
+class TextReader;
+class Windows;
+}  // namespace Desktop
+
+namespace plim_host {
+
+class AgentCapture;
+class AXReader;
+
+/// The desktop as the agents' tools see it. It keeps nothing and hides no texts: the tools do.
+class HostObserver : public PlimMCP::Observer {
+ public:
+  /// All of it outlives the observer.
+  struct Services {
+    AXReader& reader;
+    const AgentCapture& shots;
+    Desktop::Apps& apps;
+    Desktop::Windows& windows;
+    Desktop::Input& input;
+    Desktop::Capture& capture;
+    Desktop::TextReader& text;
+    Desktop::Clipboard& clipboard;
+    Desktop::Session& session;
+  };
+
+  explicit HostObserver(Services services) : services_(services) {}
+
+  PlimMCP::MacStatus status() override;
+  std::vector<PlimMCP::RunningApp> apps() override;
+  std::vector<PlimMCP::InstalledScriptable> scriptableApps() override;
+  PlimMCP::Capture capture(const PlimMCP::ShotSource& source, const std::optional<PlimCore::AXNode::Rect>& region,
+                           int64_t longEdge) override;
+  PlimCore::AXSnapshot outline(const OutlineWish& wish) override;
+  void forget(const std::string& snapshot) override;
+  std::vector<PlimCore::MenuEntry> menus(const App& app, const std::vector<std::string>& under) override;
+  std::optional<PlimCore::AXFocus> settledFocus(const App& expect) override;
+  std::optional<PlimCore::Glance> glance(const std::optional<std::string>& target) override;
+  std::optional<std::string> clipboard() override;
+  std::optional<uint32_t> frontWindow(const std::string& app) override;
+  std::optional<PlimCore::FocusedInput> focusedInput(const std::string& app) override;
+  std::optional<PlimMCP::TextRead> readText(const std::string& text, bool exact, const std::string& app) override;
+
+ private:
+  const Services services_;
+};
+
+}  // namespace plim_host

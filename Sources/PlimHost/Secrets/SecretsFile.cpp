@@ -1,0 +1,63 @@
+#include "PlimHost/Secrets/SecretsFile.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Secrets/OwnPatterns.h"
+
+namespace plim_host::SecretsFile {
+namespace {
+
+using PlimCore::SecretRulesFile;
+
+void change(const std::function<void(SecretRulesFile&)>& change) {
+  file().change({.patterns = std::vector<PlimCore::SecretPattern>()}, change);
+}
+
+}  // namespace
+
+Base::JSONFile<SecretRulesFile> file() { return PlimCore::PlimFolder::file<SecretRulesFile>("secrets.json"); }
+
+Loaded load() {
+  Loaded loaded;
+  try {
+    loaded.rules = file().read().value_or(SecretRulesFile());
+  } catch (const std::exception& error) {
+    return {std::nullopt, file().name() + ": " + error.what()};
+  }
+  if (!loaded.rules->patterns) return loaded;
+  std::vector<std::string> problems;
+  std::erase_if(*loaded.rules->patterns, [&](const PlimCore::SecretPattern& pattern) {
+    auto bad = PlimCore::problem(pattern);
+    if (bad) problems.push_back(bad->what());
+    return bad.has_value();
+  });
+  if (!problems.empty()) loaded.problem = Base::joined(problems, "; ") + "; left out";
+  return loaded;
+}
+
+SecretRulesFile rules() {
+  try {
+    return file().read().value_or(SecretRulesFile());
+  } catch (const std::exception&) {
+    return {};
+  }
+}
+
+void save(const SecretRulesFile& given) {
+  change([&](SecretRulesFile& rules) {
+    rules.level = given.level;
+    rules.reveal = given.reveal;
+    rules.shown = given.shown;
+  });
+}
+
+void show(const PlimCore::ShownValue& value) {
+  change([&](SecretRulesFile& rules) {
+    if (!rules.shown) rules.shown.emplace();
+    if (std::ranges::find(*rules.shown, value) == rules.shown->end()) rules.shown->push_back(value);
+  });
+}
+
+}  // namespace plim_host::SecretsFile

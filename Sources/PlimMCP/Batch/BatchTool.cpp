@@ -1,0 +1,104 @@
+#include "PlimMCP/Batch/BatchTool.h"
+
+#include <fmt/format.h>
+
+#include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Calls/CallLog.h"
+#include "PlimMCP/Observe/ActionOutline.h"
+#include "PlimMCP/Runner/ActionPath.h"
+#include "PlimMCP/Runner/Targets.h"
+#include "PlimMCP/Runner/ToolTable.h"
+#include "PlimMCP/Tools/ToolArguments.h"
+
+namespace PlimMCP {
+namespace {
+
+struct Step {
+  PlimCore::ActionName action;
+  std::string tool;
+  JSON::Object arguments;
+};
+
+Step stepOf(const JSON& json, size_t number) {
+  const JSON* tool = json["tool"];
+  std::optional<PlimCore::ActionName> action = tool && tool->string() ? actionName(*tool->string()) : std::nullopt;
+  if (!action) {
+    throw ArgumentError(fmt::format("step {}: tool is an action tool (observers are not batched)", number));
+  }
+  Step step{*action, *tool->string(), {}};
+  if (const JSON* arguments = json["arguments"]; arguments && arguments->object())
+    step.arguments = *arguments->object();
+  step.arguments["observe"] = false;  // one look at the end is enough
+  return step;
+}
+
+std::vector<Step> stepsOf(const JSON::Object& arguments, int64_t most) {
+  const JSON* list = arguments.find("steps");
+  if (!list || !list->array() || list->array()->empty()) throw ArgumentError("steps is a list of {tool, arguments}");
+  if (static_cast<int64_t>(list->array()->size()) > most) throw ArgumentError(fmt::format("at most {} steps", most));
+  std::vector<Step> steps;
+  for (const JSON& each : *list->array()) steps.push_back(stepOf(each, steps.size() + 1));
+  return steps;
+}
+
+std::string textOf(const JSON& answer, std::string_view key, std::string_view missing) {
+  const JSON* value = answer[key];
+  return std::string(value && value->string() ? *value->string() : missing);
+}
+
+JSON::Object membersOf(const JSON& answer) { return answer.object() ? *answer.object() : JSON::Object(); }
+
+/// What is to be looked at after the last step: where the last element was, else where the last step went.
+ActionOutline lookAfter(const std::vector<Step>& steps, const CoreRunner& runner) {
+  ActionOutline look;
+  for (const Step& each : steps) {
+    try {
+      const PlimCore::Action action = ToolArguments::decode(each.action, each.arguments).action;
+      const PlimCore::Action::Names elements = action.elementIDs();
+      if (!elements.empty()) {
+        look.element = elements.front();
+        look.app = elementsApp(runner, action);
+      } else if (opens(action)) {
+        look.app = opened(action);
+      } else if (const JSON* app = each.arguments.find("app"); app && app->string() && action.goesToFrontmost()) {
+        look.app = *app->string();
+      }
+    } catch (const ArgumentError&) {
+    }
+  }
+  return look;
+}
+
+ToolResult stopped(const ToolResult& result, const Step& step, JSON::Array done) {
+  const size_t number = done.size() + 1;
+  JSON::Object answer = membersOf(result.structured);
+  answer["step"] = number;
+  answer["done"] = std::move(done);
+  answer["message"] = fmt::format("step {} ({}): {}; the steps after it did not run", number, step.tool,
+                                  textOf(result.structured, "message", "failed"));
+  return {.structured = std::move(answer), .isError = true};
+}
+
+}  // namespace
+
+ToolResult batch(CoreRunner& runner, const Call& call) {
+  const std::vector<Step> steps = stepsOf(call.arguments, runner.policy.agentBatchMaxSteps);
+  JSON::Array done;
+  ToolResult result;
+  for (const Step& each : steps) {
+    const Call inner{each.tool, each.arguments, call.caller};
+    result = logged(runner, call.caller, "batch." + each.tool, {}, [&] { return act(runner, inner, each.action); });
+    if (result.isError) return stopped(result, each, std::move(done));
+    done.push_back(each.tool + " via " + textOf(result.structured, "via", "?"));
+  }
+
+  JSON::Object answer = membersOf(result.structured);
+  answer.erase("via");
+  answer["done"] = std::move(done);
+  ActionOutline look = lookAfter(steps, runner);
+  look.observe = call.arguments.find("observe");
+  look.add(answer, runner);
+  return {.structured = std::move(answer)};
+}
+
+}  // namespace PlimMCP

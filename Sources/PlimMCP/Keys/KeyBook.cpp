@@ -1,0 +1,100 @@
+#include "PlimMCP/Keys/KeyBook.h"
+
+#include <algorithm>
+
+#include "Base/Time/Clock.h"
+#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Keys/ShelfRoles.h"
+#include "PlimMCP/Keys/Tokens.h"
+
+namespace PlimMCP {
+namespace {
+
+using AgentKeys::Key;
+
+/// Lets people and scanners see what the secret is.
+constexpr std::string_view mark = "plim_";
+
+}  // namespace
+
+std::optional<Key> KeyBook::holder(const std::string& value) const {
+  const std::string hash = tokenHash(value);
+  for (Key& key : store_.load()) {
+    if (HTTPDoor::same(key.hash, hash)) return std::move(key);
+  }
+  return std::nullopt;
+}
+
+KeyBook::Material KeyBook::prepare(const std::string& agent, const AgentKeys::Reach& reach) const {
+  Material made{.value = std::string(mark) + randomToken()};
+  made.record = {.id = randomToken().substr(0, 6),
+                 .agent = agent,
+                 .reach = reach,
+                 .rows = AgentKeys::rowsOf(reach),
+                 .made = clock_.since1970(),
+                 .hash = tokenHash(made.value)};
+  return made;
+}
+
+std::optional<KeyBook::Material> KeyBook::issue(const std::string& agent, const AgentKeys::Reach& reach) const {
+  Material made = prepare(agent, reach);
+  if (!store_.change([&](std::vector<Key>& keys) { keys.push_back(made.record); })) return std::nullopt;
+  return made;
+}
+
+std::variant<KeyBook::Registered, KeyBook::Conflict> KeyBook::registerKey(const std::string& agent,
+                                                                          const AgentKeys::Reach& reach,
+                                                                          const std::string& hash,
+                                                                          const std::string& pair) const {
+  Key made = prepare(agent, reach).record;
+  made.hash = hash;
+  made.pair = pair;
+  std::variant<Registered, Conflict> outcome = Registered{made.id};
+  const bool kept = store_.change([&](std::vector<Key>& keys) {
+    auto there = std::ranges::find(keys, hash, &Key::hash);
+    if (there == keys.end()) {
+      keys.push_back(made);
+    } else if (there->pair == pair && there->agent == agent && there->reach == reach) {
+      outcome = Registered{there->id, true};
+    } else {
+      outcome = Conflict::taken;
+    }
+  });
+  if (!kept) return Conflict::notKept;
+  return outcome;
+}
+
+bool KeyBook::cut(const std::string& id) const {
+  return store_.change(
+      [&](std::vector<Key>& keys) { std::erase_if(keys, [&](const Key& key) { return key.id == id; }); });
+}
+
+std::optional<int64_t> KeyBook::revokePair(const std::string& pair) const {
+  size_t cut = 0;
+  const bool kept = store_.change(
+      [&](std::vector<Key>& keys) { cut = std::erase_if(keys, [&](const Key& key) { return key.pair == pair; }); });
+  return kept ? std::optional(static_cast<int64_t>(cut)) : std::nullopt;
+}
+
+bool KeyBook::setNames(bool on, const std::string& id) const {
+  return store_.change([&](std::vector<Key>& keys) {
+    auto key = std::ranges::find(keys, id, &Key::id);
+    if (key != keys.end()) *key = ShelfRoles::stepping(*key, AgentKeys::Step::names(on));
+  });
+}
+
+void addAgentKeys(AgentDoor& door, const KeyBook& keys) {
+  door.recognise([&keys](const std::string& token) -> std::optional<Caller> {
+    std::optional<Key> key = keys.holder(token);
+    if (!key) return std::nullopt;
+    return Caller{.credential = "agent key " + key->id,
+                  .subject = key->id,
+                  .way = Caller::Way::agentKey,
+                  .agent = key->agent,
+                  .keyID = key->id,
+                  .keyBinding = key->hash,
+                  .roles = std::make_shared<ShelfRoles>(ShelfRoles::declared(*key))};
+  });
+}
+
+}  // namespace PlimMCP

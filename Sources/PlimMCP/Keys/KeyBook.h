@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "PlimMCP/Keys/AgentKey.h"
+#include "PlimMCP/Keys/RecordStore.h"
+
+namespace Base {
+class WallClock;
+}
+
+namespace PlimMCP {
+
+class AgentDoor;
+
+class AgentKeyStore : public RecordStore<AgentKeys::Key> {
+ public:
+  /// Throws when there is no file or it cannot be read.
+  virtual std::vector<AgentKeys::Key> readChecked() = 0;
+  /// As `change`, but throws whatever goes wrong, also what the function throws; then nothing is stored. When it
+  /// returns, the keys are on the disk.
+  virtual void changeChecked(bool createIfMissing, const std::function<void(std::vector<AgentKeys::Key>&)>& change) = 0;
+};
+
+/// The book of agent keys. It reads its store for every question, so a key that was cut off elsewhere is refused at
+/// once. Any thread may use it.
+class KeyBook {
+ public:
+  /// A new key that is stored nowhere yet.
+  struct Material {
+    AgentKeys::Key record;
+    std::string value;  ///< the secret
+  };
+  struct Registered {
+    std::string id;
+    bool already = false;  ///< the book had this very key
+  };
+  enum class Conflict {
+    taken,   ///< the secret belongs to another key
+    notKept  ///< the book could not be written
+  };
+
+  /// Both outlive the book.
+  KeyBook(const Base::WallClock& clock, AgentKeyStore& store) : clock_(clock), store_(store) {}
+
+  AgentKeyStore& store() const { return store_; }
+  std::vector<AgentKeys::Key> all() const { return store_.load(); }
+  /// The key with that secret.
+  std::optional<AgentKeys::Key> holder(const std::string& value) const;
+
+  Material prepare(const std::string& agent, const AgentKeys::Reach& reach) const;
+  /// Makes a key and stores it. Missing when it could not be stored.
+  std::optional<Material> issue(const std::string& agent, const AgentKeys::Reach& reach) const;
+  /// Stores a key whose secret another machine of the person keeps; `hash` is its SHA-256 in lower-case hexadecimal.
+  std::variant<Registered, Conflict> registerKey(const std::string& agent, const AgentKeys::Reach& reach,
+                                                 const std::string& hash, const std::string& pair) const;
+
+  // False or missing when the book could not be written; then it is as it was.
+
+  bool cut(const std::string& id) const;
+  /// Cuts all keys of a pair and tells how many there were.
+  std::optional<int64_t> revokePair(const std::string& pair) const;
+  /// Whether the key may see the names of all that agents may use. An unknown id changes nothing.
+  bool setNames(bool on, const std::string& id) const;
+
+ private:
+  const Base::WallClock& clock_;
+  AgentKeyStore& store_;
+};
+
+/// Lets the holders of agent keys in.
+void addAgentKeys(AgentDoor& door, const KeyBook& keys);
+
+}  // namespace PlimMCP

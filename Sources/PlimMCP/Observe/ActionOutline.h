@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "PlimCore/Actions/Action.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+
+namespace PlimMCP {
+
+/// Whether the action brings an application or a page to the front, and which application, as far as it tells.
+bool opens(const PlimCore::Action& action);
+std::optional<std::string> opened(const PlimCore::Action& action);
+
+/// The outline that comes with the answer to an action, so that the agent need not look again.
+struct ActionOutline {
+  const JSON* observe = nullptr;            ///< the argument: true, false or "delta"; null when the call has none
+  std::optional<std::string> element = {};  ///< the first one that the action named; its outline is the one compared to
+  bool opens = false;                       ///< the action brings another application or page to the front
+  std::optional<std::string> app = {};      ///< to read; the one in front when missing
+
+  /// The arguments of the observe tool; missing when no outline is wanted.
+  std::optional<JSON::Object> arguments(const PlimCore::Policy& policy) const;
+  /// Adds the outline to the answer, or `observe_error` when it could not be read.
+  void add(JSON::Object& answer, CoreRunner& runner) const;
+};
+
+}  // namespace PlimMCP

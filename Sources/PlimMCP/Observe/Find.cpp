@@ -1,0 +1,212 @@
+#include "PlimMCP/Observe/Find.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/OutlineSection.h"
+#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Texts/AgentText.h"
+#include "PlimMCP/Observe/AnswerParts.h"
+#include "PlimMCP/Observe/Outline.h"
+#include "PlimMCP/Tools/ToolArguments.h"
+
+namespace PlimMCP {
+
+using PlimCore::AXNode;
+using PlimCore::AXSnapshot;
+using PlimCore::ElementID;
+using PlimCore::OutlineView;
+using Matches = std::vector<const AXNode*>;
+
+namespace {
+
+struct Search {
+  Observer::OutlineWish where;
+  std::optional<std::string> role;
+  double wait = 0;    ///< seconds
+  bool gone = false;  ///< wait until nothing matches
+  bool exact = false;
+
+  const std::optional<std::string>& text() const { return where.search; }
+  /// For the messages.
+  std::string waited() const { return wait > 0 ? fmt::format(" after {:#} s", wait) : ""; }
+};
+
+Search read(const JSON::Object& arguments, const PlimCore::Policy& policy) {
+  Search search{.where = outlineWish(arguments, true)};
+  search.where.search = ToolArguments::optionalString("text", arguments);
+  search.role = ToolArguments::optionalString("role", arguments);
+  if (const JSON* wait = arguments.find("wait")) {
+    search.wait = wait->number().value_or(-1);
+    if (search.wait < 0 || search.wait > policy.agentWaitMax) {
+      throw ArgumentError(fmt::format("wait is 0 to {:#} seconds", policy.agentWaitMax));
+    }
+  }
+  search.gone = ToolArguments::boolean("gone", arguments, false);
+  if (!search.text() && !search.role) {
+    throw ArgumentError("find needs text, role or both; " + ToolArguments::sent(arguments));
+  }
+  const JSON* exact = arguments.find("exact");
+  search.exact = exact && exact->boolean() == true;
+  return search;
+}
+
+/// Decides how often a search that waits looks again: neither more looks than fit into the wait, nor longer than that
+/// on a screen that is slow to read.
+class Looks {
+ public:
+  Looks(const CoreRunner& runner, double wait)
+      : runner_(runner),
+        left_(static_cast<int64_t>(std::ceil(wait / runner.policy.agentWaitStep))),
+        end_(runner.clock.now() + wait) {}
+
+  /// Waits for the next look; false when there is none.
+  bool again() {
+    if (left_ <= 0 || runner_.clock.now() >= end_ || PlimCore::CallBudget::cap(1) <= 0) return false;
+    left_--;
+    if (!Base::pause(runner_.clock, PlimCore::CallBudget::cap(runner_.policy.agentWaitStep))) {
+      throw ToolFailure("failed", "the call was stopped while it waited");
+    }
+    return true;
+  }
+
+ private:
+  const CoreRunner& runner_;
+  int64_t left_;
+  const double end_;
+};
+
+/// Adds the text below the first heading that was found.
+void addSection(JSON::Object& answer, const Matches& matches, const AXSnapshot& snapshot, const CoreRunner& runner) {
+  auto heading = std::ranges::find(matches, PlimCore::OutlineSection::heading, &AXNode::role);
+  if (heading == matches.end()) return;
+  const OutlineView view = OutlineView::text;
+  auto rows = PlimCore::OutlineSection::rows(snapshot.root, (*heading)->handle,
+                                             {runner.policy, runner.filter, snapshot.place(), view});
+  if (!rows) return;
+  const std::string text = PlimCore::AXOutline::text(*rows, view);
+  const auto most = static_cast<size_t>(runner.policy.agentFindSectionChars);
+  const std::string id = ElementID{snapshot.id, (*heading)->handle}.text();
+  answer["section"] = PlimCore::AXOutline::head(text, most);
+  answer["section_of"] = id;
+  if (Base::characters(text) > most) answer["section_cut"] = "observe root " + id + " reads the rest";
+}
+
+ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& runner) {
+  const PlimCore::Policy& policy = runner.policy;
+  const bool tail = policy.agentTailApps.contains(snapshot.bundleID.value_or(""));
+  const bool more = matches.size() > static_cast<size_t>(policy.agentFindMaxMatches);
+  if (more) matches.resize(static_cast<size_t>(policy.agentFindMaxMatches));
+
+  JSON::Array elements;
+  for (const AXNode* node : matches) {
+    const PlimCore::TextSource source = PlimCore::TextSource::element(node->role, snapshot.place());
+    auto shown = [&](const std::string& text) {
+      return PlimCore::AgentText::cut(runner.filter.hide(text, source), static_cast<size_t>(policy.agentTextChars),
+                                      tail);
+    };
+    JSON::Object element = {{"element", ElementID{snapshot.id, node->handle}.text()},
+                            {"role", node->role},
+                            {"label", shown(node->label)},
+                            {"enabled", node->enabled ? JSON(*node->enabled) : JSON()}};
+    if (node->value) element["value"] = shown(*node->value);
+    if (node->identifier) element["identifier"] = *node->identifier;
+    if (node->frame) element["frame"] = frameJSON(*node->frame);
+    elements.push_back(std::move(element));
+  }
+
+  JSON::Object answer = {{"snapshot", snapshot.id},
+                         {"app", snapshot.app},
+                         {"bundle_id", snapshot.bundleID ? JSON(*snapshot.bundleID) : JSON()},
+                         {"matches", std::move(elements)},
+                         {"more", more}};
+  addSection(answer, matches, snapshot, runner);
+  return {.structured = std::move(answer)};
+}
+
+/// Ends the call. `also` tells what else was looked at.
+[[noreturn]] void notFound(const Search& search, const AXSnapshot& snapshot, const std::string& also = "") {
+  throw ToolFailure("not_found", fmt::format("nothing in {}'s windows matches{}{} (menus are not searched: read_menu "
+                                             "lists them); observe shows what is there",
+                                             snapshot.app, search.waited(), also));
+}
+
+/// Lines of a picture as places to click.
+ToolResult pixelMatches(const TextRead& read, const AXSnapshot& snapshot, CoreRunner& runner) {
+  const PlimCore::Policy& policy = runner.policy;
+  const std::string shot = runner.screenshots.add(read.geometry);
+  const size_t shown = std::min(read.found.size(), static_cast<size_t>(policy.agentFindMaxMatches));
+  JSON::Array matches;
+  for (const PlimCore::ReadText& line : std::span(read.found).first(shown)) {
+    auto [x, y] = line.center();
+    std::string text = runner.filter.hide(line.line, PlimCore::TextSource::screenText);
+    matches.push_back(JSON{{"text", PlimCore::AgentText::cut(text, static_cast<size_t>(policy.agentTextChars), true)},
+                           {"target", JSON{{"x", std::round(x)}, {"y", std::round(y)}, {"screenshot_id", shot}}}});
+  }
+  return {.structured = {{"app", snapshot.app},
+                         {"bundle_id", *snapshot.bundleID},
+                         {"source", "pixels"},
+                         {"screenshot_id", shot},
+                         {"matches", std::move(matches)},
+                         {"more", read.found.size() > shown},
+                         {"note", fmt::format("nothing in {}'s outline matched, so its front window's pixels were "
+                                              "read: a word may be misread. A target is a point: click it with app {}, "
+                                              "in front (focus_app first when it is not)",
+                                              snapshot.app, *snapshot.bundleID)}}};
+}
+
+ToolResult findOnPixels(const Search& search, const AXSnapshot& snapshot, CoreRunner& runner) {
+  const double start = runner.clock.now();
+  auto note = [&](std::string how) {
+    PlimCore::CallSteps::note({std::string(PlimCore::CallStep::pixels), std::move(how), std::nullopt,
+                               Base::rounded((runner.clock.now() - start) * 1000)});
+  };
+  std::optional<TextRead> read;
+  try {
+    read = runner.observer->readText(*search.text(), search.exact, *snapshot.bundleID);
+  } catch (const std::exception& error) {
+    note("failed");
+    notFound(search, snapshot, fmt::format(" (reading its front window's pixels failed: {})", error.what()));
+  }
+  if (!read) notFound(search, snapshot);
+  if (read->found.empty()) {
+    note("none");
+    notFound(search, snapshot, ", nor its front window's pixels");
+  }
+  note(fmt::format("{} found", read->found.size()));
+  return pixelMatches(*read, snapshot, runner);
+}
+
+}  // namespace
+
+ToolResult find(CoreRunner& runner, const Call& call) {
+  const Search search = read(call.arguments, runner.policy);
+  Looks looks(runner, search.wait);
+  while (true) {
+    auto snapshot = std::make_shared<const AXSnapshot>(runner.observer->outline(search.where));
+    const auto most = static_cast<size_t>(runner.policy.agentFindMaxMatches) + 1;
+    Matches matches = PlimCore::AXOutline::find(snapshot->root, search.text(), search.role, most, search.exact);
+    if (matches.empty() == search.gone) {
+      runner.seen.read(snapshot, runner.policy.agentSnapshotsKept);
+      return found(std::move(matches), *snapshot, runner);
+    }
+    runner.observer->forget(snapshot->id);
+    if (looks.again()) continue;
+
+    if (search.gone) {
+      throw ToolFailure("still_there", fmt::format("it still matches in {}{}", snapshot->app, search.waited()));
+    }
+    bool hasPixels = snapshot->bundleID && !PlimCore::PlimBrowser::names(*snapshot->bundleID);
+    if (search.text() && runner.policy.agentFindPixels && hasPixels) return findOnPixels(search, *snapshot, runner);
+    notFound(search, *snapshot);
+  }
+}
+
+}  // namespace PlimMCP

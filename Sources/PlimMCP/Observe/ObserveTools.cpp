@@ -1,0 +1,103 @@
+#include "PlimMCP/Observe/ObserveTools.h"
+
+#include <algorithm>
+
+#include "PlimCore/Admission/Surface.h"
+#include "PlimCore/Session/SessionCore.h"
+#include "PlimMCP/Browser/BrowserTools.h"
+#include "PlimMCP/Observe/Find.h"
+#include "PlimMCP/Observe/MacStatusJSON.h"
+#include "PlimMCP/Observe/Observer.h"
+#include "PlimMCP/Observe/Outline.h"
+#include "PlimMCP/Observe/Screenshot.h"
+#include "PlimMCP/Runner/ToolTable.h"
+#include "PlimMCP/Tools/ToolArguments.h"
+
+namespace PlimMCP {
+namespace {
+
+ToolResult status(CoreRunner& runner, const Call& call) {
+  JSON::Object answer = statusJSON(runner.observer->status());
+  const PlimCore::ShellMode mode = runner.core.shellMode(runner.door);
+  answer["shell"] = Base::textOf(mode);
+  if (mode == PlimCore::ShellMode::all) {
+    answer["shell_note"] = "every shell command runs without asking: the person turned this on";
+  }
+  answer["browser"] = browserRefusal(runner) ? "off" : "on";
+  if (mode != PlimCore::ShellMode::off) {
+    answer["off_screen"] =
+        "before the screen, try recipes (scripts that worked here), then shell: osascript for a scriptable app "
+        "(list_apps scriptable), shortcuts run, mdfind, defaults, open -b; and plim <tool> to script these tools";
+  }
+  const std::string& caller = call.caller.credential;
+  answer["usage"] = UsageBook::json(caller, runner.usage.totals(caller), runner.clock.now());
+  return {.structured = std::move(answer)};
+}
+
+ToolResult scriptableApps(CoreRunner& runner) {
+  JSON::Array apps;
+  for (const InstalledScriptable& each : runner.observer->scriptableApps()) {
+    apps.push_back(JSON{{"bundle_id", each.bundleID}, {"name", each.name}});
+  }
+  return {.structured = {{"apps", std::move(apps)},
+                         {"hint",
+                          "osascript -e or -l JavaScript in shell drives these through their dictionary (sdef <app "
+                          "path> prints it), without the screen"}}};
+}
+
+ToolResult listApps(CoreRunner& runner, const Call& call) {
+  const JSON* scriptable = call.arguments.find("scriptable");
+  if (scriptable && scriptable->boolean() == true) return scriptableApps(runner);
+  std::optional<std::string> app = ToolArguments::optionalString("app", call.arguments);
+  std::optional<JSON> apps = appsJSON(runner.observer->apps(), app);
+  if (!apps) throw ToolFailure("not_found", "no running app " + *app + "; list_apps without app lists them");
+  return {.structured = std::move(*apps)};
+}
+
+ToolResult readClipboard(CoreRunner& runner, const Call&) {
+  std::optional<std::string> text = runner.observer->clipboard();
+  return {.structured = {{"text", text ? JSON(std::move(*text)) : JSON()}}};
+}
+
+JSON json(const PlimCore::MenuEntry& entry) {
+  JSON::Object json = {{"path", JSON::Array(entry.path.begin(), entry.path.end())},
+                       {"enabled", entry.enabled ? JSON(*entry.enabled) : JSON()}};
+  if (entry.shortcut) json["shortcut"] = *entry.shortcut;
+  if (entry.submenu) json["submenu"] = true;
+  return json;
+}
+
+ToolResult readMenu(CoreRunner& runner, const Call& call) {
+  std::vector<std::string> under;
+  const JSON* menu = call.arguments.find("menu");
+  if (menu && menu->array()) {
+    for (const JSON& each : *menu->array()) {
+      if (each.string()) under.push_back(*each.string());
+    }
+  }
+  JSON::Array items;
+  std::optional<std::string> app = ToolArguments::optionalString("app", call.arguments);
+  for (const PlimCore::MenuEntry& each : runner.observer->menus(app, under)) items.push_back(json(each));
+  return {.structured = {{"items", std::move(items)}}};
+}
+
+constexpr std::pair<std::string_view, ToolFunction> tools[] = {
+    {"status", status},
+    {"list_apps", listApps},
+    {"read_clipboard", readClipboard},
+    {"read_menu", readMenu},
+    {"screenshot", screenshot},
+    {"observe", [](CoreRunner& runner, const Call& call) { return outline(runner, call.arguments); }},
+    {"find", find}};
+
+}  // namespace
+
+ToolResult observe(CoreRunner& runner, const Call& call) {
+  if (!runner.observer) throw ToolFailure("failed", "this host has no observer");
+  if (std::optional<ToolResult> refused = browserReadRefused(runner, call.arguments)) return *refused;
+  auto tool = std::ranges::find(tools, call.tool, &std::pair<std::string_view, ToolFunction>::first);
+  if (tool == std::end(tools)) throw ToolFailure("failed", "no tool " + call.tool);
+  return tool->second(runner, call);
+}
+
+}  // namespace PlimMCP

@@ -1,0 +1,211 @@
+#include "PlimMCP/Observe/Outline.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <limits>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Outline/OutlineDelta.h"
+#include "PlimCore/Outline/OutlineSection.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Observe/AnswerParts.h"
+#include "PlimMCP/Observe/Screenshot.h"
+#include "PlimMCP/Tools/ToolArguments.h"
+
+namespace PlimMCP {
+
+using PlimCore::AXRow;
+using PlimCore::AXSnapshot;
+using PlimCore::ElementID;
+using PlimCore::OutlineView;
+using PlimCore::AXOutline::head;
+
+namespace {
+
+/// How an outline is shown.
+struct Look {
+  OutlineView view = OutlineView::all;
+  bool fold = true;
+  size_t limit = 0;  ///< of characters
+};
+
+size_t limitOf(const JSON::Object& arguments, const PlimCore::Policy& policy) {
+  std::optional<int64_t> tokens = ToolArguments::integer("max_tokens", arguments);
+  const int64_t most = std::max<int64_t>(policy.agentOutlineMaxChars, 0);
+  if (!tokens) return static_cast<size_t>(most);
+  if (*tokens < policy.agentMinTokens) {
+    throw ArgumentError(fmt::format("max_tokens is {} or more", policy.agentMinTokens));
+  }
+  const int64_t each = std::max<int64_t>(policy.agentCharsPerToken, 1);
+  return static_cast<size_t>(*tokens > most / each ? most : *tokens * each);
+}
+
+OutlineView viewOf(const JSON::Object& arguments) {
+  std::optional<std::string> word = ToolArguments::optionalString("view", arguments);
+  if (!word) return OutlineView::all;
+  std::optional<OutlineView> view = Base::fromText<OutlineView>(*word);
+  if (!view) throw ArgumentError("view is all, controls or text");
+  return *view;
+}
+
+/// Two readings with the same text can be compared.
+std::string keyOf(const Observer::OutlineWish& wish, const Look& look) {
+  return fmt::format("{} {} {} {} {}", Base::textOf(look.view), look.fold, wish.window.value_or(0), wish.allWindows,
+                     wish.maxDepth.value_or(0));
+}
+
+/// An outline as far as it fits.
+struct Shown {
+  std::string text;
+  size_t full = 0;  ///< characters of all of it
+  size_t characters = 0;
+
+  Shown(std::string_view whole, size_t limit)
+      : text(head(whole, limit)),
+        full(Base::characters(whole)),
+        characters(text.size() == whole.size() ? full : Base::characters(text)) {}
+  bool cut() const { return characters < full; }
+};
+
+/// The lines that changed since an earlier reading, or why they cannot be told.
+struct Changes {
+  std::optional<std::string> lines;
+  std::string whyNot;
+};
+
+Changes changesSince(const CoreRunner& runner, const std::string& since, const AXSnapshot& now,
+                     const std::vector<AXRow>& rows, const std::string& key, OutlineView view) {
+  std::shared_ptr<const SnapshotBook::Shown> before = runner.seen.shown(since);
+  if (!before) {
+    return {{},
+            since + (runner.seen.has(since) ? " came from find, which shows no outline to compare to"
+                                            : " is not a recent snapshot")};
+  }
+  if (runner.seen.bundleID(since) != now.bundleID) return {{}, since + " read another app"};
+  if (before->how != key) return {{}, since + " was read with other view, fold, window or max_depth"};
+  std::optional<std::string> lines = PlimCore::OutlineDelta::lines(before->rows, rows, view, runner.policy);
+  if (!lines) return {{}, "more than half of it changed"};
+  return {std::move(lines), {}};
+}
+
+/// The part of an outline that an element or a heading stands for, as it was read.
+ToolResult opened(const CoreRunner& runner, const JSON& root, const Look& look) {
+  std::optional<ElementID> id = root.string() ? ElementID::parse(*root.string()) : std::nullopt;
+  if (!id) throw ArgumentError("root is an element id from observe, e.g. b4.e12");
+  std::optional<SnapshotBook::Element> element = runner.seen.element(*id);
+  if (!element) {
+    throw ToolFailure("stale_snapshot", *root.string() + " is not in a recent snapshot; call observe again");
+  }
+
+  const AXSnapshot& snapshot = *element->snapshot;
+  PlimCore::OutlineStyle style{runner.policy, runner.filter, snapshot.place(), look.view, false};
+  std::optional<std::vector<AXRow>> rows;
+  if (element->node->role == PlimCore::OutlineSection::heading) {
+    rows = PlimCore::OutlineSection::rows(snapshot.root, id->handle, style);
+  }
+  if (!rows) rows = PlimCore::AXOutline::rows(*element->node, style);
+  Shown shown(PlimCore::AXOutline::text(*rows, look.view), look.limit);
+
+  bool full = static_cast<int64_t>(rows->size()) >= runner.policy.agentOutlineMaxRows;
+  JSON::Object answer = {{"snapshot", snapshot.id},
+                         {"root", root},
+                         {"outline", shown.text},
+                         {"note", "as " + snapshot.id + " read it; observe without root reads the page again"},
+                         {"truncated", full || shown.cut()}};
+  if (shown.cut()) answer["cut"] = fmt::format("cut at {} of {} characters", shown.characters, shown.full);
+  return {.structured = std::move(answer)};
+}
+
+/// Fills in the outline, or the changes when they were asked for and can be told. Gives what of it the agent sees.
+Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot, const std::vector<AXRow>& rows,
+            const std::string& key, const Look& look, const std::optional<std::string>& since) {
+  if (since) {
+    Changes changes = changesSince(runner, *since, snapshot, rows, key, look.view);
+    if (changes.lines) {
+      Shown shown(*changes.lines, look.limit);
+      // Of changes that were cut nobody could tell later which lines the agent knows.
+      if (!shown.cut()) runner.seen.show(snapshot.id, {rows, key});
+      answer["changes"] = shown.text;
+      answer["since"] = *since;
+      answer["note"] = changes.lines->empty()
+                           ? "nothing in the outline changed since " + *since
+                           : fmt::format(
+                                 "what changed since {0}: + a new line, - a line gone, the rest unchanged "
+                                 "around a change. Ids: the ones here, or {0}'s for lines not shown",
+                                 *since);
+      return shown;
+    }
+    answer["delta"] = "the whole outline: " + changes.whyNot;
+  }
+  Shown shown(PlimCore::AXOutline::text(rows, look.view), look.limit);
+  std::span<const AXRow> seen = PlimCore::OutlineDelta::fitting(rows, look.view, shown.characters);
+  runner.seen.show(snapshot.id, {{seen.begin(), seen.end()}, key});
+  answer["outline"] = shown.text;
+  return shown;
+}
+
+/// Adds a picture of what the outline shows. A picture that cannot be taken ends the call.
+void addPicture(ToolResult& result, CoreRunner& runner, const Observer::OutlineWish& wish) {
+  ToolResult picture = shootWindow(runner, wish.app, wish.window);
+  JSON::Object answer = *result.structured.object();
+  addMissing(answer, picture.structured);
+  result.structured = std::move(answer);
+  result.pngs = std::move(picture.pngs);
+}
+
+}  // namespace
+
+Observer::OutlineWish outlineWish(const JSON::Object& arguments, bool allWindows) {
+  Observer::OutlineWish wish;
+  wish.app = ToolArguments::optionalString("app", arguments);
+  wish.allWindows = ToolArguments::boolean("all_windows", arguments, allWindows);
+  if (std::optional<int64_t> window = ToolArguments::integer("window", arguments)) {
+    if (*window < 0 || *window > std::numeric_limits<uint32_t>::max()) throw ArgumentError("window is a window id");
+    wish.window = static_cast<uint32_t>(*window);
+  }
+  wish.maxDepth = ToolArguments::integer("max_depth", arguments);
+  if (wish.maxDepth && *wish.maxDepth < 1) throw ArgumentError("max_depth is 1 or more");
+  return wish;
+}
+
+ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
+  const Observer::OutlineWish wish = outlineWish(arguments, false);
+  const std::optional<std::string> since = ToolArguments::optionalString("since", arguments);
+  Look look;
+  look.limit = limitOf(arguments, runner.policy);
+  look.view = viewOf(arguments);
+  look.fold = ToolArguments::boolean("fold", arguments, true);
+  if (const JSON* root = arguments.find("root")) return opened(runner, *root, look);
+
+  auto snapshot = std::make_shared<const AXSnapshot>(runner.observer->outline(wish));
+  runner.seen.read(snapshot, runner.policy.agentSnapshotsKept);
+  const std::vector<AXRow> rows = PlimCore::AXOutline::rows(
+      snapshot->root, {runner.policy, runner.filter, snapshot->place(), look.view, look.fold});
+
+  JSON::Object answer = {{"snapshot", snapshot->id},
+                         {"app", snapshot->app},
+                         {"bundle_id", snapshot->bundleID ? JSON(*snapshot->bundleID) : JSON()}};
+  Shown shown = write(answer, runner, *snapshot, rows, keyOf(wish, look), look, since);
+  bool full = static_cast<int64_t>(rows.size()) >= runner.policy.agentOutlineMaxRows;
+  answer["truncated"] = snapshot->truncated || full || shown.cut();
+  if (shown.cut()) {
+    answer["cut"] =
+        fmt::format("cut at {} of {} characters; root (a line's id), find, a window or max_depth reads less",
+                    shown.characters, shown.full);
+  }
+  if (look.view != OutlineView::text) {
+    answer["ids"] = fmt::format("an element id is the snapshot and a line's e-number, e.g. {}",
+                                ElementID{snapshot->id, rows.empty() ? 0 : rows.back().handle}.text());
+  }
+  if (!snapshot->otherWindows.empty()) {
+    answer["other_windows"] = JSON::Array(snapshot->otherWindows.begin(), snapshot->otherWindows.end());
+  }
+
+  ToolResult result{.structured = std::move(answer)};
+  const JSON* screenshot = arguments.find("screenshot");
+  if (screenshot && screenshot->boolean() == true) addPicture(result, runner, wish);
+  return result;
+}
+
+}  // namespace PlimMCP

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "PlimMCP/Server/ToolRunner.h"
+
+namespace PlimCore {
+class SecretFilter;
+}
+
+namespace PlimMCP {
+
+/// The answer as it leaves for the agent: without secrets, and with a list of what was hidden in it. The code of a
+/// failure stays, and so do the names that the secrets tool lists.
+ToolResult passed(ToolResult result, std::string_view tool, const PlimCore::SecretFilter& filter);
+
+}  // namespace PlimMCP

@@ -1,0 +1,63 @@
+#include "PlimMCP/Runner/Targets.h"
+
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/IDRun.h"
+
+namespace PlimMCP {
+namespace {
+
+using PlimCore::Action;
+using PlimCore::ElementID;
+using PlimCore::Target;
+
+void toScreen(Target& target, const CoreRunner& runner, const std::string& screenshot) {
+  const Target::Point* point = target.point();
+  if (!point) return;
+  auto shown = runner.screenshots.display(point->x, point->y, screenshot);
+  if (!shown) throw ToolFailure("stale_snapshot", runner.ids.gone(screenshot, "screenshot", "Take a new screenshot."));
+  target = {Target::Point{shown->first, shown->second}};
+}
+
+}  // namespace
+
+Action onDisplay(const CoreRunner& runner, DecodedAction decoded) {
+  if (!decoded.screenshot) return std::move(decoded.action);
+  auto put = [&](Target& target) { toScreen(target, runner, *decoded.screenshot); };
+  if (auto* click = std::get_if<Action::Click>(&decoded.action.value)) put(click->at);
+  if (auto* scroll = std::get_if<Action::Scroll>(&decoded.action.value)) put(scroll->at);
+  if (auto* hover = std::get_if<Action::Hover>(&decoded.action.value)) put(hover->at);
+  if (auto* drag = std::get_if<Action::Drag>(&decoded.action.value)) {
+    put(drag->from);
+    put(drag->to);
+  }
+  return std::move(decoded.action);
+}
+
+void checkElementsApp(const CoreRunner& runner, const Action& action, const JSON::Object& arguments) {
+  const JSON* given = arguments.find("app");
+  if (!given || !given->string()) return;
+  const std::string& app = *given->string();
+  for (const std::string& text : action.elementIDs()) {
+    std::optional<ElementID> id = ElementID::parse(text);
+    std::optional<std::string> its = id ? runner.seen.bundleID(id->snapshot) : std::nullopt;
+    bool fits = !its || *its == app || (app == PlimCore::PlimBrowser::bundleID && PlimCore::PlimBrowser::names(*its));
+    if (fits) continue;
+    throw ArgumentError("element " + text + " is in " + *its + ", not " + app + "; find or observe with app " + app +
+                        " gives its elements. Nothing was sent");
+  }
+}
+
+std::optional<std::string> elementsApp(const CoreRunner& runner, const Action& action) {
+  for (const std::string& text : action.elementIDs()) {
+    std::optional<ElementID> id = ElementID::parse(text);
+    if (auto app = id ? runner.seen.bundleID(id->snapshot) : std::nullopt) return app;
+  }
+  return std::nullopt;
+}
+
+std::string newTab(PlimCore::AgentDoor door) {
+  const char* letter = door == PlimCore::AgentDoor::remote ? "r" : "m";
+  return letter + std::to_string(PlimCore::IDRun::shared().next());
+}
+
+}  // namespace PlimMCP

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+#include "PlimMCP/Runner/CoreRunner.h"
+#include "PlimMCP/Tools/ToolArguments.h"
+
+/// Where an action aims, put into terms of the screen.
+namespace PlimMCP {
+
+/// The action with its points on the screen, not in the pixels of a screenshot. Throws ToolFailure "stale_snapshot"
+/// when the screenshot is not kept any more.
+PlimCore::Action onDisplay(const CoreRunner& runner, DecodedAction decoded);
+
+/// Throws ArgumentError when an element lies in another application than the one that the call names.
+void checkElementsApp(const CoreRunner& runner, const PlimCore::Action& action, const JSON::Object& arguments);
+
+/// The application of the first element that the action names, as far as it is known.
+std::optional<std::string> elementsApp(const CoreRunner& runner, const PlimCore::Action& action);
+
+/// A name for a new tab of the agent browser; none is given twice.
+std::string newTab(PlimCore::AgentDoor door);
+
+}  // namespace PlimMCP

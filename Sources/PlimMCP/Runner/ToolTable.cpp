@@ -1,0 +1,80 @@
+#include "PlimMCP/Runner/ToolTable.h"
+
+#include <map>
+
+#include "PlimMCP/Batch/BatchTool.h"
+#include "PlimMCP/Browser/BrowserTools.h"
+#include "PlimMCP/Comments/CommentTools.h"
+#include "PlimMCP/HandOver/HandOverTool.h"
+#include "PlimMCP/Needs/NeedTool.h"
+#include "PlimMCP/Observe/ObserveTools.h"
+#include "PlimMCP/Recipes/RecipeTools.h"
+#include "PlimMCP/Runner/ActionPath.h"
+#include "PlimMCP/Shell/ShellJobTool.h"
+#include "PlimMCP/Tools/ToolCatalog.h"
+#include "PlimMCP/TrailTools/TrailTools.h"
+
+namespace PlimMCP {
+namespace {
+
+struct Tool {
+  std::string_view name;
+  ToolFunction run;
+};
+
+ToolResult runAction(CoreRunner& runner, const Call& call) { return act(runner, call, *actionName(call.tool)); }
+ToolResult needVault(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this Mac has no vault"); }
+ToolResult needDesk(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this door has no one to ask"); }
+ToolResult needFiles(CoreRunner&, const Call&) {
+  return ToolResult::failure("failed", "this door makes no file links; files are for remote agents");
+}
+
+/// Every tool that is no action, with the operations into which calls are folded.
+constexpr Tool tools[] = {
+    {"answer_comment", answerComment},
+    {"batch", batch},
+    {"chrome_tab", chromeTab},
+    {"comments", listComments},
+    {"files", needFiles},
+    {"find", observe},
+    {"hand_over", handOver},
+    {"keep_recipe", keepRecipe},
+    {"list_apps", observe},
+    {"observe", observe},
+    {"read_clipboard", observe},
+    {"read_menu", observe},
+    {"recipes", listRecipes},
+    {"report_need", reportNeed},
+    {"reveal", needDesk},
+    {"run_trail", runTrail},
+    {"screenshot", observe},
+    {"secrets", needVault},
+    {"shell_job", shellJob},
+    {"sign_in", needVault},
+    {"status", observe},
+    {"tabs", browserTabs},
+    {"trails", listTrails},
+    {"vault_health", needVault},
+};
+
+}  // namespace
+
+ToolFunction toolFunction(std::string_view name) {
+  if (actionName(name)) return runAction;
+  for (const Tool& tool : tools) {
+    if (tool.name == name) return tool.run;
+  }
+  return nullptr;
+}
+
+std::optional<PlimCore::ActionName> actionName(std::string_view tool) {
+  static const std::map<std::string, PlimCore::ActionName, std::less<>> names = [] {
+    std::map<std::string, PlimCore::ActionName, std::less<>> names;
+    for (const auto& [name, text] : textsOf(PlimCore::ActionName())) names.emplace(ToolCatalog::toolName(name), name);
+    return names;
+  }();
+  auto found = names.find(tool);
+  return found == names.end() ? std::nullopt : std::optional(found->second);
+}
+
+}  // namespace PlimMCP

@@ -1,0 +1,27 @@
+#include "PlimMCP/Shell/ShellJobTool.h"
+
+#include "PlimCore/Outline/IDRun.h"
+#include "PlimCore/Session/SessionCore.h"
+#include "PlimMCP/Runner/ActionPath.h"
+#include "PlimMCP/Shell/ShellPasses.h"
+#include "PlimMCP/Tools/ToolArguments.h"
+
+namespace PlimMCP {
+
+ToolResult shellJob(CoreRunner& runner, const Call& call) {
+  const std::string job = ToolArguments::string("job", call.arguments);
+  const JSON* wish = call.arguments.find("stop");
+  const bool stop = wish && wish->boolean() == true;
+  const PlimCore::Actor by = PlimCore::Actor::agent(runner.door, call.caller.client);
+  std::optional<PlimCore::ShellOutput> output = runner.core.shellJob(job, by, stop);
+  if (!output) {
+    // Its number is of the run that all ids of the host come from.
+    throw ToolFailure("not_found", PlimCore::IDRun::shared().gone(
+                                       job, "shell job",
+                                       "A job is gone once read to its end; run the command again if you need it."));
+  }
+  if (!output->running && runner.passes) runner.passes->endJob(job);
+  return shellResult(*output, stop);
+}
+
+}  // namespace PlimMCP

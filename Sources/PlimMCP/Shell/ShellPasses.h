@@ -1,0 +1,53 @@
+#pragma once
+
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "Base/Time/Clock.h"
+#include "PlimMCP/Door/Caller.h"
+
+namespace PlimCore {
+struct Policy;
+}
+
+namespace PlimMCP {
+
+/// Tokens with which a shell command calls the tools as the agent that runs it. A pass is good until its command has
+/// ended, and never longer than a command can run. Any thread may use it.
+class ShellPasses {
+ public:
+  // Where a command finds them in its environment.
+  static constexpr const char* doorVariable = "PLIM_DOOR";
+  static constexpr const char* tokenVariable = "PLIM_TOKEN";
+
+  ShellPasses(const PlimCore::Policy& policy, const Base::Clock& clock) : policy_(policy), clock_(clock) {}
+
+  /// The token of a new pass. It holds for as long as the call that runs the command.
+  std::string issue(const Caller& caller);
+  /// The command goes on without the call. Its time counts from here, so that nothing is lost to what the call waited
+  /// for before the command began.
+  void running(const std::string& token, const std::string& job);
+  void end(const std::string& token);
+  void endJob(const std::string& job);
+
+  /// Who a presented token stands for.
+  std::optional<Caller> caller(std::string_view token);
+
+ private:
+  struct Pass {
+    Caller caller;
+    std::optional<std::string> job = {};
+    std::optional<double> until = {};  ///< on the clock; missing while the call runs
+  };
+  bool over(const Pass& pass) const { return pass.until && *pass.until <= clock_.now(); }
+
+  const PlimCore::Policy& policy_;
+  const Base::Clock& clock_;
+  std::mutex lock_;
+  std::map<std::string, Pass> passes_;  // guarded by lock_; by token
+};
+
+}  // namespace PlimMCP

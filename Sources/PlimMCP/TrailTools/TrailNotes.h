@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "PlimCore/Actions/Action.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+#include "PlimTrails/Trail.h"
+
+/// Writes down what agents do on the screen, so that they can keep it as a trail.
+namespace PlimMCP {
+
+/// Notes an action that was carried out, with the answer to it. `app` is the application that the call named. Nothing
+/// of it reaches the agent.
+void noteForTrails(CoreRunner& runner, const Call& call, const PlimCore::Action& action,
+                   const std::optional<std::string>& app, const ToolResult& done);
+
+/// The texts of "params" in the arguments of the trails tool. Throws ArgumentError with that message.
+PlimTrails::TrailParameters trailParams(const JSON::Object& arguments, const char* refusal);
+
+namespace TrailApps {
+
+/// The application as trails name it: a tab of the agent browser lives only now, so the browser stands for it.
+std::string plain(const std::string& app);
+std::optional<std::string> plain(const std::optional<std::string>& app);
+/// What the answer to an action says under "after".
+std::optional<PlimTrails::TrailAfter> after(const JSON& answer);
+
+}  // namespace TrailApps
+
+}  // namespace PlimMCP

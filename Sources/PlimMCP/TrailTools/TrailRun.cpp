@@ -1,0 +1,143 @@
+#include "Base/Threads/Monitor.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Calls/CallLog.h"
+#include "PlimMCP/Observe/Observer.h"
+#include "PlimMCP/Runner/ActionPath.h"
+#include "PlimMCP/Runner/ToolTable.h"
+#include "PlimMCP/Tools/ToolArguments.h"
+#include "PlimMCP/TrailTools/TrailDoor.h"
+#include "PlimMCP/TrailTools/TrailNotes.h"
+#include "PlimMCP/TrailTools/TrailTools.h"
+
+namespace PlimMCP {
+
+using PlimTrails::TrailCall;
+using PlimTrails::TrailOutcome;
+
+namespace {
+
+TrailOutcome failed(std::string code, std::string message) {
+  return {TrailOutcome::Failed{std::move(code), std::move(message)}};
+}
+
+std::string textOf(const JSON& answer, std::string_view key, std::string_view missing) {
+  const JSON* value = answer[key];
+  return std::string(value && value->string() ? *value->string() : missing);
+}
+
+/// The screen and the hands of one run: each step is a call of the agent like any other.
+class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
+ public:
+  TrailRun(CoreRunner& runner, const Caller& caller, std::string name)
+      : runner_(runner), caller_(caller), name_(std::move(name)) {}
+  ~TrailRun() override { forget(); }
+
+  PlimTrails::TrailScreenRead read(const std::string& app) override {
+    forget();
+    if (!runner_.observer) return {};
+    try {
+      last_ = std::make_shared<const PlimCore::AXSnapshot>(runner_.observer->outline({.app = live(app)}));
+    } catch (const std::exception&) {
+      return {};
+    }
+    return {PlimTrails::TrailNode::of(last_->root), {}};
+  }
+
+  TrailOutcome perform(const TrailCall& step) override {
+    const std::optional<PlimCore::ActionName> action = actionName(step.tool);
+    if (!action) return failed("bad_arguments", step.tool + " is not an action");
+    JSON::Object arguments;
+    for (const auto& [key, value] : step.arguments) arguments[key] = value;
+    if (step.element) {
+      if (!last_) return failed("stale_snapshot", "the read the element came from is gone");
+      arguments[step.element->argument] = PlimCore::ElementID{last_->id, step.element->handle}.text();
+      runner_.seen.read(std::exchange(last_, nullptr), runner_.policy.agentSnapshotsKept);
+    }
+    for (const char* key : {"app", "bundle_id"}) {
+      const JSON* app = arguments.find(key);
+      if (app && app->string()) arguments[key] = live(*app->string());
+    }
+    arguments["observe"] = false;
+    arguments["summary"] = name_ + " " + std::to_string(step.step);
+
+    const Call call{step.tool, arguments, caller_};
+    const ToolResult result =
+        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action); });
+    if (result.isError) {
+      return failed(textOf(result.structured, "code", "failed"), textOf(result.structured, "message", ""));
+    }
+    if (step.tool == "open_url") noteTab(result.structured);
+    return {TrailOutcome::Ok{TrailApps::after(result.structured)}};
+  }
+
+ private:
+  /// Kept trails name the agent browser as a whole; what they do there belongs into the tab that this run opened.
+  std::string live(const std::string& app) const {
+    return tab_ && app == PlimCore::PlimBrowser::bundleID ? *tab_ : app;
+  }
+
+  void noteTab(const JSON& answer) {
+    const JSON* after = answer["after"];
+    const JSON* app = after ? (*after)["bundle_id"] : nullptr;
+    if (app && app->string() && PlimCore::PlimBrowser::tab(*app->string())) tab_ = *app->string();
+  }
+
+  void forget() {
+    if (last_) runner_.observer->forget(last_->id);
+    last_.reset();
+  }
+
+  CoreRunner& runner_;
+  const Caller& caller_;
+  const std::string name_;
+  std::optional<std::string> tab_;  // that the run opened, as an application
+  SnapshotBook::Snapshot last_;     // the latest reading, until a step acts on it
+};
+
+JSON::Array texts(const std::vector<std::string>& list) { return {list.begin(), list.end()}; }
+
+ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name) {
+  if (auto* refusal = std::get_if<PlimTrails::TrailRefusal>(&result.value)) {
+    return ToolResult::failure(refusal->code, refusal->message);
+  }
+  if (auto* end = std::get_if<PlimTrails::TrailEnd>(&result.value)) {
+    return {.structured = {{"done", true}, {"trail", name}, {"ran", texts(end->done)}}};
+  }
+  const auto& stop = std::get<PlimTrails::TrailStop>(result.value);
+  return {.structured = {{"code", "trail_stopped"},
+                         {"why", stop.why},
+                         {"message", stop.detail},
+                         {"at_step", stop.step},
+                         {"ran", texts(stop.done)},
+                         {"left", texts(stop.left)},
+                         {"note",
+                          "carry on from the screen as it is (observe shows it): left is what the trail would have "
+                          "done"}},
+          .isError = true};
+}
+
+}  // namespace
+
+ToolResult runTrail(CoreRunner& runner, const Call& call) {
+  if (!runner.trails) throw ToolFailure("failed", "this Mac keeps no trails");
+  if (!runner.trails->runs()) {
+    throw ToolFailure("off",
+                      "running trails is off on this Mac until the person turns it on (plim options, 에이전트 > 화면 "
+                      "작업 다시 하기); keeping works; do the steps yourself: trails with name lists them");
+  }
+  const std::string name = ToolArguments::string("name", call.arguments);
+  const PlimTrails::TrailParameters params = trailParams(call.arguments, "params maps a name to its text");
+
+  TrailRun run(runner, call.caller, name);
+  // Dates of a run move with the clock that nobody sets.
+  const double start = runner.clock.now();
+  const double date = runner.wall.since1970();
+  auto now = [&] { return Base::Date{date + (runner.clock.now() - start)}; };
+  auto sleep = [&](double seconds) { return Base::pause(runner.clock, seconds); };
+  return answer(PlimTrails::TrailDrive::run(name, params, PlimTrails::TrailPolicy::of(runner.policy),
+                                            {runner.trails->shelf, run, run, now, sleep}),
+                name);
+}
+
+}  // namespace PlimMCP

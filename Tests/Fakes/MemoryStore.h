@@ -1,0 +1,38 @@
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <vector>
+
+#include "PlimMCP/Keys/KeyBook.h"
+
+/// A book's records in memory. `broken`: nothing can be stored, as on a full disk.
+template <class T, class Store = PlimMCP::RecordStore<T>>
+class MemoryStore : public Store {
+ public:
+  using Change = std::function<void(std::vector<T>&)>;
+
+  std::vector<T> load() override {
+    std::lock_guard hold(lock_);
+    return all;
+  }
+  bool change(const Change& change) override {
+    std::lock_guard hold(lock_);
+    std::vector<T> changed = all;
+    change(changed);
+    if (!broken) all = std::move(changed);
+    return !broken;
+  }
+
+  std::vector<T> all;
+  bool broken = false;
+
+ private:
+  std::mutex lock_;
+};
+
+class MemoryKeys : public MemoryStore<PlimMCP::AgentKeys::Key, PlimMCP::AgentKeyStore> {
+ public:
+  std::vector<PlimMCP::AgentKeys::Key> readChecked() override { return load(); }
+  void changeChecked(bool, const Change& change) override { this->change(change); }
+};

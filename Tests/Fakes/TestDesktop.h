@@ -1,0 +1,101 @@
+#pragma once
+
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Input/Input.h"
+#include "Fakes/PlainFilter.h"
+#include "Fakes/TestApp.h"
+#include "PlimCore/Outline/AXOutline.h"
+#include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/AXReader.h"
+
+/// The test desktop with a reader of its applications.
+struct TestDesktop : testing::Test {
+  std::unique_ptr<Desktop::Windows> windows = Desktop::makeWindows();
+  std::unique_ptr<Desktop::Accessibility> accessibility = Desktop::makeAccessibility(0.5, *windows);
+  std::unique_ptr<Desktop::Apps> apps = Desktop::makeApps(*windows, [] { return false; });
+  std::unique_ptr<Desktop::Input> input = Desktop::makeInput();
+  PlainFilter filter{{{"hunter2", "{{secret:1}}"}}};
+  PlimCore::Policy policy;
+  std::vector<std::string> log;
+  plim_host::AXReader reader{
+      {policy, *accessibility, *windows, *apps, filter, [this](const std::string& line) { log.push_back(line); }}};
+
+  void SetUp() override { ASSERT_TRUE(accessibility->trusted()); }
+
+  /// Brings the application to the front, and waits until its window can be read.
+  void bringToFront(TestApp& app) {
+    Desktop::Window window = app.window();
+    EXPECT_TRUE(eventually([&] {
+      windows->raise(window.number);
+      auto front = apps->front();
+      auto application = accessibility->application(app.pid());
+      return front && front->pid == app.pid() && application &&
+             accessibility->focusedWindow(*application).value.has_value();
+    }));
+  }
+
+  PlimCore::AXSnapshot read(TestApp& app) { return reader.read({.window = app.window().number}); }
+  /// For reading again and again until something shows: windows come up before their programs tell what is in them.
+  PlimCore::AXSnapshot readIfPossible(const plim_host::AXReader::Scope& scope) {
+    try {
+      return reader.read(scope);
+    } catch (const PlimCore::AgentError&) {
+      return {};
+    }
+  }
+
+  /// The id of an element in a snapshot; waits for it to show. Any label when it is empty.
+  std::string id(TestApp& app, std::string_view role, std::string_view label = "") {
+    std::string found;
+    const uint32_t window = app.window().number;
+    EXPECT_TRUE(eventually([&] {
+      PlimCore::AXSnapshot snapshot = readIfPossible({.window = window});
+      if (const PlimCore::AXNode* node = find(snapshot.root, role, label)) {
+        found = PlimCore::ElementID{snapshot.id, node->handle}.text();
+      }
+      return !found.empty();
+    })) << role
+        << " " << label;
+    return found;
+  }
+  static const PlimCore::AXNode* find(const PlimCore::AXNode& node, std::string_view role, std::string_view label) {
+    if (node.role == role && (label.empty() || node.label == label)) return &node;
+    for (const PlimCore::AXNode& child : node.children) {
+      if (auto* found = find(child, role, label)) return found;
+    }
+    return nullptr;
+  }
+  /// What an element holds now.
+  std::string value(const std::string& id) {
+    auto element = reader.element(id);
+    return element ? accessibility->read(*element).value.value_or("") : "gone";
+  }
+
+  /// As an agent reads it.
+  std::string outline(const PlimCore::AXSnapshot& snapshot) {
+    auto rows = PlimCore::AXOutline::rows(snapshot.root, {policy, filter, snapshot.place()});
+    return PlimCore::AXOutline::text(rows, PlimCore::OutlineView::all);
+  }
+
+  static void keys(std::vector<std::string> combos) {
+    combos.insert(combos.begin(), "key");
+    TestApp("xdotool", std::move(combos)).process().wait();
+  }
+  /// With the pointer, as a person does.
+  void clickAt(Desktop::Point point) {
+    for (bool down : {true, false}) input->button(point, Desktop::Button::left, down, 1);
+  }
+};
+
+/// What an act says when it fails; empty when it does not.
+template <class Act>
+std::string failure(Act act) {
+  try {
+    act();
+    return "";
+  } catch (const PlimCore::AgentError& error) {
+    return error.what();
+  }
+}

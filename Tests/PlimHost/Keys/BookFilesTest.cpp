@@ -1,0 +1,108 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Keys/AgentKeyFile.h"
+
+namespace plim_host {
+namespace {
+
+using PlimMCP::AgentKeys::Key;
+
+struct Said {
+  int status;
+  std::string out, err;
+};
+
+template <class Command>
+Said say(Command command, const std::vector<std::string>& arguments) {
+  testing::internal::CaptureStdout();
+  testing::internal::CaptureStderr();
+  Said said{.status = command(arguments)};
+  said.out = testing::internal::GetCapturedStdout();
+  said.err = testing::internal::GetCapturedStderr();
+  return said;
+}
+
+bool holds(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
+
+class AgentKeyFileTest : public testing::Test {
+ protected:
+  void SetUp() override { TearDown(); }
+  void TearDown() override {
+    std::filesystem::remove(keys.file.path());
+    std::filesystem::remove(keys.lockFile);
+  }
+
+  std::string lines;
+  AgentKeyFile keys{PlimCore::PlimFolder::path(), [this](const std::string& line) { lines += line + "\n"; }};
+};
+
+TEST_F(AgentKeyFileTest, ListsAndCutsOffKeys) {
+  Said said = say(AgentKeyFile::command, {});
+  EXPECT_EQ(said.out,
+            "No agent has a key. An agent gets one when you approve its card (POST /agent-keys on the local door).\n");
+  EXPECT_EQ(said.status, 0);
+  keys.change([](std::vector<Key>& all) {
+    all = {Key{.id = "a1", .agent = "Ann", .made = 1.7e9}.reaching({{"Work", "Home"}, {}, true}),
+           Key{.id = "b2", .agent = "Ben", .made = 1.7e9}, Key{.id = "c3", .agent = "Cem", .made = 1.7e9}};
+  });
+  said = say(AgentKeyFile::command, {});
+  EXPECT_TRUE(holds(said.out, "a1  Ann  made ")) << said.out;
+  EXPECT_TRUE(holds(said.out, "2023")) << said.out;
+  EXPECT_TRUE(holds(said.out, ", collections: Work, Home; every name\nb2  Ben")) << said.out;
+  EXPECT_TRUE(said.out.ends_with(", nothing\n")) << said.out;
+
+  said = say(AgentKeyFile::command, {"revoke", "zz"});
+  EXPECT_EQ(said.err, "No agent key is called \"zz\". plim-host agent-keys lists them.\n");
+  EXPECT_EQ(said.status, 2);
+  said = say(AgentKeyFile::command, {"revoke", "b2"});
+  EXPECT_EQ(said.out, "Cut off 1 agent key. A running plim-host refuses them from the next request.\n");
+  said = say(AgentKeyFile::command, {"revoke", "all"});
+  EXPECT_EQ(said.out, "Cut off 2 agent keys. A running plim-host refuses them from the next request.\n");
+  EXPECT_EQ(Base::readFile(keys.file.path()), "[]");
+  for (const std::vector<std::string>& wrong : {std::vector<std::string>{"revoke"}, {"list"}}) {
+    said = say(AgentKeyFile::command, wrong);
+    EXPECT_EQ(said.err, "usage: plim-host agent-keys [revoke <id|all>]\n");
+    EXPECT_EQ(said.status, 2);
+  }
+}
+
+/// A key that could not be cut off still works: that must not look like success.
+TEST_F(AgentKeyFileTest, FailsWhenTheKeysCannotBeWritten) {
+  keys.change([](std::vector<Key>& all) { all = {Key{.id = "a1"}}; });
+  const Base::Path blocked = keys.file.path().string() + ".new";
+  std::filesystem::create_directory(blocked);
+  Said said = say(AgentKeyFile::command, {"revoke", "a1"});
+  std::filesystem::remove(blocked);
+  EXPECT_EQ(said.status, 2);
+  EXPECT_TRUE(holds(said.out, "; not changed")) << said.out;
+  EXPECT_FALSE(holds(said.out, "Cut off")) << said.out;
+  EXPECT_EQ(keys.load().size(), 1u);
+
+  Base::writeFile(keys.file.path(), "[{");
+  said = say(AgentKeyFile::command, {"revoke", "all"});
+  EXPECT_EQ(said.status, 2);
+  EXPECT_EQ(Base::readFile(keys.file.path()), "[{");
+  EXPECT_TRUE(keys.load().empty());
+  EXPECT_TRUE(holds(lines, "nothing in it counts until it is fixed")) << lines;
+}
+
+TEST_F(AgentKeyFileTest, FailsCheckedWithoutAFile) {
+  auto add = [](std::vector<Key>& all) { all.push_back({.id = "a1"}); };
+  EXPECT_THROW(keys.readChecked(), Base::FileError);
+  EXPECT_THROW(keys.changeChecked(false, add), Base::FileError);
+  EXPECT_FALSE(std::filesystem::exists(keys.file.path()));
+  keys.changeChecked(true, add);
+  EXPECT_THROW(keys.changeChecked(false,
+                                  [](std::vector<Key>& all) {
+                                    all.clear();
+                                    throw std::runtime_error("no");
+                                  }),
+               std::runtime_error);
+  EXPECT_EQ(keys.readChecked().size(), 1u);
+}
+
+}  // namespace
+}  // namespace plim_host

@@ -1,0 +1,110 @@
+#include <filesystem>
+
+#include "Fakes/TestDesktop.h"
+#include "PlimHost/Reader/AXPin.h"
+#include "PlimHost/Reader/ElementActs.h"
+#include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/Prompts.h"
+#include "PlimHost/Reader/SecretFrames.h"
+
+using namespace plim_host;
+
+namespace {
+
+/// Finds one value in any text.
+struct OneSecret : PlainFilter {
+  std::vector<Base::Range> spans(std::string_view text, const PlimCore::TextSource&) const override {
+    constexpr std::string_view secret = "hunter2";
+    size_t at = text.find(secret);
+    return at == text.npos ? std::vector<Base::Range>() : std::vector<Base::Range>{{at, at + secret.size()}};
+  }
+};
+
+struct PlacesTest : TestDesktop {
+  OneSecret secrets;
+  AXReader veiling{{policy, *accessibility, *windows, *apps, secrets, [](const std::string&) {}}};
+
+  /// A dialog as the desktop shows it for a password.
+  static TestApp prompt(std::vector<std::string> arguments) {
+    std::filesystem::path program = std::filesystem::path(System::ownEnvironment()["HOME"]) / "ssh-askpass";
+    std::error_code exists;
+    std::filesystem::copy_file("/usr/bin/zenity", program, exists);
+    return TestApp(program, std::move(arguments));
+  }
+};
+
+}  // namespace
+
+TEST_F(PlacesTest, AnswersThePromptsOfThePersonAlone) {
+  EXPECT_EQ(failure([&] { answer(reader, "OK", std::nullopt); }), "no prompt only the person answers is open");
+  TestApp password = prompt({"--password"});
+  bringToFront(password);
+  std::vector<PlimCore::PersonPrompt> open;
+  EXPECT_TRUE(eventually([&] { return (open = prompts(reader)).size() == 1 && open[0].buttons.size() == 2; }));
+  EXPECT_TRUE(open[0].field);
+
+  // Agents reach nothing in it.
+  std::string field = id(password, "AXSecureTextField");
+  EXPECT_TRUE(failure([&] { reader.live(field); }).find("a prompt only the person answers") != std::string::npos);
+  EXPECT_TRUE(failure([&] { setValue(reader, "focused", "x"); }).find("a prompt only the person answers") !=
+              std::string::npos);
+
+  EXPECT_EQ(failure([&] { answer(reader, "ok", "x"); }),
+            "no open prompt has the button \"ok\" and a password field; status lists them");
+  PlimCore::PersonPrompt other = open[0];
+  other.text += "!";
+  EXPECT_FALSE(press(reader, "OK", std::nullopt, other));
+  TestApp question = prompt({"--question", "--text=Sure?", "--ok-label=OK"});
+  EXPECT_TRUE(eventually([&] {
+    open = prompts(reader);
+    return open.size() == 2 && !open[0].buttons.empty() && !open[1].buttons.empty();
+  }));
+  EXPECT_EQ(failure([&] { answer(reader, "OK", std::nullopt); }), "2 open prompts fit; answer them at the Mac");
+  answer(reader, "OK", "s3cret");
+  EXPECT_EQ(password.process().wait(System::Limit::in(20)), (System::Exit{0}));
+}
+
+TEST_F(PlacesTest, TellsWhatLiesUnderAPoint) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  auto frame = *accessibility->read(*reader.element(id(app, "AXButton", "Ask"))).frame;
+  AXPin::Found found = AXPin::at(reader, frame.center(), true);
+  EXPECT_EQ(found.appName, "QtFields");
+  EXPECT_EQ(found.window, "Qt Fields");
+  ASSERT_TRUE(found.element);
+  EXPECT_EQ(found.element->role, "AXButton");
+  EXPECT_EQ(found.element->label, "Ask");
+  EXPECT_EQ(found.element->path, (std::vector<std::string>{"AXWindow \"Qt Fields\"", "AXGroup"}));
+  EXPECT_EQ(found.element->frame, (PlimCore::PinRect{frame.x, frame.y, frame.width, frame.height}));
+  EXPECT_TRUE(AXPin::at(reader, frame.center(), false).element->path.empty());
+  EXPECT_EQ(AXPin::at(reader, {5000, 5000}, true), AXPin::Found());
+}
+
+TEST_F(PlacesTest, FindsWhereSecretsShow) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  Desktop::Rectangle screen = windows->displays().front().frame;
+  EXPECT_TRUE(secretFrames(veiling, screen).empty());
+  std::string name = id(app, "AXTextField", "Name");
+  setValue(reader, name, "한글 hunter2 tail");
+  auto field = *accessibility->read(*reader.element(name)).frame;
+  std::vector<PlimCore::AXNode::Rect> frames = secretFrames(veiling, screen);
+  ASSERT_EQ(frames.size(), 1u);
+  EXPECT_GT(frames[0].x, field.x + 10) << "only the secret part";
+  EXPECT_LT(frames[0].width, field.width / 2);
+  Desktop::Rectangle elsewhere = {screen.right() - 5, screen.bottom() - 5, 5, 5};
+  EXPECT_TRUE(secretFrames(veiling, elsewhere).empty());
+}
+
+TEST_F(PlacesTest, KnowsThePageOfAField) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Shop</title><input id=mail aria-label=Mail autofocus>");
+  bringToFront(browser);
+  EXPECT_TRUE(eventually([&] { return find(readIfPossible({}).root, "AXTextField", "Mail") != nullptr; }));
+  EXPECT_EQ(log.size(), 1u) << "asked once for its pages";
+  std::string mail = id(browser, "AXTextField", "Mail");
+  EXPECT_FALSE(place(reader, mail)) << "a page without an address is no place, and neither is its browser";
+  std::string bar = id(browser, "AXTextField", "Address and search bar");
+  EXPECT_EQ(place(reader, bar), PlimCore::SignInPlace::app("org.chromium.Chromium"));
+  EXPECT_TRUE(eventually([&] { return focusedField(reader, "org.chromium.Chromium")->label == "Mail"; }));
+  EXPECT_TRUE(focusedField(reader, std::nullopt)->page->starts_with("data:text/html"));
+}

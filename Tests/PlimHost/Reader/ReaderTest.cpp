@@ -1,0 +1,238 @@
+#include <gmock/gmock.h>
+#include <signal.h>
+
+#include "Base/Time/Clock.h"
+#include "Desktop/Windows/Windows.h"
+#include "Fakes/TestDesktop.h"
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Admission/ActionCheck.h"
+#include "PlimHost/Reader/ElementActs.h"
+#include "PlimHost/Reader/Focus.h"
+
+using namespace plim_host;
+using PlimCore::AXNode;
+using PlimCore::AXSnapshot;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+using ReaderTest = TestDesktop;
+
+double secondsFor(const std::function<void()>& work) {
+  double begin = Base::monotonicClock().now();
+  work();
+  return Base::monotonicClock().now() - begin;
+}
+
+}  // namespace
+
+TEST_F(ReaderTest, OutlinesNameWhatAPersonSees) {
+  struct Case {
+    const char* program;
+    const char* bundleID;
+    std::vector<std::string> there;
+  };
+  const Case cases[] = {
+      {"mousepad",
+       "org.xfce.mousepad",
+       {"AXWindow \"Untitled 1 - Mousepad\"", "AXMenu \"File\"", "AXTextArea focused"}},
+      {"gnome-calculator",
+       "org.gnome.Calculator",
+       {"AXWindow \"Calculator\"", "AXButton \"7\"\n", "AXTextArea focused"}},
+      {"featherpad",
+       "desktop.featherpad",
+       {"AXWindow \"Untitled\"", "AXMenuItem \"File\"", "AXButton \"Save\" disabled", "AXTextArea focused"}},
+  };
+  for (const Case& each : cases) {
+    TestApp app(each.program);
+    bringToFront(app);
+    AXSnapshot snapshot;
+    EXPECT_TRUE(eventually([&] {
+      snapshot = readIfPossible({.app = each.bundleID});
+      return outline(snapshot).find("focused") != std::string::npos;
+    }));
+    std::string text = outline(snapshot);
+    EXPECT_EQ(snapshot.bundleID, each.bundleID);
+    for (const std::string& line : each.there) EXPECT_THAT(text, HasSubstr(line)) << text;
+    EXPECT_THAT(text, Not(HasSubstr("AXMenuItem \"Save")));  // of the closed menu
+    EXPECT_THAT(text, Not(HasSubstr("AXGroup\n")));
+  }
+}
+
+TEST_F(ReaderTest, ReadsOneWindowOrAll) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  ASSERT_FALSE(click(reader, id(app, "AXButton", "Ask"), PlimCore::MouseButton::left, 1));
+  app.window("Question");
+  AXSnapshot dialog;
+  EXPECT_TRUE(eventually([&] { return (dialog = readIfPossible({})).title == "Question"; }));
+  EXPECT_EQ(dialog.otherWindows, std::vector<std::string>{"Qt Fields"});
+  EXPECT_TRUE(find(dialog.root, "AXButton", "Yes"));
+  EXPECT_EQ(reader.read({.allWindows = true}).root.children.size(), 2u);
+
+  AXSnapshot flat = reader.read({.allWindows = true, .maxDepth = 1});
+  EXPECT_TRUE(flat.truncated);
+  EXPECT_EQ(flat.root.children.size(), 2u);
+  EXPECT_TRUE(flat.root.children.front().children.empty());
+  policy.agentAXMaxNodes = 3;
+  AXSnapshot cut = reader.read({.allWindows = true, .search = "hunter2"});
+  EXPECT_TRUE(cut.truncated);
+  EXPECT_EQ(cut.root.children.back().handle, 4) << "each window is there, if only by itself";
+
+  EXPECT_EQ(failure([&] { reader.read({.app = "org.none"}); }), "org.none is not running; list_apps shows what is");
+  EXPECT_EQ(failure([&] { reader.read({.window = 7}); }), "no window 7; list_apps with app shows the current ids");
+}
+
+TEST_F(ReaderTest, ElementIdsKeepTheirMeaningOrAreRefused) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  std::string name = id(app, "AXTextField", "Name"), ask = id(app, "AXButton", "Ask");
+  EXPECT_NO_THROW(reader.live(name));
+
+  // Qt gives the names of a closed dialog's elements to the next one.
+  auto dialogButton = [&](std::string_view label) {
+    EXPECT_FALSE(click(reader, ask, PlimCore::MouseButton::left, 1));
+    app.window("Question");
+    std::string found;
+    EXPECT_TRUE(eventually([&] {
+      AXSnapshot dialog = readIfPossible({.app = std::nullopt});
+      const AXNode* button = find(dialog.root, "AXButton", label);
+      if (button) found = PlimCore::ElementID{dialog.id, button->handle}.text();
+      return button != nullptr;
+    }));
+    return found;
+  };
+  std::string yes = dialogButton("Yes");
+  EXPECT_FALSE(click(reader, yes, PlimCore::MouseButton::left, 1));
+  EXPECT_TRUE(eventually([&] { return failure([&] { reader.live(yes); }) == yes + " is gone; call observe again"; }));
+
+  Desktop::Window window = app.window("Qt Fields");
+  EXPECT_EQ(windows->move(window.number, {window.frame.x + 40, window.frame.y}), Desktop::Code::ok);
+  EXPECT_TRUE(eventually([&] { return failure([&] { reader.live(name); }) == name + " moved; call observe again"; }));
+
+  std::string snapshot = PlimCore::ElementID::parse(name)->snapshot;
+  EXPECT_EQ(failure([&] { reader.live("Name"); }), "Name is not an element id");
+  EXPECT_EQ(failure([&] { reader.live(snapshot + ".e0"); }), snapshot + " has no e0");
+  EXPECT_EQ(failure([&] { reader.live(snapshot + ".e999"); }), snapshot + " has no e999");
+  reader.forget(snapshot);
+  EXPECT_EQ(failure([&] { reader.live(name); }),
+            "snapshot " + snapshot + " is unknown or too old. Observe again.; call observe again");
+  policy.agentSnapshotsKept = 2;
+  name = id(app, "AXTextField", "Name");
+  read(app);
+  EXPECT_NO_THROW(reader.live(name));
+  read(app);
+  EXPECT_NE(failure([&] { reader.live(name); }), "");
+}
+
+TEST_F(ReaderTest, ClicksWithoutThePointerOrTellsWhere) {
+  using enum PlimCore::MouseButton;
+  TestApp calculator("gnome-calculator"), front = TestApp::own("QtFields");
+  bringToFront(calculator);
+  std::string seven = id(calculator, "AXButton", "7"), display = id(calculator, "AXTextArea");
+  Desktop::Point center = accessibility->read(*reader.element(seven)).frame->center();
+  EXPECT_EQ(click(reader, seven, right, 1), center);
+  EXPECT_EQ(click(reader, seven, left, 2), center);
+  EXPECT_EQ(plim_host::center(reader, seven), center);
+
+  bringToFront(front);
+  EXPECT_FALSE(click(reader, seven, left, 1)) << "also in an application behind";
+  EXPECT_TRUE(eventually([&] { return value(display) == "7"; }));
+  EXPECT_THAT(failure([&] { click(reader, seven, right, 1); }), HasSubstr("is frontmost, not org.gnome.Calculator"));
+
+  std::string tick = id(front, "AXCheckBox", "Tick");
+  EXPECT_FALSE(click(reader, tick, left, 1));
+  EXPECT_TRUE(eventually([&] { return value(tick) == "0"; }));
+  // A panel of another program that takes no keyboard.
+  Desktop::Rectangle frame = *accessibility->read(*reader.element(tick)).frame;
+  TestApp panel("xterm", {"-xrm", "*overrideRedirect: true", "-geometry",
+                          "20x3+" + std::to_string(int(frame.x)) + "+" + std::to_string(int(frame.y) - 10)});
+  EXPECT_TRUE(eventually(
+      [&] { return failure([&] { plim_host::center(reader, tick); }).starts_with(tick + " is under a window of"); }));
+}
+
+TEST_F(ReaderTest, ChoosesFromListsAsAPersonDoes) {
+  TestApp fields = TestApp::own("QtFields");
+  bringToFront(fields);
+  auto press = [&](const std::string& id) {
+    if (auto point = click(reader, id, PlimCore::MouseButton::left, 1)) clickAt(*point);
+  };
+  std::string choice = id(fields, "AXPopUpButton", "Choice");
+  EXPECT_FALSE(find(read(fields).root, "AXRow", "first")) << "the list is closed";
+  press(choice);
+  press(id(fields, "AXRow", "first"));
+  EXPECT_TRUE(eventually([&] { return value(choice) == "first"; }));
+  press(id(fields, "AXMenuItem", "File"));
+  press(id(fields, "AXMenuItem", "Open..."));
+  fields.window("Question");
+
+  // What the program itself offers would open the item and end the dialog.
+  TestApp list("zenity", {"--list", "--column=Name", "one", "two"});
+  bringToFront(list);
+  std::string two = id(list, "AXCell", "two");
+  press(two);
+  EXPECT_TRUE(eventually([&] { return accessibility->read(*reader.element(two)).selected; }));
+
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  press(id(editor, "AXMenu", "File"));
+  press(id(editor, "AXMenuItem", "New"));
+  id(editor, "AXTab", "Untitled 2");
+  std::string text = outline(read(editor));
+  EXPECT_EQ(text.find("AXTextArea"), text.rfind("AXTextArea")) << "only the page in front: " << text;
+}
+
+TEST_F(ReaderTest, SetsValuesAndSaysWhenItCannot) {
+  TestApp editor("mousepad"), fields = TestApp::own("QtFields");
+  std::string text = id(editor, "AXTextArea");
+  bringToFront(fields);
+  setValue(reader, text, "한글 👩‍👩‍👧");
+  EXPECT_EQ(value(text), "한글 👩‍👩‍👧");
+  std::string name = id(fields, "AXTextField", "Name");
+  accessibility->setFocused(*reader.element(name));
+  setValue(reader, "focused", "to the one in front");
+  EXPECT_EQ(value(name), "to the one in front");
+  std::string label = id(fields, "AXStaticText", "Notes");
+  EXPECT_EQ(failure([&] { setValue(reader, label, "x"); }),
+            label + "'s value cannot be set; click it and type instead");
+}
+
+TEST_F(ReaderTest, TellsWhetherAnActChangedAnything) {
+  using PlimCore::Action, PlimCore::ActionCheck::unchanged;
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  auto act = [&](const std::string& id) {
+    auto before = glance(reader, id);
+    click(reader, id, PlimCore::MouseButton::left, 1);
+    settledFocus(reader, std::nullopt);
+    auto after = glance(reader, id);
+    return unchanged({Action::Click{{PlimCore::Target::Element{id}}, PlimCore::MouseButton::left, 1}}, before.value(),
+                     after.value());
+  };
+  EXPECT_FALSE(act(id(app, "AXCheckBox", "Tick")));
+  EXPECT_TRUE(act(id(app, "AXButton", "Off")));
+  EXPECT_FALSE(act(id(app, "AXButton", "Ask"))) << "a dialog came up";
+  EXPECT_EQ(settledFocus(reader, std::nullopt)->window, "Question");
+  EXPECT_EQ(settledFocus(reader, std::nullopt)->windows, 2);
+
+  policy.agentLaunchMax = 0.2;
+  EXPECT_EQ(settledFocus(reader, "org.none")->window, "Question") << "what is in front when the time is over";
+}
+
+TEST_F(ReaderTest, AHungApplicationHoldsUpNobodyElse) {
+  TestApp hung("mousepad"), other = TestApp::own("QtFields");
+  std::string text = id(hung, "AXTextArea"), tick = id(other, "AXCheckBox", "Tick");
+  bringToFront(other);
+  kill(hung.pid(), SIGSTOP);
+  std::string said;
+  Base::Task stuck("stuck", [&] { said = failure([&] { setValue(reader, text, "x"); }); });
+  EXPECT_LT(secondsFor([&] {
+              read(other);
+              click(reader, tick, PlimCore::MouseButton::left, 1);
+            }),
+            0.5);
+  stuck.join();
+  EXPECT_NE(said, "");
+  kill(hung.pid(), SIGCONT);
+}

@@ -1,0 +1,148 @@
+#include "Fakes/TestDesktop.h"
+#include "PlimCore/Actions/Action.h"
+#include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/Menus.h"
+#include "PlimHost/Reader/QuietActs.h"
+#include "PlimHost/Reader/Typing.h"
+
+using namespace plim_host;
+using PlimCore::Action;
+
+namespace {
+
+using TypingTest = TestDesktop;
+
+constexpr double limit = 2;
+
+Action key(std::string key, std::set<std::string> modifiers = {}) {
+  return {Action::Key{{std::move(key), std::move(modifiers)}}};
+}
+Action type(std::string text) { return {Action::Type{std::move(text)}}; }
+Action click(std::string id, PlimCore::MouseButton button = PlimCore::MouseButton::left) {
+  return {Action::Click{{PlimCore::Target::Element{std::move(id)}}, button, 1}};
+}
+
+}  // namespace
+
+TEST_F(TypingTest, InsertsTextWhereTheCaretIs) {
+  for (const char* program : {"mousepad", "gnome-calculator", "featherpad"}) {
+    TestApp app(program);
+    bringToFront(app);
+    std::string text = id(app, "AXTextArea");
+    EXPECT_TRUE(eventually([&] { return insert(reader, "1", limit); })) << program;
+    EXPECT_TRUE(insert(reader, "한글", limit));
+    EXPECT_EQ(value(text), "1한글") << program;
+    EXPECT_TRUE(insertLineBreak(reader));
+    EXPECT_TRUE(insert(reader, "😀", limit));
+    EXPECT_EQ(value(text), "1한글\n😀") << program;
+  }
+  TestApp fields = TestApp::own("QtFields");
+  bringToFront(fields);
+  EXPECT_TRUE(eventually([&] { return caret(reader).has_value(); }));
+  EXPECT_FALSE(insertLineBreak(reader)) << "a field of one line";
+}
+
+TEST_F(TypingTest, SeesWhenAKeyHadItsEffect) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  EXPECT_TRUE(eventually([&] { return caret(reader).has_value(); }));
+  for (const char* pressed : {"a", "Left", "Tab"}) {
+    auto before = caret(reader);
+    keys({pressed});
+    settle(reader, before, 10);
+    EXPECT_NE(caret(reader), before) << pressed;
+  }
+  auto field = focusedField(reader, std::nullopt);
+  keys({"b"});
+  EXPECT_TRUE(eventually([&] { return focusedField(reader, std::nullopt)->held == 1; }));
+  EXPECT_EQ(focusedField(reader, std::nullopt)->mark, field->mark);
+  EXPECT_EQ(field->label, "mail address");
+  EXPECT_EQ(field->role, "AXTextField");
+}
+
+TEST_F(TypingTest, WorksBehindThePersonsApplication) {
+  TestApp editor("featherpad"), gtk("mousepad"), front = TestApp::own("QtFields");
+  for (TestApp* each : {&editor, &gtk, &front}) each->window();  // each comes to the front when it starts
+  struct Case {
+    TestApp& app;
+    std::string id;
+  };
+  for (const Case& each : {Case{editor, "desktop.featherpad"}, Case{gtk, "org.xfce.mousepad"}}) {
+    SCOPED_TRACE(each.id);
+    bringToFront(each.app);
+    std::string text = id(each.app, "AXTextArea");
+    EXPECT_TRUE(eventually([&] { return caret(reader).has_value(); }));
+    EXPECT_EQ(failure([&] { behind(reader, type("x"), each.id); }),
+              "a person is using the Mac and " + each.id +
+                  " is the app in front; nothing was sent. Retry in a moment, or act on an app that is not in front");
+    bringToFront(front);
+    behind(reader, type("one\n가나👩‍👩‍👧"), each.id);
+    EXPECT_EQ(value(text), "one\n가나👩‍👩‍👧");
+    behind(reader, key("backspace"), each.id);
+    EXPECT_EQ(value(text), "one\n가나") << "the whole sign goes";
+    behind(reader, key("Backspace"), each.id);
+    EXPECT_EQ(value(text), "one\n가");
+    behind(reader, key("A", {"Cmd"}), each.id);
+    behind(reader, key("delete"), each.id);
+    EXPECT_EQ(value(text), "");
+    behind(reader, key("delete"), each.id);
+    EXPECT_EQ(failure([&] { behind(reader, key("escape"), each.id); }),
+              each.id +
+                  " is not in front and its focused element has no accessibility way to do cancel, so nothing "
+                  "was sent; focus_app " +
+                  each.id + ", then retry");
+    EXPECT_NE(failure([&] { behind(reader, key("f5"), each.id); }).find("this key needs the keyboard"),
+              std::string::npos);
+    EXPECT_EQ(apps->front()->pid, front.pid());
+  }
+}
+
+TEST_F(TypingTest, PressesQuietlyAndNeverInFront) {
+  TestApp behind("gnome-calculator"), front = TestApp::own("QtFields");
+  std::string seven = id(behind, "AXButton", "7"), display = id(behind, "AXTextArea");
+  bringToFront(front);
+  quietly(reader, click(seven));
+  EXPECT_TRUE(eventually([&] { return value(display) == "7"; }));
+  quietly(reader, {Action::SetValue{display, "5"}});
+  EXPECT_EQ(value(display), "5");
+  EXPECT_EQ(apps->front()->pid, front.pid());
+
+  std::string tick = id(front, "AXCheckBox", "Tick");
+  auto why = [&](const Action& action) {
+    std::string said = failure([&] { quietly(reader, action); });
+    constexpr std::string_view before = "a person is using the Mac and ";
+    return said.substr(0, before.size()) == before ? said.substr(before.size(), said.find(';') - before.size()) : said;
+  };
+  EXPECT_EQ(why(click(tick)), tick + " is in the app in front");
+  EXPECT_EQ(why(click(seven, PlimCore::MouseButton::right)), "click needs the pointer or the keys");
+  EXPECT_EQ(why(key("a")), "key needs the pointer or the keys");
+  EXPECT_EQ(why(click(display)), display + " cannot be pressed without the pointer");
+}
+
+TEST_F(TypingTest, ReadsAndChoosesFromMenus) {
+  TestApp editor("mousepad"), qt = TestApp::own("QtFields");
+  bringToFront(editor);
+  std::vector<PlimCore::MenuEntry> all = menus(reader, std::nullopt, {});
+  auto save = std::ranges::find(all, MenuPath{"File", "Save As..."}, &PlimCore::MenuEntry::path);
+  ASSERT_NE(save, all.end());
+  EXPECT_EQ(save->shortcut, "cmd+shift+s");
+  EXPECT_TRUE(std::ranges::all_of(all, [](const PlimCore::MenuEntry& each) { return each.path.size() == 2; }));
+  EXPECT_EQ(menus(reader, "org.xfce.mousepad", {"file"}).front().path.front(), "file") << "as the caller wrote it";
+  EXPECT_EQ(failure([&] { pressMenu(reader, {"file", "new", "Blank"}); }), "no menu item file > new > Blank; there: ");
+  EXPECT_TRUE(failure([&] { pressMenu(reader, {}); }).starts_with("no menu item ; there: File, Edit, "));
+
+  // The item brings up a dialog, and both applications go on answering.
+  pressMenu(reader, {"file", "save as…"});
+  EXPECT_TRUE(eventually([&] { return readIfPossible({.allWindows = true}).root.children.size() == 2; }));
+  bringToFront(qt);
+  EXPECT_FALSE(menus(reader, std::nullopt, {"File", "More"}).empty());
+  pressMenu(reader, {"File", "More", "Rename"});
+  EXPECT_TRUE(eventually([&] { return readIfPossible({}).title == "Renamed"; }));
+  EXPECT_EQ(failure([&] {
+              pressMenu(reader, {"File", "Never"});
+            }),
+            "the app refused menu File > Never (AXError -25206)");
+  bringToFront(editor);
+  keys({"Escape"});
+  EXPECT_TRUE(eventually([&] { return readIfPossible({.allWindows = true}).root.children.size() == 1; }));
+}

@@ -1,0 +1,60 @@
+#include "PlimMCP/Batch/BatchTool.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "Fakes/FakeRunner.h"
+#include "Fakes/FakeWindow.h"
+
+using namespace PlimMCP;
+
+namespace {
+
+struct Batch : testing::Test {
+  Batch() { fake.observer.snapshot = window("s2", "org.editor", {element(2, "AXButton", "Save")}); }
+  size_t performed() const { return fake.session.sink.performed().size(); }
+  FakeRunner fake;
+};
+
+constexpr const char* three = R"({"steps":[{"tool":"click","arguments":{"element":"s1.e2"}},)"
+                              R"({"tool":"type","arguments":{"text":"a","app":"org.editor","observe":true}},)"
+                              R"({"tool":"key","arguments":{"key":"return","app":"org.editor"}}]})";
+
+TEST_F(Batch, RunsItsStepsAndLooksOnce) {
+  fake.show("s1", "org.editor");
+  ToolResult result = fake.call("batch", three);
+  EXPECT_EQ(result.structured["done"]->encoded(), R"(["click via element","type via keyboard","key via keyboard"])");
+  EXPECT_FALSE(result.structured["via"]);
+  EXPECT_TRUE(result.structured["outline"]);
+  EXPECT_EQ(fake.observer.wishes.size(), 1);
+  EXPECT_EQ(fake.observer.wishes[0].app, "org.editor");
+  ASSERT_EQ(fake.calls.size(), 1);
+  EXPECT_EQ(fake.calls[0].steps.at(0).what, "batch.click");
+}
+
+TEST_F(Batch, StopsAtTheFirstStepThatFails) {
+  fake.session.sink.onPerform = [](const PlimCore::Action& action) {
+    if (action.as<PlimCore::Action::Type>()) throw PlimCore::HandsOff("Security");
+  };
+  ToolResult result = fake.call("batch", three);
+  EXPECT_TRUE(result.isError);
+  EXPECT_EQ(*result.structured["code"], JSON("person_only"));
+  EXPECT_EQ(*result.structured["step"], JSON(2));
+  EXPECT_EQ(result.structured["done"]->encoded(), R"(["click via element"])");
+  EXPECT_THAT(*result.structured["message"]->string(), testing::StartsWith("step 2 (type): Security is showing"));
+  EXPECT_EQ(performed(), 2);
+}
+
+TEST_F(Batch, RunsNothingWhenAStepIsNoAction) {
+  EXPECT_EQ(fake.say("batch", R"({"steps":[]})"), "bad_arguments: steps is a list of {tool, arguments}");
+  for (const char* tool : {"observe", "Click"}) {
+    JSON steps = {{"steps", JSON::Array{JSON{{"tool", "desktop"}}, JSON{{"tool", tool}}}}};
+    EXPECT_EQ(fake.say("batch", steps.encoded()),
+              "bad_arguments: step 2: tool is an action tool (observers are not batched)");
+  }
+  JSON many = {{"steps", JSON::Array(21, JSON{{"tool", "click"}})}};
+  EXPECT_EQ(fake.say("batch", many.encoded()), "bad_arguments: at most 20 steps");
+  EXPECT_EQ(performed(), 0);
+}
+
+}  // namespace

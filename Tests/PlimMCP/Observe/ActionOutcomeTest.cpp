@@ -1,0 +1,127 @@
+#include "PlimMCP/Observe/ActionOutcome.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "Fakes/FakeRunner.h"
+#include "Fakes/FakeWindow.h"
+
+using namespace PlimMCP;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+struct ActionOutcome : testing::Test {
+  ActionOutcome() { fake.observer.snapshot = window("s1", "org.editor", {element(2, "AXButton", "Save")}); }
+
+  /// What shows in the focused field once an action is over.
+  void focus(std::optional<std::string> value, std::string role = "AXTextField") {
+    PlimCore::AXNode field = element(5, std::move(role), "Name");
+    field.value = std::move(value);
+    fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", "Letter", field, 1, {}};
+  }
+  std::string type(const std::string& text) {
+    JSON arguments = {{"text", text}, {"app", "org.editor"}};
+    return fake.say("type", arguments.encoded());
+  }
+
+  FakeRunner fake;
+};
+
+TEST_F(ActionOutcome, TellsWhenTypedTextIsNotInTheField) {
+  focus("hello world");
+  EXPECT_THAT(type("hello"), StartsWith(R"({"after":{"app":"Editor","bundle_id":"org.editor","focused":"AXTextField)"));
+  EXPECT_THAT(type(std::string(30, 'x') + "hello world"), StartsWith("not_landed: "));
+  focus("");
+  EXPECT_EQ(type("hello"),
+            "not_landed: the keys were sent, but the focused AXTextField holds \"\", not the text; check it before "
+            "typing again (status shows a prompt holding the keyboard), or set_value with element \"focused\" sets it "
+            "directly");
+  EXPECT_THAT(type("hello\n"), HasSubstr("not checked (a Return or Tab may have moved on)"));
+  focus({});
+  EXPECT_THAT(type("hello"), HasSubstr("not checked (the focused element shows no value)"));
+  focus("", "AXSecureTextField");
+  EXPECT_THAT(type("hello"), testing::Not(HasSubstr("check")));
+  focus("각");  // the same syllable, written in parts
+  EXPECT_THAT(type("각"), StartsWith("{"));
+}
+
+TEST_F(ActionOutcome, TellsWhenAKeptValueDidNotGoIn) {
+  focus("");
+  fake.observer.input = PlimCore::FocusedInput{PlimCore::FieldFocus::text, 0};
+  EXPECT_THAT(type("{{vault:mail}}"), StartsWith("not_landed: the kept value was sent, but the focused field still"));
+  fake.observer.input->held = 4;
+  EXPECT_THAT(type("{{vault:mail}}"), StartsWith("{"));
+}
+
+TEST_F(ActionOutcome, LooksForNoTextInFrontWhenItWentBehind) {
+  focus("something else");
+  fake.session.policy.callStepsKept = 1;
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"behind", "ok", {}, {}}); };
+  JSON answer = fake.call("type", R"({"text":"hello","app":"org.mail","observe":true})").structured;
+  EXPECT_EQ(*answer["via"], JSON("ax_behind"));
+  EXPECT_FALSE(answer["after"]);
+  EXPECT_EQ(fake.observer.wishes.back().app, "org.mail");
+  // In a batch as well, where more happens than the call's record keeps.
+  std::string step = R"({"tool":"type","arguments":{"text":"hello","app":"org.mail"}})";
+  EXPECT_THAT(fake.say("batch", R"({"steps":[)" + step + "," + step + "," + step + "]}"),
+              HasSubstr(R"(["type via ax_behind","type via ax_behind","type via ax_behind"])"));
+}
+
+TEST_F(ActionOutcome, BringsAnOutlineOfWhereTheActionWas) {
+  fake.call("observe", "{}");
+  fake.observer.snapshot.id = "s2";
+  ToolResult clicked = fake.call("click", R"({"element":"s1.e2"})");
+  EXPECT_EQ(*clicked.structured["note"], JSON("nothing in the outline changed since s1"));
+  EXPECT_EQ(fake.observer.wishes.back().app, "org.editor");
+
+  fake.call("type", R"({"text":"a","app":"org.mail","observe":true})");
+  EXPECT_EQ(fake.observer.wishes.back().app, "org.mail");
+
+  // An application that was in front may have opened another one, which is then worth seeing.
+  fake.observer.onGlance = [](const auto&) {
+    return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};
+  };
+  fake.call("click", R"({"element":"s1.e2"})");
+  EXPECT_EQ(fake.observer.wishes.back().app, std::nullopt);
+
+  size_t reads = fake.observer.wishes.size();
+  fake.call("click", R"({"element":"s1.e2","observe":false})");
+  fake.call("type", R"({"text":"a","app":"org.mail"})");
+  fake.call("click", R"({"element":"s1.e2","observe":"changes"})");
+  EXPECT_EQ(fake.observer.wishes.size(), reads);
+
+  fake.observer.onOutline = [](const auto&) -> PlimCore::AXSnapshot { throw PlimCore::PermissionMissing("It"); };
+  ToolResult opened = fake.call("open_app", R"({"bundle_id":"org.mail"})");
+  EXPECT_FALSE(opened.isError);
+  EXPECT_EQ(*(*opened.structured["observe_error"])["code"], JSON("permission_missing"));
+}
+
+TEST_F(ActionOutcome, LooksAroundThePoint) {
+  std::string shot = fake.runner().screenshots.add({0, 0, 1});
+  fake.observer.shot = {.png = "PNG", .width = 4, .height = 4, .geometry = {}};
+  JSON arguments = {
+      {"app", "org.editor"}, {"look", true}, {"target", JSON{{"x", 300}, {"y", 250}, {"screenshot_id", shot}}}};
+  ToolResult clicked = fake.call("hover", arguments.encoded());
+  EXPECT_EQ(clicked.pngs.size(), 1);
+  EXPECT_EQ(fake.observer.shots.at(0).region, (PlimCore::AXNode::Rect{100, 50, 400, 400}));
+  fake.call("key", R"({"key":"f5","app":"org.editor","look":true})");
+  EXPECT_EQ(fake.observer.shots.size(), 1);
+}
+
+TEST_F(ActionOutcome, GivesTheReplacedValueBackWithoutItsSecrets) {
+  // The secret lies across the place where the text is cut.
+  std::string old = std::string(495, 'a') + "secret-value";
+  fake.session.filter.know("secret-value", "{{secret:1}}");
+  fake.observer.onGlance = [&](const auto&) {
+    PlimCore::Glance glance;
+    glance.target = withValue(element(2, "AXTextField", ""), old);
+    return glance;
+  };
+  JSON answer = fake.call("set_value", R"({"element":"s1.e2","value":"b","replace":true})").structured;
+  EXPECT_EQ(*answer["replaced"]->string(), std::string(495, 'a') + "{{sec");
+  EXPECT_EQ(*answer["replaced_cut"], JSON(true));
+}
+
+}  // namespace

@@ -1,0 +1,141 @@
+#include "PlimMCP/TrailTools/TrailTools.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "Fakes/FakeRunner.h"
+#include "Fakes/FakeWindow.h"
+#include "PlimMCP/TrailTools/TrailDoor.h"
+#include "PlimTrails/TrailFolder.h"
+
+using namespace PlimMCP;
+using PlimCore::Action;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+/// An editor whose Save button brings up "Saved".
+struct Trails : testing::Test {
+  Trails() {
+    fake.services.trails = &door;
+    fake.session.clock.hurries = true;
+    fake.observer.onOutline = [this](const Observer::OutlineWish& wish) {
+      std::vector<PlimCore::AXNode> elements = {element(2, "AXTextField", "Name"), element(3, "AXButton", "Save")};
+      if (saved) elements.push_back(element(4, "AXStaticText", "Saved"));
+      return window("s" + std::to_string(++reads), wish.app.value_or("org.editor"), std::move(elements));
+    };
+    fake.session.sink.onPerform = [this](const Action& action) { saved = saved || action.as<Action::Click>(); };
+  }
+
+  /// What an agent does once: reads, types a name, saves.
+  void work() {
+    fake.call("observe", "{}");
+    fake.call("type", R"({"text":"letter.txt","app":"org.editor","observe":false})");
+    fake.call("click", R"({"element":"s1.e3","observe":false})");
+  }
+  std::string keep(const std::string& more = "", int steps = 2) {
+    return fake.say("trails", R"({"keep":{"name":"save","about":"saves a letter","steps":)" + std::to_string(steps) +
+                                  R"(,"check":{"app":"org.editor","text":"saved"})" + more + "}}");
+  }
+
+  FakeRunner fake;
+  Base::Path folder = Base::homeFolder() / "trails";
+  PlimTrails::TrailFolder shelf{folder};
+  bool runs = true;
+  TrailDoor door{shelf, [this] { return runs; }};
+  bool saved = false;
+  int reads = 0;
+  std::vector<std::string> seen;  ///< the applications that were read
+};
+
+TEST_F(Trails, AreKeptFromWhatTheAgentDidAndRunAgain) {
+  std::filesystem::remove_all(folder);
+  work();
+  EXPECT_EQ(
+      keep(R"(,"params":{"file":"letter.txt"})"),
+      R"({"kept":"save","params":["file"],"steps":["type app=\"org.editor\" text=\"{{param:file}}\"","click AXButton \"Save\""]})");
+  EXPECT_THAT(keep(), StartsWith("exists: a trail save is kept already"));
+
+  saved = false;
+  EXPECT_EQ(
+      fake.say("trails", R"({"name":"save","run":true,"params":{"file":"other.txt"}})"),
+      R"({"done":true,"ran":["type app=\"org.editor\" text=\"{{param:file}}\"","click AXButton \"Save\""],"trail":"save"})");
+  auto performed = fake.session.sink.performed();
+  ASSERT_EQ(performed.size(), 4);
+  EXPECT_EQ(performed[2].action.as<Action::Type>()->text, "other.txt");
+  EXPECT_EQ(fake.calls.back().steps.at(0).what, "trail.type");
+  EXPECT_THAT(fake.say("trails", R"({"name":"save"})"), HasSubstr(R"("last_run":"done")"));
+  EXPECT_THAT(fake.say("trails", "{}"), HasSubstr(R"("trails":[{"about":"saves a letter","name":"save")"));
+}
+
+TEST_F(Trails, StopWhereTheScreenNoLongerFits) {
+  std::filesystem::remove_all(folder);
+  work();
+  ASSERT_THAT(keep(), StartsWith(R"({"kept")"));
+  saved = false;
+  fake.session.sink.onPerform = [](const Action& action) {
+    if (action.as<Action::Click>()) throw PlimCore::HandsOff("Security");
+  };
+  JSON stop = fake.call("trails", R"({"name":"save","run":true})").structured;
+  EXPECT_EQ(*stop["code"], JSON("trail_stopped"));
+  EXPECT_EQ(*stop["why"], JSON("person_only"));
+  EXPECT_EQ(*stop["at_step"], JSON(2));
+  EXPECT_EQ(stop["ran"]->array()->size(), 1);
+  // Every reading was let go of, or booked for the step that acted on it.
+  size_t held = static_cast<size_t>(reads) - fake.observer.forgotten.size();
+  EXPECT_EQ(held, 2) << "the agent's own, and the one of the click";
+
+  runs = false;
+  EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), StartsWith("off: running trails is off"));
+}
+
+TEST_F(Trails, RefuseWhatWouldNotRunAgain) {
+  std::filesystem::remove_all(folder);
+  EXPECT_EQ(keep(), "not_found: no actions of yours to keep yet");
+  work();
+  EXPECT_EQ(keep("", 21), "bad_arguments: steps is how many of your last actions make the trail, 1 to 20");
+  EXPECT_EQ(fake.say("trails", R"({"keep":1})"), "bad_arguments: keep is {name, about, steps, check}");
+  EXPECT_EQ(keep(R"(,"params":{"file":1})"), "bad_arguments: params maps a name to the text you used this time");
+  fake.session.filter.know("letter.txt", "{{secret:1}}");
+  EXPECT_THAT(keep(), StartsWith("cannot_keep: the steps hold a value plim hides"));
+  saved = false;
+  EXPECT_THAT(keep(), StartsWith("check_failed: "));
+  saved = true;
+  fake.call("scroll", R"({"element":"s1.e3","dy":3,"observe":false})");
+  EXPECT_THAT(keep("", 1), HasSubstr("(scroll: not kept in trails)"));
+  fake.call("type", R"({"text":"{{secret:9}}","app":"org.editor","observe":false})");
+  EXPECT_THAT(keep("", 1), HasSubstr("only this session can fill"));
+  fake.call("click", R"({"element":"s77.e3","observe":false})");
+  EXPECT_THAT(keep("", 1), HasSubstr("its element's snapshot is gone"));
+  EXPECT_EQ(fake.say("trails", R"({"name":"No"})"), "not_found: no trail No; trails without name lists them");
+}
+
+TEST_F(Trails, InTheBrowserOpenTheirOwnTab) {
+  std::filesystem::remove_all(folder);
+  fake.observer.onOutline = [this](const Observer::OutlineWish& wish) {
+    seen.push_back(wish.app.value_or(""));
+    return window("b" + std::to_string(++reads), wish.app.value_or("plim.browser/m1"),
+                  {element(3, "AXButton", "Buy"), element(4, "AXStaticText", saved ? "Saved" : "Cart")});
+  };
+  fake.session.sink.onPerform = [this](const Action& action) {
+    saved = action.as<Action::Click>();
+    auto* open = action.as<Action::OpenURL>();
+    if (open) fake.observer.focus = PlimCore::AXFocus{"plim", open->bundleID, {}, {}, 1, {}};
+  };
+  fake.call("open_url", R"({"url":"https://a.example","bundle_id":"plim.browser","observe":false})");
+  fake.call("observe", R"({"app":"plim.browser/m1"})");
+  fake.call("click", R"({"element":"b1.e3","observe":false})");
+  EXPECT_THAT(keep("", 1), StartsWith("cannot_keep: a trail in the plim browser starts with its open_url"));
+  ASSERT_THAT(keep(), StartsWith(R"({"kept")"));
+
+  seen.clear();
+  saved = false;
+  fake.call("trails", R"({"name":"save","run":true})");
+  const std::string tab = *fake.observer.focus->bundleID;
+  EXPECT_THAT(tab, StartsWith("plim.browser/m"));
+  ASSERT_FALSE(seen.empty());
+  EXPECT_EQ(seen.front(), tab);
+}
+
+}  // namespace
