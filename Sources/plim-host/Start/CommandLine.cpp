@@ -7,6 +7,7 @@
 #include "Base/Text/Text.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
+#include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -47,6 +48,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"agent-keys", AgentKeyFile::command}, SubCommand{"browser", BrowserFile::command},
       SubCommand{"keeper", System::LoginAgent::keep},  SubCommand{"service", ServiceCommands::command},
       SubCommand{"shell", ShellFile::command},
+      SubCommand{"tokens", GrantFile::command},
   };
   return commands;
 }
