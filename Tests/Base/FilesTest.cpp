@@ -10,6 +10,7 @@
 #include <map>
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Files/NewFile.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
 
@@ -124,4 +125,14 @@ TEST(LastSeen, GivesTheValueBeforeWhenItWasAnother) {
   EXPECT_EQ(seen.changed(1), std::nullopt);
   EXPECT_EQ(seen.changed(2), 1);
   EXPECT_EQ(seen.changed(2), std::nullopt);
+}
+
+TEST_F(JSONFileTest, MakesNoFileThroughALink) {
+  makeFolders(folder);
+  std::filesystem::create_symlink(folder / "planted", folder / "link");
+  EXPECT_THROW(createFile(folder / "link", "a"), FileError);
+  EXPECT_EQ(readFile(folder / "planted"), std::nullopt);
+  createFile(folder / "new", "a");
+  EXPECT_THROW(createFile(folder / "new", "b"), FileError);
+  EXPECT_EQ(readFile(folder / "new"), "a");
 }

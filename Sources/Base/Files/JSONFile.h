@@ -46,6 +46,15 @@ class JSONFile {
     return value;
   }
 
+  /// For settings: begins from `standard` when there is no file. The lock lies beside it.
+  template <class Change>
+  T change(const T& standard, Change change) const {
+    Path lock = path_;
+    lock.replace_extension("lock");
+    return this->change(
+        lock, false, [&] { return read().value_or(standard); }, change);
+  }
+
   /// For lists and maps: begins from the empty one when there is no file, and hands a failure to the log. A file that
   /// cannot be read is never written over. False when the change was not kept.
   template <class Change>

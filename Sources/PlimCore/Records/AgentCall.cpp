@@ -45,8 +45,15 @@ std::vector<CallStep> CallSteps::all() const {
   return list_;
 }
 
+size_t CallSteps::count(std::string_view what) const {
+  std::lock_guard hold(lock_);
+  auto found = counts_.find(what);
+  return found == counts_.end() ? 0 : found->second;
+}
+
 void CallSteps::add(CallStep step) {
   std::lock_guard hold(lock_);
+  counts_[step.what]++;
   if (list_.size() < most_) {
     list_.push_back(std::move(step));
   } else if (list_.size() == most_) {

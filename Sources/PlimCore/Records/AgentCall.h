@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -36,6 +37,8 @@ class CallSteps {
 
   std::vector<CallStep> all() const;
   void add(CallStep step);
+  /// How many of a kind there were, those beyond `most` included.
+  size_t count(std::string_view what) const;
 
   /// Adds to the steps of the running call; nothing outside of a call.
   static void note(CallStep step);
@@ -44,7 +47,8 @@ class CallSteps {
  private:
   const size_t most_;
   mutable std::mutex lock_;
-  std::vector<CallStep> list_;  // guarded by lock_
+  std::vector<CallStep> list_;                         // guarded by lock_, as all below
+  std::map<std::string, size_t, std::less<>> counts_;  // by kind
 };
 
 /// The time left to the running call, which long waits never pass.

@@ -12,14 +12,7 @@ namespace {
 using PlimCore::SecretRulesFile;
 
 void change(const std::function<void(SecretRulesFile&)>& change) {
-  Base::Path lock = file().path();
-  lock.replace_extension("lock");
-  auto start = [] {
-    SecretRulesFile rules = file().read().value_or(SecretRulesFile());
-    if (!rules.patterns) rules.patterns.emplace();
-    return rules;
-  };
-  file().change(lock, false, start, change);
+  file().change({.patterns = std::vector<PlimCore::SecretPattern>()}, change);
 }
 
 }  // namespace

@@ -44,12 +44,7 @@ ShellSettings load() {
   return settings;
 }
 
-void change(const std::function<void(ShellSettings&)>& change) {
-  Base::Path lock = file().path();
-  lock.replace_extension("lock");
-  file().change(
-      lock, false, [] { return file().read().value_or(standard()); }, change);
-}
+void change(const std::function<void(ShellSettings&)>& change) { file().change(standard(), change); }
 
 void allow(const std::string& command) {
   std::string entry = PlimCore::ShellAccess::exactEntry(command);

@@ -6,7 +6,6 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
-#include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
@@ -97,7 +96,7 @@ class Outcome {
   ToolResult answer() {
     answer_ = {{"ok", true}, {"via", inBrowser_ ? "cdp" : wayOf(done_.action)}};
     if (runner_.observer) {
-      if (wentBehind()) {
+      if (done_.behind) {
         answer_["via"] = "ax_behind";
       } else if (std::optional<std::string> lost = checkFocus()) {
         return {.structured = {{"code", "not_landed"}, {"message", *lost}, {"after", answer_["after"]}},
@@ -112,14 +111,6 @@ class Outcome {
   }
 
  private:
-  /// The action went into an application that is not in front.
-  static bool wentBehind() {
-    const auto* steps = PlimCore::CallSteps::current.get();
-    if (!steps) return false;
-    std::vector<PlimCore::CallStep> all = (*steps)->all();
-    return !all.empty() && all.back().what == PlimCore::CallStep::behind;
-  }
-
   std::optional<std::string> firstElement() const {
     return elements_.empty() ? std::nullopt : std::optional(elements_.front());
   }

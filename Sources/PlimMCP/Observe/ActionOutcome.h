@@ -15,6 +15,7 @@ struct DoneAction {
   const PlimCore::Action& action;
   std::optional<PlimCore::Glance> before = {};
   std::optional<std::string> replaced = {};  ///< the value in whose place a new one was set
+  bool behind = false;                       ///< it was done in an application that is not in front
 };
 
 /// The answer to it.

@@ -4,8 +4,11 @@
 
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Approval/CardWords.h"
+#include "PlimMCP/Keys/KeyNamesTool.h"
+#include "PlimMCP/Keys/KeyReach.h"
 #include "PlimMCP/Observe/ActionOutcome.h"
 #include "PlimMCP/Observe/Observer.h"
 #include "PlimMCP/Runner/Targets.h"
@@ -90,9 +93,6 @@ bool worksOnVault(ActionName name) {
 /// Nobody is asked about something that cannot be done.
 void checkServices(const CoreRunner& runner, Action& action) {
   if (worksOnVault(action.name()) && !runner.vault) throw ToolFailure("failed", "this Mac has no vault");
-  if (action.name() == ActionName::setKeyNames && !runner.agentKeys) {
-    throw ToolFailure("failed", "this door keeps no agent keys");
-  }
   auto* password = std::get_if<Action::MakePassword>(&action.value);
   if (!password) return;
   if (password->length == 0) password->length = runner.policy.vaultMadeLength;
@@ -140,7 +140,14 @@ struct Performed {
   Admission admission;
   std::optional<PlimCore::Glance> before = {};
   double waited = 0;
+  bool behind = false;  ///< in an application that is not in front
 };
+
+/// How many actions of the running call were done in an application behind.
+size_t behindSoFar() {
+  const auto* steps = PlimCore::CallSteps::current.get();
+  return steps ? (*steps)->count(PlimCore::CallStep::behind) : 0;
+}
 
 Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted) {
   SessionCore::Request request{.action = wanted.action,
@@ -153,6 +160,7 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
   bool glances = runner.observer && wanted.checked();
   Action::Names elements = wanted.action.elementIDs();
   Performed done;
+  const size_t behind = behindSoFar();
   ScreenTurn turn = screenTurn(runner, wanted.action, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
     if (glances && after != PlimCore::ScreenWait::Kind::otherAgent) {
       done.before = runner.observer->glance(elements.empty() ? std::nullopt : std::optional(elements.front()));
@@ -161,6 +169,7 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
   });
   done.admission = std::move(turn.answer.admission);
   done.waited = turn.waited;
+  done.behind = behindSoFar() > behind;
   return done;
 }
 
@@ -175,11 +184,13 @@ ToolResult noting(double waited, ToolResult result) {
 bool isFileLink(ActionName name) { return name == ActionName::pullFile || name == ActionName::pushFile; }
 
 ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Performed done) {
+  if (auto* names = wanted.action.as<Action::SetKeyNames>()) return switchKeyNames(runner, *names);
   if (isFileLink(wanted.action.name()) && !runner.files) {
     return ToolResult::failure("failed", "this door makes no file links");
   }
-  ToolResult result =
-      outcome(runner, call, {.action = wanted.action, .before = std::move(done.before), .replaced = wanted.replaced});
+  ToolResult result = outcome(
+      runner, call,
+      {.action = wanted.action, .before = std::move(done.before), .replaced = wanted.replaced, .behind = done.behind});
   noteForTrails(runner, call, wanted.action, wanted.app, result);
   return noting(done.waited, std::move(result));
 }
@@ -187,7 +198,11 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
 }  // namespace
 
 ToolResult act(CoreRunner& runner, const Call& call, ActionName name) {
+  checkReach(runner, call);  // a step of a kept trail names items that its caller did not
   Wanted wanted = wantedBy(runner, call, name);
+  if (auto* names = std::get_if<Action::SetKeyNames>(&wanted.action.value)) {
+    if (auto already = findKey(runner, call.caller, *names)) return *already;
+  }
   Performed done;
   if (auto* shell = wanted.action.as<Action::Shell>()) {
     SessionCore::ShellAnswer ran = shellInTurn(runner, call.caller, shell->command, wanted.summary);

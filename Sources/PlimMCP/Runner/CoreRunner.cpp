@@ -4,6 +4,7 @@
 #include "PlimCore/Session/Caller.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Calls/CallLog.h"
+#include "PlimMCP/Keys/KeyReach.h"
 #include "PlimMCP/Runner/ResultPass.h"
 #include "PlimMCP/Runner/ToolTable.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
@@ -44,6 +45,7 @@ ToolResult CoreRunner::run(const std::string& name, const JSON::Object& argument
 ToolResult CoreRunner::dispatch(const Call& call) {
   ToolResult result;
   try {
+    checkReach(*this, call);
     ToolFunction tool = toolFunction(call.tool);
     result = tool ? tool(*this, call) : ToolResult::failure("failed", "no tool " + call.tool);
   } catch (const std::exception& error) {

@@ -5,6 +5,7 @@
 #include <charconv>
 
 #include "Base/Text/Text.h"
+#include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -42,6 +43,7 @@ std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& set
 std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
       SubCommand{"agent-keys", AgentKeyFile::command},
+      SubCommand{"browser", BrowserFile::command},
       SubCommand{"shell", ShellFile::command},
   };
   return commands;

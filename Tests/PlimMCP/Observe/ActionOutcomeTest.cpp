@@ -55,6 +55,20 @@ TEST_F(ActionOutcome, TellsWhenAKeptValueDidNotGoIn) {
   EXPECT_THAT(type("{{vault:mail}}"), StartsWith("{"));
 }
 
+TEST_F(ActionOutcome, LooksForNoTextInFrontWhenItWentBehind) {
+  focus("something else");
+  fake.session.policy.callStepsKept = 1;
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"behind", "ok", {}, {}}); };
+  JSON answer = fake.call("type", R"({"text":"hello","app":"org.mail","observe":true})").structured;
+  EXPECT_EQ(*answer["via"], JSON("ax_behind"));
+  EXPECT_FALSE(answer["after"]);
+  EXPECT_EQ(fake.observer.wishes.back().app, "org.mail");
+  // In a batch as well, where more happens than the call's record keeps.
+  std::string step = R"({"tool":"type","arguments":{"text":"hello","app":"org.mail"}})";
+  EXPECT_THAT(fake.say("batch", R"({"steps":[)" + step + "," + step + "," + step + "]}"),
+              HasSubstr(R"(["type via ax_behind","type via ax_behind","type via ax_behind"])"));
+}
+
 TEST_F(ActionOutcome, BringsAnOutlineOfWhereTheActionWas) {
   fake.call("observe", "{}");
   fake.observer.snapshot.id = "s2";

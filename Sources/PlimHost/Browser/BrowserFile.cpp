@@ -1,0 +1,73 @@
+#include "PlimHost/Browser/BrowserFile.h"
+
+#include <fmt/format.h>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Log/Log.h"
+
+namespace plim_host::BrowserFile {
+namespace {
+
+using PlimCore::BlockKind;
+using PlimCore::BrowserSettings;
+
+std::string usage() {
+  std::string usage = "usage: plim-host browser [remote on|off]";
+  for (const auto& [kind, word] : textsOf(BlockKind())) {
+    usage += fmt::format("\n       plim-host browser {} {}", word, Base::joined(BrowserSettings::choices(kind), "|"));
+  }
+  return usage;
+}
+
+/// False when there is no such rule, or it does not take the value.
+bool set(BrowserSettings& settings, const std::string& rule, const std::string& value) {
+  if (rule == "remote" && (value == "on" || value == "off")) {
+    settings.remote = value == "on";
+    return true;
+  }
+  std::optional<BlockKind> kind = Base::fromText<BlockKind>(rule);
+  return kind && settings.set(*kind, value);
+}
+
+void change(const std::vector<std::string>& arguments) {
+  BrowserSettings trial;
+  if (arguments.size() < 2 || !set(trial, arguments[0], arguments[1])) fail(usage());
+  try {
+    file().change({}, [&](BrowserSettings& settings) { set(settings, arguments[0], arguments[1]); });
+  } catch (const std::exception& error) {
+    fail(file().path().string() + ": " + error.what());
+  }
+}
+
+}  // namespace
+
+Base::JSONFile<BrowserSettings> file() { return PlimCore::PlimFolder::file<BrowserSettings>("browser.json"); }
+
+BrowserSettings load() {
+  static Base::LastSeen<BrowserSettings> seen;
+  BrowserSettings settings;
+  try {
+    settings = file().read().value_or(BrowserSettings());
+  } catch (const std::exception& error) {
+    logLine(fmt::format("browser.json: {}; using the defaults ({})", error.what(), settings.summary()));
+  }
+  if (std::optional<BrowserSettings> before = seen.changed(settings)) {
+    logLine("browser: " + before->summary() + " -> " + settings.summary());
+  }
+  return settings;
+}
+
+int command(const std::vector<std::string>& arguments) {
+  if (!arguments.empty()) change(arguments);
+  const BrowserSettings settings = load();
+  std::vector<std::string> rules;
+  for (const auto& [kind, word] : textsOf(BlockKind()))
+    rules.push_back(fmt::format("{} {}", word, settings.rule(kind)));
+  fmt::print("local door: on, remote door: {}  ({})\n", settings.remote ? "on" : "off", file().path().string());
+  fmt::print("when blocked: {}\n", Base::joined(rules, ", "));
+  if (settings.remote) fmt::print("Remote agents can use the plim browser, with every site signed in there.\n");
+  return 0;
+}
+
+}  // namespace plim_host::BrowserFile

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "Base/Files/JSONFile.h"
+#include "PlimCore/Browser/BrowserSettings.h"
+
+/// The person's rules for the agent browser: the file browser.json.
+namespace plim_host::BrowserFile {
+
+Base::JSONFile<PlimCore::BrowserSettings> file();
+
+/// The present rules. While the file cannot be read they are the defaults, and the log says so.
+PlimCore::BrowserSettings load();
+
+/// The sub-command "browser": shows the rules, or changes one. Gives the exit status, or ends the process when it
+/// cannot do as asked.
+int command(const std::vector<std::string>& arguments);
+
+}  // namespace plim_host::BrowserFile
