@@ -2,10 +2,12 @@
 
 #include <signal.h>
 
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Door/MCPListener.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Door/AgentDoor.h"
 #include "plim-host/Host/AgentServices.h"
+#include "plim-host/Start/StartWatch.h"
 
 namespace plim_host {
 namespace {
@@ -35,6 +37,7 @@ std::string addressOf(uint16_t port) { return "http://127.0.0.1:" + std::to_stri
 
 void runHost(const Launch& launch) {
   EndSignals signals;
+  StartWatch watch(PlimCore::Policy::standard());
   AgentServices agents(launch);
   std::unique_ptr<System::Server> local, remote;
   try {
@@ -55,6 +58,7 @@ void runHost(const Launch& launch) {
   } catch (const std::exception& error) {
     fail(std::string("mcp: ") + error.what());
   }
+  watch.ready();
   signals.wait();
   logLine("host: stopping");
 }
