@@ -1,9 +1,9 @@
 #pragma once
 
-#include <stdexcept>
 #include <string>
 #include <vector>
 
+#include "PlimCore/Session/Errors.h"
 #include "PlimMCP/Files/FileShelf.h"
 
 namespace PlimCore {
@@ -13,8 +13,8 @@ struct Policy;
 namespace plim_host {
 
 /// Why an agent does not get a file, in a sentence for it.
-struct FileRefused : std::runtime_error {
-  using std::runtime_error::runtime_error;
+struct FileRefused : PlimCore::AgentError {
+  using AgentError::AgentError;
 };
 
 /// The one place that decides which files agents may read, keep, attach, write and list. Paths begin with "/" or "~/"

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Fakes/FakeClock.h"
+#include "Fakes/FakeRunner.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Secrets/RuleFilter.h"
 #include "PlimCore/Settings/Policy.h"
@@ -106,6 +107,16 @@ TEST_F(FileLinksTest, AnswersTheTools) {
   EXPECT_EQ(links.listing().encoded(),
             R"({"inbox":{"folder":"~/plim/inbox","problem":"no"},"outbox":{"files":[{"bytes":3,)"
             R"("modified":"1970-01-02T00:00:00Z","path":"~/plim/outbox/x"}],"folder":"~/plim/outbox"}})");
+}
+
+TEST_F(FileLinksTest, ServeRemoteAgents) {
+  FakeRunner fake;
+  fake.services.files = &links;
+  fake.services.door = PlimCore::AgentDoor::remote;
+  fake.caller.base = "https://mac.example";
+  const std::string answer = fake.say("push_file", R"({"path":"~/plim/inbox/new"})");
+  EXPECT_NE(answer.find(R"("url":"https://mac.example/files/)"), std::string::npos) << answer;
+  EXPECT_NE(fake.say("files", "{}").find("~/plim/outbox/x"), std::string::npos);
 }
 
 }  // namespace

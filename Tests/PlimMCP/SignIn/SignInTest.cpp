@@ -3,6 +3,7 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimMCP/SignIn/Remote.h"
+#include "PlimMCP/SignIn/SignInPage.h"
 #include "PlimMCP/SignIn/TokenGuard.h"
 #include "System/Crypto/Digest.h"
 
@@ -181,6 +182,16 @@ TEST_F(SignInTest, RefusesWhatItCannotServe) {
   EXPECT_EQ(ask("POST", "/register", R"({"redirect_uris":["https://agent.example/back?kept=1"]})").status, 201);
   EXPECT_EQ(ask("GET", "/authorize", "", {{"x-forwarded-host", ""}}).body, "no Host header");
   EXPECT_TRUE(devices.shown.empty());
+}
+
+TEST(SignInPages, CountDown) {
+  const std::string page = SignInPage::waiting({"KEY", "agent.example", "1234", 82.92, 120}, "https://fonts.example");
+  for (std::string_view part : {"width:69.100%;\n  animation:down 83s linear forwards}", ">1:23 남음<",
+                                "content=\"2;url=/authorize/wait?key=KEY\"", "--bg:#0B0C0E;--surface:#15171B;",
+                                "--r-card:16px;--mono:", "href=\"https://fonts.example/css2?family=IBM+Plex"}) {
+    EXPECT_NE(page.find(part), std::string::npos) << part;
+  }
+  EXPECT_EQ(SignInPage::timedOut("").find("refresh"), std::string::npos);
 }
 
 TEST(SignInFields, AreReadAsBrowsersWriteThem) {
