@@ -26,6 +26,7 @@
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Shell/ShellRun.h"
+#include "PlimHost/Trails/TrailsFile.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimMCP/Calls/CallFile.h"
 #include "PlimMCP/Comments/CommentShelf.h"
@@ -102,7 +103,7 @@ struct AgentServices::Parts {
   PlimMCP::CommentShelf commentShelf{comments.board(),
                                      [this](const std::string& name) { return comments.picture(name); }};
   PlimTrails::TrailFolder trailFolder{inHome(policy.trailFolder)};
-  PlimMCP::TrailDoor trails{trailFolder, [] { return true; }};
+  PlimMCP::TrailDoor trails{trailFolder, [] { return TrailsFile::load() == TrailsFile::Run::on; }};
 
   PlimMCP::CallFile callFile;
   Base::Worker calls{"calls"};
