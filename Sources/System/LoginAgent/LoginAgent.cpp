@@ -4,6 +4,7 @@
 #include <fmt/format.h>
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <charconv>
@@ -12,6 +13,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "System/LoginAgent/PropertyList.h"
+#include "System/Poll.h"
 #include "System/Processes/Child.h"
 
 namespace System {
@@ -201,6 +203,23 @@ class Keeper {
   const Place place_;
 };
 
+/// Ends the program of a keeper that was killed, so that it does not run twice.
+void endLeftOver(const Place& place) {
+  const std::string state = Base::readFile(place.state()).value_or("");
+  Base::removeFile(place.state());
+  const pid_t pid = numberIn(state, "pid").value_or(0);
+  const Base::Descriptor program(pid > 0 ? int(syscall(SYS_pidfd_open, pid, 0)) : -1);
+  if (!program) return;
+  // The number may be another program's by now.
+  const std::string environment = Base::readFile(fmt::format("/proc/{}/environ", pid)).value_or("");
+  if (environment.find("XPC_SERVICE_NAME=" + place.label + '\0') == std::string::npos) return;
+  pollfd end{program.get(), POLLIN, 0};
+  for (int signal : {SIGTERM, SIGKILL}) {
+    kill(-pid, signal);
+    if (waitFor({&end, 1}, Limit::in(endGrace)) == Woken::ready) return;
+  }
+}
+
 }  // namespace
 
 int LoginAgent::keep(const std::vector<std::string>& arguments) {
@@ -209,7 +228,7 @@ int LoginAgent::keep(const std::vector<std::string>& arguments) {
     const Place place{Job::read(arguments[0]).label};
     signalKeeper(place, SIGTERM);  // one of an earlier login, whose display is gone
     const Base::FileLock held(place.lock());
-    Base::removeFile(place.state());
+    endLeftOver(place);
     Keeper(arguments[0], place).run();
     return 0;
   } catch (const std::exception& error) {

@@ -20,6 +20,12 @@ namespace {
 
 Base::Path host() { return std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin/plim-host"; }
 
+/// What has ended may stay in the system's table until somebody asks for its status.
+bool runs(pid_t pid) {
+  const std::string status = Base::readFile("/proc/" + std::to_string(pid) + "/stat").value_or(") Z");
+  return status[status.rfind(')') + 2] != 'Z';
+}
+
 struct LoginAgentTest : testing::Test {
   const Base::Path folder = Base::homeFolder() / "agent $1 \"a\\b\"";
   const Base::Path file = folder / "test.agent.plist", starts = folder / "starts";
@@ -71,12 +77,22 @@ TEST_F(LoginAgentTest, KeepsAProgramRunning) {
   const Base::Path entry = Base::homeFolder() / ".config/autostart/test.agent.desktop";
   const System::Finished login = System::run("gio", {"launch", entry}, {.seconds = 20});
   EXPECT_TRUE(eventually([&] { return started() == 4; })) << login.errors;
-  EXPECT_LT(kill(pid_t(*third.pid), 0), 0);
+  EXPECT_FALSE(runs(pid_t(*third.pid)));
+
+  // A keeper that is killed leaves the program behind; the next one ends that first.
+  const std::string print = agent.launchctl({"print", "gui/1/test.agent"}).output;
+  const pid_t left = pid_t(*HostService::status(print).pid);
+  kill(std::stoi(print.substr(print.find("keeper = ") + 9)), SIGKILL);
+  ASSERT_TRUE(eventually([&] { return agent.launchctl({"print", "gui/1/test.agent"}).status != 0; }));
+  EXPECT_EQ(kill(left, 0), 0);
+  EXPECT_EQ(agent.launchctl({"bootstrap", "gui/1", file}).output, "");
+  EXPECT_TRUE(eventually([&] { return started() == 5; }));
+  EXPECT_FALSE(runs(left));
 
   EXPECT_EQ(agent.launchctl({"bootout", "gui/1/test.agent"}).status, 0);
   EXPECT_FALSE(std::filesystem::exists(entry));
   EXPECT_TRUE(eventually([&] { return agent.launchctl({"print", "gui/1/test.agent"}).status != 0; }));
-  EXPECT_EQ(started(), 4u);
+  EXPECT_EQ(started(), 5u);
 }
 
 TEST_F(LoginAgentTest, SaysWhatCannotBeStarted) {
