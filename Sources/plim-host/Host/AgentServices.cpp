@@ -172,9 +172,10 @@ struct AgentServices::Parts {
               .home = Base::homeFolder().string()},
              {sink, log, confirmer, clock, filter, agentSettings, {}}),
         hasSignIn(launch.mcpRemotePort != 0) {
-    // Programs show themselves to the host when this was asked before they start.
-    desktop.accessibility->trusted();
     calls.post([this] {
+      // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
+      desktop.accessibility->trusted();
+      desktop.input->allowed();
       try {
         callFile.trim(wall.since1970(), static_cast<double>(policy.agentCallsDays),
                       static_cast<size_t>(policy.agentCallsKept));
