@@ -225,7 +225,7 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::door(PlimCore::AgentDoor whic
       .trails = &it.trails,
       .passes = own.passes.get(),
       .address = address});
-  own.server = std::make_unique<PlimMCP::MCPServer>(PLIM_VERSION, PlimMCP::ToolCatalog::all(), *own.runner, it.names);
+  own.server = std::make_unique<PlimMCP::MCPServer>("dev", PlimMCP::ToolCatalog::all(), *own.runner, it.names);
   return std::make_shared<PlimMCP::AgentDoor>(*own.server);
 }
 
