@@ -9,6 +9,7 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Input/Input.h"
+#include "Desktop/Input/KeyMap.h"
 #include "Desktop/Rerun.h"
 #include "Desktop/X11/Connection.h"
 #include "Fakes/TestApp.h"
@@ -45,11 +46,16 @@ class Load {
   std::vector<std::thread> threads_;
 };
 
-/// All that the server knows of the keyboard.
+/// All that the server knows of each keyboard.
 std::string keyboard() {
   Base::Path file = Base::homeFolder() / "keyboard.xkb";
-  EXPECT_EQ(system(("xkbcomp -w0 $DISPLAY " + file.string()).c_str()), 0);
-  return Base::readFile(file).value_or("");
+  std::string all;
+  for (uint16_t each : keyboards(*X11::shared())) {
+    std::string command = "xkbcomp -w0 -i " + std::to_string(each) + " $DISPLAY " + file.string();
+    EXPECT_EQ(system(command.c_str()), 0);
+    all += Base::readFile(file).value_or("");
+  }
+  return all;
 }
 
 struct TypingTest : testing::Test {
@@ -62,7 +68,7 @@ struct TypingTest : testing::Test {
   }
   void click(const Window& window) {
     ASSERT_TRUE(eventually([&] { return windows->raise(window.number) == Code::ok; }));
-    Point middle = window.frame.center();
+    Point middle = windows->window(window.number)->frame.center();  // the manager may have moved it since it came up
     EXPECT_TRUE(input->button(middle, Button::left, true, 1) && input->button(middle, Button::left, false, 1));
   }
   std::string title(const Window& window) {
@@ -187,6 +193,10 @@ TEST_F(TypingTest, LeavesTheKeyboardAsItWas) {
   input = makeInput();
   EXPECT_EQ(keyboard(), before) << "the end of the host comes right after the text";
 
+  // A second keyboard with a layout of its own.
+  std::string device = std::to_string(keyboards(*X11::shared()).back());
+  ASSERT_EQ(system(("setxkbmap -device " + device + " fr").c_str()), 0);
+  before = keyboard();
   EXPECT_EQ(rerun("TypingTest.DISABLED_CrashesAfterwards"), killed);
   EXPECT_NE(keyboard(), before);
   EXPECT_TRUE(eventually([&] { return makeInput()->allowed() && keyboard() == before; }));

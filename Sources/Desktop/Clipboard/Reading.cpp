@@ -6,7 +6,7 @@
 namespace Desktop {
 namespace {
 
-constexpr auto patience = std::chrono::seconds(1);
+constexpr auto patience = std::chrono::seconds(3);
 constexpr size_t mostBytes = 100'000'000;
 
 /// One question to the holder, with a window of its own for the answer.

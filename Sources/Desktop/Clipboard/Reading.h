@@ -5,7 +5,7 @@
 
 namespace Desktop {
 
-/// Asks the program that holds the clipboard for its text. Missing when there is none, or no answer for a second.
+/// Asks the program that holds the clipboard for its text. Missing when there is none, or no answer for some seconds.
 std::optional<std::string> readClipboard();
 
 }  // namespace Desktop

@@ -5,6 +5,7 @@
 #include <xcb/xkb.h>
 #undef explicit
 
+#include <algorithm>
 #include <cstring>
 
 namespace Desktop {
@@ -36,7 +37,16 @@ std::optional<KeyMap> KeyMap::read(X11::Connection& x, uint16_t keyboard) {
   return map;
 }
 
-void KeyMap::write(X11::Connection& x, uint8_t from, uint8_t to) const {
+void KeyMap::write(X11::Connection& x, const std::vector<KeyMap>& maps, uint8_t from, uint8_t to) {
+  auto begin = [&](const KeyMap& map) { return map.keys_.begin() + (from - map.first_); };
+  bool alike = std::all_of(maps.begin(), maps.end(), [&](const KeyMap& each) {
+    return std::equal(begin(each), begin(each) + (to - from + 1), begin(maps.front()));
+  });
+  if (alike) return maps.front().write(x, XCB_XKB_ID_USE_CORE_KBD, from, to);
+  for (const KeyMap& each : maps) each.write(x, each.keyboard_, from, to);
+}
+
+void KeyMap::write(X11::Connection& x, uint16_t keyboard, uint8_t from, uint8_t to) const {
   std::string bytes;
   uint16_t total = 0;
   for (int code = from; code <= to; code++) {
@@ -47,8 +57,8 @@ void KeyMap::write(X11::Connection& x, uint8_t from, uint8_t to) const {
     bytes.append(reinterpret_cast<const char*>(key.keysyms.data()), key.keysyms.size() * 4);
     total += head.nSyms;
   }
-  xcb_xkb_set_map(x, keyboard_, XCB_XKB_MAP_PART_KEY_SYMS, 0, first(), last(), 0, 0, from, to - from + 1, total, 0, 0,
-                  0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, bytes.data());
+  xcb_xkb_set_map(x, keyboard, XCB_XKB_MAP_PART_KEY_SYMS, 0, first(), last(), 0, 0, from, to - from + 1, total, 0, 0, 0,
+                  0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, bytes.data());
 }
 
 std::optional<uint8_t> KeyMap::find(uint32_t keysym, uint8_t group) const {

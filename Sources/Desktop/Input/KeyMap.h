@@ -20,8 +20,9 @@ class KeyMap {
 
   /// Missing when there is no such keyboard.
   static std::optional<KeyMap> read(X11::Connection& x, uint16_t keyboard);
-  /// Writes all keys from the first to the last given, in one request.
-  void write(X11::Connection& x, uint8_t from, uint8_t to) const;
+  /// Writes the keys from the first to the last given into all these keyboards. Where they say the same on all, that is
+  /// one request: window managers work for long on each change.
+  static void write(X11::Connection& x, const std::vector<KeyMap>& maps, uint8_t from, uint8_t to);
 
   uint16_t keyboard() const { return keyboard_; }
   uint8_t first() const { return first_; }
@@ -33,6 +34,8 @@ class KeyMap {
   std::optional<uint8_t> find(uint32_t keysym, uint8_t group) const;
 
  private:
+  void write(X11::Connection& x, uint16_t keyboard, uint8_t from, uint8_t to) const;
+
   uint16_t keyboard_ = 0;
   uint8_t first_ = 0;
   std::vector<Key> keys_;

@@ -151,8 +151,8 @@ size_t LentKeys::lendMore(X11::Connection& x, std::u32string_view text) {
   auto [from, to] = std::minmax_element(changed.begin(), changed.end());
   for (KeyMap& map : maps) {
     for (auto [character, code] : keys_) map[code] = saying(character);
-    map.write(x, *from, *to);
   }
+  KeyMap::write(x, maps, *from, *to);
   return ready;
 }
 
@@ -188,16 +188,18 @@ void LentKeys::tidy(X11::Connection& x) {
 /// Leaves alone what somebody else has changed since, such as a new layout.
 void LentKeys::restore(X11::Connection& x, const std::vector<Borrowed>& borrowed) {
   Grab grab(x);
-  for (KeyMap& map : readAll(x)) {
-    std::vector<uint8_t> changed;
+  std::vector<KeyMap> maps = readAll(x);
+  std::vector<uint8_t> changed;
+  for (KeyMap& map : maps) {
     for (const Borrowed& each : borrowed) {
       if (each.keyboard != map.keyboard() || !isLent(map[each.code])) continue;
       map[each.code] = each.key;
       changed.push_back(each.code);
     }
-    if (changed.empty()) continue;
+  }
+  if (!changed.empty()) {
     auto [from, to] = std::minmax_element(changed.begin(), changed.end());
-    map.write(x, *from, *to);
+    KeyMap::write(x, maps, *from, *to);
   }
   trace_.erase(x);
 }

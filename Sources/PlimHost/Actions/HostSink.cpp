@@ -1,5 +1,6 @@
 #include "PlimHost/Actions/HostSink.h"
 
+#include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Clipboard/Clipboard.h"
@@ -9,6 +10,7 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Session/Errors.h"
 #include "PlimCore/Vault/SignInPlace.h"
+#include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -39,6 +41,20 @@ void must(const Desktop::Apps::Failure& failure) {
 }
 
 [[noreturn]] void noBrowser() { throw PlimCore::BrowserUnavailable("this host has no agent browser"); }
+
+/// Only paths are looked at here: the bytes go through the links of the agent's door.
+void onDisk(const Action& action, const PlimCore::Policy& policy) {
+  const FileDisk files(policy, Base::homeFolder().string());
+  if (auto* it = action.as<Action::PullFile>()) {
+    files.readable(it->path);
+  } else if (auto* it = action.as<Action::PushFile>()) {
+    files.writable(it->path);
+  } else if (auto* it = action.as<Action::SetKeyNames>()) {
+    logLine("vault: agent key " + it->key + " sees every name: " + (it->on ? "true" : "false"));
+  } else {
+    throw ActionFailed("this host keeps no vault yet; nothing was done");
+  }
+}
 
 /// The points of the screen at which the action aims.
 std::vector<Desktop::Point> pointsOf(const Action& action) {
@@ -81,7 +97,7 @@ void HostSink::perform(const Action& action) {
   if (auto* it = action.as<Action::SetValue>()) return setValue(services_.reader, it->element, it->value);
   if (auto* it = action.as<Action::AnswerPrompt>()) return answerPrompt(*it);
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::disk) {
-    throw ActionFailed("this host keeps no vault and no file links yet; nothing was done");
+    return onDisk(action, services_.policy);
   }
   services_.input.perform(action);
 }

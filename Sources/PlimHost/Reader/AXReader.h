@@ -109,6 +109,7 @@ class AXReader {
   void keep(std::string id, const Desktop::Tree& tree);
   Subject subjectOf(const Scope& scope);
   void askForWeb(const Desktop::App& app);
+  void awaitPage(const Desktop::App& app) const;
   std::vector<Desktop::Tree::Node> searchPages(const std::vector<Desktop::Element>& areas, const std::string& text,
                                                const Desktop::Tree& tree);
 

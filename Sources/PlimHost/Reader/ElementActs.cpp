@@ -71,12 +71,15 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value)
     element = reader.live(id).element;
   }
   Desktop::Accessibility& accessibility = reader.accessibility();
-  if (!accessibility.canSetValue(element)) throw AXFailure::notSettable(id);
-  accessibility.setFocused(element);
-  Desktop::Code code = accessibility.setValue(element, value);
-  if (code != Desktop::Code::ok) {
-    throw AXFailure::refused("setting " + id + "'s value", static_cast<int32_t>(code));
+  auto must = [&](Desktop::Code code) {
+    if (code != Desktop::Code::ok) throw AXFailure::refused("setting " + id + "'s value", static_cast<int32_t>(code));
+  };
+  if (!accessibility.canSetValue(element)) {
+    must(accessibility.read(element).code);
+    throw AXFailure::notSettable(id);
   }
+  accessibility.setFocused(element);
+  must(accessibility.setValue(element, value));
 }
 
 }  // namespace plim_host

@@ -90,7 +90,25 @@ void AXReader::askForWeb(const Desktop::App& app) {
   }
   Code code = accessibility().exposeWeb(*app.pid);
   services_.log(fmt::format("ax: asked pid {} for web accessibility: manual {}", *app.pid, static_cast<int32_t>(code)));
-  Base::pause(Base::monotonicClock(), policy().agentWebAXWarmup);
+  awaitPage(app);
+}
+
+/// Waits until the browser shows its page and that grows no more.
+void AXReader::awaitPage(const Desktop::App& app) const {
+  const Base::Clock& clock = Base::monotonicClock();
+  const double end = clock.now() + policy().agentWebAXWarmup + policy().agentSettleMax;
+  size_t before = 0;
+  while (clock.now() < end && Base::pause(clock, policy().agentSettleStep)) {
+    auto browser = application(app);
+    if (!browser) continue;
+    Desktop::Tree tree = accessibility().walk(accessibility().windows(*browser).value,
+                                              {.elements = static_cast<size_t>(policy().agentAXMaxNodes)});
+    bool page = std::ranges::any_of(tree.nodes, [](const Desktop::Tree::Node& each) {
+      return each.properties.role == "AXWebArea" && each.children > 0;
+    });
+    if (page && tree.nodes.size() == before) return;
+    before = tree.nodes.size();
+  }
 }
 
 PlimCore::AXSnapshot AXReader::read(const Scope& scope) {

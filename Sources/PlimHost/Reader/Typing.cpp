@@ -49,7 +49,12 @@ bool insert(AXReader& reader, std::string_view text, const Element& into, double
   Desktop::Accessibility& accessibility = reader.accessibility();
   if (!accessibility.canInsert(into)) return false;
   auto before = markOf(accessibility, into);
-  if (accessibility.insert(into, text) != Desktop::Code::ok) return false;
+  Desktop::Code code = accessibility.insert(into, text);
+  // Whoever is told that it did not land types it again.
+  if (code == Desktop::Code::noAnswer) {
+    throw PlimCore::TargetError(PlimCore::TargetError::Kind::uncertain, "the typing did not answer in time");
+  }
+  if (code != Desktop::Code::ok) return false;
   if (!before || wait <= 0 || text.empty()) return true;
   return within(wait, reader.policy().typeKeyPoll, [&] { return markOf(accessibility, into) != before; });
 }

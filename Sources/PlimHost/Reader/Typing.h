@@ -10,9 +10,10 @@ namespace plim_host {
 
 class AXReader;
 
-/// Typing into fields without the keyboard, and whether a key had its effect. Nothing here throws.
+/// Typing into fields without the keyboard, and whether a key had its effect.
 
 /// Puts the text in place of the selection. False when the field takes none, or shows no change within `wait` seconds.
+/// Throws TargetError when its program did not answer, so that the text may still come.
 bool insert(AXReader& reader, std::string_view text, const Desktop::Element& into, double wait);
 /// The same in the element that has the keyboard.
 bool insert(AXReader& reader, std::string_view text, double wait);

@@ -124,6 +124,12 @@ std::optional<QueuedPost> CardMirror::open(const QueuedAsk& ask, const Key& key,
   return post;
 }
 
+std::optional<QueuedTicket> CardMirror::post(const QueuedAsk& ask,
+                                             const std::optional<PlimCore::AgentSession>& session) {
+  std::optional<QueuedPost> post = queue_.post(ask, session, false);
+  return post ? post->ticket : std::nullopt;
+}
+
 std::optional<CardMirror::End> CardMirror::watch(const QueuedTicket& ticket, std::stop_token ended,
                                                  const std::function<bool(bool)>& deliver) {
   while (Base::pause(clock_, policy_.agentQueuePoll, ended)) {

@@ -61,6 +61,8 @@ class CardMirror {
 
   /// Takes up the ask that was left open for the same step, or makes a new one.
   std::optional<QueuedPost> open(const QueuedAsk& ask, const Key& key, bool reuse);
+  /// Makes a new ask in any case. Missing when the queue did not take it.
+  std::optional<QueuedTicket> post(const QueuedAsk& ask, const std::optional<PlimCore::AgentSession>& session);
   /// Reads the verdict until there is one or the card has `ended`. `deliver` hands a yes or no to the card and tells
   /// whether the card took it.
   std::optional<End> watch(const QueuedTicket& ticket, std::stop_token ended, const std::function<bool(bool)>& deliver);

@@ -1,6 +1,26 @@
 #include "PlimMCP/Door/AgentDoor.h"
 
+#include <cmath>
+
+#include "PlimMCP/SignIn/TokenGuard.h"
+
 namespace PlimMCP {
+
+HTTPResponse doorAnswer(int status, const JSON& body) {
+  return {.status = status,
+          .body = body.encoded({.escapeSlash = true}),
+          .contentType = "application/json",
+          .headers = {{"Cache-Control", "no-store"}}};
+}
+
+JSON::Object bodyOf(const HTTPRequest& request) {
+  try {
+    JSON body = JSON::parse(request.body);
+    return body.object() ? *body.object() : JSON::Object();
+  } catch (const Base::JSONError&) {
+    return {};
+  }
+}
 
 HTTPResponse doorFailure(int status, std::string_view error, std::string_view note) {
   return {status, JSON{{"error", error}, {"note", note}}.encoded(), "application/json"};
@@ -26,7 +46,7 @@ HTTPResponse AgentDoor::respond(const HTTPRequest& request) const {
     found = &route;
     if (route.method.empty() || route.method == request.method) break;
   }
-  if (!found) return HTTPResponse::text(404, "not found");
+  if (!found) return otherwise_ ? otherwise_(request) : HTTPResponse::text(404, "not found");
   // A page of the web that runs in the person's browser must not reach the tools.
   std::string_view origin = request.header("origin");
   if (target == path() && !origin.empty() && !isLocal(origin))
@@ -41,10 +61,7 @@ HTTPResponse AgentDoor::respond(const HTTPRequest& request) const {
 std::variant<Caller, HTTPResponse> AgentDoor::callerOf(const HTTPRequest& request) const {
   std::optional<std::string> token = bearer(request.header("authorization"));
   if (!token) {
-    HTTPResponse refusal = doorFailure(401, "no_key", "Send the key as \"Authorization: Bearer KEY\".");
-    std::optional<std::string> challenge = challenge_ ? challenge_(request) : std::nullopt;
-    refusal.headers["WWW-Authenticate"] = challenge.value_or("Bearer");
-    return refusal;
+    return challenged(request, doorFailure(401, "no_key", "Send the key as \"Authorization: Bearer KEY\"."));
   }
   for (const Recognise& way : ways_) {
     std::optional<Caller> caller = way(*token);
@@ -54,10 +71,34 @@ std::variant<Caller, HTTPResponse> AgentDoor::callerOf(const HTTPRequest& reques
       return value.empty() ? std::nullopt : std::optional(std::string(value));
     };
     caller->session = PlimCore::AgentSession::of(text("x-conv"), text("x-phone"));
+    if (hasSignIn()) caller->base = request.base();
     return *caller;
   }
-  return doorFailure(401, "unknown_key",
-                     "No agent has this key here; it may have been cut off. Ask the person for a new one.");
+  return stranger(request);
+}
+
+/// Tells the caller where to sign in.
+HTTPResponse AgentDoor::challenged(const HTTPRequest& request, HTTPResponse refusal) const {
+  std::optional<std::string> challenge = challenge_ ? challenge_(request) : std::nullopt;
+  refusal.headers["WWW-Authenticate"] = challenge.value_or("Bearer");
+  return refusal;
+}
+
+/// The answer to a token that nobody knows.
+HTTPResponse AgentDoor::stranger(const HTTPRequest& request) const {
+  if (guard_) {
+    const auto seconds = static_cast<int64_t>(std::ceil(guard_->locked()));
+    if (seconds > 0) {
+      HTTPResponse refusal =
+          doorFailure(429, "locked", "Too many wrong keys came. Try again in " + std::to_string(seconds) + " seconds.");
+      refusal.headers["Retry-After"] = std::to_string(seconds);
+      return refusal;
+    }
+    guard_->missed();
+  }
+  return challenged(request, doorFailure(401, "unknown_key",
+                                         "No agent has this key here; it may have been cut off. Ask the person for a "
+                                         "new one."));
 }
 
 HTTPResponse AgentDoor::callTools(const HTTPRequest& request) const {

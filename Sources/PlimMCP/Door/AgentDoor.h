@@ -11,6 +11,8 @@
 
 namespace PlimMCP {
 
+class TokenGuard;
+
 /// The door of agents: it finds out who calls, hands the tool server what is for it, and has a table of routes for
 /// everything else. Routes and ways to recognise a caller are added before it is served; then it does not change.
 class AgentDoor : public HTTPDoor {
@@ -36,19 +38,45 @@ class AgentDoor : public HTTPDoor {
     challenge_ = std::move(challenge);
   }
 
+  /// Answers what no route is for; without it that is not found.
+  void otherwise(Answer answer) { otherwise_ = std::move(answer); }
+  /// Makes guessing tokens slow. The guard outlives the door.
+  void guardWith(TokenGuard& guard) { guard_ = &guard; }
+  /// Takes bodies of that length under "/files/", each only when `turnsAway` has nothing against it.
+  void takeFiles(size_t maxBytes, std::function<std::optional<HTTPResponse>(const HTTPRequest&)> turnsAway) {
+    maxFileBody_ = maxBytes;
+    turnsAway_ = std::move(turnsAway);
+  }
+
   HTTPResponse respond(const HTTPRequest& request) const override;
+  std::optional<HTTPResponse> turnsAway(const HTTPRequest& request) const override {
+    return turnsAway_ ? turnsAway_(request) : std::nullopt;
+  }
+  size_t maxFileBody() const override { return maxFileBody_; }
+  bool hasSignIn() const override { return static_cast<bool>(challenge_); }
 
   /// Who made the request, or the answer that turns them away.
   std::variant<Caller, HTTPResponse> callerOf(const HTTPRequest& request) const;
 
  private:
   HTTPResponse callTools(const HTTPRequest& request) const;
+  HTTPResponse stranger(const HTTPRequest& request) const;
+  HTTPResponse challenged(const HTTPRequest& request, HTTPResponse refusal) const;
 
   const MCPServer& server_;
   std::vector<Recognise> ways_;
   std::vector<Route> routes_;
   std::function<std::optional<std::string>(const HTTPRequest&)> challenge_;
+  Answer otherwise_;
+  TokenGuard* guard_ = nullptr;
+  size_t maxFileBody_ = 0;
+  std::function<std::optional<HTTPResponse>(const HTTPRequest&)> turnsAway_;
 };
+
+/// A JSON object that nobody may keep: it can hold secrets.
+HTTPResponse doorAnswer(int status, const JSON& body);
+/// The JSON object in the body; an empty one when there is none.
+JSON::Object bodyOf(const HTTPRequest& request);
 
 /// A failure of the door itself: a JSON object with `error`, a snake_case word, and `note`, a sentence.
 HTTPResponse doorFailure(int status, std::string_view error, std::string_view note);

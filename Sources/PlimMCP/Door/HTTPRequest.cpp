@@ -48,6 +48,12 @@ std::string_view HTTPRequest::header(std::string_view name) const {
   return found == headers.end() ? std::string_view() : found->second;
 }
 
+std::optional<std::string> HTTPRequest::base() const {
+  auto forwarded = headers.find("x-forwarded-host");
+  std::string_view host = forwarded == headers.end() ? header("host") : forwarded->second;
+  return host.empty() ? std::nullopt : std::optional("https://" + std::string(host));
+}
+
 HTTPRequest::Head HTTPRequest::head(std::string_view bytes, size_t maxBody, size_t maxFileBody) {
   constexpr std::string_view end = "\r\n\r\n";
   size_t length = bytes.substr(0, longestHead).find(end);

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -32,6 +33,9 @@ struct HTTPRequest {
   std::string_view header(std::string_view name) const;
   /// Whether it brings or fetches a file, for which another limit holds.
   bool isForFiles() const { return path.starts_with("/files/"); }
+
+  /// The address under which somebody from elsewhere reached the door; missing when the headers do not tell.
+  std::optional<std::string> base() const;
 
   static Head head(std::string_view bytes, size_t maxBody, size_t maxFileBody);
   /// The first request in the bytes; what follows it is not looked at.

@@ -7,6 +7,7 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Approval/CardWords.h"
+#include "PlimMCP/Files/FileLinks.h"
 #include "PlimMCP/Keys/KeyNamesTool.h"
 #include "PlimMCP/Keys/KeyReach.h"
 #include "PlimMCP/Observe/ActionOutcome.h"
@@ -181,13 +182,9 @@ ToolResult noting(double waited, ToolResult result) {
   return result;
 }
 
-bool isFileLink(ActionName name) { return name == ActionName::pullFile || name == ActionName::pushFile; }
-
 ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Performed done) {
   if (auto* names = wanted.action.as<Action::SetKeyNames>()) return switchKeyNames(runner, *names);
-  if (isFileLink(wanted.action.name()) && !runner.files) {
-    return ToolResult::failure("failed", "this door makes no file links");
-  }
+  if (auto link = fileLink(wanted.action, call.caller, runner.files)) return std::move(*link);
   ToolResult result = outcome(
       runner, call,
       {.action = wanted.action, .before = std::move(done.before), .replaced = wanted.replaced, .behind = done.behind});

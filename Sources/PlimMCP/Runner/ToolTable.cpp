@@ -5,6 +5,7 @@
 #include "PlimMCP/Batch/BatchTool.h"
 #include "PlimMCP/Browser/BrowserTools.h"
 #include "PlimMCP/Comments/CommentTools.h"
+#include "PlimMCP/Files/FileLinks.h"
 #include "PlimMCP/HandOver/HandOverTool.h"
 #include "PlimMCP/Needs/NeedTool.h"
 #include "PlimMCP/Observe/ObserveTools.h"
@@ -25,7 +26,8 @@ struct Tool {
 ToolResult runAction(CoreRunner& runner, const Call& call) { return act(runner, call, *actionName(call.tool)); }
 ToolResult needVault(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this Mac has no vault"); }
 ToolResult needDesk(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this door has no one to ask"); }
-ToolResult needFiles(CoreRunner&, const Call&) {
+ToolResult listFiles(CoreRunner& runner, const Call&) {
+  if (runner.files) return {.structured = runner.files->listing()};
   return ToolResult::failure("failed", "this door makes no file links; files are for remote agents");
 }
 
@@ -35,7 +37,7 @@ constexpr Tool tools[] = {
     {"batch", batch},
     {"chrome_tab", chromeTab},
     {"comments", listComments},
-    {"files", needFiles},
+    {"files", listFiles},
     {"find", observe},
     {"hand_over", handOver},
     {"keep_recipe", keepRecipe},

@@ -2,6 +2,7 @@
 
 #include <openssl/err.h>
 #include <openssl/pkcs12.h>
+#include <openssl/x509v3.h>
 
 #include "System/Crypto/OpenSSL.h"
 
@@ -46,6 +47,36 @@ std::optional<std::string> certificateKey(std::string_view der) {
     return std::nullopt;
   }
   return OpenSSL::pointOf(key);
+}
+
+std::string newIdentity(const std::string& name, int days, const std::string& password) {
+  const OpenSSL::Key key(EVP_EC_gen("prime256v1"));
+  OpenSSL::check(key != nullptr, "The key could not be made");
+  const OpenSSL::Certificate certificate(X509_new());
+  X509* const it = certificate.get();
+  const OpenSSL::Owned<BIGNUM, BN_free> serial(BN_new());
+  X509_NAME* const subject = X509_get_subject_name(it);
+  OpenSSL::check(X509_set_version(it, X509_VERSION_3) && BN_rand(serial.get(), 159, BN_RAND_TOP_ANY, 0) &&
+                     BN_to_ASN1_INTEGER(serial.get(), X509_get_serialNumber(it)) &&
+                     X509_gmtime_adj(X509_getm_notBefore(it), 0) &&
+                     X509_time_adj_ex(X509_getm_notAfter(it), days, 0, nullptr) &&
+                     X509_NAME_add_entry_by_txt(subject, "CN", MBSTRING_UTF8, OpenSSL::bytes(name), -1, -1, 0) &&
+                     X509_set_issuer_name(it, subject) && X509_set_pubkey(it, key.get()),
+                 "The certificate could not be made");
+  X509V3_CTX about;
+  X509V3_set_ctx(&about, it, it, nullptr, nullptr, 0);
+  for (const auto& [which, value] :
+       {std::pair(NID_subject_key_identifier, "hash"), std::pair(NID_authority_key_identifier, "keyid:always"),
+        std::pair(NID_basic_constraints, "critical,CA:TRUE")}) {
+    const OpenSSL::Owned<X509_EXTENSION, X509_EXTENSION_free> extension(
+        X509V3_EXT_conf_nid(nullptr, &about, which, value));
+    OpenSSL::check(extension && X509_add_ext(it, extension.get(), -1), "The certificate could not be made");
+  }
+  OpenSSL::check(X509_sign(it, key.get(), EVP_sha256()) > 0, "The certificate could not be signed");
+  const OpenSSL::Owned<PKCS12, PKCS12_free> file(
+      PKCS12_create(password.c_str(), name.c_str(), key.get(), it, nullptr, 0, 0, 0, 0, 0));
+  OpenSSL::check(file != nullptr, "The PKCS#12 file could not be made");
+  return OpenSSL::encoded<const PKCS12>(i2d_PKCS12, file.get());
 }
 
 }  // namespace System

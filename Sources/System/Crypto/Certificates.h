@@ -27,6 +27,9 @@ struct KeyAndCertificates {
 /// Opens a PKCS#12 file. Throws PKCS12Error, with status 0 when the file holds no key with a certificate.
 KeyAndCertificates openPKCS12(std::string_view bytes, const std::string& password);
 
+/// A new key on the curve P-256 with a certificate that it signed itself, good for so many days, as a PKCS#12 file.
+std::string newIdentity(const std::string& name, int days, const std::string& password);
+
 /// The public key of a certificate in DER, as a point on the curve P-256 in 65 bytes; missing when it holds none.
 std::optional<std::string> certificateKey(std::string_view der);
 

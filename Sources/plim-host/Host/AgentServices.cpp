@@ -1,6 +1,5 @@
 #include "plim-host/Host/AgentServices.h"
 
-#include "Base/Files/JSONFile.h"
 #include "Base/Threads/Mailbox.h"
 #include "PlimCore/Admission/Approvals.h"
 #include "PlimCore/Admission/Arbiter.h"
@@ -13,25 +12,41 @@
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Actions/HostSink.h"
 #include "PlimHost/Approval/ApprovalQueueNet.h"
+#include "PlimHost/Approval/ApprovalsFile.h"
+#include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Capture/AgentCapture.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
+#include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Keys/AgentKeyFile.h"
+#include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Log/HostLog.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Observer/HostObserver.h"
 #include "PlimHost/Person/CardNumbers.h"
 #include "PlimHost/Person/CommentFile.h"
 #include "PlimHost/Person/ListFile.h"
+#include "PlimHost/Person/MachineFile.h"
+#include "PlimHost/Person/PairHost.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Secrets/FileFilter.h"
+#include "PlimHost/Shell/RecipeDisk.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Shell/ShellRun.h"
+#include "PlimHost/Trails/TrailsFile.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimMCP/Calls/CallKeeper.h"
 #include "PlimMCP/Comments/CommentShelf.h"
 #include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Files/FileLinks.h"
+#include "PlimMCP/Keys/KeyBook.h"
+#include "PlimMCP/Pairing/PairWindow.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "PlimMCP/Shell/ShellPasses.h"
+#include "PlimMCP/SignIn/Grants.h"
+#include "PlimMCP/SignIn/SignIn.h"
+#include "PlimMCP/SignIn/TokenGuard.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 #include "PlimMCP/TrailTools/TrailDoor.h"
 #include "PlimTrails/TrailFolder.h"
@@ -46,28 +61,7 @@ Base::Path inHome(const std::string& path) {
   return path.starts_with("~/") ? Base::homeFolder() / path.substr(2) : Base::Path(path);
 }
 
-PlimCore::AutoApproval standingApproval() {
-  try {
-    return PlimCore::PlimFolder::file<PlimCore::ApprovalSettings>("approvals.json")
-        .read()
-        .value_or(PlimCore::ApprovalSettings())
-        .auto_;
-  } catch (const std::exception& error) {
-    logLine("approvals.json: " + std::string(error.what()) + "; every card asks");
-    return PlimCore::AutoApproval::off;
-  }
-}
-
-PlimCore::AgentSettings agentSettings() {
-  PlimCore::AgentSettings settings{.shell = ShellFile::load()};
-  try {
-    settings.browser =
-        PlimCore::PlimFolder::file<PlimCore::BrowserSettings>("browser.json").read().value_or(settings.browser);
-  } catch (const std::exception& error) {
-    logLine("browser.json: " + std::string(error.what()));
-  }
-  return settings;
-}
+PlimCore::AgentSettings agentSettings() { return {.shell = ShellFile::load(), .browser = BrowserFile::load()}; }
 
 /// A list as the last run of the host left it.
 template <class T>
@@ -101,8 +95,9 @@ struct AgentServices::Parts {
   CommentFile comments{folder, {policy, clock, wall, logLine}};
   PlimMCP::CommentShelf commentShelf{comments.board(),
                                      [this](const std::string& name) { return comments.picture(name); }};
+  RecipeDisk recipes{policy};
   PlimTrails::TrailFolder trailFolder{inHome(policy.trailFolder)};
-  PlimMCP::TrailDoor trails{trailFolder, [] { return true; }};
+  PlimMCP::TrailDoor trails{trailFolder, [] { return TrailsFile::load() == TrailsFile::Run::on; }};
 
   PlimMCP::CallKeeper calls{{},
                             {.now = wall.since1970(),
@@ -124,7 +119,7 @@ struct AgentServices::Parts {
        .remember = ShellFile::allow,
        .log = logLine,
        .cards = &cards,
-       .standing = standingApproval,
+       .standing = [] { return ApprovalsFile::load().auto_; },
        .vaultOpen = [] { return false; },
        .queue = &queue,
        .first = firstCardNumber(folder / "cards.json", logLine)}};
@@ -141,17 +136,45 @@ struct AgentServices::Parts {
   // The agents' calls.
   HostLog log{filter, deeds};
   PlimCore::SessionCore core;
-  PlimMCP::ShellPasses passes{policy, clock};
+  AgentKeyFile keyFile{folder, logLine};
+  PlimMCP::KeyBook keys{wall, keyFile};
   PlimMCP::ClientNames names;
-  std::unique_ptr<PlimMCP::CoreRunner> localRunner;
-  std::unique_ptr<PlimMCP::MCPServer> localServer;
+
+  /// What belongs to one door alone: a shell command of a remote agent never acts with the rights of a local one.
+  struct Door {
+    std::unique_ptr<PlimMCP::ShellPasses> passes;
+    std::unique_ptr<PlimMCP::CoreRunner> runner;
+    std::unique_ptr<PlimMCP::MCPServer> server;
+  };
+  Door local, remote;
+
+  // Agents from elsewhere.
+  GrantFile grantFile{folder, logLine};
+  PlimMCP::Grants grants{policy, wall, grantFile};
+  PlimMCP::SignIn signIn{{.policy = policy,
+                          .clock = clock,
+                          .grants = grants,
+                          .show = [](const auto& card) { logLine("sign-in: " + card.asker + " asks to connect"); },
+                          .gone = [](int64_t) {},
+                          .agentKeys = &keys,
+                          .cards = &cards}};
+  PlimMCP::TokenGuard guard{policy, clock};
+  PairFile pairFile{folder, logLine};
+  PlimMCP::PairWindow pairWindow{policy, clock, wall};
+  FileDisk disk{policy, Base::homeFolder().string()};
+  PlimMCP::FileLinks files{disk, clock, policy, [](const std::string& path, size_t bytes) {
+                             logLine("files: " + std::to_string(bytes) + " bytes arrived at " + path);
+                           }};
+
+  const bool hasSignIn;  // whether there is a door for agents from elsewhere
 
   explicit Parts(const Launch& launch)
       : core({.policy = policy,
               .settings = agentSettings(),
               .allowedApps = allowedApps(launch),
               .home = Base::homeFolder().string()},
-             {sink, log, confirmer, clock, filter, agentSettings, {}}) {
+             {sink, log, confirmer, clock, filter, agentSettings, {}}),
+        hasSignIn(launch.mcpRemotePort != 0) {
     // Programs show themselves to the host when this was asked before they start.
     desktop.accessibility->trusted();
   }
@@ -166,32 +189,65 @@ AgentServices::AgentServices(const Launch& launch) : parts_(std::make_unique<Par
 
 AgentServices::~AgentServices() { ShellRun::endAll(); }
 
-std::shared_ptr<PlimMCP::AgentDoor> AgentServices::localDoor(const std::string& token, const std::string& address) {
+std::shared_ptr<PlimMCP::AgentDoor> AgentServices::door(PlimCore::AgentDoor which, const std::string& address) {
   Parts& it = *parts_;
-  it.localRunner = std::make_unique<PlimMCP::CoreRunner>(PlimMCP::RunnerServices{
+  bool isRemote = which == PlimCore::AgentDoor::remote;
+  Parts::Door& own = isRemote ? it.remote : it.local;
+  own.passes = std::make_unique<PlimMCP::ShellPasses>(it.policy, it.clock);
+  own.runner = std::make_unique<PlimMCP::CoreRunner>(PlimMCP::RunnerServices{
       .core = it.core,
       .clock = it.clock,
       .wall = it.wall,
       .policy = it.policy,
       .filter = it.filter,
       .ids = PlimCore::IDRun::shared(),
-      .reading = [&it](
-                     const std::string& tool,
-                     const PlimMCP::Caller& caller) { it.deeds.read(tool, PlimCore::AgentDoor::local, caller.client); },
+      .door = which,
+      .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
+      .reading = [&it, which](const std::string& tool,
+                              const PlimMCP::Caller& caller) { it.deeds.read(tool, which, caller.client); },
       .calls = [&it](PlimCore::AgentCall call) { it.calls.add(std::move(call)); },
       .observer = &it.observer,
+      .files = isRemote ? &it.files : nullptr,
+      .agentKeys = &it.keys,
       .desk = &it.confirmer,
       .comments = &it.commentShelf,
+      .recipes = &it.recipes,
       .needs = &it.needs,
       .trails = &it.trails,
-      .passes = &it.passes,
+      .passes = own.passes.get(),
       .address = address});
-  it.localServer =
-      std::make_unique<PlimMCP::MCPServer>(PLIM_VERSION, PlimMCP::ToolCatalog::all(), *it.localRunner, it.names);
-  auto door = std::make_shared<PlimMCP::AgentDoor>(*it.localServer);
-  door->recognise(PlimMCP::tokenFileCaller(token));
-  door->recognise([&it](const std::string& given) { return it.passes.caller(given); });
-  return door;
+  own.server = std::make_unique<PlimMCP::MCPServer>(PLIM_VERSION, PlimMCP::ToolCatalog::all(), *own.runner, it.names);
+  return std::make_shared<PlimMCP::AgentDoor>(*own.server);
+}
+
+void AgentServices::admitPasses(PlimMCP::AgentDoor& door, PlimCore::AgentDoor which) {
+  PlimMCP::ShellPasses& passes = which == PlimCore::AgentDoor::remote ? *parts_->remote.passes : *parts_->local.passes;
+  door.recognise([&passes](const std::string& given) { return passes.caller(given); });
+}
+
+std::shared_ptr<PlimMCP::AgentDoor> AgentServices::localDoor(const std::string& token, const std::string& address) {
+  auto made = door(PlimCore::AgentDoor::local, address);
+  made->recognise(PlimMCP::tokenFileCaller(token));
+  PlimMCP::addAgentKeys(*made, parts_->keys);
+  if (parts_->hasSignIn) PlimMCP::addKeyRequests(*made, parts_->signIn, {});
+  admitPasses(*made, PlimCore::AgentDoor::local);
+  return made;
+}
+
+std::shared_ptr<PlimMCP::AgentDoor> AgentServices::remoteDoor(const std::string& address) {
+  auto made = door(PlimCore::AgentDoor::remote, address);
+  PlimMCP::addGrants(*made, parts_->grants);
+  PlimMCP::addAgentKeys(*made, parts_->keys);
+  admitPasses(*made, PlimCore::AgentDoor::remote);
+  PlimMCP::addSignIn(*made, parts_->signIn);
+  PlimMCP::addKeyRequests(*made, parts_->signIn, {});
+  PlimMCP::addFileLinks(*made, parts_->files);
+  PlimMCP::Pairing pairing =
+      PairHost::pairing(parts_->pairFile, parts_->pairWindow, parts_->keys, parts_->confirmer, parts_->policy);
+  pairing.remoteURL = [] { return RemoteDoorFile::load().value_or(RemoteDoorFile::State()).url; };
+  PlimMCP::addPairing(*made, std::move(pairing));
+  made->guardWith(parts_->guard);
+  return made;
 }
 
 }  // namespace plim_host

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "PlimCore/Admission/Actor.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace PlimMCP {
@@ -20,8 +21,13 @@ class AgentServices {
 
   /// The door of agents on this machine, which shell commands reach at that address.
   std::shared_ptr<PlimMCP::AgentDoor> localDoor(const std::string& token, const std::string& address);
+  /// The door of agents that come from elsewhere and sign in.
+  std::shared_ptr<PlimMCP::AgentDoor> remoteDoor(const std::string& address);
 
  private:
+  std::shared_ptr<PlimMCP::AgentDoor> door(PlimCore::AgentDoor which, const std::string& address);
+  void admitPasses(PlimMCP::AgentDoor& door, PlimCore::AgentDoor which);
+
   struct Parts;
   std::unique_ptr<Parts> parts_;
 };

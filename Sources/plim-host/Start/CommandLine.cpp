@@ -7,8 +7,11 @@
 #include "Base/Text/Text.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
+#include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellFile.h"
+#include "System/LoginAgent/LoginAgent.h"
 
 namespace plim_host {
 namespace {
@@ -42,9 +45,10 @@ std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& set
 
 std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
-      SubCommand{"agent-keys", AgentKeyFile::command},
-      SubCommand{"browser", BrowserFile::command},
+      SubCommand{"agent-keys", AgentKeyFile::command}, SubCommand{"browser", BrowserFile::command},
+      SubCommand{"keeper", System::LoginAgent::keep},  SubCommand{"service", ServiceCommands::command},
       SubCommand{"shell", ShellFile::command},
+      SubCommand{"tokens", GrantFile::command},
   };
   return commands;
 }

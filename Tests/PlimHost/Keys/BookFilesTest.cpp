@@ -4,6 +4,7 @@
 
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
+#include "PlimHost/Keys/GrantFile.h"
 
 namespace plim_host {
 namespace {
@@ -102,6 +103,29 @@ TEST_F(AgentKeyFileTest, FailsCheckedWithoutAFile) {
                                   }),
                std::runtime_error);
   EXPECT_EQ(keys.readChecked().size(), 1u);
+}
+
+TEST(GrantFileTest, ListsAndCutsOffSignIns) {
+  GrantFile grants(PlimCore::PlimFolder::path(), [](const std::string&) {});
+  grants.change([](std::vector<PlimMCP::Grants::Grant>& all) {
+    all = {{.id = "a1",
+            .asker = "agent.example",
+            .made = 1.5e9,
+            .access = "h",
+            .accessUntil = 1.6e9,
+            .refresh = "r",
+            .refreshUntil = 1.7e9}};
+  });
+  const std::string line = say(GrantFile::command, {}).out;
+  EXPECT_TRUE(line.starts_with("a1  agent.example  signed in ")) << line;
+  EXPECT_LT(line.find("2017"), line.find(", token until "));
+  EXPECT_LT(line.find("2020"), line.find(", renewable until "));
+  EXPECT_TRUE(holds(line, "2023")) << line;
+  EXPECT_EQ(say(GrantFile::command, {"revoke", "all"}).out,
+            "Cut off 1 sign-in. A running plim-host refuses their tokens from the next request.\n");
+  EXPECT_EQ(say(GrantFile::command, {}).out,
+            "No sign-in has a token. A connector (Claude, ChatGPT) gets one when you approve it on your phone.\n");
+  std::filesystem::remove(grants.file.path());
 }
 
 }  // namespace

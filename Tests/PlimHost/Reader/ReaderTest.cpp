@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 
-#include "Base/Time/Clock.h"
 #include "Desktop/Windows/Windows.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Actions/Action.h"
@@ -18,12 +17,6 @@ using testing::Not;
 namespace {
 
 using ReaderTest = TestDesktop;
-
-double secondsFor(const std::function<void()>& work) {
-  double begin = Base::monotonicClock().now();
-  work();
-  return Base::monotonicClock().now() - begin;
-}
 
 }  // namespace
 
@@ -222,17 +215,27 @@ TEST_F(ReaderTest, TellsWhetherAnActChangedAnything) {
 
 TEST_F(ReaderTest, AHungApplicationHoldsUpNobodyElse) {
   TestApp hung("mousepad"), other = TestApp::own("QtFields");
-  std::string text = id(hung, "AXTextArea"), tick = id(other, "AXCheckBox", "Tick");
-  bringToFront(other);
+  auto patient = Desktop::makeAccessibility(3, *windows);
+  AXReader reader({policy, *patient, *windows, *apps, filter, [](const std::string&) {}});
+  auto idOf = [&](TestApp& app, std::string_view role) {
+    AXSnapshot snapshot = reader.read({.window = app.window().number});
+    return PlimCore::ElementID{snapshot.id, find(snapshot.root, role, "")->handle}.text();
+  };
+  id(hung, "AXTextArea");  // waits until it shows
+  id(other, "AXCheckBox");
+  std::string text = idOf(hung, "AXTextArea"), tick = idOf(other, "AXCheckBox");
   kill(hung.pid(), SIGSTOP);
+
+  std::atomic<bool> ended = false;
   std::string said;
-  Base::Task stuck("stuck", [&] { said = failure([&] { setValue(reader, text, "x"); }); });
-  EXPECT_LT(secondsFor([&] {
-              read(other);
-              click(reader, tick, PlimCore::MouseButton::left, 1);
-            }),
-            0.5);
+  Base::Task stuck("stuck", [&] {
+    said = failure([&] { setValue(reader, text, "x"); });
+    ended = true;
+  });
+  idOf(other, "AXCheckBox");
+  EXPECT_FALSE(click(reader, tick, PlimCore::MouseButton::left, 1));
+  EXPECT_FALSE(ended) << "others are read and worked meanwhile";
   stuck.join();
-  EXPECT_NE(said, "");
   kill(hung.pid(), SIGCONT);
+  EXPECT_EQ(said.substr(0, said.find(" (")), "the app did not answer setting " + text + "'s value");
 }

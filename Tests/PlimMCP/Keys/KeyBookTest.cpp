@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Fakes/FakeClock.h"
-#include "Fakes/MemoryStore.h"
+#include "Fakes/MemoryRecords.h"
 #include "PlimMCP/Door/AgentDoor.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 #include "PlimMCP/Keys/Tokens.h"

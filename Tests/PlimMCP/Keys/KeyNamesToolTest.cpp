@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Fakes/FakeRunner.h"
-#include "Fakes/MemoryStore.h"
+#include "Fakes/MemoryRecords.h"
 #include "PlimMCP/Keys/KeyBook.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 

@@ -8,7 +8,7 @@
 
 /// A book's records in memory. `broken`: nothing can be stored, as on a full disk.
 template <class T, class Store = PlimMCP::RecordStore<T>>
-class MemoryStore : public Store {
+class MemoryRecords : public Store {
  public:
   using Change = std::function<void(std::vector<T>&)>;
 
@@ -31,7 +31,7 @@ class MemoryStore : public Store {
   std::mutex lock_;
 };
 
-class MemoryKeys : public MemoryStore<PlimMCP::AgentKeys::Key, PlimMCP::AgentKeyStore> {
+class MemoryKeys : public MemoryRecords<PlimMCP::AgentKeys::Key, PlimMCP::AgentKeyStore> {
  public:
   std::vector<PlimMCP::AgentKeys::Key> readChecked() override { return load(); }
   void changeChecked(bool, const Change& change) override { this->change(change); }

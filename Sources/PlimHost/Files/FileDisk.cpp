@@ -1,0 +1,127 @@
+#include "PlimHost/Files/FileDisk.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <filesystem>
+
+#include "Base/Files/Files.h"
+#include "PlimCore/Files/FileShare.h"
+
+namespace plim_host {
+namespace {
+
+namespace fs = std::filesystem;
+using PlimCore::FileShare::normalize;
+
+/// Refuses all but plain files, and those with more bytes than `most`.
+void checkFile(const std::string& real, const std::string& path, int64_t most, const std::string& why = "") {
+  if (!fs::is_regular_file(real)) throw FileRefused(path + " is not a file");
+  if (fs::file_size(real) > static_cast<uintmax_t>(most)) {
+    throw FileRefused(path + " is over " + std::to_string(most) + " bytes" + why);
+  }
+}
+
+void writeNew(const std::string& path, std::string_view data) {
+  Base::Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC | O_NOFOLLOW, 0666));
+  if (!file) throw Base::FileError("could not be written", path, errno);
+  while (!data.empty()) {
+    const ssize_t count = ::write(file.get(), data.data(), data.size());
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) {
+      const int number = errno;
+      Base::removeFile(path);
+      throw Base::FileError("could not be written", path, number);
+    }
+    data.remove_prefix(static_cast<size_t>(count));
+  }
+}
+
+}  // namespace
+
+std::string FileDisk::normal(const std::string& path) const {
+  std::optional<std::string> normal = normalize(path, home_);
+  if (!normal) throw FileRefused("path starts with / or ~/");
+  return *normal;
+}
+
+std::string FileDisk::real(const std::string& path) const {
+  std::string normal = this->normal(path);
+  if (!fs::exists(normal)) throw FileRefused(path + " is not there");
+  const std::string led = fs::canonical(normal).string();
+  if (led != normal) throw FileRefused(path + " leads to " + led + " through a link; name that path itself");
+  return normal;
+}
+
+std::string FileDisk::readable(const std::string& path) const {
+  std::string real = this->real(path);
+  checkFile(real, path, policy_.fileLinkMaxBytes);
+  return real;
+}
+
+std::string FileDisk::keepable(const std::string& path) const {
+  std::string real = this->real(path);
+  checkFile(real, path, policy_.vaultFileMaxBytes, ", larger than a key file");
+  return real;
+}
+
+std::string FileDisk::attachable(const std::string& path) const {
+  std::string real = this->real(path);
+  checkFile(real, path, std::numeric_limits<int64_t>::max());
+  return real;
+}
+
+std::string FileDisk::writable(const std::string& path) const {
+  std::string normal = this->normal(path);
+  if (fs::exists(fs::symlink_status(normal))) throw FileRefused(path + " is already there; pick another name");
+  const std::string folder = fs::path(normal).parent_path().string();
+  std::optional<std::string> inbox = normalize(policy_.fileInbox, home_);
+  if (inbox && PlimCore::FileShare::inside(folder, *inbox)) {
+    fs::path there = folder;
+    while (!fs::exists(there)) there = there.parent_path();
+    real(there.string());  // or new folders could come to lie behind a link
+    Base::makeFolders(folder);
+  }
+  real(folder);
+  return normal;
+}
+
+std::string FileDisk::read(const std::string& path) {
+  const std::string real = readable(path);
+  std::optional<std::string> bytes = Base::readFile(real);
+  if (!bytes) throw FileRefused(path + " is not there");
+  return std::move(*bytes);
+}
+
+void FileDisk::write(const std::string& data, const std::string& path) {
+  if (data.size() > static_cast<size_t>(policy_.fileLinkMaxBytes)) {
+    throw FileRefused("the file is over " + std::to_string(policy_.fileLinkMaxBytes) + " bytes");
+  }
+  writeNew(writable(path), data);
+}
+
+std::vector<PlimMCP::ShelfFile> FileDisk::list(const std::string& folder) {
+  std::optional<std::string> normal = normalize(folder, home_);
+  if (!normal) throw FileRefused(folder + " starts with neither / nor ~/");
+  std::vector<PlimMCP::ShelfFile> files;
+  std::error_code problem;
+  fs::recursive_directory_iterator each(*normal, fs::directory_options::skip_permission_denied, problem);
+  for (; !problem && each != fs::recursive_directory_iterator(); each.increment(problem)) {
+    const std::string path = each->path().string();
+    if (each->path().filename().string().starts_with('.')) {
+      each.disable_recursion_pending();
+      continue;
+    }
+    struct stat status = {};
+    if (lstat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode)) continue;
+    files.push_back({folder + path.substr(normal->size()), status.st_size,
+                     static_cast<double>(status.st_mtim.tv_sec) + static_cast<double>(status.st_mtim.tv_nsec) / 1e9});
+  }
+  std::ranges::stable_sort(files, std::greater(), &PlimMCP::ShelfFile::modified);
+  return files;
+}
+
+}  // namespace plim_host

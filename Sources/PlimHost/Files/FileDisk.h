@@ -1,0 +1,48 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "PlimCore/Session/Errors.h"
+#include "PlimMCP/Files/FileShelf.h"
+
+namespace PlimCore {
+struct Policy;
+}
+
+namespace plim_host {
+
+/// Why an agent does not get a file, in a sentence for it.
+struct FileRefused : PlimCore::AgentError {
+  using AgentError::AgentError;
+};
+
+/// The one place that decides which files agents may read, keep, attach, write and list. Paths begin with "/" or "~/"
+/// and lead through no link. The checks give the path from the root; all throw FileRefused, or what the system says.
+class FileDisk : public PlimMCP::FileShelf {
+ public:
+  /// The settings outlive it.
+  FileDisk(const PlimCore::Policy& policy, std::string home) : policy_(policy), home_(std::move(home)) {}
+
+  std::string read(const std::string& path) override;
+  void write(const std::string& data, const std::string& path) override;
+  std::vector<PlimMCP::ShelfFile> list(const std::string& folder) override;
+
+  /// A file that may be read.
+  std::string readable(const std::string& path) const;
+  /// A file that is small enough for the vault.
+  std::string keepable(const std::string& path) const;
+  /// A file for a page of the web.
+  std::string attachable(const std::string& path) const;
+  /// A new file. Folders that are missing in the inbox are made.
+  std::string writable(const std::string& path) const;
+
+ private:
+  std::string normal(const std::string& path) const;
+  std::string real(const std::string& path) const;
+
+  const PlimCore::Policy& policy_;
+  const std::string home_;
+};
+
+}  // namespace plim_host

@@ -1,0 +1,292 @@
+#include "PlimHost/Service/ServiceCommands.h"
+
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Service/HostKey.h"
+#include "PlimHost/Service/HostService.h"
+#include "System/LoginAgent/LoginAgent.h"
+#include "System/LoginAgent/PropertyList.h"
+#include "System/Processes/Child.h"
+
+namespace plim_host::ServiceCommands {
+namespace {
+
+using Words = std::vector<std::string>;
+
+constexpr std::string_view usage =
+    "usage: plim-host service [install [host flags] | restart [--now] | reload | uninstall]";
+constexpr std::string_view movedAside =
+    "plim.app을 응용 프로그램 폴더로 옮긴 뒤 다시 열어 주세요. 지금은 다운로드한 자리에서 열려서 macOS가 임시 "
+    "복사본으로 "
+    "실행하고 있어요. 이대로 켜면 Mac을 다시 켰을 때 plim를 찾지 못해요.";
+
+Base::Path executable() { return std::filesystem::read_symlink("/proc/self/exe"); }
+std::string domain() { return "gui/" + std::to_string(getuid()); }
+
+/// Missing when there is none that can be read.
+std::optional<Base::JSON> installed() {
+  try {
+    std::optional<std::string> bytes = Base::readFile(agentFile());
+    return bytes ? std::optional(System::PropertyList::parse(*bytes)) : std::nullopt;
+  } catch (const std::exception&) {
+    return std::nullopt;
+  }
+}
+
+/// The installed program with its arguments; missing when the property list tells no such.
+std::optional<Words> program() {
+  const std::optional<Base::JSON> list = installed();
+  const Base::JSON* words = list ? (*list)["ProgramArguments"] : nullptr;
+  try {
+    return words ? std::optional(Base::fromJSON<Words>(*words)) : std::nullopt;
+  } catch (const Base::JSONError&) {
+    return std::nullopt;
+  }
+}
+
+/// It may hold a password: nobody else reads it.
+void writeAgent(const std::string& executable, const Words& arguments) {
+  const std::string folder = PlimCore::PlimFolder::path();
+  Base::writeFile(agentFile(), System::PropertyList::text(
+                                   HostService::propertyList({executable, arguments, log().string(), folder})));
+}
+
+void loadAgain() {
+  const PlimCore::Policy& policy = PlimCore::Policy::standard();
+  const Base::Clock& clock = Base::monotonicClock();
+  const double deadline = clock.now() + policy.serviceUnloadWait;
+  auto works = [](const Words& words) {
+    try {
+      launchctl(words);
+      return true;
+    } catch (const Failed&) {
+      return false;
+    }
+  };
+  works({"bootout", target()});
+  while (works({"print", target()}) && clock.now() < deadline) Base::pause(clock, policy.serviceUnloadPoll);
+  const Words start = {"bootstrap", domain(), agentFile()};
+  while (clock.now() < deadline) {
+    if (works(start)) return;
+    Base::pause(clock, policy.serviceUnloadPoll);
+  }
+  launchctl(start);
+}
+
+/// Made when the host is to run with the key of its own; gives what the person is told of it.
+std::string ensureIdentity(const Words& arguments) {
+  const std::optional<std::string> identity = value("--identity", arguments);
+  std::string note;
+  if (identity == ownKey().string()) {
+    const std::string password = value("--password", arguments).value_or(PlimCore::Policy::standard().identityPassword);
+    try {
+      if (HostKey::ensure(ownKey(), password)) note = "Made this Mac's host key: " + *identity + "\n";
+    } catch (const std::exception& error) {
+      throw Failed(*identity + ": " + error.what());
+    }
+  }
+  if (identity && !std::filesystem::exists(*identity)) {
+    throw Failed(*identity + ": not found. Give --identity the host's p12 (scripts/spike-cert.sh makes one).");
+  }
+  return note;
+}
+
+/// Without the word behind a "--password".
+std::string shown(const Words& program) {
+  Words words;
+  for (size_t i = 0; i < program.size(); i++) {
+    if (i == 0 || program[i - 1] != "--password") words.push_back(program[i]);
+  }
+  return Base::joined(words, " ");
+}
+
+int showStatus() {
+  if (!std::filesystem::exists(agentFile())) {
+    fmt::print("not installed (plim-host service install)\n");
+    return 0;
+  }
+  HostService::Status status;
+  try {
+    status = HostService::status(launchctl({"print", target()}));
+  } catch (const Failed&) {
+    // It is not loaded.
+  }
+  fmt::print("installed: {}\n", agentFile().string());
+  fmt::print("state: {}{}\n", status.state.value_or("not loaded"),
+             status.pid ? ", pid " + std::to_string(*status.pid) : "");
+  fmt::print("runs: {}\n", shown(program().value_or(Words())));
+  fmt::print("log: {}\n", log().string());
+  return 0;
+}
+
+/// Ends the process when a question to the person would be lost.
+void stopWhileAsksAreOpen() {
+  std::vector<PlimCore::OpenAsk> asks;
+  try {
+    asks = openAsksFile().read().value_or(asks);
+  } catch (const std::exception&) {
+    // Then nobody knows of any.
+  }
+  const double now = Base::systemWallClock().since1970();
+  if (auto waits = PlimCore::OpenAsks::restartWaits(std::move(asks), now, PlimCore::Policy::standard())) fail(*waits);
+}
+
+void reloadAndNote() {
+  try {
+    reload();
+    noteInLog("service reload: loaded again");
+  } catch (const std::exception& error) {
+    noteInLog("service reload: failed: " + std::string(error.what()));
+    throw;
+  }
+}
+
+}  // namespace
+
+Base::Path agentFile() { return Base::homeFolder() / "Library/LaunchAgents/app.plim.mac.plist"; }
+Base::Path log() { return Base::homeFolder() / "Library/Logs/plim/host.log"; }
+Base::Path ownKey() { return PlimCore::PlimFolder::path() / "host.p12"; }
+Base::Path reopenMark() { return PlimCore::PlimFolder::path() / "setup-reopen"; }
+Base::JSONFile<Words> flagsFile() { return PlimCore::PlimFolder::file<Words>("service.json"); }
+Base::JSONFile<std::vector<PlimCore::OpenAsk>> openAsksFile() {
+  return PlimCore::PlimFolder::file<std::vector<PlimCore::OpenAsk>>("open-asks.json");
+}
+
+int command(const Words& arguments) {
+  const std::string what = arguments.empty() ? "" : arguments[0];
+  const Words rest(arguments.begin() + (arguments.empty() ? 0 : 1), arguments.end());
+  try {
+    if (what == "install") {
+      fmt::print("{}\n", install(rest, std::filesystem::current_path()));
+    } else if (what == "restart") {
+      if (std::ranges::find(rest, "--now") == rest.end()) stopWhileAsksAreOpen();
+      restart(false);
+    } else if (what == "reload") {
+      reloadAndNote();
+    } else if (what == "uninstall") {
+      fmt::print("{}\n", uninstall());
+    } else if (!what.empty()) {
+      fail(usage);
+    }
+    return showStatus();
+  } catch (const std::exception& error) {
+    fail(error.what());
+  }
+}
+
+std::string install(const Words& flags, const std::string& folder) {
+  const std::string program = executable();
+  if (!HostService::isInApp(program)) {
+    throw Failed(
+        "Run this from plim.app, so macOS keeps its permissions: scripts/host-app.sh, then\n"
+        "  ~/Applications/plim.app/Contents/MacOS/plim-host service install [host flags]");
+  }
+  if (HostService::isMovedAside(program)) throw Failed(std::string(movedAside));
+  const Words arguments = HostService::arguments(flags, folder);
+  const std::string note = ensureIdentity(arguments);
+  try {
+    for (const Base::Path& each : {agentFile().parent_path(), log().parent_path(), PlimCore::PlimFolder::path()}) {
+      Base::makeFolders(each);
+    }
+    writeAgent(program, arguments);
+    flagsFile().write(arguments);
+  } catch (const std::exception& error) {
+    throw Failed(agentFile().string() + ": " + error.what());
+  }
+  loadAgain();
+  return note + "plim-host starts at login, and again whenever it ends. Its log: " + log().string();
+}
+
+std::string uninstall() {
+  // The file goes first: the end of the agent may be the end of this process.
+  std::error_code error;
+  std::filesystem::remove(agentFile(), error);
+  if (error) return agentFile().string() + ": " + error.message();
+  try {
+    launchctl({"bootout", target()});
+  } catch (const Failed&) {
+    // It was not loaded.
+  }
+  return "plim-host no longer starts at login.";
+}
+
+void reload() {
+  const std::optional<Words> words = program();
+  if (!words || words->empty()) {
+    throw Failed(agentFile().string() + ": not installed (plim-host service install)");
+  }
+  try {
+    writeAgent(words->front(), {words->begin() + 1, words->end()});
+  } catch (const std::exception& error) {
+    throw Failed(agentFile().string() + ": " + error.what());
+  }
+  loadAgain();
+}
+
+void restart(bool reopeningSetup) {
+  if (reopeningSetup && isThisProcess()) {
+    try {
+      Base::writeFile(reopenMark(), "");
+    } catch (const Base::FileError&) {
+      // The window stays closed.
+    }
+  }
+  const std::optional<Base::JSON> list = installed();
+  if (!list || !HostService::isStale(*list)) {
+    launchctl({"kickstart", "-k", target()});
+  } else if (isThisProcess()) {
+    // Loading it again ends this process, so that another one has to do it.
+    System::Child(System::Launch{.program = executable(), .arguments = {"service", "reload"}}).letGo();
+  } else {
+    reload();
+  }
+}
+
+std::string launchctl(const Words& words) {
+  const System::LoginAgent::Answer answer = System::LoginAgent(executable()).launchctl(words);
+  if (answer.status == 0) return answer.output;
+  throw Failed("launchctl " + (words.empty() ? "" : words[0]) + ": " + std::string(Base::trimmed(answer.output)));
+}
+
+std::string target() { return domain() + "/" + std::string(HostService::label); }
+
+std::optional<Words> flags() {
+  if (std::optional<Words> words = program()) {
+    if (!words->empty()) words->erase(words->begin());
+    return words;
+  }
+  try {
+    return flagsFile().read();
+  } catch (const std::exception&) {
+    return std::nullopt;
+  }
+}
+
+bool isThisProcess() {
+  const char* name = std::getenv("XPC_SERVICE_NAME");
+  return name && name == HostService::label;
+}
+
+void noteInLog(const std::string& text) {
+  const Base::Descriptor file(open(log().c_str(), O_WRONLY | O_APPEND | O_CLOEXEC));
+  const std::string line = Base::Date::now().iso8601(true) + " " + text + "\n";
+  if (file && write(file.get(), line.data(), line.size()) < 0) return;  // a note is worth no failure
+}
+
+std::optional<std::string> value(const std::string& name, const Words& arguments) {
+  const auto found = std::ranges::find(arguments, name);
+  if (found == arguments.end() || std::next(found) == arguments.end()) return std::nullopt;
+  return *std::next(found);
+}
+
+}  // namespace plim_host::ServiceCommands

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "PlimMCP/Door/HTTPDoor.h"
+#include "PlimMCP/Server/ToolRunner.h"
+
+namespace Base {
+class Clock;
+}
+namespace PlimCore {
+struct Action;
+struct Policy;
+}  // namespace PlimCore
+
+namespace PlimMCP {
+
+class AgentDoor;
+class FileShelf;
+
+/// Addresses under which remote agents take one file or put one, once and for a short time. Whoever has the address has
+/// the file: it needs no token. Any thread may use it.
+class FileLinks {
+ public:
+  enum class Way { pull, push };
+  using Arrived = std::function<void(const std::string& path, size_t bytes)>;
+
+  /// All of them outlive the links. `arrived` is told of each file that an agent put; it returns at once.
+  FileLinks(FileShelf& shelf, const Base::Clock& clock, const PlimCore::Policy& policy, Arrived arrived);
+
+  /// Makes a link for the file at the path; gives where it is behind the door's address.
+  std::string make(Way way, const std::string& path);
+  /// What lies in the folders from which and to which files move without asking.
+  JSON listing() const;
+
+  size_t maxBytes() const;
+  HTTPResponse respond(const HTTPRequest& request);
+  /// The answer to a sender whose file nobody waits for.
+  std::optional<HTTPResponse> turnsAway(const HTTPRequest& request);
+
+ private:
+  struct Link {
+    Way way;
+    std::string path;
+    double until;
+  };
+  std::optional<HTTPResponse> refusal(const HTTPRequest& request, double now);
+  HTTPResponse move(const Link& link, const std::string& body);
+
+  FileShelf& shelf_;
+  const Base::Clock& clock_;
+  const PlimCore::Policy& policy_;
+  const Arrived arrived_;
+  std::mutex lock_;
+  std::map<std::string, Link, std::less<>> links_;  // by where they are; guarded by lock_
+};
+
+/// What an agent gets for pulling or pushing a file, which it was allowed to; missing for every other action.
+/// `links` is null for a door that makes none.
+std::optional<ToolResult> fileLink(const PlimCore::Action& action, const Caller& caller, FileLinks* links);
+
+/// Serves the links under "/files/".
+void addFileLinks(AgentDoor& door, FileLinks& links);
+
+}  // namespace PlimMCP

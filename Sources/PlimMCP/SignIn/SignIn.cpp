@@ -1,0 +1,277 @@
+#include "PlimMCP/SignIn/SignIn.h"
+
+#include <algorithm>
+
+#include "Base/Random.h"
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+#include "Base/Text/URL.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Keys/Tokens.h"
+#include "PlimMCP/SignIn/Grants.h"
+#include "PlimMCP/SignIn/SignInPage.h"
+#include "System/Crypto/Digest.h"
+
+namespace PlimMCP {
+namespace {
+
+using Fields = SignIn::Fields;
+using Strings = JSON::Array;
+using PlimCore::CardAnswer;
+
+constexpr std::string_view resourcePath = "/.well-known/oauth-protected-resource";
+constexpr std::string_view cookieName = "plim_signin";
+
+std::string valueOf(const Fields& fields, const std::string& name) {
+  auto found = fields.find(name);
+  return found == fields.end() ? "" : found->second;
+}
+
+/// The product that wants to sign in: the host to which the browser will return.
+std::string askerOf(const Fields& query) {
+  std::optional<Base::URL> redirect = Base::URL::parse(valueOf(query, "redirect_uri"));
+  return redirect && redirect->host ? *redirect->host : "?";
+}
+
+PlimCore::CardAsk cardOf(const Fields& query) { return {PlimCore::CardAsk::SignIn{askerOf(query)}}; }
+
+HTTPResponse page(std::string html) {
+  return {.status = 200,
+          .body = std::move(html),
+          .contentType = "text/html; charset=utf-8",
+          .headers = {{"Cache-Control", "no-store"}}};
+}
+
+HTTPResponse redirect(std::string location) {
+  return {.status = 302, .contentType = "application/json", .headers = {{"Location", std::move(location)}}};
+}
+
+HTTPResponse invalid(std::string_view error) { return doorAnswer(400, {{"error", error}}); }
+
+HTTPResponse tokens(const Grants::Issued& issued) {
+  return doorAnswer(200, {{"access_token", issued.access},
+                          {"token_type", "Bearer"},
+                          {"expires_in", issued.life},
+                          {"refresh_token", issued.refresh}});
+}
+
+HTTPResponse resource(const std::string& base) {
+  return doorAnswer(200, {{"resource", base + "/mcp"},
+                          {"authorization_servers", Strings{base}},
+                          {"bearer_methods_supported", Strings{"header"}}});
+}
+
+HTTPResponse server(const std::string& base) {
+  return doorAnswer(200, {{"issuer", base},
+                          {"authorization_endpoint", base + "/authorize"},
+                          {"token_endpoint", base + "/token"},
+                          {"registration_endpoint", base + "/register"},
+                          {"response_types_supported", Strings{"code"}},
+                          {"grant_types_supported", Strings{"authorization_code", "refresh_token"}},
+                          {"code_challenge_methods_supported", Strings{"S256"}},
+                          {"token_endpoint_auth_methods_supported", Strings{"none"}},
+                          {"authorization_response_iss_parameter_supported", true}});
+}
+
+std::vector<std::string> redirectsIn(const std::string& body) {
+  try {
+    JSON json = JSON::parse(body);
+    if (const JSON* list = json["redirect_uris"]) return Base::fromJSON<std::vector<std::string>>(*list, {});
+  } catch (const Base::JSONError&) {
+    // Nothing that can be registered.
+  }
+  return {};
+}
+
+/// Nothing is kept of a client: whoever comes with one of the known addresses may ask.
+HTTPResponse registered(const std::string& body, const PlimCore::Policy& policy) {
+  std::vector<std::string> redirects = redirectsIn(body);
+  auto isKnown = [&](const std::string& each) { return policy.mcpSignInRedirects.contains(each); };
+  if (redirects.empty() || !std::ranges::all_of(redirects, isKnown)) return invalid("invalid_redirect_uri");
+  return doorAnswer(201, {{"client_id", randomToken()},
+                          {"redirect_uris", Strings(redirects.begin(), redirects.end())},
+                          {"token_endpoint_auth_method", "none"},
+                          {"grant_types", Strings{"authorization_code", "refresh_token"}},
+                          {"response_types", Strings{"code"}}});
+}
+
+std::optional<std::string> cookieIn(std::string_view header) {
+  for (std::string_view part : Base::split(header, ';')) {
+    const size_t equals = part.find('=');
+    if (equals == part.npos || Base::trimmed(part.substr(0, equals)) != cookieName) continue;
+    std::string_view value = Base::trimmed(part.substr(equals + 1));
+    if (!value.empty()) return std::string(value);
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+std::optional<std::string> SignIn::challenge(const HTTPRequest& request) {
+  std::optional<std::string> base = request.base();
+  if (!base) return std::nullopt;
+  return "Bearer resource_metadata=\"" + *base + std::string(resourcePath) + "\"";
+}
+
+Fields SignIn::fields(std::string_view text) {
+  Fields fields;
+  auto decoded = [](std::string_view piece) {
+    return Base::percentDecoded(Base::replaced(piece, "+", " ")).value_or("");
+  };
+  for (std::string_view part : Base::split(text, '&')) {
+    if (part.starts_with('=')) part.remove_prefix(1);
+    const size_t equals = std::min(part.find('='), part.size());
+    std::string name = decoded(part.substr(0, equals));
+    if (!name.empty()) fields[name] = equals < part.size() ? decoded(part.substr(equals + 1)) : "";
+  }
+  return fields;
+}
+
+HTTPResponse SignIn::respond(const HTTPRequest& request) {
+  std::optional<std::string> base = request.base();
+  if (!base) return HTTPResponse::text(400, "no Host header");
+  const std::string route = request.path.substr(0, request.path.find('?'));
+  const Fields query = fields(std::string_view(request.path).substr(std::min(route.size() + 1, request.path.size())));
+  if (request.method == "GET") {
+    if (route == resourcePath || route == std::string(resourcePath) + "/mcp") return resource(*base);
+    if (route == "/.well-known/oauth-authorization-server") return server(*base);
+    if (route == "/authorize") return authorize(query, *base);
+    if (route == "/authorize/wait") return wait(valueOf(query, "key"), cookieIn(request.header("cookie")));
+  } else if (request.method == "POST") {
+    if (route == "/register") return registered(request.body, services_.policy);
+    if (route == "/token") return exchange(fields(Base::repaired(request.body)));
+  }
+  return HTTPResponse::text(404, "the MCP endpoint is /mcp");
+}
+
+std::optional<HTTPResponse> SignIn::refusal(const Fields& query) const {
+  auto refuse = [](std::string_view why) { return HTTPResponse::text(400, why); };
+  if (valueOf(query, "response_type") != "code") return refuse("response_type must be code");
+  if (!services_.policy.mcpSignInRedirects.contains(valueOf(query, "redirect_uri")))
+    return refuse("this redirect_uri is not allowed");
+  if (valueOf(query, "code_challenge_method") != "S256" || valueOf(query, "code_challenge").empty())
+    return refuse("PKCE with S256 is required");
+  if (valueOf(query, "client_id").empty()) return refuse("client_id is missing");
+  return std::nullopt;
+}
+
+HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer) {
+  if (std::optional<HTTPResponse> refusal = this->refusal(query)) return *refusal;
+  const double life = services_.policy.mcpSignInAskLife;
+  const std::string key = randomToken();
+  const std::string browser = randomToken();
+  Base::Monitor::Hold hold(monitor_);
+  prune();
+  if (!asks_.empty()) return HTTPResponse::text(429, "another sign-in is waiting for an answer; try again in a minute");
+  Ask ask{.id = next_++,
+          .number = std::to_string(1000 + Base::randomNumber() % 9000),
+          .fields = query,
+          .browser = browser,
+          .issuer = issuer,
+          .until = now() + life};
+  services_.show({.id = ask.id, .asker = askerOf(query), .number = ask.number});
+  asks_.emplace(key, std::move(ask));
+  hold.changed();
+  HTTPResponse response = redirect("/authorize/wait?key=" + key);
+  response.headers["Set-Cookie"] = std::string(cookieName) + "=" + browser +
+                                   "; Path=/authorize; Max-Age=" + std::to_string(static_cast<int64_t>(life)) +
+                                   "; Secure; HttpOnly; SameSite=Lax";
+  return response;
+}
+
+HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::string>& browser) {
+  const std::string& fonts = services_.policy.signInFontsURL;
+  Base::Monitor::Hold hold(monitor_);
+  prune();
+  auto found = asks_.find(key);
+  if (found == asks_.end()) return page(SignInPage::timedOut(fonts));
+  const Ask& ask = found->second;
+  if (!ask.approved || !browser || !HTTPDoor::same(*browser, ask.browser)) {
+    return page(SignInPage::waiting({.key = key,
+                                     .asker = askerOf(ask.fields),
+                                     .number = ask.number,
+                                     .left = ask.until - now(),
+                                     .life = services_.policy.mcpSignInAskLife},
+                                    fonts));
+  }
+  return redirect(collected(asks_.extract(found).mapped()));
+}
+
+/// Where the browser returns to with the answer.
+std::string SignIn::collected(Ask ask) {
+  const std::string address = valueOf(ask.fields, "redirect_uri");
+  std::string added = "error=access_denied";
+  if (*ask.approved) {
+    const std::string code = randomToken();
+    std::erase_if(codes_, [&](const auto& each) { return each.second.until <= now(); });
+    codes_[code] = {.challenge = valueOf(ask.fields, "code_challenge"),
+                    .redirect = address,
+                    .client = valueOf(ask.fields, "client_id"),
+                    .asker = askerOf(ask.fields),
+                    .until = now() + services_.policy.mcpSignInCodeLife};
+    added = "code=" + code;
+  }
+  added += "&iss=" + Base::percentEncoded(ask.issuer);
+  if (auto state = ask.fields.find("state"); state != ask.fields.end()) {
+    added += "&state=" + Base::percentEncoded(state->second);
+  }
+  std::optional<Base::URL> url = Base::URL::parse(address);
+  if (!url) return address;
+  url->query = url->query && !url->query->empty() ? *url->query + "&" + added : added;
+  return url->text();
+}
+
+HTTPResponse SignIn::exchange(const Fields& form) {
+  const std::string type = valueOf(form, "grant_type");
+  if (type == "refresh_token") {
+    std::optional<Grants::Issued> issued = services_.grants.renew(valueOf(form, "refresh_token"));
+    return issued ? tokens(*issued) : invalid("invalid_grant");
+  }
+  if (type != "authorization_code") return invalid("unsupported_grant_type");
+  Pending pending;
+  {
+    // Each code has one try, whatever comes of it.
+    Base::Monitor::Hold hold(monitor_);
+    auto spent = codes_.extract(valueOf(form, "code"));
+    if (!spent) return invalid("invalid_grant");
+    pending = std::move(spent.mapped());
+  }
+  const std::string verifier = Base::base64URL(System::sha256(valueOf(form, "code_verifier")));
+  if (now() >= pending.until || valueOf(form, "redirect_uri") != pending.redirect ||
+      valueOf(form, "client_id") != pending.client || !HTTPDoor::same(verifier, pending.challenge)) {
+    return invalid("invalid_grant");
+  }
+  return tokens(services_.grants.issue(pending.asker));
+}
+
+void SignIn::prune() {
+  std::erase_if(asks_, [&](const auto& each) {
+    const Ask& ask = each.second;
+    if (ask.until > now()) return false;
+    if (!ask.approved) {
+      services_.gone(ask.id);
+      if (services_.cards) services_.cards->record(cardOf(ask.fields), CardAnswer::Ending::timedOut);
+    }
+    return true;
+  });
+}
+
+bool SignIn::answerSignIn(int64_t id, bool approved, const std::optional<std::string>& by) {
+  for (auto& [key, ask] : asks_) {
+    if (ask.id != id || ask.approved) continue;
+    ask.approved = approved;
+    if (services_.cards) {
+      services_.cards->record(cardOf(ask.fields), approved ? CardAnswer::Ending::yes : CardAnswer::Ending::no, {}, by);
+    }
+    return true;
+  }
+  return false;
+}
+
+void addSignIn(AgentDoor& door, SignIn& signIn) {
+  door.challengeWith(SignIn::challenge);
+  door.otherwise([&signIn](const HTTPRequest& request) { return signIn.respond(request); });
+}
+
+}  // namespace PlimMCP

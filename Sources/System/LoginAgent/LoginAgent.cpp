@@ -1,0 +1,287 @@
+#include "System/LoginAgent/LoginAgent.h"
+
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <signal.h>
+#include <sys/file.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <charconv>
+#include <optional>
+
+#include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
+#include "System/LoginAgent/PropertyList.h"
+#include "System/Poll.h"
+#include "System/Processes/Child.h"
+
+namespace System {
+namespace {
+
+constexpr double endGrace = 20;    // seconds that the program has to end when it is asked to
+constexpr double startPause = 1;   // between its end and its next start
+constexpr double answerWait = 30;  // longest wait for a keeper to do as told
+
+Base::Path folderFromEnvironment(const char* variable, const char* usual) {
+  const char* given = std::getenv(variable);
+  return given && *given == '/' ? Base::Path(given) : Base::homeFolder() / usual;
+}
+
+/// What a keeper shares with those who ask after it.
+struct Place {
+  std::string label;
+
+  Base::Path file(const char* ending) const {
+    return folderFromEnvironment("XDG_STATE_HOME", ".local/state") / (label + ending);
+  }
+  /// Held by the keeper as long as it runs.
+  Base::Path lock() const { return file(".lock"); }
+  /// What "print" shows; of a keeper that was killed it may be left over.
+  Base::Path state() const { return file(".state"); }
+  /// Has the desktop start the keeper at login.
+  Base::Path entry() const {
+    return folderFromEnvironment("XDG_CONFIG_HOME", ".config") / "autostart" / (label + ".desktop");
+  }
+
+  /// Missing when no keeper runs.
+  std::optional<std::string> read() const {
+    const Base::Descriptor file(open(lock().c_str(), O_RDONLY | O_CLOEXEC));
+    if (!file || flock(file.get(), LOCK_SH | LOCK_NB) == 0) return std::nullopt;
+    return Base::readFile(state());
+  }
+};
+
+/// The number behind "name = " on a line of the state.
+std::optional<pid_t> numberIn(const std::string& state, std::string_view name) {
+  for (std::string_view line : Base::lines(state)) {
+    if (!line.starts_with(name) || !line.substr(name.size()).starts_with(" = ")) continue;
+    return Base::wholeNumber(line.substr(name.size() + 3));
+  }
+  return std::nullopt;
+}
+
+void signalKeeper(const Place& place, int signal) {
+  const std::optional<std::string> state = place.read();
+  if (const std::optional<pid_t> keeper = state ? numberIn(*state, "keeper") : std::nullopt) kill(*keeper, signal);
+}
+
+/// An argument in the Exec line of a desktop entry.
+std::string quoted(const std::string& argument) {
+  std::string out = "\"";
+  for (const char c : argument) {
+    if (c == '\\') {
+      out += "\\\\\\\\";
+    } else if (c == '"' || c == '`' || c == '$') {
+      out += fmt::format("\\\\{}", c);
+    } else if (c == '%') {
+      out += "%%";
+    } else {
+      out += c;
+    }
+  }
+  return out + "\"";
+}
+
+struct Job {
+  std::string label;
+  Launch launch;
+  Base::Path log;
+  std::vector<std::string> services;
+
+  /// Throws with a whole sentence.
+  static Job read(const Base::Path& description);
+};
+
+std::string textAt(const Base::JSON& list, std::string_view key) {
+  const Base::JSON* value = list[key];
+  return value && value->string() ? *value->string() : "";
+}
+
+Job Job::read(const Base::Path& description) {
+  const std::optional<std::string> bytes = Base::readFile(description);
+  if (!bytes) throw std::runtime_error("There is no file " + description.string() + ".");
+  const Base::JSON list = PropertyList::parse(*bytes);
+  Job job{textAt(list, "Label"), {}, textAt(list, "StandardOutPath"), {}};
+  const Base::JSON* words = list["ProgramArguments"];
+  for (const Base::JSON& word : words && words->array() ? *words->array() : Base::JSON::Array()) {
+    if (word.string()) job.launch.arguments.push_back(*word.string());
+  }
+  if (job.label.empty() || job.label.find('/') != std::string::npos || job.launch.arguments.empty()) {
+    throw std::runtime_error("The file " + description.string() + " describes no program.");
+  }
+  job.launch.program = job.launch.arguments.front();
+  job.launch.arguments.erase(job.launch.arguments.begin());
+  job.launch.folder = textAt(list, "WorkingDirectory");
+  job.launch.environment = ownEnvironment();
+  (*job.launch.environment)["XPC_SERVICE_NAME"] = job.label;
+  const Base::JSON* services = list["MachServices"];
+  for (const auto& [name, on] : services && services->object() ? *services->object() : Base::JSON::Object()) {
+    job.services.push_back(name);
+  }
+  return job;
+}
+
+/// The keeper's signals. They are blocked and waited for: its program's end, the wish for a new start, the own end.
+class Signals {
+ public:
+  Signals() {
+    sigemptyset(&set_);
+    for (int signal : {SIGCHLD, SIGUSR1, SIGTERM, SIGINT}) sigaddset(&set_, signal);
+    sigprocmask(SIG_BLOCK, &set_, nullptr);
+    ::signal(SIGHUP, SIG_IGN);  // it outlives the terminal from which it was started
+  }
+  /// The next signal; 0 when none came in that time.
+  int next(double seconds) const {
+    const timespec time{time_t(seconds), long((seconds - double(time_t(seconds))) * 1e9)};
+    const int signal = sigtimedwait(&set_, nullptr, &time);
+    return signal > 0 ? signal : 0;
+  }
+  static bool isEnd(int signal) { return signal == SIGTERM || signal == SIGINT; }
+
+ private:
+  sigset_t set_;
+};
+
+class Keeper {
+ public:
+  Keeper(Base::Path description, const Place& place) : description_(std::move(description)), place_(place) {}
+
+  void run() {
+    while (runOnce()) {
+    }
+    Base::removeFile(place_.state());
+  }
+
+ private:
+  /// Runs the program once; false when the keeper has to end.
+  bool runOnce() {
+    int signal = 0;
+    try {
+      const Job job = Job::read(description_);
+      signal = follow(job);
+    } catch (const std::exception& error) {
+      tell("state = waiting\nlast error = " + std::string(error.what()) + "\n");
+      if (!std::filesystem::exists(description_)) return false;
+    }
+    const double next = Base::monotonicClock().now() + startPause;
+    for (double now = 0; signal == 0 || signal == SIGCHLD; signal = signals_.next(next - now)) {
+      now = Base::monotonicClock().now();
+      if (now >= next) return true;
+    }
+    return !Signals::isEnd(signal);
+  }
+
+  /// Starts the program and waits for its end or another signal, which ends it.
+  int follow(const Job& job) {
+    Launch launch = job.launch;
+    Base::Descriptor log;
+    if (!job.log.empty()) {
+      log = Base::Descriptor(open(job.log.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600));
+      if (log) launch.descriptors = {{1, log.get()}, {2, log.get()}};
+    }
+    const Child child(launch);
+    std::string state = fmt::format("state = running\npid = {}\n", child.pid());
+    for (const std::string& service : job.services) state += "\"" + service + "\"\n";
+    tell(state);
+    int signal = 0;
+    while (child.running() && (signal == 0 || signal == SIGCHLD)) signal = signals_.next(86400);
+    if (signal == 0 || signal == SIGCHLD) return 0;
+    tell("state = stopping\n");
+    child.end(endGrace);
+    return signal;
+  }
+
+  void tell(const std::string& state) {
+    Base::writeFile(place_.state(), fmt::format("{}keeper = {}\n", state, getpid()));
+    dup2(nowhere_.get(), STDOUT_FILENO);  // whoever started it waits for the end of its output
+  }
+
+  const Signals signals_;
+  const Base::Descriptor nowhere_{open("/dev/null", O_RDWR | O_CLOEXEC)};
+  const Base::Path description_;
+  const Place place_;
+};
+
+/// Ends the program of a keeper that was killed, so that it does not run twice.
+void endLeftOver(const Place& place) {
+  const std::string state = Base::readFile(place.state()).value_or("");
+  Base::removeFile(place.state());
+  const pid_t pid = numberIn(state, "pid").value_or(0);
+  const Base::Descriptor program(pid > 0 ? int(syscall(SYS_pidfd_open, pid, 0)) : -1);
+  if (!program) return;
+  // The number may be another program's by now.
+  const std::string environment = Base::readFile(fmt::format("/proc/{}/environ", pid)).value_or("");
+  if (environment.find("XPC_SERVICE_NAME=" + place.label + '\0') == std::string::npos) return;
+  pollfd end{program.get(), POLLIN, 0};
+  for (int signal : {SIGTERM, SIGKILL}) {
+    kill(-pid, signal);
+    if (waitFor({&end, 1}, Limit::in(endGrace)) == Woken::ready) return;
+  }
+}
+
+}  // namespace
+
+int LoginAgent::keep(const std::vector<std::string>& arguments) {
+  if (arguments.size() != 1) return 2;
+  try {
+    const Place place{Job::read(arguments[0]).label};
+    signalKeeper(place, SIGTERM);  // one of an earlier login, whose display is gone
+    const Base::FileLock held(place.lock());
+    endLeftOver(place);
+    Keeper(arguments[0], place).run();
+    return 0;
+  } catch (const std::exception& error) {
+    fmt::print(stderr, "{}\n", error.what());
+    return 1;
+  }
+}
+
+LoginAgent::Answer LoginAgent::start(const Base::Path& description) const {
+  try {
+    const Place place{Job::read(description).label};
+    Base::writeFile(place.entry(), fmt::format("[Desktop Entry]\nType=Application\nName={}\nExec={} keeper {}\n"
+                                               "NoDisplay=true\n",
+                                               place.label, quoted(keeper_), quoted(description)));
+    Pipe output = Pipe::make();
+    const Launch launch{
+        .program = keeper_, .arguments = {"keeper", description}, .descriptors = {{1, output.writing.get()}}};
+    Child keeper(launch);
+    output.writing.close();
+    std::vector<std::pair<Base::Descriptor, ChildOutput::Sink>> pipes;
+    pipes.emplace_back(std::move(output.reading), [](std::string_view) {});
+    ChildOutput(std::move(pipes)).drain(Limit::in(answerWait));
+    if (!keeper.running()) return {5, "The keeper of " + place.label + " did not start."};
+    keeper.letGo();
+    return {};
+  } catch (const std::exception& error) {
+    return {5, error.what()};
+  }
+}
+
+LoginAgent::Answer LoginAgent::launchctl(const std::vector<std::string>& words) const {
+  if (words.size() == 3 && words[0] == "bootstrap") return start(words[2]);
+  const std::string target = words.size() > 1 ? words.back() : "";
+  const Place place{target.substr(target.rfind('/') + 1)};
+  if (place.label.empty()) return {64, "There is no such command."};
+  if (words[0] == "bootout") Base::removeFile(place.entry());
+  const std::optional<std::string> state = place.read();
+  if (!state) return {113, "Nothing runs as " + target + "."};
+  if (words[0] == "print") return {0, target + " = {\n" + *state + "}\n"};
+  if (words[0] == "bootout") {
+    signalKeeper(place, SIGTERM);
+    return {};
+  }
+  if (words[0] != "kickstart") return {64, "There is no such command."};
+  const pid_t before = numberIn(*state, "pid").value_or(0);
+  signalKeeper(place, SIGUSR1);
+  const double until = Base::monotonicClock().now() + answerWait;
+  while (Base::pause(Base::monotonicClock(), 0.05)) {
+    const pid_t now = numberIn(place.read().value_or(""), "pid").value_or(0);
+    if (now != 0 && now != before) break;
+    if (Base::monotonicClock().now() >= until) return {5, "The program did not start again."};
+  }
+  return {};
+}
+
+}  // namespace System

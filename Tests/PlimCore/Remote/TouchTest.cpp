@@ -1,0 +1,242 @@
+#include <gtest/gtest.h>
+
+#include "PlimCore/Remote/HeldKeys.h"
+#include "PlimCore/Remote/KeyRow.h"
+#include "PlimCore/Remote/TouchRules.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimWords/Phrase.h"
+
+using namespace PlimCore;
+
+namespace {
+
+const Policy policy;
+
+using Effects = TouchRules::Effects;
+using Press = TouchRules::Press;
+using Phase = TouchRules::Phase;
+using Surface = TouchRules::Surface;
+using Pointer = TouchRules::Pointer;
+using Scroll = TouchRules::Scroll;
+using StopCoast = TouchRules::StopCoast;
+using Feel = TouchRules::Feel;
+using Touch = TouchRules::Touch;
+using ScrollPhase = TouchRules::ScrollPhase;
+constexpr auto left = TouchRules::Button::left;
+constexpr auto right = TouchRules::Button::right;
+
+Touch at(double x, double y) { return {x, y, x * 400, y * 800}; }
+Pointer pointer(Press press, double x, double y) { return {press, left, {float(x), float(y)}}; }
+
+}  // namespace
+
+TEST(TouchRules, TapsClickWhereTheyLandOrWhereThePointerIs) {
+  TouchRules rules(policy);
+  EXPECT_EQ(rules.tap(Surface::picture, at(0.3, 0.4), 1),
+            (Effects{StopCoast{}, pointer(Press::down, 0.3, 0.4), pointer(Press::up, 0.3, 0.4)}));
+  EXPECT_EQ(rules.tap(Surface::picture, at(1.2, 0.4), 2), Effects());
+  EXPECT_TRUE(rules.quickPressMayBegin(2.3));
+  EXPECT_EQ(rules.twoFingerTap(Surface::picture, at(0.5, 0.5)),
+            (Effects{StopCoast{}, Pointer{Press::down, right, {0.5, 0.5}}, Pointer{Press::up, right, {0.5, 0.5}},
+                     Feel::tap}));
+
+  TouchRules trackpad(policy);
+  EXPECT_EQ(trackpad.tap(Surface::pad, at(0.1, 0.1), 1), Effects()) << "nobody knows yet where the pointer is";
+  trackpad.macPointer({0.5, 0.5});
+  trackpad.setMode(TouchRules::Mode::trackpad);
+  EXPECT_EQ(trackpad.tap(Surface::picture, at(0.1, 0.1), 1).at(1),
+            (TouchRules::Effect(pointer(Press::down, 0.5, 0.5))));
+  trackpad.pan(Phase::began, Surface::picture, 1, at(0.1, 0.1), {});
+  EXPECT_EQ(trackpad.pan(Phase::moved, Surface::picture, 1, at(0.2, 0.1), {}),
+            (Effects{pointer(Press::move, 0.65, 0.5)}));
+  trackpad.pan(Phase::moved, Surface::picture, 1, at(0.9, 0.1), {});
+  EXPECT_EQ(trackpad.pointer().at()->x, 1) << "no further than the displays";
+}
+
+TEST(TouchRules, OneFingerScrollsOrDrags) {
+  TouchRules rules(policy);
+  auto pan = [&](Phase phase, double y, std::optional<TouchRules::Velocity> velocity = {}) {
+    return rules.pan(phase, Surface::picture, 1, at(0.5, y), velocity);
+  };
+  EXPECT_EQ(pan(Phase::began, 0.5), (Effects{StopCoast{}}));
+  EXPECT_EQ(pan(Phase::moved, 0.25), (Effects{Scroll{{0.5, 0.25}, 0, -0.25, ScrollPhase::began}}));
+  EXPECT_EQ(pan(Phase::moved, 0.5), (Effects{Scroll{{0.5, 0.5}, 0, 0.25, ScrollPhase::changed}}));
+  Effects end = pan(Phase::ended, 0.5, TouchRules::Velocity{0, 0.5});
+  ASSERT_EQ(end.size(), 2u);
+  EXPECT_EQ(end[0], (TouchRules::Effect(Scroll{{0.5, 0.5}, 0, 0, ScrollPhase::ended})));
+  EXPECT_EQ(std::get<TouchRules::Coast>(end[1]).momentum.dy(), 0.5);
+  pan(Phase::began, 0.5);
+  pan(Phase::moved, 0.25);
+  EXPECT_EQ(pan(Phase::ended, 0.25, TouchRules::Velocity{0, 0.05}).size(), 1u) << "too slow to go on";
+
+  EXPECT_EQ(rules.armGrab(true), (Effects{Feel::tap}));
+  EXPECT_EQ(rules.armGrab(true), Effects());
+  EXPECT_EQ(pan(Phase::began, 0.5), (Effects{StopCoast{}, pointer(Press::firstDown, 0.5, 0.5), Feel::held}));
+  EXPECT_EQ(pan(Phase::moved, 1.5), (Effects{pointer(Press::move, 0.5, 1)}));
+  EXPECT_EQ(pan(Phase::ended, 0.75), (Effects{pointer(Press::up, 0.5, 0.75)}));
+  EXPECT_FALSE(rules.grabArmed());
+}
+
+TEST(TouchRules, FurtherFingersTakeOver) {
+  TouchRules rules(policy);
+  rules.fingers(1);
+  rules.pan(Phase::began, Surface::picture, 1, at(0.5, 0.5), {});
+  rules.pan(Phase::moved, Surface::picture, 1, at(0.5, 0.25), {});
+  EXPECT_EQ(rules.fingers(2), Effects()) << "two go on scrolling";
+  EXPECT_EQ(rules.fingers(3), (Effects{Scroll{{0.5, 0.25}, 0, 0, ScrollPhase::ended}}));
+  EXPECT_EQ(rules.fingersAt(200, 100), Effects());
+  EXPECT_EQ(rules.fingersAt(161, 100), Effects());
+  EXPECT_EQ(rules.fingersAt(160, 100), (Effects{Action{Action::Desktop{DesktopAction::nextSpace}}}));
+  EXPECT_EQ(rules.fingersAt(0, 100), Effects()) << "once for each touch";
+  rules.fingers(0);
+
+  // A swipe the other way closes what one has opened, unless something else came in between.
+  using enum DesktopGestures::Gesture;
+  DesktopGestures gestures;
+  EXPECT_EQ(gestures.action(swipeUp), DesktopAction::missionControl);
+  EXPECT_EQ(gestures.action(swipeDown), DesktopAction::missionControl);
+  EXPECT_EQ(gestures.action(swipeDown), DesktopAction::appExpose);
+  gestures.somethingElse();
+  EXPECT_EQ(gestures.action(swipeUp), DesktopAction::missionControl);
+}
+
+TEST(TouchRules, HoldsOpenTheLoupeOrPressThePad) {
+  TouchRules rules(policy);
+  EXPECT_EQ(rules.hold(Phase::began, Surface::picture, at(0.5, 0.5), 0), (Effects{StopCoast{}}));
+  EXPECT_EQ(rules.holdTick(0.4), Effects());
+  rules.hold(Phase::moved, Surface::picture, at(0.5, 0.25), 0.4);
+  EXPECT_EQ(rules.holdTick(0.8), Effects()) << "it moved";
+  EXPECT_EQ(rules.holdTick(0.9), (Effects{Feel::held, pointer(Press::down, 0.5, 0.25)}));
+  EXPECT_EQ(rules.hold(Phase::moved, Surface::picture, at(0.75, 0.25), 1), (Effects{pointer(Press::move, 0.75, 0.25)}));
+  EXPECT_EQ(rules.loupe()->stage(), LoupePress::Stage::dragging);
+  EXPECT_EQ(PlimWords::say(LoupePress::name(rules.loupe()->stage()), PlimWords::Lang::en), "Dragging");
+  EXPECT_EQ(rules.fingers(2), (Effects{pointer(Press::up, 0.75, 0.25)}));
+  EXPECT_EQ(rules.hold(Phase::ended, Surface::picture, at(0.75, 0.25), 2), Effects());
+  rules.fingers(0);
+  rules.hold(Phase::began, Surface::picture, at(0.25, 0.25), 3);
+  EXPECT_EQ(rules.hold(Phase::ended, Surface::picture, at(0.25, 0.25), 3.1),
+            (Effects{pointer(Press::down, 0.25, 0.25), pointer(Press::up, 0.25, 0.25)}));
+
+  EXPECT_EQ(rules.hold(Phase::began, Surface::pad, at(0, 0), 4),
+            (Effects{StopCoast{}, pointer(Press::firstDown, 0.25, 0.25), Feel::held}));
+  EXPECT_EQ(rules.hold(Phase::ended, Surface::pad, at(0, 0), 5), (Effects{pointer(Press::up, 0.25, 0.25)}));
+}
+
+TEST(TouchRules, APressRightAfterATapDrags) {
+  TouchRules rules(policy);
+  rules.tap(Surface::picture, at(0.5, 0.5), 0);
+  EXPECT_TRUE(rules.quickPressMayBegin(0.3));
+  EXPECT_FALSE(rules.quickPressMayBegin(0.31));
+  rules.quickPress(Phase::began, at(0.5, 0.5), 0.2);
+  Touch moved{0.75, 0.5, 211, 400};
+  EXPECT_EQ(rules.quickPress(Phase::moved, moved, 0.25), Effects()) << "another finger may still land";
+  EXPECT_EQ(rules.quickPress(Phase::moved, moved, 0.3),
+            (Effects{pointer(Press::firstDown, 0.5, 0.5), Feel::held, pointer(Press::move, 0.75, 0.5)}));
+  EXPECT_EQ(rules.quickPress(Phase::ended, moved, 0.4), (Effects{pointer(Press::up, 0.75, 0.5)}));
+  rules.quickPress(Phase::began, at(0.5, 0.5), 1);
+  EXPECT_EQ(rules.quickPress(Phase::ended, at(0.6, 0.5), 1.1).at(1),
+            (TouchRules::Effect(pointer(Press::down, 0.5, 0.5))));
+}
+
+TEST(Momentum, SlowsDown) {
+  EXPECT_FALSE(Momentum::of(0.05, 0.05, policy));
+  Momentum momentum = *Momentum::of(1, 0, policy);
+  EXPECT_NEAR(momentum.step(1).first, 0.432, 0.001);
+  EXPECT_NEAR(momentum.dx(), 0.135, 0.001);
+  momentum.step(2);
+  EXPECT_TRUE(momentum.isDone());
+  EXPECT_EQ(momentum.step(1).first, 0);
+}
+
+TEST(Viewport, FitsZoomsAndFollowsThePointer) {
+  const Viewport::Size pane{1000, 500}, video{1920, 1080};
+  Viewport viewport(policy);
+  EXPECT_NEAR(viewport.picture(pane, video).x, 55.6, 0.1);
+  viewport.zoom(true);
+  EXPECT_EQ(viewport.level(pane, video), 2);
+  EXPECT_NEAR(viewport.picture(pane, video).width, 1777.8, 0.1);
+  EXPECT_NEAR(viewport.level({400, 800}, video), 3.56, 0.01);
+  const double before = viewport.picture(pane, video).x;
+  viewport.pointer(0.5, 0.5, pane, video);
+  EXPECT_EQ(viewport.picture(pane, video).x, before);
+  viewport.pointer((20 - before) / viewport.picture(pane, video).width, 0.5, pane, video);
+  EXPECT_NEAR(viewport.picture(pane, video).x, before + 130, 0.1) << "it stays away from the edge";
+  for (auto [direction, level] : {std::pair(1, 2.5), {-1, 2.0}, {-1, 1.5}, {-1, 1.5}, {1, 2.0}}) {
+    viewport.step(direction, pane, video);
+    EXPECT_EQ(viewport.level(pane, video), level);
+  }
+}
+
+TEST(PadReach, HoldsAllDisplays) {
+  const std::vector<PadReach::Frame> displays = {{0, 0, 1440, 900}, {1440, 0, 1920, 1080}};
+  PadReach reach = PadReach::displays(displays, displays[0]);
+  EXPECT_NEAR(reach.maxX, 2.333, 0.001);
+  EXPECT_NEAR(reach.maxY, 1.2, 0.001);
+  EXPECT_EQ(PadReach::displays({}, displays[0]), PadReach());
+  EXPECT_EQ(PadReach::onDisplay(1500, 1000, displays), std::pair(1500.0, 1000.0));
+  EXPECT_EQ(PadReach::onDisplay(1000, 950, displays), std::pair(1000.0, 899.0));
+}
+
+TEST(HeldKeys, TellModifiersAndLetGoInOrder) {
+  HeldKeys keys;
+  constexpr HeldKeys::Modifiers shift{.shift = true};
+  keys.key(225, true);
+  keys.key(229, true);
+  EXPECT_EQ(keys.key(225, false), (HeldKeys::Stroke{225, false, shift})) << "the right one is still held";
+  keys.key(57, true);
+  keys.key(4, true);
+  EXPECT_EQ(keys.key(5, false), std::nullopt);
+  EXPECT_EQ(keys.releaseAll(),
+            (std::vector<HeldKeys::Stroke>{{4, false, shift}, {57, false, shift}, {229, false, {}}}));
+  EXPECT_TRUE(keys.down().empty());
+
+  ClickCount clicks(policy);
+  EXPECT_EQ(clicks.current(), std::nullopt);
+  for (auto [time, x, fresh, count] : {std::tuple(0.0, 0.0, false, 1),
+                                       {0.3, 0.0, false, 2},
+                                       {0.6, 3.9, false, 3},
+                                       {1.1, 3.9, false, 1},
+                                       {1.2, 7.9, false, 1},
+                                       {1.3, 7.9, true, 1},
+                                       {1.4, 7.9, false, 2}}) {
+    EXPECT_EQ(clicks.down(x, 0, time, fresh), count) << time;
+  }
+}
+
+TEST(KeyRow, ModifiersCountForTheNextKeys) {
+  auto key = [](std::string name, std::set<std::string> modifiers) {
+    return Action{Action::Key{{std::move(name), std::move(modifiers)}}};
+  };
+  ModifierKeys row;
+  EXPECT_EQ(row.keys("x"), std::nullopt);
+  row.toggle(ModifierKeys::Modifier::command);
+  row.locked = true;
+  EXPECT_EQ(row.keys("Ab "), (std::vector{key("a", {"cmd", "shift"}), key("b", {"cmd"}), key("space", {"cmd"})}));
+  row.locked = false;
+  EXPECT_EQ(row.press("up"), key("up", {"cmd"}));
+  EXPECT_TRUE(row.on().empty());
+
+  KeyFocus focus;
+  focus.hardware(true);
+  focus.line(true);
+  EXPECT_EQ(focus.owner(), KeyFocus::Owner::line);
+  focus.line(false);
+  EXPECT_EQ(focus.owner(), KeyFocus::Owner::screen);
+}
+
+TEST(CompositionLine, HoldsBackASyllableThatIsStillPutTogether) {
+  using Edits = CompositionLine::Edits;
+  using Delete = CompositionLine::Delete;
+  using Type = CompositionLine::Type;
+  CompositionLine line;
+  EXPECT_EQ(line.send("abc"), (Edits{Type{"abc"}}));
+  EXPECT_EQ(line.send("abd"), (Edits{Delete{1}, Type{"d"}}));
+  EXPECT_EQ(line.send("ab"), (Edits{Delete{1}}));
+  EXPECT_EQ(line.flush("ab"), Edits());
+  EXPECT_EQ(line.changed("가", std::nullopt), Edits());
+  EXPECT_EQ(line.changed("가나", std::nullopt), (Edits{Type{"가"}}));
+  EXPECT_EQ(line.changed("가나", 2), (Edits{Type{"나"}}));
+  EXPECT_EQ(line.changed("가나다", 2), Edits());
+  EXPECT_EQ(line.flush("가나다"), (Edits{Type{"다"}}));
+  EXPECT_EQ(line.sent(), "");
+}

@@ -1,0 +1,123 @@
+#include "PlimMCP/Files/FileLinks.h"
+
+#include <gtest/gtest.h>
+
+#include "Fakes/FakeClock.h"
+#include "Fakes/FakeRunner.h"
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Secrets/RuleFilter.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Files/FileShelf.h"
+
+namespace PlimMCP {
+namespace {
+
+using PlimCore::Action;
+
+struct Shelf : FileShelf {
+  std::map<std::string, std::string> files = {{"~/a b", "old"}};
+
+  std::string read(const std::string& path) override { return files.at(path); }
+  void write(const std::string& data, const std::string& path) override {
+    if (!files.emplace(path, data).second) throw std::runtime_error(path + " is already there; pick another name");
+  }
+  std::vector<ShelfFile> list(const std::string& folder) override {
+    if (folder == "~/plim/inbox") throw std::runtime_error("no");
+    return {{folder + "/x", 3, 86400}};
+  }
+};
+
+struct NoTools : ToolRunner {
+  ToolResult run(const std::string&, const JSON::Object&, const Caller&) override { return {}; }
+};
+
+struct FileLinksTest : testing::Test {
+  FileLinksTest() { addFileLinks(door, links); }
+
+  HTTPResponse ask(const std::string& method, const std::string& path, const std::string& body = "") {
+    HTTPRequest request{method, path, {}, body};
+    if (std::optional<HTTPResponse> refusal = body.empty() ? std::nullopt : door.turnsAway(request)) return *refusal;
+    return door.respond(request);
+  }
+
+  FakeClock clock;
+  PlimCore::Policy policy;
+  Shelf shelf;
+  std::string arrived;
+  FileLinks links{shelf, clock, policy,
+                  [this](const std::string& path, size_t bytes) { arrived = path + " " + std::to_string(bytes); }};
+  NoTools tools;
+  ClientNames names;
+  MCPServer server{"1", {}, tools, names};
+  AgentDoor door{server};
+};
+
+TEST_F(FileLinksTest, GivesAFileOnce) {
+  const std::string link = links.make(FileLinks::Way::pull, "~/a b");
+  EXPECT_EQ(ask("PUT", link).status, 405);
+  EXPECT_EQ(ask("GET", "/files/other").status, 404);
+  HTTPResponse file = ask("GET", link);
+  EXPECT_EQ(file.body, "old");
+  EXPECT_EQ(file.headers["Content-Disposition"], "attachment; filename*=UTF-8''a%20b");
+  EXPECT_EQ(ask("GET", link).status, 404);
+}
+
+TEST_F(FileLinksTest, TakesAFileOnce) {
+  const std::string link = links.make(FileLinks::Way::push, "~/new");
+  EXPECT_EQ(ask("POST", link, "data").status, 405);
+  EXPECT_EQ(ask("PUT", link, "data").status, 201);
+  EXPECT_EQ(shelf.files["~/new"], "data");
+  EXPECT_EQ(arrived, "~/new 4");
+  EXPECT_EQ(ask("PUT", link, "data").status, 404);
+  HTTPResponse refused = ask("PUT", links.make(FileLinks::Way::push, "~/new"), "other");
+  EXPECT_EQ(refused.status, 409);
+  EXPECT_NE(refused.body.find("~/new is already there"), std::string::npos);
+  EXPECT_EQ(shelf.files["~/new"], "data");
+}
+
+TEST_F(FileLinksTest, LetsLinksRunOutButNotWhileAFileComes) {
+  const std::string pull = links.make(FileLinks::Way::pull, "~/a b"), push = links.make(FileLinks::Way::push, "~/new");
+  clock.advance(299);
+  HTTPRequest slow{"PUT", push, {}, ""};
+  EXPECT_EQ(door.turnsAway(slow), std::nullopt);
+  clock.advance(1);
+  EXPECT_EQ(ask("GET", pull).status, 404);
+  slow.body = "data";
+  EXPECT_EQ(door.respond(slow).status, 201);
+  EXPECT_EQ(door.maxFileBody(), 67108864u);
+}
+
+/// Answers of tools pass the filter on their way to the agent.
+TEST_F(FileLinksTest, MakesLinksThatNoFilterTakesForSecrets) {
+  auto filter = PlimCore::RuleFilter::standard(policy);
+  for (int i = 0; i < 300; i++) {
+    const std::string url = "https://mac.example" + links.make(FileLinks::Way::pull, "~/a b");
+    ASSERT_EQ(filter->hide(url, PlimCore::TextSource::result), url);
+  }
+}
+
+TEST_F(FileLinksTest, AnswersTheTools) {
+  const Caller caller{.credential = "c", .base = "https://mac.example"};
+  ToolResult result = fileLink(Action{Action::PullFile{"~/a b"}}, caller, &links).value();
+  const std::string url = *result.structured["url"]->string();
+  EXPECT_EQ(ask("GET", url.substr(caller.base->size())).body, "old");
+  EXPECT_TRUE(fileLink(Action{Action::PushFile{"~/new"}}, caller, nullptr)->isError);
+  EXPECT_EQ(fileLink(Action{Action::SetClipboard{"x"}}, caller, &links), std::nullopt);
+  EXPECT_EQ(links.listing().encoded(),
+            R"({"inbox":{"folder":"~/plim/inbox","problem":"no"},"outbox":{"files":[{"bytes":3,)"
+            R"("modified":"1970-01-02T00:00:00Z","path":"~/plim/outbox/x"}],"folder":"~/plim/outbox"}})");
+}
+
+TEST_F(FileLinksTest, ServeRemoteAgents) {
+  FakeRunner fake;
+  fake.services.files = &links;
+  fake.services.door = PlimCore::AgentDoor::remote;
+  fake.caller.base = "https://mac.example";
+  const std::string answer = fake.say("push_file", R"({"path":"~/plim/inbox/new"})");
+  EXPECT_NE(answer.find(R"("url":"https://mac.example/files/)"), std::string::npos) << answer;
+  EXPECT_NE(fake.say("files", "{}").find("~/plim/outbox/x"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace PlimMCP

@@ -1,0 +1,218 @@
+#include "PlimMCP/SignIn/SignIn.h"
+
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+#include "PlimMCP/SignIn/Remote.h"
+#include "PlimMCP/SignIn/SignInPage.h"
+#include "PlimMCP/SignIn/TokenGuard.h"
+#include "System/Crypto/Digest.h"
+
+namespace PlimMCP {
+namespace {
+
+using Fields = SignIn::Fields;
+
+const std::string callback = "https://agent.example/back?kept=1";
+const std::string verifier = "a-verifier-of-the-agent";
+
+std::string query(const Fields& fields) {
+  std::vector<std::string> parts;
+  for (const auto& [name, value] : fields) parts.push_back(name + "=" + Base::percentEncoded(value));
+  return Base::joined(parts, "&");
+}
+
+class SignInTest : public RemoteDoor {
+ protected:
+  SignInTest() {
+    policy.mcpSignInRedirects = {callback};
+    addGrants(door, grants);
+    addSignIn(door, signIn);
+  }
+
+  Fields request() const {
+    return {{"response_type", "code"},
+            {"redirect_uri", callback},
+            {"client_id", "c"},
+            {"code_challenge", Base::base64URL(System::sha256(verifier))},
+            {"code_challenge_method", "S256"},
+            {"state", "a+b&c\r\nX: y"}};
+  }
+  /// Begins a sign-in and keeps what the browser got.
+  void begin() {
+    HTTPResponse response = ask("GET", "/authorize?" + query(request()));
+    ASSERT_EQ(response.status, 302) << response.body;
+    page = response.headers["Location"];
+    cookie = "other=1; " + response.headers["Set-Cookie"].substr(0, response.headers["Set-Cookie"].find(';'));
+  }
+  HTTPResponse look() { return ask("GET", page, "", {{"cookie", cookie}}); }
+  /// Where the browser went, and with what.
+  Fields returned() {
+    HTTPResponse response = look();
+    EXPECT_EQ(response.status, 302);
+    const std::string& location = response.headers["Location"];
+    EXPECT_TRUE(location.starts_with(callback + "&")) << location;
+    EXPECT_EQ(location.find_first_of("\r\n "), std::string::npos) << location;
+    return SignIn::fields(location.substr(location.find('?') + 1));
+  }
+  HTTPResponse exchange(const std::string& code, const std::string& with = verifier) {
+    return ask("POST", "/token",
+               query({{"grant_type", "authorization_code"},
+                      {"code", code},
+                      {"redirect_uri", callback},
+                      {"client_id", "c"},
+                      {"code_verifier", with}}));
+  }
+  int call(const std::string& token) {
+    return ask("POST", "/mcp", R"({"id":1,"method":"ping"})", {{"authorization", "Bearer " + token}}).status;
+  }
+
+  SignIn signIn{services()};
+  std::string page, cookie;
+};
+
+std::string member(const HTTPResponse& response, std::string_view key) {
+  JSON body = JSON::parse(response.body);
+  const JSON* value = body[key];
+  return value && value->string() ? *value->string() : "";
+}
+
+}  // namespace
+
+TEST_F(SignInTest, GoesAllTheWay) {
+  const std::string challenge = ask("POST", "/mcp").headers["WWW-Authenticate"];
+  EXPECT_EQ(challenge, R"(Bearer resource_metadata="https://mac.example/.well-known/oauth-protected-resource")");
+  begin();
+  const SignInCard card = devices.last();
+  EXPECT_EQ(card.asker, "agent.example");
+  HTTPResponse waiting = look();
+  EXPECT_NE(waiting.body.find("<div class=\"num\">" + card.number + "</div>"), std::string::npos);
+  EXPECT_EQ(ask("GET", "/authorize?" + query(request())).status, 429);
+
+  EXPECT_TRUE(signIn.answer(card.id, true, "phone"));
+  EXPECT_FALSE(signIn.answer(card.id, false, "phone"));
+  EXPECT_EQ(ask("GET", page).status, 200);  // another browser learns nothing
+  Fields back = returned();
+  EXPECT_EQ(back["kept"], "1");
+  EXPECT_EQ(back["iss"], "https://mac.example");
+  EXPECT_EQ(back["state"], request()["state"]);
+  EXPECT_NE(look().body.find("시간이 지났어요"), std::string::npos);
+
+  HTTPResponse tokens = exchange(back["code"]);
+  ASSERT_EQ(tokens.status, 200) << tokens.body;
+  EXPECT_EQ(tokens.headers["Cache-Control"], "no-store");
+  const std::string access = member(tokens, "access_token");
+  EXPECT_EQ(call(access), 200);
+  EXPECT_EQ(exchange(back["code"]).status, 400);
+
+  auto renew = [&](const std::string& token) {
+    return ask("POST", "/token", query({{"grant_type", "refresh_token"}, {"refresh_token", token}}));
+  };
+  HTTPResponse renewed = renew(member(tokens, "refresh_token"));
+  EXPECT_EQ(call(member(renewed, "access_token")), 200);
+  EXPECT_EQ(call(access), 401);
+  EXPECT_EQ(member(renew(member(tokens, "refresh_token")), "error"), "invalid_grant");
+  clock.advance(policy.mcpGrantAccessLife);
+  EXPECT_EQ(call(member(renewed, "access_token")), 401);
+  EXPECT_EQ(renew(member(renewed, "refresh_token")).status, 200);
+  EXPECT_EQ(cards.all().at(0).device, "phone");
+}
+
+TEST_F(SignInTest, TellsTheAgentOfARefusal) {
+  begin();
+  signIn.answer(devices.last().id, false, "phone");
+  EXPECT_EQ(returned()["error"], "access_denied");
+}
+
+TEST_F(SignInTest, GivesACodeOneTry) {
+  for (bool late : {false, true}) {
+    begin();
+    signIn.answer(devices.last().id, true, "phone");
+    const std::string code = returned()["code"];
+    if (late) {
+      clock.advance(policy.mcpSignInCodeLife);
+    } else {
+      EXPECT_EQ(member(exchange(code, "wrong"), "error"), "invalid_grant");
+    }
+    EXPECT_EQ(member(exchange(code), "error"), "invalid_grant");
+  }
+}
+
+TEST_F(SignInTest, ForgetsWhatNobodyAnswers) {
+  begin();
+  const int64_t id = devices.last().id;
+  clock.advance(policy.mcpSignInAskLife);
+  EXPECT_TRUE(eventually([&] { return devices.dropped(id); }));
+  EXPECT_NE(look().body.find("시간이 지났어요"), std::string::npos);
+  EXPECT_FALSE(signIn.answer(id, true, "phone"));
+  EXPECT_EQ(cards.all().at(0).ending, PlimCore::CardAnswer::Ending::timedOut);
+  begin();
+}
+
+TEST_F(SignInTest, RefusesWhatItCannotServe) {
+  auto without = [&](const std::string& name, const std::string& value) {
+    Fields changed = request();
+    changed[name] = value;
+    return "/authorize?" + query(changed);
+  };
+  struct Case {
+    std::string method, path, body;
+    int status;
+    std::string_view answer;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"GET", without("response_type", "token"), "", 400, "response_type must be code"},
+           {"GET", without("redirect_uri", "https://evil.example"), "", 400, "this redirect_uri is not allowed"},
+           {"GET", without("code_challenge_method", "plain"), "", 400, "PKCE with S256 is required"},
+           {"GET", without("code_challenge", ""), "", 400, "PKCE with S256 is required"},
+           {"GET", without("client_id", ""), "", 400, "client_id is missing"},
+           {"GET", "/register", "", 404, "the MCP endpoint is /mcp"},
+           {"POST", "/register", R"({"redirect_uris":[]})", 400, R"({"error":"invalid_redirect_uri"})"},
+           {"POST", "/register", "no JSON", 400, R"({"error":"invalid_redirect_uri"})"},
+           {"POST", "/register", R"({"redirect_uris":["https://agent.example/back?kept=1","https://x.example"]})", 400,
+            R"({"error":"invalid_redirect_uri"})"},
+           {"POST", "/token", "grant_type=password", 400, R"({"error":"unsupported_grant_type"})"},
+           {"POST", "/token", "grant_type=refresh_token", 400, R"({"error":"invalid_grant"})"},
+           {"GET", "/.well-known/oauth-protected-resource/mcp", "", 200,
+            R"({"authorization_servers":["https:\/\/mac.example"],"bearer_methods_supported":["header"],)"
+            R"("resource":"https:\/\/mac.example\/mcp"})"}}) {
+    HTTPResponse response = ask(c.method, c.path, c.body);
+    EXPECT_EQ(response.status, c.status) << c.path;
+    EXPECT_EQ(response.body, c.answer) << c.path;
+  }
+  EXPECT_EQ(ask("POST", "/register", R"({"redirect_uris":["https://agent.example/back?kept=1"]})").status, 201);
+  EXPECT_EQ(ask("GET", "/authorize", "", {{"x-forwarded-host", ""}}).body, "no Host header");
+  EXPECT_TRUE(devices.shown.empty());
+}
+
+TEST(SignInPages, CountDown) {
+  const std::string page = SignInPage::waiting({"KEY", "agent.example", "1234", 82.92, 120}, "https://fonts.example");
+  for (std::string_view part : {"width:69.100%;\n  animation:down 83s linear forwards}", ">1:23 남음<",
+                                "content=\"2;url=/authorize/wait?key=KEY\"", "--bg:#0B0C0E;--surface:#15171B;",
+                                "--r-card:16px;--mono:", "href=\"https://fonts.example/css2?family=IBM+Plex"}) {
+    EXPECT_NE(page.find(part), std::string::npos) << part;
+  }
+  EXPECT_EQ(SignInPage::timedOut("").find("refresh"), std::string::npos);
+}
+
+TEST(SignInFields, AreReadAsBrowsersWriteThem) {
+  EXPECT_EQ(SignIn::fields("a=1&&b=2&c&x=a+b%20c&y=p=q&z=%ZZ&=n&a=3"),
+            (Fields{{"a", "3"}, {"b", "2"}, {"c", ""}, {"x", "a b c"}, {"y", "p=q"}, {"z", ""}, {"n", ""}}));
+}
+
+TEST_F(SignInTest, LocksTheDoorAfterManyWrongTokens) {
+  TokenGuard guard(policy, clock);
+  door.guardWith(guard);
+  const std::string good = grants.issue("a").access;
+  for (int i = 0; i < 4; i++) EXPECT_EQ(call("wrong"), 401);
+  clock.advance(60);  // those are forgotten
+  for (int i = 0; i < 5; i++) EXPECT_EQ(call("wrong"), 401);
+  HTTPResponse locked = ask("POST", "/mcp", "", {{"authorization", "Bearer wrong"}});
+  EXPECT_EQ(locked.status, 429);
+  EXPECT_NE(locked.body.find("300 seconds"), std::string::npos);
+  EXPECT_EQ(call(good), 200);
+  clock.advance(300);
+  for (int i = 0; i < 4; i++) EXPECT_EQ(call("wrong"), 401);
+  EXPECT_EQ(guard.locked(), 0);
+}
+
+}  // namespace PlimMCP

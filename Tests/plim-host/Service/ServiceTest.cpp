@@ -1,0 +1,150 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+
+#include <fstream>
+
+#include "Base/Text/Text.h"
+#include "Fakes/Eventually.h"
+#include "PlimHost/Service/HostService.h"
+#include "PlimHost/Service/ServiceCommands.h"
+#include "System/LoginAgent/LoginAgent.h"
+#include "System/LoginAgent/PropertyList.h"
+#include "System/Processes/Child.h"
+
+using namespace plim_host;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+Base::Path host() { return std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin/plim-host"; }
+
+/// What has ended may stay in the system's table until somebody asks for its status.
+bool runs(pid_t pid) {
+  const std::string status = Base::readFile("/proc/" + std::to_string(pid) + "/stat").value_or(") Z");
+  return status[status.rfind(')') + 2] != 'Z';
+}
+
+struct LoginAgentTest : testing::Test {
+  const Base::Path folder = Base::homeFolder() / "agent $1 \"a\\b\"";
+  const Base::Path file = folder / "test.agent.plist", starts = folder / "starts";
+  const System::LoginAgent agent{host()};
+
+  ~LoginAgentTest() override {
+    agent.launchctl({"bootout", "gui/1/test.agent"});
+    EXPECT_TRUE(eventually([&] { return agent.launchctl({"print", "gui/1/test.agent"}).status != 0; }));
+  }
+
+  /// The program notes each of its starts on a line.
+  void describe(const std::string& then) {
+    Base::makeFolders(folder);
+    const std::string script = "echo out; printf '%s\\n' \"$XPC_SERVICE_NAME $PWD\" >> starts; " + then;
+    Base::writeFile(
+        file, System::PropertyList::text(Base::JSON{{"Label", "test.agent"},
+                                                    {"ProgramArguments", Base::JSON::Array{"/bin/sh", "-c", script}},
+                                                    {"MachServices", Base::JSON{{"test.line", true}}},
+                                                    {"StandardOutPath", (folder / "log").string()},
+                                                    {"WorkingDirectory", folder.string()}}));
+  }
+  size_t started() const {
+    const std::string text = Base::readFile(starts).value_or("");
+    return size_t(std::ranges::count(text, '\n'));
+  }
+  HostService::Status status() const {
+    return HostService::status(agent.launchctl({"print", "gui/1/test.agent"}).output);
+  }
+};
+
+TEST_F(LoginAgentTest, KeepsAProgramRunning) {
+  describe("exec sleep 1000");
+  ASSERT_EQ(agent.launchctl({"bootstrap", "gui/1", file}).output, "");
+  const HostService::Status first = status();
+  EXPECT_EQ(first.state, "running");
+  EXPECT_THAT(agent.launchctl({"print", "gui/1/test.agent"}).output, HasSubstr("\"test.line\""));
+  ASSERT_TRUE(first.pid && eventually([&] { return started() == 1; }));
+  EXPECT_EQ(Base::readFile(starts), "test.agent " + folder.string() + "\n");
+  EXPECT_EQ(Base::readFile(folder / "log"), "out\n");
+
+  kill(pid_t(*first.pid), SIGKILL);
+  EXPECT_TRUE(eventually([&] { return started() == 2; }));
+  ASSERT_EQ(agent.launchctl({"kickstart", "-k", "gui/1/test.agent"}).output, "");
+  EXPECT_TRUE(eventually([&] { return started() == 3; }));
+  const HostService::Status third = status();
+  EXPECT_NE(third.pid, first.pid);
+
+  // At the next login the desktop runs the entry; the new keeper takes the old one's place.
+  const Base::Path entry = Base::homeFolder() / ".config/autostart/test.agent.desktop";
+  const System::Finished login = System::run("gio", {"launch", entry}, {.seconds = 20});
+  EXPECT_TRUE(eventually([&] { return started() == 4; })) << login.errors;
+  EXPECT_FALSE(runs(pid_t(*third.pid)));
+
+  // A keeper that is killed leaves the program behind; the next one ends that first.
+  const std::string print = agent.launchctl({"print", "gui/1/test.agent"}).output;
+  const pid_t left = pid_t(*HostService::status(print).pid);
+  kill(std::stoi(print.substr(print.find("keeper = ") + 9)), SIGKILL);
+  ASSERT_TRUE(eventually([&] { return agent.launchctl({"print", "gui/1/test.agent"}).status != 0; }));
+  EXPECT_EQ(kill(left, 0), 0);
+  EXPECT_EQ(agent.launchctl({"bootstrap", "gui/1", file}).output, "");
+  EXPECT_TRUE(eventually([&] { return started() == 5; }));
+  EXPECT_FALSE(runs(left));
+
+  EXPECT_EQ(agent.launchctl({"bootout", "gui/1/test.agent"}).status, 0);
+  EXPECT_FALSE(std::filesystem::exists(entry));
+  EXPECT_TRUE(eventually([&] { return agent.launchctl({"print", "gui/1/test.agent"}).status != 0; }));
+  EXPECT_EQ(started(), 5u);
+}
+
+TEST_F(LoginAgentTest, SaysWhatCannotBeStarted) {
+  EXPECT_THAT(agent.launchctl({"bootstrap", "gui/1", folder / "none"}).output, HasSubstr("There is no file"));
+  Base::writeFile(folder / "broken", "<plist><dict><key>Label</key>");
+  EXPECT_NE(agent.launchctl({"bootstrap", "gui/1", folder / "broken"}).status, 0);
+  EXPECT_NE(agent.launchctl({"kickstart", "-k", "gui/1/test.agent"}).status, 0);
+}
+
+TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
+  const Base::Path app = Base::homeFolder() / "plim.app/Contents/MacOS/plim-host";
+  Base::makeFolders(app.parent_path());
+  std::error_code otherDisk;
+  std::filesystem::create_hard_link(host(), app, otherDisk);
+  if (otherDisk) std::filesystem::copy_file(host(), app);
+  auto service = [&](std::vector<std::string> words) {
+    words.insert(words.begin(), "service");
+    return System::run(app, words, {.folder = Base::homeFolder()});
+  };
+  EXPECT_EQ(service({}).output, "not installed (plim-host service install)\n");
+  EXPECT_THAT(service({"reload"}).errors, HasSubstr("plist: not installed (plim-host service install)\n"));
+  System::Finished run = service({"install"});
+  EXPECT_EQ(run.exit.status, 2);
+  EXPECT_THAT(run.errors, HasSubstr((Base::homeFolder() / "plim-spike.p12").string() + ": not found."));
+  EXPECT_FALSE(std::filesystem::exists(ServiceCommands::agentFile()));
+
+  const std::string key = ServiceCommands::ownKey();
+  run = service({"install", "--identity", key, "--password", "of tests", "--mcp-port", "0"});
+  EXPECT_THAT(run.output, StartsWith("Made this Mac's host key: " + key + "\nplim-host starts at login")) << run.errors;
+  EXPECT_THAT(run.output, HasSubstr("\nstate: running, pid "));
+  EXPECT_THAT(run.output, HasSubstr("--password --mcp-port 0\n"));
+  EXPECT_EQ(std::filesystem::status(ServiceCommands::agentFile()).permissions(), std::filesystem::perms(0600));
+  auto logged = [&] { return Base::readFile(ServiceCommands::log()).value_or(""); };
+  EXPECT_TRUE(eventually([&] { return logged().find("host key ") != std::string::npos; })) << logged();
+
+  PlimCore::OpenAsk ask{"a1", Base::systemWallClock().since1970()};
+  ServiceCommands::openAsksFile().write({ask});
+  EXPECT_EQ(service({"restart"}).exit.status, 2);
+  EXPECT_EQ(service({"restart", "--now"}).exit.status, 0);
+
+  EXPECT_EQ(service({"uninstall"}).output,
+            "plim-host no longer starts at login.\nnot installed (plim-host service install)\n");
+  EXPECT_TRUE(eventually([] {
+    try {
+      ServiceCommands::launchctl({"print", ServiceCommands::target()});
+      return false;
+    } catch (const ServiceCommands::Failed&) {
+      return true;
+    }
+  }));
+  EXPECT_EQ(ServiceCommands::flags(),
+            (std::vector<std::string>{"--identity", key, "--password", "of tests", "--mcp-port", "0"}));
+}
+
+}  // namespace

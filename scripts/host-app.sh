@@ -1,0 +1,17 @@
+#!/usr/bin/env bash
+# Builds plim and installs it as ~/Applications/plim.app, from where "plim-host service install" has it start at login.
+# Usage: host-app.sh [PRESET]
+set -euo pipefail
+cd "$(dirname "$0")/.."
+preset=${1:-release}
+scripts/build "$preset"
+
+app="$HOME/Applications/plim.app"
+new="$app.new"
+rm -rf "$new"
+mkdir -p "$new/Contents/MacOS" "$new/Contents/Helpers"
+cp "build/$preset/bin/plim-host" "$new/Contents/MacOS/"
+cp "build/$preset/bin/plim" "$new/Contents/Helpers/"
+rm -rf "$app"
+mv "$new" "$app"
+echo "Installed $app"
