@@ -44,7 +44,9 @@ TEST_F(AppsTest, KnowsWhatRuns) {
   EXPECT_EQ(apps->withId("org.gnome.Calculator")->pid, calculator.pid());
   EXPECT_EQ(apps->withId("org.example.None"), std::nullopt);
   EXPECT_EQ(apps->ofPid(dialog.pid())->name, "Zenity") << "not installed as an application";
-  EXPECT_EQ(apps->ofPid(dialog.pid())->id, "");
+  const std::string id = apps->ofPid(dialog.pid())->id;
+  EXPECT_EQ(id, "pid " + std::to_string(dialog.pid()));
+  EXPECT_EQ(apps->withId(id)->pid, dialog.pid());
   EXPECT_EQ(apps->ofPid(getppid()), std::nullopt);
   locked = true;
   EXPECT_EQ(apps->front()->id, "com.apple.loginwindow");

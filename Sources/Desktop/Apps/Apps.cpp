@@ -178,7 +178,7 @@ class DesktopApps : public Apps {
     std::string_view prompt = idOfPrompt(program);
     if (!installed && windows.empty() && prompt.empty()) return std::nullopt;
     App app{.pid = pid};
-    app.id = !prompt.empty() ? prompt : installed ? installed->id : "";
+    app.id = !prompt.empty() ? prompt : installed ? installed->id : "pid " + std::to_string(pid);
     app.name = installed ? installed->name : windows.empty() || windows[0].owner.empty() ? program : windows[0].owner;
     app.regular = prompt.empty() &&
                   std::any_of(windows.begin(), windows.end(), [](const Window& each) { return each.layer == 0; });

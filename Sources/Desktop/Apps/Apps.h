@@ -17,8 +17,9 @@ class Windows;
 /// A program that runs, or one that is installed; then it has no process.
 struct App {
   std::optional<pid_t> pid;
-  /// What the system calls a bundle identifier, "org.xfce.mousepad"; empty for a program that is not installed as an
-  /// application. The programs that ask the person for passwords and permissions have those of the system's own.
+  /// What the system calls a bundle identifier, "org.xfce.mousepad". A program that is not installed as an application
+  /// is called by its process, "pid 812", wherever an application is named. The programs that ask the person for
+  /// passwords and permissions have the ids of the system's own.
   std::string id;
   std::string name;      ///< as a person knows it
   bool regular = false;  ///< has windows that a person switches to

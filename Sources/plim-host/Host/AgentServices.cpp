@@ -15,6 +15,7 @@
 #include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Capture/AgentCapture.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
@@ -25,18 +26,22 @@
 #include "PlimHost/Person/CardNumbers.h"
 #include "PlimHost/Person/CommentFile.h"
 #include "PlimHost/Person/ListFile.h"
+#include "PlimHost/Person/MachineFile.h"
+#include "PlimHost/Person/PairHost.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Shell/RecipeDisk.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Shell/ShellRun.h"
+#include "PlimHost/Trails/TrailsFile.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimMCP/Calls/CallFile.h"
 #include "PlimMCP/Comments/CommentShelf.h"
 #include "PlimMCP/Door/AgentDoor.h"
 #include "PlimMCP/Files/FileLinks.h"
 #include "PlimMCP/Keys/KeyBook.h"
+#include "PlimMCP/Pairing/PairWindow.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "PlimMCP/Shell/ShellPasses.h"
 #include "PlimMCP/SignIn/Grants.h"
@@ -92,7 +97,7 @@ struct AgentServices::Parts {
                                      [this](const std::string& name) { return comments.picture(name); }};
   RecipeDisk recipes{policy};
   PlimTrails::TrailFolder trailFolder{inHome(policy.trailFolder)};
-  PlimMCP::TrailDoor trails{trailFolder, [] { return true; }};
+  PlimMCP::TrailDoor trails{trailFolder, [] { return TrailsFile::load() == TrailsFile::Run::on; }};
 
   PlimMCP::CallFile callFile;
   Base::Worker calls{"calls"};
@@ -151,17 +156,22 @@ struct AgentServices::Parts {
                           .agentKeys = &keys,
                           .cards = &cards}};
   PlimMCP::TokenGuard guard{policy, clock};
+  PairFile pairFile{folder, logLine};
+  PlimMCP::PairWindow pairWindow{policy, clock, wall};
   FileDisk disk{policy, Base::homeFolder().string()};
   PlimMCP::FileLinks files{disk, clock, policy, [](const std::string& path, size_t bytes) {
                              logLine("files: " + std::to_string(bytes) + " bytes arrived at " + path);
                            }};
+
+  const bool hasSignIn;  // whether there is a door for agents from elsewhere
 
   explicit Parts(const Launch& launch)
       : core({.policy = policy,
               .settings = agentSettings(),
               .allowedApps = allowedApps(launch),
               .home = Base::homeFolder().string()},
-             {sink, log, confirmer, clock, filter, agentSettings, {}}) {
+             {sink, log, confirmer, clock, filter, agentSettings, {}}),
+        hasSignIn(launch.mcpRemotePort != 0) {
     // Programs show themselves to the host when this was asked before they start.
     desktop.accessibility->trusted();
     calls.post([this] {
@@ -227,6 +237,7 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::localDoor(const std::string& 
   auto made = door(PlimCore::AgentDoor::local, address);
   made->recognise(PlimMCP::tokenFileCaller(token));
   PlimMCP::addAgentKeys(*made, parts_->keys);
+  if (parts_->hasSignIn) PlimMCP::addKeyRequests(*made, parts_->signIn, {});
   admitPasses(*made, PlimCore::AgentDoor::local);
   return made;
 }
@@ -237,7 +248,12 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::remoteDoor(const std::string&
   PlimMCP::addAgentKeys(*made, parts_->keys);
   admitPasses(*made, PlimCore::AgentDoor::remote);
   PlimMCP::addSignIn(*made, parts_->signIn);
+  PlimMCP::addKeyRequests(*made, parts_->signIn, {});
   PlimMCP::addFileLinks(*made, parts_->files);
+  PlimMCP::Pairing pairing =
+      PairHost::pairing(parts_->pairFile, parts_->pairWindow, parts_->keys, parts_->confirmer, parts_->policy);
+  pairing.remoteURL = [] { return RemoteDoorFile::load().value_or(RemoteDoorFile::State()).url; };
+  PlimMCP::addPairing(*made, std::move(pairing));
   made->guardWith(parts_->guard);
   return made;
 }

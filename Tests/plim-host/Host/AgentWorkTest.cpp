@@ -1,0 +1,84 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "Fakes/TestApp.h"
+#include "PlimHost/Trails/TrailsFile.h"
+#include "PlimMCP/Door/AgentDoor.h"
+#include "plim-host/Host/AgentServices.h"
+
+using namespace plim_host;
+using Base::JSON;
+using testing::HasSubstr;
+
+namespace {
+
+/// An agent at the host's door, with a real application before it.
+struct AgentWork : testing::Test {
+  AgentWork() { app.window("Qt Fields"); }
+
+  JSON call(const std::string& tool, const JSON& arguments) {
+    JSON request = {{"jsonrpc", "2.0"},
+                    {"id", 1},
+                    {"method", "tools/call"},
+                    {"params", JSON{{"name", tool}, {"arguments", arguments}}}};
+    PlimMCP::HTTPRequest http{"POST", "/mcp", {{"authorization", "Bearer token"}}, request.encoded()};
+    JSON answer = JSON::parse(door->respond(http).body);
+    const JSON* result = answer["result"];
+    EXPECT_TRUE(result) << answer.encoded();
+    return result ? *(*result)["structuredContent"] : JSON();
+  }
+  /// The id of the first element that fits, once it shows.
+  std::string find(const std::string& role, const std::string& text) {
+    JSON found = call("find", {{"app", id}, {"role", role}, {"text", text}, {"wait", 10}});
+    const JSON* matches = found["matches"];
+    EXPECT_TRUE(matches && !matches->array()->empty()) << found.encoded();
+    return matches ? *matches->array()->at(0)["element"]->string() : "";
+  }
+  std::string text(const JSON& answer, std::string_view key) {
+    const JSON* value = answer[key];
+    return value && value->string() ? *value->string() : answer.encoded();
+  }
+
+  TestApp app = TestApp::own("QtFields");
+  AgentServices services{Launch()};
+  std::shared_ptr<PlimMCP::AgentDoor> door = services.localDoor("token", "http://127.0.0.1:1/mcp");
+  std::string id;
+};
+
+TEST_F(AgentWork, IsKeptAsATrailThatRunsAgainWhereItFits) {
+  JSON apps;
+  ASSERT_TRUE(eventually([&] {
+    apps = call("list_apps", JSON::Object());
+    for (const JSON& each : *apps["apps"]->array()) {
+      if (*each["pid"] == JSON(app.pid())) id = *each["bundle_id"]->string();
+    }
+    return !id.empty();
+  })) << apps.encoded();
+
+  // What the agent does once.
+  JSON set = call("set_value", {{"element", find("AXTextField", "Name")}, {"value", "Ann"}});
+  EXPECT_THAT(text(set, "replaced"), HasSubstr("한글"));
+  call("click", {{"element", find("AXButton", "Ask")}});
+  find("AXStaticText", "Sure?");
+  JSON check = {{"app", id}, {"text", "Sure?"}};
+  JSON keep = {{"name", "ask"}, {"about", "asks"}, {"steps", 2}, {"check", check}, {"params", JSON{{"who", "Ann"}}}};
+  EXPECT_EQ(text(call("trails", {{"keep", keep}}), "kept"), "ask");
+  call("key", {{"app", id}, {"key", "escape"}});
+  call("find", {{"app", id}, {"text", "Sure?"}, {"gone", true}, {"wait", 10}});
+
+  // And what the trail does.
+  JSON run = {{"name", "ask"}, {"run", true}, {"params", JSON{{"who", "Ben"}}}};
+  EXPECT_EQ(text(call("trails", run), "code"), "off") << "until the person turns it on";
+  TrailsFile::file().write({TrailsFile::Run::on});
+  JSON ran = call("trails", run);
+  EXPECT_TRUE(ran["done"]) << ran.encoded();
+  JSON found = call("find", {{"app", id}, {"text", "Ben"}, {"exact", true}});
+  EXPECT_TRUE(found["matches"]) << found.encoded();
+
+  // The question is still open: the screen is not what it was.
+  JSON stopped = call("trails", run);
+  EXPECT_EQ(text(stopped, "code"), "trail_stopped");
+  EXPECT_FALSE(text(stopped, "message").empty());
+}
+
+}  // namespace
