@@ -241,6 +241,7 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::remoteDoor(const std::string&
   admitPasses(*made, PlimCore::AgentDoor::remote);
   PlimMCP::addSignIn(*made, parts_->signIn);
   PlimMCP::addKeyRequests(*made, parts_->signIn, {});
+  parts_->disk.makeShares(logLine);
   PlimMCP::addFileLinks(*made, parts_->files);
   PlimMCP::Pairing pairing =
       PairHost::pairing(parts_->pairFile, parts_->pairWindow, parts_->keys, parts_->confirmer, parts_->policy);
