@@ -1,5 +1,7 @@
 #include "PlimHost/Stream/ScreenCapture.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <chrono>
 
@@ -8,6 +10,7 @@
 #include "Desktop/Session/Session.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Windows/HiddenWindows.h"
 
 namespace plim_host {
 
@@ -38,7 +41,7 @@ std::pair<int, int> ScreenCapture::pixelsOf(Desktop::Size size) const {
 std::optional<Desktop::Rectangle> ScreenCapture::placeOf(const Subject& target) const {
   if (target.kind == Subject::Kind::window) {
     auto window = services_.windows.window(target.number);
-    return window ? std::optional(window->frame) : std::nullopt;
+    return window && !HiddenWindows::holds(*window, getpid()) ? std::optional(window->frame) : std::nullopt;
   }
   for (const Desktop::Display& each : services_.windows.displays()) {
     if (each.id == target.number) return each.frame;

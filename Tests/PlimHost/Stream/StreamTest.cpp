@@ -1,5 +1,6 @@
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Clipboard/Clipboard.h"
+#include "Desktop/PlainWindow.h"
 #include "Desktop/Session/Session.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Input/DeviceHands.h"
@@ -8,6 +9,7 @@
 #include "PlimHost/Stream/PointerSampler.h"
 #include "PlimHost/Stream/ScreenCapture.h"
 #include "PlimHost/Stream/VirtualDisplay.h"
+#include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/WindowCatalog.h"
 
 using namespace plim_host;
@@ -19,7 +21,8 @@ namespace {
 struct StreamTest : TestDesktop {
   std::unique_ptr<Desktop::Capture> capture =
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
-  std::unique_ptr<Desktop::Session> session = Desktop::makeSession(Base::homeFolder() / "flags.json", [](const std::string&) {});
+  std::unique_ptr<Desktop::Session> session =
+      Desktop::makeSession(Base::homeFolder() / "flags.json", [](const std::string&) {});
   Base::Timer timer{Base::monotonicClock()};
 };
 
@@ -74,6 +77,8 @@ TEST_F(StreamTest, TurnsTheDesktopIntoVideo) {
   ASSERT_TRUE(eventually([&] { return video.count() > before && video.last().frame.isKeyframe; }));
 
   EXPECT_THROW(screen.show({Subject::Kind::window, 7}), Desktop::CaptureError);
+  PlainWindow vault({100, 100, 200, 100}, std::string(HiddenWindows::vaultTitle));
+  EXPECT_THROW(screen.show({Subject::Kind::window, vault.number()}), Desktop::CaptureError) << "nobody sees it";
   Desktop::Window window = app.window();
   EXPECT_EQ(screen.show({Subject::Kind::window, window.number}), window.frame);
   EXPECT_FALSE(screen.resize(7, {100, 100}));
