@@ -6,6 +6,7 @@
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/VaultValue.h"
 #include "PlimMCP/Approval/PersonDesk.h"
+#include "PlimMCP/Keys/ShelfRoles.h"
 
 using namespace PlimMCP;
 using PlimCore::Action;
@@ -39,9 +40,10 @@ struct HandOverInput : testing::Test {
     session.sink.landing = PlimCore::SignInPlace::page(*PlimCore::WebOrigin::of("https://shop.example"));
   }
 
+  Caller caller = Caller::tokenFile();
   std::string ask(const std::string& more, std::string_view app = "org.browser") {
     std::string arguments = R"({"kind":"input","app":")" + std::string(app) + "\"," + more + "}";
-    ToolResult result = runner.run("hand_over", *JSON::parse(arguments).object(), Caller::tokenFile());
+    ToolResult result = runner.run("hand_over", *JSON::parse(arguments).object(), caller);
     if (!result.isError) return result.structured.encoded();
     return *result.structured["code"]->string() + ": " + *result.structured["message"]->string();
   }
@@ -113,6 +115,9 @@ TEST_F(HandOverInput, IsKeptWhereThePersonSaysSo) {
 TEST_F(HandOverInput, UsesWhatTheVaultHas) {
   keep({.name = "email"});
   EXPECT_EQ(ask(R"("what":"email")"), "use_vault: the vault keeps email: type {{vault:email}} into the field instead");
+  caller.roles = std::make_shared<ShelfRoles>();
+  EXPECT_THAT(ask(R"("what":"email")"), StartsWith("asked: ")) << "this key may not use it";
+  caller.roles.reset();
   keep({.name = "email", .agents = PlimCore::VaultAgents::none});
   give("a@b.example", 3);
   EXPECT_THAT(ask(R"("what":"email")"), HasSubstr(R"("kept":"{{vault:email-2}}")"));

@@ -42,6 +42,17 @@ void writeNew(const std::string& path, std::string_view data) {
 
 }  // namespace
 
+void FileDisk::makeShares(const std::function<void(const std::string&)>& log) const {
+  for (const std::string& folder : {policy_.fileOutbox, policy_.fileInbox}) {
+    std::optional<std::string> path = normalize(folder, home_);
+    try {
+      if (path) Base::makeFolders(*path);
+    } catch (const std::exception& error) {
+      log("files: " + *path + " not made: " + error.what());
+    }
+  }
+}
+
 std::string FileDisk::normal(const std::string& path) const {
   std::optional<std::string> normal = normalize(path, home_);
   if (!normal) throw FileRefused("path starts with / or ~/");

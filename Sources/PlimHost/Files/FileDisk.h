@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -27,6 +28,9 @@ class FileDisk : public PlimMCP::FileShelf {
   std::string read(const std::string& path) override;
   void write(const std::string& data, const std::string& path) override;
   std::vector<PlimMCP::ShelfFile> list(const std::string& folder) override;
+
+  /// Makes the folders from which and to which files move without asking. Problems go to the log.
+  void makeShares(const std::function<void(const std::string&)>& log) const;
 
   /// A file that may be read.
   std::string readable(const std::string& path) const;

@@ -26,11 +26,13 @@ Desktop::Button buttonOf(PlimCore::MouseButton button) {
   }
 }
 
-void must(bool taken) {
-  if (!taken) throw InputError("could not make an input event (is Accessibility allowed for plim?)");
-}
+constexpr auto must = InputError::unless;
 
 }  // namespace
+
+void InputError::unless(bool taken) {
+  if (!taken) throw InputError("could not make an input event (is Accessibility allowed for plim?)");
+}
 
 void InputPoster::perform(const Action& action) {
   if (auto* it = action.as<Action::Click>()) return click(*it);

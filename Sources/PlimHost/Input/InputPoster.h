@@ -14,6 +14,9 @@ namespace plim_host {
 /// An input that cannot be made; the message is for the agent.
 struct InputError : PlimCore::AgentError {
   using AgentError::AgentError;
+
+  /// Throws unless the display took the event.
+  static void unless(bool taken);
 };
 
 /// Turns actions into pointer and keyboard events, at points of the screen. Elements are found by the reader first.

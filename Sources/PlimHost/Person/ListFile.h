@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <string>
 #include <utility>
@@ -25,13 +26,16 @@ class ListFile {
   /// log tells, and the next save has another try.
   void save(std::vector<T> list, std::function<void()> kept = {}) {
     inOrder([this, list = std::move(list), kept = std::move(kept)] {
-      try {
-        file_.write(list);
-      } catch (const std::exception& error) {
-        log_(file_.name() + ": not kept: " + error.what());
-        return;
-      }
-      if (kept) kept();
+      if (write(list) && kept) kept();
+    });
+  }
+  /// The same for a list that changes often: it is asked for when its turn comes, and changes until then are one write.
+  /// `list` can be called as long as this lives.
+  void saveLatest(std::function<std::vector<T>()> list) {
+    if (waiting_.exchange(true)) return;
+    inOrder([this, list = std::move(list)] {
+      waiting_ = false;  // before it is read: a later change is another write
+      write(list());
     });
   }
 
@@ -41,9 +45,20 @@ class ListFile {
   std::string name() const { return file_.name(); }
 
  private:
+  bool write(const std::vector<T>& list) {
+    try {
+      file_.write(list);
+      return true;
+    } catch (const std::exception& error) {
+      log_(file_.name() + ": not kept: " + error.what());
+      return false;
+    }
+  }
+
   const Base::JSONFile<std::vector<T>> file_;
   const Log log_;
-  Base::Worker writes_;  // ends first, with all that is left to write
+  std::atomic<bool> waiting_ = false;  ///< a `saveLatest` has its turn yet to come
+  Base::Worker writes_;                // ends first, with all that is left to write
 };
 
 }  // namespace plim_host

@@ -28,7 +28,11 @@ std::vector<AgentCall> CallFile::read() const {
   return calls;
 }
 
-void CallFile::add(const AgentCall& call) const { Base::appendLine(path_, lineOf(call)); }
+void CallFile::add(const std::vector<AgentCall>& calls) const {
+  std::vector<std::string> lines;
+  for (const AgentCall& call : calls) lines.push_back(lineOf(call));
+  if (!lines.empty()) Base::appendLine(path_, Base::joined(lines, "\n"));  // all of them in one write
+}
 
 int64_t CallFile::trim(double now, double days, size_t most) const {
   std::vector<AgentCall> calls = read();

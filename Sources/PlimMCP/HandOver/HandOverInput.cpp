@@ -14,6 +14,7 @@
 #include "PlimMCP/Approval/PersonDesk.h"
 #include "PlimMCP/Calls/CallLog.h"
 #include "PlimMCP/HandOver/HandOverTool.h"
+#include "PlimMCP/Keys/ShelfRoles.h"
 #include "PlimMCP/Observe/Observer.h"
 #include "PlimMCP/Runner/ActionPath.h"
 #include "PlimMCP/Tools/ToolArguments.h"
@@ -70,9 +71,10 @@ Wish read(const JSON::Object& arguments) {
   return wish;
 }
 
-/// Whether the vault may give the item to the caller. A caller whose reach in the vault is limited gets nothing here.
+/// Whether the vault may give the item to the caller.
 bool mayUse(const KeptSecret& kept, const CoreRunner& runner, const Caller& caller) {
-  return !caller.roles && kept.item.forAgents(runner.door);
+  if (!kept.item.forAgents(runner.door)) return false;
+  return !caller.roles || caller.roles->lets(caller.subject, kept.name(), kept.item.collections);
 }
 
 std::string reference(const std::string& name) { return SecretRef{SecretRef::Kind::named, name}.description(); }
@@ -251,6 +253,21 @@ void keep(JSON::Object& answer, const std::string& name, const std::string& valu
   }
 }
 
+SignInPlace placeOf(const Wish& wish, CoreRunner& runner) {
+  if (std::optional<SignInPlace> at = runner.core.place(wish.entering(""), wish.app)) return *at;
+  throw ToolFailure("no_place",
+                    "plim could not tell which site or app the field is on; focus it, or pass element from observe");
+}
+
+std::string valueOf(const PersonDesk::Answer& said, const Wish& wish, const PlimCore::Policy& policy) {
+  if (said.text) {
+    if (auto value = PlimCore::PersonInputs::value(wish.what, *said.text, policy)) return *value;
+  }
+  throw ToolFailure("bad_value", fmt::format("what the person gave is empty, has a line break or is over {} "
+                                             "characters, so nothing went in; hand_over with kind input again",
+                                             policy.givenTextMaxChars));
+}
+
 std::vector<KeptSecret> itemsOf(PlimCore::SecretStore& vault) {
   try {
     return vault.items();
@@ -270,42 +287,32 @@ std::string freeName(const std::string& name, const std::vector<KeptSecret>& ite
 ToolResult handOverInput(CoreRunner& runner, const Call& call) {
   if (!runner.desk || !runner.vault) throw ToolFailure("failed", "this Mac cannot ask the person");
   const Wish wish = read(call.arguments);
-  const std::optional<SignInPlace> at = runner.core.place(wish.entering(""), wish.app);
-  if (!at) {
-    throw ToolFailure("no_place",
-                      "plim could not tell which site or app the field is on; focus it, or pass element from observe");
-  }
+  const SignInPlace at = placeOf(wish, runner);
   const std::vector<KeptSecret> items = itemsOf(*runner.vault);
-  std::optional<std::string> name = nameFor(wish, *at);
+  std::optional<std::string> name = nameFor(wish, at);
   const bool password = wish.what == PersonInput::password;
   if (password) {
-    checkPassword(wish, *at, items, runner, call.caller);
+    checkPassword(wish, at, items, runner, call.caller);
   } else {
     checkValue(wish, name, items, runner, call.caller);
   }
   if (name) name = freeName(*name, items);
 
-  const Card card = cardFor(wish, at->text(), name.has_value(), runner);
+  const Card card = cardFor(wish, at.text(), name.has_value(), runner);
   const PersonDesk::Answer said = runner.desk->ask(card.question);
-  if (auto nothing = unanswered(said.picked, card, at->text(), runner.policy)) return *nothing;
-  const std::optional<std::string> value =
-      said.text ? PlimCore::PersonInputs::value(wish.what, *said.text, runner.policy) : std::nullopt;
-  if (!value) {
-    throw ToolFailure("bad_value", fmt::format("what the person gave is empty, has a line break or is over {} "
-                                               "characters, so nothing went in; hand_over with kind input again",
-                                               runner.policy.givenTextMaxChars));
-  }
+  if (auto nothing = unanswered(said.picked, card, at.text(), runner.policy)) return *nothing;
+  const std::string value = valueOf(said, wish, runner.policy);
   auto* codes = dynamic_cast<PlimCore::GivenCodes*>(&runner.filter);
   if (!codes) throw ToolFailure("failed", "this Mac cannot hold a given value");
 
-  const Given given(*codes, *value, *at);
+  const Given given(*codes, value, at);
   const ToolResult typed = enter(wish, given, runner, call.caller);
   if (typed.isError) return typed;
   JSON::Object answer = typed.structured.object() ? *typed.structured.object() : JSON::Object();
   answer["entered"] = Base::textOf(wish.what);
-  answer["at"] = at->text();
+  answer["at"] = at.text();
   if (card.keeps && said.picked.button() == card.keeps) {
-    keep(answer, *name, *value, wish, *at, *codes, runner, call.caller);
+    keep(answer, *name, value, wish, at, *codes, runner, call.caller);
   }
   answer["next"] = password ? "the person's password is in; press the page's button, then observe"
                             : "the value is in; go on with the form";

@@ -139,8 +139,17 @@ class Outcome {
     return std::nullopt;
   }
 
+  /// The application that the action was in, as far as it is known.
+  std::optional<std::string> workplace() const {
+    std::optional<std::string> its = elementsApp(runner_, done_.action);
+    return its ? its : app_;
+  }
+
+  /// Compares what was seen of the application in front, which tells nothing about one behind.
   void checkChange() {
     if (!done_.before) return;
+    std::optional<std::string> app = workplace();
+    if (app && app != done_.before->focus.bundleID) return;
     std::optional<PlimCore::Glance> now = runner_.observer->glance(firstElement());
     if (!now) return;
     if (auto hint = PlimCore::ActionCheck::unchanged(done_.action, *done_.before, *now)) answer_["check"] = *hint;
@@ -167,10 +176,9 @@ class Outcome {
   std::optional<std::string> appToRead() const {
     if (inBrowser_) return tab();
     if (opens(done_.action)) return opened(done_.action);
-    std::optional<std::string> workplace = elementsApp(runner_, done_.action);
-    if (!workplace) workplace = app_;
-    const bool wasInFront = workplace && done_.before && done_.before->focus.bundleID == workplace;
-    return wasInFront ? std::nullopt : workplace;
+    std::optional<std::string> app = workplace();
+    const bool wasInFront = app && done_.before && done_.before->focus.bundleID == app;
+    return wasInFront ? std::nullopt : app;
   }
 
   void addOutline() {

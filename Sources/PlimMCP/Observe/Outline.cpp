@@ -66,6 +66,7 @@ struct Shown {
         full(Base::characters(whole)),
         characters(text.size() == whole.size() ? full : Base::characters(text)) {}
   bool cut() const { return characters < full; }
+  std::string howCut() const { return fmt::format("cut at {} of {} characters", characters, full); }
 };
 
 /// The lines that changed since an earlier reading, or why they cannot be told.
@@ -113,7 +114,7 @@ ToolResult opened(const CoreRunner& runner, const JSON& root, const Look& look) 
                          {"outline", shown.text},
                          {"note", "as " + snapshot.id + " read it; observe without root reads the page again"},
                          {"truncated", full || shown.cut()}};
-  if (shown.cut()) answer["cut"] = fmt::format("cut at {} of {} characters", shown.characters, shown.full);
+  if (shown.cut()) answer["cut"] = shown.howCut();
   return {.structured = std::move(answer)};
 }
 
@@ -145,9 +146,17 @@ Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot
   return shown;
 }
 
-/// Adds a picture of what the outline shows. A picture that cannot be taken ends the call.
+/// A picture of what the outline shows, or why there is no window to picture. One that cannot be taken ends the call.
+ToolResult pictureOf(CoreRunner& runner, const Observer::OutlineWish& wish) {
+  try {
+    return shootWindow(runner, wish.app, wish.window);
+  } catch (const ToolFailure& error) {
+    return failure(error);
+  }
+}
+
 void addPicture(ToolResult& result, CoreRunner& runner, const Observer::OutlineWish& wish) {
-  ToolResult picture = shootWindow(runner, wish.app, wish.window);
+  ToolResult picture = pictureOf(runner, wish);
   JSON::Object answer = *result.structured.object();
   addMissing(answer, picture.structured);
   result.structured = std::move(answer);
@@ -190,9 +199,7 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
   bool full = static_cast<int64_t>(rows.size()) >= runner.policy.agentOutlineMaxRows;
   answer["truncated"] = snapshot->truncated || full || shown.cut();
   if (shown.cut()) {
-    answer["cut"] =
-        fmt::format("cut at {} of {} characters; root (a line's id), find, a window or max_depth reads less",
-                    shown.characters, shown.full);
+    answer["cut"] = shown.howCut() + "; root (a line's id), find, a window or max_depth reads less";
   }
   if (look.view != OutlineView::text) {
     answer["ids"] = fmt::format("an element id is the snapshot and a line's e-number, e.g. {}",

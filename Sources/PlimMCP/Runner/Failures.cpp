@@ -93,25 +93,10 @@ ToolResult failure(const std::exception& error) {
 
 ToolResult failure(PlimCore::PlimBrowser::Refusal refusal) {
   using enum PlimCore::PlimBrowser::Refusal;
-  switch (refusal) {
-    case remoteDoor:
-      return ToolResult::failure("browser_unavailable",
-                                 "the plim browser is off for remote agents on this Mac; the person turns it on with "
-                                 "plim-host browser remote on");
-    case elementsOnly:
-      return ToolResult::failure("bad_arguments",
-                                 "the plim browser takes element ids (b…) from observe or find with app plim.browser, "
-                                 "not points or the screen's ids");
-    case notThere:
-      return ToolResult::failure("bad_arguments",
-                                 "the plim browser takes open_url, click, type, key, scroll, drag, hover, set_value "
-                                 "and attach_file; menus, windows and the app calls are the screen's");
-    case uploadOff:
-      return ToolResult::failure("denied",
-                                 "the person set upload to refuse in the plim browser's settings; carry on without "
-                                 "the file, or tell the person");
-  }
-  return ToolResult::failure("failed", PlimCore::PlimBrowser::reason(refusal));
+  std::string_view code = refusal == remoteDoor  ? "browser_unavailable"
+                          : refusal == uploadOff ? "denied"
+                                                 : "bad_arguments";
+  return ToolResult::failure(code, PlimCore::PlimBrowser::reason(refusal));
 }
 
 }  // namespace PlimMCP

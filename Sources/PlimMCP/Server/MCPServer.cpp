@@ -53,10 +53,16 @@ std::optional<std::string> cleaned(const std::string* name) {
   return PlimCore::AgentClient::cleaned(*name, PlimCore::Policy::standard());
 }
 
-JSON listOf(const std::vector<ToolDefinition>& tools) {
+/// The result of "tools/list", as JSON text.
+std::string listOf(const std::vector<ToolDefinition>& tools) {
   JSON::Array list;
   for (const ToolDefinition& tool : tools) list.push_back(tool.json());
-  return list;
+  return JSON{{"tools", list}, {"ttlMs", listLifeMs}, {"cacheScope", "private"}, {"resultType", "complete"}}.encoded();
+}
+
+/// The answer with a result that is JSON text already.
+std::string answerOf(const JSON& id, const std::string& result) {
+  return R"({"id":)" + id.encoded() + R"(,"jsonrpc":"2.0","result":)" + result + "}";
 }
 
 }  // namespace
@@ -116,15 +122,13 @@ std::string MCPServer::answer(const std::string& method, const JSON::Object& par
         .encoded();
   }
   if (method == "tools/call") return call(params, id, caller);
+  if (method == "tools/list") return answerOf(id, toolList_);
   return answerPlain(method, params, id, caller).encoded();
 }
 
 JSON MCPServer::answerPlain(const std::string& method, const JSON::Object& params, const JSON& id,
                             const Caller& caller) const {
   if (method == "ping") return success(id, JSON::Object());  // clients refuse any member here
-  if (method == "tools/list") {
-    return complete(id, {{"tools", toolList_}, {"ttlMs", listLifeMs}, {"cacheScope", "private"}});
-  }
   if (method == "initialize") return initialize(params, id, caller);
   if (method == "server/discover") {
     JSON serverInfo = {{"name", "plim"}, {"version", version_}};
@@ -163,7 +167,7 @@ std::string MCPServer::call(const JSON::Object& params, const JSON& id, const Ca
     named.client = names_.of(caller.credential);
   }
   ToolResult result = runner_.run(*name, objectOr(params.find("arguments"), none), named);
-  return R"({"id":)" + id.encoded() + R"(,"jsonrpc":"2.0","result":)" + result.encoded() + "}";
+  return answerOf(id, result.encoded());
 }
 
 }  // namespace PlimMCP

@@ -41,7 +41,7 @@ class MCPServer {
 
   const std::string version_;
   const std::vector<ToolDefinition> tools_;
-  const JSON toolList_;
+  const std::string toolList_;
   ToolRunner& runner_;
   ClientNames& names_;
 };

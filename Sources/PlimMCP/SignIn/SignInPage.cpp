@@ -27,7 +27,7 @@ struct Parts {
 /// A screen with the product's initial on it.
 const std::string& mark() {
   static const std::string mark = fmt::format(
-      R"(<svg width="56" height="56" viewBox="0 0 64 64" aria-hidden="true">)"
+      R"(<svg xmlns="http://www.w3.org/2000/svg" width="56" height="56" viewBox="0 0 64 64" aria-hidden="true">)"
       R"(<rect width="64" height="64" rx="14" fill="{}"/>)"
       R"(<rect x="9.5" y="13.5" width="45" height="29.5" rx="4" fill="{}" stroke="{}"/>)"
       R"(<path d="M27 21h7a4.75 4.75 0 0 1 0 9.5h-3.5V35H27ZM30.5 24v3.5h3.25a1.75 1.75 0 0 0 0-3.5Z" fill="{}"/>)"

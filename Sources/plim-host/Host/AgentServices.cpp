@@ -36,7 +36,7 @@
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimHost/Trails/TrailsFile.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
-#include "PlimMCP/Calls/CallFile.h"
+#include "PlimMCP/Calls/CallKeeper.h"
 #include "PlimMCP/Comments/CommentShelf.h"
 #include "PlimMCP/Door/AgentDoor.h"
 #include "PlimMCP/Files/FileLinks.h"
@@ -63,12 +63,10 @@ Base::Path inHome(const std::string& path) {
 
 PlimCore::AgentSettings agentSettings() { return {.shell = ShellFile::load(), .browser = BrowserFile::load()}; }
 
-void keepCall(const PlimMCP::CallFile& file, const PlimCore::AgentCall& call) {
-  try {
-    file.add(call);
-  } catch (const std::exception& error) {
-    logLine("calls: " + std::string(error.what()));
-  }
+/// A list as the last run of the host left it.
+template <class T>
+std::vector<T> kept(std::string_view name) {
+  return PlimCore::PlimFolder::file<std::vector<T>>(name).loadAnew(logLine, "list");
 }
 
 }  // namespace
@@ -82,16 +80,18 @@ struct AgentServices::Parts {
   HostDesktop desktop{policy};
   FileFilter filter{policy};
 
-  // What is kept for the person.
+  // What is kept for the person. Each file ends before its book, which it reads for the last time then.
+  PlimCore::AgentDeeds deeds{static_cast<size_t>(policy.agentDeedsKept), wall, filter,
+                             kept<PlimCore::AgentDeed>("agent-deeds.json"),
+                             [this] { deedsFile.saveLatest([this] { return deeds.all(); }); }};
   ListFile<PlimCore::AgentDeed> deedsFile{folder / "agent-deeds.json", logLine};
-  PlimCore::AgentDeeds deeds{static_cast<size_t>(policy.agentDeedsKept), wall, filter, deedsFile.load(),
-                             [this](const auto& all) { deedsFile.save(all); }};
+  PlimCore::CardAnswers cards{static_cast<size_t>(policy.cardAnswersKept), wall,
+                              kept<PlimCore::CardAnswer>("card-answers.json"),
+                              [this] { cardsFile.saveLatest([this] { return cards.all(); }); }};
   ListFile<PlimCore::CardAnswer> cardsFile{folder / "card-answers.json", logLine};
-  PlimCore::CardAnswers cards{static_cast<size_t>(policy.cardAnswersKept), wall, cardsFile.load(),
-                              [this](const auto& all) { cardsFile.save(all); }};
+  PlimCore::PlimNeeds needs{static_cast<size_t>(policy.needsKept), kept<PlimCore::PlimNeed>("needs.json"),
+                            [this](const auto&) { needsFile.saveLatest([this] { return needs.all(); }); }};
   ListFile<PlimCore::PlimNeed> needsFile{folder / "needs.json", logLine};
-  PlimCore::PlimNeeds needs{static_cast<size_t>(policy.needsKept), needsFile.load(),
-                            [this](const auto& all) { needsFile.save(all); }};
   CommentFile comments{folder, {policy, clock, wall, logLine}};
   PlimMCP::CommentShelf commentShelf{comments.board(),
                                      [this](const std::string& name) { return comments.picture(name); }};
@@ -99,8 +99,11 @@ struct AgentServices::Parts {
   PlimTrails::TrailFolder trailFolder{inHome(policy.trailFolder)};
   PlimMCP::TrailDoor trails{trailFolder, [] { return TrailsFile::load() == TrailsFile::Run::on; }};
 
-  PlimMCP::CallFile callFile;
-  Base::Worker calls{"calls"};
+  PlimMCP::CallKeeper calls{{},
+                            {.now = wall.since1970(),
+                             .days = static_cast<double>(policy.agentCallsDays),
+                             .most = static_cast<size_t>(policy.agentCallsKept)},
+                            logLine};
 
   // The person's answers.
   System::HTTPS::Client web;
@@ -165,6 +168,8 @@ struct AgentServices::Parts {
 
   const bool hasSignIn;  // whether there is a door for agents from elsewhere
 
+  Base::Task look;  // at the desktop, while the door opens already
+
   explicit Parts(const Launch& launch)
       : core({.policy = policy,
               .settings = agentSettings(),
@@ -172,16 +177,10 @@ struct AgentServices::Parts {
               .home = Base::homeFolder().string()},
              {sink, log, confirmer, clock, filter, agentSettings, {}}),
         hasSignIn(launch.mcpRemotePort != 0) {
-    calls.post([this] {
+    look = Base::Task("plim.look", [this] {
       // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
       desktop.accessibility->trusted();
       desktop.input->allowed();
-      try {
-        callFile.trim(wall.since1970(), static_cast<double>(policy.agentCallsDays),
-                      static_cast<size_t>(policy.agentCallsKept));
-      } catch (const std::exception& error) {
-        logLine("calls: " + std::string(error.what()));
-      }
     });
   }
 
@@ -211,10 +210,7 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::door(PlimCore::AgentDoor whic
       .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
       .reading = [&it, which](const std::string& tool,
                               const PlimMCP::Caller& caller) { it.deeds.read(tool, which, caller.client); },
-      .calls =
-          [&it](PlimCore::AgentCall call) {
-            it.calls.post([&it, call = std::move(call)] { keepCall(it.callFile, call); });
-          },
+      .calls = [&it](PlimCore::AgentCall call) { it.calls.add(std::move(call)); },
       .observer = &it.observer,
       .files = isRemote ? &it.files : nullptr,
       .agentKeys = &it.keys,
@@ -250,6 +246,7 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::remoteDoor(const std::string&
   admitPasses(*made, PlimCore::AgentDoor::remote);
   PlimMCP::addSignIn(*made, parts_->signIn);
   PlimMCP::addKeyRequests(*made, parts_->signIn, {});
+  parts_->disk.makeShares(logLine);
   PlimMCP::addFileLinks(*made, parts_->files);
   PlimMCP::Pairing pairing =
       PairHost::pairing(parts_->pairFile, parts_->pairWindow, parts_->keys, parts_->confirmer, parts_->policy);

@@ -47,7 +47,7 @@ TEST(AgentDeeds, KeepTheNewest) {
   FakeClock clock(50);
   std::vector<std::vector<AgentDeed>> saves;
   PlainFilter filter(std::map<std::string, std::string>{{"hunter2", "{{secret:1}}"}});
-  AgentDeeds deeds(2, clock, filter, {deed(1), deed(3), deed(2)}, [&](const auto& all) { saves.push_back(all); });
+  AgentDeeds deeds(2, clock, filter, {deed(1), deed(3), deed(2)}, [&] { saves.push_back(deeds.all()); });
   EXPECT_EQ(deeds.all(), (std::vector{deed(3), deed(2)}));
   Action quit{Action::QuitApp{"com.mail"}};
   deeds.record(quit, Actor::human("phone"), {}, {Admission::Allow()}, false);

@@ -52,7 +52,7 @@ TEST(Look, WritesColoursForStyleSheets) {
 
 TEST(NewestFirst, KeepsTheNewestAndSavesEachState) {
   std::vector<std::vector<char>> saved;
-  NewestFirst<char> list(3, {'c', 'b', 'a', 'x'}, [&](const std::vector<char>& now) { saved.push_back(now); });
+  NewestFirst<char> list(3, {'c', 'b', 'a', 'x'}, [&] { saved.push_back(list.all()); });
   EXPECT_EQ(list.all(), (std::vector<char>{'c', 'b', 'a'}));
   EXPECT_TRUE(saved.empty());
   list.add('d');
@@ -63,13 +63,11 @@ TEST(NewestFirst, KeepsTheNewestAndSavesEachState) {
 
 TEST(NewestFirst, SavesInTheOrderOfTheChanges) {
   std::vector<int> last;
-  NewestFirst<int>* shared = nullptr;
-  NewestFirst<int> list(1000, {}, [&](const std::vector<int>& now) {
-    EXPECT_EQ(now.size(), last.size() + 1) << "an older list was saved after a newer one";
-    EXPECT_EQ(shared->all(), now) << "readers see the change while it is being saved";
-    last = now;
+  NewestFirst<int> list(1000, {}, [&] {
+    std::vector<int> now = list.all();
+    EXPECT_EQ(now.size(), last.size() + 1) << "two changes were told at once";
+    last = std::move(now);
   });
-  shared = &list;
   std::vector<std::jthread> threads;
   for (int each = 0; each < 4; each++) {
     threads.emplace_back([&list] {

@@ -67,7 +67,7 @@ TEST(VaultUses, KeepsTheNewest) {
   std::vector<size_t> saved;
   std::vector<VaultUse> old = {
       {1, "a", {}, {}, {}, {}, {}}, {3, "c", {}, {}, {}, {}, {}}, {2, "b", {}, {}, {}, {}, {}}};
-  VaultUses uses(2, clock, old, [&](const std::vector<VaultUse>& now) { saved.push_back(now.size()); });
+  VaultUses uses(2, clock, old, [&] { saved.push_back(uses.all().size()); });
   EXPECT_EQ(uses.all(), (std::vector<VaultUse>{old[1], old[2]}));
 
   SignInPlace page = SignInPlace::page(*WebOrigin::of("example.com"));

@@ -83,6 +83,14 @@ TEST_F(FileDiskTest, WritesNewFilesOnly) {
   EXPECT_EQ(refusal([&] { disk.write("12", "~/docs/big"); }), "the file is over 1 bytes");
 }
 
+TEST_F(FileDiskTest, MakesTheFoldersForAgents) {
+  std::string lines;
+  policy.fileInbox = "~/docs/a.txt/inbox";
+  disk.makeShares([&](const std::string& line) { lines += line; });
+  EXPECT_TRUE(fs::is_directory(home + "/plim/outbox"));
+  EXPECT_TRUE(lines.starts_with("files: " + home + "/docs/a.txt/inbox not made: ")) << lines;
+}
+
 TEST_F(FileDiskTest, ListsTheNewestFirst) {
   Base::writeFile(home + "/docs/more/b.txt", "bb");
   fs::last_write_time(home + "/docs/a.txt", fs::last_write_time(home + "/docs/more/b.txt") - std::chrono::hours(1));

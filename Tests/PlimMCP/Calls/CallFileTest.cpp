@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include "Base/Random.h"
+#include "PlimMCP/Calls/CallKeeper.h"
 
 using namespace PlimMCP;
 using PlimCore::AgentCall;
@@ -30,8 +31,7 @@ struct CallFileTest : testing::Test {
 TEST_F(CallFileTest, KeepsEachCallOnALine) {
   EXPECT_TRUE(file.read().empty());
   EXPECT_EQ(file.trim(0, 30, 10), 0);
-  file.add(call(1.5));
-  file.add(call(2));
+  file.add({call(1.5), call(2)});
   EXPECT_EQ(file.read(), (std::vector{call(1.5), call(2)}));
   struct stat about;
   ASSERT_EQ(stat(file.path().c_str(), &about), 0);
@@ -41,14 +41,33 @@ TEST_F(CallFileTest, KeepsEachCallOnALine) {
 }
 
 TEST_F(CallFileTest, LosesNoCallToATornLine) {
-  file.add(call(1));
+  file.add({call(1)});
   Base::writeFile(file.path(), text() + "\n" + R"({"at":2,"tool":"cl)");
-  file.add(call(3));
+  file.add({call(3)});
   EXPECT_EQ(times(), (std::vector<double>{1, 3}));
 }
 
+TEST_F(CallFileTest, IsFilledWithoutHoldingCallsUp) {
+  std::vector<std::string> log;
+  auto note = [&](const std::string& line) { log.push_back(line); };
+  file.add({call(1)});
+  {
+    CallKeeper keeper(file, {.now = 10 * 86400, .days = 1}, note);
+    for (int i = 0; i < 200; i++) keeper.add(call(i));
+  }
+  ASSERT_EQ(times().size(), 200);
+  EXPECT_EQ(times()[199], 199);
+  EXPECT_TRUE(log.empty());
+
+  std::filesystem::remove(file.path());
+  std::filesystem::create_directory(file.path());
+  { CallKeeper(file, {}, note).add(call(1)); }
+  ASSERT_FALSE(log.empty());
+  EXPECT_TRUE(log.back().starts_with("calls.jsonl: not kept: ")) << log.back();
+}
+
 TEST_F(CallFileTest, TrimsToWhatIsWorthKeeping) {
-  for (double at : {5.0, 3.0, 4.0}) file.add(call(at));
+  for (double at : {5.0, 3.0, 4.0}) file.add({call(at)});
   Base::appendLine(file.path(), "torn");
   std::string before = text();
   EXPECT_EQ(file.trim(86403, 1, 3), 0);

@@ -69,6 +69,14 @@ TEST_F(ActionOutcome, LooksForNoTextInFrontWhenItWentBehind) {
               HasSubstr(R"(["type via ax_behind","type via ax_behind","type via ax_behind"])"));
 }
 
+TEST_F(ActionOutcome, SaysThatNothingChangedOnlyOfWhatItSaw) {
+  fake.observer.onGlance = [](const auto&) {
+    return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};
+  };
+  EXPECT_THAT(fake.say("key", R"({"key":"return","app":"org.editor"})"), HasSubstr("nothing the check reads changed"));
+  EXPECT_THAT(fake.say("key", R"({"key":"return","app":"org.mail"})"), testing::Not(HasSubstr("check")));
+}
+
 TEST_F(ActionOutcome, BringsAnOutlineOfWhereTheActionWas) {
   fake.call("observe", "{}");
   fake.observer.snapshot.id = "s2";

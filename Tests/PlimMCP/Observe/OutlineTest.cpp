@@ -128,6 +128,10 @@ TEST_F(Outline, BringsAPictureOfTheSameWindow) {
   EXPECT_EQ(*result.structured["app"], JSON("Editor"));
   EXPECT_EQ(fake.observer.shots.at(0).source, (ShotSource{ShotSource::Window{7}}));
   EXPECT_TRUE(fake.call("observe", R"({"screenshot":"true"})").pngs.empty());
+  fake.observer.front.reset();
+  JSON hidden = observe(R"({"app":"org.editor","screenshot":true})");
+  EXPECT_TRUE(hidden["outline"]);
+  EXPECT_EQ(text(hidden, "code"), "not_found");
 }
 
 }  // namespace

@@ -1,0 +1,76 @@
+#include "PlimHost/Browser/DesktopChrome.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <iterator>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Picture.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Browser/BrowserErrors.h"
+#include "PlimCore/Secrets/ShotVeil.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Browser/SessionCookieFile.h"
+#include "PlimHost/Capture/ShotReader.h"
+#include "PlimHost/Windows/WindowCatalog.h"
+
+namespace plim_host {
+
+DesktopChrome::Program DesktopChrome::executable(const PlimCore::Policy& policy) {
+  if (auto found = apps_.browser(policy.browserApps)) return {found->path, found->version};
+  throw PlimCore::BrowserUnavailable("no Chrome installed; install Google Chrome (or Chrome for Testing: " +
+                                     Base::joined(policy.browserApps, ", ") + ")");
+}
+
+std::optional<PlimCore::ScreenShape> DesktopChrome::screen() {
+  std::vector<Desktop::Display> displays = windows_.displays();
+  if (displays.empty()) return std::nullopt;
+  const Desktop::Rectangle &frame = displays.front().frame, &visible = displays.front().visible;
+  auto whole = [](double length) { return static_cast<int64_t>(length); };
+  return PlimCore::ScreenShape{.width = whole(frame.width),
+                               .height = whole(frame.height),
+                               .top = whole(visible.y - frame.y),
+                               .left = whole(visible.x - frame.x),
+                               .bottom = whole(frame.bottom() - visible.bottom()),
+                               .right = whole(frame.right() - visible.right())};
+}
+
+bool DesktopChrome::isChrome(pid_t pid) {
+  std::error_code none;
+  std::string program = std::filesystem::read_symlink("/proc/" + std::to_string(pid) + "/exe", none);
+  auto browser = apps_.browser(policy_.browserApps);
+  return browser && !program.empty() && program.starts_with(browser->folder + "/");
+}
+
+void DesktopChrome::beforeStart(const Base::Path& profile, const PlimCore::Policy& policy) {
+  SessionCookieFile::keep(profile, policy);
+}
+
+void DesktopChrome::bringToFront(pid_t pid) { apps_.activate(pid); }
+
+bool DesktopChrome::askToQuit(pid_t pid) { return !apps_.askToQuit(pid); }
+
+std::optional<uint32_t> DesktopChrome::window(pid_t pid) {
+  for (const CatalogWindow& each : WindowCatalog::read(windows_, apps_, policy_)) {
+    if (each.pid == pid) return each.id;
+  }
+  return std::nullopt;
+}
+
+ReadingPainter::Covered ReadingPainter::covered(const std::string& png, const Known& known,
+                                                const PlimCore::Policy& policy, const PlimCore::SecretFilter& filter) {
+  auto unreadable = [] { return PlimCore::AgentError("could not make a PNG"); };
+  std::optional<Desktop::Picture> picture = Desktop::Picture::decoded(png);
+  if (!picture) throw unreadable();
+  std::vector<PlimCore::AXNode::Rect> boxes = known(picture->width(), picture->height());
+  std::ranges::copy(ShotReader::secrets(reader_, *picture, filter, policy.agentShotReadPad), std::back_inserter(boxes));
+  if (boxes.empty()) return {png, picture->width(), picture->height(), 0};
+  for (const auto& box : boxes) picture->fill({box.x, box.y, box.width, box.height}, {});
+  std::optional<std::string> covered = picture->png();
+  if (!covered) throw unreadable();
+  return {std::move(*covered), picture->width(), picture->height(),
+          static_cast<int64_t>(PlimCore::ShotVeil::distinct(boxes))};
+}
+
+}  // namespace plim_host

@@ -1,0 +1,48 @@
+#include "PlimHost/Browser/SessionCookieFile.h"
+
+#include <sqlite3.h>
+
+#include <filesystem>
+#include <memory>
+
+#include "Base/Time/Clock.h"
+#include "PlimCore/Browser/SessionCookies.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/Log.h"
+
+namespace plim_host::SessionCookieFile {
+
+namespace {
+
+struct Close {
+  void operator()(sqlite3* store) const { sqlite3_close(store); }
+};
+
+std::string reasonOf(sqlite3* store) { return store ? sqlite3_errmsg(store) : "no memory"; }
+
+void log(const std::string& line) { logLine("browser: " + line); }
+
+}  // namespace
+
+void keep(const Base::Path& profile, const PlimCore::Policy& policy) {
+  const std::string path = std::filesystem::path(profile) / "Default" / "Cookies";
+  std::error_code none;
+  if (!std::filesystem::exists(path, none)) return;
+  sqlite3* opened = nullptr;
+  const int result = sqlite3_open_v2(path.c_str(), &opened, SQLITE_OPEN_READWRITE, nullptr);
+  std::unique_ptr<sqlite3, Close> store(opened);
+  if (result != SQLITE_OK) {
+    return log("session cookies not kept: cannot open " + path + " (" + reasonOf(opened) + ")");
+  }
+  constexpr int patience = 2000;
+  sqlite3_busy_timeout(opened, patience);
+  const std::string update = PlimCore::SessionCookies::keep(Base::systemWallClock().since1970(), policy);
+  if (sqlite3_exec(opened, update.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK) {
+    return log("session cookies not kept: " + reasonOf(opened));
+  }
+  if (const int kept = sqlite3_changes(opened); kept > 0) {
+    log("kept " + std::to_string(kept) + " session cookies for the next turn");
+  }
+}
+
+}  // namespace plim_host::SessionCookieFile

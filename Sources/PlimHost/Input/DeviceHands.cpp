@@ -1,0 +1,113 @@
+#include "PlimHost/Input/DeviceHands.h"
+
+#include <cmath>
+
+#include "PlimCore/Remote/Viewport.h"
+#include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Input/KeyCodes.h"
+
+namespace plim_host {
+
+using PlimProtocol::PointerEvent;
+
+namespace {
+
+constexpr auto must = InputError::unless;
+constexpr uint16_t firstModifier = 224;  // the USB numbers of all others are smaller
+
+/// The modifiers that count for a key; the modifier keys themselves are pressed as they are.
+uint64_t bitsOf(const PlimCore::HeldKeys::Stroke& stroke) {
+  if (stroke.usage >= firstModifier) return 0;
+  const PlimCore::HeldKeys::Modifiers& held = stroke.modifiers;
+  return (held.control ? Desktop::Modifier::control : 0) | (held.shift ? Desktop::Modifier::shift : 0) |
+         (held.option ? Desktop::Modifier::option : 0) | (held.command ? Desktop::Modifier::command : 0);
+}
+
+}  // namespace
+
+void DeviceHands::setArea(const Desktop::Rectangle& area) {
+  std::lock_guard hold(lock_);
+  area_ = area;
+}
+
+void DeviceHands::setDisplays(std::vector<PlimCore::AXNode::Rect> displays) {
+  std::lock_guard hold(lock_);
+  displays_ = std::move(displays);
+}
+
+Desktop::Point DeviceHands::placeOf(float x, float y) const {
+  std::lock_guard hold(lock_);
+  auto [left, top] = PlimCore::PadReach::onDisplay(area_.x + area_.width * x, area_.y + area_.height * y, displays_);
+  return {left, top};
+}
+
+void DeviceHands::pointer(const PointerEvent& event) {
+  const Desktop::Point at = placeOf(event.x, event.y);
+  const auto button = static_cast<Desktop::Button>(event.button);
+  if (event.phase == PointerEvent::Phase::move) return must(input_.move(at));
+  const bool down = event.phase != PointerEvent::Phase::up;
+  int64_t count = 1;
+  {
+    std::lock_guard hold(lock_);
+    held_ = down ? std::optional(button) : std::nullopt;
+    if (down) {
+      lastPress_ = {at, clock_.now()};
+      count = clicks_.down(at.x, at.y, clock_.now(), event.phase == PointerEvent::Phase::firstDown);
+    } else {
+      count = clicks_.current().value_or(1);
+    }
+  }
+  must(input_.button(at, button, down, static_cast<int>(count)));
+}
+
+void DeviceHands::scroll(const PlimProtocol::ScrollEvent& event) {
+  Desktop::Rectangle area;
+  {
+    std::lock_guard hold(lock_);
+    area = area_;
+  }
+  // A finger that goes down pulls what lies above into the picture.
+  auto how = event.phase == PlimProtocol::ScrollEvent::Phase::wheel ? Desktop::Input::Scroll::whole
+                                                                    : Desktop::Input::Scroll::part;
+  if (event.dx == 0 && event.dy == 0) return;
+  must(input_.scroll(placeOf(event.x, event.y), -area.width * event.dx, -area.height * event.dy, how));
+}
+
+void DeviceHands::key(const PlimProtocol::KeyEvent& event) {
+  auto code = KeyCodes::codeOfUsage(event.usage);
+  if (!code) return;
+  std::optional<PlimCore::HeldKeys::Stroke> stroke;
+  {
+    std::lock_guard hold(lock_);
+    stroke = keys_.key(event.usage, event.down);
+  }
+  if (stroke) must(input_.key(*code, stroke->down, bitsOf(*stroke)));
+}
+
+void DeviceHands::letGoOfPointer() {
+  std::optional<Desktop::Button> held;
+  {
+    std::lock_guard hold(lock_);
+    held = std::exchange(held_, std::nullopt);
+  }
+  if (held) input_.button(input_.pointer().value_or(Desktop::Point()), *held, false, 1);
+}
+
+void DeviceHands::clientLeft() {
+  letGoOfPointer();
+  std::vector<PlimCore::HeldKeys::Stroke> strokes;
+  {
+    std::lock_guard hold(lock_);
+    strokes = keys_.releaseAll();
+  }
+  for (const PlimCore::HeldKeys::Stroke& each : strokes) {
+    if (auto code = KeyCodes::codeOfUsage(each.usage)) input_.key(*code, false, bitsOf(each));
+  }
+}
+
+std::optional<DeviceHands::LastPress> DeviceHands::lastPress() const {
+  std::lock_guard hold(lock_);
+  return lastPress_ ? std::optional(LastPress{lastPress_->at, clock_.now() - lastPress_->time}) : std::nullopt;
+}
+
+}  // namespace plim_host

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <mutex>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "Desktop/Geometry.h"
+#include "Desktop/Input/Input.h"
+#include "PlimCore/Outline/AXNode.h"
+#include "PlimCore/Remote/HeldKeys.h"
+#include "PlimCore/Session/Interfaces.h"
+#include "PlimProtocol/Messages/Input.h"
+
+namespace plim_host {
+
+/// Works the pointer and the keyboard for the device that drives the desktop. It knows what that device holds down, and
+/// lets go of it when the device is gone. Any thread.
+class DeviceHands {
+ public:
+  struct LastPress {
+    Desktop::Point at;
+    double ago;  ///< in seconds
+  };
+
+  /// All live longer.
+  DeviceHands(Desktop::Input& input, const PlimCore::Policy& policy, const PlimCore::TimeSource& clock)
+      : input_(input), clock_(clock), clicks_(policy) {}
+
+  /// What the device is shown, in points of the desktop: its places are shares of it.
+  void setArea(const Desktop::Rectangle& area);
+  void setDisplays(std::vector<PlimCore::AXNode::Rect> displays);
+
+  // These throw InputError when the display takes no events.
+  void pointer(const PlimProtocol::PointerEvent& event);
+  void scroll(const PlimProtocol::ScrollEvent& event);
+  void key(const PlimProtocol::KeyEvent& event);
+
+  /// Lets go of the button, as when another picture is shown.
+  void letGoOfPointer();
+  /// Lets go of everything.
+  void clientLeft();
+
+  /// Where the device last pressed a button; missing when it never did.
+  std::optional<LastPress> lastPress() const;
+
+ private:
+  struct Press {
+    Desktop::Point at;
+    double time;
+  };
+
+  Desktop::Point placeOf(float x, float y) const;
+
+  Desktop::Input& input_;
+  const PlimCore::TimeSource& clock_;
+  mutable std::mutex lock_;
+  std::optional<Desktop::Button> held_;  // guarded by lock_, as all below
+  PlimCore::ClickCount clicks_;
+  PlimCore::HeldKeys keys_;
+  Desktop::Rectangle area_;
+  std::vector<PlimCore::AXNode::Rect> displays_;
+  std::optional<Press> lastPress_;
+};
+
+}  // namespace plim_host

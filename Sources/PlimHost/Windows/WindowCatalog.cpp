@@ -1,0 +1,52 @@
+#include "PlimHost/Windows/WindowCatalog.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <map>
+
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Capture/Capture.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace plim_host {
+
+std::vector<CatalogWindow> WindowCatalog::read(Desktop::Windows& windows, Desktop::Apps& apps,
+                                               const PlimCore::Policy& policy) {
+  std::map<pid_t, std::optional<Desktop::App>> owners;
+  auto textOrNothing = [](const std::string& text) { return text.empty() ? std::nullopt : std::optional(text); };
+  std::vector<CatalogWindow> all;
+  for (Desktop::Window& window : windows.windows(false)) {
+    const double side = std::min(window.frame.width, window.frame.height);
+    bool known = window.onScreen || !window.title.value_or("").empty();
+    if (window.layer != 0 || window.pid == getpid() || side < policy.switcherMinWindowSide || !known) continue;
+    auto owner = owners.find(window.pid);
+    if (owner == owners.end()) owner = owners.emplace(window.pid, apps.ofPid(window.pid)).first;
+    const std::optional<Desktop::App>& app = owner->second;
+    if (!app || !app->regular) continue;
+    all.push_back({window.number, std::move(window.title), textOrNothing(app->name), textOrNothing(app->id), window.pid,
+                   window.frame, window.onScreen});
+  }
+  return all;
+}
+
+std::optional<std::string> WindowPictures::thumbnail(Desktop::Capture& capture, uint32_t window, int side) {
+  try {
+    Desktop::Picture picture = capture.still({.subject = {Desktop::Subject::Kind::window, window}});
+    const int longest = std::max(picture.width(), picture.height());
+    auto part = [&](int length) { return std::max(length * side / longest, 1); };
+    if (longest > side) picture = picture.scaled(part(picture.width()), part(picture.height()));
+    constexpr double quality = 0.6;
+    return picture.jpeg(quality);
+  } catch (const Desktop::CaptureError&) {
+    return std::nullopt;
+  }
+}
+
+std::optional<std::string> WindowPictures::icon(Desktop::Apps& apps, const std::string& bundleID, int side) {
+  auto picture = apps.icon(bundleID, 2 * side);
+  return picture ? picture->png() : std::nullopt;
+}
+
+}  // namespace plim_host

@@ -1,0 +1,34 @@
+#include "PlimMCP/Calls/CallKeeper.h"
+
+#include <utility>
+
+namespace PlimMCP {
+
+CallKeeper::CallKeeper(CallFile file, Kept kept, Log log) : file_(std::move(file)), log_(std::move(log)) {
+  writes_.post([this, kept] { tryTo("not trimmed", [&] { file_.trim(kept.now, kept.days, kept.most); }); });
+}
+
+void CallKeeper::add(PlimCore::AgentCall call) {
+  std::lock_guard hold(lock_);
+  waiting_.push_back(std::move(call));
+  if (waiting_.size() == 1) writes_.post([this] { write(); });
+}
+
+void CallKeeper::write() {
+  std::vector<PlimCore::AgentCall> calls;
+  {
+    std::lock_guard hold(lock_);
+    calls.swap(waiting_);
+  }
+  tryTo("not kept", [&] { file_.add(calls); });
+}
+
+void CallKeeper::tryTo(std::string_view what, const std::function<void()>& work) const {
+  try {
+    work();
+  } catch (const std::exception& error) {
+    log_(file_.path().filename().string() + ": " + std::string(what) + ": " + error.what());
+  }
+}
+
+}  // namespace PlimMCP

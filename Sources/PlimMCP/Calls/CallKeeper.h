@@ -1,0 +1,42 @@
+#pragma once
+
+#include <functional>
+#include <limits>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "Base/Threads/Mailbox.h"
+#include "PlimMCP/Calls/CallFile.h"
+
+namespace PlimMCP {
+
+/// Keeps the records of calls in their file without holding the calls up. Any thread may add; what came while the file
+/// was busy goes there in one write.
+class CallKeeper {
+ public:
+  using Log = std::function<void(const std::string&)>;
+
+  /// What the file is trimmed to before anything is added, as in `CallFile::trim`.
+  struct Kept {
+    double now = 0;
+    double days = std::numeric_limits<double>::infinity();
+    size_t most = std::numeric_limits<size_t>::max();
+  };
+
+  CallKeeper(CallFile file, Kept kept, Log log);
+
+  void add(PlimCore::AgentCall call);
+
+ private:
+  void write();
+  void tryTo(std::string_view what, const std::function<void()>& work) const;
+
+  const CallFile file_;
+  const Log log_;
+  std::mutex lock_;
+  std::vector<PlimCore::AgentCall> waiting_;  // guarded by lock_
+  Base::Worker writes_{"calls"};              // ends first, with all that waits
+};
+
+}  // namespace PlimMCP
