@@ -31,7 +31,19 @@ class BusAccessibility : public Accessibility {
   std::optional<int32_t> pid(const Element& element) override {
     return talk<std::optional<int32_t>>({}, [&](Conversation& with) { return Lookup::pidOf(with, element); });
   }
-  Reply<std::vector<Element>> windows(const Element& application) override { return children(application); }
+  Reply<std::vector<Element>> windows(const Element& application) override {
+    Reply<std::vector<Element>> all = children(application);
+    // Chromium lists what it shows only now and then, such as the choices under its address bar.
+    bool mayBeHidden = all.value.size() > 1 && talk(false, [&](Conversation& with) {
+                         return toolkitOf(with, application) == Toolkit::chromium;
+                       });
+    if (mayBeHidden) {
+      std::erase_if(all.value, [&](const Element& each) {
+        return Accessibility::read(each).title.empty() && !windowNumber(each);
+      });
+    }
+    return all;
+  }
   Reply<std::optional<Element>> focusedWindow(const Element& application) override {
     return talk(nobody, [&](Conversation& with) { return Lookup::focusedWindow(with, application); });
   }

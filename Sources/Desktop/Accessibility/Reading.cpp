@@ -98,6 +98,8 @@ class Job : public std::enable_shared_from_this<Job> {
     Properties& properties = it_.properties;
     if (properties.code != Code::ok) return;
     properties.role = roleName(it_.role, it_.states);
+    // A label of a web page is the frame around its words, and often around the field that they name.
+    if (it_.role == ATSPI_ROLE_LABEL && toolkit() == Toolkit::chromium) properties.role = "AXGroup";
     if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
     it_.shown = isShown();
     properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);

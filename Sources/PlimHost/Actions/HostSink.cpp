@@ -75,6 +75,18 @@ bool canBeBehind(const Action& action) { return (isTyping(action) || action.as<A
 
 }  // namespace
 
+/// Gets ready for the whole text with the first piece that has to be typed: most go in without the keyboard.
+struct HostSink::Keyboard {
+  InputPoster& poster;
+  const std::string& text;
+  std::shared_ptr<const void> ready = nullptr;
+
+  void type(const std::string& piece) {
+    if (!ready) ready = poster.prepare(text);
+    poster.type(piece);
+  }
+};
+
 void HostSink::perform(const Action& action) {
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::browser) noBrowser();
   if (auto* it = action.as<Action::Click>()) return click(*it);
@@ -155,23 +167,23 @@ void HostSink::checkInFront(const std::string& app, int typed) {
 
 /// Looks before each piece whether the person went elsewhere.
 void HostSink::typeInFront(const std::string& text, const std::string& app) {
-  auto ready = services_.input.prepare(text);
+  Keyboard keyboard{services_.input, text};
   int typed = 0;
   for (const std::string& piece : PlimCore::pieces(text, services_.policy.typeChunk)) {
     checkInFront(app, typed);
-    typePiece(piece);
+    typePiece(piece, keyboard);
     typed += static_cast<int>(Base::characters(piece));
   }
 }
 
-void HostSink::typePiece(const std::string& piece) {
+void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
   const PlimCore::Policy& policy = services_.policy;
   for (const PlimCore::TypedRun& run : PlimCore::typedRuns(piece)) {
     if (!run.isKey) {
       bool landed = insert(services_.reader, run.text, policy.typeInsertWait);
       CallSteps::note({"insert", landed ? "ok" : "not_landed"});
       if (landed) continue;
-      services_.input.type(run.text);
+      keyboard.type(run.text);
       CallSteps::note({"keys", "sent"});
     } else if (run.text != "\n" || !insertLineBreak(services_.reader)) {
       std::optional<std::string> mark = caret(services_.reader);

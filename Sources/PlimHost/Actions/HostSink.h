@@ -49,9 +49,10 @@ class HostSink : public PlimCore::InputSink {
   void quit(const std::string& bundleID);
   void answerPrompt(const PlimCore::Action::AnswerPrompt& answer);
 
+  struct Keyboard;
   void checkInFront(const std::string& app, int typed);
   void typeInFront(const std::string& text, const std::string& app);
-  void typePiece(const std::string& piece);
+  void typePiece(const std::string& piece, Keyboard& keyboard);
   void behind(const PlimCore::Action& action, const std::string& app);
 
   const Services services_;

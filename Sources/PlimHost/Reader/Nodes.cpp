@@ -25,8 +25,10 @@ struct Builder {
   AXNode take() {
     const Desktop::Tree::Node& it = tree.nodes[next];
     AXNode node = plim_host::node(it.properties, first ? *first + static_cast<int64_t>(next) : 0);
-    // Programs call parts of a window by that name too.
-    if (it.level > 1 && node.role == "AXWindow") node.role = "AXGroup";
+    // Programs call parts of a window by that name too. A cell without words is only a box.
+    bool part = it.level > 1 && node.role == "AXWindow";
+    bool box = node.role == "AXCell" && node.label.empty() && node.value.value_or("").empty() && !node.focused;
+    if (part || box) node.role = "AXGroup";
     next++;
     while (next < tree.nodes.size() && tree.nodes[next].level > it.level) node.children.push_back(take());
     return node;
