@@ -80,7 +80,11 @@ TEST_F(LoginAgentTest, KeepsAProgramRunning) {
   EXPECT_FALSE(runs(pid_t(*third.pid)));
 
   // A keeper that is killed leaves the program behind; the next one ends that first.
-  const std::string print = agent.launchctl({"print", "gui/1/test.agent"}).output;
+  std::string print;
+  ASSERT_TRUE(eventually([&] {
+    print = agent.launchctl({"print", "gui/1/test.agent"}).output;
+    return print.find("keeper = ") != print.npos && HostService::status(print).pid;
+  }));
   const pid_t left = pid_t(*HostService::status(print).pid);
   kill(std::stoi(print.substr(print.find("keeper = ") + 9)), SIGKILL);
   ASSERT_TRUE(eventually([&] { return agent.launchctl({"print", "gui/1/test.agent"}).status != 0; }));
