@@ -6,6 +6,11 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   add_compile_options(-Wno-stringop-overread -Wno-restrict)
 endif()
 
+if(CMAKE_BUILD_TYPE STREQUAL Release)
+  # The same holds for these: they are found by optimising, and wrongly in optionals and strings.
+  add_compile_options(-Wno-maybe-uninitialized -Wno-array-bounds -Wno-stringop-overflow -Wno-dangling-pointer -Wno-free-nonheap-object)
+endif()
+
 find_program(CCACHE ccache)
 if(CCACHE)
   # Several checkouts share one cache: paths count from the checkout, and the folder a file was compiled in does not matter.

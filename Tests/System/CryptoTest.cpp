@@ -60,7 +60,7 @@ TEST(HKDF, IsThatOfTheStandard) {
   EXPECT_THROW(hkdf(secret, "", 8161), CryptoError);
 }
 
-/// Test case 16 of the specification of GCM.
+/// The published test case 16 of GCM.
 TEST(Seal, IsThatOfTheStandard) {
   const std::string key = bytes("feffe9928665731c6d6a8f9467308308feffe9928665731c6d6a8f9467308308");
   const std::string nonce = bytes("cafebabefacedbaddecaf888"),

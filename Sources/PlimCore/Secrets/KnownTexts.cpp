@@ -57,10 +57,16 @@ std::string looksOf(std::string_view text) {
 
 constexpr char32_t nothing = 0;
 
-char32_t before(std::string_view text, size_t at) {
-  if (at == 0) return nothing;
+/// Where the character before a place begins, also in malformed text.
+size_t startBefore(std::string_view text, size_t at) {
   size_t start = at - 1;
   while (start > 0 && (static_cast<unsigned char>(text[start]) & 0xC0) == 0x80) start--;
+  return start;
+}
+
+char32_t before(std::string_view text, size_t at) {
+  if (at == 0) return nothing;
+  size_t start = startBefore(text, at);
   return Base::nextCodePoint(text, start);
 }
 
@@ -93,7 +99,7 @@ bool standsAlone(std::string_view text, size_t from, size_t to) {
   auto isEnd = [&](char32_t c) { return c == nothing || Base::isWhiteSpace(c) || (c >= 0x80 && !isNumber); };
   char32_t left = before(text, from);
   bool isLabelled = left == U'=' || (left == U':' && from >= 2 && Base::isLetter(before(text, from - 1)));
-  while (isWrap(before(text, from))) from -= before(text, from) < 0x80 ? 1 : Base::utf8(before(text, from)).size();
+  while (isWrap(before(text, from))) from = startBefore(text, from);
   while (isWrap(after(text, to))) Base::nextCodePoint(text, to);
   return (isLabelled || isEnd(before(text, from))) && (isEnd(after(text, to)) || after(text, to) == U'&');
 }

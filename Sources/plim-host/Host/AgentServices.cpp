@@ -168,6 +168,8 @@ struct AgentServices::Parts {
 
   const bool hasSignIn;  // whether there is a door for agents from elsewhere
 
+  Base::Task look;  // at the desktop, while the door opens already
+
   explicit Parts(const Launch& launch)
       : core({.policy = policy,
               .settings = agentSettings(),
@@ -175,8 +177,11 @@ struct AgentServices::Parts {
               .home = Base::homeFolder().string()},
              {sink, log, confirmer, clock, filter, agentSettings, {}}),
         hasSignIn(launch.mcpRemotePort != 0) {
-    // Programs show themselves to the host when this was asked before they start.
-    desktop.accessibility->trusted();
+    look = Base::Task("plim.look", [this] {
+      // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
+      desktop.accessibility->trusted();
+      desktop.input->allowed();
+    });
   }
 
   static std::optional<PlimCore::Arbiter::Apps> allowedApps(const Launch& launch) {
@@ -216,7 +221,7 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::door(PlimCore::AgentDoor whic
       .trails = &it.trails,
       .passes = own.passes.get(),
       .address = address});
-  own.server = std::make_unique<PlimMCP::MCPServer>(PLIM_VERSION, PlimMCP::ToolCatalog::all(), *own.runner, it.names);
+  own.server = std::make_unique<PlimMCP::MCPServer>("dev", PlimMCP::ToolCatalog::all(), *own.runner, it.names);
   return std::make_shared<PlimMCP::AgentDoor>(*own.server);
 }
 

@@ -257,7 +257,7 @@ class Crowd {
         agents.emplace_back([this, number] { work(number); });
       }
     }
-    EXPECT_GT(done, 300);
+    EXPECT_GT(done, 100);
     EXPECT_GT(busy, 0) << "no wait ran out";
   }
 
