@@ -21,8 +21,17 @@ class PlainFilter : public PlimCore::SecretFilter {
     for (const auto& [value, reference] : secrets_) shown = Base::replaced(shown, value, reference);
     return shown;
   }
-  std::vector<Base::Range> spans(std::string_view, const PlimCore::TextSource&) const override { return {}; }
-  std::vector<Base::Range> runs(std::string_view, const PlimCore::TextSource&) const override { return {}; }
+  std::vector<Base::Range> spans(std::string_view text, const PlimCore::TextSource&) const override {
+    std::vector<Base::Range> found;
+    for (const auto& [value, reference] : secrets_) {
+      size_t at = text.find(value);
+      if (at != text.npos) found.push_back({at, at + value.size()});
+    }
+    return found;
+  }
+  std::vector<Base::Range> runs(std::string_view read, const PlimCore::TextSource& from) const override {
+    return spans(read, from);
+  }
   std::string veil(std::string_view text) const override { return hide(text, PlimCore::TextSource::result); }
   std::vector<PlimCore::HiddenSecret> hidden(std::string_view) const override { return {}; }
   PlimCore::Resolved resolve(const PlimCore::Action& action, const PlimCore::SecretUse&) override {

@@ -43,7 +43,10 @@ std::vector<AXNode::Rect> boxes(AXReader& reader, const Desktop::Tree::Node& nod
     auto length = [](std::string_view text) { return static_cast<int64_t>(Base::codePoints(text).size()); };
     Desktop::TextRange place{length(value.substr(0, range.from)), length(range.of(value))};
     auto frame = reader.accessibility().bounds(node.element, place).value;
-    return frame && !frame->empty() ? rect(frame) : std::nullopt;
+    if (!frame || frame->empty()) return std::nullopt;
+    // Qt leaves the field's margins out of the place. The value has one line, so its whole height can be covered.
+    constexpr double margin = 4;
+    return AXNode::Rect{frame->x - margin, it.frame->y, frame->width + 2 * margin, it.frame->height};
   };
   for (auto& each : PlimCore::ShotVeil::valueBoxes(filter.spans(value, source), value, rect(*it.frame), frameOf)) {
     all.push_back(each);

@@ -11,19 +11,7 @@ using namespace plim_host;
 
 namespace {
 
-/// Finds one value in any text.
-struct OneSecret : PlainFilter {
-  std::vector<Base::Range> spans(std::string_view text, const PlimCore::TextSource&) const override {
-    constexpr std::string_view secret = "hunter2";
-    size_t at = text.find(secret);
-    return at == text.npos ? std::vector<Base::Range>() : std::vector<Base::Range>{{at, at + secret.size()}};
-  }
-};
-
 struct PlacesTest : TestDesktop {
-  OneSecret secrets;
-  AXReader veiling{{policy, *accessibility, *windows, *apps, secrets, [](const std::string&) {}}};
-
   /// A dialog as the desktop shows it for a password.
   static TestApp prompt(std::vector<std::string> arguments) {
     std::filesystem::path program = std::filesystem::path(System::ownEnvironment()["HOME"]) / "ssh-askpass";
@@ -84,16 +72,16 @@ TEST_F(PlacesTest, FindsWhereSecretsShow) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);
   Desktop::Rectangle screen = windows->displays().front().frame;
-  EXPECT_TRUE(secretFrames(veiling, screen).empty());
+  EXPECT_TRUE(secretFrames(reader, screen).empty());
   std::string name = id(app, "AXTextField", "Name");
   setValue(reader, name, "한글 hunter2 tail");
   auto field = *accessibility->read(*reader.element(name)).frame;
-  std::vector<PlimCore::AXNode::Rect> frames = secretFrames(veiling, screen);
+  std::vector<PlimCore::AXNode::Rect> frames = secretFrames(reader, screen);
   ASSERT_EQ(frames.size(), 1u);
   EXPECT_GT(frames[0].x, field.x + 10) << "only the secret part";
   EXPECT_LT(frames[0].width, field.width / 2);
   Desktop::Rectangle elsewhere = {screen.right() - 5, screen.bottom() - 5, 5, 5};
-  EXPECT_TRUE(secretFrames(veiling, elsewhere).empty());
+  EXPECT_TRUE(secretFrames(reader, elsewhere).empty());
 }
 
 TEST_F(PlacesTest, KnowsThePageOfAField) {
@@ -109,4 +97,8 @@ TEST_F(PlacesTest, KnowsThePageOfAField) {
   EXPECT_EQ(place(reader, bar), PlimCore::SignInPlace::app("org.chromium.Chromium"));
   EXPECT_TRUE(eventually([&] { return focusedField(reader, "org.chromium.Chromium")->label == "Mail"; }));
   EXPECT_TRUE(focusedField(reader, std::nullopt)->page->starts_with("data:text/html"));
+
+  policy.agentAXMaxNodes = 30;
+  reader.read({.search = "hunter2"});
+  EXPECT_EQ(log.back(), "ax: page search \"{{secret:1}}\": AXError -25205");
 }

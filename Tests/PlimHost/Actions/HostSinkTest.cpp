@@ -1,0 +1,87 @@
+#include "PlimHost/Actions/HostSink.h"
+
+#include "Desktop/Clipboard/Clipboard.h"
+#include "Fakes/TestDesktop.h"
+#include "PlimHost/Input/InputPoster.h"
+
+using namespace plim_host;
+using PlimCore::Action;
+using PlimCore::Target;
+using PlimCore::WindowCommand;
+
+namespace {
+
+struct HostSinkTest : TestDesktop {
+  std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
+  InputPoster poster{*input, policy};
+  HostSink sink{{policy, filter, reader, poster, *apps, *windows, *clipboard}};
+
+  static Target element(const std::string& id) { return {Target::Element{id}}; }
+  static Target point(Desktop::Point at) { return {Target::Point{at.x, at.y}}; }
+};
+
+constexpr const char* editorID = "org.xfce.mousepad";
+
+}  // namespace
+
+TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  std::string text = id(editor, "AXTextArea");
+  auto firstLine = [&] {
+    auto bounds = accessibility->bounds(*reader.element(text), {0, 1}).value;
+    return bounds ? bounds->y : -1e9;
+  };
+  std::string lines;
+  for (int i = 0; i < 200; i++) lines += "line\n";
+  sink.perform({Action::SetValue{text, lines}});
+  sink.perform({Action::Key{{"home", {"cmd"}}}}, editorID);
+  double top = 0;
+  EXPECT_TRUE(eventually([&] { return (top = firstLine()) > 0; }));
+  sink.perform({Action::Scroll{element(text), 0, 300}}, editorID);
+  EXPECT_TRUE(eventually([&] { return firstLine() < top - 100; }));
+
+  sink.perform({Action::SetValue{text, "one two three"}});
+  auto place = [&](int64_t character) { return accessibility->bounds(*reader.element(text), {character, 1}).value; };
+  EXPECT_TRUE(eventually([&] { return place(0) && place(0)->y == top; }));
+  Desktop::Point from{place(4)->x + 1, place(4)->center().y}, to{place(7)->x + 1, from.y};
+  sink.perform({Action::Drag{point(from), point(to)}}, editorID);
+  EXPECT_TRUE(eventually([&] {
+    return accessibility->selection(*reader.element(text)).value == Desktop::TextRange{4, 3};
+  }));
+  sink.perform({Action::Type{"둘\t2\n"}}, editorID);
+  EXPECT_TRUE(eventually([&] { return value(text) == "one 둘\t2\n three"; })) << value(text);
+}
+
+TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {
+  TestApp editor("mousepad"), front = TestApp::own("QtFields");
+  std::string text = id(editor, "AXTextArea");
+  Desktop::Window window = editor.window();
+  bringToFront(front);
+  auto command = [&](WindowCommand command) { sink.perform({Action::Window{window.number, command}}); };
+  auto now = [&] { return *windows->window(window.number); };
+  command({WindowCommand::Move{300, 200}});
+  EXPECT_EQ(now().frame.x, 300);
+  command({WindowCommand::Minimize{}});
+  EXPECT_FALSE(now().onScreen);
+  command({WindowCommand::Focus{}});
+  EXPECT_EQ(apps->front()->id, editorID);
+
+  // Typing for an application that is behind reaches it there.
+  bringToFront(front);
+  sink.perform({Action::Type{"quiet"}}, editorID);
+  EXPECT_EQ(value(text), "quiet");
+  EXPECT_EQ(apps->front()->pid, front.pid());
+  EXPECT_NE(failure([&] {
+              sink.perform({Action::Key{{"f5", {}}}}, editorID);
+            }).find("is frontmost, not " + std::string(editorID)),
+            std::string::npos);
+
+  text = id(editor, "AXTextArea");
+  sink.perform({Action::SetValue{text, ""}});
+  sink.perform({Action::QuitApp{"org.xfce.mousepad"}});
+  EXPECT_TRUE(eventually([&] {
+    return !apps->withId(editorID) || !accessibility->windows(*accessibility->application(editor.pid())).value.empty();
+  }));
+  EXPECT_EQ(failure([&] { sink.perform({Action::QuitApp{"org.none"}}); }), "app org.none is not running");
+}

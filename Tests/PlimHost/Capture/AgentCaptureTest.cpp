@@ -1,0 +1,82 @@
+#include "PlimHost/Capture/AgentCapture.h"
+
+#include <unistd.h>
+
+#include "Base/Threads/Timer.h"
+#include "Desktop/Capture/Capture.h"
+#include "Desktop/PlainWindow.h"
+#include "Desktop/TextReader/TextReader.h"
+#include "Fakes/TestDesktop.h"
+#include "PlimHost/Reader/ElementActs.h"
+#include "PlimHost/Reader/SecretFrames.h"
+#include "PlimHost/Windows/HiddenWindows.h"
+
+using namespace plim_host;
+using PlimMCP::ShotSource;
+
+namespace {
+
+struct AgentCaptureTest : TestDesktop {
+  std::unique_ptr<Desktop::Capture> capture = Desktop::makeCapture(
+      *windows, [](const Desktop::Window& window) { return HiddenWindows::holds(window, getpid()); });
+  Base::Timer timer{Base::monotonicClock()};
+  std::unique_ptr<Desktop::TextReader> text = Desktop::makeTextReader(timer);
+  AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps,
+                      [this](const Desktop::Rectangle& area) { return secretFrames(reader, area); }}};
+
+  /// The brightest part of a pixel; 0 is black.
+  static int brightness(const Desktop::Picture& picture, Desktop::Point at) {
+    const uint8_t* pixel = picture.pixels() + size_t(at.y) * picture.stride() + size_t(at.x) * 4;
+    return std::max({pixel[0], pixel[1], pixel[2]});
+  }
+};
+
+}  // namespace
+
+TEST_F(AgentCaptureTest, ShowsTheScreenWithEverySecretCovered) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  std::string name = id(app, "AXTextField", "Name"), mail = id(app, "AXTextField", "mail address");
+  setValue(reader, name, "hunter2");
+  setValue(reader, mail, "no secret");
+  auto middleOf = [&](const std::string& id) {
+    Desktop::Rectangle frame = *accessibility->read(*reader.element(id)).frame;
+    return Desktop::Point{frame.x + 8, frame.center().y};
+  };
+  AgentCapture::Still still = shots.still({ShotSource::Front{}}, std::nullopt, 4000);
+  EXPECT_EQ(still.picture.width(), 1280);
+  EXPECT_GE(still.hidden, 1);
+  // Above and below the letters the field itself is covered too.
+  Desktop::Point secret = middleOf(name), plain = middleOf(mail);
+  for (int y = -5; y <= 5; y++) EXPECT_EQ(brightness(still.picture, {secret.x, secret.y + y}), 0);
+  EXPECT_GT(brightness(still.picture, {plain.x, plain.y - 5}), 200);
+
+  Desktop::Rectangle frame = app.window().frame;
+  AgentCapture::Still part = shots.still({ShotSource::Window{app.window().number}}, frame, 100);
+  EXPECT_EQ(std::max(part.picture.width(), part.picture.height()), 100);
+  EXPECT_EQ(part.geometry.originX, frame.x);
+  EXPECT_EQ(failure([&] {
+              shots.still({ShotSource::Front{}}, Desktop::Rectangle{5000, 0, 10, 10}, 100);
+            }),
+            "the region is outside what was captured");
+}
+
+TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {
+  PlainWindow vault({200, 200, 300, 200}, std::string(HiddenWindows::vaultTitle));
+  PlainWindow other({700, 200, 300, 200}, "other");
+  for (PlainWindow* each : {&vault, &other}) {
+    uint32_t white = 0xffffff;
+    xcb_change_window_attributes(each->x(), each->number(), XCB_CW_BACK_PIXEL, &white);
+    xcb_clear_area(each->x(), 0, each->number(), 0, 0, 0, 0);
+    each->x().synchronise();
+  }
+  Desktop::Picture screen;
+  EXPECT_TRUE(eventually([&] {
+    screen = shots.still({ShotSource::Front{}}, std::nullopt, 4000).picture;
+    return brightness(screen, windows->window(other.number())->frame.center()) > 200;
+  }));
+  EXPECT_LT(brightness(screen, windows->window(vault.number())->frame.center()), 200);
+  std::string number = std::to_string(vault.number());
+  EXPECT_EQ(failure([&] { shots.still({ShotSource::Window{vault.number()}}, std::nullopt, 100); }),
+            "no window " + number + "; list_apps with app shows the current ids");
+}
