@@ -1,5 +1,5 @@
 # Compiler settings that every room shares.
-# Position-independent code and threads everywhere: some libraries ask for them, and all share one precompiled header.
+# Position-independent code and threads everywhere: some libraries ask for them.
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -fno-omit-frame-pointer -fPIC -pthread)
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   # Once it optimises, GCC 12 sees these in std::string where there are none.
