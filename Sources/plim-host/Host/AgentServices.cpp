@@ -30,6 +30,7 @@
 #include "PlimHost/Person/PairHost.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/SecretFrames.h"
+#include "PlimHost/Review/ReviewInbox.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Shell/RecipeDisk.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -95,6 +96,8 @@ struct AgentServices::Parts {
   CommentFile comments{folder, {policy, clock, wall, logLine}};
   PlimMCP::CommentShelf commentShelf{comments.board(),
                                      [this](const std::string& name) { return comments.picture(name); }};
+  ReviewComments reviewComments{comments, wall, logLine};
+  ReviewInbox reviewInbox{folder, {policy, reviewComments, wall, logLine}};
   RecipeDisk recipes{policy};
   PlimTrails::TrailFolder trailFolder{inHome(policy.trailFolder)};
   PlimMCP::TrailDoor trails{trailFolder, [] { return TrailsFile::load() == TrailsFile::Run::on; }};
@@ -177,6 +180,7 @@ struct AgentServices::Parts {
               .home = Base::homeFolder().string()},
              {sink, log, confirmer, clock, filter, agentSettings, {}}),
         hasSignIn(launch.mcpRemotePort != 0) {
+    reviewInbox.start();
     look = Base::Task("plim.look", [this] {
       // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
       desktop.accessibility->trusted();
