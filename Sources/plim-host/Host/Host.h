@@ -10,7 +10,7 @@
 #include "Base/Time/Date.h"
 #include "PlimHost/Log/HostLog.h"
 #include "PlimProtocol/Messages/MessageKind.h"
-#include "PlimWords/Lang.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Host/Event.h"
 
 namespace PlimCore {
@@ -56,8 +56,8 @@ struct Host {
   std::optional<LastAgent> lastAgent = {};
   std::vector<AgentLine> agentLines = {};  ///< the newest acts, newest first
   bool agentsStopped = false;
-  bool stopping = false;             ///< no new devices are taken
-  Base::Timer::Alarm goodbye = {};   ///< the end, once devices had time to hear of it
+  bool stopping = false;            ///< no new devices are taken
+  Base::Timer::Alarm goodbye = {};  ///< the end, once devices had time to hear of it
 
   /// The same bytes to every device.
   void broadcast(PlimProtocol::MessageKind kind, const std::string& payload) const;

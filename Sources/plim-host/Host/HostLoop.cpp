@@ -5,7 +5,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
-#include "PlimProtocol/Messages/Session.h"
+#include "PlimProtocol/Messages/SessionMessages.h"
 #include "plim-host/Host/Host.h"
 
 namespace plim_host {
@@ -32,10 +32,9 @@ Event stop(std::function<void()> end) {
             host.stopping = true;
             logLine("stopping");
             if (host.clients.empty()) return end();
-            host.broadcast(PlimProtocol::MessageKind::goodbye,
-                           PlimProtocol::JSONWire::encode(PlimProtocol::Goodbye{
-                               .reason = std::string(PlimProtocol::Goodbye::quit),
-                               .message = "plim stopped on the Mac."}));
+            host.broadcast(PlimProtocol::MessageKind::goodbye, PlimProtocol::JSONWire::encode(PlimProtocol::Goodbye{
+                                                                   .reason = std::string(PlimProtocol::Goodbye::quit),
+                                                                   .message = "plim stopped on the Mac."}));
             host.goodbye = host.timer.after(host.policy.goodbyeFlush, end);
           }};
 }

@@ -28,8 +28,8 @@ class HostLoop {
 void timed(const Event& event, const PlimCore::Policy& policy, const Base::Clock& clock,
            const std::function<void()>& handling);
 
-/// The host is asked to end: devices get their goodbye, and a moment to receive it, before `end` is called. Asked again,
-/// nothing happens.
+/// The host is asked to end: devices get their goodbye, and a moment to receive it, before `end` is called. Asked
+/// again, nothing happens.
 Event stop(std::function<void()> end);
 
 }  // namespace plim_host
