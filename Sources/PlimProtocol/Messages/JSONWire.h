@@ -29,3 +29,10 @@ std::optional<T> decode(std::string_view bytes) {
 }
 
 }  // namespace PlimProtocol::JSONWire
+
+namespace PlimProtocol {
+
+/// For fields that are true or left out, never false.
+constexpr std::optional<bool> onlyTrue(bool value) { return value ? std::optional(true) : std::nullopt; }
+
+}  // namespace PlimProtocol

@@ -2,19 +2,20 @@
 
 #include <fmt/format.h>
 
+#include "Base/Text/Bytes.h"
+
 namespace PlimProtocol {
 
 std::string Header::encoded() const {
   std::string out(1, static_cast<char>(kind));
-  for (int shift = 24; shift >= 0; shift -= 8) out += static_cast<char>(length >> shift);
+  Base::append(out, length);
   return out;
 }
 
 std::optional<Header> Header::decode(std::string_view bytes) {
   if (bytes.size() < size) return std::nullopt;
-  Header header{messageKind(static_cast<uint8_t>(bytes[0])), 0};
-  for (char byte : bytes.substr(1, 4)) header.length = header.length << 8 | static_cast<uint8_t>(byte);
-  return header;
+  MessageKind kind = messageKind(Base::take<uint8_t>(bytes));
+  return Header{kind, Base::take<uint32_t>(bytes)};
 }
 
 std::string framed(MessageKind kind, std::string_view payload) {

@@ -3,9 +3,13 @@
 #include <limits>
 
 #include "PlimProtocol/Messages/AgentNotices.h"
+#include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/Keeping.h"
+#include "PlimProtocol/Messages/Menus.h"
 #include "PlimProtocol/Messages/PromptCards.h"
 #include "PlimProtocol/Messages/SessionMessages.h"
+#include "PlimProtocol/Messages/Windows.h"
 
 using namespace PlimProtocol;
 
@@ -43,7 +47,31 @@ TEST(DeviceRecords, AreTheseTexts) {
   both(PromptGone{9'007'199'254'740'993}, R"({"id":9007199254740993})");
 }
 
+TEST(DeviceRecords, OfWindowsAndMenusAreTheseTexts) {
+  both(ClipboardText{"a\nb"}, R"({"text":"a\nb"})");
+  both(StreamSource{}, "{}");
+  both(LaunchApp{"org.gnome.gedit"}, R"({"bundleID":"org.gnome.gedit"})");
+  both(AppList{{{{"a", "A"}, {"b", {}}}}}, R"({"apps":[{"bundleID":"a","name":"A"},{"bundleID":"b"}]})");
+  both(WindowList{{{{.id = 4'294'967'295, .title = "t", .width = 640, .height = 480}}},
+                  StreamSource{7, {}},
+                  {{{.id = 1, .main = true, .x = -1920, .y = 0, .plim = false}}},
+                  {}},
+       R"({"active":{"window":7},"displays":[{"id":1,"main":true,"plim":false,"x":-1920,"y":0}],)"
+       R"("windows":[{"height":480,"id":4294967295,"title":"t","width":640}]})");
+  both(MenuRequest{{"File", "Export"}}, R"({"path":["File","Export"]})");
+  both(MacMenu{{}, {"File"}, {{{"File", "Save"}, true, "cmd+s", false}}, {}},
+       R"({"items":[{"enabled":true,"path":["File","Save"],"shortcut":"cmd+s","submenu":false}],"path":["File"]})");
+  both(KeepValue{.name = "bank",
+                 .value = "v",
+                 .login = KeepLogin{"me", {{KeepPlace::Site{"a.com", true}}, {KeepPlace::App{"a"}}}, {}},
+                 .edit = true},
+       R"({"edit":true,"login":{"account":"me","places":[{"site":{"address":"a.com","thisHostOnly":true}},)"
+       R"({"app":{"bundleID":"a"}}]},"name":"bank","replace":false,"value":"v"})");
+}
+
 TEST(DeviceRecords, RefuseWhatTheyAreNot) {
+  EXPECT_FALSE(JSONWire::decode<WindowList>(R"({"displays":[{"name":"x"}]})"));
+  EXPECT_FALSE(JSONWire::decode<KeepLogin>(R"({"account":"a","places":[{}]})"));
   EXPECT_FALSE(JSONWire::decode<AgentsStopped>(R"({"stopped":1})"));
   EXPECT_FALSE(JSONWire::decode<AgentsStopped>("{}"));
   EXPECT_FALSE(JSONWire::decode<Hello>(R"({"cardsOnly":"true"})"));
