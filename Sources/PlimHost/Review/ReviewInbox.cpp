@@ -36,7 +36,7 @@ void ReviewInbox::run() {
 bool ReviewInbox::take() {
   bool isLeft = false;
   for (const File& file : files()) {
-    if (isTaken(file)) {
+    if (takeIn(file)) {
       remove(file);
     } else {
       isLeft = true;
@@ -59,8 +59,9 @@ std::vector<ReviewInbox::File> ReviewInbox::files() const {
   return found;
 }
 
-/// False for a file that may still be being written; the log tells of any other that is no comment.
-bool ReviewInbox::isTaken(const File& file) const {
+/// False, and nothing is done, for a file that may still be being written. The log tells of any other that is no
+/// comment.
+bool ReviewInbox::takeIn(const File& file) const {
   const std::string name = "review-inbox: " + file.path.filename().string();
   std::error_code unknown;
   const uintmax_t size = std::filesystem::file_size(file.path, unknown);

@@ -10,7 +10,7 @@
 namespace plim_host {
 
 /// Takes in the comments that apps on this machine drop into the folder "review-inbox" as JSON files
-/// (docs/comments.md).
+/// (docs/review-link.md).
 class ReviewInbox {
  public:
   /// References outlive the inbox.
@@ -38,7 +38,7 @@ class ReviewInbox {
   void run();
   std::vector<File> files() const;
   bool isSettled(const File& file) const;
-  bool isTaken(const File& file) const;
+  bool takeIn(const File& file) const;
   void remove(const File& file);
 
   const Services services_;

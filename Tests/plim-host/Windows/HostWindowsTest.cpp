@@ -32,8 +32,7 @@ struct HostWindowsTest : TestDesktop {
   void expectText(const Desktop::Window& window, const std::string& text) {
     std::string all;
     eventually([&] {
-      const Desktop::Picture picture =
-          capture->still({.subject = {Desktop::Subject::Kind::window, window.number}});
+      const Desktop::Picture picture = capture->still({.subject = {Desktop::Subject::Kind::window, window.number}});
       all.clear();
       for (const Desktop::TextLine& line : reader->recognise(picture, {"en-US"})) all += line.text + "\n";
       return all.find(text) != all.npos;
