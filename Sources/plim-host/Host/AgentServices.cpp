@@ -1,6 +1,7 @@
 #include "plim-host/Host/AgentServices.h"
 
 #include "Base/Threads/Mailbox.h"
+#include "Desktop/Session/Session.h"
 #include "PlimCore/Admission/Approvals.h"
 #include "PlimCore/Admission/Arbiter.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -53,6 +54,7 @@
 #include "PlimTrails/TrailFolder.h"
 #include "plim-host/Host/Agents.h"
 #include "plim-host/Host/HostDesktop.h"
+#include "plim-host/Options/OptionBook.h"
 
 namespace plim_host {
 namespace {
@@ -79,6 +81,7 @@ struct AgentServices::Parts {
   const Base::Clock& clock = Base::monotonicClock();
   const Base::WallClock& wall = Base::systemWallClock();
   const Base::Path folder = PlimCore::PlimFolder::path();
+  const Launch& launch;
   const Post post;
   const bool agentsStopped = StopFile::load();  // by the person, before this run
   HostDesktop desktop{policy};
@@ -176,7 +179,8 @@ struct AgentServices::Parts {
   Base::Task look;  // at the desktop, while the door opens already
 
   Parts(const Launch& launch, Post post)
-      : post(std::move(post)),
+      : launch(launch),
+        post(std::move(post)),
         core({.policy = policy,
               .settings = agentSettings(),
               .allowedApps = allowedApps(launch),
@@ -204,11 +208,15 @@ AgentServices::~AgentServices() { ShellRun::endAll(); }
 
 Host AgentServices::host() {
   Parts& it = *parts_;
+  const std::vector<std::string> languages = it.desktop.session->languages();
   return {.policy = it.policy,
           .core = it.core,
           .confirmer = it.confirmer,
           .timer = it.desktop.timer,
           .post = it.post,
+          .launch = it.launch,
+          .optionBook = optionBook(),
+          .language = PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front())),
           .agentsStopped = it.agentsStopped};
 }
 

@@ -8,6 +8,7 @@
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/Host.h"
 #include "plim-host/Host/HostLoop.h"
+#include "plim-host/Options/Options.h"
 #include "plim-host/Start/StartWatch.h"
 
 namespace plim_host {
@@ -44,6 +45,7 @@ void runHost(const Launch& launch) {
   }
   watch.ready();
   Host host = agents.host();
+  refreshOptions(host);
   loop.run(host);
 }
 
