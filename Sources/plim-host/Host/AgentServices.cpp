@@ -28,6 +28,7 @@
 #include "PlimHost/Person/ListFile.h"
 #include "PlimHost/Person/MachineFile.h"
 #include "PlimHost/Person/PairHost.h"
+#include "PlimHost/Person/StopFile.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Secrets/FileFilter.h"
@@ -50,6 +51,7 @@
 #include "PlimMCP/Tools/ToolCatalog.h"
 #include "PlimMCP/TrailTools/TrailDoor.h"
 #include "PlimTrails/TrailFolder.h"
+#include "plim-host/Host/Agents.h"
 #include "plim-host/Host/HostDesktop.h"
 
 namespace plim_host {
@@ -77,6 +79,8 @@ struct AgentServices::Parts {
   const Base::Clock& clock = Base::monotonicClock();
   const Base::WallClock& wall = Base::systemWallClock();
   const Base::Path folder = PlimCore::PlimFolder::path();
+  const Post post;
+  const bool agentsStopped = StopFile::load();  // by the person, before this run
   HostDesktop desktop{policy};
   FileFilter filter{policy};
 
@@ -134,7 +138,7 @@ struct AgentServices::Parts {
                          *desktop.text, *desktop.clipboard, *desktop.session}};
 
   // The agents' calls.
-  HostLog log{filter, deeds};
+  HostLog log{{filter, deeds, *filter.parts().uses, [this](AgentSight sight) { post(agentSeen(std::move(sight))); }}};
   PlimCore::SessionCore core;
   AgentKeyFile keyFile{folder, logLine};
   PlimMCP::KeyBook keys{wall, keyFile};
@@ -162,19 +166,22 @@ struct AgentServices::Parts {
   PairFile pairFile{folder, logLine};
   PlimMCP::PairWindow pairWindow{policy, clock, wall};
   FileDisk disk{policy, Base::homeFolder().string()};
-  PlimMCP::FileLinks files{disk, clock, policy, [](const std::string& path, size_t bytes) {
+  PlimMCP::FileLinks files{disk, clock, policy, [this](const std::string& path, size_t bytes) {
                              logLine("files: " + std::to_string(bytes) + " bytes arrived at " + path);
+                             post(agentSeen({.acted = {"remote", "fileArrived", std::nullopt}}));
                            }};
 
   const bool hasSignIn;  // whether there is a door for agents from elsewhere
 
   Base::Task look;  // at the desktop, while the door opens already
 
-  explicit Parts(const Launch& launch)
-      : core({.policy = policy,
+  Parts(const Launch& launch, Post post)
+      : post(std::move(post)),
+        core({.policy = policy,
               .settings = agentSettings(),
               .allowedApps = allowedApps(launch),
-              .home = Base::homeFolder().string()},
+              .home = Base::homeFolder().string(),
+              .agentsStopped = agentsStopped},
              {sink, log, confirmer, clock, filter, agentSettings, {}}),
         hasSignIn(launch.mcpRemotePort != 0) {
     look = Base::Task("plim.look", [this] {
@@ -190,9 +197,20 @@ struct AgentServices::Parts {
   }
 };
 
-AgentServices::AgentServices(const Launch& launch) : parts_(std::make_unique<Parts>(launch)) {}
+AgentServices::AgentServices(const Launch& launch, Post post)
+    : parts_(std::make_unique<Parts>(launch, std::move(post))) {}
 
 AgentServices::~AgentServices() { ShellRun::endAll(); }
+
+Host AgentServices::host() {
+  Parts& it = *parts_;
+  return {.policy = it.policy,
+          .core = it.core,
+          .confirmer = it.confirmer,
+          .timer = it.desktop.timer,
+          .post = it.post,
+          .agentsStopped = it.agentsStopped};
+}
 
 std::shared_ptr<PlimMCP::AgentDoor> AgentServices::door(PlimCore::AgentDoor which, const std::string& address) {
   Parts& it = *parts_;
@@ -209,7 +227,7 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::door(PlimCore::AgentDoor whic
       .door = which,
       .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
       .reading = [&it, which](const std::string& tool,
-                              const PlimMCP::Caller& caller) { it.deeds.read(tool, which, caller.client); },
+                              const PlimMCP::Caller& caller) { it.log.read(tool, which, caller.client); },
       .calls = [&it](PlimCore::AgentCall call) { it.calls.add(std::move(call)); },
       .observer = &it.observer,
       .files = isRemote ? &it.files : nullptr,
