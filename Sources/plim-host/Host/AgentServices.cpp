@@ -65,12 +65,6 @@ Base::Path inHome(const std::string& path) {
 
 PlimCore::AgentSettings agentSettings() { return {.shell = ShellFile::load(), .browser = BrowserFile::load()}; }
 
-/// A list as the last run of the host left it.
-template <class T>
-std::vector<T> kept(std::string_view name) {
-  return PlimCore::PlimFolder::file<std::vector<T>>(name).loadAnew(logLine, "list");
-}
-
 }  // namespace
 
 /// In the order in which they are built; each uses those above it.
@@ -84,18 +78,18 @@ struct AgentServices::Parts {
   HostDesktop desktop{policy};
   FileFilter filter{policy};
 
-  // What is kept for the person. Each file ends before its book, which it reads for the last time then.
-  PlimCore::AgentDeeds deeds{static_cast<size_t>(policy.agentDeedsKept), wall, filter,
-                             kept<PlimCore::AgentDeed>("agent-deeds.json"),
-                             [this] { deedsFile.saveLatest([this] { return deeds.all(); }); }};
-  ListFile<PlimCore::AgentDeed> deedsFile{folder / "agent-deeds.json", logLine};
-  PlimCore::CardAnswers cards{static_cast<size_t>(policy.cardAnswersKept), wall,
-                              kept<PlimCore::CardAnswer>("card-answers.json"),
-                              [this] { cardsFile.saveLatest([this] { return cards.all(); }); }};
-  ListFile<PlimCore::CardAnswer> cardsFile{folder / "card-answers.json", logLine};
-  PlimCore::PlimNeeds needs{static_cast<size_t>(policy.needsKept), kept<PlimCore::PlimNeed>("needs.json"),
-                            [this](const auto&) { needsFile.saveLatest([this] { return needs.all(); }); }};
-  ListFile<PlimCore::PlimNeed> needsFile{folder / "needs.json", logLine};
+  // What is kept for the person. Each writer ends before its book, which it reads for the last time then.
+  const ListFile<PlimCore::AgentDeed> deedsFile{folder / "agent-deeds.json", logLine};
+  PlimCore::AgentDeeds deeds{static_cast<size_t>(policy.agentDeedsKept), wall, filter, deedsFile.load(),
+                             [this] { deedsWriter.changed(); }};
+  ListWriter<PlimCore::AgentDeed> deedsWriter{deedsFile, [this] { return deeds.all(); }};
+  const ListFile<PlimCore::CardAnswer> cardsFile{folder / "card-answers.json", logLine};
+  PlimCore::CardAnswers cards{static_cast<size_t>(policy.cardAnswersKept), wall, cardsFile.load(),
+                              [this] { cardsWriter.changed(); }};
+  ListWriter<PlimCore::CardAnswer> cardsWriter{cardsFile, [this] { return cards.all(); }};
+  const ListFile<PlimCore::PlimNeed> needsFile{folder / "needs.json", logLine};
+  PlimCore::PlimNeeds needs{static_cast<size_t>(policy.needsKept), needsFile.load(),
+                            [this](const auto& all) { needsFile.save(all); }};
   CommentFile comments{folder, {policy, clock, wall, logLine}};
   PlimMCP::CommentShelf commentShelf{comments.board(),
                                      [this](const std::string& name) { return comments.picture(name); }};

@@ -2,6 +2,7 @@
 
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Door/MCPListener.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Door/AgentDoor.h"
 #include "System/Processes/EndSignals.h"
@@ -42,6 +43,7 @@ void runHost(const Launch& launch) {
   } catch (const std::exception& error) {
     fail(std::string("mcp: ") + error.what());
   }
+  RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
   watch.ready();
   Host host = agents.host();
   loop.run(host);
