@@ -1,6 +1,7 @@
 #include "plim-host/Host/AgentServices.h"
 
 #include "Base/Threads/Mailbox.h"
+#include "Desktop/Session/Session.h"
 #include "PlimCore/Admission/Approvals.h"
 #include "PlimCore/Admission/Arbiter.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -31,6 +32,7 @@
 #include "PlimHost/Person/StopFile.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/SecretFrames.h"
+#include "PlimHost/Review/ReviewInbox.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Shell/RecipeDisk.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -53,6 +55,7 @@
 #include "PlimTrails/TrailFolder.h"
 #include "plim-host/Host/Agents.h"
 #include "plim-host/Host/HostDesktop.h"
+#include "plim-host/Options/OptionBook.h"
 
 namespace plim_host {
 namespace {
@@ -73,6 +76,7 @@ struct AgentServices::Parts {
   const Base::Clock& clock = Base::monotonicClock();
   const Base::WallClock& wall = Base::systemWallClock();
   const Base::Path folder = PlimCore::PlimFolder::path();
+  const Launch& launch;
   const Post post;
   const bool agentsStopped = StopFile::load();  // by the person, before this run
   HostDesktop desktop{policy};
@@ -93,6 +97,8 @@ struct AgentServices::Parts {
   CommentFile comments{folder, {policy, clock, wall, logLine}};
   PlimMCP::CommentShelf commentShelf{comments.board(),
                                      [this](const std::string& name) { return comments.picture(name); }};
+  ReviewComments reviewComments{comments, wall, logLine};
+  ReviewInbox reviewInbox{folder, {policy, reviewComments, wall, logLine}};
   RecipeDisk recipes{policy};
   PlimTrails::TrailFolder trailFolder{inHome(policy.trailFolder)};
   PlimMCP::TrailDoor trails{trailFolder, [] { return TrailsFile::load() == TrailsFile::Run::on; }};
@@ -170,7 +176,8 @@ struct AgentServices::Parts {
   Base::Task look;  // at the desktop, while the door opens already
 
   Parts(const Launch& launch, Post post)
-      : post(std::move(post)),
+      : launch(launch),
+        post(std::move(post)),
         core({.policy = policy,
               .settings = agentSettings(),
               .allowedApps = allowedApps(launch),
@@ -178,6 +185,7 @@ struct AgentServices::Parts {
               .agentsStopped = agentsStopped},
              {sink, log, confirmer, clock, filter, agentSettings, {}}),
         hasSignIn(launch.mcpRemotePort != 0) {
+    reviewInbox.start();
     look = Base::Task("plim.look", [this] {
       // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
       desktop.accessibility->trusted();
@@ -198,11 +206,15 @@ AgentServices::~AgentServices() { ShellRun::endAll(); }
 
 Host AgentServices::host() {
   Parts& it = *parts_;
+  const std::vector<std::string> languages = it.desktop.session->languages();
   return {.policy = it.policy,
           .core = it.core,
           .confirmer = it.confirmer,
           .timer = it.desktop.timer,
           .post = it.post,
+          .launch = it.launch,
+          .optionBook = optionBook(),
+          .language = PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front())),
           .agentsStopped = it.agentsStopped};
 }
 

@@ -9,6 +9,7 @@
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/Host.h"
 #include "plim-host/Host/HostLoop.h"
+#include "plim-host/Options/Options.h"
 #include "plim-host/Start/StartWatch.h"
 
 namespace plim_host {
@@ -46,6 +47,7 @@ void runHost(const Launch& launch) {
   RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
   watch.ready();
   Host host = agents.host();
+  refreshOptions(host);
   loop.run(host);
 }
 
