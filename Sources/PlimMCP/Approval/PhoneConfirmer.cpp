@@ -152,6 +152,11 @@ bool PhoneConfirmer::takeHeld(const Step& step) {
   return true;
 }
 
+void PhoneConfirmer::forgetUnused() {
+  Hold hold(monitor_);
+  held_.clear();
+}
+
 /// Waits for the card's end; false when the call's time was up or nobody waits for the call any more.
 bool PhoneConfirmer::wait(Hold& hold, Pending& pending, double longest) {
   std::stop_token stop = Base::currentStop();

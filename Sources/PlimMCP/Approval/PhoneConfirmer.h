@@ -82,6 +82,9 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   bool answer(int64_t id, int64_t button, std::optional<std::string> text = {}, std::optional<std::string> by = {});
   bool answer(int64_t id, PlimCore::PromptAnswer answer);
 
+  /// What the person approved and no call has used yet is asked again.
+  void forgetUnused();
+
   /// The button needs the owner's check now.
   bool needsFaceID(const Card& card, int64_t button) const;
   /// Some button does.

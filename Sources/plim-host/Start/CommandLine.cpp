@@ -47,8 +47,7 @@ std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
       SubCommand{"agent-keys", AgentKeyFile::command}, SubCommand{"browser", BrowserFile::command},
       SubCommand{"keeper", System::LoginAgent::keep},  SubCommand{"service", ServiceCommands::command},
-      SubCommand{"shell", ShellFile::command},
-      SubCommand{"tokens", GrantFile::command},
+      SubCommand{"shell", ShellFile::command},         SubCommand{"tokens", GrantFile::command},
   };
   return commands;
 }
