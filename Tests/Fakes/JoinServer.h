@@ -1,12 +1,15 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <map>
+#include <mutex>
 #include <optional>
 
 #include "Fakes/TestIdentity.h"
 #include "Fakes/WebServer.h"
 #include "PlimCore/Vault/JoinBox.h"
+#include "System/HTTPS/Client.h"
 
 /// The mailboxes of the rendezvous service, over HTTPS.
 class JoinServer {

@@ -32,6 +32,7 @@ class Echo : public HTTPDoor {
     if (request.path == "/files/mine") return std::nullopt;
     return HTTPResponse::text(404, "no such file");
   }
+  bool knows(const HTTPRequest& request) const override { return request.header("authorization") == "known"; }
   size_t maxFileBody() const override { return 8'000'000; }
 
   mutable std::atomic<bool> waiting = false, stopped = false;
@@ -125,6 +126,34 @@ TEST_F(Conversing, AFileIsTakenOnlyFromWhomeverTheDoorLetsIn) {
 TEST_F(Conversing, EndsWhereTheCallerAsksForIt) {
   EXPECT_THAT(hear({"GET /a HTTP/1.1\r\nConnection: Close\r\n\r\n"}), HasSubstr("\r\nConnection: close\r\n"));
   EXPECT_TRUE(finished);
+}
+
+TEST_F(Conversing, HeadIsAnsweredWithoutABody) {
+  HTTPResponse full = HTTPResponse::text(200, "HEAD/a=");
+  EXPECT_EQ(hear({"HEAD /a HTTP/1.1\r\n\r\nGET /b HTTP/1.1\r\n\r\n"}), full.head() + answer("GET/b="));
+}
+
+/// Without an end of its own: whoever sends takes memory until then.
+TEST_F(Conversing, StrangersTogetherHoldOnlySoMuch) {
+  auto held = std::make_shared<std::atomic<size_t>>(0);
+  std::vector<std::unique_ptr<HTTPConversation>> all;
+  auto hear = [&](const std::string& bytes) {
+    Script stream;
+    stream.pieces = {bytes};
+    all.push_back(std::make_unique<HTTPConversation>(
+        door, [](const std::string&) {}, clock, held));
+    all.back()->heard(stream);
+    return stream.written;
+  };
+  const std::string much(4'000'000, 'x'), head = "POST /a HTTP/1.1\r\nContent-Length: 4000001\r\n";
+  for (size_t taken = 0; taken + much.size() <= HTTPConversation::mostFromStrangers; taken += much.size()) {
+    EXPECT_EQ(hear(head + "\r\n" + much), "");
+  }
+  EXPECT_THAT(hear(head + "\r\n" + much), HasSubstr("503 Service Unavailable"));
+  EXPECT_EQ(hear(head + "Authorization: known\r\n\r\n" + much), "") << "those that are known notice nothing";
+  EXPECT_EQ(hear("GET /b HTTP/1.1\r\n\r\n"), answer("GET/b=")) << "nor those who send all at once";
+  all.clear();
+  EXPECT_EQ(*held, 0u);
 }
 
 TEST_F(Conversing, AFailureIsAnAnswerAndALine) {

@@ -58,23 +58,32 @@ HTTPResponse AgentDoor::respond(const HTTPRequest& request) const {
   return refusal;
 }
 
+std::optional<Caller> AgentDoor::holder(const std::string& token) const {
+  for (const Recognise& way : ways_) {
+    if (std::optional<Caller> caller = way(token)) return caller;
+  }
+  return std::nullopt;
+}
+
+bool AgentDoor::knows(const HTTPRequest& request) const {
+  std::optional<std::string> token = bearer(request.header("authorization"));
+  return token && holder(*token);
+}
+
 std::variant<Caller, HTTPResponse> AgentDoor::callerOf(const HTTPRequest& request) const {
   std::optional<std::string> token = bearer(request.header("authorization"));
   if (!token) {
     return challenged(request, doorFailure(401, "no_key", "Send the key as \"Authorization: Bearer KEY\"."));
   }
-  for (const Recognise& way : ways_) {
-    std::optional<Caller> caller = way(*token);
-    if (!caller) continue;
-    auto text = [&](std::string_view name) {
-      std::string_view value = request.header(name);
-      return value.empty() ? std::nullopt : std::optional(std::string(value));
-    };
-    caller->session = PlimCore::AgentSession::of(text("x-conv"), text("x-phone"));
-    if (hasSignIn()) caller->base = request.base();
-    return *caller;
-  }
-  return stranger(request);
+  std::optional<Caller> caller = holder(*token);
+  if (!caller) return stranger(request);
+  auto text = [&](std::string_view name) {
+    std::string_view value = request.header(name);
+    return value.empty() ? std::nullopt : std::optional(std::string(value));
+  };
+  caller->session = PlimCore::AgentSession::of(text("x-conv"), text("x-phone"));
+  if (hasSignIn()) caller->base = request.base();
+  return std::move(*caller);
 }
 
 /// Tells the caller where to sign in.

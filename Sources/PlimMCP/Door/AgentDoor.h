@@ -52,6 +52,7 @@ class AgentDoor : public HTTPDoor {
   std::optional<HTTPResponse> turnsAway(const HTTPRequest& request) const override {
     return turnsAway_ ? turnsAway_(request) : std::nullopt;
   }
+  bool knows(const HTTPRequest& request) const override;
   size_t maxFileBody() const override { return maxFileBody_; }
   bool hasSignIn() const override { return static_cast<bool>(challenge_); }
 
@@ -59,6 +60,7 @@ class AgentDoor : public HTTPDoor {
   std::variant<Caller, HTTPResponse> callerOf(const HTTPRequest& request) const;
 
  private:
+  std::optional<Caller> holder(const std::string& token) const;
   HTTPResponse callTools(const HTTPRequest& request) const;
   HTTPResponse stranger(const HTTPRequest& request) const;
   HTTPResponse challenged(const HTTPRequest& request, HTTPResponse refusal) const;
