@@ -174,7 +174,7 @@ void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
   auto ask = PlimCore::AgentAsk::of(step.action, step.actor, services_.filter);
   if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
   if (std::optional<Tap> byRule = standingYes(card)) {
-    settle(step, card, pending, byRule);
+    settle(step, card, pending, byRule, true);
     return;
   }
 
@@ -195,7 +195,6 @@ void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
       services_.log(name + ": no answer in " + seconds(services_.policy.agentConfirmTimeout) + " s, so no");
     }
   }
-  record(card, answer);
   bool returned = settle(step, card, pending, answer);
   if (!beside) return;
   beside->end();
@@ -203,7 +202,9 @@ void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
 }
 
 /// Hands the decision to the calls that wait for it, or keeps a yes for the next one. True when none waits any more.
-bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer) {
+/// Whoever reads the answer in the history can rely on it.
+bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer,
+                            bool recorded) {
   PromptAnswer said = answer ? meaning(card, answer->button) : PromptAnswer::no;
   if (said == PromptAnswer::always && card.command) services_.remember(*card.command);
   Hold hold(monitor_);
@@ -212,6 +213,7 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
   pending.allowed = said != PromptAnswer::no;
   bool returned = pending.calls == 0;
   if (returned && pending.allowed) keep(step, pending.id);
+  if (!recorded) record(card, answer);
   hold.changed();
   return returned;
 }

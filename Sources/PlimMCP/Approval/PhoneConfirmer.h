@@ -141,7 +141,8 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   bool takeHeld(const Step& step);
   void keep(const Step& step, int64_t id);
   void decide(const Step& step, Card card, Pending& pending);
-  bool settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer);
+  bool settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer,
+              bool recorded = false);
   void askQueue(const Step& step, const Card& card, std::stop_token ended, QueueSide& side);
   void closeQueue(const Step& step, const Card& card, const std::optional<Tap>& answer, const QueueSide& side,
                   bool returned);
