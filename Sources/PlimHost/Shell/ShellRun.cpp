@@ -1,5 +1,6 @@
 #include "PlimHost/Shell/ShellRun.h"
 
+#include <signal.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -65,7 +66,8 @@ class Job : public PlimCore::ShellJob {
         err_(static_cast<size_t>(policy.agentShellOutputChars), filter),
         outPipe_(System::Pipe::make()),
         errPipe_(System::Pipe::make()),
-        child_(launch(environment)) {
+        child_(std::make_shared<System::Child>(launch(environment))) {
+    child_->holdGroup();
     outPipe_.writing.close();
     errPipe_.writing.close();
   }
@@ -77,27 +79,30 @@ class Job : public PlimCore::ShellJob {
   }
 
   ShellOutput stop() override {
-    if (!ended_.settled() && child_.running()) logLine("shell: stopped by the agent");
-    end();
+    if (!ended_.settled() && child_->running()) {
+      logLine("shell: stopped by the agent");
+      end();
+    }
     return ended_.wait(std::stop_token()).value_or(seen(-1, true));
   }
 
-  /// Reads until the command has ended, or ends it when its time is up.
-  void follow() {
+  /// Reads until the command has ended, or ends it when its time is up. Gives what is left of its processes.
+  std::shared_ptr<const System::Child> follow() {
     System::ChildOutput output(pipes());
-    bool inTime = output.follow(child_, System::Limit::in(policy_.agentShellTimeout));
+    bool inTime = output.follow(*child_, System::Limit::in(policy_.agentShellTimeout));
     if (!inTime) end();
     output.drain({&Base::monotonicClock(), Base::monotonicClock().now() + secondsForTheLast, {}});
-    std::optional<System::Exit> exit = child_.exit();
+    std::optional<System::Exit> exit = child_->exit();
     ShellOutput last = seen(exit ? exit->status : -1, false);
     last.timedOut = !inTime && !stopped_;
     logLine("shell: exit " + std::to_string(last.exitCode) + (last.timedOut ? ", timed out" : ""));
     ended_.settle(std::move(last));
+    return child_;
   }
 
   void end() {
     stopped_ = stopped_ || Base::currentStop().stop_requested();
-    child_.end(policy_.agentShellKillGrace);
+    child_->end(policy_.agentShellKillGrace);
   }
 
  private:
@@ -132,13 +137,39 @@ class Job : public PlimCore::ShellJob {
   const CommandText text_;
   Tail out_, err_;
   System::Pipe outPipe_, errPipe_;
-  System::Child child_;
+  const std::shared_ptr<System::Child> child_;
   std::atomic<bool> stopped_ = false;  ///< by the host's own end, which is no time-out
   Base::Answer<ShellOutput> ended_;
 };
 
+/// What commands left in the background when they ended. It runs on until the host ends.
+class Background {
+ public:
+  void add(std::shared_ptr<const System::Child> command) {
+    std::lock_guard hold(lock_);
+    all_.push_back(std::move(command));
+    std::erase_if(all_, [](const auto& each) { return !each->groupRuns(); });
+  }
+  void end(double grace) {
+    std::lock_guard hold(lock_);
+    for (const auto& each : all_) each->signal(SIGTERM);
+    for (const auto& each : all_) each->end(grace);
+    all_.clear();
+  }
+
+ private:
+  std::mutex lock_;
+  std::vector<std::shared_ptr<const System::Child>> all_;  // guarded by lock_
+};
+
+Background& background() {
+  static Background all;
+  return all;
+}
+
 /// The commands under way. They end with the host.
 Base::Tasks& running() {
+  background();  // outlives them
   static Base::Tasks tasks("shell");
   return tasks;
 }
@@ -149,14 +180,17 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
                                           const Policy& policy, const SecretFilter& filter) {
   auto job = std::make_shared<Job>(command, environment, policy, filter);
   logLine("shell: " + filter.veil(command));
-  if (!running().start([job] { job->follow(); })) {
+  if (!running().start([job] { background().add(job->follow()); })) {
     job->end();
     throw System::ProcessError("The host is stopping and starts no more commands.");
   }
   return job;
 }
 
-void endAll() { running().end(); }
+void endAll() {
+  running().end();
+  background().end(Policy::standard().agentShellKillGrace);
+}
 
 const std::optional<Base::Path>& helpers() {
   static const std::optional<Base::Path> folder = []() -> std::optional<Base::Path> {

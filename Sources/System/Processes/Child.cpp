@@ -210,7 +210,11 @@ Pipe Pipe::make() {
 Child::Child(const Launch& launch) : pid_(start(launch)), handle_(handleOf(pid_)) { buryLater(std::nullopt); }
 
 Child::~Child() {
-  if (!running()) return;
+  if (!running()) {
+    std::lock_guard hold(lock_);
+    if (!buried_) buryLater(pid_);
+    return;
+  }
   if (!letGo_) {
     signal(SIGKILL);
     if (wait({&Base::monotonicClock(), Base::monotonicClock().now() + secondsToDie, {}})) return;
@@ -221,10 +225,10 @@ Child::~Child() {
 std::optional<Exit> Child::exit() const {
   std::lock_guard hold(lock_);
   siginfo_t info{};
-  // While the group is being ended its first process is not taken off the system's list, so that no other group can
-  // get its number.
+  // While the group is needed its first process is not taken off the system's list, so that no other group can get its
+  // number.
   if (!exit_ && waitid(P_PID, pid_, &info, WEXITED | WNOHANG | WNOWAIT) == 0 && info.si_pid) exit_ = exitOf(info);
-  if (exit_ && !endings_ && !buried_) buried_ = waitid(P_PID, pid_, &info, WEXITED | WNOHANG) == 0;
+  if (exit_ && !holds_ && !buried_) buried_ = waitid(P_PID, pid_, &info, WEXITED | WNOHANG) == 0;
   return exit_;
 }
 
@@ -238,11 +242,19 @@ void Child::signal(int number) const {
   if (!buried_) kill(-pid_, number);
 }
 
+void Child::holdGroup() {
+  std::lock_guard hold(lock_);
+  holds_++;
+}
+
+bool Child::groupRuns() const { return !membersOf(pid_).empty(); }
+
 std::optional<Exit> Child::end(double grace, const Base::Clock& clock) const {
-  if (!running()) return exit();
+  exit();
   {
     std::lock_guard hold(lock_);
-    endings_++;
+    if (buried_) return exit_;
+    holds_++;
   }
   signal(SIGTERM);
   Limit limit{&clock, clock.now() + grace, {}};
@@ -250,7 +262,7 @@ std::optional<Exit> Child::end(double grace, const Base::Clock& clock) const {
   wait({&clock, clock.now() + grace, {}});
   {
     std::lock_guard hold(lock_);
-    endings_--;
+    holds_--;
   }
   return exit();
 }
