@@ -130,17 +130,6 @@ TEST(Child, EndingItEndsItsGroup) {
   EXPECT_EQ(deaf.child->end(0.1), (Exit{SIGKILL, true})) << "a second time";
 }
 
-TEST(Child, AHeldGroupCanBeEndedAfterItsProgram) {
-  Watched watched("sleep 1000 & echo ready $!");
-  watched.child->holdGroup();
-  ASSERT_TRUE(watched.says("\n"));
-  EXPECT_EQ(watched.child->wait(Limit::in(20)), (Exit{0, false}));
-  EXPECT_TRUE(watched.child->groupRuns());
-  EXPECT_EQ(watched.child->end(20), (Exit{0, false}));
-  EXPECT_TRUE(ended(told(watched.output)));
-  EXPECT_FALSE(watched.child->groupRuns());
-}
-
 TEST(Child, AMemberOfTheGroupMayFinishWhatItDoes) {
   Watched watched(
       "sh -c 'trap \"sleep 0.2; echo tidied; exit\" TERM; echo ready; while :; do sleep 0.01; done' & "

@@ -210,11 +210,7 @@ Pipe Pipe::make() {
 Child::Child(const Launch& launch) : pid_(start(launch)), handle_(handleOf(pid_)) { buryLater(std::nullopt); }
 
 Child::~Child() {
-  if (!running()) {
-    std::lock_guard hold(lock_);
-    if (!buried_) buryLater(pid_);
-    return;
-  }
+  if (!running()) return;
   if (!letGo_) {
     signal(SIGKILL);
     if (wait({&Base::monotonicClock(), Base::monotonicClock().now() + secondsToDie, {}})) return;
@@ -225,10 +221,10 @@ Child::~Child() {
 std::optional<Exit> Child::exit() const {
   std::lock_guard hold(lock_);
   siginfo_t info{};
-  // While the group is needed its first process is not taken off the system's list, so that no other group can get its
-  // number.
+  // While the group is being ended its first process is not taken off the system's list, so that no other group can
+  // get its number.
   if (!exit_ && waitid(P_PID, pid_, &info, WEXITED | WNOHANG | WNOWAIT) == 0 && info.si_pid) exit_ = exitOf(info);
-  if (exit_ && !holds_ && !buried_) buried_ = waitid(P_PID, pid_, &info, WEXITED | WNOHANG) == 0;
+  if (exit_ && !endings_ && !buried_) buried_ = waitid(P_PID, pid_, &info, WEXITED | WNOHANG) == 0;
   return exit_;
 }
 
@@ -242,19 +238,11 @@ void Child::signal(int number) const {
   if (!buried_) kill(-pid_, number);
 }
 
-void Child::holdGroup() {
-  std::lock_guard hold(lock_);
-  holds_++;
-}
-
-bool Child::groupRuns() const { return !membersOf(pid_).empty(); }
-
 std::optional<Exit> Child::end(double grace, const Base::Clock& clock) const {
-  exit();
+  if (!running()) return exit();
   {
     std::lock_guard hold(lock_);
-    if (buried_) return exit_;
-    holds_++;
+    endings_++;
   }
   signal(SIGTERM);
   Limit limit{&clock, clock.now() + grace, {}};
@@ -262,7 +250,7 @@ std::optional<Exit> Child::end(double grace, const Base::Clock& clock) const {
   wait({&clock, clock.now() + grace, {}});
   {
     std::lock_guard hold(lock_);
-    holds_--;
+    endings_--;
   }
   return exit();
 }
@@ -271,8 +259,8 @@ ChildOutput::ChildOutput(std::vector<std::pair<Descriptor, Sink>> pipes) : pipes
   for (auto& [pipe, sink] : pipes_) fcntl(pipe.get(), F_SETFL, fcntl(pipe.get(), F_GETFL) | O_NONBLOCK);
 }
 
-bool ChildOutput::follow(const Child& child, const Limit& limit) {
-  if (!readUntil(child.descriptor(), limit)) return false;
+bool ChildOutput::follow(int end, const Limit& limit) {
+  if (!readUntil(end, limit)) return false;
   for (auto& [pipe, sink] : pipes_) {
     if (pipe) takeRest(pipe, sink);
   }

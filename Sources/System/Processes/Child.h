@@ -72,14 +72,10 @@ class Child {
   /// Sends a signal to all of its group: SIGTERM asks it to end. Nothing happens once it has ended.
   void signal(int number) const;
   /// Asks the group to end and kills what is left of it after `grace` seconds. Missing when even then it runs on for as
-  /// long again. Nothing stops this early. Once the program has ended, its group is out of reach unless it is held.
+  /// long again. Nothing stops this early.
   std::optional<Exit> end(double grace, const Base::Clock& clock = Base::monotonicClock()) const;
   /// It may outlive this object and this program.
   void letGo() { letGo_ = true; }
-  /// From now on `signal` and `end` also reach what the program leaves in the background when it ends.
-  void holdGroup();
-  /// Whether anything of its group runs. Only known while the group is held or the program runs.
-  bool groupRuns() const;
 
   /// Becomes readable when the child ends.
   int descriptor() const { return handle_.get(); }
@@ -90,7 +86,7 @@ class Child {
   bool letGo_ = false;
   mutable std::mutex lock_;
   mutable std::optional<Exit> exit_;  // guarded by lock_, as all below
-  mutable int holds_ = 0;             // who needs the number: `holdGroup`, and each call of `end` under way
+  mutable int endings_ = 0;           // calls of `end` under way
   mutable bool buried_ = false;       // the system has forgotten its number
 };
 
@@ -104,7 +100,9 @@ class ChildOutput {
 
   /// Hands on what comes until the child has ended, then what the pipes still hold; true. False when the limit came
   /// first.
-  bool follow(const Child& child, const Limit& limit = {});
+  bool follow(const Child& child, const Limit& limit = {}) { return follow(child.descriptor(), limit); }
+  /// The same for a child whose end makes that descriptor readable.
+  bool follow(int end, const Limit& limit);
   /// Reads on until nobody holds the pipes open any more, which a program in the background may do for ever, or the
   /// limit comes.
   void drain(const Limit& limit);
