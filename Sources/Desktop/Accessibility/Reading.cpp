@@ -4,6 +4,7 @@
 #include <gio/gio.h>
 
 #include "Base/Text/Text.h"
+#include "Desktop/Accessibility/LongList.h"
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Values.h"
 
@@ -116,6 +117,7 @@ class Job : public std::enable_shared_from_this<Job> {
     if (!it_.shown && detail_ == Detail::walk) return;
     next_ = &Job::nameFromElsewhere;
     if (!commonAsked_) askCommon();
+    if (detail_ == Detail::walk) askChildren();
     askAttributes();
     askValue();
   }
@@ -125,10 +127,29 @@ class Job : public std::enable_shared_from_this<Job> {
     get(Bus::name, [](Job& job, Code, GVariant* values) { job.name_ = Values::text(values); });
     ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
         [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
+  }
+
+  void askChildren() {
     bool leaf = it_.role == ATSPI_ROLE_LABEL && toolkit() != Toolkit::chromium;
-    if (detail_ != Detail::walk || leaf) return;
+    if (leaf) return;
+    if (!LongList::mayBe(it_.role)) return askAllChildren();
+    get(Bus::childCount, [](Job& job, Code, GVariant* values) {
+      job.it_.longList = Values::number(values).value_or(0) > LongList::most;
+      job.it_.longList ? job.askChildrenInSight() : job.askAllChildren();
+    });
+  }
+  void askAllChildren() {
     ask(Bus::getChildren, nullptr,
         [](Job& job, Code, GVariant* values) { job.it_.children = Values::elements(values); });
+  }
+  void askChildrenInSight() {
+    if (!it_.properties.frame) return;
+    open_++;
+    LongList::read(conversation_, it_.element, *it_.properties.frame,
+                   [job = shared_from_this()](std::vector<Element> children) {
+                     job->it_.children = std::move(children);
+                     if (--job->open_ == 0) job->goOn();
+                   });
   }
 
   void useName() {
