@@ -132,7 +132,8 @@ class Job : public std::enable_shared_from_this<Job> {
   void askChildren() {
     bool leaf = it_.role == ATSPI_ROLE_LABEL && toolkit() != Toolkit::chromium;
     if (leaf) return;
-    if (!LongList::mayBe(it_.role)) return askAllChildren();
+    // A browser has the elements of its pages ready, in sight or not.
+    if (toolkit() == Toolkit::chromium || !LongList::mayBe(it_.role)) return askAllChildren();
     get(Bus::childCount, [](Job& job, Code, GVariant* values) {
       job.it_.longList = Values::number(values).value_or(0) > LongList::most;
       job.it_.longList ? job.askChildrenInSight() : job.askAllChildren();
