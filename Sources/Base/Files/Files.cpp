@@ -28,8 +28,11 @@ void writeAll(int file, std::string_view bytes, const Path& path) {
   }
 }
 
-void lock(const Descriptor& file, const Path& path) {
-  if (retried([&] { return flock(file.get(), LOCK_EX); }) < 0) throw FileError("could not be locked", path, errno);
+/// False when it does not wait and another holds the lock.
+bool lock(const Descriptor& file, const Path& path, bool waits = true) {
+  if (retried([&] { return flock(file.get(), waits ? LOCK_EX : LOCK_EX | LOCK_NB); }) == 0) return true;
+  if (!waits && errno == EWOULDBLOCK) return false;
+  throw FileError("could not be locked", path, errno);
 }
 
 /// Opens the temporary file and locks it. Another writer may have renamed it in between: then the name means another
@@ -53,6 +56,13 @@ void synchronizeFolder(const Path& folder) {
 }
 
 Path folderOf(const Path& path) { return path.has_parent_path() ? path.parent_path() : Path("."); }
+
+Descriptor openLockFile(const Path& path) {
+  makeFolders(folderOf(path));
+  Descriptor file(retried([&] { return open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); }));
+  if (!file) throw FileError("could not be opened", path, errno);
+  return file;
+}
 
 }  // namespace
 
@@ -141,11 +151,12 @@ std::optional<Date> changeDate(const Path& path) {
   return Date{static_cast<double>(about.st_mtim.tv_sec) + static_cast<double>(about.st_mtim.tv_nsec) / 1e9};
 }
 
-FileLock::FileLock(const Path& path) {
-  makeFolders(folderOf(path));
-  file_ = Descriptor(retried([&] { return open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); }));
-  if (!file_) throw FileError("could not be opened", path, errno);
-  lock(file_, path);
+FileLock::FileLock(const Path& path) : file_(openLockFile(path)) { lock(file_, path); }
+
+std::optional<FileLock> FileLock::ifFree(const Path& path) {
+  Descriptor file = openLockFile(path);
+  if (!lock(file, path, false)) return std::nullopt;
+  return FileLock(std::move(file));
 }
 
 void setAside(const Path& path) {

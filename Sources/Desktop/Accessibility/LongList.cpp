@@ -21,20 +21,13 @@ class Sight : public std::enable_shared_from_this<Sight> {
   Sight(Conversation& conversation, const Element& list, std::function<void(std::vector<Element>)> done)
       : conversation_(conversation), list_(list), done_(std::move(done)) {}
 
-  void begin(const Rectangle& frame) {
-    next_ = &Sight::findPlaces;
+  void begin() {
+    next_ = &Sight::look;
+    conversation_.ask(list_, Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+                      part([](Sight& sight, GVariant* values) { sight.frame_ = Values::frame(values); }));
     conversation_.get(list_, Bus::columns, part([](Sight& sight, GVariant* values) {
                         sight.columns_ = std::clamp<int64_t>(Values::number(values).value_or(1), 1, most / 8);
                       }));
-    constexpr int across = 6, down = 12;
-    for (int i = 0; i < across * down; i++) {
-      auto x = static_cast<int>(frame.x + frame.width * (i % across + 0.5) / across);
-      auto y = static_cast<int>(frame.y + frame.height * (i / across + 0.5) / down);
-      conversation_.ask(list_, Bus::getAccessibleAtPoint, g_variant_new("(iiu)", x, y, ATSPI_COORD_TYPE_SCREEN),
-                        part([](Sight& sight, GVariant* values) {
-                          if (auto there = Values::element(values)) sight.there_.insert(std::move(*there));
-                        }));
-    }
   }
 
  private:
@@ -51,6 +44,20 @@ class Sight : public std::enable_shared_from_this<Sight> {
   void goOn() {
     while (open_ == 0 && next_) (this->*std::exchange(next_, nullptr))();
     if (open_ == 0 && done_) std::exchange(done_, nullptr)(std::move(found_));
+  }
+
+  void look() {
+    if (!frame_) return;  // nothing of it shows
+    next_ = &Sight::findPlaces;
+    constexpr int across = 6, down = 12;
+    for (int i = 0; i < across * down; i++) {
+      auto x = static_cast<int>(frame_->x + frame_->width * (i % across + 0.5) / across);
+      auto y = static_cast<int>(frame_->y + frame_->height * (i / across + 0.5) / down);
+      conversation_.ask(list_, Bus::getAccessibleAtPoint, g_variant_new("(iiu)", x, y, ATSPI_COORD_TYPE_SCREEN),
+                        part([](Sight& sight, GVariant* values) {
+                          if (auto there = Values::element(values)) sight.there_.insert(std::move(*there));
+                        }));
+    }
   }
 
   void findPlaces() {
@@ -86,6 +93,7 @@ class Sight : public std::enable_shared_from_this<Sight> {
   Conversation& conversation_;
   const Element list_;
   std::function<void(std::vector<Element>)> done_;
+  std::optional<Rectangle> frame_;
   int64_t columns_ = 1;
   std::unordered_set<Element> there_;
   std::set<int64_t> places_;  ///< of what is there, among the list's elements
@@ -102,9 +110,8 @@ bool mayBe(uint32_t role) {
   return std::ranges::find(roles, role) != std::end(roles);
 }
 
-void read(Conversation& conversation, const Element& list, const Rectangle& frame,
-          std::function<void(std::vector<Element>)> done) {
-  std::make_shared<Sight>(conversation, list, std::move(done))->begin(frame);
+void read(Conversation& conversation, const Element& list, std::function<void(std::vector<Element>)> done) {
+  std::make_shared<Sight>(conversation, list, std::move(done))->begin();
 }
 
 }  // namespace Desktop::LongList

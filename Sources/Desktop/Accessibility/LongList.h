@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "Desktop/Accessibility/Conversation.h"
-#include "Desktop/Geometry.h"
 
 /// Lists of which only the part in sight is read. A program that is asked for all elements of a table with 100,000 rows
 /// makes each of them, and does nothing else for minutes.
@@ -16,9 +15,8 @@ constexpr int64_t most = 1000;
 /// Whether elements of that role may be long lists.
 bool mayBe(uint32_t role);
 
-/// Gives the list's headers and what shows in its frame, with a little around it. From within the conversation's
+/// Gives the list's headers and what of it shows, with a little around that. From within the conversation's
 /// `step`.
-void read(Conversation& conversation, const Element& list, const Rectangle& frame,
-          std::function<void(std::vector<Element>)> done);
+void read(Conversation& conversation, const Element& list, std::function<void(std::vector<Element>)> done);
 
 }  // namespace Desktop::LongList

@@ -114,19 +114,31 @@ class Job : public std::enable_shared_from_this<Job> {
       properties.selected = false;
     }
     if (detail_ == Detail::glance) return;
-    if (!it_.shown && detail_ == Detail::walk) return;
-    next_ = &Job::nameFromElsewhere;
+    if (!it_.shown && detail_ != Detail::full) return;
     if (!commonAsked_) askCommon();
-    if (detail_ == Detail::walk) askChildren();
-    askAttributes();
+    if (detail_ != Detail::full) askChildren();
+    if (detail_ == Detail::contents) {
+      next_ = &Job::useName;
+      if (properties.role == "AXStaticText" || it_.role == ATSPI_ROLE_COMBO_BOX) askName();
+    } else {
+      next_ = &Job::nameFromElsewhere;
+      askAttributes();
+    }
     askValue();
+  }
+
+  void askName() {
+    get(Bus::name, [](Job& job, Code, GVariant* values) { job.name_ = Values::text(values); });
   }
 
   void askCommon() {
     commonAsked_ = true;
-    get(Bus::name, [](Job& job, Code, GVariant* values) { job.name_ = Values::text(values); });
-    ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
-        [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
+    if (detail_ != Detail::contents) askName();
+    // Only the frame tells what is drawn in GTK 3.
+    if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3) {
+      ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+          [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
+    }
   }
 
   void askChildren() {
@@ -144,13 +156,11 @@ class Job : public std::enable_shared_from_this<Job> {
         [](Job& job, Code, GVariant* values) { job.it_.children = Values::elements(values); });
   }
   void askChildrenInSight() {
-    if (!it_.properties.frame) return;
     open_++;
-    LongList::read(conversation_, it_.element, *it_.properties.frame,
-                   [job = shared_from_this()](std::vector<Element> children) {
-                     job->it_.children = std::move(children);
-                     if (--job->open_ == 0) job->goOn();
-                   });
+    LongList::read(conversation_, it_.element, [job = shared_from_this()](std::vector<Element> children) {
+      job->it_.children = std::move(children);
+      if (--job->open_ == 0) job->goOn();
+    });
   }
 
   void useName() {

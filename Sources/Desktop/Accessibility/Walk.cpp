@@ -79,7 +79,7 @@ class Walker {
         if (first->first.size() > 1 && horizon_.beyond(first->first)) break;
         auto next = coming.extract(first);
         horizon_.add(next.key());
-        read(conversation_, next.mapped().element, Detail::walk,
+        read(conversation_, next.mapped().element, limits_.contentsOnly ? Detail::contents : Detail::walk,
              [this, way = next.key(), origin = next.mapped().origin](Reading& reading) { came(reading, way, origin); });
       }
     }
@@ -112,7 +112,7 @@ class Walker {
   /// none when they are scrolled out of sight, and the tabs of pages when only one page is open.
   bool isHidden(const Reading& parent, const Properties& around, const Reading& child) {
     const Properties& it = child.properties;
-    if (parent.longList) return !it.frame || !it.frame->meets(around.frame.value_or(*it.frame));
+    if (parent.longList && around.frame) return !it.frame || !it.frame->meets(*around.frame);
     if (it.frame || (!around.frame && parent.role != ATSPI_ROLE_PAGE_TAB)) return false;
     if (it.role == "AXList" && (around.role == "AXPopUpButton" || around.role == "AXComboBox")) return true;
     bool mayHaveNone = it.role == "AXCell" || it.role == "AXRow" || child.role == ATSPI_ROLE_PAGE_TAB;

@@ -42,7 +42,8 @@ class CommentFile {
 
   const Services services_;
   const Base::Path pictures_;
-  std::vector<std::string> dropped_;  // pictures to remove once the list without them is kept; used between writes
+  std::vector<std::string>
+      dropped_;  // pictures to remove once the list without them is kept; the board's lock guards it
   ListFile<PlimCore::PinComment> list_;
   PlimCore::PinComments board_;
 };

@@ -98,7 +98,10 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     PlimCore::Action action;
     PlimCore::Actor actor;
     std::vector<PlimCore::VaultLeave> leaving;
-    bool operator==(const Step&) const = default;
+    std::optional<std::string> app = {};  ///< in which it works; missing for one that was granted everywhere
+
+    /// Whether the answer to this step is one to the other.
+    bool covers(const Step& other) const;
   };
   /// A question that outlives the call that asked it.
   struct Pending {
@@ -141,7 +144,8 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   bool takeHeld(const Step& step);
   void keep(const Step& step, int64_t id);
   void decide(const Step& step, Card card, Pending& pending);
-  bool settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer);
+  bool settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer,
+              bool recorded = false);
   void askQueue(const Step& step, const Card& card, std::stop_token ended, QueueSide& side);
   void closeQueue(const Step& step, const Card& card, const std::optional<Tap>& answer, const QueueSide& side,
                   bool returned);

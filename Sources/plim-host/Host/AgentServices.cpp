@@ -1,6 +1,7 @@
 #include "plim-host/Host/AgentServices.h"
 
 #include "Base/Threads/Mailbox.h"
+#include "Desktop/Session/Session.h"
 #include "PlimCore/Admission/Approvals.h"
 #include "PlimCore/Admission/Arbiter.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -31,6 +32,7 @@
 #include "PlimHost/Person/StopFile.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/SecretFrames.h"
+#include "PlimHost/Review/ReviewInbox.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Shell/RecipeDisk.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -53,6 +55,7 @@
 #include "PlimTrails/TrailFolder.h"
 #include "plim-host/Host/Agents.h"
 #include "plim-host/Host/HostDesktop.h"
+#include "plim-host/Options/OptionBook.h"
 
 namespace plim_host {
 namespace {
@@ -65,12 +68,6 @@ Base::Path inHome(const std::string& path) {
 
 PlimCore::AgentSettings agentSettings() { return {.shell = ShellFile::load(), .browser = BrowserFile::load()}; }
 
-/// A list as the last run of the host left it.
-template <class T>
-std::vector<T> kept(std::string_view name) {
-  return PlimCore::PlimFolder::file<std::vector<T>>(name).loadAnew(logLine, "list");
-}
-
 }  // namespace
 
 /// In the order in which they are built; each uses those above it.
@@ -79,26 +76,29 @@ struct AgentServices::Parts {
   const Base::Clock& clock = Base::monotonicClock();
   const Base::WallClock& wall = Base::systemWallClock();
   const Base::Path folder = PlimCore::PlimFolder::path();
+  const Launch& launch;
   const Post post;
   const bool agentsStopped = StopFile::load();  // by the person, before this run
   HostDesktop desktop{policy};
   FileFilter filter{policy};
 
-  // What is kept for the person. Each file ends before its book, which it reads for the last time then.
-  PlimCore::AgentDeeds deeds{static_cast<size_t>(policy.agentDeedsKept), wall, filter,
-                             kept<PlimCore::AgentDeed>("agent-deeds.json"),
-                             [this] { deedsFile.saveLatest([this] { return deeds.all(); }); }};
-  ListFile<PlimCore::AgentDeed> deedsFile{folder / "agent-deeds.json", logLine};
-  PlimCore::CardAnswers cards{static_cast<size_t>(policy.cardAnswersKept), wall,
-                              kept<PlimCore::CardAnswer>("card-answers.json"),
-                              [this] { cardsFile.saveLatest([this] { return cards.all(); }); }};
-  ListFile<PlimCore::CardAnswer> cardsFile{folder / "card-answers.json", logLine};
-  PlimCore::PlimNeeds needs{static_cast<size_t>(policy.needsKept), kept<PlimCore::PlimNeed>("needs.json"),
-                            [this](const auto&) { needsFile.saveLatest([this] { return needs.all(); }); }};
-  ListFile<PlimCore::PlimNeed> needsFile{folder / "needs.json", logLine};
+  // What is kept for the person. Each writer ends before its book, which it reads for the last time then.
+  const ListFile<PlimCore::AgentDeed> deedsFile{folder / "agent-deeds.json", logLine};
+  PlimCore::AgentDeeds deeds{static_cast<size_t>(policy.agentDeedsKept), wall, filter, deedsFile.load(),
+                             [this] { deedsWriter.changed(); }};
+  ListWriter<PlimCore::AgentDeed> deedsWriter{deedsFile, [this] { return deeds.all(); }};
+  const ListFile<PlimCore::CardAnswer> cardsFile{folder / "card-answers.json", logLine};
+  PlimCore::CardAnswers cards{static_cast<size_t>(policy.cardAnswersKept), wall, cardsFile.load(),
+                              [this] { cardsWriter.changed(); }};
+  ListWriter<PlimCore::CardAnswer> cardsWriter{cardsFile, [this] { return cards.all(); }};
+  const ListFile<PlimCore::PlimNeed> needsFile{folder / "needs.json", logLine};
+  PlimCore::PlimNeeds needs{static_cast<size_t>(policy.needsKept), needsFile.load(),
+                            [this](const auto& all) { needsFile.save(all); }};
   CommentFile comments{folder, {policy, clock, wall, logLine}};
   PlimMCP::CommentShelf commentShelf{comments.board(),
                                      [this](const std::string& name) { return comments.picture(name); }};
+  ReviewComments reviewComments{comments, wall, logLine};
+  ReviewInbox reviewInbox{folder, {policy, reviewComments, wall, logLine}};
   RecipeDisk recipes{policy};
   PlimTrails::TrailFolder trailFolder{inHome(policy.trailFolder)};
   PlimMCP::TrailDoor trails{trailFolder, [] { return TrailsFile::load() == TrailsFile::Run::on; }};
@@ -176,7 +176,8 @@ struct AgentServices::Parts {
   Base::Task look;  // at the desktop, while the door opens already
 
   Parts(const Launch& launch, Post post)
-      : post(std::move(post)),
+      : launch(launch),
+        post(std::move(post)),
         core({.policy = policy,
               .settings = agentSettings(),
               .allowedApps = allowedApps(launch),
@@ -184,6 +185,7 @@ struct AgentServices::Parts {
               .agentsStopped = agentsStopped},
              {sink, log, confirmer, clock, filter, agentSettings, {}}),
         hasSignIn(launch.mcpRemotePort != 0) {
+    reviewInbox.start();
     look = Base::Task("plim.look", [this] {
       // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
       desktop.accessibility->trusted();
@@ -204,11 +206,15 @@ AgentServices::~AgentServices() { ShellRun::endAll(); }
 
 Host AgentServices::host() {
   Parts& it = *parts_;
+  const std::vector<std::string> languages = it.desktop.session->languages();
   return {.policy = it.policy,
           .core = it.core,
           .confirmer = it.confirmer,
           .timer = it.desktop.timer,
           .post = it.post,
+          .launch = it.launch,
+          .optionBook = optionBook(),
+          .language = PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front())),
           .agentsStopped = it.agentsStopped};
 }
 

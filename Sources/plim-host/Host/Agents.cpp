@@ -6,6 +6,7 @@
 #include "PlimHost/Person/StopFile.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Options/Options.h"
 
 namespace plim_host {
 
@@ -30,6 +31,7 @@ void stopAgents(Host& host, bool stopped, std::string_view who) {
   host.confirmer.forgetUnused();
   StopFile::save(stopped);
   host.broadcast(MessageKind::agentsStopped, PlimProtocol::JSONWire::encode(PlimProtocol::AgentsStopped{stopped}));
+  refreshOptions(host);
 }
 
 }  // namespace plim_host

@@ -10,6 +10,7 @@
 #include "Base/Time/Date.h"
 #include "PlimHost/Log/HostLog.h"
 #include "PlimProtocol/Messages/MessageKind.h"
+#include "PlimProtocol/Messages/Options.h"
 #include "PlimWords/Phrase.h"
 #include "plim-host/Host/Event.h"
 
@@ -23,6 +24,9 @@ class PhoneConfirmer;
 }
 
 namespace plim_host {
+
+struct HostOptionEntry;
+struct Launch;
 
 /// A connected device that may work with the host.
 struct Client {
@@ -51,13 +55,18 @@ struct Host {
   PlimMCP::PhoneConfirmer& confirmer;
   Base::Timer& timer;
   Post post;
+  const Launch& launch;
+  const std::vector<HostOptionEntry>& optionBook;
+  PlimWords::Lang language = PlimWords::Lang::ko;  ///< of texts on this desktop
 
   std::map<uint64_t, Client> clients = {};  ///< by their links
   std::optional<LastAgent> lastAgent = {};
   std::vector<AgentLine> agentLines = {};  ///< the newest acts, newest first
   bool agentsStopped = false;
-  bool stopping = false;            ///< no new devices are taken
-  Base::Timer::Alarm goodbye = {};  ///< the end, once devices had time to hear of it
+  bool stopping = false;                        ///< no new devices are taken
+  Base::Timer::Alarm goodbye = {};              ///< the end, once devices had time to hear of it
+  Base::Task restart = {};                      ///< the same for a new start
+  PlimProtocol::HostOptions shownOptions = {};  ///< as this desktop shows them
 
   /// The same bytes to every device.
   void broadcast(PlimProtocol::MessageKind kind, const std::string& payload) const;

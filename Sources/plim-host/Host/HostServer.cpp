@@ -2,12 +2,14 @@
 
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Door/MCPListener.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Door/AgentDoor.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/Host.h"
 #include "plim-host/Host/HostLoop.h"
+#include "plim-host/Options/Options.h"
 #include "plim-host/Start/StartWatch.h"
 
 namespace plim_host {
@@ -42,8 +44,10 @@ void runHost(const Launch& launch) {
   } catch (const std::exception& error) {
     fail(std::string("mcp: ") + error.what());
   }
+  RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
   watch.ready();
   Host host = agents.host();
+  refreshOptions(host);
   loop.run(host);
 }
 

@@ -2,9 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "Fakes/Eventually.h"
-#include "Fakes/FakeSession.h"
+#include "Fakes/FakeHost.h"
 #include "PlimHost/Person/StopFile.h"
-#include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "plim-host/Host/ActionFeed.h"
 #include "plim-host/Host/Agents.h"
 #include "plim-host/Host/HostLoop.h"
@@ -17,35 +16,11 @@ using testing::HasSubstr;
 
 namespace {
 
-/// A host without a desktop, with two devices connected.
-struct HostTest : testing::Test {
-  HostTest() {
-    for (uint64_t link : {1, 2}) {
-      host.clients[link] = {"phone " + std::to_string(link), PlimWords::Lang::ko,
-                            [this, link](PlimProtocol::MessageKind kind, const std::string& payload) {
-                              sent.push_back(std::to_string(link) + " " + std::to_string(int(kind)) + " " + payload);
-                            }};
-    }
-  }
+struct HostTest : FakeHost {
   ~HostTest() override { StopFile::file().remove(); }
 
   void handle(const Event& event) { event.handle(host); }
   void click(const std::string& client) { handle(agentSeen({.acted = {client, "click", std::nullopt}})); }
-
-  FakeSession session;
-  PlimMCP::PhoneConfirmer confirmer{{.policy = session.policy,
-                                     .clock = session.clock,
-                                     .filter = session.filter,
-                                     .show = [](const auto&) {},
-                                     .gone = [](int64_t) {},
-                                     .remember = [](const auto&) {},
-                                     .log = [](const auto&) {},
-                                     .standing = [] { return PlimCore::AutoApproval::off; },
-                                     .vaultOpen = [] { return false; }}};
-  Base::Timer timer{session.clock};
-  Host host{
-      .policy = session.policy, .core = session.core, .confirmer = confirmer, .timer = timer, .post = [](Event) {}};
-  std::vector<std::string> sent;
 };
 
 TEST_F(HostTest, TellsDevicesWhatAgentsDoAndNotWhatTheyLookAt) {
@@ -68,7 +43,9 @@ TEST_F(HostTest, KeepsAgentsStoppedOverTheNextStart) {
   stopAgents(host, true, "the Mac's menu bar");
   stopAgents(host, true, "phone 1");
   EXPECT_THAT(testing::internal::GetCapturedStdout(), EndsWith(" agents stopped by the Mac's menu bar\n"));
-  EXPECT_THAT(sent, ElementsAre(R"(1 33 {"stopped":true})", R"(2 33 {"stopped":true})"));
+  ASSERT_EQ(sent.size(), 4u) << "and the options anew";
+  EXPECT_EQ(sent[0], R"(1 33 {"stopped":true})");
+  EXPECT_EQ(sent[1], R"(2 33 {"stopped":true})");
   EXPECT_TRUE(session.core.agentsStopped());
   EXPECT_TRUE(StopFile::load());
 
