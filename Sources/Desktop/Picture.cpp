@@ -3,6 +3,7 @@
 #include <QBuffer>
 #include <QImage>
 #include <QPainter>
+#include <QThread>
 #include <cmath>
 #include <cstring>
 
@@ -13,6 +14,10 @@ constexpr auto withAlpha = QImage::Format_ARGB32_Premultiplied;
 constexpr auto withoutAlpha = QImage::Format_RGB32;
 // About a third quicker than the library's own choice, for files a fifth larger.
 constexpr int pngQuality = 70;
+
+/// Qt takes the first thread that uses it for the one of its windows. Pictures are encoded on any thread, so the main
+/// thread comes first here, while the program is loaded.
+[[maybe_unused]] const QThread* const mainThread = QThread::currentThread();
 
 const QImage& none() {
   static const QImage none;
