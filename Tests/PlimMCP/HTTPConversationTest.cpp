@@ -239,6 +239,30 @@ TEST_F(Serving, AHalfSentRequestIsClosedAfterItsTime) {
   EXPECT_EQ(read(*idle, 8), "HTTP/1.1");
 }
 
+TEST_F(Serving, ANewConnectionTakesThePlaceOfTheMostSilent) {
+  server = std::make_unique<System::Server>(
+      std::make_unique<System::Listener>("127.0.0.1", 0),
+      [&] {
+        return std::make_unique<HTTPConversation>(
+            door, [](const std::string&) {}, clock);
+      },
+      [](std::string_view, const std::string&) {}, clock, 2);
+  auto join = [&](size_t connections) {
+    auto stream = connect();
+    EXPECT_TRUE(eventually([&] { return server->connections() == connections; }));
+    clock.advance(1);
+    return stream;
+  };
+  auto busy = join(1), silent = join(2);
+  busy->write("GET /wait HTTP/1.1\r\n\r\n");
+  ASSERT_TRUE(eventually([&] { return door->waiting.load(); }));
+  auto another = connect();
+  EXPECT_EQ(read(*silent, 1), "");
+  another->write("GET / HTTP/1.1\r\n\r\n");
+  EXPECT_EQ(read(*another, 8), "HTTP/1.1");
+  EXPECT_FALSE(door->stopped);
+}
+
 TEST_F(Serving, SpeaksTLSAlike) {
   TestIdentity files;
   serve(files.identity());

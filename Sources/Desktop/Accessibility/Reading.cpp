@@ -113,20 +113,32 @@ class Job : public std::enable_shared_from_this<Job> {
       properties.selected = false;
     }
     if (detail_ == Detail::glance) return;
-    if (!it_.shown && detail_ == Detail::walk) return;
-    next_ = &Job::nameFromElsewhere;
+    if (!it_.shown && detail_ != Detail::full) return;
     if (!commonAsked_) askCommon();
-    askAttributes();
+    if (detail_ == Detail::contents) {
+      next_ = &Job::useName;
+      if (properties.role == "AXStaticText" || it_.role == ATSPI_ROLE_COMBO_BOX) askName();
+    } else {
+      next_ = &Job::nameFromElsewhere;
+      askAttributes();
+    }
     askValue();
+  }
+
+  void askName() {
+    get(Bus::name, [](Job& job, Code, GVariant* values) { job.name_ = Values::text(values); });
   }
 
   void askCommon() {
     commonAsked_ = true;
-    get(Bus::name, [](Job& job, Code, GVariant* values) { job.name_ = Values::text(values); });
-    ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
-        [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
+    if (detail_ != Detail::contents) askName();
+    // Only the frame tells what is drawn in GTK 3.
+    if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3) {
+      ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+          [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
+    }
     bool leaf = it_.role == ATSPI_ROLE_LABEL && toolkit() != Toolkit::chromium;
-    if (detail_ != Detail::walk || leaf) return;
+    if (detail_ == Detail::full || leaf) return;
     ask(Bus::getChildren, nullptr,
         [](Job& job, Code, GVariant* values) { job.it_.children = Values::elements(values); });
   }

@@ -22,9 +22,11 @@ struct Reading {
 
 /// How much is read.
 enum class Detail {
-  glance,  ///< role, states and whether it is shown
-  walk,    ///< what an outline needs, and the children; of elements that are not shown no more than a glance
-  full,    ///< all properties, no children
+  glance,    ///< role, states and whether it is shown
+  contents,  ///< also values, the words of texts, and the children; of elements that are not shown no more than a
+             ///< glance
+  walk,      ///< what an outline needs, and the children; of elements that are not shown no more than a glance
+  full,      ///< all properties, no children
 };
 
 /// Reads an element with as few questions as its kind allows and hands it to `done`, from within the conversation's

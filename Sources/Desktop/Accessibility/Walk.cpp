@@ -79,7 +79,7 @@ class Walker {
         if (first->first.size() > 1 && horizon_.beyond(first->first)) break;
         auto next = coming.extract(first);
         horizon_.add(next.key());
-        read(conversation_, next.mapped().element, Detail::walk,
+        read(conversation_, next.mapped().element, limits_.contentsOnly ? Detail::contents : Detail::walk,
              [this, way = next.key(), origin = next.mapped().origin](Reading& reading) { came(reading, way, origin); });
       }
     }

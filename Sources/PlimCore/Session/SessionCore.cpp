@@ -7,6 +7,7 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Session/StepApp.h"
 #include "PlimCore/Settings/Policy.h"
 
 namespace PlimCore {
@@ -205,6 +206,7 @@ SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
     return yes;
   }
   Confirmer& confirmer = services_.confirmer;
+  auto app = StepApp::current.with(yes.app.value_or(""));
   Confirmation answer = yes.leaving.empty() ? confirmer.confirm(action, by, summary, yes.at)
                                             : confirmer.confirm(action, by, summary, yes.at, yes.leaving);
   if (answer == Confirmation::no) return Admission{Admission::NotApproved()};

@@ -98,7 +98,10 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     PlimCore::Action action;
     PlimCore::Actor actor;
     std::vector<PlimCore::VaultLeave> leaving;
-    bool operator==(const Step&) const = default;
+    std::optional<std::string> app = {};  ///< in which it works; missing for one that was granted everywhere
+
+    /// Whether the answer to this step is one to the other.
+    bool covers(const Step& other) const;
   };
   /// A question that outlives the call that asked it.
   struct Pending {

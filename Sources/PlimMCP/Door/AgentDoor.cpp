@@ -13,9 +13,14 @@ HTTPResponse doorAnswer(int status, const JSON& body) {
           .headers = {{"Cache-Control", "no-store"}}};
 }
 
+std::string_view formOf(const HTTPRequest& request) {
+  constexpr size_t longest = 65536;
+  return request.body.size() <= longest ? std::string_view(request.body) : std::string_view();
+}
+
 JSON::Object bodyOf(const HTTPRequest& request) {
   try {
-    JSON body = JSON::parse(request.body);
+    JSON body = JSON::parse(formOf(request));
     return body.object() ? *body.object() : JSON::Object();
   } catch (const Base::JSONError&) {
     return {};

@@ -77,7 +77,10 @@ class AgentDoor : public HTTPDoor {
 
 /// A JSON object that nobody may keep: it can hold secrets.
 HTTPResponse doorAnswer(int status, const JSON& body);
-/// The JSON object in the body; an empty one when there is none.
+/// The body, as far as strangers may send anything to be read: a long one counts as empty, as it takes many times its
+/// length in memory once it is read.
+std::string_view formOf(const HTTPRequest& request);
+/// The JSON object in that; an empty one when there is none.
 JSON::Object bodyOf(const HTTPRequest& request);
 
 /// A failure of the door itself: a JSON object with `error`, a snake_case word, and `note`, a sentence.

@@ -259,8 +259,8 @@ ChildOutput::ChildOutput(std::vector<std::pair<Descriptor, Sink>> pipes) : pipes
   for (auto& [pipe, sink] : pipes_) fcntl(pipe.get(), F_SETFL, fcntl(pipe.get(), F_GETFL) | O_NONBLOCK);
 }
 
-bool ChildOutput::follow(const Child& child, const Limit& limit) {
-  if (!readUntil(child.descriptor(), limit)) return false;
+bool ChildOutput::follow(int end, const Limit& limit) {
+  if (!readUntil(end, limit)) return false;
   for (auto& [pipe, sink] : pipes_) {
     if (pipe) takeRest(pipe, sink);
   }

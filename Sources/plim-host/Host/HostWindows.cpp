@@ -1,11 +1,11 @@
 #include "plim-host/Host/HostWindows.h"
 
-#include "Desktop/Library.h"
+#include "System/Library.h"
 
 namespace plim_host {
 
 std::unique_ptr<HostWindows> HostWindows::open(const Base::Path& folder) {
-  static const Desktop::Library library(folder / "plim-host-windows.so");
+  static const System::Library library(folder / "plim-host-windows.so");
   return std::unique_ptr<HostWindows>(library.get<HostWindows*()>("openHostWindows")());
 }
 

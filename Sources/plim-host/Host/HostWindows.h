@@ -30,7 +30,8 @@ struct FocusServices {
 /// without windows neither waits for it nor holds it in memory. They only show and report: the rules stay in the host.
 class HostWindows {
  public:
-  /// On the program's main thread, once; there has to be a display. `folder` is the program's. Throws
+  /// On the program's main thread, once, and before any other thread made a picture: what draws both takes the first
+  /// thread that uses it for the one of the windows. There has to be a display. `folder` is the program's. Throws
   /// std::runtime_error when the library cannot be loaded.
   static std::unique_ptr<HostWindows> open(const Base::Path& folder);
   virtual ~HostWindows() = default;

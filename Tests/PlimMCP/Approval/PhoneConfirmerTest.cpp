@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "Person.h"
+#include "PlimCore/Session/StepApp.h"
 
 namespace PlimMCP {
 namespace {
@@ -113,6 +114,26 @@ TEST(PhoneConfirmer, KeepsALateYesForOneRepeat) {
   EXPECT_EQ(person.card().id, id + 1);
   person.confirmer.answer(id + 1, 0);
   EXPECT_EQ(third.result(), Confirmation::no);
+}
+
+TEST(PhoneConfirmer, KeepsALateYesForTheSameApplication) {
+  Person person;
+  auto quit = [&](const std::string& app) {
+    return Call<Confirmation>([&person, app] {
+      auto bound = PlimCore::StepApp::current.with(app);
+      return person.confirmer.confirm({Action::Key{{"q", {"cmd"}}}}, agent, std::nullopt, std::nullopt);
+    });
+  };
+  auto notes = quit("notes");
+  leave(person, notes);
+  person.confirmer.answer(person.card().id, 1);
+  EXPECT_TRUE(eventually([&] { return person.last().at > 0; }));
+
+  auto mail = quit("mail");
+  EXPECT_TRUE(eventually([&] { return person.shownCards() == 2; }));
+  person.confirmer.answer(person.card().id, 0);
+  EXPECT_EQ(mail.result(), Confirmation::no);
+  EXPECT_EQ(quit("notes").result(), Confirmation::yes);
 }
 
 TEST(PhoneConfirmer, LetsALateYesExpireAndForgetsALateNo) {

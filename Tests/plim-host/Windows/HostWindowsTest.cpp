@@ -15,6 +15,9 @@ namespace {
 
 using testing::HasSubstr;
 
+/// Other tests make pictures on threads of their own; the main thread has to be the first.
+const std::optional<std::string> firstPicture = Desktop::Picture(1, 1).png();
+
 struct HostWindowsTest : TestDesktop {
   /// This program's window of that title, once it has the keyboard; an empty one when it never does.
   Desktop::Window front(const std::string& title) {
