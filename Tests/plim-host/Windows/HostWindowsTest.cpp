@@ -31,13 +31,12 @@ struct HostWindowsTest : TestDesktop {
   }
   /// Waits for a line of the trace that holds this.
   void expectTraced(const std::string& part) {
-    std::string all;
     EXPECT_TRUE(eventually([&] {
-      while (std::optional<std::string> line = traced.takeNow()) all += *line + "\n";
-      return all.find(part) != all.npos;
+      while (std::optional<std::string> line = traced.takeNow()) trace += *line + "\n";
+      return trace.find(part) != trace.npos;
     })) << part
         << " is not in\n"
-        << all;
+        << trace;
   }
   bool goes(const Desktop::Window& window) {
     return eventually([&] { return !windows->window(window.number); });
@@ -59,6 +58,7 @@ struct HostWindowsTest : TestDesktop {
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
   Base::Timer timer{Base::monotonicClock()};
   Base::Mailbox<std::string> traced;
+  std::string trace;
   std::unique_ptr<Desktop::TextReader> reader = Desktop::makeTextReader(timer);
 };
 
