@@ -8,6 +8,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/CommandText.h"
@@ -28,6 +29,18 @@ constexpr double secondsForTheLast = 0.1;
 /// The host's end waits no longer for what commands left behind. It is ended all the same.
 constexpr double secondsToEnd = 10;
 
+/// The text without a last word that may still grow: the filter does not know half a key.
+std::string_view withoutHalfKey(std::string_view text) {
+  constexpr size_t shortest = 8, longest = 512;
+  size_t from = text.size();
+  while (from > 0 && text.size() - from < longest && PlimCore::inRun[static_cast<unsigned char>(text[from - 1])]) {
+    from--;
+  }
+  const std::string_view word = text.substr(from);
+  const bool mayBeKey = word.size() >= shortest && word.find_first_of("0123456789") != word.npos;
+  return text.substr(0, mayBeKey ? from : text.size());
+}
+
 /// The end of what one stream brought.
 class Tail {
  public:
@@ -42,9 +55,9 @@ class Tail {
   }
 
   /// What an agent reads of it, and whether there was more.
-  std::pair<std::string, bool> read() const {
+  std::pair<std::string, bool> read(bool running) const {
     std::unique_lock hold(lock_);
-    std::string text = Base::repaired(data_);
+    std::string text = Base::repaired(running ? withoutHalfKey(data_) : data_);
     bool dropped = dropped_;
     hold.unlock();
     std::string veiled = filter_.veil(text);
@@ -132,8 +145,8 @@ class Job : public PlimCore::ShellJob {
   }
 
   ShellOutput seen(int exitCode, bool running) const {
-    auto [out, outCut] = out_.read();
-    auto [err, errCut] = err_.read();
+    auto [out, outCut] = out_.read(running);
+    auto [err, errCut] = err_.read(running);
     return {.exitCode = exitCode, .stdout_ = out, .stderr_ = err, .cut = outCut || errCut, .running = running};
   }
 

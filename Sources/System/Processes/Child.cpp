@@ -182,8 +182,8 @@ void buryLater(std::optional<pid_t> another) {
   static std::mutex lock;
   static std::vector<pid_t> all;  // guarded by lock
   std::lock_guard hold(lock);
-  std::erase_if(all, [](pid_t each) { return waitpid(each, nullptr, WNOHANG) != 0; });
   if (another) all.push_back(*another);
+  std::erase_if(all, [](pid_t each) { return waitpid(each, nullptr, WNOHANG) != 0; });
 }
 
 constexpr double graceOfRuns = 2;
