@@ -21,6 +21,7 @@ inline constexpr const char* component = "org.a11y.atspi.Component";
 inline constexpr const char* document = "org.a11y.atspi.Document";
 inline constexpr const char* editableText = "org.a11y.atspi.EditableText";
 inline constexpr const char* selection = "org.a11y.atspi.Selection";
+inline constexpr const char* table = "org.a11y.atspi.Table";
 inline constexpr const char* text = "org.a11y.atspi.Text";
 inline constexpr const char* value = "org.a11y.atspi.Value";
 
@@ -28,6 +29,8 @@ inline constexpr Method getRole{accessible, "GetRole"};
 inline constexpr Method getState{accessible, "GetState"};
 inline constexpr Method getChildren{accessible, "GetChildren"};
 inline constexpr Method getChildAtIndex{accessible, "GetChildAtIndex"};
+inline constexpr Method getIndexInParent{accessible, "GetIndexInParent"};
+inline constexpr Method childCount{accessible, "ChildCount"};
 inline constexpr Method getAttributes{accessible, "GetAttributes"};
 inline constexpr Method getInterfaces{accessible, "GetInterfaces"};
 inline constexpr Method getRelationSet{accessible, "GetRelationSet"};
@@ -39,6 +42,7 @@ inline constexpr Method getApplicationBusAddress{application, "GetApplicationBus
 inline constexpr Method getExtents{component, "GetExtents"};
 inline constexpr Method getAccessibleAtPoint{component, "GetAccessibleAtPoint"};
 inline constexpr Method grabFocus{component, "GrabFocus"};
+inline constexpr Method columns{table, "NColumns"};
 inline constexpr Method getText{text, "GetText"};
 inline constexpr Method caretOffset{text, "CaretOffset"};
 inline constexpr Method characterCount{text, "CharacterCount"};

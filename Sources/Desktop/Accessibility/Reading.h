@@ -18,6 +18,7 @@ struct Reading {
   States states;
   bool shown = false;  ///< false for what is on no screen, such as the items of a closed menu
   std::vector<Element> children;
+  bool longList = false;  ///< it has more children than those, out of sight
 };
 
 /// How much is read.

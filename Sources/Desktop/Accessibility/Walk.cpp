@@ -107,11 +107,12 @@ class Walker {
     return reading.shown && !(limits_.meeting && frame && !frame->meets(*limits_.meeting));
   }
 
-  /// Whether a person does not see it although it says that it is visible. In GTK 3 what is not drawn has no place, as
-  /// the pages behind the one in front; items of a list have none when they are scrolled out of sight, and the tabs of
-  /// pages when only one page is open.
+  /// Whether a person does not see it although it says that it is visible. Around what shows of a long list a little
+  /// more was read. In GTK 3 what is not drawn has no place, as the pages behind the one in front; items of a list have
+  /// none when they are scrolled out of sight, and the tabs of pages when only one page is open.
   bool isHidden(const Reading& parent, const Properties& around, const Reading& child) {
     const Properties& it = child.properties;
+    if (parent.longList && around.frame) return !it.frame || !it.frame->meets(*around.frame);
     if (it.frame || (!around.frame && parent.role != ATSPI_ROLE_PAGE_TAB)) return false;
     if (it.role == "AXList" && (around.role == "AXPopUpButton" || around.role == "AXComboBox")) return true;
     bool mayHaveNone = it.role == "AXCell" || it.role == "AXRow" || child.role == ATSPI_ROLE_PAGE_TAB;
@@ -132,6 +133,7 @@ class Walker {
     Reading& reading = found->second;
     size_t place = tree_.nodes.size();
     tree_.nodes.push_back({element, std::move(reading.properties), level, reading.children.size()});
+    tree_.cut |= reading.longList;
     if (level >= limits_.levels) {
       tree_.cut |= !reading.children.empty();
       return;

@@ -58,10 +58,17 @@ void write(std::string& out, const AXRow& row, OutlineView view);
 /// At most `count` characters of the text, ending with a whole line when there is one.
 std::string head(std::string_view text, size_t count);
 
-/// The first elements, at most `limit`, whose label or value holds the text in any case (with `exact`: is the text) and
-/// whose role is the given one.
-std::vector<const AXNode*> find(const AXNode& root, const std::optional<std::string>& text,
-                                const std::optional<std::string>& role, size_t limit, bool exact);
+/// What is looked for in a tree: a text, in any case, in the label or value of an element (with `exact`: all of it),
+/// and a role.
+struct Sought {
+  std::optional<std::string> text = {};
+  std::optional<std::string> role = {};
+  bool exact = false;
+};
+/// The first elements that fit, at most `limit`. Hidden secrets are not searched: else an agent could guess them letter
+/// by letter.
+std::vector<const AXNode*> find(const AXNode& root, const Sought& sought, size_t limit, const TextPlace& at,
+                                const SecretFilter& filter);
 
 /// One element as an outline line without its id, beginning with the role.
 std::string describe(const AXNode& node, const TextPlace& at, const Policy& policy, const SecretFilter& filter);

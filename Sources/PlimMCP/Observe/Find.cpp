@@ -192,7 +192,8 @@ ToolResult find(CoreRunner& runner, const Call& call) {
   while (true) {
     auto snapshot = std::make_shared<const AXSnapshot>(runner.observer->outline(search.where));
     const auto most = static_cast<size_t>(runner.policy.agentFindMaxMatches) + 1;
-    Matches matches = PlimCore::AXOutline::find(snapshot->root, search.text(), search.role, most, search.exact);
+    Matches matches = PlimCore::AXOutline::find(snapshot->root, {search.text(), search.role, search.exact}, most,
+                                                snapshot->place(), runner.filter);
     if (matches.empty() == search.gone) {
       runner.seen.read(snapshot, runner.policy.agentSnapshotsKept);
       return found(std::move(matches), *snapshot, runner);
