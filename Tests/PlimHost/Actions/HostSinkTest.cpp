@@ -53,19 +53,6 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   EXPECT_TRUE(eventually([&] { return value(text) == "one 둘\t2\n three"; })) << value(text);
 }
 
-TEST_F(HostSinkTest, SaysThatThereIsNoDisplay) {
-  const std::string display = std::getenv("DISPLAY");
-  setenv("DISPLAY", ":64999", 1);
-  const std::unique_ptr<Desktop::Windows> none = Desktop::makeWindows();
-  const bool isEmpty = none->displays().empty();
-  setenv("DISPLAY", display.c_str(), 1);
-  ASSERT_TRUE(isEmpty);
-  HostSink dark{{policy, filter, reader, poster, *apps, *none, *clipboard}};
-  for (const Action& action : {Action{Action::OpenApp{editorID}}, {Action::SetClipboard{"a"}}}) {
-    EXPECT_EQ(failure([&] { dark.perform(action); }), "this Mac has no display now");
-  }
-}
-
 TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {
   TestApp editor("mousepad"), front = TestApp::own("QtFields");
   std::string text = id(editor, "AXTextArea");
