@@ -13,6 +13,8 @@
 namespace Base {
 namespace {
 
+constexpr off_t longest = off_t{1} << 30;  // of a file that is read into memory
+
 template <class Call>
 auto retried(Call call) {
   auto result = call();
@@ -39,8 +41,14 @@ bool lock(const Descriptor& file, const Path& path, bool waits = true) {
 /// file by now.
 Descriptor openLocked(const Path& path, mode_t mode) {
   while (true) {
-    Descriptor file(retried([&] { return open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, mode); }));
-    if (!file) throw FileError("could not be written", path, errno);
+    constexpr int flags = O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
+    Descriptor file(retried([&] { return open(path.c_str(), flags, mode); }));
+    if (!file) {
+      const int number = errno;
+      // One that another user left, and a link, are not ours.
+      if ((number == EACCES || number == ELOOP) && unlink(path.c_str()) == 0) continue;
+      throw FileError("could not be written", path, number);
+    }
     lock(file, path);
     struct stat ours, named;
     if (fstat(file.get(), &ours) == 0 && lstat(path.c_str(), &named) == 0 && ours.st_ino == named.st_ino &&
@@ -87,14 +95,17 @@ void Descriptor::close() {
 }
 
 std::optional<std::string> readFile(const Path& path) {
-  Descriptor file(retried([&] { return open(path.c_str(), O_RDONLY | O_CLOEXEC); }));
+  Descriptor file(retried([&] { return open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); }));
   if (!file) {
     if (errno == ENOENT || errno == ENOTDIR) return std::nullopt;
     throw FileError("could not be read", path, errno);
   }
   std::string bytes;
   struct stat about;
-  size_t step = fstat(file.get(), &about) == 0 && about.st_size > 0 ? static_cast<size_t>(about.st_size) + 1 : 65536;
+  if (fstat(file.get(), &about) < 0) throw FileError("could not be read", path, errno);
+  if (S_ISFIFO(about.st_mode) || S_ISCHR(about.st_mode)) throw FileError("is a pipe or a device", path, EINVAL);
+  if (about.st_size > longest) throw FileError("could not be read", path, EFBIG);
+  size_t step = about.st_size > 0 ? static_cast<size_t>(about.st_size) + 1 : 65536;
   while (true) {
     size_t known = bytes.size();
     bytes.resize(known + step);
@@ -120,11 +131,17 @@ void writeFile(const Path& path, std::string_view bytes, bool synchronize, mode_
   Path temporary = path;
   temporary += ".new";
   Descriptor file = openLocked(temporary, mode);
-  if (ftruncate(file.get(), 0) < 0 || fchmod(file.get(), mode) < 0)
-    throw FileError("could not be written", temporary, errno);
-  writeAll(file.get(), bytes, temporary);
-  if (synchronize && fsync(file.get()) < 0) throw FileError("could not be flushed to the disk", temporary, errno);
-  if (rename(temporary.c_str(), path.c_str()) < 0) throw FileError("could not be replaced", path, errno);
+  try {
+    if (ftruncate(file.get(), 0) < 0 || fchmod(file.get(), mode) < 0) {
+      throw FileError("could not be written", temporary, errno);
+    }
+    writeAll(file.get(), bytes, temporary);
+    if (synchronize && fsync(file.get()) < 0) throw FileError("could not be flushed to the disk", temporary, errno);
+    if (rename(temporary.c_str(), path.c_str()) < 0) throw FileError("could not be replaced", path, errno);
+  } catch (...) {
+    unlink(temporary.c_str());  // a full disk is short of its room; the lock is still held
+    throw;
+  }
   if (synchronize) synchronizeFolder(folderOf(path));
 }
 

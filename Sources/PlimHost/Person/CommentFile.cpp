@@ -41,9 +41,9 @@ std::vector<PinComment> CommentFile::load() {
 }
 
 void CommentFile::save(const std::vector<PinComment>& all) {
-  if (list_.save(all)) {
-    for (const std::string& name : std::exchange(dropped_, {})) Base::removeFile(pictures_ / name);
-  }
+  const std::vector<std::string> dropped = std::exchange(dropped_, {});
+  list_.keep(all);  // or their comments stay
+  for (const std::string& name : dropped) Base::removeFile(pictures_ / name);
   services_.changed();
 }
 

@@ -22,15 +22,22 @@ class ListFile {
 
   std::vector<T> load() const { return file_.loadAnew(log_, "list"); }
 
-  /// Returns when the list is kept, so that whoever is answered afterwards can rely on it. False when it cannot be
-  /// written: the old one stays, the log tells, and the next save has another try.
-  bool save(const std::vector<T>& list) const {
+  /// Returns when the list is kept, so that whoever is answered afterwards can rely on it. Throws when it cannot be
+  /// written: the old one stays, and the log tells.
+  void keep(const std::vector<T>& list) const {
     try {
       file_.write(list);
-      return true;
     } catch (const std::exception& error) {
       log_(file_.name() + ": not kept: " + error.what());
-      return false;
+      throw;
+    }
+  }
+  /// The same for a list of which nobody is told. One that cannot be written stays as it is until the next save.
+  void save(const std::vector<T>& list) const {
+    try {
+      keep(list);
+    } catch (const std::exception&) {
+      // The log has it.
     }
   }
 

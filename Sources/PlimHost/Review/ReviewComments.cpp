@@ -19,10 +19,22 @@ std::optional<std::string> ReviewComments::add(const PlimCore::PinDrop& drop, co
   if (!draft) return std::nullopt;
   draft->picture = keep(drop.picture);
   draft->whole = keep(drop.whole);
-  const std::string id = comments_.board().add(std::move(*draft), wall_.since1970()).id;
+  const std::string id = file(std::move(*draft));
   log_("comment " + id + " in " + drop.app.value_or("an app") + " on " + device + " " +
        (drop.element ? drop.element->role : "no element"));
   return id;
+}
+
+std::string ReviewComments::file(PlimCore::PinDraft draft) const {
+  const auto pictures = {draft.picture, draft.whole};
+  try {
+    return comments_.board().add(std::move(draft), wall_.since1970()).id;
+  } catch (...) {
+    for (const std::optional<std::string>& name : pictures) {
+      if (name) comments_.drop(*name);
+    }
+    throw;
+  }
 }
 
 std::optional<std::string> ReviewComments::keep(const std::optional<Base::Data>& picture) const {

@@ -9,6 +9,7 @@ namespace plim_host {
 namespace {
 
 constexpr double settledAfter = 5;  // seconds without a change after which a file counts as whole
+constexpr double unkeptPause = 60;  // seconds until a comment that could not be kept has another try
 
 }  // namespace
 
@@ -29,12 +30,14 @@ void ReviewInbox::run() {
   while (!Base::currentStop().stop_requested()) {
     const bool isWatched = watch.begin();
     const bool isLeft = take();
-    watch.wait(isWatched && !isLeft ? System::Limit() : System::Limit::in(services_.policy.reviewInboxPoll));
+    const double pause = isUnkept_ ? unkeptPause : services_.policy.reviewInboxPoll;
+    watch.wait(isWatched && !isLeft ? System::Limit() : System::Limit::in(pause));
   }
 }
 
 bool ReviewInbox::take() {
   bool isLeft = false;
+  isUnkept_ = false;
   for (const File& file : files()) {
     if (takeIn(file)) {
       remove(file);
@@ -59,9 +62,9 @@ std::vector<ReviewInbox::File> ReviewInbox::files() const {
   return found;
 }
 
-/// False, and nothing is done, for a file that may still be being written. The log tells of any other that is no
-/// comment.
-bool ReviewInbox::takeIn(const File& file) const {
+/// False, and nothing is done, for a file that may still be being written, and when its comment cannot be kept. The log
+/// tells of any other that is no comment.
+bool ReviewInbox::takeIn(const File& file) {
   const std::string name = "review-inbox: " + file.path.filename().string();
   std::error_code unknown;
   const uintmax_t size = std::filesystem::file_size(file.path, unknown);
@@ -77,8 +80,12 @@ bool ReviewInbox::takeIn(const File& file) const {
     services_.log(name + " not read: " + error.what());
     return true;
   }
-  services_.comments.add(drop, drop.device.value_or("a device"));
-  return true;
+  try {
+    services_.comments.add(drop, drop.device.value_or("a device"));
+  } catch (const std::exception&) {
+    isUnkept_ = true;  // the log has it
+  }
+  return !isUnkept_;
 }
 
 bool ReviewInbox::isSettled(const File& file) const {

@@ -27,7 +27,8 @@ class ReviewInbox {
   /// Makes the folder and takes in each file as it comes, until the inbox ends.
   void start();
   /// Takes in what lies there now, oldest first, and removes it. True when a file was left to be looked at again: one
-  /// that does not read as a comment may still be being written.
+  /// that does not read as a comment may still be being written, and one whose comment cannot be kept stays until it
+  /// can.
   bool take();
 
  private:
@@ -38,12 +39,13 @@ class ReviewInbox {
   void run();
   std::vector<File> files() const;
   bool isSettled(const File& file) const;
-  bool takeIn(const File& file) const;
+  bool takeIn(const File& file);
   void remove(const File& file);
 
   const Services services_;
   const Base::Path folder_;
   std::map<Base::Path, Base::Date> stuck_;  // taken, but they cannot be removed; used by one thread
+  bool isUnkept_ = false;                   // a comment could not be kept; the same
   Base::Task task_;                         // ends first
 };
 

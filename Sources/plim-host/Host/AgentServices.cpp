@@ -93,7 +93,7 @@ struct AgentServices::Parts {
   ListWriter<PlimCore::CardAnswer> cardsWriter{cardsFile, [this] { return cards.all(); }};
   const ListFile<PlimCore::PlimNeed> needsFile{folder / "needs.json", logLine};
   PlimCore::PlimNeeds needs{static_cast<size_t>(policy.needsKept), needsFile.load(),
-                            [this](const auto& all) { needsFile.save(all); }};
+                            [this](const auto& all) { needsFile.keep(all); }};
   CommentFile comments{folder, {policy, clock, wall, logLine}};
   PlimMCP::CommentShelf commentShelf{comments.board(),
                                      [this](const std::string& name) { return comments.picture(name); }};
@@ -210,6 +210,8 @@ Host AgentServices::host() {
   return {.policy = it.policy,
           .core = it.core,
           .confirmer = it.confirmer,
+          .desktop = it.desktop,
+          .reader = it.reader,
           .timer = it.desktop.timer,
           .post = it.post,
           .launch = it.launch,

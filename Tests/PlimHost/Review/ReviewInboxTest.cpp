@@ -54,6 +54,18 @@ TEST_F(ReviewInboxTest, ReadsNothingAboveTheLimit) {
   EXPECT_FALSE(isThere("more.json"));
 }
 
+TEST_F(ReviewInboxTest, LeavesACommentThatCannotBeKept) {
+  drop("a.json", R"({"text":"later","point":{"x":1,"y":2},"picture":"iVBORw=="})");
+  const Base::Path blocked = folder / "comments.json.new";
+  std::filesystem::create_directory(blocked);
+  EXPECT_TRUE(reader.take());
+  EXPECT_THAT(texts(), IsEmpty());
+  EXPECT_TRUE(std::filesystem::is_empty(folder / "comments")) << "nor does its picture stay";
+  std::filesystem::remove(blocked);
+  EXPECT_FALSE(reader.take());
+  EXPECT_THAT(texts(), ElementsAre("later"));
+}
+
 TEST_F(ReviewInboxTest, WaitsForAFileThatIsStillBeingWritten) {
   const std::string whole = comment("whole");
   drop("a.json", whole.substr(0, 20));

@@ -96,6 +96,8 @@ TEST_F(OptionsTest, TellWhatBecameOfAChange) {
   Host own{.policy = host.policy,
            .core = host.core,
            .confirmer = confirmer,
+           .desktop = desktop,
+           .reader = reader,
            .timer = timer,
            .post = host.post,
            .launch = launch,
