@@ -210,6 +210,8 @@ Host AgentServices::host() {
   return {.policy = it.policy,
           .core = it.core,
           .confirmer = it.confirmer,
+          .desktop = it.desktop,
+          .reader = it.reader,
           .timer = it.desktop.timer,
           .post = it.post,
           .launch = it.launch,

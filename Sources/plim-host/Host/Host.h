@@ -2,15 +2,20 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "Base/Threads/Timer.h"
 #include "Base/Time/Date.h"
+#include "PlimCore/Person/PromptDesk.h"
 #include "PlimHost/Log/HostLog.h"
+#include "PlimHost/Windows/WindowCatalog.h"
+#include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "PlimProtocol/Messages/Options.h"
+#include "PlimProtocol/Messages/Windows.h"
 #include "PlimWords/Phrase.h"
 #include "plim-host/Host/Event.h"
 
@@ -25,6 +30,9 @@ class PhoneConfirmer;
 
 namespace plim_host {
 
+class AXReader;
+class ConnectedReads;
+struct HostDesktop;
 struct HostOptionEntry;
 struct Launch;
 
@@ -53,6 +61,8 @@ struct Host {
   const PlimCore::Policy& policy;
   PlimCore::SessionCore& core;
   PlimMCP::PhoneConfirmer& confirmer;
+  HostDesktop& desktop;
+  AXReader& reader;
   Base::Timer& timer;
   Post post;
   const Launch& launch;
@@ -67,6 +77,15 @@ struct Host {
   Base::Timer::Alarm goodbye = {};              ///< the end, once devices had time to hear of it
   Base::Task restart = {};                      ///< the same for a new start
   PlimProtocol::HostOptions shownOptions = {};  ///< as this desktop shows them
+
+  // The desktop as devices know it.
+  std::shared_ptr<ConnectedReads> reads = {};
+  std::vector<CatalogWindow> windows = {};  ///< in the order in which devices show them
+  PlimProtocol::WindowList windowList = {};
+  std::optional<PlimProtocol::CursorShape> cursorShape = {};
+  PlimCore::PromptDesk desk = {};
+
+  Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
 
   /// The same bytes to every device.
   void broadcast(PlimProtocol::MessageKind kind, const std::string& payload) const;

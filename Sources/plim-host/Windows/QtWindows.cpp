@@ -1,6 +1,7 @@
 #include <QApplication>
 
 #include "plim-host/Host/HostWindows.h"
+#include "plim-host/Windows/FocusTrace.h"
 #include "plim-host/Windows/ReviewWindows.h"
 
 namespace plim_host {
@@ -13,6 +14,9 @@ class QtWindows : public HostWindows {
   void run() override { QApplication::exec(); }
   void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }
   ReviewAlerts& reviewAlerts() override { return review_; }
+  void traceFocus(const FocusServices& services) override {
+    if (!trace_) trace_ = std::make_unique<FocusTrace>(services);
+  }
 
  private:
   char name_[5] = "plim";
@@ -20,6 +24,7 @@ class QtWindows : public HostWindows {
   int count_ = 1;
   QApplication app_{count_, arguments_};
   ReviewWindows review_;
+  std::unique_ptr<FocusTrace> trace_;
 };
 
 }  // namespace

@@ -96,6 +96,8 @@ TEST_F(OptionsTest, TellWhatBecameOfAChange) {
   Host own{.policy = host.policy,
            .core = host.core,
            .confirmer = confirmer,
+           .desktop = desktop,
+           .reader = reader,
            .timer = timer,
            .post = host.post,
            .launch = launch,
@@ -165,6 +167,15 @@ TEST_F(OptionsTest, HideShownValuesAgain) {
   EXPECT_EQ(value("secrets.shown"), "2");
   EXPECT_THAT(change("secrets.shown." + first.digest, "remove"), HasSubstr("hidden again, by phone"));
   EXPECT_THAT(SecretsFile::rules().shown.value(), ElementsAre(PlimCore::ShownValue::of("second value")));
+}
+
+TEST_F(OptionsTest, CountFilesThatCame) {
+  EXPECT_EQ(value("files.inbox"), "0");
+  const Base::Path inbox = Base::homeFolder() / "plim/inbox";
+  Base::makeFolders(inbox);
+  Base::writeFile(inbox / "a", "");
+  EXPECT_EQ(value("files.inbox"), "1");
+  std::filesystem::remove_all(inbox);
 }
 
 TEST_F(OptionsTest, WaitForTheNextStart) {
