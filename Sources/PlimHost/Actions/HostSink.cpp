@@ -180,14 +180,27 @@ void HostSink::checkInFront(const std::string& app, int typed) {
   throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
 }
 
-/// Looks before each piece whether the person went elsewhere.
+/// Looks before each piece whether the person went elsewhere. What the application takes as text goes in many lines at
+/// once, the rest a few keys at a time.
 void HostSink::typeInFront(const std::string& text, const std::string& app) {
+  const PlimCore::Policy& policy = services_.policy;
   Keyboard keyboard{services_.input, text};
+  bool takesLines = true;
   int typed = 0;
-  for (const std::string& piece : PlimCore::pieces(text, services_.policy.typeChunk)) {
+  for (std::string_view rest = text; !rest.empty();) {
     checkInFront(app, typed);
-    typePiece(piece, keyboard);
+    std::string_view piece = Base::first(rest, static_cast<size_t>(std::max<int64_t>(policy.typeChunk, 1)));
+    std::string_view lines = Base::first(rest.substr(0, rest.find_first_of("\t\b")), longPiece);
+    bool atOnce = takesLines && lines.size() > piece.size();
+    if (atOnce) takesLines = atOnce = insertLines(services_.reader, lines, app, policy.typeInsertWait);
+    if (atOnce) {
+      piece = lines;
+      CallSteps::note({"insert", "ok"});
+    } else {
+      typePiece(std::string(piece), keyboard);
+    }
     typed += static_cast<int>(Base::characters(piece));
+    rest.remove_prefix(piece.size());
   }
 }
 

@@ -5,6 +5,7 @@
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
+#include "PlimCore/Actions/Action.h"
 #include "PlimCore/Session/Errors.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -64,9 +65,19 @@ bool insert(AXReader& reader, std::string_view text, double wait) {
   return element && insert(reader, text, *element, wait);
 }
 
+bool takesLines(AXReader& reader, const Element& element) {
+  return reader.accessibility().read(element).role == "AXTextArea";
+}
+
 bool insertLineBreak(AXReader& reader) {
   auto element = focused(reader);
-  return element && reader.accessibility().read(*element).role == "AXTextArea" && insert(reader, "\n", *element, 0);
+  return element && takesLines(reader, *element) && insert(reader, "\n", *element, 0);
+}
+
+bool insertLines(AXReader& reader, std::string_view piece, const std::string& app, double wait) {
+  auto element = focused(reader);
+  return element && reader.owner(*element).id == app && takesLines(reader, *element) &&
+         insert(reader, PlimCore::withLineFeeds(piece), *element, wait);
 }
 
 std::optional<std::string> caret(AXReader& reader) {

@@ -1,5 +1,7 @@
 #include "PlimHost/Actions/HostSink.h"
 
+#include "Base/Text/Text.h"
+#include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Input/InputPoster.h"
@@ -51,6 +53,17 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   }));
   sink.perform({Action::Type{"둘\t2\n"}}, editorID);
   EXPECT_TRUE(eventually([&] { return value(text) == "one 둘\t2\n three"; })) << value(text);
+}
+
+TEST_F(HostSinkTest, TypesALetterInNoTime) {
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  std::string text = id(editor, "AXTextArea"), letter;
+  for (int i = 0; i < 1000; i++) letter += "한 line of a letter\n";
+  const double begin = Base::monotonicClock().now();
+  sink.perform({Action::Type{Base::replaced(letter, "\n", "\r\n") + "\tEnd"}}, editorID);
+  EXPECT_LT(Base::monotonicClock().now() - begin, 10);
+  EXPECT_TRUE(eventually([&] { return value(text) == letter + "\tEnd"; })) << value(text).size();
 }
 
 TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {
