@@ -88,6 +88,7 @@ struct HostSink::Keyboard {
   InputPoster& poster;
   const std::string& text;
   std::shared_ptr<const void> ready = nullptr;
+  std::optional<int64_t> expected = {};  ///< where the caret comes to with what was typed
 
   void type(const std::string& piece) {
     if (!ready) ready = poster.prepare(text);
@@ -202,10 +203,14 @@ void HostSink::typeInFront(const std::string& text, const std::string& app) {
     typed += static_cast<int>(Base::characters(piece));
     rest.remove_prefix(piece.size());
   }
+  // The answer tells what the text came to.
+  if (keyboard.expected) awaitCaret(services_.reader, *keyboard.expected, 4 * policy.typeKeyWait);
 }
 
 void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
   const PlimCore::Policy& policy = services_.policy;
+  const Typing with = typingInFront(services_.reader);
+  if (!with.text) return typeKeys(piece, keyboard, with.lines);
   for (const PlimCore::TypedRun& run : PlimCore::typedRuns(piece)) {
     if (!run.isKey) {
       bool landed = insert(services_.reader, run.text, policy.typeInsertWait);
@@ -219,6 +224,18 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
       settle(services_.reader, mark, policy.typeKeyWait);
     }
   }
+}
+
+/// For what takes text from the keyboard alone. All of it comes in order, so only a key that may lead elsewhere has to
+/// have its effect before the next piece.
+void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay) {
+  const bool mayLeave = piece.find_first_of(linesStay ? "\t" : "\t\r\n") != std::string::npos;
+  std::optional<std::string> mark = mayLeave ? caret(services_.reader) : std::nullopt;
+  if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
+  if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
+  keyboard.type(piece);
+  CallSteps::note({"keys", "sent"});
+  if (mark) settle(services_.reader, mark, services_.policy.typeKeyWait);
 }
 
 void HostSink::behind(const Action& action, const std::string& app) {

@@ -65,6 +65,12 @@ bool insert(AXReader& reader, std::string_view text, double wait) {
   return element && insert(reader, text, *element, wait);
 }
 
+Typing typingInFront(AXReader& reader) {
+  auto element = focused(reader);
+  if (!element) return {};
+  return {reader.accessibility().canInsert(*element), takesLines(reader, *element)};
+}
+
 bool takesLines(AXReader& reader, const Element& element) {
   return reader.accessibility().read(element).role == "AXTextArea";
 }
@@ -88,6 +94,25 @@ std::optional<std::string> caret(AXReader& reader) {
 
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait) {
   if (wait > 0) within(wait, reader.policy().typeKeyPoll, [&] { return caret(reader) != from; });
+}
+
+std::optional<int64_t> caretPlace(AXReader& reader) {
+  auto element = focused(reader);
+  auto selection = element ? reader.accessibility().selection(*element).value : std::nullopt;
+  return selection ? std::optional(selection->from) : std::nullopt;
+}
+
+void awaitCaret(AXReader& reader, int64_t place, double wait) {
+  constexpr double step = 0.05;
+  constexpr int still = 8;
+  std::optional<int64_t> last;
+  int same = 0;
+  within(wait, step, [&] {
+    std::optional<int64_t> now = caretPlace(reader);
+    same = now == last ? same + 1 : 0;
+    last = now;
+    return !now || *now >= place || same >= still;
+  });
 }
 
 }  // namespace plim_host
