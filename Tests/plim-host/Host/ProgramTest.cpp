@@ -95,6 +95,11 @@ TEST_F(HostProgram, EndsAllThatShellCommandsStarted) {
   }
 }
 
+TEST_F(HostProgram, EndsInOrderWhenItsTerminalCloses) {
+  end(SIGHUP);
+  EXPECT_EQ(host->exit(), System::Exit());
+}
+
 TEST_F(HostProgram, SharesItsFilesWithNoOther) {
   const System::Finished second = System::run(program(), {"--identity", identity, "--mcp-port", "0"}, {.seconds = 30});
   EXPECT_EQ(second.exit.status, 2);
