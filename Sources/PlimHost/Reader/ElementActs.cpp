@@ -36,6 +36,9 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
   Desktop::App owner = reader.owner(live.element);
   requireFront(reader, owner);
   Desktop::Windows& windows = reader.services().windows;
+  if (!live.frame && reader.accessibility().read(live.element).code == Desktop::Code::noAnswer) {
+    throw AXFailure::refused("where " + id + " is", static_cast<int32_t>(Desktop::Code::noAnswer));
+  }
   if (!live.frame || rectangle(*live.frame).empty()) throw AXFailure::noFrame(id);
   Desktop::Point point = rectangle(*live.frame).center();
   if (!canShowAt(windows, owner.pid.value_or(0), point)) throw AXFailure::noFrame(id);

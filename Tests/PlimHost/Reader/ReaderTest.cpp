@@ -249,6 +249,7 @@ TEST_F(ReaderTest, AHungApplicationHoldsUpNobodyElse) {
   EXPECT_FALSE(click(reader, tick, PlimCore::MouseButton::left, 1));
   EXPECT_FALSE(ended) << "others are read and worked meanwhile";
   stuck.join();
+  EXPECT_EQ(failure([&] { center(reader, text); }).substr(0, 31), "the app did not answer where " + text.substr(0, 2));
   kill(hung.pid(), SIGCONT);
   EXPECT_EQ(said.substr(0, said.find(" (")), "the app did not answer setting " + text + "'s value");
 }
