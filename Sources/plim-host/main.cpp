@@ -1,3 +1,4 @@
+#include <malloc.h>
 #include <signal.h>
 
 #include <algorithm>
@@ -11,6 +12,7 @@
 #include "plim-host/Host/HostServer.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/IDFile.h"
+#include "plim-host/Start/OneHost.h"
 
 using namespace plim_host;
 
@@ -39,6 +41,8 @@ void showKey(const Launch& launch) {
 }  // namespace
 
 int main(int count, char** texts) {
+  // Threads come and go with the calls; each would leave a heap of its own behind, seldom empty.
+  mallopt(M_ARENA_MAX, 2);
   setvbuf(stdout, nullptr, _IOLBF, 0);
   signal(SIGPIPE, SIG_IGN);
   Arguments arguments(texts + 1, texts + count);
@@ -48,6 +52,7 @@ int main(int count, char** texts) {
   }
   Launch launch = launchOf(arguments);
   showKey(launch);
+  const std::optional<Base::FileLock> folder = holdFolder();
   IDFile::startRun(PlimCore::Policy::standard());
   runHost(launch);
   return 0;

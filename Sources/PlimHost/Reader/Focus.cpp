@@ -44,11 +44,13 @@ Look look(AXReader& reader) {
     if (front->pid != getpid()) addPlainWindow(reader, *front, focus);
     return look;
   }
-  Desktop::Accessibility& accessibility = reader.accessibility();
-  look.window = accessibility.focusedWindow(*application).value;
-  if (look.window) focus.window = accessibility.read(*look.window).label();
-  if (auto element = accessibility.focused(*application).value) focus.element = node(accessibility.read(*element));
-  focus.windows = std::ssize(accessibility.windows(*application).value);
+  const Desktop::Focus found = reader.accessibility().focus(*application);
+  if (found.window) {
+    look.window = found.window->element;
+    focus.window = found.window->properties.label();
+  }
+  if (found.element) focus.element = node(found.element->properties);
+  focus.windows = static_cast<int64_t>(found.windows);
   return look;
 }
 
@@ -108,9 +110,7 @@ std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std
   Look now = look(reader);
   if (!now.focus) return std::nullopt;
   PlimCore::Glance glance{.focus = std::move(*now.focus)};
-  if (auto element = target ? reader.element(*target) : std::nullopt) {
-    glance.target = node(reader.accessibility().read(*element));
-  }
+  if (auto shown = target ? reader.properties(*target) : std::nullopt) glance.target = node(*shown);
   if (now.window) glance.window = digest(reader, *now.window);
   return glance;
 }

@@ -124,7 +124,7 @@ TEST_F(ReaderTest, ClicksWithoutThePointerOrTellsWhere) {
   TestApp calculator("gnome-calculator"), front = TestApp::own("QtFields");
   bringToFront(calculator);
   std::string seven = id(calculator, "AXButton", "7"), display = id(calculator, "AXTextArea");
-  Desktop::Point center = accessibility->read(*reader.element(seven)).frame->center();
+  Desktop::Point center = reader.properties(seven)->frame->center();
   EXPECT_EQ(click(reader, seven, right, 1), center);
   EXPECT_EQ(click(reader, seven, left, 2), center);
   EXPECT_EQ(plim_host::center(reader, seven), center);
@@ -138,7 +138,7 @@ TEST_F(ReaderTest, ClicksWithoutThePointerOrTellsWhere) {
   EXPECT_FALSE(click(reader, tick, left, 1));
   EXPECT_TRUE(eventually([&] { return value(tick) == "0"; }));
   // A panel of another program that takes no keyboard.
-  Desktop::Rectangle frame = *accessibility->read(*reader.element(tick)).frame;
+  Desktop::Rectangle frame = *reader.properties(tick)->frame;
   TestApp panel("xterm", {"-xrm", "*overrideRedirect: true", "-geometry",
                           "20x3+" + std::to_string(int(frame.x)) + "+" + std::to_string(int(frame.y) - 10)});
   EXPECT_TRUE(eventually(
@@ -165,7 +165,7 @@ TEST_F(ReaderTest, ChoosesFromListsAsAPersonDoes) {
   bringToFront(list);
   std::string two = id(list, "AXCell", "two");
   press(two);
-  EXPECT_TRUE(eventually([&] { return accessibility->read(*reader.element(two)).selected; }));
+  EXPECT_TRUE(eventually([&] { return reader.properties(two)->selected; }));
 
   TestApp editor("mousepad");
   bringToFront(editor);
@@ -183,7 +183,7 @@ TEST_F(ReaderTest, SetsValuesAndSaysWhenItCannot) {
   setValue(reader, text, "한글 👩‍👩‍👧");
   EXPECT_EQ(value(text), "한글 👩‍👩‍👧");
   std::string name = id(fields, "AXTextField", "Name");
-  accessibility->setFocused(*reader.element(name));
+  accessibility->setFocused(reader.live(name).element);
   setValue(reader, "focused", "to the one in front");
   EXPECT_EQ(value(name), "to the one in front");
   std::string label = id(fields, "AXStaticText", "Notes");
