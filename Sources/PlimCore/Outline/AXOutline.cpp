@@ -63,35 +63,48 @@ std::string AXOutline::describe(const AXNode& node, const TextPlace& at, const P
 
 namespace {
 
-struct Sought {
-  const std::optional<std::string>& text;
-  const std::optional<std::string>& role;
-  bool exact;
+class Search {
+ public:
+  Search(const AXOutline::Sought& sought, size_t limit, const TextPlace& at, const SecretFilter& filter)
+      : sought_(sought), limit_(limit), filter_(filter), source_(TextSource::element({}, at)) {}
 
-  bool fits(const AXNode& node) const {
-    if (role && node.role != *role) return false;
-    return !text || holds(node.label) || (node.value && !traitsOf(node.role).secret && holds(*node.value));
+  void look(const AXNode& node) {
+    if (found.size() >= limit_) return;
+    if (node.handle != 0 && fits(node)) found.push_back(&node);
+    // Whether a password holds a text is no agent's to learn.
+    if (traitsOf(node.role).secret) return;
+    for (const AXNode& child : node.children) look(child);
   }
+
+  std::vector<const AXNode*> found;
+
+ private:
+  bool fits(const AXNode& node) {
+    if (sought_.role && node.role != *sought_.role) return false;
+    if (!sought_.text) return true;
+    source_.role = node.role;
+    return shows(node.label) || (node.value && !traitsOf(node.role).secret && shows(*node.value));
+  }
+  /// Few texts match, so only these are filtered.
+  bool shows(const std::string& words) const { return holds(words) && holds(filter_.hide(words, source_)); }
   bool holds(std::string_view words) const {
-    return exact ? Base::sameIgnoringCase(words, *text) : Base::containsIgnoringCase(words, *text);
+    return sought_.exact ? Base::sameIgnoringCase(words, *sought_.text)
+                         : Base::containsIgnoringCase(words, *sought_.text);
   }
-};
 
-void search(const AXNode& node, const Sought& sought, size_t limit, std::vector<const AXNode*>& found) {
-  if (found.size() >= limit) return;
-  if (node.handle != 0 && sought.fits(node)) found.push_back(&node);
-  // Whether a password holds a text is no agent's to learn.
-  if (traitsOf(node.role).secret) return;
-  for (const AXNode& child : node.children) search(child, sought, limit, found);
-}
+  const AXOutline::Sought& sought_;
+  const size_t limit_;
+  const SecretFilter& filter_;
+  TextSource source_;
+};
 
 }  // namespace
 
-std::vector<const AXNode*> AXOutline::find(const AXNode& root, const std::optional<std::string>& text,
-                                           const std::optional<std::string>& role, size_t limit, bool exact) {
-  std::vector<const AXNode*> found;
-  search(root, {text, role, exact}, limit, found);
-  return found;
+std::vector<const AXNode*> AXOutline::find(const AXNode& root, const Sought& sought, size_t limit, const TextPlace& at,
+                                           const SecretFilter& filter) {
+  Search search(sought, limit, at, filter);
+  search.look(root);
+  return std::move(search.found);
 }
 
 }  // namespace PlimCore

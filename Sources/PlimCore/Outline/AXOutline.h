@@ -58,10 +58,15 @@ void write(std::string& out, const AXRow& row, OutlineView view);
 /// At most `count` characters of the text, ending with a whole line when there is one.
 std::string head(std::string_view text, size_t count);
 
-/// The first elements, at most `limit`, whose label or value holds the text in any case (with `exact`: is the text) and
-/// whose role is the given one.
-std::vector<const AXNode*> find(const AXNode& root, const std::optional<std::string>& text,
-                                const std::optional<std::string>& role, size_t limit, bool exact);
+struct Sought {
+  std::optional<std::string> text;  ///< part of the label or value, in any case
+  std::optional<std::string> role;
+  bool exact = false;  ///< the text is the whole label or value
+};
+/// The first elements that fit, at most `limit`. What is hidden from agents cannot be found: they would learn it letter
+/// by letter.
+std::vector<const AXNode*> find(const AXNode& root, const Sought& sought, size_t limit, const TextPlace& at,
+                                const SecretFilter& filter);
 
 /// One element as an outline line without its id, beginning with the role.
 std::string describe(const AXNode& node, const TextPlace& at, const Policy& policy, const SecretFilter& filter);

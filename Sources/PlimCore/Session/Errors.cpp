@@ -53,6 +53,12 @@ PersonActive::PersonActive(std::string why)
                              why)),
       why(std::move(why)) {}
 
+bool nothingWasSent(const std::exception& error) {
+  if (auto* changed = dynamic_cast<const FocusChanged*>(&error)) return changed->typed == 0;
+  if (auto* behind = dynamic_cast<const NotInFront*>(&error)) return behind->typed == 0;
+  return dynamic_cast<const PersonActive*>(&error) || dynamic_cast<const HandsOff*>(&error);
+}
+
 TargetError::TargetError(Kind kind, std::string text)
     : AgentError(text + std::string(ending(kind))), kind(kind), text(std::move(text)) {}
 

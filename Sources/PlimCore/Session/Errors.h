@@ -50,4 +50,7 @@ struct PermissionMissing : AgentError {
   std::string permission;
 };
 
+/// Whether the error says that the action has not begun, so that the person's yes to it is still unused.
+bool nothingWasSent(const std::exception& error);
+
 }  // namespace PlimCore

@@ -135,7 +135,7 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   try {
     job = perform(request, decision.quietly, yes && !yes->leaving.empty());
   } catch (const std::exception& error) {
-    if (dynamic_cast<const PersonActive*>(&error)) keepUnused(std::move(yes));  // nothing was sent
+    if (nothingWasSent(error)) keepUnused(std::move(yes));
     record(request, allow, decision.at, error.what());
     throw;
   }
@@ -197,7 +197,11 @@ SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, inApp); };
   Yes yes{.action = action, .by = by, .app = appOf(request)};
-  if (cardNamesPlace(action)) yes.at = placeOf();
+  if (cardNamesPlace(action)) {
+    yes.at = placeOf();
+  } else if (yes.app) {
+    yes.at = SignInPlace::app(*yes.app);
+  }
   if (carriesSecret(action)) yes.leaving = filter.leaving(action, door, placeOf);
   if (useUp(yes)) return yes;
   if (forSecrets && yes.leaving.empty() && filter.held(action, door, by.client(), placeOf)) {

@@ -183,6 +183,12 @@ struct WordsOf {
   Words plain(const Action::QuitApp& it) const {
     return {phrase("%@ %@ 앱을 종료하려고 해요.%@", who, it.bundleID, why)};
   }
+  Words plain(const Action::Key& it) const {
+    std::vector<std::string> keys(it.combo.modifiers.begin(), it.combo.modifiers.end());
+    keys.push_back(it.combo.key);
+    return input(Base::joined(keys, "+"));
+  }
+  Words plain(const Action::Menu& it) const { return input(Base::joined(it.path, " > ")); }
   Words plain(const Action::PullFile& it) const {
     return {phrase("%@ 이 Mac의 파일을 가져가려고 해요.%@\n%@", who, why, it.path)};
   }
@@ -196,7 +202,13 @@ struct WordsOf {
   }
   template <class Other>
   Words plain(const Other&) const {
-    return {phrase("%@ %@을(를) 하려고 해요.%@", who, Base::textOf(step.action.name()), why)};
+    return {named()};
+  }
+
+  Phrase named() const { return phrase("%@ %@을(를) 하려고 해요.%@", who, Base::textOf(step.action.name()), why); }
+  /// Keys and menu items that end work: what they are, and in which application.
+  Words input(const std::string& what) const {
+    return {phrase("%@\n%@", named(), step.at ? what + " (" + step.at->text() + ")" : what)};
   }
 };
 

@@ -107,7 +107,7 @@ Confirmation PhoneConfirmer::confirm(const Action& action, const PlimCore::Actor
                                      const std::optional<std::string>& summary,
                                      const std::optional<PlimCore::SignInPlace>& at,
                                      const std::vector<PlimCore::VaultLeave>& leaving) {
-  const Step step{action, by, leaving};
+  const Step step{action, by, leaving, at};
   const double longest = PlimCore::CallBudget::cap(services_.policy.agentConfirmCallWait);
   Hold hold(monitor_);
   if (takeHeld(step)) return Confirmation::yes;
@@ -136,14 +136,18 @@ PhoneConfirmer::Shared PhoneConfirmer::asked(const Step& step) {
 }
 
 /// For the next identical call.
-void PhoneConfirmer::keep(const Step& step, int64_t id) {
-  held_.push_back({step, id, services_.clock.now() + services_.policy.agentApprovalHold});
+void PhoneConfirmer::keep(const Step& step, int64_t id, bool anywhere) {
+  held_.push_back({step, id, services_.clock.now() + services_.policy.agentApprovalHold, anywhere});
+}
+
+bool PhoneConfirmer::HeldYes::isTo(const Step& asked) const {
+  return step == Step{asked.action, asked.actor, asked.leaving, anywhere ? step.at : asked.at};
 }
 
 /// Uses up the yes that nobody has taken yet, if there is one for the step.
 bool PhoneConfirmer::takeHeld(const Step& step) {
   std::erase_if(held_, [now = services_.clock.now()](const HeldYes& each) { return each.until <= now; });
-  auto held = std::find_if(held_.begin(), held_.end(), [&](const HeldYes& each) { return each.step == step; });
+  auto held = std::find_if(held_.begin(), held_.end(), [&](const HeldYes& each) { return each.isTo(step); });
   if (held == held_.end()) return false;
   services_.log("confirm " + std::to_string(held->id) +
                 ": its yes, given after the call that asked had left, used now by " + text(step.actor) + " for " +
@@ -357,7 +361,7 @@ void PhoneConfirmer::offerChoice(const Card& card, std::stop_token ended, QueueS
 
 void PhoneConfirmer::grant(const std::vector<Action>& actions, const PlimCore::Actor& to) {
   Hold hold(monitor_);
-  for (const Action& action : actions) keep({action, to, {}}, takeNumber());
+  for (const Action& action : actions) keep({action, to, {}, {}}, takeNumber(), true);
 }
 
 // Questions of the host.

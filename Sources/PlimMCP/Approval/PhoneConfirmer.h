@@ -95,6 +95,7 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     PlimCore::Action action;
     PlimCore::Actor actor;
     std::vector<PlimCore::VaultLeave> leaving;
+    std::optional<PlimCore::SignInPlace> at;
     bool operator==(const Step&) const = default;
   };
   /// A question that outlives the call that asked it.
@@ -116,6 +117,9 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     Step step;
     int64_t id = 0;
     double until = 0;
+    bool anywhere = false;  ///< wherever the action goes
+
+    bool isTo(const Step& asked) const;
   };
   struct HeldPick {
     Shared pending;
@@ -136,7 +140,7 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
 
   Shared asked(const Step& step);
   bool takeHeld(const Step& step);
-  void keep(const Step& step, int64_t id);
+  void keep(const Step& step, int64_t id, bool anywhere = false);
   void decide(const Step& step, Card card, Pending& pending);
   bool settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer);
   void askQueue(const Step& step, const Card& card, std::stop_token ended, QueueSide& side);

@@ -138,7 +138,7 @@ TEST_F(Outline, TellsNothingOfWhatAPasswordFieldHolds) {
     for (OutlineView view : {OutlineView::all, OutlineView::controls, OutlineView::text}) {
       EXPECT_THAT(write(window, view), testing::Not(HasSubstr("sesame")));
     }
-    EXPECT_THAT(AXOutline::find(window, "sesame", std::nullopt, 5, false), testing::IsEmpty());
+    EXPECT_THAT(AXOutline::find(window, {"sesame"}, 5, {}, filter), testing::IsEmpty());
   }
 }
 
@@ -202,7 +202,8 @@ TEST_F(Outline, FindsByLabelValueAndRole) {
   AXNode window = mailWindow();
   auto found = [&](std::optional<std::string> text, std::optional<std::string> role, bool exact = false) {
     std::vector<int64_t> handles;
-    for (const AXNode* each : AXOutline::find(window, text, role, 3, exact)) handles.push_back(each->handle);
+    for (const AXNode* each : AXOutline::find(window, {text, role, exact}, 3, {}, filter))
+      handles.push_back(each->handle);
     return handles;
   };
   EXPECT_THAT(found("ANN@", {}), ElementsAre(4));

@@ -196,6 +196,19 @@ TEST(SessionCore, ABusyLaneIsLoggedNotedAndKeepsTheYes) {
   EXPECT_EQ(session.person.cards, 1);
 }
 
+TEST(SessionCore, AYesToWhatDidNotBeginIsStillGood) {
+  FakeSession session;
+  session.sink.onPerform = [&](const Action&) {
+    if (session.person.cards == 1)
+      throw FocusChanged("com.mail", "com.notes", static_cast<int>(session.log.entries().size()));
+  };
+  EXPECT_THROW(session.core.submit(request(quit)), FocusChanged) << "another application was in front";
+  EXPECT_THROW(session.core.submit(request(quit)), FocusChanged);
+  EXPECT_EQ(session.person.cards, 1);
+  EXPECT_EQ(session.core.submit(request(quit)), allow) << "the second time something had been typed";
+  EXPECT_EQ(session.person.cards, 2);
+}
+
 /// A command that runs until it is stopped.
 class LongJob : public ShellJob {
  public:

@@ -147,6 +147,14 @@ TEST(CardWords, NameTheAgentAndItsReasons) {
             "에이전트가 a%@b 앱을 종료하려고 해요.\n에이전트 설명: it %@ hangs");
 }
 
+TEST(CardWords, TellWhichKeysGoWhere) {
+  const auto at = PlimCore::SignInPlace::app("org.editor");
+  CardStep step{{Action::Key{{"q", {"cmd", "shift"}}}}, local, {}, at};
+  EXPECT_EQ(said(CardWords::card(1, step), Lang::en), "The agent wants to key.\ncmd+shift+q (org.editor)");
+  step.action = {Action::Menu{{"File", "Quit"}}};
+  EXPECT_EQ(said(CardWords::card(1, step), Lang::en), "The agent wants to menu.\nFile > Quit (org.editor)");
+}
+
 TEST(CardWords, OfferWhatTheStepAllows) {
   struct Offer {
     Action action;
