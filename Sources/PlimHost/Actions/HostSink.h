@@ -46,6 +46,7 @@ class HostSink : public PlimCore::InputSink {
  private:
   PlimCore::Target pointFor(const PlimCore::Target& target);
   void click(const PlimCore::Action::Click& click);
+  void setValue(const PlimCore::Action::SetValue& set);
   void quit(const std::string& bundleID);
   void answerPrompt(const PlimCore::Action::AnswerPrompt& answer);
 

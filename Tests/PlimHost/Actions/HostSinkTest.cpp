@@ -53,6 +53,22 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   EXPECT_TRUE(eventually([&] { return value(text) == "one 둘\t2\n three"; })) << value(text);
 }
 
+TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {
+  TestApp browser = TestApp::chromium(
+      "data:text/html,<title>Form</title><input aria-label=Name value=old><input type=range aria-label=Volume max=10>"
+      "<div style=height:3000px></div><h1 oncontextmenu=\"document.title='Menu';return false\">The end</h1>");
+  bringToFront(browser);
+  const std::string name = id(browser, "AXTextField", "Name"), volume = id(browser, "AXSlider", "Volume");
+  for (const char* text : {"새 값", ""}) {
+    sink.perform({Action::SetValue{name, text}});
+    EXPECT_TRUE(eventually([&] { return value(name) == text; })) << value(name);
+  }
+  sink.perform({Action::SetValue{volume, "7"}});
+  EXPECT_TRUE(eventually([&] { return value(volume) == "7"; })) << value(volume);
+  sink.perform({Action::Click{element(id(browser, "AXHeading", "The end")), PlimCore::MouseButton::right, 1}});
+  browser.window("Menu");
+}
+
 TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {
   TestApp editor("mousepad"), front = TestApp::own("QtFields");
   std::string text = id(editor, "AXTextArea");
