@@ -8,9 +8,9 @@
 
 #include "Desktop/Geometry.h"
 
-class QImage;
-
 namespace Desktop {
+
+class Image;
 
 /// Red, green, blue and how opaque, each from 0 to 255.
 struct Colour {
@@ -63,9 +63,9 @@ class Picture {
   void draw(const Picture& other, const Point& place);
 
  private:
-  explicit Picture(QImage image);
+  explicit Picture(std::unique_ptr<Image> image);
 
-  std::unique_ptr<QImage> image_;
+  std::unique_ptr<Image> image_;
 };
 
 }  // namespace Desktop

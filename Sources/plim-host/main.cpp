@@ -5,12 +5,12 @@
 
 #include "Base/Text/Coding.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/Log.h"
 #include "System/Crypto/Certificates.h"
 #include "System/Crypto/Digest.h"
-#include "plim-host/Start/CommandLine.h"
 #include "plim-host/Host/HostServer.h"
+#include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/IDFile.h"
-#include "PlimHost/Log/Log.h"
 
 using namespace plim_host;
 
@@ -32,6 +32,7 @@ void showKey(const Launch& launch) {
   } catch (const std::exception& error) {
     problem = error.what();
   }
+  if (problem.ends_with('.')) problem.pop_back();
   fail(launch.identityFile + ": " + problem + ". Make one with scripts/spike-cert.sh");
 }
 

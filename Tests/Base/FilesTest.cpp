@@ -41,6 +41,25 @@ TEST_F(JSONFileTest, WritesWholeFilesForTheOwnerAlone) {
   EXPECT_FALSE(std::filesystem::exists(folder / "deep" / "a.json.new"));
 }
 
+TEST_F(JSONFileTest, IsNotHeldUpByWhatIsNoFile) {
+  makeFolders(folder);
+  const Path pipe = folder / "pipe", huge = folder / "huge", left = folder / "a.new";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  EXPECT_THROW(readFile(pipe), FileError);
+  writeFile(huge, "");
+  std::filesystem::resize_file(huge, 1ull << 40);
+  EXPECT_THROW(readFile(huge), FileError);
+
+  std::filesystem::create_symlink(huge, left);
+  writeFile(folder / "a", "1");
+  EXPECT_EQ(readFile(folder / "a"), "1");
+  EXPECT_EQ(std::filesystem::file_size(huge), 1ull << 40);
+  ASSERT_EQ(mkfifo(left.c_str(), 0600), 0);
+  EXPECT_THROW(writeFile(folder / "a", "2"), FileError);
+  writeFile(folder / "a", "3");
+  EXPECT_EQ(readFile(folder / "a"), "3");
+}
+
 TEST_F(JSONFileTest, NeverWritesOverWhatItCannotRead) {
   writeFile(file.path(), "{broken");
   EXPECT_FALSE(file.changeKept(lock, log, [](Map& map) { map["a"] = 1; }));
@@ -135,4 +154,23 @@ TEST_F(JSONFileTest, MakesNoFileThroughALink) {
   createFile(folder / "new", "a");
   EXPECT_THROW(createFile(folder / "new", "b"), FileError);
   EXPECT_EQ(readFile(folder / "new"), "a");
+}
+
+TEST_F(JSONFileTest, ANewFileAppearsWhole) {
+  makeFolders(folder);
+  const std::string bytes(50'000'000, 'a');
+  std::atomic<bool> isDone = false;
+  std::thread writer([&] {
+    createFile(folder / "new", bytes);
+    isDone = true;
+  });
+  std::error_code missing;
+  while (!isDone) {
+    const uintmax_t size = std::filesystem::file_size(folder / "new", missing);
+    if (!missing && size != bytes.size()) {
+      ADD_FAILURE() << size;
+      break;
+    }
+  }
+  writer.join();
 }

@@ -48,6 +48,14 @@ TEST(JSON, BoundsItsDepth) {
   EXPECT_THROW(JSON::parse(std::string(4 << 20, '[')), JSONError);
 }
 
+TEST(JSON, ReadsManyMembersInAnyOrder) {
+  std::string text = "{";
+  for (int key = 199999; key >= 100000; key--) text += "\"" + std::to_string(key) + "\":0,";
+  JSON many = JSON::parse(text + R"("150000":1,"150000":2})");
+  EXPECT_EQ(many.object()->size(), 100000u);
+  EXPECT_EQ(many["150000"]->number(), 2) << "the last of a key counts";
+}
+
 TEST(JSON, ComparesByContent) {
   EXPECT_EQ(JSON(0), JSON(-0.0));
   EXPECT_FALSE(JSON(std::nan("")) == JSON(std::nan("")));

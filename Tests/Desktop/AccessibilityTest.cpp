@@ -147,6 +147,24 @@ TEST_F(AccessibilityTest, WalksManyElementsInOrder) {
   EXPECT_EQ(there.nodes.back().element, label.element);
 }
 
+TEST_F(AccessibilityTest, ReadsWhatShowsOfAListWithAHundredThousandRows) {
+  TestApp app = TestApp::own("QtFields", {"0", "100000"});
+  Element application = root(app);
+  Element table = find(application, "AXTable");
+  auto firstRow = [&] {
+    for (const Tree::Node& node : tree(application).nodes) {
+      if (node.properties.title.starts_with("A of row ")) return std::stoi(node.properties.title.substr(9));
+    }
+    return -1;
+  };
+  Tree all = tree(application);
+  EXPECT_TRUE(all.cut);
+  EXPECT_LT(all.nodes.size(), 200u);
+  EXPECT_EQ(firstRow(), 0);
+  input->scroll(accessibility->read(table).frame->center(), 0, 120 * 100, Input::Scroll::whole);
+  EXPECT_TRUE(eventually([&] { return firstRow() >= 100; }));
+}
+
 TEST_F(AccessibilityTest, WritesTextIntoFieldsOfEveryToolkit) {
   struct Case {
     TestApp app;

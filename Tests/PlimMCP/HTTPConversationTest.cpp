@@ -32,6 +32,7 @@ class Echo : public HTTPDoor {
     if (request.path == "/files/mine") return std::nullopt;
     return HTTPResponse::text(404, "no such file");
   }
+  bool knows(const HTTPRequest& request) const override { return request.header("authorization") == "known"; }
   size_t maxFileBody() const override { return 8'000'000; }
 
   mutable std::atomic<bool> waiting = false, stopped = false;
@@ -127,6 +128,34 @@ TEST_F(Conversing, EndsWhereTheCallerAsksForIt) {
   EXPECT_TRUE(finished);
 }
 
+TEST_F(Conversing, HeadIsAnsweredWithoutABody) {
+  HTTPResponse full = HTTPResponse::text(200, "HEAD/a=");
+  EXPECT_EQ(hear({"HEAD /a HTTP/1.1\r\n\r\nGET /b HTTP/1.1\r\n\r\n"}), full.head() + answer("GET/b="));
+}
+
+/// Without an end of its own: whoever sends takes memory until then.
+TEST_F(Conversing, StrangersTogetherHoldOnlySoMuch) {
+  auto held = std::make_shared<std::atomic<size_t>>(0);
+  std::vector<std::unique_ptr<HTTPConversation>> all;
+  auto hear = [&](const std::string& bytes) {
+    Script stream;
+    stream.pieces = {bytes};
+    all.push_back(std::make_unique<HTTPConversation>(
+        door, [](const std::string&) {}, clock, held));
+    all.back()->heard(stream);
+    return stream.written;
+  };
+  const std::string much(4'000'000, 'x'), head = "POST /a HTTP/1.1\r\nContent-Length: 4000001\r\n";
+  for (size_t taken = 0; taken + much.size() <= HTTPConversation::mostFromStrangers; taken += much.size()) {
+    EXPECT_EQ(hear(head + "\r\n" + much), "");
+  }
+  EXPECT_THAT(hear(head + "\r\n" + much), HasSubstr("503 Service Unavailable"));
+  EXPECT_EQ(hear(head + "Authorization: known\r\n\r\n" + much), "") << "those that are known notice nothing";
+  EXPECT_EQ(hear("GET /b HTTP/1.1\r\n\r\n"), answer("GET/b=")) << "nor those who send all at once";
+  all.clear();
+  EXPECT_EQ(*held, 0u);
+}
+
 TEST_F(Conversing, AFailureIsAnAnswerAndALine) {
   EXPECT_THAT(hear({"GET /fail HTTP/1.1\r\n\r\n"}), HasSubstr("500 Internal Server Error"));
   EXPECT_EQ(log, "mcp: broken\n");
@@ -208,6 +237,30 @@ TEST_F(Serving, AHalfSentRequestIsClosedAfterItsTime) {
   EXPECT_TRUE(eventually([&] { return server->connections() == 1; }));
   idle->write("GET / HTTP/1.1\r\n\r\n");
   EXPECT_EQ(read(*idle, 8), "HTTP/1.1");
+}
+
+TEST_F(Serving, ANewConnectionTakesThePlaceOfTheMostSilent) {
+  server = std::make_unique<System::Server>(
+      std::make_unique<System::Listener>("127.0.0.1", 0),
+      [&] {
+        return std::make_unique<HTTPConversation>(
+            door, [](const std::string&) {}, clock);
+      },
+      [](std::string_view, const std::string&) {}, clock, 2);
+  auto join = [&](size_t connections) {
+    auto stream = connect();
+    EXPECT_TRUE(eventually([&] { return server->connections() == connections; }));
+    clock.advance(1);
+    return stream;
+  };
+  auto busy = join(1), silent = join(2);
+  busy->write("GET /wait HTTP/1.1\r\n\r\n");
+  ASSERT_TRUE(eventually([&] { return door->waiting.load(); }));
+  auto another = connect();
+  EXPECT_EQ(read(*silent, 1), "");
+  another->write("GET / HTTP/1.1\r\n\r\n");
+  EXPECT_EQ(read(*another, 8), "HTTP/1.1");
+  EXPECT_FALSE(door->stopped);
 }
 
 TEST_F(Serving, SpeaksTLSAlike) {

@@ -1,5 +1,20 @@
 #include <QtWidgets>
 
+/// A list as a program has it that reads a database.
+class Rows : public QAbstractTableModel {
+ public:
+  explicit Rows(int count) : count_(count) {}
+  int rowCount(const QModelIndex& parent) const override { return parent.isValid() ? 0 : count_; }
+  int columnCount(const QModelIndex&) const override { return 3; }
+  QVariant data(const QModelIndex& at, int role) const override {
+    if (role != Qt::DisplayRole) return {};
+    return QString("%1 of row %2").arg(QChar('A' + at.column())).arg(at.row());
+  }
+
+ private:
+  const int count_;
+};
+
 /// A window with one widget of each kind that the tests read and work.
 int main(int count, char** arguments) {
   QApplication application(count, arguments);
@@ -41,11 +56,16 @@ int main(int count, char** arguments) {
   file->addAction("Never")->setEnabled(false);
   file->addMenu("More")->addAction("Rename", QKeySequence("Ctrl+Shift+R"), [&] { window.setWindowTitle("Renamed"); });
 
-  // With a number, so many more elements.
-  if (count > 1) {
+  // With a number, so many more elements; with a second one, a list of so many rows.
+  if (count > 2) {
+    auto* table = new QTableView;
+    table->setModel(new Rows(QString(arguments[2]).toInt()));
+    form->addRow(table);
+  } else if (count > 1) {
     auto* many = new QWidget;
     auto* grid = new QGridLayout(many);
-    for (int i = 0; i < QString(arguments[1]).toInt(); i++) grid->addWidget(new QLabel(QString::number(i)), i / 40, i % 40);
+    for (int i = 0; i < QString(arguments[1]).toInt(); i++)
+      grid->addWidget(new QLabel(QString::number(i)), i / 40, i % 40);
     form->addRow(many);
   }
   window.show();

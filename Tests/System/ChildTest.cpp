@@ -63,6 +63,11 @@ TEST(Child, GivesStatusOutputAndErrors) {
                   "The program /no/such/program cannot be started: No such file or directory."));
 }
 
+TEST(Child, GetsNoArgumentThatTheSystemWouldCut) {
+  EXPECT_THROW(run("/bin/echo", {std::string("a\0b", 3)}), ProcessError);
+  EXPECT_THROW(run("/bin/echo", {}, {.environment = Environment{{"A", std::string("a\0b", 3)}}}), ProcessError);
+}
+
 TEST(Child, GetsWhatTheLaunchNamesAndNothingElse) {
   RunOptions options{.environment = Environment{{"A", "1=2"}, {"B", ""}}, .folder = "/usr"};
   EXPECT_EQ(run("/usr/bin/env", {}, options).output, "A=1=2\nB=\n");

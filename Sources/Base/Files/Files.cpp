@@ -13,6 +13,8 @@
 namespace Base {
 namespace {
 
+constexpr off_t longest = off_t{1} << 30;  // of a file that is read into memory
+
 template <class Call>
 auto retried(Call call) {
   auto result = call();
@@ -28,16 +30,25 @@ void writeAll(int file, std::string_view bytes, const Path& path) {
   }
 }
 
-void lock(const Descriptor& file, const Path& path) {
-  if (retried([&] { return flock(file.get(), LOCK_EX); }) < 0) throw FileError("could not be locked", path, errno);
+/// False when it does not wait and another holds the lock.
+bool lock(const Descriptor& file, const Path& path, bool waits = true) {
+  if (retried([&] { return flock(file.get(), waits ? LOCK_EX : LOCK_EX | LOCK_NB); }) == 0) return true;
+  if (!waits && errno == EWOULDBLOCK) return false;
+  throw FileError("could not be locked", path, errno);
 }
 
 /// Opens the temporary file and locks it. Another writer may have renamed it in between: then the name means another
 /// file by now.
 Descriptor openLocked(const Path& path, mode_t mode) {
   while (true) {
-    Descriptor file(retried([&] { return open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, mode); }));
-    if (!file) throw FileError("could not be written", path, errno);
+    constexpr int flags = O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
+    Descriptor file(retried([&] { return open(path.c_str(), flags, mode); }));
+    if (!file) {
+      const int number = errno;
+      // One that another user left, and a link, are not ours.
+      if ((number == EACCES || number == ELOOP) && unlink(path.c_str()) == 0) continue;
+      throw FileError("could not be written", path, number);
+    }
     lock(file, path);
     struct stat ours, named;
     if (fstat(file.get(), &ours) == 0 && lstat(path.c_str(), &named) == 0 && ours.st_ino == named.st_ino &&
@@ -53,6 +64,13 @@ void synchronizeFolder(const Path& folder) {
 }
 
 Path folderOf(const Path& path) { return path.has_parent_path() ? path.parent_path() : Path("."); }
+
+Descriptor openLockFile(const Path& path) {
+  makeFolders(folderOf(path));
+  Descriptor file(retried([&] { return open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); }));
+  if (!file) throw FileError("could not be opened", path, errno);
+  return file;
+}
 
 }  // namespace
 
@@ -77,14 +95,17 @@ void Descriptor::close() {
 }
 
 std::optional<std::string> readFile(const Path& path) {
-  Descriptor file(retried([&] { return open(path.c_str(), O_RDONLY | O_CLOEXEC); }));
+  Descriptor file(retried([&] { return open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); }));
   if (!file) {
     if (errno == ENOENT || errno == ENOTDIR) return std::nullopt;
     throw FileError("could not be read", path, errno);
   }
   std::string bytes;
   struct stat about;
-  size_t step = fstat(file.get(), &about) == 0 && about.st_size > 0 ? static_cast<size_t>(about.st_size) + 1 : 65536;
+  if (fstat(file.get(), &about) < 0) throw FileError("could not be read", path, errno);
+  if (S_ISFIFO(about.st_mode) || S_ISCHR(about.st_mode)) throw FileError("is a pipe or a device", path, EINVAL);
+  if (about.st_size > longest) throw FileError("could not be read", path, EFBIG);
+  size_t step = about.st_size > 0 ? static_cast<size_t>(about.st_size) + 1 : 65536;
   while (true) {
     size_t known = bytes.size();
     bytes.resize(known + step);
@@ -110,11 +131,17 @@ void writeFile(const Path& path, std::string_view bytes, bool synchronize, mode_
   Path temporary = path;
   temporary += ".new";
   Descriptor file = openLocked(temporary, mode);
-  if (ftruncate(file.get(), 0) < 0 || fchmod(file.get(), mode) < 0)
-    throw FileError("could not be written", temporary, errno);
-  writeAll(file.get(), bytes, temporary);
-  if (synchronize && fsync(file.get()) < 0) throw FileError("could not be flushed to the disk", temporary, errno);
-  if (rename(temporary.c_str(), path.c_str()) < 0) throw FileError("could not be replaced", path, errno);
+  try {
+    if (ftruncate(file.get(), 0) < 0 || fchmod(file.get(), mode) < 0) {
+      throw FileError("could not be written", temporary, errno);
+    }
+    writeAll(file.get(), bytes, temporary);
+    if (synchronize && fsync(file.get()) < 0) throw FileError("could not be flushed to the disk", temporary, errno);
+    if (rename(temporary.c_str(), path.c_str()) < 0) throw FileError("could not be replaced", path, errno);
+  } catch (...) {
+    unlink(temporary.c_str());  // a full disk is short of its room; the lock is still held
+    throw;
+  }
   if (synchronize) synchronizeFolder(folderOf(path));
 }
 
@@ -141,11 +168,12 @@ std::optional<Date> changeDate(const Path& path) {
   return Date{static_cast<double>(about.st_mtim.tv_sec) + static_cast<double>(about.st_mtim.tv_nsec) / 1e9};
 }
 
-FileLock::FileLock(const Path& path) {
-  makeFolders(folderOf(path));
-  file_ = Descriptor(retried([&] { return open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); }));
-  if (!file_) throw FileError("could not be opened", path, errno);
-  lock(file_, path);
+FileLock::FileLock(const Path& path) : file_(openLockFile(path)) { lock(file_, path); }
+
+std::optional<FileLock> FileLock::ifFree(const Path& path) {
+  Descriptor file = openLockFile(path);
+  if (!lock(file, path, false)) return std::nullopt;
+  return FileLock(std::move(file));
 }
 
 void setAside(const Path& path) {

@@ -69,8 +69,12 @@ std::optional<Date> changeDate(const Path& path);
 class FileLock {
  public:
   explicit FileLock(const Path& path);
+  /// The lock, without waiting: missing while another holds it.
+  static std::optional<FileLock> ifFree(const Path& path);
 
  private:
+  explicit FileLock(Descriptor file) : file_(std::move(file)) {}
+
   Descriptor file_;
 };
 

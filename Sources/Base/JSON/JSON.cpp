@@ -151,6 +151,17 @@ JSON::Number numberOf(std::string_view token) {
   return {*value, {}};
 }
 
+/// Of members with the same key the last counts.
+JSON::Object inOrder(std::vector<JSON::Object::Member> found) {
+  constexpr size_t few = 16;
+  // An object takes each member at its place: many that come in another order would take for ever.
+  if (found.size() > few) std::ranges::stable_sort(found, {}, &JSON::Object::Member::first);
+  JSON::Object members;
+  members.reserve(found.size());
+  for (auto& [key, value] : found) members[key] = std::move(value);
+  return members;
+}
+
 /// Works for a document and for a value inside of it.
 template <class Value>
 JSON read(Value& value, int depth) {
@@ -187,12 +198,14 @@ JSON read(Value& value, int depth) {
     }
     case sj::json_type::object: {
       if (depth == JSON::deepest) throw JSONError("not JSON: nested too deeply");
-      JSON::Object members;
+      std::vector<JSON::Object::Member> found;
       for (auto item : must(value.get_object())) {
         sj::field field = must(std::move(item));
         std::string key(must(field.unescaped_key()));
-        members[key] = read(field.value(), depth + 1);
+        JSON member = read(field.value(), depth + 1);
+        found.emplace_back(std::move(key), std::move(member));
       }
+      JSON::Object members = inOrder(std::move(found));
       return JSON(std::move(members));
     }
   }

@@ -42,14 +42,21 @@ bool Tasks::start(std::function<void()> work) {
     if (each->done) finished.splice(finished.end(), entries_, each);
     each = next;
   }
-  Entry& entry = entries_.emplace_back();
+  std::list<Entry> started(1);
+  Entry& entry = started.front();
   running_++;
-  entry.task = Task(name_, [this, &entry, work = std::move(work)]() mutable {
-    work();
-    work = nullptr;
+  try {
+    entry.task = Task(name_, [this, &entry, work = std::move(work)]() mutable {
+      work();
+      work = nullptr;
+      running_--;
+      entry.done = true;
+    });
+  } catch (...) {
     running_--;
-    entry.done = true;
-  });
+    throw;
+  }
+  entries_.splice(entries_.end(), started);
   return true;
 }
 

@@ -42,7 +42,7 @@ class Tasks {
   explicit Tasks(std::string name) : name_(std::move(name)) {}
   ~Tasks() { end(); }
 
-  /// False, and the work never runs, once `end` has begun.
+  /// False, and the work never runs, once `end` has begun. Throws std::system_error when there is no thread for it.
   bool start(std::function<void()> work);
   /// Stops all of them and waits; no new ones are taken.
   void end();

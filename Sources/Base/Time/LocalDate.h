@@ -8,5 +8,7 @@ namespace Base {
 
 /// Day, hour and minute in the person's time zone, written as their language does.
 std::string localText(Date date);
+/// The day alone, in numbers.
+std::string localDay(Date date);
 
 }  // namespace Base

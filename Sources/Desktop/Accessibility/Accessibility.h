@@ -52,7 +52,7 @@ struct Tree {
   bool cut = false;    ///< a limit left out elements, other than by `childrenEach` and `meeting`
 };
 
-/// Where a walk ends.
+/// Where a walk ends, and what it asks for.
 struct Walk {
   static constexpr size_t all = std::numeric_limits<size_t>::max();
 
@@ -61,6 +61,9 @@ struct Walk {
   size_t childrenEach = all;
   std::optional<Rectangle> meeting;  ///< leaves out elements whose frame lies outside of it, with all they hold
   double seconds = std::numeric_limits<double>::infinity();
+  /// Leaves out names, but for the words of texts, and frames: two thirds of the questions tell whether something was
+  /// done to a window.
+  bool contentsOnly = false;
 };
 
 struct MenuItem {

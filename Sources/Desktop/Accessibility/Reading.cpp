@@ -4,6 +4,7 @@
 #include <gio/gio.h>
 
 #include "Base/Text/Text.h"
+#include "Desktop/Accessibility/LongList.h"
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Values.h"
 
@@ -124,22 +125,53 @@ class Job : public std::enable_shared_from_this<Job> {
       properties.selected = false;
     }
     if (detail_ == Detail::glance) return;
-    if (!it_.shown && detail_ == Detail::walk) return;
-    next_ = &Job::nameFromElsewhere;
+    if (!it_.shown && detail_ != Detail::full) return;
     if (!commonAsked_) askCommon();
-    askAttributes();
+    if (detail_ != Detail::full) askChildren();
+    if (detail_ == Detail::contents) {
+      next_ = &Job::useName;
+      if (properties.role == "AXStaticText" || it_.role == ATSPI_ROLE_COMBO_BOX) askName();
+    } else {
+      next_ = &Job::nameFromElsewhere;
+      askAttributes();
+    }
     askValue();
+  }
+
+  void askName() {
+    get(Bus::name, [](Job& job, Code, GVariant* values) { job.name_ = Values::text(values); });
   }
 
   void askCommon() {
     commonAsked_ = true;
-    get(Bus::name, [](Job& job, Code, GVariant* values) { job.name_ = Values::text(values); });
-    ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
-        [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
+    if (detail_ != Detail::contents) askName();
+    // Only the frame tells what is drawn in GTK 3.
+    if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3) {
+      ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+          [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
+    }
+  }
+
+  void askChildren() {
     bool leaf = it_.role == ATSPI_ROLE_LABEL && toolkit() != Toolkit::chromium;
-    if (detail_ != Detail::walk || leaf) return;
+    if (leaf) return;
+    // A browser has the elements of its pages ready, in sight or not.
+    if (toolkit() == Toolkit::chromium || !LongList::mayBe(it_.role)) return askAllChildren();
+    get(Bus::childCount, [](Job& job, Code, GVariant* values) {
+      job.it_.longList = Values::number(values).value_or(0) > LongList::most;
+      job.it_.longList ? job.askChildrenInSight() : job.askAllChildren();
+    });
+  }
+  void askAllChildren() {
     ask(Bus::getChildren, nullptr,
         [](Job& job, Code, GVariant* values) { job.it_.children = Values::elements(values); });
+  }
+  void askChildrenInSight() {
+    open_++;
+    LongList::read(conversation_, it_.element, [job = shared_from_this()](std::vector<Element> children) {
+      job->it_.children = std::move(children);
+      if (--job->open_ == 0) job->goOn();
+    });
   }
 
   void useName() {

@@ -18,13 +18,16 @@ struct Reading {
   States states;
   bool shown = false;  ///< false for what is on no screen, such as the items of a closed menu
   std::vector<Element> children;
+  bool longList = false;  ///< it has more children than those, out of sight
 };
 
 /// How much is read.
 enum class Detail {
-  glance,  ///< role, states and whether it is shown
-  walk,    ///< what an outline needs, and the children; of elements that are not shown no more than a glance
-  full,    ///< all properties, no children
+  glance,    ///< role, states and whether it is shown
+  contents,  ///< also values, the words of texts, and the children; of elements that are not shown no more than a
+             ///< glance
+  walk,      ///< what an outline needs, and the children; of elements that are not shown no more than a glance
+  full,      ///< all properties, no children
 };
 
 /// Reads an element with as few questions as its kind allows and hands it to `done`, from within the conversation's

@@ -79,7 +79,7 @@ class Walker {
         if (first->first.size() > 1 && horizon_.beyond(first->first)) break;
         auto next = coming.extract(first);
         horizon_.add(next.key());
-        read(conversation_, next.mapped().element, Detail::walk,
+        read(conversation_, next.mapped().element, limits_.contentsOnly ? Detail::contents : Detail::walk,
              [this, way = next.key(), origin = next.mapped().origin](Reading& reading) { came(reading, way, origin); });
       }
     }
@@ -107,11 +107,12 @@ class Walker {
     return reading.shown && !(limits_.meeting && frame && !frame->meets(*limits_.meeting));
   }
 
-  /// Whether a person does not see it although it says that it is visible. In GTK 3 what is not drawn has no place, as
-  /// the pages behind the one in front; items of a list have none when they are scrolled out of sight, and the tabs of
-  /// pages when only one page is open.
+  /// Whether a person does not see it although it says that it is visible. Around what shows of a long list a little
+  /// more was read. In GTK 3 what is not drawn has no place, as the pages behind the one in front; items of a list have
+  /// none when they are scrolled out of sight, and the tabs of pages when only one page is open.
   bool isHidden(const Reading& parent, const Properties& around, const Reading& child) {
     const Properties& it = child.properties;
+    if (parent.longList && around.frame) return !it.frame || !it.frame->meets(*around.frame);
     if (it.frame || (!around.frame && parent.role != ATSPI_ROLE_PAGE_TAB)) return false;
     if (it.role == "AXList" && (around.role == "AXPopUpButton" || around.role == "AXComboBox")) return true;
     // The parts of a cell have no width where a row does not show them.
@@ -134,6 +135,7 @@ class Walker {
     Reading& reading = found->second;
     size_t place = tree_.nodes.size();
     tree_.nodes.push_back({element, std::move(reading.properties), level, reading.children.size()});
+    tree_.cut |= reading.longList;
     if (level >= limits_.levels) {
       tree_.cut |= !reading.children.empty();
       return;

@@ -8,7 +8,7 @@
 #include <stdexcept>
 
 #include "Desktop/Encoder/Planes.h"
-#include "Desktop/Library.h"
+#include "System/Library.h"
 
 namespace Desktop {
 namespace {
@@ -17,7 +17,7 @@ const x265_api& library() {
   static const x265_api* const api = [] {
     const std::string get = fmt::format("x265_api_get_{}", X265_BUILD);
     const x265_api* found =
-        Library(fmt::format("libx265.so.{}", X265_BUILD)).get<decltype(x265_api_get)>(get.c_str())(8);
+        System::Library(fmt::format("libx265.so.{}", X265_BUILD)).get<decltype(x265_api_get)>(get.c_str())(8);
     if (!found) throw std::runtime_error("The video encoder does not take pictures of 8 bits a colour");
     return found;
   }();

@@ -9,7 +9,7 @@ extern "C" {
 #include <libswscale/swscale.h>
 }
 
-#include "Desktop/Library.h"
+#include "System/Library.h"
 
 namespace Desktop {
 
@@ -37,7 +37,7 @@ struct PlaneMaker::Scaler {
     setColours(context, table, 1, table, 0, 0, 1 << 16, 1 << 16);
   }
 
-  const Library library{fmt::format("libswscale.so.{}", LIBSWSCALE_VERSION_MAJOR)};
+  const System::Library library{fmt::format("libswscale.so.{}", LIBSWSCALE_VERSION_MAJOR)};
   decltype(sws_getContext)* const make = library.get<decltype(sws_getContext)>("sws_getContext");
   decltype(sws_freeContext)* const release = library.get<decltype(sws_freeContext)>("sws_freeContext");
   decltype(sws_scale)* const scale = library.get<decltype(sws_scale)>("sws_scale");

@@ -6,7 +6,7 @@
 
 #include <array>
 
-#include "Desktop/Library.h"
+#include "System/Library.h"
 
 namespace Desktop {
 namespace {
@@ -18,7 +18,7 @@ constexpr int pointsPerInch = 96;
 #define TESSERACT_FUNCTION(name) decltype(Tess##name)* const name = library.get<decltype(Tess##name)>("Tess" #name)
 
 struct Tesseract {
-  const Library library{fmt::format("libtesseract.so.{}", TESSERACT_MAJOR_VERSION)};
+  const System::Library library{fmt::format("libtesseract.so.{}", TESSERACT_MAJOR_VERSION)};
   TESSERACT_FUNCTION(BaseAPICreate);
   TESSERACT_FUNCTION(BaseAPIDelete);
   TESSERACT_FUNCTION(BaseAPIInit4);

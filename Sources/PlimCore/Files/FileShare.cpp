@@ -38,19 +38,14 @@ std::string decoded(std::string_view text) {
   return out;
 }
 
-/// The path of an address with the scheme file, decoded.
+/// The path of an address with the scheme file, as browsers read it; they take "\\" for "/" and need none in front.
 std::optional<std::string> pathOf(std::string_view url) {
   constexpr std::string_view scheme = "file:";
   if (Base::lower(url.substr(0, scheme.size())) != scheme) return std::nullopt;
-  url.remove_prefix(scheme.size());
-  if (url.starts_with("//")) url.remove_prefix(std::min(url.find('/', 2), url.size()));
-  return decoded(url.substr(0, url.find_first_of("?#")));
-}
-
-std::optional<Admission> open(const Action::OpenURL& address, const Policy& policy, std::string_view home) {
-  std::optional<std::string> path = pathOf(Base::trimmed(address.url));
-  if (path) path = normalize(*path, home);
-  return path ? protection(*path, policy, home) : std::nullopt;
+  std::string path = Base::replaced(url.substr(scheme.size(), url.find_first_of("?#") - scheme.size()), "\\", "/");
+  if (path.starts_with("//")) path.erase(0, path.find('/', 2));
+  path = decoded(path);
+  return "/" + path.substr(0, path.find('\0'));
 }
 
 Admission move(const Action& action, std::string_view given, AgentDoor door, const Policy& policy,
@@ -70,6 +65,7 @@ Admission move(const Action& action, std::string_view given, AgentDoor door, con
 }  // namespace
 
 std::optional<std::string> normalize(std::string_view path, std::string_view home) {
+  if (path.find('\0') != path.npos) return std::nullopt;  // the system would read only what is before it
   std::string whole(path);
   if (path == "~" || path.starts_with("~/")) {
     whole.replace(0, 1, home);
@@ -114,12 +110,20 @@ Admission attach(const std::vector<std::string>& paths, const Policy& policy, st
   return {Admission::NeedsConfirmation{}};
 }
 
+std::optional<std::string> fileOf(std::string_view url) {
+  std::optional<std::string> path = pathOf(Base::trimmed(url));
+  return path ? normalize(*path, "") : std::nullopt;
+}
+
 std::optional<Admission> admit(const Action& action, AgentDoor door, const Policy& policy, std::string_view home) {
   if (const auto* file = action.as<Action::KeepFile>()) return keep(file->path, policy, home);
   if (const auto* files = action.as<Action::AttachFile>()) return attach(files->paths, policy, home);
   if (const auto* file = action.as<Action::PullFile>()) return move(action, file->path, door, policy, home);
   if (const auto* file = action.as<Action::PushFile>()) return move(action, file->path, door, policy, home);
-  if (const auto* address = action.as<Action::OpenURL>()) return open(*address, policy, home);
+  if (const auto* address = action.as<Action::OpenURL>()) {
+    std::optional<std::string> path = fileOf(address->url);
+    return path ? protection(*path, policy, home) : std::nullopt;
+  }
   return std::nullopt;
 }
 

@@ -14,11 +14,15 @@
 /// person's home folder.
 namespace PlimCore::FileShare {
 
-/// The path from the root, without ".", ".." and needless slashes. Missing when it starts with neither "/" nor "~/".
+/// The path from the root, without ".", ".." and needless slashes. Missing when it starts with neither "/" nor "~/", or
+/// holds a null character.
 std::optional<std::string> normalize(std::string_view path, std::string_view home);
 
 /// Whether the path is the folder or lies beneath it; both are normalised.
 bool inside(std::string_view path, std::string_view folder);
+
+/// The normalised path of the file that an address shows; missing for all that are no file's.
+std::optional<std::string> fileOf(std::string_view url);
 
 /// The folder whose files that action moves without asking, normalised.
 std::optional<std::string> folder(const Action& action, const Policy& policy, std::string_view home);

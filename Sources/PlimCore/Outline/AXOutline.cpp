@@ -66,27 +66,30 @@ namespace {
 class Search {
  public:
   Search(const AXOutline::Sought& sought, size_t limit, const TextPlace& at, const SecretFilter& filter)
-      : sought_(sought), limit_(limit), filter_(filter), source_(TextSource::element({}, at)) {}
+      : sought_(sought), limit_(limit), source_(TextSource::element({}, at)), filter_(filter) {}
 
-  void look(const AXNode& node) {
-    if (found.size() >= limit_) return;
-    if (node.handle != 0 && fits(node)) found.push_back(&node);
-    // Whether a password holds a text is no agent's to learn.
-    if (traitsOf(node.role).secret) return;
-    for (const AXNode& child : node.children) look(child);
+  std::vector<const AXNode*> in(const AXNode& root) {
+    visit(root);
+    return std::move(found_);
   }
 
-  std::vector<const AXNode*> found;
-
  private:
+  void visit(const AXNode& node) {
+    if (found_.size() >= limit_) return;
+    if (node.handle != 0 && fits(node)) found_.push_back(&node);
+    // Whether a password holds a text is no agent's to learn.
+    if (traitsOf(node.role).secret) return;
+    for (const AXNode& child : node.children) visit(child);
+  }
+
   bool fits(const AXNode& node) {
     if (sought_.role && node.role != *sought_.role) return false;
     if (!sought_.text) return true;
     source_.role = node.role;
     return shows(node.label) || (node.value && !traitsOf(node.role).secret && shows(*node.value));
   }
-  /// Few texts match, so only these are filtered.
-  bool shows(const std::string& words) const { return holds(words) && holds(filter_.hide(words, source_)); }
+  /// Few texts hold what is looked for, so only those pass the filter.
+  bool shows(std::string_view words) const { return holds(words) && holds(filter_.hide(words, source_)); }
   bool holds(std::string_view words) const {
     return sought_.exact ? Base::sameIgnoringCase(words, *sought_.text)
                          : Base::containsIgnoringCase(words, *sought_.text);
@@ -94,17 +97,16 @@ class Search {
 
   const AXOutline::Sought& sought_;
   const size_t limit_;
+  TextSource source_;  ///< the place with the role of the element at hand
   const SecretFilter& filter_;
-  TextSource source_;
+  std::vector<const AXNode*> found_;
 };
 
 }  // namespace
 
 std::vector<const AXNode*> AXOutline::find(const AXNode& root, const Sought& sought, size_t limit, const TextPlace& at,
                                            const SecretFilter& filter) {
-  Search search(sought, limit, at, filter);
-  search.look(root);
-  return std::move(search.found);
+  return Search(sought, limit, at, filter).in(root);
 }
 
 }  // namespace PlimCore

@@ -58,12 +58,14 @@ void write(std::string& out, const AXRow& row, OutlineView view);
 /// At most `count` characters of the text, ending with a whole line when there is one.
 std::string head(std::string_view text, size_t count);
 
+/// What is looked for in a tree: a text, in any case, in the label or value of an element (with `exact`: all of it),
+/// and a role.
 struct Sought {
-  std::optional<std::string> text;  ///< part of the label or value, in any case
-  std::optional<std::string> role;
-  bool exact = false;  ///< the text is the whole label or value
+  std::optional<std::string> text = {};
+  std::optional<std::string> role = {};
+  bool exact = false;
 };
-/// The first elements that fit, at most `limit`. What is hidden from agents cannot be found: they would learn it letter
+/// The first elements that fit, at most `limit`. Hidden secrets are not searched: else an agent could guess them letter
 /// by letter.
 std::vector<const AXNode*> find(const AXNode& root, const Sought& sought, size_t limit, const TextPlace& at,
                                 const SecretFilter& filter);

@@ -18,7 +18,7 @@ struct PinError : std::runtime_error {
 };
 
 /// The person's comments, newest first. Any thread may use it. The hooks are called after each change, in the order of
-/// the changes, and may read the book but not change it.
+/// the changes, and may read the book but not change it. What `save` throws undoes the change and goes to the caller.
 class PinComments {
  public:
   struct Hooks {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/Text/Bytes.h"
 #include "PlimCore/Settings/Policy.h"
 
 namespace PlimCore {
@@ -10,12 +11,6 @@ namespace {
 
 PinRect around(double x, double y, double width, double height) {
   return {x - width / 2, y - height / 2, width, height};
-}
-
-int64_t bigEndian(std::string_view bytes) {
-  int64_t number = 0;
-  for (char byte : bytes) number = number << 8 | static_cast<unsigned char>(byte);
-  return number;
 }
 
 }  // namespace
@@ -46,7 +41,9 @@ std::optional<PinPoint> PinMark::place(const PinComment& comment, const Size& pi
 std::optional<PinMark::Size> PinMark::sizeOfPNG(std::string_view bytes) {
   constexpr std::string_view signature = "\x89PNG\r\n\x1a\n";
   if (bytes.size() < 24 || !bytes.starts_with(signature) || bytes.substr(12, 4) != "IHDR") return std::nullopt;
-  return Size{bigEndian(bytes.substr(16, 4)), bigEndian(bytes.substr(20, 4))};
+  bytes.remove_prefix(16);
+  auto width = Base::take<uint32_t>(bytes);
+  return Size{width, Base::take<uint32_t>(bytes)};
 }
 
 }  // namespace PlimCore

@@ -57,7 +57,7 @@ struct NeedError : std::runtime_error {
 };
 
 /// The needs, newest first. Any thread may use it. `save` is called after each change, in the order of the changes, and
-/// may read the book but not change it.
+/// may read the book but not change it. What it throws undoes the change and goes to the caller.
 class PlimNeeds {
  public:
   using Save = std::function<void(const std::vector<PlimNeed>& all)>;

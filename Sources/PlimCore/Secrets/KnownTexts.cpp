@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Base/Text/ASCII.h"
+#include "Base/Text/Hash.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Readings.h"
 
@@ -18,12 +19,7 @@ constexpr size_t longestBroken = 256;
 
 size_t middle(size_t count) { return (count - KnownTexts::shortest) / 2; }
 
-/// FNV-1a of 64 bits, begun with the salt.
-uint64_t hashOf(std::string_view text, uint64_t salt) {
-  uint64_t hash = 0xcbf29ce484222325 ^ salt;
-  for (unsigned char c : text) hash = (hash ^ c) * 0x100000001b3;
-  return hash;
-}
+uint64_t hashOf(std::string_view text, uint64_t salt) { return Base::hash(text, Base::hash("") ^ salt); }
 
 /// Letters and digits that a reader of pictures takes for each other become one of them.
 char looksLike(char c) {

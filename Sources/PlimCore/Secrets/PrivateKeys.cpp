@@ -14,20 +14,46 @@ constexpr std::string_view dashes = "-----";
 /// In bytes; the longest keys in use have some 13,000.
 constexpr size_t longestKey = 32768, longestLine = 200;
 
-/// The next first line of a private key; nothing when there is none.
-std::optional<Base::Range> nextFirstLine(std::string_view text, size_t at) {
+/// The first or last line of a private key.
+struct Mark {
+  Base::Range range;
+  bool isFirst = true;
+};
+
+/// The next of them; nothing when there is none.
+std::optional<Mark> nextMark(std::string_view text, size_t at) {
   constexpr std::string_view words = "PRIVATE KEY";
   for (at = text.find(words, at); at != std::string_view::npos; at = text.find(words, at + 1)) {
     size_t to = at + words.size(), from = at;
     if (text.substr(to).starts_with(" BLOCK")) to += 6;
     auto names = [](char c) { return (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == ' '; };
     while (from > 0 && names(text[from - 1])) from--;
-    if (from >= dashes.size() && text.substr(from - dashes.size()).starts_with("-----BEGIN ") &&
-        text.substr(to).starts_with(dashes)) {
-      return Base::Range{from - dashes.size(), to + dashes.size()};
-    }
+    if (from < dashes.size() || !text.substr(to).starts_with(dashes)) continue;
+    const std::string_view line = text.substr(from - dashes.size());
+    const bool isFirst = line.starts_with("-----BEGIN ");
+    if (isFirst || line.starts_with("-----END ")) return Mark{{from - dashes.size(), to + dashes.size()}, isFirst};
   }
   return std::nullopt;
+}
+
+bool isBodyLine(std::string_view line) {
+  return !line.empty() && !line.starts_with(dashes) &&
+         std::ranges::all_of(line, [](unsigned char c) { return inRun[c] || c == '\\'; });
+}
+
+/// The first character, from `least` on, that can belong to a key whose last line begins at `at`. All lines before that
+/// but one are equally long; the first may be cut.
+size_t cutStart(std::string_view text, size_t least, size_t at) {
+  size_t full = 0;
+  for (int lines = 0; at > least; lines++) {
+    const size_t begin = std::max(text.substr(0, at - 1).rfind('\n') + 1, least);  // 0 when there is none
+    const std::string_view line = Base::trimmed(text.substr(begin, at - begin));
+    const bool fits = lines < 2 ? line.size() >= full : line.size() == full;
+    if (line.size() > longestLine || !isBodyLine(line) || !(fits || begin == least)) break;
+    full = line.size();
+    at = begin;
+  }
+  return at;
 }
 
 /// Behind the last character that can belong to a key which was cut off before its end. All lines but the last are
@@ -41,8 +67,7 @@ size_t cutEnd(std::string_view text, size_t from) {
     if (end < text.size() && text[end] != '\n') break;
     const std::string_view body = Base::trimmed(text.substr(line, end - line));
     const bool isHeader = longest == 0 && (body.empty() || body.find(": ") != std::string_view::npos);
-    const bool isBody = std::ranges::all_of(body, [](unsigned char c) { return inRun[c] || c == '\\'; });
-    if (!isHeader && (!isBody || body.empty() || body.starts_with(dashes))) break;
+    if (!isHeader && !isBodyLine(body)) break;
     to = end;
     line = end + 1;
     if (isHeader) continue;
@@ -76,22 +101,30 @@ Base::Range body(std::string_view text, Base::Range run) {
 
 void find(std::string_view text, SecretFinds& into) {
   size_t from = 0;
-  while (auto first = nextFirstLine(text, from)) {
-    SecretFind found{{first->from, lastLineEnd(text, first->to)}, SecretWhy::keyFile};
-    if (!hasBody(text.substr(first->to, found.range.to - first->to))) {
-      from = first->to;
+  while (auto mark = nextMark(text, from)) {
+    const Base::Range& line = mark->range;
+    const Base::Range all = mark->isFirst ? Base::Range{line.from, lastLineEnd(text, line.to)}
+                                          : Base::Range{cutStart(text, from, line.from), line.to};
+    const Base::Range body = mark->isFirst ? Base::Range{line.to, all.to} : Base::Range{all.from, line.from};
+    if (!hasBody(body.of(text))) {
+      from = line.to;
       continue;
     }
-    const std::string_view key = found.range.of(text);
+    SecretFind found{all, SecretWhy::keyFile};
+    const std::string_view key = all.of(text);
     if (key.find('\n') == std::string_view::npos && key.find("\\n") != std::string_view::npos) {
       found.value = Base::replaced(Base::replaced(key, "\\n", "\n"), "\\/", "/");
     }
-    from = found.range.to;
+    from = all.to;
     into.push_back(std::move(found));
   }
 }
 
-bool hasFirstLine(std::string_view text) { return nextFirstLine(text, 0).has_value(); }
+bool hasFirstLine(std::string_view text) {
+  std::optional<Mark> mark = nextMark(text, 0);
+  while (mark && !mark->isFirst) mark = nextMark(text, mark->range.to);
+  return mark.has_value();
+}
 
 bool begins(std::string_view run) {
   if (run.size() < 40) return false;

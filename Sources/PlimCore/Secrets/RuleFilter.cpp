@@ -119,6 +119,7 @@ std::string RuleFilter::veil(std::string_view text) const {
 std::vector<HiddenSecret> RuleFilter::hidden(std::string_view text) const {
   std::vector<HiddenSecret> hidden;
   for (auto& [range, ref] : SecretRef::all(text)) {
+    if (std::ranges::find(hidden, ref, &HiddenSecret::ref) != hidden.end()) continue;
     if (auto seen = parts_.seen->find(ref)) hidden.push_back({std::move(ref), seen->why, std::move(seen->source)});
   }
   return hidden;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/Text/Hash.h"
 #include "Base/Text/Text.h"
 
 namespace PlimCore {
@@ -13,8 +14,7 @@ BASE_FIELDS(ShownValue) {
 }
 
 ShownValue ShownValue::of(std::string_view value) {
-  uint64_t hash = 0xcbf29ce484222325;
-  for (unsigned char c : value) hash = (hash ^ c) * 0x100000001b3;
+  uint64_t hash = Base::hash(value);
   std::string digest(16, '0');
   for (size_t at = 16; at > 0; at--, hash >>= 4) digest[at - 1] = "0123456789abcdef"[hash & 15];
   const size_t characters = Base::characters(value);

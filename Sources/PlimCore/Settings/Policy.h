@@ -454,7 +454,8 @@ struct Policy {
                                         "~/.local/share/keyrings",
                                         "~/.config/systemd/user",
                                         "~/.config/autostart",
-                                        "~/Library/Logs/queue-porch"};
+                                        "~/Library/Logs/queue-porch",
+                                        "/proc"};
   int64_t fileListMax = 50;             // most files listed from the outbox or the inbox
   double fileLinkLife = 300.0;          // life of a one-time file link
   int64_t fileLinkMaxBytes = 67108864;  // largest file (64 MiB) moved through a file link

@@ -14,7 +14,7 @@
 namespace PlimCore {
 
 /// Records with ids such as "c1", "c2", newest first, that threads share. The hook is told of each change, in the order
-/// of the changes; it may read the book but not change it.
+/// of the changes; it may read the book but not change it. What it throws undoes the change and goes to the caller.
 template <class T>
 class NumberedBook {
  public:
@@ -50,7 +50,10 @@ class NumberedBook {
       list_.insert(list_.begin(), record);
       dropped = cut();
     }
-    if (changed_) changed_(list_, dropped);
+    tell(dropped, [&] {
+      list_.erase(list_.begin());
+      std::ranges::move(dropped, std::back_inserter(list_));
+    });
     return record;
   }
 
@@ -60,15 +63,27 @@ class NumberedBook {
     std::lock_guard order(changing_);
     auto found = std::find_if(list_.begin(), list_.end(), [&](const T& each) { return each.id == id; });
     if (found == list_.end()) return std::nullopt;
+    T before = *found;
     {
       std::lock_guard hold(reading_);
       change(*found);
     }
-    if (changed_) changed_(list_, {});
+    tell({}, [&] { *found = std::move(before); });
     return *found;
   }
 
  private:
+  template <class Undo>
+  void tell(const std::vector<T>& dropped, Undo undo) {
+    try {
+      if (changed_) changed_(list_, dropped);
+    } catch (...) {
+      std::lock_guard hold(reading_);
+      undo();
+      throw;
+    }
+  }
+
   static int64_t numberAfter(std::string_view id) {
     size_t first = Base::first(id, 1).size();
     int64_t number = Base::wholeNumber(id.substr(first)).value_or(0);

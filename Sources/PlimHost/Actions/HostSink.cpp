@@ -7,6 +7,7 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Session/Errors.h"
 #include "PlimCore/Vault/SignInPlace.h"
@@ -100,7 +101,7 @@ void HostSink::perform(const Action& action) {
   if (auto* it = action.as<Action::OpenApp>()) return must(services_.apps.open(it->bundleID));
   if (auto* it = action.as<Action::FocusApp>()) return must(services_.apps.open(it->bundleID));
   if (auto* it = action.as<Action::QuitApp>()) return quit(it->bundleID);
-  if (auto* it = action.as<Action::OpenURL>()) return must(services_.apps.openAddress(it->url, it->bundleID));
+  if (auto* it = action.as<Action::OpenURL>()) return open(*it);
   if (auto* it = action.as<Action::Menu>()) return pressMenu(services_.reader, it->path);
   if (auto* it = action.as<Action::SetClipboard>()) return services_.clipboard.setText(it->text);
   if (auto* it = action.as<Action::Window>()) {
@@ -136,6 +137,12 @@ void HostSink::setValue(const Action::SetValue& set) {
   services_.input.perform({Action::Key{{"a", {"cmd"}}}});
   if (set.value.empty()) return services_.input.perform({Action::Key{{"delete", {}}}});
   perform({Action::Type{set.value}}, *app);
+}
+
+void HostSink::open(const Action::OpenURL& address) {
+  std::optional<std::string> file = PlimCore::FileShare::fileOf(address.url);
+  if (file) FileDisk(services_.policy, Base::homeFolder().string()).checkShown(*file);
+  must(services_.apps.openAddress(address.url, address.bundleID));
 }
 
 void HostSink::quit(const std::string& bundleID) {

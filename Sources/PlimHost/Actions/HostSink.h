@@ -47,6 +47,7 @@ class HostSink : public PlimCore::InputSink {
   PlimCore::Target pointFor(const PlimCore::Target& target);
   void click(const PlimCore::Action::Click& click);
   void setValue(const PlimCore::Action::SetValue& set);
+  void open(const PlimCore::Action::OpenURL& address);
   void quit(const std::string& bundleID);
   void answerPrompt(const PlimCore::Action::AnswerPrompt& answer);
 

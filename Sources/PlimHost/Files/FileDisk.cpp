@@ -2,13 +2,12 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
-#include <cerrno>
 #include <filesystem>
 
 #include "Base/Files/Files.h"
+#include "Base/Files/NewFile.h"
 #include "PlimCore/Files/FileShare.h"
 
 namespace plim_host {
@@ -25,18 +24,28 @@ void checkFile(const std::string& real, const std::string& path, int64_t most, c
   }
 }
 
-void writeNew(const std::string& path, std::string_view data) {
-  Base::Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC | O_NOFOLLOW, 0666));
-  if (!file) throw Base::FileError("could not be written", path, errno);
-  while (!data.empty()) {
-    const ssize_t count = ::write(file.get(), data.data(), data.size());
-    if (count < 0 && errno == EINTR) continue;
-    if (count < 0) {
-      const int number = errno;
-      Base::removeFile(path);
-      throw Base::FileError("could not be written", path, number);
-    }
-    data.remove_prefix(static_cast<size_t>(count));
+/// Holds the file or folder of that name, whatever takes the name after this.
+class Held {
+ public:
+  Held(const std::string& real, const std::string& path) : file_(open(real.c_str(), O_PATH | O_CLOEXEC)) {
+    std::error_code ignored;
+    // A folder on the way may have become a link since the path was checked.
+    if (!file_ || fs::read_symlink(this->path(), ignored) != real) throw FileRefused(path + " is not there");
+  }
+  /// A name of it that stays.
+  fs::path path() const { return "/proc/self/fd/" + std::to_string(file_.get()); }
+
+ private:
+  const Base::Descriptor file_;
+};
+
+/// Lets a failure name the file as the agent did.
+template <class Work>
+auto naming(const std::string& path, std::string_view failure, Work work) {
+  try {
+    return work();
+  } catch (const Base::FileError& error) {
+    throw Base::FileError(failure, path, error.number);
   }
 }
 
@@ -64,8 +73,18 @@ std::string FileDisk::real(const std::string& path) const {
   if (!fs::exists(normal)) throw FileRefused(path + " is not there");
   const std::string led = fs::canonical(normal).string();
   if (led != normal) throw FileRefused(path + " leads to " + led + " through a link; name that path itself");
+  checkReached(normal);
   return normal;
 }
+
+/// The person's home may itself lie behind a link: then what agents never reach in it has another path than its name.
+void FileDisk::checkReached(const std::string& real) const {
+  std::error_code ignored;
+  auto answer = PlimCore::FileShare::keep(real, policy_, fs::weakly_canonical(home_, ignored).string());
+  if (answer) throw FileRefused(answer->as<PlimCore::Admission::Denied>()->reason);
+}
+
+void FileDisk::checkShown(const std::string& path) const { checkReached(fs::weakly_canonical(normal(path)).string()); }
 
 std::string FileDisk::readable(const std::string& path) const {
   std::string real = this->real(path);
@@ -101,17 +120,18 @@ std::string FileDisk::writable(const std::string& path) const {
 }
 
 std::string FileDisk::read(const std::string& path) {
-  const std::string real = readable(path);
-  std::optional<std::string> bytes = Base::readFile(real);
-  if (!bytes) throw FileRefused(path + " is not there");
-  return std::move(*bytes);
+  const Held file(readable(path), path);
+  checkFile(file.path(), path, policy_.fileLinkMaxBytes);
+  return naming(path, "could not be read", [&] { return Base::readFile(file.path()).value(); });
 }
 
 void FileDisk::write(const std::string& data, const std::string& path) {
   if (data.size() > static_cast<size_t>(policy_.fileLinkMaxBytes)) {
     throw FileRefused("the file is over " + std::to_string(policy_.fileLinkMaxBytes) + " bytes");
   }
-  writeNew(writable(path), data);
+  const fs::path file = writable(path);
+  const Held folder(file.parent_path(), path);
+  naming(path, "could not be written", [&] { Base::createFile(folder.path() / file.filename(), data); });
 }
 
 std::vector<PlimMCP::ShelfFile> FileDisk::list(const std::string& folder) {

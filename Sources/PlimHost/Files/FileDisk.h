@@ -38,12 +38,15 @@ class FileDisk : public PlimMCP::FileShelf {
   std::string keepable(const std::string& path) const;
   /// A file for a page of the web.
   std::string attachable(const std::string& path) const;
+  /// What an address shows; it may lead through links.
+  void checkShown(const std::string& path) const;
   /// A new file. Folders that are missing in the inbox are made.
   std::string writable(const std::string& path) const;
 
  private:
   std::string normal(const std::string& path) const;
   std::string real(const std::string& path) const;
+  void checkReached(const std::string& real) const;
 
   const PlimCore::Policy& policy_;
   const std::string home_;

@@ -4,6 +4,7 @@
 
 #include "PlimCore/Records/AgentDeeds.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Vault/VaultUses.h"
 #include "PlimHost/Log/Log.h"
 
 namespace plim_host {
@@ -41,13 +42,27 @@ std::string textOf(const Admission& admission) {
 void HostLog::record(const PlimCore::Action& action, const PlimCore::Actor& by,
                      const std::optional<std::string>& summary, const Admission& outcome,
                      const std::optional<std::string>& failure, double at) {
-  std::string line = fmt::format("{:.2f} {} {}", at, textOf(by), Base::textOf(action.name()));
-  if (auto* shell = action.as<PlimCore::Action::Shell>()) line += " " + quoted(filter_.veil(shell->command));
+  const PlimCore::SecretFilter& filter = services_.filter;
+  std::string name(Base::textOf(action.name()));
+  std::string line = fmt::format("{:.2f} {} {}", at, textOf(by), name);
+  if (auto* shell = action.as<PlimCore::Action::Shell>()) line += " " + quoted(filter.veil(shell->command));
   line += " " + textOf(outcome);
-  if (failure) line += ", failed: " + filter_.veil(*failure);
-  if (summary) line += " (" + quoted(filter_.veil(*summary)) + ")";
+  if (failure) line += ", failed: " + filter.veil(*failure);
+  if (summary) line += " (" + quoted(filter.veil(*summary)) + ")";
   logLine(line);
-  deeds_.record(action, by, summary, outcome, failure.has_value());
+  if (outcome.as<Admission::NotApproved>()) services_.uses.declined(action, by);
+  services_.deeds.record(action, by, summary, outcome, failure.has_value());
+
+  auto* paused = outcome.as<Admission::PausedForHuman>();
+  if (!by.isAgent() || failure || !(paused || outcome.allows())) return;
+  std::string unnamed = by.door() == PlimCore::AgentDoor::remote ? "remote" : "mcp";
+  services_.tell({.acted = {by.client().value_or(unnamed), name, summary},
+                  .waitingUntil = paused ? std::optional(paused->until) : std::nullopt});
+}
+
+void HostLog::read(const std::string& what, PlimCore::AgentDoor door, const std::optional<std::string>& client) {
+  services_.deeds.read(what, door, client);
+  services_.tell({.acted = {client.value_or(""), what, std::nullopt}, .reading = true});
 }
 
 }  // namespace plim_host

@@ -12,13 +12,12 @@ CommentFile::CommentFile(const Base::Path& folder, Services services)
     : services_(std::move(services)),
       pictures_(folder / "comments"),
       list_(folder / "comments.json", services_.log),
-      board_(
-          static_cast<size_t>(services_.policy.commentsKept), load(),
-          {.save = [this](const std::vector<PinComment>& all) { save(all); },
-           .dropped =
-               [this](const std::vector<std::string>& pictures) {
-                 list_.inOrder([this, pictures] { dropped_.insert(dropped_.end(), pictures.begin(), pictures.end()); });
-               }}) {}
+      board_(static_cast<size_t>(services_.policy.commentsKept), load(),
+             {.save = [this](const std::vector<PinComment>& all) { save(all); },
+              .dropped =
+                  [this](const std::vector<std::string>& pictures) {
+                    dropped_.insert(dropped_.end(), pictures.begin(), pictures.end());
+                  }}) {}
 
 /// Moves times that were taken on the host's clock to the calendar.
 std::vector<PinComment> CommentFile::load() {
@@ -42,9 +41,9 @@ std::vector<PinComment> CommentFile::load() {
 }
 
 void CommentFile::save(const std::vector<PinComment>& all) {
-  list_.save(all, [this] {
-    for (const std::string& name : std::exchange(dropped_, {})) Base::removeFile(pictures_ / name);
-  });
+  const std::vector<std::string> dropped = std::exchange(dropped_, {});
+  list_.keep(all);  // or their comments stay
+  for (const std::string& name : dropped) Base::removeFile(pictures_ / name);
   services_.changed();
 }
 

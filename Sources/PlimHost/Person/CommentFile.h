@@ -33,6 +33,8 @@ class CommentFile {
   PlimCore::PinComments& board() { return board_; }
   /// The name of the picture's new file; missing when it could not be kept.
   std::optional<std::string> keep(const std::string& png) const;
+  /// For a picture whose comment could not be kept.
+  void drop(const std::string& name) const { Base::removeFile(pictures_ / name); }
   /// The bytes of a kept picture.
   std::optional<std::string> picture(const std::string& name) const;
 
@@ -42,7 +44,8 @@ class CommentFile {
 
   const Services services_;
   const Base::Path pictures_;
-  std::vector<std::string> dropped_;  // pictures to remove once the list without them is kept; used between writes
+  std::vector<std::string>
+      dropped_;  // pictures to remove once the list without them is kept; the board's lock guards it
   ListFile<PlimCore::PinComment> list_;
   PlimCore::PinComments board_;
 };

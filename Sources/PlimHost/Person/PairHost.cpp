@@ -41,10 +41,11 @@ PlimMCP::Pairing pairing(PlimMCP::PairStore& pairs, PlimMCP::PairWindow& window,
 PlimMCP::PhoneCard phoneCard(const PlimMCP::PairCard& card) {
   const std::string_view opening = card.isNewPair ? "다른 Mac이 짝이 되려고 해요." : "짝인 Mac이 열쇠를 청해요.";
   PlimMCP::PhoneCard shown{
-      .text = phrase("%@ %@의 에이전트 %@가 이 Mac의 열쇠를 써요. 내주는 것: 모음 %@, 항목 %@, 이름 보임 %@. 그 Mac의 폰 "
-                     "카드에 뜬 번호를 골라요",
-                     opening, card.macName, card.agent, listed(card.reach.collections), listed(card.reach.items),
-                     card.reach.names ? "✓" : "✗"),
+      .text =
+          phrase("%@ %@의 에이전트 %@가 이 Mac의 열쇠를 써요. 내주는 것: 모음 %@, 항목 %@, 이름 보임 %@. 그 Mac의 폰 "
+                 "카드에 뜬 번호를 골라요",
+                 opening, card.macName, card.agent, listed(card.reach.collections), listed(card.reach.items),
+                 card.reach.names ? "✓" : "✗"),
       .note = phrase("번호가 폰에 안 떠 있으면 내가 한 일이 아니니 거절해요")};
   for (const std::string& choice : card.choices) shown.buttons.push_back(PlimWords::phraseOf(choice));
   shown.buttons.push_back(phrase("거절"));

@@ -3,13 +3,17 @@
 #include <fmt/format.h>
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
+#include "System/Processes/Age.h"
 
 namespace plim_host {
 
@@ -22,6 +26,15 @@ struct Look {
   std::optional<Desktop::Element> window, element;
 };
 
+/// Programs without accessibility have windows too. One that has only just started may still come to show itself.
+void addPlainWindow(AXReader& reader, const Desktop::App& app, AXFocus& focus) {
+  auto active = reader.services().windows.active();
+  if (!active || active->pid != app.pid || System::ageOf(active->pid) < reader.policy().agentLaunchMax) return;
+  focus.window = active->title.value_or("");
+  auto isIts = [&](const Desktop::Window& each) { return each.pid == app.pid && each.layer == 0; };
+  focus.windows = std::ranges::count_if(reader.services().windows.windows(false), isIts);
+}
+
 Look look(AXReader& reader) {
   Look look;
   auto front = reader.services().apps.front();
@@ -29,7 +42,10 @@ Look look(AXReader& reader) {
   AXFocus& focus = look.focus.emplace(AXFocus{.app = front->name});
   if (!front->id.empty()) focus.bundleID = front->id;
   auto application = reader.application(*front);
-  if (!application) return look;
+  if (!application) {
+    if (front->pid != getpid()) addPlainWindow(reader, *front, focus);
+    return look;
+  }
   Desktop::Accessibility& accessibility = reader.accessibility();
   look.window = accessibility.focusedWindow(*application).value;
   if (look.window) focus.window = accessibility.read(*look.window).label();
@@ -72,7 +88,7 @@ class Digest {
 /// What its controls and texts show; places and names do not count.
 int64_t digest(AXReader& reader, const Desktop::Element& window) {
   Digest digest;
-  Desktop::Walk limits{.elements = static_cast<size_t>(reader.policy().agentCheckNodes)};
+  Desktop::Walk limits{.elements = static_cast<size_t>(reader.policy().agentCheckNodes), .contentsOnly = true};
   for (const Desktop::Tree::Node& each : reader.accessibility().walk({window}, limits).nodes) {
     const Desktop::Properties& it = each.properties;
     digest.add(it.role);

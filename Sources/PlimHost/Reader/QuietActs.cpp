@@ -73,8 +73,8 @@ class Behind {
       case QuietKey::cancel:
         return act("AXCancel");
       case QuietKey::selectAll: {
-        auto length = accessibility_.length(element_).value;
-        return length && accessibility_.select(element_, {0, *length}) == Desktop::Code::ok;
+        auto length = answered(accessibility_.length(element_));
+        return length && selected({0, *length});
       }
       case QuietKey::deleteBack:
         return deleteBack();
@@ -89,14 +89,23 @@ class Behind {
 
   /// Deletes the selection, or the character before the caret.
   bool deleteBack() {
-    auto selection = accessibility_.selection(element_).value;
+    auto selection = answered(accessibility_.selection(element_));
     if (!selection || selection->from < 0) return false;
     if (selection->length == 0) {
       if (selection->from == 0) return true;
       int64_t length = lastCharacter(selection->from);
-      if (accessibility_.select(element_, {selection->from - length, length}) != Desktop::Code::ok) return false;
+      if (!selected({selection->from - length, length})) return false;
     }
     return plim_host::insert(reader_, "", element_, 0);
+  }
+
+  bool selected(Desktop::TextRange range) { return answered<bool>({accessibility_.select(element_, range), true}); }
+
+  /// A busy application is no reason to say that the field cannot do it.
+  template <class T>
+  static T answered(const Desktop::Reply<T>& reply) {
+    if (reply.code != Desktop::Code::noAnswer) return reply.code == Desktop::Code::ok ? reply.value : T();
+    throw AXFailure::refused("about its focused element", static_cast<int32_t>(reply.code));
   }
 
   /// How many code points the character before that place has: one sign may be made of several.

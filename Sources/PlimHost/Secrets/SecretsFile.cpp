@@ -7,15 +7,8 @@
 #include "PlimCore/Secrets/OwnPatterns.h"
 
 namespace plim_host::SecretsFile {
-namespace {
 
 using PlimCore::SecretRulesFile;
-
-void change(const std::function<void(SecretRulesFile&)>& change) {
-  file().change({.patterns = std::vector<PlimCore::SecretPattern>()}, change);
-}
-
-}  // namespace
 
 Base::JSONFile<SecretRulesFile> file() { return PlimCore::PlimFolder::file<SecretRulesFile>("secrets.json"); }
 
@@ -43,6 +36,10 @@ SecretRulesFile rules() {
   } catch (const std::exception&) {
     return {};
   }
+}
+
+void change(const std::function<void(SecretRulesFile&)>& change) {
+  file().change({.patterns = std::vector<PlimCore::SecretPattern>()}, change);
 }
 
 void save(const SecretRulesFile& given) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -21,11 +22,14 @@ Loaded load();
 /// The file as it is; the empty rules when it is missing or cannot be read.
 PlimCore::SecretRulesFile rules();
 
+/// Changes the rules in the file. Throws when it cannot be read or written; then it stays as it is.
+void change(const std::function<void(PlimCore::SecretRulesFile&)>& change);
+
 /// Writes the level, the reveal mode and the shown values. Patterns and key pages stay as the file has them. Throws
-/// when the file cannot be read or written; then it stays as it is.
+/// as `change` does.
 void save(const PlimCore::SecretRulesFile& file);
 
-/// Lets one more value be seen from now on. Throws as `save` does.
+/// Lets one more value be seen from now on. Throws as `change` does.
 void show(const PlimCore::ShownValue& value);
 
 }  // namespace plim_host::SecretsFile

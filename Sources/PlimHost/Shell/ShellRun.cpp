@@ -8,9 +8,11 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/CommandText.h"
+#include "PlimHost/Shell/CommandTree.h"
 #include "System/Processes/Child.h"
 
 namespace plim_host::ShellRun {
@@ -24,6 +26,20 @@ using PlimCore::ShellOutput;
 constexpr std::string_view shell = "/bin/zsh";
 /// After the end of a command, what it wrote last may still be under way.
 constexpr double secondsForTheLast = 0.1;
+/// The host's end waits no longer for what commands left behind. It is ended all the same.
+constexpr double secondsToEnd = 10;
+
+/// The text without a last word that may still grow: the filter does not know half a key.
+std::string_view withoutHalfKey(std::string_view text) {
+  constexpr size_t shortest = 8, longest = 512;
+  size_t from = text.size();
+  while (from > 0 && text.size() - from < longest && PlimCore::inRun[static_cast<unsigned char>(text[from - 1])]) {
+    from--;
+  }
+  const std::string_view word = text.substr(from);
+  const bool mayBeKey = word.size() >= shortest && word.find_first_of("0123456789") != word.npos;
+  return text.substr(0, mayBeKey ? from : text.size());
+}
 
 /// The end of what one stream brought.
 class Tail {
@@ -39,9 +55,9 @@ class Tail {
   }
 
   /// What an agent reads of it, and whether there was more.
-  std::pair<std::string, bool> read() const {
+  std::pair<std::string, bool> read(bool running) const {
     std::unique_lock hold(lock_);
-    std::string text = Base::repaired(data_);
+    std::string text = Base::repaired(running ? withoutHalfKey(data_) : data_);
     bool dropped = dropped_;
     hold.unlock();
     std::string veiled = filter_.veil(text);
@@ -65,9 +81,13 @@ class Job : public PlimCore::ShellJob {
         err_(static_cast<size_t>(policy.agentShellOutputChars), filter),
         outPipe_(System::Pipe::make()),
         errPipe_(System::Pipe::make()),
-        child_(launch(environment)) {
+        tree_(std::make_shared<CommandTree>(launch(environment), policy.agentShellKillGrace)) {
     outPipe_.writing.close();
     errPipe_.writing.close();
+  }
+
+  ~Job() override {
+    if (!ended_.settled()) end();  // nobody followed it
   }
 
   ShellOutput output(double waiting) override {
@@ -77,7 +97,7 @@ class Job : public PlimCore::ShellJob {
   }
 
   ShellOutput stop() override {
-    if (!ended_.settled() && child_.running()) logLine("shell: stopped by the agent");
+    if (!ended_.settled() && !tree_->exit()) logLine("shell: stopped by the agent");
     end();
     return ended_.wait(std::stop_token()).value_or(seen(-1, true));
   }
@@ -85,10 +105,10 @@ class Job : public PlimCore::ShellJob {
   /// Reads until the command has ended, or ends it when its time is up.
   void follow() {
     System::ChildOutput output(pipes());
-    bool inTime = output.follow(child_, System::Limit::in(policy_.agentShellTimeout));
+    bool inTime = output.follow(tree_->descriptor(), System::Limit::in(policy_.agentShellTimeout));
     if (!inTime) end();
     output.drain({&Base::monotonicClock(), Base::monotonicClock().now() + secondsForTheLast, {}});
-    std::optional<System::Exit> exit = child_.exit();
+    std::optional<System::Exit> exit = tree_->exit();
     ShellOutput last = seen(exit ? exit->status : -1, false);
     last.timedOut = !inTime && !stopped_;
     logLine("shell: exit " + std::to_string(last.exitCode) + (last.timedOut ? ", timed out" : ""));
@@ -97,8 +117,10 @@ class Job : public PlimCore::ShellJob {
 
   void end() {
     stopped_ = stopped_ || Base::currentStop().stop_requested();
-    child_.end(policy_.agentShellKillGrace);
+    tree_->end();
   }
+
+  const std::shared_ptr<CommandTree>& tree() const { return tree_; }
 
  private:
   System::Launch launch(const Environment& environment) const {
@@ -123,8 +145,8 @@ class Job : public PlimCore::ShellJob {
   }
 
   ShellOutput seen(int exitCode, bool running) const {
-    auto [out, outCut] = out_.read();
-    auto [err, errCut] = err_.read();
+    auto [out, outCut] = out_.read(running);
+    auto [err, errCut] = err_.read(running);
     return {.exitCode = exitCode, .stdout_ = out, .stderr_ = err, .cut = outCut || errCut, .running = running};
   }
 
@@ -132,7 +154,7 @@ class Job : public PlimCore::ShellJob {
   const CommandText text_;
   Tail out_, err_;
   System::Pipe outPipe_, errPipe_;
-  System::Child child_;
+  const std::shared_ptr<CommandTree> tree_;
   std::atomic<bool> stopped_ = false;  ///< by the host's own end, which is no time-out
   Base::Answer<ShellOutput> ended_;
 };
@@ -143,20 +165,53 @@ Base::Tasks& running() {
   return tasks;
 }
 
+/// All of which something may still run, be it in the background of a command that has ended.
+class Trees {
+ public:
+  void add(std::shared_ptr<CommandTree> tree) {
+    std::lock_guard hold(lock_);
+    std::erase_if(all_, [](const auto& each) { return each->gone(System::Limit::in(0)); });
+    all_.push_back(std::move(tree));
+  }
+  /// Begins to end all of them at once.
+  void ask() {
+    std::lock_guard hold(lock_);
+    for (const auto& each : all_) each->endAll();
+  }
+  void wait(const System::Limit& limit) {
+    std::lock_guard hold(lock_);
+    if (std::ranges::all_of(all_, [&](const auto& each) { return each->gone(limit); })) return;
+    logLine("shell: some of what commands started has not ended yet");
+  }
+
+ private:
+  std::mutex lock_;
+  std::vector<std::shared_ptr<CommandTree>> all_;  // guarded by lock_
+};
+
+Trees& trees() {
+  static Trees trees;
+  return trees;
+}
+
 }  // namespace
 
 std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Environment& environment,
                                           const Policy& policy, const SecretFilter& filter) {
   auto job = std::make_shared<Job>(command, environment, policy, filter);
+  trees().add(job->tree());
   logLine("shell: " + filter.veil(command));
   if (!running().start([job] { job->follow(); })) {
-    job->end();
     throw System::ProcessError("The host is stopping and starts no more commands.");
   }
   return job;
 }
 
-void endAll() { running().end(); }
+void endAll() {
+  trees().ask();
+  running().end();
+  trees().wait(System::Limit::in(secondsToEnd));
+}
 
 const std::optional<Base::Path>& helpers() {
   static const std::optional<Base::Path> folder = []() -> std::optional<Base::Path> {

@@ -21,7 +21,8 @@ namespace plim_host::ShellRun {
 std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const PlimCore::Environment& environment,
                                           const PlimCore::Policy& policy, const PlimCore::SecretFilter& filter);
 
-/// Ends all commands that still run, asked first and then forced, and waits for them. None starts afterwards.
+/// Ends all commands that still run and what others left in the background, asked first and then forced, and waits for
+/// them. None starts afterwards.
 void endAll();
 
 /// The folder of the command-line tool that commands find on their PATH; missing when there is none.

@@ -6,6 +6,7 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Session/StepApp.h"
 #include "PlimCore/Settings/Policy.h"
 
 namespace PlimMCP {
@@ -107,7 +108,8 @@ Confirmation PhoneConfirmer::confirm(const Action& action, const PlimCore::Actor
                                      const std::optional<std::string>& summary,
                                      const std::optional<PlimCore::SignInPlace>& at,
                                      const std::vector<PlimCore::VaultLeave>& leaving) {
-  const Step step{action, by, leaving, at};
+  const std::string* app = PlimCore::StepApp::current.get();
+  const Step step{action, by, leaving, app ? *app : ""};
   const double longest = PlimCore::CallBudget::cap(services_.policy.agentConfirmCallWait);
   Hold hold(monitor_);
   if (takeHeld(step)) return Confirmation::yes;
@@ -118,7 +120,9 @@ Confirmation PhoneConfirmer::confirm(const Action& action, const PlimCore::Actor
                   ", waiting on the same card");
   } else {
     pending = std::make_shared<Pending>(Pending{.id = takeNumber()});
-    Card card = CardWords::card(pending->id, {action, by, summary, at, leaving});
+    const bool known = !at && app && !app->empty();
+    Card card =
+        CardWords::card(pending->id, {action, by, summary, known ? PlimCore::SignInPlace::app(*app) : at, leaving});
     deciding_.start([this, step, card = std::move(card), pending] { decide(step, card, *pending); });
     asking_.push_back({step, pending});
   }
@@ -129,31 +133,36 @@ Confirmation PhoneConfirmer::confirm(const Action& action, const PlimCore::Actor
   return pending->allowed ? Confirmation::yes : Confirmation::no;
 }
 
+bool PhoneConfirmer::Step::covers(const Step& other) const {
+  return action == other.action && actor == other.actor && leaving == other.leaving && (!app || app == other.app);
+}
+
 /// The open question about the same step.
 PhoneConfirmer::Shared PhoneConfirmer::asked(const Step& step) {
-  auto asked = std::find_if(asking_.begin(), asking_.end(), [&](const Asking& each) { return each.step == step; });
+  auto asked = std::find_if(asking_.begin(), asking_.end(), [&](const Asking& each) { return each.step.covers(step); });
   return asked == asking_.end() ? nullptr : asked->pending;
 }
 
 /// For the next identical call.
-void PhoneConfirmer::keep(const Step& step, int64_t id, bool anywhere) {
-  held_.push_back({step, id, services_.clock.now() + services_.policy.agentApprovalHold, anywhere});
-}
-
-bool PhoneConfirmer::HeldYes::isTo(const Step& asked) const {
-  return step == Step{asked.action, asked.actor, asked.leaving, anywhere ? step.at : asked.at};
+void PhoneConfirmer::keep(const Step& step, int64_t id) {
+  held_.push_back({step, id, services_.clock.now() + services_.policy.agentApprovalHold});
 }
 
 /// Uses up the yes that nobody has taken yet, if there is one for the step.
 bool PhoneConfirmer::takeHeld(const Step& step) {
   std::erase_if(held_, [now = services_.clock.now()](const HeldYes& each) { return each.until <= now; });
-  auto held = std::find_if(held_.begin(), held_.end(), [&](const HeldYes& each) { return each.isTo(step); });
+  auto held = std::find_if(held_.begin(), held_.end(), [&](const HeldYes& each) { return each.step.covers(step); });
   if (held == held_.end()) return false;
   services_.log("confirm " + std::to_string(held->id) +
                 ": its yes, given after the call that asked had left, used now by " + text(step.actor) + " for " +
                 std::string(Base::textOf(step.action.name())));
   held_.erase(held);
   return true;
+}
+
+void PhoneConfirmer::forgetUnused() {
+  Hold hold(monitor_);
+  held_.clear();
 }
 
 /// Waits for the card's end; false when the call's time was up or nobody waits for the call any more.
@@ -173,7 +182,7 @@ void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
   auto ask = PlimCore::AgentAsk::of(step.action, step.actor, services_.filter);
   if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
   if (std::optional<Tap> byRule = standingYes(card)) {
-    settle(step, card, pending, byRule);
+    settle(step, card, pending, byRule, true);
     return;
   }
 
@@ -194,7 +203,6 @@ void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
       services_.log(name + ": no answer in " + seconds(services_.policy.agentConfirmTimeout) + " s, so no");
     }
   }
-  record(card, answer);
   bool returned = settle(step, card, pending, answer);
   if (!beside) return;
   beside->end();
@@ -202,7 +210,9 @@ void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
 }
 
 /// Hands the decision to the calls that wait for it, or keeps a yes for the next one. True when none waits any more.
-bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer) {
+/// Whoever reads the answer in the history can rely on it.
+bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer,
+                            bool recorded) {
   PromptAnswer said = answer ? meaning(card, answer->button) : PromptAnswer::no;
   if (said == PromptAnswer::always && card.command) services_.remember(*card.command);
   Hold hold(monitor_);
@@ -211,6 +221,7 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
   pending.allowed = said != PromptAnswer::no;
   bool returned = pending.calls == 0;
   if (returned && pending.allowed) keep(step, pending.id);
+  if (!recorded) record(card, answer);
   hold.changed();
   return returned;
 }
@@ -361,7 +372,7 @@ void PhoneConfirmer::offerChoice(const Card& card, std::stop_token ended, QueueS
 
 void PhoneConfirmer::grant(const std::vector<Action>& actions, const PlimCore::Actor& to) {
   Hold hold(monitor_);
-  for (const Action& action : actions) keep({action, to, {}, {}}, takeNumber(), true);
+  for (const Action& action : actions) keep({action, to, {}}, takeNumber());
 }
 
 // Questions of the host.

@@ -82,6 +82,9 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   bool answer(int64_t id, int64_t button, std::optional<std::string> text = {}, std::optional<std::string> by = {});
   bool answer(int64_t id, PlimCore::PromptAnswer answer);
 
+  /// What the person approved and no call has used yet is asked again.
+  void forgetUnused();
+
   /// The button needs the owner's check now.
   bool needsFaceID(const Card& card, int64_t button) const;
   /// Some button does.
@@ -95,8 +98,10 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     PlimCore::Action action;
     PlimCore::Actor actor;
     std::vector<PlimCore::VaultLeave> leaving;
-    std::optional<PlimCore::SignInPlace> at;
-    bool operator==(const Step&) const = default;
+    std::optional<std::string> app = {};  ///< in which it works; missing for one that was granted everywhere
+
+    /// Whether the answer to this step is one to the other.
+    bool covers(const Step& other) const;
   };
   /// A question that outlives the call that asked it.
   struct Pending {
@@ -117,9 +122,6 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     Step step;
     int64_t id = 0;
     double until = 0;
-    bool anywhere = false;  ///< wherever the action goes
-
-    bool isTo(const Step& asked) const;
   };
   struct HeldPick {
     Shared pending;
@@ -140,9 +142,10 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
 
   Shared asked(const Step& step);
   bool takeHeld(const Step& step);
-  void keep(const Step& step, int64_t id, bool anywhere = false);
+  void keep(const Step& step, int64_t id);
   void decide(const Step& step, Card card, Pending& pending);
-  bool settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer);
+  bool settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer,
+              bool recorded = false);
   void askQueue(const Step& step, const Card& card, std::stop_token ended, QueueSide& side);
   void closeQueue(const Step& step, const Card& card, const std::optional<Tap>& answer, const QueueSide& side,
                   bool returned);

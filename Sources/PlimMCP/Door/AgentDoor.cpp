@@ -13,9 +13,14 @@ HTTPResponse doorAnswer(int status, const JSON& body) {
           .headers = {{"Cache-Control", "no-store"}}};
 }
 
+std::string_view formOf(const HTTPRequest& request) {
+  constexpr size_t longest = 65536;
+  return request.body.size() <= longest ? std::string_view(request.body) : std::string_view();
+}
+
 JSON::Object bodyOf(const HTTPRequest& request) {
   try {
-    JSON body = JSON::parse(request.body);
+    JSON body = JSON::parse(formOf(request));
     return body.object() ? *body.object() : JSON::Object();
   } catch (const Base::JSONError&) {
     return {};
@@ -58,23 +63,32 @@ HTTPResponse AgentDoor::respond(const HTTPRequest& request) const {
   return refusal;
 }
 
+std::optional<Caller> AgentDoor::holder(const std::string& token) const {
+  for (const Recognise& way : ways_) {
+    if (std::optional<Caller> caller = way(token)) return caller;
+  }
+  return std::nullopt;
+}
+
+bool AgentDoor::knows(const HTTPRequest& request) const {
+  std::optional<std::string> token = bearer(request.header("authorization"));
+  return token && holder(*token);
+}
+
 std::variant<Caller, HTTPResponse> AgentDoor::callerOf(const HTTPRequest& request) const {
   std::optional<std::string> token = bearer(request.header("authorization"));
   if (!token) {
     return challenged(request, doorFailure(401, "no_key", "Send the key as \"Authorization: Bearer KEY\"."));
   }
-  for (const Recognise& way : ways_) {
-    std::optional<Caller> caller = way(*token);
-    if (!caller) continue;
-    auto text = [&](std::string_view name) {
-      std::string_view value = request.header(name);
-      return value.empty() ? std::nullopt : std::optional(std::string(value));
-    };
-    caller->session = PlimCore::AgentSession::of(text("x-conv"), text("x-phone"));
-    if (hasSignIn()) caller->base = request.base();
-    return *caller;
-  }
-  return stranger(request);
+  std::optional<Caller> caller = holder(*token);
+  if (!caller) return stranger(request);
+  auto text = [&](std::string_view name) {
+    std::string_view value = request.header(name);
+    return value.empty() ? std::nullopt : std::optional(std::string(value));
+  };
+  caller->session = PlimCore::AgentSession::of(text("x-conv"), text("x-phone"));
+  if (hasSignIn()) caller->base = request.base();
+  return std::move(*caller);
 }
 
 /// Tells the caller where to sign in.

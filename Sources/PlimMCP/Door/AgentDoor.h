@@ -52,6 +52,7 @@ class AgentDoor : public HTTPDoor {
   std::optional<HTTPResponse> turnsAway(const HTTPRequest& request) const override {
     return turnsAway_ ? turnsAway_(request) : std::nullopt;
   }
+  bool knows(const HTTPRequest& request) const override;
   size_t maxFileBody() const override { return maxFileBody_; }
   bool hasSignIn() const override { return static_cast<bool>(challenge_); }
 
@@ -59,6 +60,7 @@ class AgentDoor : public HTTPDoor {
   std::variant<Caller, HTTPResponse> callerOf(const HTTPRequest& request) const;
 
  private:
+  std::optional<Caller> holder(const std::string& token) const;
   HTTPResponse callTools(const HTTPRequest& request) const;
   HTTPResponse stranger(const HTTPRequest& request) const;
   HTTPResponse challenged(const HTTPRequest& request, HTTPResponse refusal) const;
@@ -75,7 +77,10 @@ class AgentDoor : public HTTPDoor {
 
 /// A JSON object that nobody may keep: it can hold secrets.
 HTTPResponse doorAnswer(int status, const JSON& body);
-/// The JSON object in the body; an empty one when there is none.
+/// The body, as far as strangers may send anything to be read: a long one counts as empty, as it takes many times its
+/// length in memory once it is read.
+std::string_view formOf(const HTTPRequest& request);
+/// The JSON object in that; an empty one when there is none.
 JSON::Object bodyOf(const HTTPRequest& request);
 
 /// A failure of the door itself: a JSON object with `error`, a snake_case word, and `note`, a sentence.

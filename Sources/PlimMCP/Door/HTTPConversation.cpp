@@ -10,6 +10,8 @@ namespace {
 
 /// Up to here head and body leave together.
 constexpr size_t smallBody = 65536;
+/// What a sender may always have on its way: a head as clients send it.
+constexpr size_t fewBytes = 4096;
 /// How long a peer may go on sending after its request was refused.
 constexpr double secondsToEnd = 5;
 
@@ -31,7 +33,18 @@ HTTPConversation::Next HTTPConversation::heard(System::Stream& stream) {
     if (state_ == State::ended) return {.ends = true};
   } while (count == chunk.size());
   if (buffer_.empty()) std::string().swap(buffer_);
+  keepBounded(stream);
   return {.by = by_.value_or(Next().by)};
+}
+
+void HTTPConversation::count(size_t bytes) { *fromStrangers_ += bytes - std::exchange(counted_, bytes); }
+
+/// Turns a sender away whose unfinished request is too much beside those of all others.
+void HTTPConversation::keepBounded(System::Stream& stream) {
+  count(isKnown_ ? 0 : buffer_.size());
+  if (counted_ <= fewBytes || *fromStrangers_ <= mostFromStrangers) return;
+  sendLast(HTTPResponse::text(503, "too many requests are on their way; try again in a minute"), stream);
+  count(0);
 }
 
 void HTTPConversation::answerAll(System::Stream& stream) {
@@ -61,6 +74,7 @@ std::optional<HTTPRequest> HTTPConversation::next(System::Stream& stream) {
   buffer_.resize(head_->length);
   request.body = std::exchange(buffer_, std::move(rest));
   head_.reset();
+  isKnown_ = false;
   by_.reset();
   return request;
 }
@@ -74,6 +88,7 @@ void HTTPConversation::begin(HTTPRequest::Ready head, System::Stream& stream) {
   buffer_.erase(0, head.bodyStart);
   if (buffer_.size() < head.length) {
     by_ = clock_.now() + secondsFor(head.length);
+    isKnown_ = head.request.isForFiles() || door_->knows(head.request);
     if (Base::lower(head.request.header("expect")) == "100-continue") stream.write("HTTP/1.1 100 Continue\r\n\r\n");
   }
   head_ = std::move(head);
@@ -86,10 +101,12 @@ void HTTPConversation::answer(const HTTPRequest& request, System::Stream& stream
     log_(HTTPDoor::summary(request, response));
   }
   if (response.note) log_(*response.note);
+  // Bytes behind the answer to HEAD would be taken for the next answer.
+  const bool withBody = request.method != "HEAD";
   if (response.close) {
-    sendLast(std::move(response), stream);
+    sendLast(std::move(response), stream, withBody);
   } else {
-    send(response, stream);
+    send(response, stream, withBody);
   }
 }
 
@@ -102,11 +119,13 @@ HTTPResponse HTTPConversation::ask(const HTTPRequest& request) const {
   }
 }
 
-void HTTPConversation::send(const HTTPResponse& response, System::Stream& stream) {
+void HTTPConversation::send(const HTTPResponse& response, System::Stream& stream, bool withBody) {
   // Who has hung up half way may still read.
   System::Limit limit{&clock_, clock_.now() + secondsFor(response.body.size()), {}};
   try {
-    if (response.body.size() <= smallBody) {
+    if (!withBody) {
+      stream.write(response.head(), limit);
+    } else if (response.body.size() <= smallBody) {
       stream.write(response.bytes(), limit);
     } else {
       stream.write(response.head(), limit);
@@ -119,19 +138,21 @@ void HTTPConversation::send(const HTTPResponse& response, System::Stream& stream
 }
 
 /// The last answer. What the peer still sends is read and dropped: closing at once could take the answer from it.
-void HTTPConversation::sendLast(HTTPResponse response, System::Stream& stream) {
+void HTTPConversation::sendLast(HTTPResponse response, System::Stream& stream, bool withBody) {
   response.close = true;
   state_ = State::ending;
   by_ = clock_.now() + secondsToEnd;
   std::string().swap(buffer_);
-  send(response, stream);
+  send(response, stream, withBody);
   stream.finish();
 }
 
 std::unique_ptr<System::Server> serveHTTP(std::unique_ptr<System::Listener> listener,
                                           std::shared_ptr<const HTTPDoor> door, HTTPConversation::Log log,
                                           const Base::Clock& clock) {
-  auto greet = [=, &clock] { return std::make_unique<HTTPConversation>(door, log, clock); };
+  auto greet = [=, &clock, fromStrangers = std::make_shared<std::atomic<size_t>>(0)] {
+    return std::make_unique<HTTPConversation>(door, log, clock, fromStrangers);
+  };
   auto tell = [log](std::string_view about, const std::string& problem) {
     log("mcp " + std::string(about) + ": " + problem);
   };

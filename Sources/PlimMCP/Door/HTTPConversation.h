@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -19,9 +20,16 @@ class HTTPConversation : public System::Conversation {
   /// for each `slowest` bytes.
   static constexpr double patience = 30;
   static constexpr double slowest = 65536;
+  /// So many bytes of unfinished requests are kept for all senders together that the door does not know. Beyond that
+  /// they are turned away, but for those with very few.
+  static constexpr size_t mostFromStrangers = 64 * 1024 * 1024;
+  /// What the conversations of one server hold of that.
+  using FromStrangers = std::shared_ptr<std::atomic<size_t>>;
 
-  HTTPConversation(std::shared_ptr<const HTTPDoor> door, Log log, const Base::Clock& clock)
-      : door_(std::move(door)), log_(std::move(log)), clock_(clock) {}
+  HTTPConversation(std::shared_ptr<const HTTPDoor> door, Log log, const Base::Clock& clock,
+                   FromStrangers fromStrangers = std::make_shared<std::atomic<size_t>>(0))
+      : door_(std::move(door)), log_(std::move(log)), clock_(clock), fromStrangers_(std::move(fromStrangers)) {}
+  ~HTTPConversation() override { count(0); }
 
   Next heard(System::Stream& stream) override;
 
@@ -33,15 +41,20 @@ class HTTPConversation : public System::Conversation {
   void begin(HTTPRequest::Ready head, System::Stream& stream);
   void answer(const HTTPRequest& request, System::Stream& stream);
   HTTPResponse ask(const HTTPRequest& request) const;
-  void send(const HTTPResponse& response, System::Stream& stream);
-  void sendLast(HTTPResponse response, System::Stream& stream);
+  void send(const HTTPResponse& response, System::Stream& stream, bool withBody = true);
+  void sendLast(HTTPResponse response, System::Stream& stream, bool withBody = true);
+  void count(size_t bytes);
+  void keepBounded(System::Stream& stream);
 
   const std::shared_ptr<const HTTPDoor> door_;
   const Log log_;
   const Base::Clock& clock_;
+  const FromStrangers fromStrangers_;
+  size_t counted_ = 0;  ///< of this one there
   State state_ = State::reading;
   std::string buffer_;  ///< what has come of the next request; of its body alone once `head_` is set
   std::optional<HTTPRequest::Ready> head_;  ///< the request whose body is still coming
+  bool isKnown_ = false;                    ///< the door has let its sender in
   std::optional<double> by_;                ///< when the request that has begun must be whole
 };
 

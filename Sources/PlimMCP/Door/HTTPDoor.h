@@ -21,6 +21,8 @@ class HTTPDoor {
   virtual HTTPResponse respond(const HTTPRequest& request) const = 0;
   /// Sees a request for "/files/" before its body is taken into memory; an answer turns the sender away.
   virtual std::optional<HTTPResponse> turnsAway(const HTTPRequest&) const { return std::nullopt; }
+  /// Whether the sender shows a credential that the door takes.
+  virtual bool knows(const HTTPRequest&) const { return false; }
   /// The longest body that a file may have; 0 for a door without file links.
   virtual size_t maxFileBody() const { return 0; }
   /// Where the tools are.

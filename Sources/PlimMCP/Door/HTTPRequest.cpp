@@ -19,11 +19,14 @@ std::string_view nextLine(std::string_view& text) {
   return line;
 }
 
+/// Readers that end a line at one of these would see other headers.
+bool isOneLine(std::string_view line) { return line.find_first_of(std::string_view("\r\n\0", 3)) == line.npos; }
+
 /// Reads a header line into the request; false when it is none. Of several lengths only equal ones can be trusted: two
 /// readers that disagree about them would see different requests.
 bool readHeader(std::string_view line, HTTPRequest& request, bool& lengthsDiffer) {
   size_t colon = line.find(':');
-  if (colon == line.npos || line.substr(0, colon).find_first_of(" \t") != line.npos) return false;
+  if (!isOneLine(line) || colon == line.npos || line.substr(0, colon).find_first_of(" \t") != line.npos) return false;
   std::string_view value = Base::trimmedBlanks(line.substr(colon + 1));
   auto [header, isNew] = request.headers.try_emplace(Base::lower(line.substr(0, colon)), value);
   if (isNew) return true;
@@ -65,8 +68,9 @@ HTTPRequest::Head HTTPRequest::head(std::string_view bytes, size_t maxBody, size
 
   Ready ready{.bodyStart = length + end.size()};
   HTTPRequest& request = ready.request;
-  std::vector<std::string_view> words = Base::split(nextLine(text), ' ');
-  if (words.size() != 3 || !words[2].starts_with("HTTP/1.")) return Bad{"not an HTTP/1 request"};
+  std::string_view first = nextLine(text);
+  std::vector<std::string_view> words = Base::split(first, ' ');
+  if (!isOneLine(first) || words.size() != 3 || !words[2].starts_with("HTTP/1.")) return Bad{"not an HTTP/1 request"};
   request.method = words[0];
   request.path = words[1];
   bool lengthsDiffer = false;

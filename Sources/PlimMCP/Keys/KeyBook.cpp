@@ -2,10 +2,8 @@
 
 #include <algorithm>
 
-#include "Base/Time/Clock.h"
 #include "PlimMCP/Door/AgentDoor.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
-#include "PlimMCP/Keys/Tokens.h"
 
 namespace PlimMCP {
 namespace {
@@ -16,14 +14,6 @@ using AgentKeys::Key;
 constexpr std::string_view mark = "plim_";
 
 }  // namespace
-
-std::optional<Key> KeyBook::holder(const std::string& value) const {
-  const std::string hash = tokenHash(value);
-  for (Key& key : store_.load()) {
-    if (HTTPDoor::same(key.hash, hash)) return std::move(key);
-  }
-  return std::nullopt;
-}
 
 KeyBook::Material KeyBook::prepare(const std::string& agent, const AgentKeys::Reach& reach) const {
   Material made{.value = std::string(mark) + randomToken()};
@@ -62,11 +52,6 @@ std::variant<KeyBook::Registered, KeyBook::Conflict> KeyBook::registerKey(const 
   });
   if (!kept) return Conflict::notKept;
   return outcome;
-}
-
-bool KeyBook::cut(const std::string& id) const {
-  return store_.change(
-      [&](std::vector<Key>& keys) { std::erase_if(keys, [&](const Key& key) { return key.id == id; }); });
 }
 
 std::optional<int64_t> KeyBook::revokePair(const std::string& pair) const {

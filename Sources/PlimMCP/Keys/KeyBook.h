@@ -8,11 +8,7 @@
 #include <vector>
 
 #include "PlimMCP/Keys/AgentKey.h"
-#include "PlimMCP/Keys/RecordStore.h"
-
-namespace Base {
-class WallClock;
-}
+#include "PlimMCP/Keys/CredentialBook.h"
 
 namespace PlimMCP {
 
@@ -27,9 +23,8 @@ class AgentKeyStore : public RecordStore<AgentKeys::Key> {
   virtual void changeChecked(bool createIfMissing, const std::function<void(std::vector<AgentKeys::Key>&)>& change) = 0;
 };
 
-/// The book of agent keys. It reads its store for every question, so a key that was cut off elsewhere is refused at
-/// once. Any thread may use it.
-class KeyBook {
+/// The book of agent keys.
+class KeyBook : public CredentialBook<AgentKeys::Key, AgentKeyStore> {
  public:
   /// A new key that is stored nowhere yet.
   struct Material {
@@ -45,13 +40,7 @@ class KeyBook {
     notKept  ///< the book could not be written
   };
 
-  /// Both outlive the book.
-  KeyBook(const Base::WallClock& clock, AgentKeyStore& store) : clock_(clock), store_(store) {}
-
-  AgentKeyStore& store() const { return store_; }
-  std::vector<AgentKeys::Key> all() const { return store_.load(); }
-  /// The key with that secret.
-  std::optional<AgentKeys::Key> holder(const std::string& value) const;
+  using CredentialBook::CredentialBook;
 
   Material prepare(const std::string& agent, const AgentKeys::Reach& reach) const;
   /// Makes a key and stores it. Missing when it could not be stored.
@@ -62,15 +51,10 @@ class KeyBook {
 
   // False or missing when the book could not be written; then it is as it was.
 
-  bool cut(const std::string& id) const;
   /// Cuts all keys of a pair and tells how many there were.
   std::optional<int64_t> revokePair(const std::string& pair) const;
   /// Whether the key may see the names of all that agents may use. An unknown id changes nothing.
   bool setNames(bool on, const std::string& id) const;
-
- private:
-  const Base::WallClock& clock_;
-  AgentKeyStore& store_;
 };
 
 /// Lets the holders of agent keys in.

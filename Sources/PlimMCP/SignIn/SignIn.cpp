@@ -74,10 +74,9 @@ HTTPResponse server(const std::string& base) {
                           {"authorization_response_iss_parameter_supported", true}});
 }
 
-std::vector<std::string> redirectsIn(const std::string& body) {
+std::vector<std::string> redirectsIn(const JSON::Object& body) {
   try {
-    JSON json = JSON::parse(body);
-    if (const JSON* list = json["redirect_uris"]) return Base::fromJSON<std::vector<std::string>>(*list, {});
+    if (const JSON* list = body.find("redirect_uris")) return Base::fromJSON<std::vector<std::string>>(*list, {});
   } catch (const Base::JSONError&) {
     // Nothing that can be registered.
   }
@@ -85,7 +84,7 @@ std::vector<std::string> redirectsIn(const std::string& body) {
 }
 
 /// Nothing is kept of a client: whoever comes with one of the known addresses may ask.
-HTTPResponse registered(const std::string& body, const PlimCore::Policy& policy) {
+HTTPResponse registered(const JSON::Object& body, const PlimCore::Policy& policy) {
   std::vector<std::string> redirects = redirectsIn(body);
   auto isKnown = [&](const std::string& each) { return policy.mcpSignInRedirects.contains(each); };
   if (redirects.empty() || !std::ranges::all_of(redirects, isKnown)) return invalid("invalid_redirect_uri");
@@ -139,8 +138,8 @@ HTTPResponse SignIn::respond(const HTTPRequest& request) {
     if (route == "/authorize") return authorize(query, *base);
     if (route == "/authorize/wait") return wait(valueOf(query, "key"), cookieIn(request.header("cookie")));
   } else if (request.method == "POST") {
-    if (route == "/register") return registered(request.body, services_.policy);
-    if (route == "/token") return exchange(fields(Base::repaired(request.body)));
+    if (route == "/register") return registered(bodyOf(request), services_.policy);
+    if (route == "/token") return exchange(fields(Base::repaired(formOf(request))));
   }
   return HTTPResponse::text(404, "the MCP endpoint is /mcp");
 }

@@ -174,6 +174,13 @@ std::string filePath(const JSON::Object& arguments) {
   return path;
 }
 
+/// What the person is shown must be what runs: the system would end the command at a null character.
+Action shell(const JSON::Object& arguments) {
+  std::string command = string("command", arguments);
+  if (command.find('\0') != command.npos) throw ArgumentError("command holds a null character");
+  return {Action::Shell{std::move(command)}};
+}
+
 Action attachFile(const JSON::Object& arguments) {
   const JSON* value = arguments.find("paths");
   if (!value || !value->array() || value->array()->empty()) {
@@ -227,7 +234,7 @@ Action actionOf(ActionName name, Targets& targets, const JSON::Object& arguments
     case ActionName::setClipboard:
       return {Action::SetClipboard{string("text", arguments)}};
     case ActionName::shell:
-      return {Action::Shell{string("command", arguments)}};
+      return shell(arguments);
     case ActionName::desktop:
       return desktop(arguments);
     case ActionName::setValue:

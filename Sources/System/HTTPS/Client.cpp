@@ -9,18 +9,51 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "System/Library.h"
 
 namespace System::HTTPS {
 namespace {
 
 using Sink = std::function<bool(std::string_view)>;
+
+#define CURL_FUNCTION(name) decltype(curl_##name)* const name = library.get<decltype(curl_##name)>("curl_" #name)
+
+/// It brings some 30 libraries with it, so it is loaded with the first call.
+struct Curl {
+  const Library library{"libcurl.so.4"};
+  CURL_FUNCTION(global_init);
+  CURL_FUNCTION(easy_init);
+  CURL_FUNCTION(easy_setopt);
+  CURL_FUNCTION(easy_getinfo);
+  CURL_FUNCTION(easy_strerror);
+  CURL_FUNCTION(easy_cleanup);
+  CURL_FUNCTION(multi_init);
+  CURL_FUNCTION(multi_add_handle);
+  CURL_FUNCTION(multi_remove_handle);
+  CURL_FUNCTION(multi_perform);
+  CURL_FUNCTION(multi_poll);
+  CURL_FUNCTION(multi_wakeup);
+  CURL_FUNCTION(multi_info_read);
+  CURL_FUNCTION(multi_cleanup);
+  CURL_FUNCTION(slist_append);
+  CURL_FUNCTION(slist_free_all);
+  const bool ready = global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
+};
+
+#undef CURL_FUNCTION
+
+const Curl& curl() {
+  static const Curl loaded;
+  return loaded;
+}
+
 template <class T, auto release>
 struct Release {
-  void operator()(T* each) const { release(each); }
+  void operator()(T* each) const { (curl().*release)(each); }
 };
-using Handle = std::unique_ptr<CURL, Release<CURL, curl_easy_cleanup>>;
-using Loop = std::unique_ptr<CURLM, Release<CURLM, curl_multi_cleanup>>;
-using Lines = std::unique_ptr<curl_slist, Release<curl_slist, curl_slist_free_all>>;
+using Handle = std::unique_ptr<CURL, Release<CURL, &Curl::easy_cleanup>>;
+using Loop = std::unique_ptr<CURLM, Release<CURLM, &Curl::multi_cleanup>>;
+using Lines = std::unique_ptr<curl_slist, Release<curl_slist, &Curl::slist_free_all>>;
 
 std::string hostOf(std::string_view url) {
   std::optional<Base::URL> parts = Base::URL::parse(url);
@@ -54,21 +87,21 @@ class Call {
   }
 
   Response perform() {
-    Loop loop(curl_multi_init());
-    curl_multi_add_handle(loop.get(), handle_.get());
+    Loop loop(curl().multi_init());
+    curl().multi_add_handle(loop.get(), handle_.get());
     std::stop_token stop = Base::currentStop();
     CURLcode result = run(loop.get(), stop);
-    curl_multi_remove_handle(loop.get(), handle_.get());
+    curl().multi_remove_handle(loop.get(), handle_.get());
     if (result == CURLE_ABORTED_BY_CALLBACK && stop.stop_requested()) {
       throw Error("The call to " + host_ + " was stopped.");
     }
     if (tooLong_)
       throw Error("The answer of " + host_ + " is longer than " + std::to_string(request_.most) + " bytes.");
     if (result != CURLE_OK) {
-      throw Error("No answer came from " + host_ + ": " + (*reason_ ? reason_ : curl_easy_strerror(result)) + ".");
+      throw Error("No answer came from " + host_ + ": " + (*reason_ ? reason_ : curl().easy_strerror(result)) + ".");
     }
     long status = 0;
-    curl_easy_getinfo(handle_.get(), CURLINFO_RESPONSE_CODE, &status);
+    curl().easy_getinfo(handle_.get(), CURLINFO_RESPONSE_CODE, &status);
     response_.status = static_cast<int>(status);
     return std::move(response_);
   }
@@ -76,7 +109,7 @@ class Call {
  private:
   template <class Value>
   void set(CURLoption option, Value value) {
-    curl_easy_setopt(handle_.get(), option, value);
+    curl().easy_setopt(handle_.get(), option, value);
   }
 
   void setMethod() {
@@ -101,7 +134,7 @@ class Call {
     }
     set(CURLOPT_HTTPHEADER, lines_.get());
   }
-  void append(const std::string& line) { lines_.reset(curl_slist_append(lines_.release(), line.c_str())); }
+  void append(const std::string& line) { lines_.reset(curl().slist_append(lines_.release(), line.c_str())); }
 
   void setReceivers() {
     set(CURLOPT_HEADERDATA, this);
@@ -132,14 +165,14 @@ class Call {
 
   /// Drives the call to its end, or until it is stopped.
   static CURLcode run(CURLM* loop, const std::stop_token& stop) {
-    std::stop_callback wake(stop, [loop] { curl_multi_wakeup(loop); });
+    std::stop_callback wake(stop, [loop] { curl().multi_wakeup(loop); });
     for (int running = 1; running;) {
       if (stop.stop_requested()) return CURLE_ABORTED_BY_CALLBACK;
-      curl_multi_perform(loop, &running);
-      if (running) curl_multi_poll(loop, nullptr, 0, 60'000, nullptr);
+      curl().multi_perform(loop, &running);
+      if (running) curl().multi_poll(loop, nullptr, 0, 60'000, nullptr);
     }
     int left = 0;
-    const CURLMsg* message = curl_multi_info_read(loop, &left);
+    const CURLMsg* message = curl().multi_info_read(loop, &left);
     return message ? message->data.result : CURLE_OUT_OF_MEMORY;
   }
 
@@ -151,13 +184,16 @@ class Call {
   bool tooLong_ = false;
   char reason_[CURL_ERROR_SIZE] = "";
   Lines lines_;
-  Handle handle_{curl_easy_init()};
+  Handle handle_{curl().easy_init()};
 };
 
 Response call(const Request& request, const Base::Path& authorities, Sink sink) {
-  static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
-  if (ready != CURLE_OK) throw Error("Calls to web services cannot be made here.");
   if (!isSetUp(request.url)) throw Error(hostOf(request.url) + " is not set up.");
+  try {
+    if (!curl().ready) throw Error("Calls to web services cannot be made here.");
+  } catch (const std::runtime_error& problem) {
+    throw Error(problem.what());
+  }
   return Call(request, authorities, std::move(sink)).perform();
 }
 

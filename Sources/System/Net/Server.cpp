@@ -36,6 +36,7 @@ struct Connection {
   const std::unique_ptr<Conversation> conversation;
   std::stop_source gone = {};          ///< stopped when the peer hangs up
   std::atomic<double> lateBy = never;  ///< then it is closed
+  std::atomic<double> silentSince;     ///< `never` while it is heard and answered
 };
 
 }  // namespace
@@ -45,8 +46,8 @@ struct Connection {
 class Server::Engine {
  public:
   Engine(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet, Log log,
-         const Base::Clock& clock)
-      : listener_(std::move(listener)), greet_(std::move(greet)), log_(std::move(log)), clock_(clock) {
+         const Base::Clock& clock, size_t most)
+      : listener_(std::move(listener)), greet_(std::move(greet)), log_(std::move(log)), clock_(clock), most_(most) {
     watch(heard_, EPOLL_CTL_ADD, end_.get(), EPOLLIN, ofWaker);
     watch(heard_, EPOLL_CTL_ADD, listener_->descriptor(), EPOLLIN | EPOLLONESHOT, ofListener);
     watch(hungUp_, EPOLL_CTL_ADD, look_.get(), EPOLLIN | EPOLLET, ofWaker);
@@ -119,11 +120,21 @@ class Server::Engine {
     {
       std::lock_guard hold(lock_);
       if (ended_) return;
+      if (connections_.size() >= most_) makeRoom();
       id = next_++;
-      connections_.emplace(id, std::make_shared<Connection>(id, std::move(stream), greet_()));
+      auto connection = std::make_shared<Connection>(id, std::move(stream), greet_());
+      connection->silentSince = clock_.now();
+      connections_.emplace(id, std::move(connection));
     }
     watch(hungUp_, EPOLL_CTL_ADD, descriptor, EPOLLRDHUP | EPOLLET, id);
     watch(heard_, EPOLL_CTL_ADD, descriptor, EPOLLIN | EPOLLONESHOT, id);
+  }
+
+  /// Called with the lock held.
+  void makeRoom() {
+    auto silent =
+        std::ranges::min_element(connections_, {}, [](const auto& each) { return each.second->silentSince.load(); });
+    if (silent->second->silentSince.exchange(never) != never) silent->second->stream->close();
   }
 
   /// One worker is told when there is something to read, once.
@@ -132,11 +143,13 @@ class Server::Engine {
   void converse(Connection& connection) {
     // Reading it too makes visible here what the worker before has done.
     connection.lateBy.exchange(never);
+    connection.silentSince = never;
     try {
       auto scope = Base::stoppingWith(connection.gone.get_token());
       Conversation::Next next = connection.conversation->heard(*connection.stream);
       if (!next.ends) {
         connection.lateBy = next.by;
+        connection.silentSince = clock_.now();
         lookBy(next.by);
         listen(connection.stream->descriptor(), connection.id);
         return;
@@ -211,6 +224,7 @@ class Server::Engine {
   const std::function<std::unique_ptr<Conversation>()> greet_;
   const Log log_;
   const Base::Clock& clock_;
+  const size_t most_;                                      ///< connections
   const Descriptor heard_{epoll_create1(EPOLL_CLOEXEC)};   ///< for the workers
   const Descriptor hungUp_{epoll_create1(EPOLL_CLOEXEC)};  ///< for the watcher
   const Descriptor end_{eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
@@ -228,8 +242,8 @@ class Server::Engine {
 };
 
 Server::Server(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet, Log log,
-               const Base::Clock& clock)
-    : engine_(std::make_unique<Engine>(std::move(listener), std::move(greet), std::move(log), clock)) {}
+               const Base::Clock& clock, size_t most)
+    : engine_(std::make_unique<Engine>(std::move(listener), std::move(greet), std::move(log), clock, most)) {}
 
 Server::~Server() = default;
 

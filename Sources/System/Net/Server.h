@@ -34,9 +34,10 @@ class Server {
   /// Gets a sentence, and what it is about: "connection" for one that broke, "listener" when none can be taken.
   using Log = std::function<void(std::string_view about, const std::string& problem)>;
 
-  /// `greet` begins the conversation with a new peer.
+  /// `greet` begins the conversation with a new peer. Beyond `most` connections each new one takes the place of the one
+  /// that has been silent the longest, so that nobody can take up all descriptors of the process.
   Server(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet, Log log,
-         const Base::Clock& clock = Base::monotonicClock());
+         const Base::Clock& clock = Base::monotonicClock(), size_t most = 1000);
   /// Closes all connections, stops what is being answered and waits for it.
   ~Server();
 

@@ -93,6 +93,11 @@ pid_t start(const Launch& launch) {
   std::vector<std::string> arguments = launch.arguments;
   arguments.insert(arguments.begin(), launch.program);
   std::vector<std::string> variables = lines(launch.environment.value_or(Environment()));
+  auto isCut = [](const std::string& text) { return text.find('\0') != text.npos; };
+  if (std::ranges::any_of(arguments, isCut) || std::ranges::any_of(variables, isCut)) {
+    throw ProcessError("The program " + std::string(launch.program.c_str()) +
+                       " cannot be started: what it would get holds a null character.");
+  }
   std::error_code ignored;
   if (!launch.folder.empty() && !std::filesystem::is_directory(launch.folder, ignored)) {
     throw ProcessError("The program " + launch.program + " cannot be started: there is no folder " +
@@ -177,8 +182,8 @@ void buryLater(std::optional<pid_t> another) {
   static std::mutex lock;
   static std::vector<pid_t> all;  // guarded by lock
   std::lock_guard hold(lock);
-  std::erase_if(all, [](pid_t each) { return waitpid(each, nullptr, WNOHANG) != 0; });
   if (another) all.push_back(*another);
+  std::erase_if(all, [](pid_t each) { return waitpid(each, nullptr, WNOHANG) != 0; });
 }
 
 constexpr double graceOfRuns = 2;
@@ -254,8 +259,8 @@ ChildOutput::ChildOutput(std::vector<std::pair<Descriptor, Sink>> pipes) : pipes
   for (auto& [pipe, sink] : pipes_) fcntl(pipe.get(), F_SETFL, fcntl(pipe.get(), F_GETFL) | O_NONBLOCK);
 }
 
-bool ChildOutput::follow(const Child& child, const Limit& limit) {
-  if (!readUntil(child.descriptor(), limit)) return false;
+bool ChildOutput::follow(int end, const Limit& limit) {
+  if (!readUntil(end, limit)) return false;
   for (auto& [pipe, sink] : pipes_) {
     if (pipe) takeRest(pipe, sink);
   }

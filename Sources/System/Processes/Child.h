@@ -100,7 +100,9 @@ class ChildOutput {
 
   /// Hands on what comes until the child has ended, then what the pipes still hold; true. False when the limit came
   /// first.
-  bool follow(const Child& child, const Limit& limit = {});
+  bool follow(const Child& child, const Limit& limit = {}) { return follow(child.descriptor(), limit); }
+  /// The same for a child whose end makes that descriptor readable.
+  bool follow(int end, const Limit& limit);
   /// Reads on until nobody holds the pipes open any more, which a program in the background may do for ever, or the
   /// limit comes.
   void drain(const Limit& limit);

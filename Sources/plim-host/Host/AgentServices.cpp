@@ -1,6 +1,8 @@
 #include "plim-host/Host/AgentServices.h"
 
 #include "Base/Threads/Mailbox.h"
+#include "Desktop/Input/PersonInput.h"
+#include "Desktop/Session/Session.h"
 #include "PlimCore/Admission/Approvals.h"
 #include "PlimCore/Admission/Arbiter.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -28,8 +30,10 @@
 #include "PlimHost/Person/ListFile.h"
 #include "PlimHost/Person/MachineFile.h"
 #include "PlimHost/Person/PairHost.h"
+#include "PlimHost/Person/StopFile.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/SecretFrames.h"
+#include "PlimHost/Review/ReviewInbox.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Shell/RecipeDisk.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -50,7 +54,9 @@
 #include "PlimMCP/Tools/ToolCatalog.h"
 #include "PlimMCP/TrailTools/TrailDoor.h"
 #include "PlimTrails/TrailFolder.h"
+#include "plim-host/Host/Agents.h"
 #include "plim-host/Host/HostDesktop.h"
+#include "plim-host/Options/OptionBook.h"
 
 namespace plim_host {
 namespace {
@@ -63,12 +69,6 @@ Base::Path inHome(const std::string& path) {
 
 PlimCore::AgentSettings agentSettings() { return {.shell = ShellFile::load(), .browser = BrowserFile::load()}; }
 
-/// A list as the last run of the host left it.
-template <class T>
-std::vector<T> kept(std::string_view name) {
-  return PlimCore::PlimFolder::file<std::vector<T>>(name).loadAnew(logLine, "list");
-}
-
 }  // namespace
 
 /// In the order in which they are built; each uses those above it.
@@ -77,24 +77,29 @@ struct AgentServices::Parts {
   const Base::Clock& clock = Base::monotonicClock();
   const Base::WallClock& wall = Base::systemWallClock();
   const Base::Path folder = PlimCore::PlimFolder::path();
+  const Launch& launch;
+  const Post post;
+  const bool agentsStopped = StopFile::load();  // by the person, before this run
   HostDesktop desktop{policy};
   FileFilter filter{policy};
 
-  // What is kept for the person. Each file ends before its book, which it reads for the last time then.
-  PlimCore::AgentDeeds deeds{static_cast<size_t>(policy.agentDeedsKept), wall, filter,
-                             kept<PlimCore::AgentDeed>("agent-deeds.json"),
-                             [this] { deedsFile.saveLatest([this] { return deeds.all(); }); }};
-  ListFile<PlimCore::AgentDeed> deedsFile{folder / "agent-deeds.json", logLine};
-  PlimCore::CardAnswers cards{static_cast<size_t>(policy.cardAnswersKept), wall,
-                              kept<PlimCore::CardAnswer>("card-answers.json"),
-                              [this] { cardsFile.saveLatest([this] { return cards.all(); }); }};
-  ListFile<PlimCore::CardAnswer> cardsFile{folder / "card-answers.json", logLine};
-  PlimCore::PlimNeeds needs{static_cast<size_t>(policy.needsKept), kept<PlimCore::PlimNeed>("needs.json"),
-                            [this](const auto&) { needsFile.saveLatest([this] { return needs.all(); }); }};
-  ListFile<PlimCore::PlimNeed> needsFile{folder / "needs.json", logLine};
+  // What is kept for the person. Each writer ends before its book, which it reads for the last time then.
+  const ListFile<PlimCore::AgentDeed> deedsFile{folder / "agent-deeds.json", logLine};
+  PlimCore::AgentDeeds deeds{static_cast<size_t>(policy.agentDeedsKept), wall, filter, deedsFile.load(),
+                             [this] { deedsWriter.changed(); }};
+  ListWriter<PlimCore::AgentDeed> deedsWriter{deedsFile, [this] { return deeds.all(); }};
+  const ListFile<PlimCore::CardAnswer> cardsFile{folder / "card-answers.json", logLine};
+  PlimCore::CardAnswers cards{static_cast<size_t>(policy.cardAnswersKept), wall, cardsFile.load(),
+                              [this] { cardsWriter.changed(); }};
+  ListWriter<PlimCore::CardAnswer> cardsWriter{cardsFile, [this] { return cards.all(); }};
+  const ListFile<PlimCore::PlimNeed> needsFile{folder / "needs.json", logLine};
+  PlimCore::PlimNeeds needs{static_cast<size_t>(policy.needsKept), needsFile.load(),
+                            [this](const auto& all) { needsFile.keep(all); }};
   CommentFile comments{folder, {policy, clock, wall, logLine}};
   PlimMCP::CommentShelf commentShelf{comments.board(),
                                      [this](const std::string& name) { return comments.picture(name); }};
+  ReviewComments reviewComments{comments, wall, logLine};
+  ReviewInbox reviewInbox{folder, {policy, reviewComments, wall, logLine}};
   RecipeDisk recipes{policy};
   PlimTrails::TrailFolder trailFolder{inHome(policy.trailFolder)};
   PlimMCP::TrailDoor trails{trailFolder, [] { return TrailsFile::load() == TrailsFile::Run::on; }};
@@ -134,7 +139,7 @@ struct AgentServices::Parts {
                          *desktop.text, *desktop.clipboard, *desktop.session}};
 
   // The agents' calls.
-  HostLog log{filter, deeds};
+  HostLog log{{filter, deeds, *filter.parts().uses, [this](AgentSight sight) { post(agentSeen(std::move(sight))); }}};
   PlimCore::SessionCore core;
   AgentKeyFile keyFile{folder, logLine};
   PlimMCP::KeyBook keys{wall, keyFile};
@@ -162,21 +167,28 @@ struct AgentServices::Parts {
   PairFile pairFile{folder, logLine};
   PlimMCP::PairWindow pairWindow{policy, clock, wall};
   FileDisk disk{policy, Base::homeFolder().string()};
-  PlimMCP::FileLinks files{disk, clock, policy, [](const std::string& path, size_t bytes) {
+  PlimMCP::FileLinks files{disk, clock, policy, [this](const std::string& path, size_t bytes) {
                              logLine("files: " + std::to_string(bytes) + " bytes arrived at " + path);
+                             post(agentSeen({.acted = {"remote", "fileArrived", std::nullopt}}));
                            }};
 
   const bool hasSignIn;  // whether there is a door for agents from elsewhere
 
-  Base::Task look;  // at the desktop, while the door opens already
+  std::unique_ptr<Desktop::PersonInput> person;  // holds agents back
+  Base::Task look;                               // at the desktop, while the door opens already
 
-  explicit Parts(const Launch& launch)
-      : core({.policy = policy,
+  Parts(const Launch& launch, Post post)
+      : launch(launch),
+        post(std::move(post)),
+        core({.policy = policy,
               .settings = agentSettings(),
               .allowedApps = allowedApps(launch),
-              .home = Base::homeFolder().string()},
+              .home = Base::homeFolder().string(),
+              .agentsStopped = agentsStopped},
              {sink, log, confirmer, clock, filter, agentSettings, {}}),
         hasSignIn(launch.mcpRemotePort != 0) {
+    reviewInbox.start();
+    person = Desktop::watchPerson([this] { core.noteHumanInput(); });
     look = Base::Task("plim.look", [this] {
       // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
       desktop.accessibility->trusted();
@@ -190,9 +202,26 @@ struct AgentServices::Parts {
   }
 };
 
-AgentServices::AgentServices(const Launch& launch) : parts_(std::make_unique<Parts>(launch)) {}
+AgentServices::AgentServices(const Launch& launch, Post post)
+    : parts_(std::make_unique<Parts>(launch, std::move(post))) {}
 
 AgentServices::~AgentServices() { ShellRun::endAll(); }
+
+Host AgentServices::host() {
+  Parts& it = *parts_;
+  const std::vector<std::string> languages = it.desktop.session->languages();
+  return {.policy = it.policy,
+          .core = it.core,
+          .confirmer = it.confirmer,
+          .desktop = it.desktop,
+          .reader = it.reader,
+          .timer = it.desktop.timer,
+          .post = it.post,
+          .launch = it.launch,
+          .optionBook = optionBook(),
+          .language = PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front())),
+          .agentsStopped = it.agentsStopped};
+}
 
 std::shared_ptr<PlimMCP::AgentDoor> AgentServices::door(PlimCore::AgentDoor which, const std::string& address) {
   Parts& it = *parts_;
@@ -209,7 +238,7 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::door(PlimCore::AgentDoor whic
       .door = which,
       .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
       .reading = [&it, which](const std::string& tool,
-                              const PlimMCP::Caller& caller) { it.deeds.read(tool, which, caller.client); },
+                              const PlimMCP::Caller& caller) { it.log.read(tool, which, caller.client); },
       .calls = [&it](PlimCore::AgentCall call) { it.calls.add(std::move(call)); },
       .observer = &it.observer,
       .files = isRemote ? &it.files : nullptr,

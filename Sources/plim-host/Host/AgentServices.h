@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "PlimCore/Admission/Actor.h"
+#include "plim-host/Host/Event.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace PlimMCP {
@@ -15,7 +16,8 @@ namespace plim_host {
 /// written down.
 class AgentServices {
  public:
-  explicit AgentServices(const Launch& launch);
+  /// What the host's loop has to know is posted.
+  AgentServices(const Launch& launch, Post post);
   /// Ends the shell commands that still run.
   ~AgentServices();
 
@@ -23,6 +25,9 @@ class AgentServices {
   std::shared_ptr<PlimMCP::AgentDoor> localDoor(const std::string& token, const std::string& address);
   /// The door of agents that come from elsewhere and sign in.
   std::shared_ptr<PlimMCP::AgentDoor> remoteDoor(const std::string& address);
+
+  /// The live state of a host that begins, over these services.
+  Host host();
 
  private:
   std::shared_ptr<PlimMCP::AgentDoor> door(PlimCore::AgentDoor which, const std::string& address);

@@ -1,44 +1,30 @@
 #include "plim-host/Host/HostServer.h"
 
-#include <signal.h>
-
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Door/MCPListener.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Door/AgentDoor.h"
+#include "System/Processes/EndSignals.h"
 #include "plim-host/Host/AgentServices.h"
+#include "plim-host/Host/Host.h"
+#include "plim-host/Host/HostLoop.h"
+#include "plim-host/Options/Options.h"
 #include "plim-host/Start/StartWatch.h"
 
 namespace plim_host {
 namespace {
-
-/// The signals that end the host. They are blocked in every thread and waited for here.
-class EndSignals {
- public:
-  EndSignals() {
-    sigemptyset(&set_);
-    sigaddset(&set_, SIGINT);
-    sigaddset(&set_, SIGTERM);
-    pthread_sigmask(SIG_BLOCK, &set_, nullptr);
-  }
-  int wait() const {
-    int signal = 0;
-    sigwait(&set_, &signal);
-    return signal;
-  }
-
- private:
-  sigset_t set_;
-};
 
 std::string addressOf(uint16_t port) { return "http://127.0.0.1:" + std::to_string(port) + "/mcp"; }
 
 }  // namespace
 
 void runHost(const Launch& launch) {
-  EndSignals signals;
+  HostLoop loop;
+  Post post = loop.post();
+  System::EndSignals signals([&] { post(stop([&] { loop.end(); })); });
   StartWatch watch(PlimCore::Policy::standard());
-  AgentServices agents(launch);
+  AgentServices agents(launch, post);
   std::unique_ptr<System::Server> local, remote;
   try {
     if (launch.mcpPort != 0) {
@@ -58,9 +44,11 @@ void runHost(const Launch& launch) {
   } catch (const std::exception& error) {
     fail(std::string("mcp: ") + error.what());
   }
+  RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
   watch.ready();
-  signals.wait();
-  logLine("host: stopping");
+  Host host = agents.host();
+  refreshOptions(host);
+  loop.run(host);
 }
 
 }  // namespace plim_host

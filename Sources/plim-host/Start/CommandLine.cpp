@@ -1,13 +1,19 @@
 #include "plim-host/Start/CommandLine.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <cstdio>
 
 #include "Base/Text/Text.h"
 #include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Devices/DeviceCommands.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Keys/HandoffKeyFile.h"
+#include "PlimHost/Keys/HandoffOperationFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -41,14 +47,28 @@ std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& set
   return apps;
 }
 
+int notYet(std::string_view what) {
+  fmt::print(stderr, "{} is not part of this version of plim.\n", what);
+  return 2;
+}
+
 }  // namespace
 
 std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
-      SubCommand{"agent-keys", AgentKeyFile::command}, SubCommand{"browser", BrowserFile::command},
-      SubCommand{"keeper", System::LoginAgent::keep},  SubCommand{"service", ServiceCommands::command},
+      SubCommand{"agent-keys", AgentKeyFile::command},
+      SubCommand{"browser", BrowserFile::command},
+      SubCommand{"devices", DeviceCommands::list},
+      SubCommand{"forget", DeviceCommands::forget},
+      SubCommand{"handoff-keys", HandoffKeyFile::command},
+      SubCommand{"handoff-operations", HandoffOperationFile::command},
+      SubCommand{"keeper", System::LoginAgent::keep},
+      SubCommand{"pair", [](const Arguments&) { return notYet("Pairing a device"); }},
+      SubCommand{"relay", [](const Arguments&) { return notYet("Counting relayed traffic"); }},
+      SubCommand{"service", ServiceCommands::command},
       SubCommand{"shell", ShellFile::command},
       SubCommand{"tokens", GrantFile::command},
+      SubCommand{"vault-input", [](const Arguments&) { return notYet("The input vault"); }},
   };
   return commands;
 }

@@ -170,6 +170,21 @@ Switches resolveSwitches(const std::vector<std::string>& arguments) {
   return resolved;
 }
 
+std::string nextText(LaunchSetting setting) { return PlimCore::cleaned(resolve(setting, {}, texts()).text); }
+
+size_t waiting(const Settings& settings, const Switches& switches) {
+  const std::map<std::string, bool> saved = LaunchFile::switches();
+  return static_cast<size_t>(std::ranges::count_if(switches,
+                                                   [&](const auto& each) {
+                                                     const auto& [which, now] = each;
+                                                     return !now.byFlag && now.on != resolve(which, {}, saved).on;
+                                                   }) +
+                             std::ranges::count_if(settings, [](const auto& each) {
+                               const auto& [setting, now] = each;
+                               return !now.byFlag && PlimCore::cleaned(now.text) != nextText(setting);
+                             }));
+}
+
 void save(LaunchSetting setting, const std::string& text) {
   if (PlimCore::problem(setting, text, Lang::ko)) {
     throw OptionRefused([=](Lang lang) { return *PlimCore::problem(setting, text, lang); });

@@ -43,6 +43,11 @@ std::map<std::string, bool> switches();
 Settings resolveSettings(const std::vector<std::string>& arguments);
 Switches resolveSwitches(const std::vector<std::string>& arguments);
 
+/// What the next start uses, where no flag says otherwise.
+std::string nextText(PlimCore::LaunchSetting setting);
+/// How many saved values differ from those that this run uses, and wait for the next start.
+size_t waiting(const Settings& settings, const Switches& switches);
+
 /// Throws OptionRefused when the text cannot be used, or what the writing threw; then nothing has changed.
 void save(PlimCore::LaunchSetting setting, const std::string& text);
 void save(PlimCore::LaunchSwitch which, bool on);

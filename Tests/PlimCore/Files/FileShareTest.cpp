@@ -22,11 +22,11 @@ std::string verdict(Action action, AgentDoor door = AgentDoor::remote) {
 }
 
 TEST(FileShare, NormalizesPaths) {
-  const std::pair<const char*, std::optional<std::string>> cases[] = {
+  const std::pair<std::string, std::optional<std::string>> cases[] = {
       {"~", "/Users/x"},  {"~/a/../b/./c/", "/Users/x/b/c"},
       {"//a//b", "/a/b"}, {"/../..", "/"},
       {"a/b", {}},        {"~other/x", {}},
-      {"", {}},
+      {"", {}},           {std::string("/a\0b", 4), {}},
   };
   for (const auto& [path, normal] : cases) EXPECT_EQ(normalize(path, home), normal) << path;
   EXPECT_FALSE(inside("/a/bc", "/a/b"));
@@ -89,6 +89,10 @@ TEST(FileShare, OpensNoProtectedFileByItsAddress) {
       {"file:///Users/x/.ssh/id", "~/.ssh is never reached by agents"},
       {" FILE://localhost/Users/x/%2Essh/id%20a?b#c", "~/.ssh is never reached by agents"},
       {"file:/Users/x/%2essh/%zz", "~/.ssh is never reached by agents"},
+      {"file:Users/x/.ssh/id", "~/.ssh is never reached by agents"},
+      {"file:\\\\\\Users\\x\\.ssh\\id", "~/.ssh is never reached by agents"},
+      {"file:///Users/x/.ssh%00/id", "~/.ssh is never reached by agents"},
+      {"file:///proc/self/root/Users/x/.ssh/id", "/proc is never reached by agents"},
       {"file:///Users/x/a", "-"},
       {"file:", "-"},
       {"https://x/Users/x/.ssh", "-"},

@@ -214,6 +214,15 @@ TEST_F(Outline, FindsByLabelValueAndRole) {
   EXPECT_THAT(found("mail", {}), ElementsAre()) << "the application itself has no element id";
 }
 
+TEST_F(Outline, FindsNoPartOfAHiddenSecret) {
+  AXNode window = numbered(node("AXWindow", "", {valued("AXTextField", "Key", "key: hunter2hunter2")}), 1);
+  auto finds = [&](const char* text) { return !AXOutline::find(window, {text}, 1, {}, filter).empty(); };
+  EXPECT_TRUE(finds("key:"));
+  EXPECT_FALSE(finds("hunter2hunter2"));
+  EXPECT_FALSE(finds("key: h"));
+  EXPECT_FALSE(finds("unter"));
+}
+
 std::vector<AXRow> listed(std::vector<std::string> texts) {
   std::vector<AXRow> rows;
   for (std::string& text : texts) rows.push_back({static_cast<int64_t>(rows.size()), 0, std::move(text)});

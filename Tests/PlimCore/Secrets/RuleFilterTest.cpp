@@ -74,7 +74,8 @@ TEST_F(RuleFilterTest, AValueKeepsItsID) {
   EXPECT_THROW(filter.resolve(type(once), agent({})), SecretUnknown);
   EXPECT_EQ(hide("a " + key + " b"), once);
   EXPECT_EQ(typed(filter.resolve(type(once), agent({}))), "a " + key + " b");
-  EXPECT_THAT(filter.hidden(once), ElementsAre(HiddenSecret{refIn(once), SecretWhy::likely, TextSource::result}));
+  EXPECT_THAT(filter.hidden(once + once), ElementsAre(HiddenSecret{refIn(once), SecretWhy::likely, TextSource::result}))
+      << "each once";
   // Another run, or another value: nothing tells the ids.
   EXPECT_NE(RuleFilter(policy, {}, made()).hide("a " + key + " b", TextSource::result), once);
 }

@@ -83,6 +83,25 @@ TEST_F(FileDiskTest, WritesNewFilesOnly) {
   EXPECT_EQ(refusal([&] { disk.write("12", "~/docs/big"); }), "the file is over 1 bytes");
 }
 
+/// Where a path leads counts, not how it is written.
+TEST_F(FileDiskTest, NeverReachesProtectedFilesThroughLinks) {
+  fs::create_directories(home + "/.ssh");
+  Base::writeFile(home + "/.ssh/id", "key");
+  fs::create_directory_symlink(home + "/.ssh", home + "/docs/keys");
+  const std::string never = "~/.ssh is never reached by agents";
+  EXPECT_EQ(refusal([&] { disk.checkShown("~/docs/keys/id"); }), never);
+  EXPECT_EQ(refusal([&] { disk.checkShown("~/docs/a.txt"); }), "");
+  EXPECT_EQ(refusal([&] { disk.checkShown("~/none"); }), "");
+
+  const std::string other = home + "-link";
+  fs::remove(other);
+  fs::create_directory_symlink(home, other);
+  FileDisk behindLink(policy, other);
+  EXPECT_EQ(refusal([&] { behindLink.read(home + "/.ssh/id"); }), never);
+  EXPECT_EQ(refusal([&] { behindLink.write("", home + "/.ssh/new"); }), never);
+  fs::remove(other);
+}
+
 TEST_F(FileDiskTest, MakesTheFoldersForAgents) {
   std::string lines;
   policy.fileInbox = "~/docs/a.txt/inbox";

@@ -2,31 +2,17 @@
 
 #include <filesystem>
 
+#include "Fakes/Said.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Keys/HandoffKeyFile.h"
+#include "PlimHost/Keys/HandoffOperationFile.h"
 
 namespace plim_host {
 namespace {
 
 using PlimMCP::AgentKeys::Key;
-
-struct Said {
-  int status;
-  std::string out, err;
-};
-
-template <class Command>
-Said say(Command command, const std::vector<std::string>& arguments) {
-  testing::internal::CaptureStdout();
-  testing::internal::CaptureStderr();
-  Said said{.status = command(arguments)};
-  said.out = testing::internal::GetCapturedStdout();
-  said.err = testing::internal::GetCapturedStderr();
-  return said;
-}
-
-bool holds(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
 
 class AgentKeyFileTest : public testing::Test {
  protected:
@@ -50,9 +36,9 @@ TEST_F(AgentKeyFileTest, ListsAndCutsOffKeys) {
            Key{.id = "b2", .agent = "Ben", .made = 1.7e9}, Key{.id = "c3", .agent = "Cem", .made = 1.7e9}};
   });
   said = say(AgentKeyFile::command, {});
-  EXPECT_TRUE(holds(said.out, "a1  Ann  made ")) << said.out;
-  EXPECT_TRUE(holds(said.out, "2023")) << said.out;
-  EXPECT_TRUE(holds(said.out, ", collections: Work, Home; every name\nb2  Ben")) << said.out;
+  EXPECT_TRUE(said.holds("a1  Ann  made ")) << said.out;
+  EXPECT_TRUE(said.holds("2023")) << said.out;
+  EXPECT_TRUE(said.holds(", collections: Work, Home; every name\nb2  Ben")) << said.out;
   EXPECT_TRUE(said.out.ends_with(", nothing\n")) << said.out;
 
   said = say(AgentKeyFile::command, {"revoke", "zz"});
@@ -78,8 +64,8 @@ TEST_F(AgentKeyFileTest, FailsWhenTheKeysCannotBeWritten) {
   Said said = say(AgentKeyFile::command, {"revoke", "a1"});
   std::filesystem::remove(blocked);
   EXPECT_EQ(said.status, 2);
-  EXPECT_TRUE(holds(said.out, "; not changed")) << said.out;
-  EXPECT_FALSE(holds(said.out, "Cut off")) << said.out;
+  EXPECT_TRUE(said.holds("; not changed")) << said.out;
+  EXPECT_FALSE(said.holds("Cut off")) << said.out;
   EXPECT_EQ(keys.load().size(), 1u);
 
   Base::writeFile(keys.file.path(), "[{");
@@ -87,7 +73,7 @@ TEST_F(AgentKeyFileTest, FailsWhenTheKeysCannotBeWritten) {
   EXPECT_EQ(said.status, 2);
   EXPECT_EQ(Base::readFile(keys.file.path()), "[{");
   EXPECT_TRUE(keys.load().empty());
-  EXPECT_TRUE(holds(lines, "nothing in it counts until it is fixed")) << lines;
+  EXPECT_NE(lines.find("nothing in it counts until it is fixed"), std::string::npos) << lines;
 }
 
 TEST_F(AgentKeyFileTest, FailsCheckedWithoutAFile) {
@@ -116,16 +102,54 @@ TEST(GrantFileTest, ListsAndCutsOffSignIns) {
             .refresh = "r",
             .refreshUntil = 1.7e9}};
   });
-  const std::string line = say(GrantFile::command, {}).out;
+  const Said listed = say(GrantFile::command, {});
+  const std::string& line = listed.out;
   EXPECT_TRUE(line.starts_with("a1  agent.example  signed in ")) << line;
   EXPECT_LT(line.find("2017"), line.find(", token until "));
   EXPECT_LT(line.find("2020"), line.find(", renewable until "));
-  EXPECT_TRUE(holds(line, "2023")) << line;
+  EXPECT_TRUE(listed.holds("2023")) << line;
   EXPECT_EQ(say(GrantFile::command, {"revoke", "all"}).out,
             "Cut off 1 sign-in. A running plim-host refuses their tokens from the next request.\n");
   EXPECT_EQ(say(GrantFile::command, {}).out,
             "No sign-in has a token. A connector (Claude, ChatGPT) gets one when you approve it on your phone.\n");
   std::filesystem::remove(grants.file.path());
+}
+
+TEST(HandoffKeyFileTest, ListsAndCutsOffKeys) {
+  EXPECT_EQ(say(HandoffKeyFile::command, {}).out,
+            "No program has a handoff key. One gets it when you approve its card (POST /handoff-keys on the local "
+            "door).\n");
+  HandoffKeyFile keys(PlimCore::PlimFolder::path(), [](const std::string&) {});
+  keys.change([](std::vector<PlimMCP::HandoffKey>& all) {
+    all = {{"a1", "Mail", {"T.a", "T.b"}, 1.7e9, "h"}, {"b2", "Notes", {}, 1.7e9, "i"}};
+  });
+  const Said listed = say(HandoffKeyFile::command, {});
+  EXPECT_TRUE(listed.out.starts_with("a1  Mail  made ")) << listed.out;
+  EXPECT_TRUE(listed.holds(", keychain groups: T.a, T.b\nb2  Notes")) << listed.out;
+  EXPECT_TRUE(listed.out.ends_with(", keychain groups: \n")) << listed.out;
+  EXPECT_EQ(say(HandoffKeyFile::command, {"revoke", "c3"}).err,
+            "No handoff key is called \"c3\". plim-host handoff-keys lists them.\n");
+  EXPECT_EQ(say(HandoffKeyFile::command, {"revoke", "a1"}).out,
+            "Cut off 1 handoff key. A running plim-host refuses them from the next request.\n");
+  std::filesystem::remove(keys.file.path());
+}
+
+TEST(HandoffOperationFileTest, BeginsTheJournalOnce) {
+  const Base::Path folder = PlimCore::PlimFolder::path() / "handoff-operations";
+  std::filesystem::remove_all(folder);
+  for (const std::vector<std::string>& wrong : {std::vector<std::string>{}, {"initialize", "now"}, {"start"}}) {
+    const Said said = say(HandoffOperationFile::command, wrong);
+    EXPECT_EQ(said.err, "usage: plim-host handoff-operations initialize\n");
+    EXPECT_EQ(said.status, 2);
+  }
+  EXPECT_FALSE(std::filesystem::exists(folder));
+  Said said = say(HandoffOperationFile::command, {"initialize"});
+  EXPECT_EQ(said.out, "Installed a new handoff journal identity. No key issued.\n");
+  EXPECT_EQ(said.status, 0);
+  said = say(HandoffOperationFile::command, {"initialize"});
+  EXPECT_EQ(said.err, "Handoff journal not initialized; existing or incomplete files are preserved.\n");
+  EXPECT_EQ(said.status, 1);
+  std::filesystem::remove_all(folder);
 }
 
 }  // namespace

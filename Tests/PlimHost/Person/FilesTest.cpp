@@ -64,7 +64,7 @@ TEST_F(PersonFiles, SetADamagedListAside) {
   EXPECT_NE(lines.find("; starting a new list"), std::string::npos);
 }
 
-/// As with a full disk: the old list and all its pictures stay, and the next change has another try.
+/// As with a full disk: the old list and all its pictures stay, and whoever made the change hears of it.
 TEST_F(PersonFiles, KeepTheOldListWhenTheNewOneCannotBeWritten) {
   policy.commentsKept = 1;
   std::string picture;
@@ -74,7 +74,12 @@ TEST_F(PersonFiles, KeepTheOldListWhenTheNewOneCannotBeWritten) {
   });
   const Base::Path blocked = folder / "comments.json.new";
   std::filesystem::create_directory(blocked);
-  run([&](CommentFile& file) { file.board().add({.text = "lost"}, 2); });
+  run([&](CommentFile& file) {
+    EXPECT_THROW(file.board().add({.text = "lost"}, 2), Base::FileError);
+    EXPECT_THROW(file.board().answer("c1", "done", 2), Base::FileError);
+    ASSERT_EQ(file.board().open().size(), 1u);
+    EXPECT_EQ(file.board().open()[0].text, "old");
+  });
   EXPECT_NE(lines.find("comments.json: not kept: "), std::string::npos);
   EXPECT_EQ(kept().at(0).text, "old");
   run([&](CommentFile& file) {

@@ -226,6 +226,19 @@ TEST_F(ReaderTest, TellsWhetherAnActChangedAnything) {
   EXPECT_EQ(settledFocus(reader, "org.none")->window, "Question") << "what is in front when the time is over";
 }
 
+TEST_F(ReaderTest, AProgramWithoutAccessibilityIsSeenInFrontByItsWindow) {
+  TestApp app("xterm", {"-T", "Plain"});
+  app.window("Plain");
+  ASSERT_TRUE(eventually([&] {
+    auto front = apps->front();
+    return front && front->pid == app.pid();
+  }));
+  policy.agentLaunchMax = 0.01;  // it has run for longer
+  std::optional<PlimCore::AXFocus> focus = settledFocus(reader, apps->ofPid(app.pid())->id);
+  EXPECT_EQ(focus->window, "Plain");
+  EXPECT_EQ(focus->windows, 1);
+}
+
 TEST_F(ReaderTest, AHungApplicationHoldsUpNobodyElse) {
   TestApp hung("mousepad"), other = TestApp::own("QtFields");
   auto patient = Desktop::makeAccessibility(3, *windows);

@@ -47,6 +47,13 @@ TEST_F(ShellRunTest, KeepsTheEndOfLongOutput) {
   EXPECT_TRUE(output.stdout_.ends_with("가end\n"));
 }
 
+TEST_F(ShellRunTest, ShowsNoHalfOfAKey) {
+  auto job = start("printf 'begun\\nkey-12345678'; sleep 1000");
+  ASSERT_TRUE(eventually([&] { return !job->output(0).stdout_.empty(); }));
+  EXPECT_EQ(job->output(0).stdout_, "begun\n");
+  EXPECT_EQ(job->stop().stdout_, "begun\nkey-12345678") << "what has ended is whole";
+}
+
 TEST_F(ShellRunTest, EndsACommandWithAllThatItStarted) {
   policy.agentShellKillGrace = 0.2;
   auto job = start("trap '' TERM; sleep 1000 & echo $!; while true; do sleep 1; done");

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "Person.h"
+#include "PlimCore/Session/StepApp.h"
 
 namespace PlimMCP {
 namespace {
@@ -45,11 +46,10 @@ class Call {
   Base::Task task_;
 };
 
-Call<Confirmation> confirm(Person& person, Action action, Actor actor = agent,
-                           std::optional<PlimCore::SignInPlace> at = {}) {
-  return Call<Confirmation>([&person, action, actor, at] {
+Call<Confirmation> confirm(Person& person, Action action, Actor actor = agent) {
+  return Call<Confirmation>([&person, action, actor] {
     auto bound = AgentSession::current.with(session);
-    return person.confirmer.confirm(action, actor, std::nullopt, at);
+    return person.confirmer.confirm(action, actor, std::nullopt, std::nullopt);
   });
 }
 
@@ -116,20 +116,24 @@ TEST(PhoneConfirmer, KeepsALateYesForOneRepeat) {
   EXPECT_EQ(third.result(), Confirmation::no);
 }
 
-TEST(PhoneConfirmer, ALateYesHoldsOnlyWhereTheCardSaid) {
-  const auto editor = PlimCore::SignInPlace::app("org.editor"), bank = PlimCore::SignInPlace::app("org.bank");
-  const Action quit{Action::Key{{"q", {"cmd"}}}};
+TEST(PhoneConfirmer, KeepsALateYesForTheSameApplication) {
   Person person;
-  auto first = confirm(person, quit, agent, editor);
-  leave(person, first);
+  auto quit = [&](const std::string& app) {
+    return Call<Confirmation>([&person, app] {
+      auto bound = PlimCore::StepApp::current.with(app);
+      return person.confirmer.confirm({Action::Key{{"q", {"cmd"}}}}, agent, std::nullopt, std::nullopt);
+    });
+  };
+  auto notes = quit("notes");
+  leave(person, notes);
   person.confirmer.answer(person.card().id, 1);
   EXPECT_TRUE(eventually([&] { return person.last().at > 0; }));
 
-  auto elsewhere = confirm(person, quit, agent, bank);
+  auto mail = quit("mail");
+  EXPECT_TRUE(eventually([&] { return person.shownCards() == 2; }));
   person.confirmer.answer(person.card().id, 0);
-  EXPECT_EQ(elsewhere.result(), Confirmation::no);
-  EXPECT_EQ(confirm(person, quit, agent, editor).result(), Confirmation::yes);
-  EXPECT_EQ(person.shownCards(), 2u);
+  EXPECT_EQ(mail.result(), Confirmation::no);
+  EXPECT_EQ(quit("notes").result(), Confirmation::yes);
 }
 
 TEST(PhoneConfirmer, LetsALateYesExpireAndForgetsALateNo) {

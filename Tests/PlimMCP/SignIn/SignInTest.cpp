@@ -179,7 +179,9 @@ TEST_F(SignInTest, RefusesWhatItCannotServe) {
     EXPECT_EQ(response.status, c.status) << c.path;
     EXPECT_EQ(response.body, c.answer) << c.path;
   }
-  EXPECT_EQ(ask("POST", "/register", R"({"redirect_uris":["https://agent.example/back?kept=1"]})").status, 201);
+  const std::string good = R"({"redirect_uris":["https://agent.example/back?kept=1"]})";
+  EXPECT_EQ(ask("POST", "/register", good).status, 201);
+  EXPECT_EQ(ask("POST", "/register", good + std::string(65536, ' ')).status, 400) << "longer than any is";
   EXPECT_EQ(ask("GET", "/authorize", "", {{"x-forwarded-host", ""}}).body, "no Host header");
   EXPECT_TRUE(devices.shown.empty());
 }

@@ -40,7 +40,7 @@ struct AgentWork : testing::Test {
   }
 
   TestApp app = TestApp::own("QtFields");
-  AgentServices services{Launch()};
+  AgentServices services{Launch(), [](Event) {}};
   std::shared_ptr<PlimMCP::AgentDoor> door = services.localDoor("token", "http://127.0.0.1:1/mcp");
   std::string id;
 };

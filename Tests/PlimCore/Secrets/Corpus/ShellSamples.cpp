@@ -74,6 +74,13 @@ $ cat ~/.ssh/id_ed25519
 |-----END |OPENSSH |PRIVATE KEY-----»
 $
 )"},
+      {"shell", R"($ tail -n 4 ~/.ssh/id_rsa; echo done
+«|*base64:70|
+|*base64:70|
+|*base64:38|==|
+|-----END |OPENSSH |PRIVATE KEY-----»
+done
+)"},
       {"shell", R"($ sed -n 2,4p server.key
 «MIIEvQIBADANBgkqhkiG9w0BAQEFAASCBKcwggSjAgEAAoIBAQ|*base64:14|
 |*base64:64|

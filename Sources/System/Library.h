@@ -2,7 +2,7 @@
 
 #include <string>
 
-namespace Desktop {
+namespace System {
 
 /// A shared library that is loaded when the first of its users is made, so that a program that never needs it neither
 /// waits for it nor holds it in memory. It stays for the rest of the program.
@@ -10,6 +10,9 @@ class Library {
  public:
   /// Throws std::runtime_error, which names the library, when it is not there.
   explicit Library(const std::string& name);
+
+  /// One of our own, which lie beside the program.
+  static Library own(const std::string& name);
 
   /// A function of the library by its name: `library.get<decltype(sws_scale)>("sws_scale")`.
   template <class Function>
@@ -24,4 +27,4 @@ class Library {
   void* const handle_;
 };
 
-}  // namespace Desktop
+}  // namespace System

@@ -1,11 +1,12 @@
-#include "Desktop/Library.h"
+#include "System/Library.h"
 
 #include <dlfcn.h>
 #include <fmt/format.h>
 
+#include <filesystem>
 #include <stdexcept>
 
-namespace Desktop {
+namespace System {
 namespace {
 
 [[noreturn]] void fail(const std::string& name) {
@@ -19,10 +20,14 @@ Library::Library(const std::string& name) : name_(name), handle_(dlopen(name.c_s
   if (!handle_) fail(name_);
 }
 
+Library Library::own(const std::string& name) {
+  return Library(std::filesystem::read_symlink("/proc/self/exe").replace_filename(name));
+}
+
 void* Library::find(const char* name) const {
   void* found = dlsym(handle_, name);
   if (!found) fail(name_);
   return found;
 }
 
-}  // namespace Desktop
+}  // namespace System

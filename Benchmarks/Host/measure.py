@@ -1,0 +1,172 @@
+"""Measures the running host and compares each figure with what must hold. Runs on a desktop of its own: scripts/measure."""
+import argparse, contextlib, multiprocessing, statistics, subprocess, sys, time
+
+import soak
+from bus import Listener, bare
+from door import Agent, Host
+
+CONNECTIONS = 8
+median = statistics.median
+
+
+class Table:
+    """What was measured, a line each, printed as it comes."""
+
+    def __init__(self):
+        self.failed = 0
+        print(f"{'':46}{'measured':>14}{'must hold':>14}", flush=True)
+
+    def add(self, what, value, unit="", most=None, least=None):
+        holds = (most is None or value <= most) and (least is None or value >= least)
+        bar = f"<= {most:g}{unit}" if most is not None else f">= {least:,}{unit}" if least is not None else ""
+        figure = f"{value:,.0f}" if abs(value) >= 1000 else f"{value:.3g}"
+        print(f"{what:46}{figure + unit:>14}{bar:>14}{'' if holds else '   MISSED'}", flush=True)
+        self.failed += not holds
+
+
+@contextlib.contextmanager
+def running(program):
+    host = Host(program)
+    try:
+        yield host
+    finally:
+        host.stop()
+
+
+@contextlib.contextmanager
+def board(host, places):
+    """A window with so many buttons in front, and an agent that has looked at it."""
+    process = subprocess.Popen(["build/release/tests/Board", str(places)], stdout=subprocess.DEVNULL)
+    agent = Agent(host.port)
+    try:
+        until = time.monotonic() + 30
+        while not agent.call("list_apps")["apps"] and time.monotonic() < until:
+            time.sleep(0.1)
+        yield agent, agent.call("observe")
+    finally:
+        agent.close()
+        process.kill()
+        process.wait()
+
+
+def took(action):
+    """Milliseconds."""
+    began = time.monotonic()
+    action()
+    return (time.monotonic() - began) * 1000
+
+
+def start(table, program):
+    """The first start of all makes the token, and is not counted."""
+    taken = []
+    for _ in range(21):
+        with running(program) as host:
+            taken.append(host.started * 1000)
+    table.add("start to first answered call, median of 20", median(taken[1:]), " ms", most=50)
+
+
+def load(port, calls):
+    """Calls `report_need` so often on 8 connections, and gives the calls a second."""
+    gate = multiprocessing.Barrier(CONNECTIONS)
+    spans = multiprocessing.Queue()
+
+    def work():
+        agent = Agent(port)
+        request = agent.tool("report_need", {})
+        gate.wait()
+        began = time.monotonic()
+        for _ in range(calls // CONNECTIONS):
+            if b'"isError":false' not in agent.exchange(request):
+                raise SystemExit("a call failed")
+        spans.put((began, time.monotonic()))
+
+    workers = [multiprocessing.Process(target=work) for _ in range(CONNECTIONS)]
+    for worker in workers:
+        worker.start()
+    began, ended = zip(*(spans.get(timeout=300) for _ in workers))
+    for worker in workers:
+        worker.join()
+    return calls / (max(ended) - min(began))
+
+
+def calls(table, program):
+    with running(program) as host:
+        time.sleep(2)
+        table.add("memory when idle", host.memory(), " MiB", most=40)
+        agent = Agent(host.port)
+        ping = agent.request("ping")
+        taken = sorted(took(lambda: agent.exchange(ping)) for _ in range(5000))
+        table.add("ping, median", median(taken), " ms", most=0.08)
+        table.add("ping, 99th percentile", taken[4950], " ms", most=0.68)
+    with running(program) as host:
+        load(host.port, 1000)
+        before = host.memory()
+        table.add("report_need, calls a second on 8 connections", load(host.port, 99_000), least=22_000)
+        table.add("memory growth, 1,000th to 100,000th call", host.memory() - before, " MiB", most=5)
+
+
+def outline(table, program):
+    """Each reading is followed by the same calls made bare, so that both meet the same machine."""
+    with running(program) as host, board(host, 999) as (agent, _):
+        with Listener() as listener:
+            agent.call("observe")
+        pairs = [(took(lambda: agent.call("observe")), bare(listener.questions) * 1000) for _ in range(15)]
+        ours, theirs = map(median, zip(*pairs))
+        table.add("outline of 1,000 elements", ours, " ms")
+        table.add(f"the same {len(listener.questions):,} calls made bare", theirs, " ms")
+        table.add("one to the other", ours / theirs, most=1.3)
+
+
+def actions(table, program):
+    with running(program) as host, board(host, 999) as (agent, seen):
+        app, snapshot = seen["bundle_id"], seen["snapshot"]
+        shot = agent.call("screenshot")["screenshot_id"]
+
+        def press(number):
+            agent.call("click", target={"element": f"{snapshot}.e{2 + number}"}, observe=False)
+
+        def point(number):
+            place = {"x": 40 + 31 * (number % 40), "y": 60 + 27 * (number // 40), "screenshot_id": shot}
+            agent.call("click", target=place, app=app, observe=False)
+
+        def key(_):
+            agent.call("key", key="tab", app=app, observe=False)
+
+        for name, act in ("click on an element", press), ("click at a point", point), ("key", key):
+            measure_action(table, name, act)
+
+
+def measure_action(table, name, act):
+    """An action spends its time on readings and on the rest. Each run is at another place."""
+    whole, reading, theirs, rest = [], [], [], []
+    for number in range(0, 950, 83):
+        with Listener() as listener:
+            heard = took(lambda: act(number))
+        rest.append(heard - listener.reading() * 1000)
+        whole.append(took(lambda: act(number + 41)))
+        reading.append(whole[-1] - rest[-1])
+        theirs.append(bare(listener.questions) * 1000)
+    table.add(f"{name}, to its answer", median(whole), " ms")
+    table.add(f"  beyond its {len(listener.questions):,} readings", median(rest), " ms", most=60)
+    table.add("  its readings to the same made bare", median(reading) / median(theirs), most=1.3)
+
+
+PARTS = {"start": start, "calls": calls, "outline": outline, "actions": actions}
+
+
+def main():
+    parser = argparse.ArgumentParser(prog="scripts/measure")
+    parser.add_argument("parts", nargs="*", metavar="PART", choices=[[], *PARTS], help=", ".join(PARTS))
+    parser.add_argument("--soak", type=float, metavar="MINUTES", help="mixed calls from 8 agents instead")
+    parser.add_argument("--host", default="build/release/bin/plim-host", help="the program to measure")
+    options = parser.parse_args()
+    if options.soak:
+        sys.exit(soak.run(options.host, options.soak * 60))
+    table = Table()
+    for part in options.parts or PARTS:
+        PARTS[part](table, options.host)
+    sys.exit(table.failed > 0)
+
+
+if __name__ == "__main__":
+    main()

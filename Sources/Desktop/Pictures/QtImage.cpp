@@ -1,0 +1,114 @@
+#include <QBuffer>
+#include <QImage>
+#include <QPainter>
+#include <cmath>
+#include <cstring>
+
+#include "Desktop/Pictures/Image.h"
+
+namespace Desktop {
+namespace {
+
+constexpr auto withAlpha = QImage::Format_ARGB32_Premultiplied;
+constexpr auto withoutAlpha = QImage::Format_RGB32;
+// About a third quicker than the library's own choice, for files a fifth larger.
+constexpr int pngQuality = 70;
+
+class QtImage : public Image {
+ public:
+  /// Null for an image without pixels.
+  static std::unique_ptr<Image> of(QImage image) {
+    return image.isNull() ? nullptr : std::make_unique<QtImage>(std::move(image));
+  }
+  explicit QtImage(QImage image) : image_(std::move(image)) {}
+
+  std::unique_ptr<Image> copy() const override { return of(image_); }
+  int width() const override { return image_.width(); }
+  int height() const override { return image_.height(); }
+  bool opaque() const override { return !image_.hasAlphaChannel(); }
+  const uint8_t* pixels() const override { return image_.constBits(); }
+  size_t stride() const override { return image_.bytesPerLine(); }
+
+  std::optional<std::string> png() const override { return encoded("PNG", pngQuality); }
+  std::optional<std::string> jpeg(double quality) const override {
+    return encoded("JPEG", int(std::lround(std::clamp(quality, 0.0, 1.0) * 100)));
+  }
+
+  std::unique_ptr<Image> scaled(int width, int height) const override {
+    return of(image_.scaled(std::max(width, 1), std::max(height, 1), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+  }
+  std::unique_ptr<Image> cropped(const Rectangle& box) const override {
+    const QRect inside =
+        within(std::round(box.x), std::round(box.y), std::round(box.right()), std::round(box.bottom()));
+    return inside.isEmpty() ? nullptr : of(image_.copy(inside));
+  }
+
+  void fill(const Rectangle& box, Colour colour) override {
+    const QRect touched = within(std::floor(box.x), std::floor(box.y), std::ceil(box.right()), std::ceil(box.bottom()));
+    QPainter(&image_).fillRect(touched, QColor(colour.red, colour.green, colour.blue, colour.alpha));
+  }
+  void draw(const Image& other, const Point& place) override {
+    QPainter(&image_).drawImage(QPoint(std::lround(place.x), std::lround(place.y)),
+                                static_cast<const QtImage&>(other).image_);
+  }
+
+ private:
+  /// The pixels between the edges; empty when there are none.
+  QRect within(double left, double top, double right, double bottom) const {
+    const double width = image_.width(), height = image_.height();
+    left = std::clamp(left, 0.0, width), top = std::clamp(top, 0.0, height);
+    return QRect(int(left), int(top), int(std::clamp(right, left, width) - left),
+                 int(std::clamp(bottom, top, height) - top));
+  }
+
+  std::optional<std::string> encoded(const char* format, int quality) const {
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::WriteOnly);
+    if (!image_.save(&buffer, format, quality)) return std::nullopt;
+    return bytes.toStdString();
+  }
+
+  QImage image_;
+};
+
+QImage made(int width, int height, QImage::Format format) {
+  QImage image(width, height, format);
+  if (image.isNull()) throw std::bad_alloc();
+  return image;
+}
+
+class QtImages : public Images {
+ public:
+  std::unique_ptr<Image> transparent(int width, int height) const override {
+    QImage image = made(width, height, withAlpha);
+    image.fill(Qt::transparent);
+    return QtImage::of(std::move(image));
+  }
+
+  std::unique_ptr<Image> ofBGRA(const uint8_t* pixels, int width, int height, size_t stride,
+                                bool opaque) const override {
+    QImage image = made(width, height, opaque ? withoutAlpha : withAlpha);
+    for (int y = 0; y < height; y++) {
+      auto* to = reinterpret_cast<uint32_t*>(image.scanLine(y));
+      std::memcpy(to, pixels + y * stride, size_t(width) * 4);
+      if (opaque) std::transform(to, to + width, to, [](uint32_t pixel) { return pixel | 0xFF000000; });
+    }
+    return QtImage::of(std::move(image));
+  }
+
+  std::unique_ptr<Image> decoded(std::string_view file) const override {
+    QImage image = QImage::fromData(reinterpret_cast<const uchar*>(file.data()), int(file.size()));
+    if (image.isNull()) return nullptr;
+    return QtImage::of(std::move(image).convertToFormat(image.hasAlphaChannel() ? withAlpha : withoutAlpha));
+  }
+};
+
+}  // namespace
+
+extern "C" const Images* desktopImages() {
+  static const QtImages images;
+  return &images;
+}
+
+}  // namespace Desktop

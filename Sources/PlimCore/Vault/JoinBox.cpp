@@ -1,0 +1,10 @@
+#include "PlimCore/Vault/JoinBox.h"
+
+namespace PlimCore {
+
+BASE_FIELDS(JoinBox) {
+  field("ask", it.ask);
+  field("answer", it.answer);
+}
+
+}  // namespace PlimCore

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+/// Sub-commands for the paired devices. They work with or without a running host, and give the exit status.
+namespace plim_host::DeviceCommands {
+
+/// "devices": a line for each.
+int list(const std::vector<std::string>& arguments);
+/// "forget": the device that the first argument names.
+int forget(const std::vector<std::string>& arguments);
+
+}  // namespace plim_host::DeviceCommands

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "Base/Files/Files.h"
+#include "PlimCore/Devices/DeviceRoster.h"
+
+/// The paired devices, and the offer to pair another one, in files that the host shares with its sub-commands.
+namespace plim_host::PairingStore {
+
+using Devices = std::vector<PlimCore::DeviceRoster::Device>;
+using Offer = PlimCore::DeviceRoster::Offer;
+
+/// Throws FileError or JSONError when the file cannot be read.
+Devices devices();
+/// Changes the list under its lock and gives it as it was written. Throws like `devices`, and what `change` throws;
+/// then nothing is written.
+Devices change(const std::function<void(Devices&)>& change);
+/// When another program may have changed the list; missing without a file.
+std::optional<Base::Date> devicesChanged();
+
+/// Missing also when its file cannot be read.
+std::optional<Offer> offer();
+/// Throws FileError.
+void save(const Offer& offer);
+void removeOffer();
+
+}  // namespace plim_host::PairingStore

@@ -1,0 +1,74 @@
+#include "PlimHost/Person/PeerHost.h"
+
+#include <algorithm>
+
+#include "Base/Text/ASCII.h"
+#include "Base/Text/Text.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Approval/PhoneConfirmer.h"
+#include "System/Crypto/Digest.h"
+#include "System/Crypto/Seal.h"
+#include "System/HTTPS/Client.h"
+
+namespace plim_host {
+
+using PlimWords::phrase;
+
+PlimMCP::PeerLink PeerHost::link(const std::optional<std::string>& computer) {
+  return {.selfName = selfName(computer),
+          .client = [this](const PlimMCP::Peer& peer) { return client(peer); },
+          .shown =
+              [this](const std::string& number, const PlimMCP::Peer& peer) {
+                showing_.start([this, card = numberCard(number, peer)] { desk_.ask(card, policy_.pairCardLife); });
+              }};
+}
+
+PlimMCP::PairClient PeerHost::client(const PlimMCP::Peer& peer) const {
+  return {.hostKey = hostKey_.publicKey(),
+          .sha256 = [](const std::string& bytes) { return System::sha256(bytes); },
+          .sign = [this](const std::string& message) -> std::optional<std::string> {
+            try {
+              return hostKey_.sign(message);
+            } catch (const System::CryptoError&) {
+              return std::nullopt;
+            }
+          },
+          .send = [this, door = peer.door](const PlimMCP::HTTPRequest& request) { return send(request, door); }};
+}
+
+std::optional<PlimMCP::HTTPResponse> PeerHost::send(const PlimMCP::HTTPRequest& request,
+                                                    const std::string& door) const {
+  if (!door.starts_with("https://")) return std::nullopt;
+  try {
+    System::HTTPS::Response answer = web_.send({.method = request.method,
+                                                .url = door + request.path,
+                                                .headers = {request.headers.begin(), request.headers.end()},
+                                                .body = request.method == "GET" ? "" : request.body,
+                                                .seconds = PlimMCP::PairClient::wait(request, policy_)});
+    return PlimMCP::HTTPResponse{
+        .status = answer.status, .body = std::move(answer.body), .contentType = "application/json"};
+  } catch (const System::HTTPS::Error&) {
+    return std::nullopt;
+  }
+}
+
+std::string PeerHost::selfName(const std::optional<std::string>& computer) {
+  constexpr size_t longest = 25;
+  std::string name;
+  for (char32_t each : Base::codePoints(Base::lower(computer.value_or("mac")))) {
+    const char letter = each < 128 ? static_cast<char>(each) : '-';
+    name += Base::ASCII::isLower(letter) || Base::ASCII::isDigit(letter) ? letter : '-';
+  }
+  name.erase(name.begin(), std::ranges::find_if(name, Base::ASCII::isLower));
+  name.resize(std::min(name.size(), longest));
+  return PlimMCP::Pairs::isName(name) ? name : "mac";
+}
+
+PlimMCP::PhoneCard PeerHost::numberCard(const std::string& number, const PlimMCP::Peer& peer) {
+  return {.text = phrase("%@ 맥북이 이 Mac의 에이전트 열쇠를 받으려고 해요. 그 카드에서 이 번호를 골라요: %@",
+                         peer.name, number),
+          .buttons = {phrase("알겠어요")},
+          .note = phrase("번호는 이 카드에만 떠요")};
+}
+
+}  // namespace plim_host

@@ -1,0 +1,45 @@
+#include "PlimHost/Review/ReviewComments.h"
+
+#include "Desktop/Picture.h"
+
+namespace plim_host {
+namespace {
+
+/// A PNG as it is, another picture as PNG; missing when it is none.
+std::optional<std::string> png(const std::string& picture) {
+  if (picture.starts_with("\x89PNG")) return picture;
+  std::optional<Desktop::Picture> read = Desktop::Picture::decoded(picture);
+  return read ? read->png() : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<std::string> ReviewComments::add(const PlimCore::PinDrop& drop, const std::string& device) const {
+  std::optional<PlimCore::PinDraft> draft = drop.draft();
+  if (!draft) return std::nullopt;
+  draft->picture = keep(drop.picture);
+  draft->whole = keep(drop.whole);
+  const std::string id = file(std::move(*draft));
+  log_("comment " + id + " in " + drop.app.value_or("an app") + " on " + device + " " +
+       (drop.element ? drop.element->role : "no element"));
+  return id;
+}
+
+std::string ReviewComments::file(PlimCore::PinDraft draft) const {
+  const auto pictures = {draft.picture, draft.whole};
+  try {
+    return comments_.board().add(std::move(draft), wall_.since1970()).id;
+  } catch (...) {
+    for (const std::optional<std::string>& name : pictures) {
+      if (name) comments_.drop(*name);
+    }
+    throw;
+  }
+}
+
+std::optional<std::string> ReviewComments::keep(const std::optional<Base::Data>& picture) const {
+  std::optional<std::string> file = picture ? png(picture->bytes) : std::nullopt;
+  return file ? comments_.keep(*file) : std::nullopt;
+}
+
+}  // namespace plim_host

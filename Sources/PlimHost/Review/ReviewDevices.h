@@ -1,0 +1,40 @@
+#pragma once
+
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "Base/Files/JSONFile.h"
+#include "PlimCore/Person/ReviewLink.h"
+
+namespace plim_host {
+
+/// This machine's end of the review link, with the devices at the other.
+struct ReviewBook {
+  Base::Data key;                               ///< the private key, one for all devices
+  std::vector<PlimCore::ReviewDevice> devices;  ///< in the order in which they were linked, each key once
+};
+BASE_JSON(ReviewBook);
+
+/// The book in the file review-devices.json. Any thread may use it. What cannot be read or written throws
+/// Base::FileError or Base::JSONError, and the file stays as it is.
+class ReviewDevices {
+ public:
+  /// `folder` is plim's own.
+  explicit ReviewDevices(const Base::Path& folder) : file_(folder / "review-devices.json") {}
+
+  /// Made with a new key when there is none yet; that key stays.
+  ReviewBook book();
+  /// A device with the same key goes.
+  void add(const PlimCore::ReviewDevice& device);
+
+  std::string name() const { return file_.name(); }
+
+ private:
+  ReviewBook read() const;
+
+  const Base::JSONFile<ReviewBook> file_;
+  std::mutex lock_;  // letters and a pairing never make two first keys
+};
+
+}  // namespace plim_host

@@ -1,0 +1,69 @@
+#include "PlimHost/Shell/CommandTree.h"
+
+#include <fmt/format.h>
+#include <signal.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "System/Poll.h"
+
+namespace plim_host {
+namespace {
+
+/// It lies with the host's other helpers, or beside the host; in a build also next to the folder of tests.
+Base::Path keeper() {
+  std::error_code error;
+  const Base::Path own = std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
+  for (const Base::Path& folder : {own.parent_path() / "Helpers", own, own.parent_path() / "bin"}) {
+    if (access((folder / "plim-shell").c_str(), X_OK) == 0) return folder / "plim-shell";
+  }
+  return own / "plim-shell";
+}
+
+}  // namespace
+
+ssize_t CommandTree::received(int& number, int how) const {
+  return System::retried([&] { return recv(line_.get(), &number, sizeof number, how); });
+}
+
+CommandTree::CommandTree(System::Launch launch, double grace) : grace_(grace) {
+  int ends[2];
+  if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) < 0) {
+    throw System::ProcessError(System::because("A command cannot be watched over", errno));
+  }
+  line_ = Base::Descriptor(ends[0]);
+  Base::Descriptor theirs(ends[1]);
+  launch.arguments.insert(launch.arguments.begin(), {fmt::format("{}", grace), launch.program});
+  const std::string program = std::exchange(launch.program, keeper());
+  launch.descriptors[3] = theirs.get();
+  keeper_.emplace(launch);
+  keeper_->letGo();
+  theirs.close();
+  int failure = ECHILD;
+  received(failure, MSG_WAITALL);
+  if (failure) throw System::ProcessError(System::because("The program " + program + " cannot be started", failure));
+}
+
+std::optional<System::Exit> CommandTree::exit() const {
+  int status = 0;
+  const ssize_t size = received(status, MSG_PEEK | MSG_DONTWAIT);  // it stays for all who ask
+  if (size < 0) return std::nullopt;
+  if (size < ssize_t{sizeof status}) return System::Exit{SIGKILL, true};  // plim-shell was killed, and told nothing
+  const bool bySignal = WIFSIGNALED(status);
+  return System::Exit{bySignal ? WTERMSIG(status) : WEXITSTATUS(status), bySignal};
+}
+
+std::optional<System::Exit> CommandTree::end() const {
+  if (auto ended = exit()) return ended;
+  send(line_.get(), "", 1, MSG_NOSIGNAL);
+  pollfd watched{line_.get(), POLLIN, 0};
+  System::waitFor({&watched, 1}, {&Base::monotonicClock(), Base::monotonicClock().now() + 2 * grace_, {}});
+  return exit();
+}
+
+void CommandTree::endAll() const { shutdown(line_.get(), SHUT_WR); }
+
+bool CommandTree::gone(const System::Limit& limit) const { return keeper_->wait(limit).has_value(); }
+
+}  // namespace plim_host

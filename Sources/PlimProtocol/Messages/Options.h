@@ -1,0 +1,167 @@
+#pragma once
+
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Base/JSON/Record.h"
+#include "PlimProtocol/Messages/Keeping.h"
+#include "PlimWords/Phrase.h"
+
+/// Everything that the person can set or manage, as the settings window and the devices show it: rows on pages, and one
+/// change at a time. Texts are in the receiver's language.
+namespace PlimProtocol {
+
+struct HostOption {
+  /// A value to pick, or a button.
+  struct Choice {
+    std::string id;
+    std::string title;
+    std::optional<std::string> detail;
+    std::optional<std::string> confirm;  ///< to be agreed to before
+    std::optional<bool> owner;           ///< only after a check that it is the owner
+    bool operator==(const Choice&) const = default;
+  };
+
+  /// When a change takes effect: at once, at the host's next start; or it is made outside of the options.
+  enum class Change { live, restart, elsewhere };
+  enum class Input { number, text };
+
+  /// How the row is drawn.
+  struct Control {
+    enum class Kind {
+      keep,    ///< the entry of a value, with the button `choice`
+      button,  ///< `choice`
+      pick,    ///< one of the choices, in a menu when there are many
+      field,   ///< an entry of the kind `input`
+      toggle,
+      cards,  ///< the choices with their details
+      shown   ///< the value, to read only
+    };
+    Kind kind;
+    std::optional<Choice> choice;
+    bool menu;
+    std::optional<Input> input;
+    bool operator==(const Control&) const = default;
+  };
+
+  // Ids and values with a meaning of their own.
+  static constexpr const char* copy = "copy";     ///< the button copies the value
+  static constexpr const char* pad = "pad";       ///< of the row that welcomes a device
+  static constexpr const char* opens = "open";    ///< opens a note
+  static constexpr const char* shows = "reveal";  ///< shows a hidden value
+  static constexpr const char* restartID = "restart";
+  static constexpr const char* plimScreenID = "plimScreen";
+
+  std::string id;
+  std::string group;  ///< the title of its page, in Korean until a book is made of the rows
+  std::string title;
+  std::string value;  ///< the id of the current choice, what was typed, or the text that is shown
+  std::vector<Choice> choices;
+  Change change = Change::live;
+  std::optional<std::string> how;   ///< how it is changed where it cannot be changed here
+  std::optional<std::string> next;  ///< waits for the next start
+  std::optional<Input> input;
+  std::optional<Choice> action;  ///< its one button
+  std::optional<bool> waits;     ///< true when the person has to do something
+  std::optional<Choice> keeps;   ///< the button of a row on which a value is entered for the vault
+  std::optional<std::string> section;
+  // Of rows of the vault:
+  std::optional<KeepLogin> login;
+  std::optional<bool> takesOneTime;
+  std::optional<bool> note;
+  std::optional<bool> opensNote;
+  std::optional<bool> reveals;
+
+  /// The title of the current choice, else the value.
+  std::string valueTitle() const { return titleOf(value); }
+  /// The value that will count after the next start.
+  const std::string& picked() const { return next ? *next : value; }
+  std::optional<std::string> nextTitle() const { return next ? std::optional(titleOf(*next)) : std::nullopt; }
+  std::optional<std::string> pickedDetail() const;
+  /// The choices are "on" and "off".
+  bool isSwitch() const;
+  /// Each choice has a detail.
+  bool explained() const;
+  bool pickable() const { return (!choices.empty() || input) && change != Change::elsewhere; }
+  Control control() const;
+  /// The value is that of a button of this row.
+  bool presses(std::string_view pressed) const;
+
+  bool operator==(const HostOption&) const = default;
+
+ private:
+  const Choice* choice(std::string_view id) const;
+  std::string titleOf(std::string_view id) const;
+};
+
+constexpr auto textsOf(HostOption::Change) {
+  using Change = HostOption::Change;
+  return Base::texts<Change>({{Change::live, "live"}, {Change::restart, "restart"}, {Change::elsewhere, "elsewhere"}});
+}
+constexpr auto textsOf(HostOption::Input) {
+  return Base::texts<HostOption::Input>({{HostOption::Input::number, "number"}, {HostOption::Input::text, "text"}});
+}
+BASE_JSON(HostOption::Choice);
+BASE_JSON(HostOption);
+
+/// Set this row, or press this button.
+struct ChangeOption {
+  std::string id;
+  std::string value;
+  bool operator==(const ChangeOption&) const = default;
+};
+BASE_JSON(ChangeOption);
+
+/// A page as the list of pages shows it.
+struct OptionPage {
+  std::string title;
+  std::string symbol;
+  std::string summary;
+  std::optional<std::string> key;  ///< of a known page
+  bool operator==(const OptionPage&) const = default;
+};
+BASE_JSON(OptionPage);
+
+struct OptionSection {
+  std::optional<std::string> title;
+  std::vector<HostOption> rows;
+  bool operator==(const OptionSection&) const = default;
+};
+
+/// All rows, in the order of the book.
+struct HostOptions {
+  std::vector<HostOption> options;
+  std::optional<std::string> note;  ///< about the last change that the receiver asked for
+  std::optional<std::vector<OptionPage>> pages;
+  std::optional<bool> historyPage;
+
+  /// The book of these rows for one language.
+  static HostOptions of(std::vector<HostOption> rows, PlimWords::Lang lang);
+
+  const HostOption* row(std::string_view id) const;
+  std::vector<std::string> groups() const;
+  HostOptions noting(std::optional<std::string> note) const;
+  /// Why the change may not be made; missing when it may.
+  std::optional<std::string> refusal(const ChangeOption& change, PlimWords::Lang lang) const;
+  /// The change is allowed and changes something.
+  bool accepts(const ChangeOption& change) const;
+  /// Rows that wait for the person.
+  std::vector<HostOption> waiting() const;
+  /// Rows with a value that waits for the next start.
+  std::vector<HostOption> pending() const;
+  /// The row whose button starts the host again.
+  const HostOption* restart() const;
+  /// The titles of the other rows of the row's page.
+  std::set<std::string> kept(const HostOption& by) const;
+
+  std::vector<OptionPage> shownPages() const;
+  std::vector<OptionSection> sections(std::string_view page) const;
+
+  bool operator==(const HostOptions&) const = default;
+};
+BASE_JSON(HostOptions);
+
+}  // namespace PlimProtocol

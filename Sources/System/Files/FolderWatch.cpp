@@ -1,0 +1,44 @@
+#include "System/Files/FolderWatch.h"
+
+#include <sys/inotify.h>
+#include <unistd.h>
+
+#include "System/Poll.h"
+
+namespace System {
+namespace {
+
+constexpr uint32_t arrivals = IN_CREATE | IN_CLOSE_WRITE | IN_MOVED_TO;
+constexpr uint32_t departure = IN_IGNORED | IN_MOVE_SELF;  // of the folder itself
+
+}  // namespace
+
+bool FolderWatch::begin() {
+  if (events_) return true;
+  events_ = Base::Descriptor(inotify_init1(IN_CLOEXEC | IN_NONBLOCK));
+  if (events_ && inotify_add_watch(events_.get(), folder_.c_str(), arrivals | IN_MOVE_SELF | IN_ONLYDIR) < 0) {
+    events_.close();
+  }
+  return bool(events_);
+}
+
+void FolderWatch::wait(const Limit& limit) {
+  pollfd watched{events_.get(), POLLIN, 0};  // one that is closed counts as silent
+  if (waitFor({&watched, 1}, limit) == Woken::ready) forget();
+}
+
+/// Reads away what came; the folder's own departure ends the watch.
+void FolderWatch::forget() {
+  alignas(inotify_event) char buffer[4096];
+  bool gone = false;
+  for (ssize_t count; (count = retried([&] { return read(events_.get(), buffer, sizeof buffer); })) > 0;) {
+    for (ssize_t at = 0; at < count;) {
+      const auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
+      gone |= (event->mask & departure) != 0;
+      at += static_cast<ssize_t>(sizeof *event + event->len);
+    }
+  }
+  if (gone) events_.close();
+}
+
+}  // namespace System

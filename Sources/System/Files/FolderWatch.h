@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Base/Files/Files.h"
+#include "System/Limit.h"
+
+namespace System {
+
+/// Notices files that come into a folder. For one thread.
+class FolderWatch {
+ public:
+  explicit FolderWatch(Base::Path folder) : folder_(std::move(folder)) {}
+
+  /// Whether arrivals are noticed from here on. False when there is no such folder, or nobody can watch it; a later
+  /// call tries again, also after the folder went.
+  bool begin();
+  /// Waits until something came since `begin` or the wait before, or the folder went, or until the limit.
+  void wait(const Limit& limit);
+
+ private:
+  void forget();
+
+  const Base::Path folder_;
+  Base::Descriptor events_;  // open while the folder is watched
+};
+
+}  // namespace System

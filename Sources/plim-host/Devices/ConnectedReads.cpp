@@ -1,0 +1,65 @@
+#include "plim-host/Devices/ConnectedReads.h"
+
+#include "Base/Threads/Monitor.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/Prompts.h"
+#include "plim-host/Devices/DeviceNews.h"
+#include "plim-host/Host/Host.h"
+#include "plim-host/Host/HostDesktop.h"
+
+namespace plim_host {
+namespace {
+
+/// Reads at once and then with so many seconds in between, until the task is stopped.
+void repeat(double interval, const std::function<void()>& read) {
+  do {
+    read();
+  } while (Base::pause(Base::monotonicClock(), interval));
+}
+
+void readPointer(const ConnectedReads::Services& services, const Post& post) {
+  PointerSampler sampler(*services.desktop.input, *services.desktop.capture);
+  repeat(services.policy.tickInterval, [&] { post(tick(sampler.sample())); });
+}
+
+void readWindows(const ConnectedReads::Services& services, const Post& post) {
+  const auto& [policy, desktop, reader] = services;
+  std::optional<double> pictured;
+  repeat(policy.windowListInterval, [&] {
+    std::vector<Desktop::Display> displays = desktop.windows->displays();
+    const std::vector<CatalogWindow> windows = WindowCatalog::read(*desktop.windows, *desktop.apps, policy);
+    post(windowsRead(windows, std::move(displays)));
+    const double now = Base::monotonicClock().now();
+    if (pictured && now - *pictured < policy.thumbnailInterval) return;
+    pictured = now;
+    for (const CatalogWindow& window : windows) {
+      if (Base::currentStop().stop_requested()) return;
+      auto picture = WindowPictures::thumbnail(*desktop.capture, window.id, static_cast<int>(policy.thumbnailSide));
+      if (picture) post(windowPictured({window.id, std::move(*picture)}));
+    }
+  });
+}
+
+void readPrompts(const ConnectedReads::Services& services, const Post& post) {
+  repeat(services.policy.promptInterval, [&] { post(promptsRead(prompts(services.reader))); });
+}
+
+}  // namespace
+
+ConnectedReads::ConnectedReads(const Services& services, const Post& post)
+    : pointer_("plim.pointer", [=] { readPointer(services, post); }),
+      windows_("plim.windows", [=] { readWindows(services, post); }),
+      clipboard_(*services.desktop.clipboard, services.policy, [=](const std::string& text) { post(copied(text)); }),
+      prompts_("plim.prompts", [=] { readPrompts(services, post); }) {}
+
+void startReads(Host& host) {
+  if (host.reads) return;
+  host.reads =
+      std::make_shared<ConnectedReads>(ConnectedReads::Services{host.policy, host.desktop, host.reader}, host.post);
+}
+
+void endReads(Host& host) {
+  if (host.reads) host.work.start([reads = std::exchange(host.reads, nullptr)]() mutable { reads.reset(); });
+}
+
+}  // namespace plim_host

@@ -1,0 +1,124 @@
+#include "plim-host/Devices/DeviceNews.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "PlimCore/Remote/Following.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/PromptCards.h"
+#include "plim-host/Host/Host.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::PromptCard;
+using PlimCore::PromptDesk;
+using PlimProtocol::DisplayInfo;
+using PlimProtocol::MessageKind;
+using PlimProtocol::WindowInfo;
+using PlimProtocol::JSONWire::encode;
+using PlimWords::Lang;
+
+int64_t whole(double points) { return std::llround(points); }
+
+WindowInfo info(const CatalogWindow& window) {
+  return {.id = window.id,
+          .title = window.title,
+          .app = window.app,
+          .bundleID = window.bundleID,
+          .width = whole(window.frame.width),
+          .height = whole(window.frame.height)};
+}
+
+DisplayInfo info(const Desktop::Display& display) {
+  return {.id = display.id,
+          .name = display.name,
+          .width = whole(display.frame.width),
+          .height = whole(display.frame.height),
+          .main = display.main,
+          .x = whole(display.frame.x),
+          .y = whole(display.frame.y),
+          .plim = display.own};
+}
+
+PlimProtocol::PromptShown shown(const PromptCard& card, Lang lang) {
+  return {.id = card.id,
+          .app = card.app,
+          .text = card.text,
+          .buttons = card.buttons,
+          .note = card.note ? std::optional(say(PromptDesk::notTaken(), lang)) : std::nullopt,
+          .field = PlimProtocol::onlyTrue(card.field)};
+}
+
+/// Windows that were there keep their places, so that a list does not jump under the person's finger.
+std::vector<CatalogWindow> inOrder(std::vector<CatalogWindow> windows, const std::vector<CatalogWindow>& before) {
+  auto ids = [](const std::vector<CatalogWindow>& all) {
+    std::vector<uint32_t> ids;
+    for (const CatalogWindow& each : all) ids.push_back(each.id);
+    return ids;
+  };
+  const std::vector<uint32_t> order = PlimCore::StableOrder::order(ids(windows), ids(before));
+  std::ranges::sort(windows, {}, [&](const CatalogWindow& each) { return std::ranges::find(order, each.id); });
+  return windows;
+}
+
+}  // namespace
+
+Event tick(std::optional<PointerSampler::Sample> pointer) {
+  return {"tick", [pointer = std::move(pointer)](Host& host) {
+            host.broadcast(MessageKind::tick, "");
+            if (!pointer || !pointer->shape) return;
+            if (!host.cursorShape) {
+              logLine(fmt::format("cursor image {:.0f}x{:.0f}, {} bytes", std::trunc(pointer->shape->width),
+                                  std::trunc(pointer->shape->height), pointer->shape->png.size()));
+            }
+            host.cursorShape = pointer->shape;
+            host.broadcast(MessageKind::cursorShape, pointer->shape->encoded());
+          }};
+}
+
+Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Display> displays) {
+  return {"windows", [windows = std::move(windows), displays = std::move(displays)](Host& host) {
+            host.windows = inOrder(windows, host.windows);
+            PlimProtocol::WindowList list;
+            list.windows.emplace();
+            list.displays.emplace();
+            for (const CatalogWindow& each : host.windows) list.windows->push_back(info(each));
+            for (const Desktop::Display& each : displays) list.displays->push_back(info(each));
+            if (list == host.windowList) return;
+            host.windowList = std::move(list);
+            host.broadcast(MessageKind::windowList, encode(host.windowList));
+          }};
+}
+
+Event windowPictured(PlimProtocol::Thumbnail picture) {
+  return {"thumbnail", [picture = std::move(picture)](const Host& host) {
+            host.broadcast(MessageKind::thumbnail, picture.encoded());
+          }};
+}
+
+Event copied(std::string text) {
+  return {"clipboard", [text = std::move(text)](const Host& host) {
+            host.broadcast(MessageKind::clipboard, encode(PlimProtocol::ClipboardText{text}));
+          }};
+}
+
+Event promptsRead(std::vector<PlimCore::PersonPrompt> prompts) {
+  return {"prompts", [prompts = std::move(prompts)](Host& host) {
+            for (const PromptDesk::Effect& effect : host.desk.read(prompts)) {
+              if (auto* gone = std::get_if<PromptDesk::Gone>(&effect)) {
+                host.broadcast(MessageKind::promptGone, encode(PlimProtocol::PromptGone{gone->id}));
+                continue;
+              }
+              const PromptCard& card = std::get<PromptDesk::Show>(effect).card;
+              logLine(fmt::format("prompt {} shown: {}, {} buttons{}", card.id, card.app, card.buttons.size(),
+                                  card.note ? ", tells only" : ""));
+              host.broadcast(MessageKind::promptShown, [&](Lang lang) { return encode(shown(card, lang)); });
+            }
+          }};
+}
+
+}  // namespace plim_host

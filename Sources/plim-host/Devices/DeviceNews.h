@@ -1,0 +1,25 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Person/PersonPrompt.h"
+#include "PlimHost/Stream/PointerSampler.h"
+#include "PlimHost/Windows/WindowCatalog.h"
+#include "PlimProtocol/Messages/Windows.h"
+#include "plim-host/Host/Event.h"
+
+/// What the host sees on the desktop and tells its devices.
+namespace plim_host {
+
+/// The host is alive; missing without a display.
+Event tick(std::optional<PointerSampler::Sample> pointer);
+Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Display> displays);
+Event windowPictured(PlimProtocol::Thumbnail picture);
+Event copied(std::string text);
+/// All prompts of the system that wait for the person now.
+Event promptsRead(std::vector<PlimCore::PersonPrompt> prompts);
+
+}  // namespace plim_host

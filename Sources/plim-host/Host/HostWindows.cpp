@@ -1,0 +1,12 @@
+#include "plim-host/Host/HostWindows.h"
+
+#include "System/Library.h"
+
+namespace plim_host {
+
+std::unique_ptr<HostWindows> HostWindows::open(const Base::Path& folder) {
+  static const System::Library library(folder / "plim-host-windows.so");
+  return std::unique_ptr<HostWindows>(library.get<HostWindows*()>("openHostWindows")());
+}
+
+}  // namespace plim_host

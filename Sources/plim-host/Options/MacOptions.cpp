@@ -1,0 +1,64 @@
+#include <filesystem>
+
+#include "Base/Threads/Monitor.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Service/ServiceCommands.h"
+#include "PlimProtocol/Messages/OptionPages.h"
+#include "plim-host/Host/Host.h"
+#include "plim-host/Options/OptionBook.h"
+#include "plim-host/Options/OptionRows.h"
+#include "plim-host/Start/CommandLine.h"
+
+namespace plim_host {
+namespace {
+
+using PlimProtocol::HostOption;
+using PlimProtocol::OptionPages::mac;
+using PlimWords::Lang;
+using PlimWords::phrase;
+
+std::vector<HostOption> serviceRows(const Host&, Lang lang) {
+  bool installed = std::filesystem::exists(ServiceCommands::agentFile());
+  HostOption row =
+      RowPlace{"service", mac, "로그인할 때 켜기"}.row(lang, say(installed ? phrase("켜짐") : phrase("꺼짐"), lang));
+  row.change = HostOption::Change::elsewhere;
+  row.how = "plim-host service install, plim-host service uninstall";
+  return {std::move(row)};
+}
+
+std::vector<HostOption> restartRows(const Host& host, Lang lang) {
+  size_t waiting = LaunchFile::waiting(host.launch.settings, host.launch.switches);
+  HostOption row = RowPlace{HostOption::restartID, mac, "plim 다시 시작"}.row(
+      lang, say(waiting > 0 ? phrase("%@개가 기다려요", waiting) : phrase("바뀐 것 없음"), lang));
+  row.change = HostOption::Change::elsewhere;
+  if (ServiceCommands::isThisProcess()) {
+    row.how = say(phrase("다음 시작부터인 설정이 지금 적용돼요"), lang);
+    row.action =
+        RowChoice{"restart", "지금 다시 시작", "몇 초 동안 폰과 에이전트의 연결이 끊겼다가 다시 이어져요"}.in(lang);
+  } else {
+    row.how = say(phrase("터미널의 plim-host를 끄고 다시 실행해요"), lang);
+  }
+  return {std::move(row)};
+}
+
+/// The answer leaves before the host does.
+void restart(Host& host, const PlimProtocol::ChangeOption&, const std::string& who) {
+  logLine("restart asked by " + who);
+  host.restart = Base::Task("restart", [&policy = host.policy] {
+    if (!Base::pause(Base::monotonicClock(), policy.restartAnswerFlush)) return;
+    try {
+      ServiceCommands::restart(false);
+    } catch (const std::exception& error) {
+      logLine(std::string("restart: ") + error.what());
+    }
+  });
+}
+
+}  // namespace
+
+HostOptionEntries macOptions() {
+  return {{.id = "service", .rows = serviceRows}, {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
+}
+
+}  // namespace plim_host

@@ -1,0 +1,20 @@
+#include "plim-host/Options/OptionBook.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace plim_host {
+
+const HostOptionEntries& optionBook() {
+  static const HostOptionEntries book = [] {
+    HostOptionEntries book;
+    for (auto list : {agentOptions, shellOptions, signInOptions, secretOptions, browserOptions, macOptions,
+                      trailOptions, advancedOptions}) {
+      std::ranges::move(list(), std::back_inserter(book));
+    }
+    return book;
+  }();
+  return book;
+}
+
+}  // namespace plim_host

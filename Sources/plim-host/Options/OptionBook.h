@@ -1,0 +1,20 @@
+#pragma once
+
+#include "plim-host/Options/OptionEntry.h"
+
+/// The table of all options, in the order in which they are shown. A subject that gets an option adds an entry to its
+/// list, or a list of its own to the table in OptionBook.cpp.
+namespace plim_host {
+
+const HostOptionEntries& optionBook();
+
+HostOptionEntries agentOptions();
+HostOptionEntries shellOptions();
+HostOptionEntries signInOptions();
+HostOptionEntries secretOptions();
+HostOptionEntries browserOptions();
+HostOptionEntries macOptions();
+HostOptionEntries trailOptions();
+HostOptionEntries advancedOptions();
+
+}  // namespace plim_host

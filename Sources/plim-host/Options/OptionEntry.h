@@ -1,0 +1,39 @@
+#pragma once
+
+#include <exception>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
+
+namespace plim_host {
+
+struct Host;
+
+/// Thrown by a pick that did as asked and has something to say about it.
+struct OptionDone : std::exception {
+  explicit OptionDone(PlimWords::Phrase note) : note(std::move(note)) {}
+  PlimWords::Phrase note;
+};
+
+/// A part of the options: rows that belong together, and what becomes of a change to one of them. Both run on the
+/// host's loop and never wait.
+struct HostOptionEntry {
+  using Rows = std::function<std::vector<PlimProtocol::HostOption>(const Host&, PlimWords::Lang)>;
+  /// `who` asked for it, in the words of the log. Throws OptionRefused (LaunchFile.h) with the reason, or what kept it
+  /// from being saved. Values that no row offers never come here.
+  using Pick = std::function<void(Host&, const PlimProtocol::ChangeOption&, const std::string& who)>;
+
+  std::string id;
+  Rows rows;
+  Pick pick = {};     ///< missing where rows only show something
+  bool many = false;  ///< it also has the rows whose ids go on behind "id."
+
+  bool takes(std::string_view row) const { return row == id || (many && row.starts_with(id + ".")); }
+};
+using HostOptionEntries = std::vector<HostOptionEntry>;
+
+}  // namespace plim_host

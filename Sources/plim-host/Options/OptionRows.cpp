@@ -1,0 +1,82 @@
+#include "plim-host/Options/OptionRows.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "plim-host/Host/Host.h"
+#include "plim-host/Start/CommandLine.h"
+
+namespace plim_host {
+
+using PlimProtocol::ChangeOption;
+using PlimProtocol::HostOption;
+using PlimWords::Lang;
+using PlimWords::phrase;
+
+namespace {
+
+std::optional<std::string> said(const std::optional<RowText>& text, Lang lang) {
+  return text ? std::optional(say(text->phrase, lang)) : std::nullopt;
+}
+
+}  // namespace
+
+HostOption::Choice RowChoice::in(Lang lang) const { return {id, say(title.phrase, lang), said(detail, lang), {}, {}}; }
+
+std::vector<RowChoice> onOff(std::optional<RowText> whenOn, std::optional<RowText> whenOff) {
+  if (!whenOn) whenOff.reset();
+  return {{"on", "켜짐", std::move(whenOn)}, {"off", "꺼짐", std::move(whenOff)}};
+}
+
+HostOption RowPlace::row(Lang lang, std::string value, const std::vector<RowChoice>& choices) const {
+  HostOption row;
+  row.id = id;
+  row.group = page;
+  row.title = say(title.phrase, lang);
+  row.value = std::move(value);
+  row.section = said(section, lang);
+  for (const RowChoice& choice : choices) row.choices.push_back(choice.in(lang));
+  return row;
+}
+
+HostOptionEntry settingEntry(RowPlace place, RowSetting setting) {
+  std::string id = place.id;
+  auto save = [save = setting.save](Host&, const ChangeOption& change, const std::string&) { save(change.value); };
+  auto rows = [place = std::move(place), setting = std::move(setting)](const Host&, Lang lang) {
+    return std::vector{place.row(lang, setting.load(), setting.choices)};
+  };
+  return {.id = std::move(id), .rows = std::move(rows), .pick = std::move(save)};
+}
+
+HostOptionEntry launchEntry(RowPlace place, RowLaunchSetting launch) {
+  std::string id = place.id;
+  auto rows = [place = std::move(place), launch](const Host& host, Lang lang) {
+    const PlimCore::ResolvedSetting& now = host.launch.settings.at(launch.setting);
+    const std::string running = PlimCore::cleaned(now.text);
+    const std::string flag(flagOf(launch.setting));
+    HostOption row = place.row(lang, running);
+    row.change = HostOption::Change::restart;
+    if (now.byFlag) {
+      row.value = launch.shown(running, lang);
+      row.how = say(phrase("명령줄 --%@", flag), lang);
+      return std::vector{std::move(row)};
+    }
+    row.how = say(phrase("다음 시작부터 (%@, 또는 --%@)", LaunchFile::path().filename().string(), flag), lang);
+    if (launch.hint) row.how = say(launch.hint->phrase, lang) + " · " + *row.how;
+    std::string saved = LaunchFile::nextText(launch.setting);
+    if (saved != running) row.next = std::move(saved);
+    row.input = launch.input;
+    return std::vector{std::move(row)};
+  };
+  auto save = [setting = launch.setting](Host&, const ChangeOption& change, const std::string&) {
+    LaunchFile::save(setting, change.value);
+  };
+  return {.id = std::move(id), .rows = std::move(rows), .pick = std::move(save)};
+}
+
+std::string doorText(uint16_t port, Lang lang) {
+  return port == 0 ? say(phrase("꺼짐"), lang) : fmt::format("127.0.0.1:{}", port);
+}
+
+}  // namespace plim_host

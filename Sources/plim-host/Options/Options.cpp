@@ -1,0 +1,96 @@
+#include "plim-host/Options/Options.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+
+#include "PlimHost/Log/Log.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Host/Host.h"
+#include "plim-host/Options/OptionEntry.h"
+#include "plim-host/Start/LaunchFile.h"
+
+namespace plim_host {
+namespace {
+
+using PlimProtocol::ChangeOption;
+using PlimProtocol::HostOptions;
+using PlimProtocol::MessageKind;
+using PlimWords::Lang;
+
+/// Rows into which the person types secret words, which no log holds.
+constexpr std::array secretRows = {"vaultJoinWords", "vaultCodeWords"};
+
+std::string logged(const ChangeOption& change) {
+  bool secret = std::ranges::find(secretRows, change.id) != secretRows.end();
+  return fmt::format("option {} = {}", change.id, secret ? "…" : change.value);
+}
+
+std::string encodedOptions(const Host& host, Lang lang) {
+  return PlimProtocol::JSONWire::encode(hostOptions(host, lang));
+}
+
+/// Why the change was not made, for the log and for its asker.
+std::string failure(const ChangeOption& change, const std::string& title, Lang lang) {
+  try {
+    throw;
+  } catch (const OptionRefused& refused) {
+    logLine(fmt::format("option {}: {}", change.id, refused.why(Lang::ko)));
+    return fmt::format("'{}': {}", title, refused.why(lang));
+  } catch (const std::exception& error) {
+    logLine(fmt::format("option {}: {}", change.id, error.what()));
+    return say(PlimWords::phrase("'%@' 옵션을 저장하지 못해 바꾸지 않았어요: %@", title, error.what()), lang);
+  }
+}
+
+}  // namespace
+
+HostOptions hostOptions(const Host& host, Lang lang) {
+  std::vector<PlimProtocol::HostOption> rows;
+  for (const HostOptionEntry& entry : host.optionBook)
+    std::ranges::move(entry.rows(host, lang), std::back_inserter(rows));
+  HostOptions options = HostOptions::of(std::move(rows), lang);
+  options.historyPage = true;
+  return options;
+}
+
+void refreshOptions(Host& host) {
+  host.shownOptions = hostOptions(host, host.language);
+  host.broadcast(MessageKind::hostOptions, [&](Lang lang) { return encodedOptions(host, lang); });
+}
+
+std::optional<std::string> changeOption(Host& host, const ChangeOption& change, const std::string& who,
+                                        const OptionAsker& asker) {
+  auto client = asker ? host.clients.find(*asker) : host.clients.end();
+  bool connected = client != host.clients.end();
+  const Lang lang = connected ? client->second.language : asker ? Lang::ko : host.language;
+  const HostOptions options = hostOptions(host, lang);
+  const std::string asked = logged(change) + " by " + who;
+
+  if (std::optional<std::string> refusal = options.refusal(change, lang)) {
+    logLine(asked + ": not taken, " + *refusal);
+    return refusal;
+  }
+  auto entry =
+      std::ranges::find_if(host.optionBook, [&](const HostOptionEntry& each) { return each.takes(change.id); });
+  if (!options.accepts(change) || entry == host.optionBook.end() || !entry->pick) {
+    logLine(asked + ": nothing to do");
+    if (connected) client->second.send(MessageKind::hostOptions, PlimProtocol::JSONWire::encode(options));
+    return std::nullopt;
+  }
+  logLine(asked);
+  std::optional<std::string> note;
+  try {
+    entry->pick(host, change, who);
+  } catch (const OptionDone& done) {
+    note = say(done.note, lang);
+  } catch (const std::exception&) {
+    return failure(change, options.row(change.id)->title, lang);
+  }
+  refreshOptions(host);
+  return note;
+}
+
+}  // namespace plim_host

@@ -1,0 +1,75 @@
+#include <fmt/format.h>
+
+#include "Base/Text/Text.h"
+#include "Base/Time/LocalDate.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimProtocol/Messages/OptionPages.h"
+#include "plim-host/Options/OptionBook.h"
+#include "plim-host/Options/OptionRows.h"
+
+namespace plim_host {
+namespace {
+
+using PlimMCP::Grants;
+using PlimProtocol::HostOption;
+using PlimProtocol::OptionPages::agent;
+using PlimWords::Lang;
+using PlimWords::phrase;
+
+constexpr const char* section = "AI 연결";
+constexpr std::string_view signIns = "signIns";
+
+GrantFile grantFile() { return {PlimCore::PlimFolder::path(), logLine}; }
+
+HostOption nobody(Lang lang) {
+  HostOption row =
+      RowPlace{std::string(signIns), agent, "로그인한 에이전트", section}.row(lang, say(phrase("없어요"), lang));
+  row.change = HostOption::Change::elsewhere;
+  row.how = say(phrase("커넥터(Claude, ChatGPT)는 폰에서 허용하면 로그인돼요"), lang);
+  return row;
+}
+
+std::vector<HostOption> signInRows(const Host&, Lang lang) {
+  const RowChoice revoke = {"revoke", "끊기",
+                            "이 로그인의 토큰을 바로 거절해요. 다시 쓰려면 폰에서 새로 허용해야 해요"};
+  std::vector<HostOption> rows;
+  for (const Grants::Grant& grant : grantFile().load()) {
+    RowPlace place{fmt::format("{}.{}", signIns, grant.id), agent, grant.asker, section};
+    rows.push_back(place.row(lang, say(phrase("%@에 로그인", Base::localDay({grant.made})), lang)));
+    rows.back().action = revoke.in(lang);
+    rows.back().action->confirm =
+        say(phrase("%@ 로그인을 끊을까요? 지금 이걸로 일하는 에이전트가 멈춰요", grant.asker), lang);
+  }
+  if (rows.empty()) rows.push_back(nobody(lang));
+  return rows;
+}
+
+HostOptionEntry signInsEntry() {
+  auto revoke = [](Host&, const PlimProtocol::ChangeOption& change, const std::string& who) {
+    const std::string id = change.id.substr(signIns.size() + 1);
+    grantFile().file.change({}, [&](std::vector<Grants::Grant>& grants) {
+      std::erase_if(grants, [&](const Grants::Grant& grant) { return grant.id == id; });
+    });
+    logLine("sign-in " + id + " cut off by " + who);
+  };
+  return {.id = std::string(signIns), .rows = signInRows, .pick = revoke, .many = true};
+}
+
+HostOptionEntry appsEntry() {
+  auto shown = [](const std::string& apps, Lang lang) {
+    return apps.empty() ? say(phrase("모든 앱"), lang) : Base::replaced(apps, ",", ", ");
+  };
+  return launchEntry({"flag.agentApps", agent, "에이전트가 쓰는 앱", section},
+                     {.setting = PlimCore::LaunchSetting::agentApps,
+                      .input = HostOption::Input::text,
+                      .hint = "번들 id를 쉼표로, 비우면 모든 앱",
+                      .shown = shown});
+}
+
+}  // namespace
+
+HostOptionEntries signInOptions() { return {signInsEntry(), appsEntry()}; }
+
+}  // namespace plim_host

@@ -1,0 +1,34 @@
+#include <QApplication>
+
+#include "plim-host/Host/HostWindows.h"
+#include "plim-host/Windows/FocusTrace.h"
+#include "plim-host/Windows/ReviewWindows.h"
+
+namespace plim_host {
+namespace {
+
+class QtWindows : public HostWindows {
+ public:
+  QtWindows() { app_.setQuitOnLastWindowClosed(false); }
+
+  void run() override { QApplication::exec(); }
+  void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }
+  ReviewAlerts& reviewAlerts() override { return review_; }
+  void traceFocus(const FocusServices& services) override {
+    if (!trace_) trace_ = std::make_unique<FocusTrace>(services);
+  }
+
+ private:
+  char name_[5] = "plim";
+  char* arguments_[2] = {name_, nullptr};
+  int count_ = 1;
+  QApplication app_{count_, arguments_};
+  ReviewWindows review_;
+  std::unique_ptr<FocusTrace> trace_;
+};
+
+}  // namespace
+
+extern "C" HostWindows* openHostWindows() { return new QtWindows; }
+
+}  // namespace plim_host

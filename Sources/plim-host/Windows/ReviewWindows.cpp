@@ -1,0 +1,86 @@
+#include "plim-host/Windows/ReviewWindows.h"
+
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace plim_host {
+namespace {
+
+constexpr int textWidth = 380;
+constexpr int margin = 24;
+constexpr int spacing = 18;
+constexpr int codePoints = 34;
+
+/// The text as it is, whoever wrote it; the person can select and copy it.
+QLabel* label(const std::string& text) {
+  auto* label = new QLabel(QString::fromStdString(text));
+  label->setTextFormat(Qt::PlainText);
+  label->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+  label->setFocusPolicy(Qt::ClickFocus);
+  return label;
+}
+
+QLabel* paragraph(const std::string& text) {
+  QLabel* wrapped = label(text);
+  wrapped->setWordWrap(true);
+  wrapped->setFixedSize(textWidth, wrapped->heightForWidth(textWidth));
+  return wrapped;
+}
+
+QLabel* largeCode(const std::string& code) {
+  QLabel* large = label(code);
+  QFont font = large->font();
+  font.setPointSize(codePoints);
+  font.setWeight(QFont::DemiBold);
+  large->setFont(font);
+  large->setAlignment(Qt::AlignCenter);
+  return large;
+}
+
+QDialog* dialog(const ReviewAlert& alert) {
+  auto* dialog = new QDialog;
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setWindowTitle(QString::fromStdString(alert.title));
+  dialog->setWindowModality(Qt::ApplicationModal);
+
+  auto* buttons = new QDialogButtonBox;
+  buttons->addButton(QString::fromStdString(alert.close), QDialogButtonBox::AcceptRole)->setFocus();
+  QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+
+  auto* column = new QVBoxLayout(dialog);
+  column->setSizeConstraint(QLayout::SetFixedSize);
+  column->setContentsMargins(margin, margin, margin, margin);
+  column->setSpacing(spacing);
+  column->addWidget(paragraph(alert.text));
+  if (!alert.code.empty()) column->addWidget(largeCode(alert.code));
+  column->addWidget(buttons);
+  return dialog;
+}
+
+}  // namespace
+
+void ReviewWindows::show(const ReviewAlert& alert) {
+  QMetaObject::invokeMethod(
+      this, [this, alert] { open(alert); }, Qt::QueuedConnection);
+}
+
+void ReviewWindows::closeCode() {
+  QMetaObject::invokeMethod(
+      this, [this] { delete code_; }, Qt::QueuedConnection);
+}
+
+void ReviewWindows::open(const ReviewAlert& alert) {
+  QDialog* shown = dialog(alert);
+  if (!alert.code.empty()) {
+    delete code_;
+    code_ = shown;
+  }
+  shown->show();
+  shown->raise();
+  shown->activateWindow();
+}
+
+}  // namespace plim_host

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "Base/Threads/Mailbox.h"
+#include "Fakes/FakeSession.h"
+#include "PlimHost/Reader/AXReader.h"
+#include "PlimMCP/Approval/PhoneConfirmer.h"
+#include "plim-host/Host/Host.h"
+#include "plim-host/Host/HostDesktop.h"
+#include "plim-host/Options/OptionBook.h"
+#include "plim-host/Start/CommandLine.h"
+
+/// A host with two devices connected. It touches the test desktop only where a test makes it.
+struct FakeHost : testing::Test {
+  FakeHost() {
+    for (uint64_t link : {1, 2}) {
+      host.clients[link] = {"phone " + std::to_string(link), PlimWords::Lang::ko,
+                            [this, link](PlimProtocol::MessageKind kind, const std::string& payload) {
+                              sent.push_back(std::to_string(link) + " " + std::to_string(int(kind)) + " " + payload);
+                            }};
+    }
+  }
+
+  FakeSession session;
+  PlimMCP::PhoneConfirmer confirmer{{.policy = session.policy,
+                                     .clock = session.clock,
+                                     .filter = session.filter,
+                                     .show = [](const auto&) {},
+                                     .gone = [](int64_t) {},
+                                     .remember = [](const auto&) {},
+                                     .log = [](const auto&) {},
+                                     .standing = [] { return PlimCore::AutoApproval::off; },
+                                     .vaultOpen = [] { return false; }}};
+  plim_host::HostDesktop desktop{session.policy};
+  plim_host::AXReader reader{{session.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, session.filter,
+                              [](const std::string&) {}}};
+  Base::Timer timer{session.clock};
+  plim_host::Launch launch{.settings = plim_host::LaunchFile::resolveSettings({}),
+                           .switches = plim_host::LaunchFile::resolveSwitches({})};
+  Base::Mailbox<plim_host::Event> events;  ///< posted; a test handles them
+  plim_host::Host host{.policy = session.policy,
+                       .core = session.core,
+                       .confirmer = confirmer,
+                       .desktop = desktop,
+                       .reader = reader,
+                       .timer = timer,
+                       .post = [this](plim_host::Event event) { events.put(std::move(event)); },
+                       .launch = launch,
+                       .optionBook = plim_host::optionBook()};
+  std::vector<std::string> sent;  ///< "link kind payload"
+};

@@ -1,0 +1,189 @@
+#include "plim-host/Options/Options.h"
+
+#include <gmock/gmock.h>
+
+#include "Fakes/FakeHost.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Approval/ApprovalsFile.h"
+#include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Secrets/SecretsFile.h"
+#include "PlimHost/Shell/ShellFile.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Options/OptionRows.h"
+
+using namespace plim_host;
+using PlimProtocol::HostOption;
+using PlimProtocol::HostOptions;
+using PlimWords::Lang;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+struct OptionsTest : FakeHost {
+  OptionsTest() { host.clients[2].language = Lang::en; }
+  ~OptionsTest() override { std::filesystem::remove_all(PlimCore::PlimFolder::path()); }
+
+  /// What the log says of a change, without the time, and what the English device that asked for it reads.
+  std::string change(const std::string& id, const std::string& value) {
+    testing::internal::CaptureStdout();
+    std::optional<std::string> note = changeOption(host, {id, value}, "phone", 2);
+    std::string log = testing::internal::GetCapturedStdout();
+    return log + note.value_or("-");
+  }
+  HostOption row(const std::string& id, Lang lang = Lang::en) {
+    const HostOptions options = hostOptions(host, lang);
+    const HostOption* row = options.row(id);
+    return row ? *row : HostOption{.id = "none"};
+  }
+  std::string value(const std::string& id) { return row(id).value; }
+};
+
+bool isKorean(const std::string& text) {
+  for (size_t at = 0; at < text.size();) {
+    char32_t point = Base::nextCodePoint(text, at);
+    if (point >= 0xAC00 && point <= 0xD7A3) return true;
+  }
+  return false;
+}
+
+TEST_F(OptionsTest, AreSaidInTheReadersLanguage) {
+  HostOptions english = hostOptions(host, Lang::en);
+  EXPECT_EQ(english.historyPage, true);
+  std::set<std::string> ids;
+  for (const HostOption& row : english.options) {
+    EXPECT_FALSE(isKorean(Base::toJSON(row).encoded())) << Base::toJSON(row).encoded();
+    EXPECT_TRUE(ids.insert(row.id).second) << row.id;
+    EXPECT_EQ(row.choices.empty() || row.valueTitle() != row.value, true) << row.id << " has no such choice";
+  }
+  EXPECT_TRUE(isKorean(row("agents", Lang::ko).title));
+}
+
+TEST_F(OptionsTest, ReachEverybodyInTheirLanguage) {
+  refreshOptions(host);
+  ASSERT_EQ(sent.size(), 2u);
+  EXPECT_THAT(sent[0], AllOf(StartsWith("1 41 "), HasSubstr("에이전트 허용")));
+  EXPECT_THAT(sent[1], AllOf(StartsWith("2 41 "), HasSubstr("Allow agents")));
+  EXPECT_THAT(host.shownOptions.row("agents")->title, "에이전트 허용");
+}
+
+TEST_F(OptionsTest, ChangeOnlyWhatIsOffered) {
+  EXPECT_THAT(change("agents", "off"), EndsWith(" agents stopped by phone\n-"));
+  EXPECT_TRUE(host.agentsStopped);
+  sent.clear();
+  EXPECT_THAT(change("agents", "off"), EndsWith(" option agents = off by phone: nothing to do\n-"));
+  ASSERT_EQ(sent.size(), 1u) << "only the one who asked gets the options again";
+  EXPECT_THAT(sent[0], StartsWith("2 41 "));
+  EXPECT_THAT(change("agents", "perhaps"), HasSubstr("phone: not taken, This Mac doesn't know that value"));
+  EXPECT_THAT(change("agentsx", "off"), HasSubstr("not taken, plim on this Mac doesn't know that option"));
+  EXPECT_THAT(change("vaultJoinWords", "apple tree"),
+              AllOf(HasSubstr("vaultJoinWords = … by"), Not(HasSubstr("apple"))));
+}
+
+TEST_F(OptionsTest, TellWhatBecameOfAChange) {
+  const RowSetting setting{.choices = {{"a", "켬"}, {"done", "켬"}, {"no", "켬"}, {"broken", "켬"}},
+                           .load = [] { return "a"; },
+                           .save =
+                               [](const std::string& picked) {
+                                 if (picked == "done") throw OptionDone(PlimWords::phrase("꺼져 있어요"));
+                                 if (picked == "broken") throw std::runtime_error("disk full");
+                                 throw OptionRefused([](Lang lang) { return lang == Lang::en ? "no" : "아니"; });
+                               }};
+  const HostOptionEntries book = {settingEntry({"x", "p", "끊기"}, setting)};
+  Host own{.policy = host.policy,
+           .core = host.core,
+           .confirmer = confirmer,
+           .desktop = desktop,
+           .reader = reader,
+           .timer = timer,
+           .post = host.post,
+           .launch = launch,
+           .optionBook = book,
+           .clients = host.clients};
+  auto note = [&](const char* value, OptionAsker asker) { return changeOption(own, {"x", value}, "phone", asker); };
+  EXPECT_EQ(note("no", 2), "'Cut off': no");
+  EXPECT_EQ(note("no", 7), "'끊기': 아니") << "a device that is gone";
+  EXPECT_EQ(note("broken", 2), "Couldn't save 'Cut off', so it is unchanged: disk full");
+  EXPECT_TRUE(sent.empty());
+  EXPECT_EQ(note("done", 2), "It's off");
+  EXPECT_EQ(sent.size(), 2u);
+}
+
+TEST_F(OptionsTest, AreKeptInTheirFiles) {
+  change("shell.local", "ask");
+  change("browser.sign_in", "refuse");
+  change("browser.ads", "off");
+  change("secrets.level", "strict");
+  change("trails.run", "on");
+  EXPECT_EQ(ShellFile::load().local, PlimCore::ShellMode::ask);
+  EXPECT_EQ(BrowserFile::load().signIn, PlimCore::AskOrRefuse::refuse);
+  EXPECT_FALSE(BrowserFile::load().ads);
+  EXPECT_EQ(value("secrets.level"), "strict");
+  EXPECT_EQ(value("trails.run"), "on");
+
+  EXPECT_EQ(value("agents.trust"), "custom");
+  change("agents.trust", "trusting");
+  EXPECT_EQ(ShellFile::load().remote, PlimCore::ShellMode::all);
+  EXPECT_EQ(ApprovalsFile::load().auto_, PlimCore::AutoApproval::askSecrets);
+  EXPECT_FALSE(BrowserFile::load().ads) << "the rest stays";
+  EXPECT_EQ(value("agents.trust"), "trusting");
+
+  Base::writeFile(BrowserFile::file().path(), "{");
+  EXPECT_THAT(change("browser.sign_in", "refuse"),
+              HasSubstr("Couldn't save 'When sign-in is needed', so it is unchanged: "));
+  EXPECT_EQ(*Base::readFile(BrowserFile::file().path()), "{");
+}
+
+TEST_F(OptionsTest, AddAndRemoveCommands) {
+  ShellFile::change([](auto& settings) { settings.commands = {"git status"}; });
+  EXPECT_THAT(change("shell.commands.add", "  =swift \t build "), HasSubstr(" shell: =swift build allowed by phone\n"));
+  EXPECT_THAT(change("shell.commands.add", "=swift build"), Not(HasSubstr("allowed")));
+  EXPECT_THAT(change("shell.commands.add", " = "), EndsWith("'Add to the allowed list': Write the command to add"));
+  const HostOptions options = hostOptions(host, Lang::en);
+  auto added = std::ranges::find(options.options, "swift build", &HostOption::title);
+  ASSERT_NE(added, options.options.end());
+  EXPECT_EQ(added->value, "This exact command only");
+  EXPECT_THAT(change(added->id, "remove"), HasSubstr(" shell: 1 command(s) taken off the allow list by phone\n"));
+  EXPECT_THAT(ShellFile::load().commands, ElementsAre("git status"));
+}
+
+TEST_F(OptionsTest, CutOffSignIns) {
+  EXPECT_EQ(value("signIns"), "None");
+  GrantFile grants(PlimCore::PlimFolder::path(), [](const auto&) {});
+  grants.change([](auto& all) { all = {{.id = "a1", .asker = "Claude"}, {.id = "a2", .asker = "100%"}}; });
+  EXPECT_EQ(row("signIns.a2").title, "100%");
+  EXPECT_THAT(row("signIns.a1").action->confirm.value(), HasSubstr("Claude"));
+  EXPECT_THAT(change("signIns.a1", "revoke"), EndsWith(" sign-in a1 cut off by phone\n-"));
+  ASSERT_EQ(grants.load().size(), 1u);
+  EXPECT_EQ(grants.load()[0].id, "a2");
+}
+
+TEST_F(OptionsTest, HideShownValuesAgain) {
+  for (const char* value : {"first value", "second value"}) SecretsFile::show(PlimCore::ShownValue::of(value));
+  const PlimCore::ShownValue first = PlimCore::ShownValue::of("first value");
+  EXPECT_EQ(value("secrets.shown"), "2");
+  EXPECT_THAT(change("secrets.shown." + first.digest, "remove"), HasSubstr("hidden again, by phone"));
+  EXPECT_THAT(SecretsFile::rules().shown.value(), ElementsAre(PlimCore::ShownValue::of("second value")));
+}
+
+TEST_F(OptionsTest, WaitForTheNextStart) {
+  EXPECT_EQ(value("restart"), "Nothing changed");
+  EXPECT_EQ(change("flag.mcpPort", " 4500 ").back(), '-');
+  EXPECT_EQ(row("flag.mcpPort").next, "4500");
+  EXPECT_EQ(value("flag.mcpPort"), "4434");
+  EXPECT_EQ(value("restart"), "1 waiting");
+  EXPECT_THAT(change("flag.mcpPort", "many"),
+              EndsWith("'MCP door (this Mac)': A port is a number from 0 (off) to 65535"));
+
+  launch.settings[PlimCore::LaunchSetting::mcpPort] = {"+4600", true};
+  EXPECT_EQ(value("flag.mcpPort"), "127.0.0.1:4600");
+  EXPECT_EQ(value("restart"), "Nothing changed");
+  EXPECT_THAT(change("flag.mcpPort", "1"), EndsWith("changes when plim-host starts again: Command line --mcp-port"));
+  launch.settings[PlimCore::LaunchSetting::agentApps] = {"a,b", true};
+  EXPECT_EQ(value("flag.agentApps"), "a, b");
+}
+
+}  // namespace

@@ -1,0 +1,106 @@
+#include "plim-host/Host/HostWindows.h"
+
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include "Base/Threads/Mailbox.h"
+#include "Base/Threads/Timer.h"
+#include "Desktop/Capture/Capture.h"
+#include "Desktop/TextReader/TextReader.h"
+#include "Fakes/TestDesktop.h"
+#include "PlimHost/Review/ReviewAlerts.h"
+
+namespace plim_host {
+namespace {
+
+using testing::HasSubstr;
+
+/// Other tests make pictures on threads of their own; the main thread has to be the first.
+const std::optional<std::string> firstPicture = Desktop::Picture(1, 1).png();
+
+struct HostWindowsTest : TestDesktop {
+  /// This program's window of that title, once it has the keyboard; an empty one when it never does.
+  Desktop::Window front(const std::string& title) {
+    std::optional<Desktop::Window> active;
+    const bool came = eventually([&] {
+      active = windows->active();
+      return active && active->pid == getpid() && active->title == title;
+    });
+    EXPECT_TRUE(came) << title;
+    return came ? *active : Desktop::Window();
+  }
+  /// Waits for a line of the trace that holds this.
+  void expectTraced(const std::string& part) {
+    EXPECT_TRUE(eventually([&] {
+      while (std::optional<std::string> line = traced.takeNow()) trace += *line + "\n";
+      return trace.find(part) != trace.npos;
+    })) << part
+        << " is not in\n"
+        << trace;
+  }
+  bool goes(const Desktop::Window& window) {
+    return eventually([&] { return !windows->window(window.number); });
+  }
+  /// Waits until a person would read the text in the window; agents never see the host's own.
+  void expectText(const Desktop::Window& window, const std::string& text) {
+    std::string all;
+    eventually([&] {
+      const Desktop::Picture picture = capture->still({.subject = {Desktop::Subject::Kind::window, window.number}});
+      all.clear();
+      for (const Desktop::TextLine& line : reader->recognise(picture, {"en-US"})) all += line.text + "\n";
+      return all.find(text) != all.npos;
+    });
+    EXPECT_THAT(all, HasSubstr(text));
+  }
+
+  const Base::Path folder = std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin";
+  std::unique_ptr<Desktop::Capture> capture =
+      Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
+  Base::Timer timer{Base::monotonicClock()};
+  Base::Mailbox<std::string> traced;
+  std::string trace;
+  std::unique_ptr<Desktop::TextReader> reader = Desktop::makeTextReader(timer);
+};
+
+TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
+  const std::unique_ptr<HostWindows> own = HostWindows::open(folder);
+  Base::Answer<FocusServices::Press> press;
+  for (int i = 0; i < 2; i++) {
+    own->traceFocus({*apps, [&] { return press.settled() ? press.wait() : std::nullopt; },
+                     [&](const std::string& line) { traced.put(line); }});
+  }
+  Base::Task person("person", [&] {
+    ReviewAlerts& alerts = own->reviewAlerts();
+    alerts.show({"Code", "Enter these digits", "1111 2222", "Close"});
+    const Desktop::Window first = front("Code");
+    alerts.show({"Newer", "Enter these digits", "1234 5678", "Close"});
+    EXPECT_TRUE(goes(first));
+    const Desktop::Window code = front("Newer");
+    expectTraced("focus: plim window became key (QDialog, app active true, front ");
+    expectTraced(" (plim); no phone press yet");
+    expectText(code, "1234 ");
+    alerts.closeCode();
+    EXPECT_TRUE(goes(code));
+
+    alerts.show({"Linked", "Phone is linked", "", "Close"});
+    const Desktop::Window linked = front("Linked");
+    alerts.closeCode();
+    expectText(linked, "Phone is linked");
+    const Desktop::Point middle = linked.frame.center();
+    press.settle({middle.x, middle.y, 1.25});
+    TestApp other("mousepad");
+    const Desktop::Window editor = other.window();
+    const std::string place = std::to_string(int(middle.x)) + "," + std::to_string(int(middle.y));
+    expectTraced("focus: front is org.xfce.mousepad; phone press 1.2 s ago at " + place +
+                 " on a plim window (QDialog)");
+    windows->raise(linked.number);
+    front("Linked");
+    keys({"Return"});
+    EXPECT_TRUE(goes(linked));
+    own->end();
+  });
+  own->run();
+}
+
+}  // namespace
+}  // namespace plim_host
