@@ -1,5 +1,8 @@
 #include "PlimHost/Actions/HostSink.h"
 
+#include "Base/Files/Files.h"
+#include "Base/Text/Text.h"
+#include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Input/InputPoster.h"
@@ -51,6 +54,21 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   }));
   sink.perform({Action::Type{"둘\t2\n"}}, editorID);
   EXPECT_TRUE(eventually([&] { return value(text) == "one 둘\t2\n three"; })) << value(text);
+
+  sink.perform({Action::SetValue{text, "one two three"}});
+  EXPECT_EQ(accessibility->select(*reader.element(text), {0, 4}), Desktop::Code::ok);
+  EXPECT_TRUE(eventually([&] { return place(0) && place(12); }));
+  sink.perform({Action::Drag{point(place(1)->center()), point({place(12)->x + 100, place(12)->center().y})}}, editorID);
+  EXPECT_TRUE(eventually([&] { return value(text) == "two threeone "; })) << "carried to the end: " << value(text);
+}
+
+TEST_F(HostSinkTest, TypesManyLinesIntoWhatHasNoCaret) {
+  TestApp terminal("xterm", {"-e", "head -n 20 > typed && exec sleep 60"});
+  EXPECT_EQ(windows->raise(terminal.window().number), Desktop::Code::ok);
+  const double begin = Base::monotonicClock().now();
+  sink.perform({Action::Type{Base::joined(std::vector<std::string>(20, "a\t1"), "\n") + "\n"}}, apps->front()->id);
+  EXPECT_LT(Base::monotonicClock().now() - begin, 8) << "40 keys";
+  EXPECT_TRUE(eventually([&] { return Base::readFile("typed").value_or("").size() == 20 * 4; }));
 }
 
 TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {
