@@ -65,6 +65,17 @@ class Agent:
             raise RuntimeError(f"{name}: {answer}")
         return answer
 
+    def until(self, name):
+        """Calls a tool again and again until it succeeds."""
+        end = time.monotonic() + PATIENCE
+        while True:
+            answer, failed = self.result(self.exchange(self.tool(name, {})))
+            if not failed:
+                return answer
+            if time.monotonic() > end:
+                raise RuntimeError(f"{name}: {answer}")
+            time.sleep(0.1)
+
     def close(self):
         self.socket.close()
 

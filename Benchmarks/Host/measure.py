@@ -39,10 +39,7 @@ def board(host, places):
     process = subprocess.Popen(["build/release/tests/Board", str(places)], stdout=subprocess.DEVNULL)
     agent = Agent(host.port)
     try:
-        until = time.monotonic() + 30
-        while not agent.call("list_apps")["apps"] and time.monotonic() < until:
-            time.sleep(0.1)
-        yield agent, agent.call("observe")
+        yield agent, agent.until("observe")
     finally:
         agent.close()
         process.kill()
@@ -111,10 +108,9 @@ def outline(table, program):
         with Listener() as listener:
             agent.call("observe")
         pairs = [(took(lambda: agent.call("observe")), bare(listener.questions) * 1000) for _ in range(15)]
-        ours, theirs = map(median, zip(*pairs))
-        table.add("outline of 1,000 elements", ours, " ms")
-        table.add(f"the same {len(listener.questions):,} calls made bare", theirs, " ms")
-        table.add("one to the other", ours / theirs, most=1.3)
+        table.add("outline of 1,000 elements", median(ours for ours, _ in pairs), " ms")
+        table.add(f"  the same {len(listener.questions):,} calls made bare", median(bare for _, bare in pairs), " ms")
+        table.add("  one to the other", median(ours / bare for ours, bare in pairs), most=1.3)
 
 
 def actions(table, program):
@@ -138,17 +134,16 @@ def actions(table, program):
 
 def measure_action(table, name, act):
     """An action spends its time on readings and on the rest. Each run is at another place."""
-    whole, reading, theirs, rest = [], [], [], []
+    whole, rest, ratios = [], [], []
     for number in range(0, 950, 83):
         with Listener() as listener:
             heard = took(lambda: act(number))
         rest.append(heard - listener.reading() * 1000)
         whole.append(took(lambda: act(number + 41)))
-        reading.append(whole[-1] - rest[-1])
-        theirs.append(bare(listener.questions) * 1000)
+        ratios.append((whole[-1] - rest[-1]) / (bare(listener.questions) * 1000))
     table.add(f"{name}, to its answer", median(whole), " ms")
     table.add(f"  beyond its {len(listener.questions):,} readings", median(rest), " ms", most=60)
-    table.add("  its readings to the same made bare", median(reading) / median(theirs), most=1.3)
+    table.add("  its readings to the same made bare", median(ratios), most=1.3)
 
 
 PARTS = {"start": start, "calls": calls, "outline": outline, "actions": actions}

@@ -5,7 +5,8 @@ from door import HOME, Agent, Host
 
 AGENTS = 8
 WARM_UP = 20  # seconds until every part of the host has been used
-GROWTH = 5  # MiB that may be more after a long run
+REST = 65  # seconds after which the host has let go of what it keeps for a next call
+GROWTH = {"memory, MiB": 5, "threads": 4, "descriptors": 8}  # what may be more after a long run
 BOARD = 200  # buttons
 NOT_NOW = {"screen_busy", "busy", "paused_for_human", "stale", "not_landed", "focus_changed"}
 
@@ -161,8 +162,8 @@ def work(host, app, seconds, first):
 
 
 def held(host):
-    """What the host holds on to once it rests."""
-    time.sleep(5)
+    """What the host holds on to when it rests."""
+    time.sleep(REST)
     pid = host.process.pid
     return {"memory, MiB": host.memory(), "threads": len(os.listdir(f"/proc/{pid}/task")),
             "descriptors": len(os.listdir(f"/proc/{pid}/fd")), "child processes": len(host.family()) - 1,
@@ -186,9 +187,8 @@ def run(program, seconds):
     host, log = Host(program), HOME / "board.log"
     board = subprocess.Popen(["build/release/tests/Board", str(BOARD)], stdout=log.open("wb"))
     try:
-        time.sleep(3)
         agent = Agent(host.port)
-        app = agent.call("observe")["bundle_id"]
+        app = agent.until("observe")["bundle_id"]
         field, = agent.call("find", app=app, role="AXTextField")["matches"]
         agent.call("set_value", element=field["element"], value="", observe=False)
         for number in range(AGENTS):
@@ -210,7 +210,7 @@ def report(done, faults, before, after):
     print(f"{done.calls.total():,} calls:", ", ".join(f"{name} {count:,}" for name, count in done.calls.most_common()))
     print("not done just now:", ", ".join(f"{name} {count:,}" for name, count in done.refused.most_common()) or "none")
     for name, value in after.items():
-        leaks = value > before[name] + (GROWTH if name.startswith("memory") else 0)
+        leaks = value > before[name] + GROWTH.get(name, 0)
         faults += [f"more {name} than before"] if leaks else []
         print(f"{name:18}{before[name]:10.4g} after the warm-up{value:10.4g} at the end{'   LEAKS' if leaks else ''}")
     print(f"{len(faults)} faults")

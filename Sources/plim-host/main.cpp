@@ -1,3 +1,4 @@
+#include <malloc.h>
 #include <signal.h>
 
 #include <algorithm>
@@ -39,6 +40,8 @@ void showKey(const Launch& launch) {
 }  // namespace
 
 int main(int count, char** texts) {
+  // Threads come and go with the calls; each would leave a heap of its own behind, seldom empty.
+  mallopt(M_ARENA_MAX, 2);
   setvbuf(stdout, nullptr, _IOLBF, 0);
   signal(SIGPIPE, SIG_IGN);
   Arguments arguments(texts + 1, texts + count);

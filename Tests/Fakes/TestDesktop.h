@@ -69,8 +69,8 @@ struct TestDesktop : testing::Test {
   }
   /// What an element holds now.
   std::string value(const std::string& id) {
-    auto element = reader.element(id);
-    return element ? accessibility->read(*element).value.value_or("") : "gone";
+    auto now = reader.properties(id);
+    return now ? now->value.value_or("") : "gone";
   }
 
   /// As an agent reads it.

@@ -50,6 +50,21 @@ class BusAccessibility : public Accessibility {
   Reply<std::optional<Element>> focused(const Element& application) override {
     return talk(nobody, [&](Conversation& with) { return Lookup::focused(with, application); });
   }
+  Focus focus(const Element& application) override {
+    bool mayBeHidden = false;
+    Focus focus = talk(Focus{.code = Code::gone}, [&](Conversation& with) {
+      Focus found = Lookup::focus(with, application);
+      for (std::optional<Focus::Part>* part : {&found.window, &found.element}) {
+        if (!*part || !(*part)->properties.frame) continue;
+        Rectangle& frame = *(*part)->properties.frame;
+        frame = Places::moved(frame, Places::originOf(with, windows_, (*part)->element));
+      }
+      mayBeHidden = found.windows > 1 && toolkitOf(with, application) == Toolkit::chromium;
+      return found;
+    });
+    if (mayBeHidden) focus.windows = windows(application).value.size();
+    return focus;
+  }
   Reply<std::optional<Element>> menuBar(const Element& application) override {
     return talk(nobody, [&](Conversation& with) { return Desktop::menuBar(with, application); });
   }

@@ -38,6 +38,18 @@ struct Properties {
   const std::string& label() const;
 };
 
+/// Where the keyboard is in a program.
+struct Focus {
+  struct Part {
+    Element element;
+    Properties properties;
+  };
+  Code code = Code::ok;
+  std::optional<Part> window;   ///< missing for a program that is behind
+  std::optional<Part> element;  ///< what has the keyboard when the program is in front
+  size_t windows = 0;           ///< how many the program has
+};
+
 /// Elements with what is inside of them, each element once, in the order in which a person reads: an element, then all
 /// that it holds, then the next.
 struct Tree {
@@ -102,6 +114,8 @@ class Accessibility {
   virtual Reply<std::optional<Element>> focusedWindow(const Element& application) = 0;
   /// The element that has the keyboard when its program is in front.
   virtual Reply<std::optional<Element>> focused(const Element& application) = 0;
+  /// Both with what they show, all asked at once.
+  virtual Focus focus(const Element& application) = 0;
   virtual Reply<std::optional<Element>> menuBar(const Element& application) = 0;
   /// The number of a window element in `Windows`.
   virtual std::optional<uint32_t> windowNumber(const Element& window) = 0;

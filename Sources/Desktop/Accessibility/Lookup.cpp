@@ -66,7 +66,7 @@ Reply<std::optional<Element>> parent(Conversation& conversation, const Element& 
   return reply;
 }
 
-Reply<std::vector<Reading>> children(Conversation& conversation, const Element& element) {
+Reply<std::vector<Reading>> children(Conversation& conversation, const Element& element, Detail detail) {
   Reply<std::vector<Reading>> reply{Code::gone, {}};
   std::vector<Element> all;
   conversation.ask(element, Bus::getChildren, nullptr, [&](Code code, GVariant* values) {
@@ -76,7 +76,7 @@ Reply<std::vector<Reading>> children(Conversation& conversation, const Element& 
   conversation.finish();
   reply.value.resize(all.size());
   for (size_t i = 0; i < all.size(); i++) {
-    Desktop::read(conversation, all[i], Detail::glance, [&, i](Reading& each) { reply.value[i] = std::move(each); });
+    Desktop::read(conversation, all[i], detail, [&, i](Reading& each) { reply.value[i] = std::move(each); });
   }
   conversation.finish();
   std::erase_if(reply.value, [](const Reading& each) { return !each.shown; });
@@ -91,17 +91,30 @@ Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const El
   return {code, std::nullopt};
 }
 
-Reply<std::optional<Element>> focused(Conversation& conversation, const Element& application) {
-  auto [code, window] = focusedWindow(conversation, application);
-  if (code != Code::ok) return {code, std::nullopt};
-  if (auto last = conversation.line().lastFocused(application.program())) {
-    Reading reading = read(conversation, *last, Detail::glance);
-    // In a program behind nothing says that it is focused, and this will be when the program comes to the front.
-    if (reading.shown && (reading.properties.focused || !window)) return {code, last};
+Focus focus(Conversation& conversation, const Element& application) {
+  Reading last;
+  const auto known = conversation.line().lastFocused(application.program());
+  if (known) Desktop::read(conversation, *known, Detail::full, [&](Reading& each) { last = std::move(each); });
+  auto [code, windows] = children(conversation, application, Detail::full);
+  Focus focus{.code = code, .windows = windows.size()};
+  if (code != Code::ok) return focus;
+  for (Reading& each : windows) {
+    if (focus.window || !each.states.has(ATSPI_STATE_ACTIVE)) continue;
+    focus.window = {std::move(each.element), std::move(each.properties)};
   }
-  auto found = window ? innermostFocused(conversation, *window) : std::nullopt;
-  if (found) conversation.line().setLastFocused(*found);
-  return {code, found};
+  // In a program behind nothing says that it is focused, and this will be when the program comes to the front.
+  if (last.shown && (last.properties.focused || !focus.window)) {
+    focus.element = {*known, std::move(last.properties)};
+  } else if (auto found = focus.window ? innermostFocused(conversation, focus.window->element) : std::nullopt) {
+    conversation.line().setLastFocused(*found);
+    focus.element = {*found, read(conversation, *found, Detail::full).properties};
+  }
+  return focus;
+}
+
+Reply<std::optional<Element>> focused(Conversation& conversation, const Element& application) {
+  Focus found = focus(conversation, application);
+  return {found.code, found.element ? std::optional(found.element->element) : std::nullopt};
 }
 
 }  // namespace Desktop::Lookup

@@ -12,10 +12,13 @@ std::optional<Element> application(Conversation& conversation, int32_t pid);
 
 Reading read(Conversation& conversation, const Element& element, Detail detail);
 Reply<std::optional<Element>> parent(Conversation& conversation, const Element& element);
-/// At a glance; without those that are not shown.
-Reply<std::vector<Reading>> children(Conversation& conversation, const Element& element);
+/// Without those that are not shown.
+Reply<std::vector<Reading>> children(Conversation& conversation, const Element& element,
+                                     Detail detail = Detail::glance);
 
 Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const Element& application);
+/// Frames as the program gives them.
+Focus focus(Conversation& conversation, const Element& application);
 Reply<std::optional<Element>> focused(Conversation& conversation, const Element& application);
 
 }  // namespace Desktop::Lookup

@@ -111,13 +111,14 @@ std::span<const ActionName> mayGoToFrontmost() {
 std::vector<TypedRun> typedRuns(std::string_view text) {
   std::vector<TypedRun> runs;
   while (!text.empty()) {
-    size_t plain = std::min(text.find_first_of("\n\t\b"), text.size());
+    size_t plain = std::min(text.find_first_of("\r\n\t\b"), text.size());
     if (plain > 0) {
       runs.push_back({std::string(text.substr(0, plain)), false});
       text.remove_prefix(plain);
     } else {
-      runs.push_back({std::string(text.substr(0, 1)), true});
-      text.remove_prefix(1);
+      const bool lineEnd = text.front() == '\r' || text.front() == '\n';
+      runs.push_back({lineEnd ? "\n" : std::string(text.substr(0, 1)), true});
+      text.remove_prefix(text.starts_with("\r\n") ? 2 : 1);
     }
   }
   return runs;

@@ -5,6 +5,7 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "PlimCore/Records/NewestKept.h"
 
 namespace PlimCore {
 
@@ -110,10 +111,7 @@ std::optional<std::string> AgentCall::siteOf(const std::optional<std::string>& t
 }
 
 std::vector<AgentCall> AgentCall::kept(std::vector<AgentCall> calls, double now, double days, size_t most) {
-  std::erase_if(calls, [&](const AgentCall& call) { return call.at < now - days * 86400; });
-  std::ranges::stable_sort(calls, {}, &AgentCall::at);
-  if (calls.size() > most) calls.erase(calls.begin(), calls.end() - static_cast<ptrdiff_t>(most));
-  return calls;
+  return newestKept(std::move(calls), now, days, most);
 }
 
 }  // namespace PlimCore

@@ -7,7 +7,6 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Session/StepApp.h"
 #include "PlimCore/Settings/Policy.h"
 
 namespace PlimCore {
@@ -198,7 +197,11 @@ SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, inApp); };
   Yes yes{.action = action, .by = by, .app = appOf(request)};
-  if (cardNamesPlace(action)) yes.at = placeOf();
+  if (cardNamesPlace(action)) {
+    yes.at = placeOf();
+  } else if (yes.app) {
+    yes.at = SignInPlace::app(*yes.app);
+  }
   if (carriesSecret(action)) yes.leaving = filter.leaving(action, door, placeOf);
   if (useUp(yes)) return yes;
   if (forSecrets && yes.leaving.empty() && filter.held(action, door, by.client(), placeOf)) {
@@ -206,7 +209,6 @@ SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
     return yes;
   }
   Confirmer& confirmer = services_.confirmer;
-  auto app = StepApp::current.with(yes.app.value_or(""));
   Confirmation answer = yes.leaving.empty() ? confirmer.confirm(action, by, summary, yes.at)
                                             : confirmer.confirm(action, by, summary, yes.at, yes.leaving);
   if (answer == Confirmation::no) return Admission{Admission::NotApproved()};

@@ -177,8 +177,11 @@ struct Policy {
   int64_t agentMinTokens = 100;             // smallest token budget an agent may ask for
   int64_t agentActionOutlineTokens = 1500;  // token budget of the outline that comes back after an action
   // Terminals, whose text is read from its end.
-  Names agentTailApps = {"com.apple.Terminal",   "com.googlecode.iterm2", "com.mitchellh.ghostty",
-                         "dev.warp.Warp-Stable", "net.kovidgoyal.kitty",  "io.alacritty"};
+  Names agentTailApps = {
+      "com.apple.Terminal",   "com.googlecode.iterm2", "com.mitchellh.ghostty",  "dev.warp.Warp-Stable",
+      "net.kovidgoyal.kitty", "io.alacritty",          "org.gnome.Terminal",     "org.gnome.Console",
+      "org.gnome.Ptyxis",     "org.kde.konsole",       "desktop.xfce4-terminal", "desktop.mate-terminal",
+      "desktop.lxterminal",   "desktop.qterminal",     "desktop.kitty",          "desktop.Alacritty"};
   double agentAXTimeout = 0.5;  // longest time one accessibility request may take
   // The system's prompts, in which agents never act.
   Names agentHandsOffApps = {"com.apple.UserNotificationCenter", "com.apple.SecurityAgent",

@@ -4,6 +4,7 @@
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Clipboard/Clipboard.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -71,6 +72,12 @@ std::vector<Desktop::Point> pointsOf(const Action& action) {
   return points;
 }
 
+/// What would seem to work without a display, and show nowhere.
+bool needsDisplay(const Action& action) {
+  return action.as<Action::OpenApp>() || action.as<Action::FocusApp>() || action.as<Action::OpenURL>() ||
+         action.as<Action::SetClipboard>();
+}
+
 bool isTyping(const Action& action) { return action.as<Action::Type>() || action.as<Action::Key>(); }
 bool canBeBehind(const Action& action) { return (isTyping(action) || action.as<Action::Menu>()) && action.quiet(); }
 
@@ -90,6 +97,7 @@ struct HostSink::Keyboard {
 
 void HostSink::perform(const Action& action) {
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::browser) noBrowser();
+  if (needsDisplay(action) && services_.windows.displays().empty()) throw ActionFailed("this Mac has no display now");
   if (auto* it = action.as<Action::Click>()) return click(*it);
   if (auto* it = action.as<Action::Scroll>())
     return services_.input.perform({Action::Scroll{pointFor(it->at), it->dx, it->dy}});

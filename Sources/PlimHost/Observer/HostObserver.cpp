@@ -22,6 +22,7 @@
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/Prompts.h"
+#include "PlimHost/Windows/WindowCatalog.h"
 
 namespace plim_host {
 namespace {
@@ -60,17 +61,16 @@ PlimMCP::MacStatus HostObserver::status() {
 
 std::vector<PlimMCP::RunningApp> HostObserver::apps() {
   std::vector<PlimMCP::RunningApp> apps;
-  for (const Desktop::Window& window : services_.windows.windows(false)) {
-    if (window.layer != 0) continue;
-    std::optional<Desktop::App> app = services_.apps.ofPid(window.pid);
-    std::string id = app && !app->id.empty() ? app->id : "pid " + std::to_string(window.pid);
+  for (const CatalogWindow& window :
+       WindowCatalog::read(services_.windows, services_.apps, services_.reader.policy())) {
+    const std::string id = window.bundleID.value_or("pid " + std::to_string(window.pid));
     auto known = std::ranges::find(apps, id, &PlimMCP::RunningApp::bundleID);
     if (known == apps.end()) {
-      std::string name = app && !app->name.empty() ? app->name : window.owner.empty() ? id : window.owner;
-      known = apps.insert(apps.end(), {.bundleID = id, .name = name, .pid = window.pid});
+      known = apps.insert(apps.end(), {.bundleID = id, .name = window.app.value_or(id), .pid = window.pid});
+      std::optional<Desktop::App> app = services_.apps.ofPid(window.pid);
       known->scriptable = app && services_.apps.scriptable(*app);
     }
-    known->windows.push_back({window.number, window.title.value_or(""), rectOf(window.frame), window.onScreen});
+    known->windows.push_back({window.id, window.title.value_or(""), rectOf(window.frame), window.onScreen});
   }
   return apps;
 }

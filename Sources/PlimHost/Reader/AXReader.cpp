@@ -133,10 +133,10 @@ AXReader::Live AXReader::live(const std::string& id) {
   return {std::move(then.element), frame};
 }
 
-std::optional<Desktop::Element> AXReader::element(const std::string& id) {
+std::optional<Desktop::Properties> AXReader::properties(const std::string& id) {
   try {
-    Desktop::Element element = seen(id).element;
-    if (accessibility().read(element).code != Desktop::Code::gone) return element;
+    Desktop::Properties now = accessibility().read(seen(id).element);
+    if (now.code != Desktop::Code::gone) return now;
   } catch (const TargetError&) {
     // Forgotten, or never there.
   }

@@ -71,8 +71,8 @@ class AXReader {
   /// The element that an id names. Throws when it is no more what it was when it was read, and HandsOff in
   /// applications whose prompts only the person answers.
   Live live(const std::string& id);
-  /// The same without any check but that the element exists; missing when it does not.
-  std::optional<Desktop::Element> element(const std::string& id);
+  /// What the element shows now, without any check but that it exists; missing when it does not.
+  std::optional<Desktop::Properties> properties(const std::string& id);
 
   /// Throws PermissionMissing when applications cannot be read at all.
   void requireTrust() const;

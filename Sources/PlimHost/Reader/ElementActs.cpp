@@ -39,10 +39,13 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
   requireFront(reader, owner);
   Desktop::Windows& windows = reader.services().windows;
   // What is scrolled out of sight may have a place all the same, where something else lies.
-  if (reader.accessibility().reveal(live.element) != Desktop::Code::ok) throw AXFailure::noFrame(id);
-  std::optional<Desktop::Rectangle> frame = reader.accessibility().read(live.element).frame;
-  if (!frame || frame->empty()) throw AXFailure::noFrame(id);
-  Desktop::Point point = frame->center();
+  const bool shows = reader.accessibility().reveal(live.element) == Desktop::Code::ok;
+  Desktop::Properties now = reader.accessibility().read(live.element);
+  if (now.code == Desktop::Code::noAnswer) {
+    throw AXFailure::refused("where " + id + " is", static_cast<int32_t>(now.code));
+  }
+  if (!shows || !now.frame || now.frame->empty()) throw AXFailure::noFrame(id);
+  Desktop::Point point = now.frame->center();
   if (!canShowAt(windows, owner.pid.value_or(0), point)) throw AXFailure::noFrame(id);
   ScreenOwner(windows, reader.services().apps).checkUncovered(point, owner.pid.value_or(0), id);
   return point;

@@ -46,12 +46,16 @@ Look look(AXReader& reader) {
     if (front->pid != getpid()) addPlainWindow(reader, *front, focus);
     return look;
   }
-  Desktop::Accessibility& accessibility = reader.accessibility();
-  look.window = accessibility.focusedWindow(*application).value;
-  if (look.window) focus.window = accessibility.read(*look.window).label();
-  look.element = accessibility.focused(*application).value;
-  if (look.element) focus.element = node(accessibility.read(*look.element));
-  focus.windows = std::ssize(accessibility.windows(*application).value);
+  const Desktop::Focus found = reader.accessibility().focus(*application);
+  if (found.window) {
+    look.window = found.window->element;
+    focus.window = found.window->properties.label();
+  }
+  if (found.element) {
+    look.element = found.element->element;
+    focus.element = node(found.element->properties);
+  }
+  focus.windows = static_cast<int64_t>(found.windows);
   return look;
 }
 
@@ -126,9 +130,7 @@ std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std
   Look now = look(reader);
   if (!now.focus) return std::nullopt;
   PlimCore::Glance glance{.focus = std::move(*now.focus)};
-  if (auto element = target ? reader.element(*target) : std::nullopt) {
-    glance.target = node(reader.accessibility().read(*element));
-  }
+  if (auto shown = target ? reader.properties(*target) : std::nullopt) glance.target = node(*shown);
   if (now.window) glance.window = digest(reader, *now.window);
   return glance;
 }

@@ -1,13 +1,22 @@
 #include "PlimHost/Review/ReviewComments.h"
 
+#include <algorithm>
+
 #include "Desktop/Picture.h"
 
 namespace plim_host {
 namespace {
 
+/// How pictures begin that are nothing but pixels: JPEG, GIF, BMP, WebP and TIFF. A drawing could bring in files of this
+/// machine.
+constexpr std::string_view pixels[] = {"\xFF\xD8", "GIF8", "BM", "RIFF", "II*", "MM"};
+
 /// A PNG as it is, another picture as PNG; missing when it is none.
 std::optional<std::string> png(const std::string& picture) {
   if (picture.starts_with("\x89PNG")) return picture;
+  if (std::ranges::none_of(pixels, [&](std::string_view each) { return picture.starts_with(each); })) {
+    return std::nullopt;
+  }
   std::optional<Desktop::Picture> read = Desktop::Picture::decoded(picture);
   return read ? read->png() : std::nullopt;
 }

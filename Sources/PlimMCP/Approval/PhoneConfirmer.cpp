@@ -6,7 +6,6 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Session/StepApp.h"
 #include "PlimCore/Settings/Policy.h"
 
 namespace PlimMCP {
@@ -108,8 +107,7 @@ Confirmation PhoneConfirmer::confirm(const Action& action, const PlimCore::Actor
                                      const std::optional<std::string>& summary,
                                      const std::optional<PlimCore::SignInPlace>& at,
                                      const std::vector<PlimCore::VaultLeave>& leaving) {
-  const std::string* app = PlimCore::StepApp::current.get();
-  const Step step{action, by, leaving, app ? *app : ""};
+  const Step step{action, by, leaving, at};
   const double longest = PlimCore::CallBudget::cap(services_.policy.agentConfirmCallWait);
   Hold hold(monitor_);
   if (takeHeld(step)) return Confirmation::yes;
@@ -133,25 +131,25 @@ Confirmation PhoneConfirmer::confirm(const Action& action, const PlimCore::Actor
   return pending->allowed ? Confirmation::yes : Confirmation::no;
 }
 
-bool PhoneConfirmer::Step::covers(const Step& other) const {
-  return action == other.action && actor == other.actor && leaving == other.leaving && (!app || app == other.app);
-}
-
 /// The open question about the same step.
 PhoneConfirmer::Shared PhoneConfirmer::asked(const Step& step) {
-  auto asked = std::find_if(asking_.begin(), asking_.end(), [&](const Asking& each) { return each.step.covers(step); });
+  auto asked = std::find_if(asking_.begin(), asking_.end(), [&](const Asking& each) { return each.step == step; });
   return asked == asking_.end() ? nullptr : asked->pending;
 }
 
 /// For the next identical call.
-void PhoneConfirmer::keep(const Step& step, int64_t id) {
-  held_.push_back({step, id, services_.clock.now() + services_.policy.agentApprovalHold});
+void PhoneConfirmer::keep(const Step& step, int64_t id, bool anywhere) {
+  held_.push_back({step, id, services_.clock.now() + services_.policy.agentApprovalHold, anywhere});
+}
+
+bool PhoneConfirmer::HeldYes::isTo(const Step& asked) const {
+  return step == Step{asked.action, asked.actor, asked.leaving, anywhere ? step.at : asked.at};
 }
 
 /// Uses up the yes that nobody has taken yet, if there is one for the step.
 bool PhoneConfirmer::takeHeld(const Step& step) {
   std::erase_if(held_, [now = services_.clock.now()](const HeldYes& each) { return each.until <= now; });
-  auto held = std::find_if(held_.begin(), held_.end(), [&](const HeldYes& each) { return each.step.covers(step); });
+  auto held = std::find_if(held_.begin(), held_.end(), [&](const HeldYes& each) { return each.isTo(step); });
   if (held == held_.end()) return false;
   services_.log("confirm " + std::to_string(held->id) +
                 ": its yes, given after the call that asked had left, used now by " + text(step.actor) + " for " +
@@ -372,7 +370,7 @@ void PhoneConfirmer::offerChoice(const Card& card, std::stop_token ended, QueueS
 
 void PhoneConfirmer::grant(const std::vector<Action>& actions, const PlimCore::Actor& to) {
   Hold hold(monitor_);
-  for (const Action& action : actions) keep({action, to, {}}, takeNumber());
+  for (const Action& action : actions) keep({action, to, {}, {}}, takeNumber(), true);
 }
 
 // Questions of the host.

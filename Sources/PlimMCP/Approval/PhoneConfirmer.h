@@ -98,10 +98,8 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     PlimCore::Action action;
     PlimCore::Actor actor;
     std::vector<PlimCore::VaultLeave> leaving;
-    std::optional<std::string> app = {};  ///< in which it works; missing for one that was granted everywhere
-
-    /// Whether the answer to this step is one to the other.
-    bool covers(const Step& other) const;
+    std::optional<PlimCore::SignInPlace> at;
+    bool operator==(const Step&) const = default;
   };
   /// A question that outlives the call that asked it.
   struct Pending {
@@ -122,6 +120,9 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     Step step;
     int64_t id = 0;
     double until = 0;
+    bool anywhere = false;  ///< wherever the action goes
+
+    bool isTo(const Step& asked) const;
   };
   struct HeldPick {
     Shared pending;
@@ -142,7 +143,7 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
 
   Shared asked(const Step& step);
   bool takeHeld(const Step& step);
-  void keep(const Step& step, int64_t id);
+  void keep(const Step& step, int64_t id, bool anywhere = false);
   void decide(const Step& step, Card card, Pending& pending);
   bool settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer,
               bool recorded = false);

@@ -2,6 +2,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Records/NewestKept.h"
 
 namespace PlimMCP {
 namespace {
@@ -10,6 +11,25 @@ using PlimCore::AgentCall;
 
 std::string lineOf(const AgentCall& call) {
   return Base::toJSON(call).encoded({.escapeSlash = true, .exactWholes = true});
+}
+
+/// A call as it stands in the file. A month of whole records would take more memory than all else that the host holds.
+struct Line {
+  double at = 0;
+  std::string_view text;
+};
+
+/// Those that are whole.
+std::vector<Line> linesOf(std::string_view bytes) {
+  std::vector<Line> lines;
+  for (std::string_view text : Base::split(bytes, '\n')) {
+    try {
+      const Base::JSON call = Base::JSON::parse(text);
+      if (const Base::JSON* at = call["at"]) lines.push_back({at->number().value_or(0), text});
+    } catch (const Base::JSONError&) {  // a torn line
+    }
+  }
+  return lines;
 }
 
 }  // namespace
@@ -35,14 +55,15 @@ void CallFile::add(const std::vector<AgentCall>& calls) const {
 }
 
 int64_t CallFile::trim(double now, double days, size_t most) const {
-  std::vector<AgentCall> calls = read();
-  size_t before = calls.size();
-  std::vector<AgentCall> kept = AgentCall::kept(std::move(calls), now, days, most);
-  if (kept.size() == before) return 0;
-  std::string bytes;
-  for (const AgentCall& call : kept) bytes += lineOf(call) + "\n";
-  Base::writeFile(path_, bytes);
-  return static_cast<int64_t>(before - kept.size());
+  const std::string bytes = Base::readFile(path_).value_or("");
+  const std::vector<Line> lines = linesOf(bytes);
+  const std::vector<Line> kept = PlimCore::newestKept(lines, now, days, most);
+  if (kept.size() == lines.size()) return 0;
+  std::string rest;
+  rest.reserve(bytes.size());
+  for (const Line& line : kept) rest.append(line.text) += '\n';
+  Base::writeFile(path_, rest);
+  return static_cast<int64_t>(lines.size() - kept.size());
 }
 
 }  // namespace PlimMCP

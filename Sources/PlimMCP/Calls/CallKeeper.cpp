@@ -1,11 +1,16 @@
 #include "PlimMCP/Calls/CallKeeper.h"
 
+#include <malloc.h>
+
 #include <utility>
 
 namespace PlimMCP {
 
 CallKeeper::CallKeeper(CallFile file, Kept kept, Log log) : file_(std::move(file)), log_(std::move(log)) {
-  writes_.post([this, kept] { tryTo("not trimmed", [&] { file_.trim(kept.now, kept.days, kept.most); }); });
+  writes_.post([this, kept] {
+    tryTo("not trimmed", [&] { file_.trim(kept.now, kept.days, kept.most); });
+    malloc_trim(0);  // the file of a month is larger than all that the host needs later
+  });
 }
 
 void CallKeeper::add(PlimCore::AgentCall call) {

@@ -20,7 +20,9 @@ std::string_view nextLine(std::string_view& text) {
 }
 
 /// Readers that end a line at one of these would see other headers.
-bool isOneLine(std::string_view line) { return line.find_first_of(std::string_view("\r\n\0", 3)) == line.npos; }
+bool isOneLine(std::string_view line) {
+  return std::ranges::none_of(line, [](char c) { return c == '\r' || c == '\n' || c == '\0'; });
+}
 
 /// Reads a header line into the request; false when it is none. Of several lengths only equal ones can be trusted: two
 /// readers that disagree about them would see different requests.

@@ -26,6 +26,10 @@ struct Tool {
 ToolResult runAction(CoreRunner& runner, const Call& call) { return act(runner, call, *actionName(call.tool)); }
 ToolResult needVault(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this Mac has no vault"); }
 ToolResult needDesk(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this door has no one to ask"); }
+ToolResult needSecureInput(CoreRunner&, const Call&) {
+  return ToolResult::failure("unsupported",
+                             "this host has no secure input location set up; do not fall back to hand_over input");
+}
 ToolResult listFiles(CoreRunner& runner, const Call&) {
   if (runner.files) return {.structured = runner.files->listing()};
   return ToolResult::failure("failed", "this door makes no file links; files are for remote agents");
@@ -57,6 +61,7 @@ constexpr Tool tools[] = {
     {"tabs", browserTabs},
     {"trails", listTrails},
     {"vault_health", needVault},
+    {"vault_input", needSecureInput},
 };
 
 }  // namespace

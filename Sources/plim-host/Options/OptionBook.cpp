@@ -8,7 +8,7 @@ namespace plim_host {
 const HostOptionEntries& optionBook() {
   static const HostOptionEntries book = [] {
     HostOptionEntries book;
-    for (auto list : {agentOptions, shellOptions, signInOptions, secretOptions, browserOptions, macOptions,
+    for (auto list : {agentOptions, shellOptions, signInOptions, secretOptions, browserOptions, fileOptions, macOptions,
                       trailOptions, advancedOptions}) {
       std::ranges::move(list(), std::back_inserter(book));
     }

@@ -13,6 +13,7 @@ HostOptionEntries shellOptions();
 HostOptionEntries signInOptions();
 HostOptionEntries secretOptions();
 HostOptionEntries browserOptions();
+HostOptionEntries fileOptions();
 HostOptionEntries macOptions();
 HostOptionEntries trailOptions();
 HostOptionEntries advancedOptions();

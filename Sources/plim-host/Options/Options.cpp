@@ -16,6 +16,7 @@ namespace plim_host {
 namespace {
 
 using PlimProtocol::ChangeOption;
+using PlimProtocol::HostOption;
 using PlimProtocol::HostOptions;
 using PlimProtocol::MessageKind;
 using PlimWords::Lang;
@@ -33,24 +34,21 @@ std::string encodedOptions(const Host& host, Lang lang) {
 }
 
 /// Why the change was not made, for the log and for its asker.
-std::string failure(const ChangeOption& change, const std::string& title, Lang lang) {
-  try {
-    throw;
-  } catch (const OptionRefused& refused) {
-    logLine(fmt::format("option {}: {}", change.id, refused.why(Lang::ko)));
-    return fmt::format("'{}': {}", title, refused.why(lang));
-  } catch (const std::exception& error) {
-    logLine(fmt::format("option {}: {}", change.id, error.what()));
-    return say(PlimWords::phrase("'%@' 옵션을 저장하지 못해 바꾸지 않았어요: %@", title, error.what()), lang);
+std::string failure(const std::exception& error, const HostOption& row, Lang lang) {
+  logLine(fmt::format("option {}: {}", row.id, error.what()));
+  if (auto* refused = dynamic_cast<const OptionRefused*>(&error)) {
+    return fmt::format("'{}': {}", row.title, refused->why(lang));
   }
+  return say(PlimWords::phrase("'%@' 옵션을 저장하지 못해 바꾸지 않았어요: %@", row.title, error.what()), lang);
 }
 
 }  // namespace
 
 HostOptions hostOptions(const Host& host, Lang lang) {
-  std::vector<PlimProtocol::HostOption> rows;
-  for (const HostOptionEntry& entry : host.optionBook)
+  std::vector<HostOption> rows;
+  for (const HostOptionEntry& entry : host.optionBook) {
     std::ranges::move(entry.rows(host, lang), std::back_inserter(rows));
+  }
   HostOptions options = HostOptions::of(std::move(rows), lang);
   options.historyPage = true;
   return options;
@@ -86,8 +84,8 @@ std::optional<std::string> changeOption(Host& host, const ChangeOption& change, 
     entry->pick(host, change, who);
   } catch (const OptionDone& done) {
     note = say(done.note, lang);
-  } catch (const std::exception&) {
-    return failure(change, options.row(change.id)->title, lang);
+  } catch (const std::exception& error) {
+    return failure(error, *options.row(change.id), lang);
   }
   refreshOptions(host);
   return note;

@@ -138,6 +138,7 @@ TEST(KeyCombo, IsSpelledAsTheKeyboardNeedsIt) {
 
 TEST(Typing, CutsAtKeysAndByCharacters) {
   EXPECT_EQ(typedRuns("a\n\nb"), (std::vector<TypedRun>{{"a", false}, {"\n", true}, {"\n", true}, {"b", false}}));
+  EXPECT_EQ(typedRuns("a\r\nb\r"), (std::vector<TypedRun>{{"a", false}, {"\n", true}, {"b", false}, {"\n", true}}));
   EXPECT_EQ(pieces("가나다라마바사", 3), (std::vector<std::string>{"가나다", "라마바", "사"}));
   EXPECT_EQ(pieces("ab", -1), (std::vector<std::string>{"a", "b"}));
 }

@@ -32,7 +32,7 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   bringToFront(editor);
   std::string text = id(editor, "AXTextArea");
   auto firstLine = [&] {
-    auto bounds = accessibility->bounds(*reader.element(text), {0, 1}).value;
+    auto bounds = accessibility->bounds(reader.live(text).element, {0, 1}).value;
     return bounds ? bounds->y : -1e9;
   };
   std::string lines;
@@ -45,12 +45,14 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   EXPECT_TRUE(eventually([&] { return firstLine() < top - 100; }));
 
   sink.perform({Action::SetValue{text, "one two three"}});
-  auto place = [&](int64_t character) { return accessibility->bounds(*reader.element(text), {character, 1}).value; };
+  auto place = [&](int64_t character) {
+    return accessibility->bounds(reader.live(text).element, {character, 1}).value;
+  };
   EXPECT_TRUE(eventually([&] { return place(0) && place(0)->y == top; }));
   Desktop::Point from{place(4)->x + 1, place(4)->center().y}, to{place(7)->x + 1, from.y};
   sink.perform({Action::Drag{point(from), point(to)}}, editorID);
   EXPECT_TRUE(eventually([&] {
-    return accessibility->selection(*reader.element(text)).value == Desktop::TextRange{4, 3};
+    return accessibility->selection(reader.live(text).element).value == Desktop::TextRange{4, 3};
   }));
   sink.perform({Action::Type{"둘\t2\n"}}, editorID);
   EXPECT_TRUE(eventually([&] { return value(text) == "one 둘\t2\n three"; })) << value(text);

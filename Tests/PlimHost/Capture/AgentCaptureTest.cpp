@@ -40,7 +40,7 @@ TEST_F(AgentCaptureTest, ShowsTheScreenWithEverySecretCovered) {
   setValue(reader, name, "hunter2");
   setValue(reader, mail, "no secret");
   auto middleOf = [&](const std::string& id) {
-    Desktop::Rectangle frame = *accessibility->read(*reader.element(id)).frame;
+    Desktop::Rectangle frame = *reader.properties(id)->frame;
     return Desktop::Point{frame.x + 8, frame.center().y};
   };
   AgentCapture::Still still = shots.still({ShotSource::Front{}}, std::nullopt, 4000);

@@ -55,7 +55,7 @@ TEST_F(PlacesTest, AnswersThePromptsOfThePersonAlone) {
 TEST_F(PlacesTest, TellsWhatLiesUnderAPoint) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);
-  auto frame = *accessibility->read(*reader.element(id(app, "AXButton", "Ask"))).frame;
+  auto frame = *reader.properties(id(app, "AXButton", "Ask"))->frame;
   AXPin::Found found = AXPin::at(reader, frame.center(), true);
   EXPECT_EQ(found.appName, "QtFields");
   EXPECT_EQ(found.window, "Qt Fields");
@@ -75,7 +75,7 @@ TEST_F(PlacesTest, FindsWhereSecretsShow) {
   EXPECT_TRUE(secretFrames(reader, screen).empty());
   std::string name = id(app, "AXTextField", "Name");
   setValue(reader, name, "한글 hunter2 tail");
-  auto field = *accessibility->read(*reader.element(name)).frame;
+  auto field = *reader.properties(name)->frame;
   std::vector<PlimCore::AXNode::Rect> frames = secretFrames(reader, screen);
   ASSERT_EQ(frames.size(), 1u);
   EXPECT_GT(frames[0].x, field.x + 10) << "only the secret part";

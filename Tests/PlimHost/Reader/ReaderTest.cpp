@@ -137,7 +137,7 @@ TEST_F(ReaderTest, ClicksWithoutThePointerOrTellsWhere) {
   TestApp calculator("gnome-calculator"), front = TestApp::own("QtFields");
   bringToFront(calculator);
   std::string seven = id(calculator, "AXButton", "7"), display = id(calculator, "AXTextArea");
-  Desktop::Point center = accessibility->read(*reader.element(seven)).frame->center();
+  Desktop::Point center = reader.properties(seven)->frame->center();
   EXPECT_EQ(click(reader, seven, right, 1), center);
   EXPECT_EQ(click(reader, seven, left, 2), center);
   EXPECT_EQ(plim_host::center(reader, seven), center);
@@ -151,7 +151,7 @@ TEST_F(ReaderTest, ClicksWithoutThePointerOrTellsWhere) {
   EXPECT_FALSE(click(reader, tick, left, 1));
   EXPECT_TRUE(eventually([&] { return value(tick) == "0"; }));
   // A panel of another program that takes no keyboard.
-  Desktop::Rectangle frame = *accessibility->read(*reader.element(tick)).frame;
+  Desktop::Rectangle frame = *reader.properties(tick)->frame;
   TestApp panel("xterm", {"-xrm", "*overrideRedirect: true", "-geometry",
                           "20x3+" + std::to_string(int(frame.x)) + "+" + std::to_string(int(frame.y) - 10)});
   EXPECT_TRUE(eventually(
@@ -178,7 +178,7 @@ TEST_F(ReaderTest, ChoosesFromListsAsAPersonDoes) {
   bringToFront(list);
   std::string two = id(list, "AXCell", "two");
   press(two);
-  EXPECT_TRUE(eventually([&] { return accessibility->read(*reader.element(two)).selected; }));
+  EXPECT_TRUE(eventually([&] { return reader.properties(two)->selected; }));
 
   TestApp editor("mousepad");
   bringToFront(editor);
@@ -196,7 +196,7 @@ TEST_F(ReaderTest, SetsValuesAndSaysWhenItCannot) {
   setValue(reader, text, "한글 👩‍👩‍👧");
   EXPECT_EQ(value(text), "한글 👩‍👩‍👧");
   std::string name = id(fields, "AXTextField", "Name");
-  accessibility->setFocused(*reader.element(name));
+  accessibility->setFocused(reader.live(name).element);
   setValue(reader, "focused", "to the one in front");
   EXPECT_EQ(value(name), "to the one in front");
   std::string label = id(fields, "AXStaticText", "Notes");
@@ -262,6 +262,7 @@ TEST_F(ReaderTest, AHungApplicationHoldsUpNobodyElse) {
   EXPECT_FALSE(click(reader, tick, PlimCore::MouseButton::left, 1));
   EXPECT_FALSE(ended) << "others are read and worked meanwhile";
   stuck.join();
+  EXPECT_EQ(failure([&] { center(reader, text); }).substr(0, 31), "the app did not answer where " + text.substr(0, 2));
   kill(hung.pid(), SIGCONT);
   EXPECT_EQ(said.substr(0, said.find(" (")), "the app did not answer setting " + text + "'s value");
 }

@@ -52,6 +52,17 @@ TEST_F(ReviewLettersTest, BecomeCommentsWithPictures) {
   EXPECT_EQ(filed()[0].picture, std::nullopt);
 }
 
+TEST_F(ReviewLettersTest, BringInNoPictureOfThisMachine) {
+  const Base::Path own = folder / "own.png";
+  Base::writeFile(own, Desktop::Picture(4, 3).png().value());
+  PlimCore::ReviewSent drawn = sent("1");
+  drawn.drop.picture = Data{R"(<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink")"
+                            R"( width="4" height="3"><image width="4" height="3" xlink:href=")" +
+                            own.string() + R"("/></svg>)"};
+  EXPECT_EQ(letters.take(letter(drawn)), R"({"id":"c1"})");
+  EXPECT_EQ(filed()[0].picture, std::nullopt);
+}
+
 TEST_F(ReviewLettersTest, AreRefusedForTheirOwnReason) {
   PlimCore::ReviewSent blank = sent("blank");
   blank.drop.text = " ";

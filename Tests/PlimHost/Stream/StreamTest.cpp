@@ -96,7 +96,7 @@ TEST_F(StreamTest, ADeviceWorksThePointerAndTheKeys) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);
   std::string name = id(app, "AXTextField", "Name"), mail = id(app, "AXTextField", "mail address");
-  Desktop::Rectangle area = app.window().frame, field = *accessibility->read(*reader.element(mail)).frame;
+  Desktop::Rectangle area = app.window().frame, field = *reader.properties(mail)->frame;
   DeviceHands hands(*input, policy, Base::monotonicClock());
   hands.setArea(area);
   EXPECT_FALSE(hands.lastPress());
@@ -105,7 +105,7 @@ TEST_F(StreamTest, ADeviceWorksThePointerAndTheKeys) {
     hands.pointer({phase, PointerEvent::Button::left, x, y});
   }
   EXPECT_LT(std::abs(hands.lastPress()->at.x - field.center().x), 1);
-  EXPECT_TRUE(eventually([&] { return accessibility->read(*reader.element(mail)).focused; }));
+  EXPECT_TRUE(eventually([&] { return reader.properties(mail)->focused; }));
 
   // Shift and A, then only A again; the device leaves with a key held.
   for (auto [usage, down] : {std::pair(225, true), {4, true}, {4, false}, {225, false}, {4, true}}) {

@@ -6,7 +6,6 @@
 #include <thread>
 
 #include "Person.h"
-#include "PlimCore/Session/StepApp.h"
 
 namespace PlimMCP {
 namespace {
@@ -46,10 +45,11 @@ class Call {
   Base::Task task_;
 };
 
-Call<Confirmation> confirm(Person& person, Action action, Actor actor = agent) {
-  return Call<Confirmation>([&person, action, actor] {
+Call<Confirmation> confirm(Person& person, Action action, Actor actor = agent,
+                           std::optional<PlimCore::SignInPlace> at = {}) {
+  return Call<Confirmation>([&person, action, actor, at] {
     auto bound = AgentSession::current.with(session);
-    return person.confirmer.confirm(action, actor, std::nullopt, std::nullopt);
+    return person.confirmer.confirm(action, actor, std::nullopt, at);
   });
 }
 
@@ -116,24 +116,20 @@ TEST(PhoneConfirmer, KeepsALateYesForOneRepeat) {
   EXPECT_EQ(third.result(), Confirmation::no);
 }
 
-TEST(PhoneConfirmer, KeepsALateYesForTheSameApplication) {
+TEST(PhoneConfirmer, ALateYesHoldsOnlyWhereTheCardSaid) {
+  const auto editor = PlimCore::SignInPlace::app("org.editor"), bank = PlimCore::SignInPlace::app("org.bank");
+  const Action quit{Action::Key{{"q", {"cmd"}}}};
   Person person;
-  auto quit = [&](const std::string& app) {
-    return Call<Confirmation>([&person, app] {
-      auto bound = PlimCore::StepApp::current.with(app);
-      return person.confirmer.confirm({Action::Key{{"q", {"cmd"}}}}, agent, std::nullopt, std::nullopt);
-    });
-  };
-  auto notes = quit("notes");
-  leave(person, notes);
+  auto first = confirm(person, quit, agent, editor);
+  leave(person, first);
   person.confirmer.answer(person.card().id, 1);
   EXPECT_TRUE(eventually([&] { return person.last().at > 0; }));
 
-  auto mail = quit("mail");
-  EXPECT_TRUE(eventually([&] { return person.shownCards() == 2; }));
+  auto elsewhere = confirm(person, quit, agent, bank);
   person.confirmer.answer(person.card().id, 0);
-  EXPECT_EQ(mail.result(), Confirmation::no);
-  EXPECT_EQ(quit("notes").result(), Confirmation::yes);
+  EXPECT_EQ(elsewhere.result(), Confirmation::no);
+  EXPECT_EQ(confirm(person, quit, agent, editor).result(), Confirmation::yes);
+  EXPECT_EQ(person.shownCards(), 2u);
 }
 
 TEST(PhoneConfirmer, LetsALateYesExpireAndForgetsALateNo) {

@@ -169,6 +169,15 @@ TEST_F(OptionsTest, HideShownValuesAgain) {
   EXPECT_THAT(SecretsFile::rules().shown.value(), ElementsAre(PlimCore::ShownValue::of("second value")));
 }
 
+TEST_F(OptionsTest, CountFilesThatCame) {
+  EXPECT_EQ(value("files.inbox"), "0");
+  const Base::Path inbox = Base::homeFolder() / "plim/inbox";
+  Base::makeFolders(inbox);
+  Base::writeFile(inbox / "a", "");
+  EXPECT_EQ(value("files.inbox"), "1");
+  std::filesystem::remove_all(inbox);
+}
+
 TEST_F(OptionsTest, WaitForTheNextStart) {
   EXPECT_EQ(value("restart"), "Nothing changed");
   EXPECT_EQ(change("flag.mcpPort", " 4500 ").back(), '-');

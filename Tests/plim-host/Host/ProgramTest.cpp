@@ -1,0 +1,103 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+
+#include "Base/Random.h"
+#include "Fakes/Eventually.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Shell/ShellFile.h"
+#include "System/Crypto/Certificates.h"
+#include "System/HTTPS/Client.h"
+#include "System/Net/Listener.h"
+#include "System/Processes/Child.h"
+
+using Base::JSON;
+using testing::HasSubstr;
+
+namespace {
+
+/// The program itself, with its files in the test's home folder and no display.
+struct HostProgram : testing::Test {
+  HostProgram() {
+    Base::writeFile(identity, System::newIdentity("test", 1, "zell"));
+    start();
+  }
+
+  void start() {
+    const Base::Path tests = std::filesystem::canonical("/proc/self/exe").parent_path();
+    System::Environment environment = System::ownEnvironment();
+    environment.erase("DISPLAY");
+    host.emplace(System::Launch{.program = tests.parent_path() / "bin/plim-host",
+                                .arguments = {"--no-menu-bar", "--identity", identity, "--mcp-port", port},
+                                .environment = environment});
+    ASSERT_TRUE(eventually([&] {
+      try {
+        return System::HTTPS::Client().send({.url = address + "/healthz"}).status == 200;
+      } catch (const System::HTTPS::Error&) {
+        return false;
+      }
+    }));
+  }
+  void end(int signal) {
+    host->signal(signal);
+    ASSERT_TRUE(host->wait(System::Limit::in(30)));
+  }
+
+  JSON call(const std::string& tool, const JSON& arguments) {
+    const std::string token = Base::readFile(PlimCore::PlimFolder::path() / "mcp-token").value();
+    const JSON request = {{"jsonrpc", "2.0"},
+                          {"id", 1},
+                          {"method", "tools/call"},
+                          {"params", JSON{{"name", tool}, {"arguments", arguments}}}};
+    const std::string body = System::HTTPS::Client()
+                                 .send({.method = "POST",
+                                        .url = address + "/mcp",
+                                        .headers = {{"Authorization", "Bearer " + token}},
+                                        .body = request.encoded()})
+                                 .body;
+    const JSON answer = JSON::parse(body);
+    const JSON* result = answer["result"];
+    return result ? *(*result)["structuredContent"] : answer;
+  }
+
+  const Base::Path identity = PlimCore::PlimFolder::path() / "test.p12";
+  const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
+  const std::string address = "http://127.0.0.1:" + port;
+  std::optional<System::Child> host;
+};
+
+}  // namespace
+
+TEST_F(HostProgram, KeepsWhatItAnsweredForWhenItIsKilled) {
+  for (int i = 0; i < 3; i++) {
+    const std::string need = "need " + std::to_string(i) + ".";
+    const JSON filed = call("report_need", {{"doing", "a"}, {"blocked", "b"}, {"need", need}});
+    end(SIGKILL);
+    EXPECT_TRUE(filed["id"]) << filed.encoded();
+    start();
+    EXPECT_THAT(call("report_need", JSON::Object()).encoded(), HasSubstr(need));
+  }
+}
+
+TEST_F(HostProgram, EndsAllThatShellCommandsStarted) {
+  plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::all; });
+  for (int signal : {SIGTERM, SIGKILL}) {
+    const JSON ran = call("shell", {{"command", "setsid sleep 1000 > /dev/null 2>&1 & echo $!"}});
+    ASSERT_TRUE(ran["stdout"] && ran["stdout"]->string()) << ran.encoded();
+    const pid_t daemon = std::stoi(*ran["stdout"]->string());
+    ASSERT_EQ(kill(daemon, 0), 0);
+    end(signal);
+    EXPECT_TRUE(signal == SIGKILL || kill(daemon, 0) < 0) << "before the host itself ends";
+    EXPECT_TRUE(eventually([&] { return kill(daemon, 0) < 0; }));
+    start();
+  }
+}
+
+TEST_F(HostProgram, SaysThatThereIsNoDisplay) {
+  for (const auto& [tool, arguments] : {std::pair<const char*, JSON>{"open_app", {{"bundle_id", "org.xfce.mousepad"}}},
+                                        {"open_url", {{"url", "https://plim.example"}}},
+                                        {"set_clipboard", {{"text", "a"}}},
+                                        {"screenshot", JSON::Object()}}) {
+    EXPECT_THAT(call(tool, arguments).encoded(), HasSubstr("this Mac has no display now")) << tool;
+  }
+}
