@@ -118,9 +118,7 @@ Confirmation PhoneConfirmer::confirm(const Action& action, const PlimCore::Actor
                   ", waiting on the same card");
   } else {
     pending = std::make_shared<Pending>(Pending{.id = takeNumber()});
-    const bool known = !at && app && !app->empty();
-    Card card =
-        CardWords::card(pending->id, {action, by, summary, known ? PlimCore::SignInPlace::app(*app) : at, leaving});
+    Card card = CardWords::card(pending->id, {action, by, summary, at, leaving});
     deciding_.start([this, step, card = std::move(card), pending] { decide(step, card, *pending); });
     asking_.push_back({step, pending});
   }
