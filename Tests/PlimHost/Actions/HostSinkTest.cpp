@@ -58,7 +58,7 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   EXPECT_TRUE(eventually([&] { return value(text) == "one 둘\t2\n three"; })) << value(text);
 
   sink.perform({Action::SetValue{text, "one two three"}});
-  EXPECT_EQ(accessibility->select(*reader.element(text), {0, 4}), Desktop::Code::ok);
+  EXPECT_EQ(accessibility->select(reader.live(text).element, {0, 4}), Desktop::Code::ok);
   EXPECT_TRUE(eventually([&] { return place(0) && place(12); }));
   sink.perform({Action::Drag{point(place(1)->center()), point({place(12)->x + 100, place(12)->center().y})}}, editorID);
   EXPECT_TRUE(eventually([&] { return value(text) == "two threeone "; })) << "carried to the end: " << value(text);
