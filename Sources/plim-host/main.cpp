@@ -12,6 +12,7 @@
 #include "plim-host/Host/HostServer.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/IDFile.h"
+#include "plim-host/Start/OneHost.h"
 
 using namespace plim_host;
 
@@ -51,6 +52,7 @@ int main(int count, char** texts) {
   }
   Launch launch = launchOf(arguments);
   showKey(launch);
+  const std::optional<Base::FileLock> folder = holdFolder();
   IDFile::startRun(PlimCore::Policy::standard());
   runHost(launch);
   return 0;

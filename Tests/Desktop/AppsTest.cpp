@@ -80,6 +80,17 @@ TEST_F(AppsTest, OpensActivatesAndQuits) {
   EXPECT_TRUE(apps->openAddress("nobody-opens-this:x", std::nullopt));
 }
 
+TEST_F(AppsTest, OpensWhatWritesAndRunsOn) {
+  const std::filesystem::path data = std::filesystem::path(std::getenv("HOME")) / ".local/share";
+  const std::filesystem::path written = data / "written";
+  std::filesystem::create_directories(data / "applications");
+  std::ofstream(data / "applications/org.example.Talker.desktop")
+      << "[Desktop Entry]\nType=Application\nName=Talker\nExec=sh -c \"sleep 0.2; echo a; echo b >&2; echo > '"
+      << written.string() << "'\"\n";
+  ASSERT_TRUE(eventually([&] { return apps->open("org.example.Talker") == std::nullopt; }));
+  EXPECT_TRUE(eventually([&] { return std::filesystem::exists(written); }));
+}
+
 TEST_F(AppsTest, ListsWhatIsInstalled) {
   installFields("fields", "9 Fields");
   installFields("org.example.Fields", "10 Fields");

@@ -214,7 +214,12 @@ class DesktopApps : public Apps {
   /// The desktop's own program for this reads the command of a desktop file, and ends once the application has started.
   static Failure runGio(const std::vector<std::string>& arguments) {
     try {
-      System::Finished finished = System::run("gio", arguments, {.seconds = 10});
+      // The application goes on writing where this program does: to a pipe of ours it would break, and end, after this.
+      const System::Child unheard({.program = "gio", .arguments = arguments});
+      const std::optional<System::Exit> exit = unheard.wait(System::Limit::in(10));
+      if (!exit) return "The application did not start in time.";
+      if (exit->good()) return std::nullopt;
+      System::Finished finished = System::run("gio", arguments, {.seconds = 10});  // it fails again, and says why
       if (finished.exit.good()) return std::nullopt;
       std::string why(Base::trimmed(finished.errors));
       return why.empty() ? "The application did not start." : why;
