@@ -1,5 +1,7 @@
 #include "Desktop/Apps/Apps.h"
 
+#include <gmock/gmock.h>
+
 #include <fstream>
 
 #include "Base/Threads/Mailbox.h"
@@ -68,7 +70,8 @@ TEST_F(AppsTest, OpensActivatesAndQuits) {
 
   EXPECT_EQ(apps->askToQuit(*fields), std::nullopt);
   EXPECT_TRUE(eventually([&] { return !apps->withId("org.example.Fields"); }));
-  EXPECT_EQ(apps->open("org.example.None"), "No application org.example.None is installed.");
+  EXPECT_EQ(apps->open("10 fields"), "No application 10 fields is installed; there: org.example.Fields (10 Fields)");
+  EXPECT_THAT(*apps->open("org.example.None"), testing::HasSubstr(", org.xfce.mousepad (Mousepad)"));
   EXPECT_TRUE(apps->activate(*fields)) << "it is gone";
 
   EXPECT_EQ(apps->openAddress("fields:x", std::nullopt), std::nullopt);

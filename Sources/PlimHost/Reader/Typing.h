@@ -37,7 +37,8 @@ bool insertLines(AXReader& reader, std::string_view piece, const std::string& ap
 
 /// Stands for the element that has the keyboard, its selection and the length of its text; missing when there is none.
 std::optional<std::string> caret(AXReader& reader);
-/// Waits until the caret is another, `wait` seconds at most.
+/// Waits until the caret is another, `wait` seconds at most. A table or terminal that has none is not waited for: it
+/// takes all of a text from the keyboard, in order.
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait);
 
 /// Where the caret or the selection begins in the text that has the keyboard, in code points; missing when it has none.
