@@ -106,6 +106,10 @@ class FakeFilter : public PlainFilter {
     if (type && PlimCore::carriesSecret(action)) return {{PlimCore::Action::Type{"VALUE"}}, {}};
     return {action, {}};
   }
+  PlimCore::Reveal reveal(const PlimCore::SecretRef& ref) const override {
+    if (ref.text == gone) return {PlimCore::Reveal::Unknown{}};
+    return {PlimCore::Reveal::Refused{PlimCore::SecretWhy::vault}};
+  }
   bool held(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&, const PlaceOf&) override {
     return holds;
   }
@@ -117,6 +121,7 @@ class FakeFilter : public PlainFilter {
     approvals++;
   }
 
+  std::string gone;  ///< the id of a hidden value that is not held any more
   std::atomic<bool> holds = false;
   std::vector<PlimCore::VaultLeave> leaves;
   std::atomic<bool> leave = false;  ///< as the last agent's action was resolved

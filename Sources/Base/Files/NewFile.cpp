@@ -17,7 +17,7 @@ bool fill(const Descriptor& file, std::string_view bytes, mode_t mode) {
     if (count > 0) bytes.remove_prefix(static_cast<size_t>(count));
     if (count < 0 && errno != EINTR) return false;
   }
-  return true;
+  return fsync(file.get()) == 0;  // else the name can outlive a power cut and the bytes not
 }
 
 }  // namespace

@@ -193,6 +193,7 @@ SessionCore::Decision SessionCore::decide(const Request& request) {
 /// it is only about them.
 SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
   const auto& [action, by, holder, frontmostApp, inApp, summary, tab, environment] = request;
+  checkHeld(request);
   SecretFilter& filter = services_.filter;
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, inApp); };
@@ -216,6 +217,16 @@ SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
   filter.approved(action, door, by.client(), placeOf);
   yes.until = services_.clock.now() + policy_.agentApprovalHold;
   return yes;
+}
+
+/// A hidden value that is gone, as after a new start of the host, cannot be put in whatever the person says.
+void SessionCore::checkHeld(const Request& request) {
+  for (const SecretRef& ref : secretRefs(request.action)) {
+    if (ref.kind != SecretRef::Kind::seen || !services_.filter.reveal(ref).as<Reveal::Unknown>()) continue;
+    const SecretUnknown gone(ref);
+    record(request, allow, services_.clock.now(), gone.what());
+    throw gone;
+  }
 }
 
 bool SessionCore::Yes::sameQuestion(const Yes& other) const {

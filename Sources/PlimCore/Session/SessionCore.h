@@ -124,6 +124,7 @@ class SessionCore {
   Done ended(const Request& request, Admission outcome, double at);
 
   Answer ask(const Request& request, bool forSecrets);
+  void checkHeld(const Request& request);
   bool useUp(Yes& yes);
   void keepUnused(std::optional<Yes> yes);
 

@@ -5,6 +5,7 @@
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/Windows/Windows.h"
+#include "PlimBrowserEngine/AgentBrowser.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -12,6 +13,7 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Session/Errors.h"
 #include "PlimCore/Vault/SignInPlace.h"
+#include "PlimHost/Browser/BrowserActs.h"
 #include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Log/Log.h"
@@ -41,8 +43,6 @@ struct ActionFailed : PlimCore::AgentError {
 void must(const Desktop::Apps::Failure& failure) {
   if (failure) throw ActionFailed(*failure);
 }
-
-[[noreturn]] void noBrowser() { throw PlimCore::BrowserUnavailable("this host has no agent browser"); }
 
 /// Only paths are looked at here: the bytes go through the links of the agent's door.
 void onDisk(const Action& action, const PlimCore::Policy& policy) {
@@ -88,6 +88,7 @@ struct HostSink::Keyboard {
   InputPoster& poster;
   const std::string& text;
   std::shared_ptr<const void> ready = nullptr;
+  std::optional<int64_t> expected = {};  ///< where the caret comes to with what was typed
 
   void type(const std::string& piece) {
     if (!ready) ready = poster.prepare(text);
@@ -96,7 +97,9 @@ struct HostSink::Keyboard {
 };
 
 void HostSink::perform(const Action& action) {
-  if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::browser) noBrowser();
+  if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::browser) {
+    return inBrowser(action, std::nullopt);
+  }
   if (needsDisplay(action) && services_.windows.displays().empty()) throw ActionFailed("this Mac has no display now");
   if (auto* it = action.as<Action::Click>()) return click(*it);
   if (auto* it = action.as<Action::Scroll>())
@@ -115,12 +118,17 @@ void HostSink::perform(const Action& action) {
   if (auto* it = action.as<Action::Window>()) {
     return WindowControl::perform(services_.windows, it->command, it->id);
   }
-  if (auto* it = action.as<Action::SetValue>()) return setValue(services_.reader, it->element, it->value);
+  if (auto* it = action.as<Action::SetValue>()) return setValue(*it);
   if (auto* it = action.as<Action::AnswerPrompt>()) return answerPrompt(*it);
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::disk) {
     return onDisk(action, services_.policy);
   }
   services_.input.perform(action);
+}
+
+void HostSink::inBrowser(const Action& action, const std::optional<std::string>& app) {
+  if (!services_.browser) throw PlimCore::BrowserUnavailable("this host has no agent browser");
+  act(*services_.browser, action, app, services_.policy);
 }
 
 /// An element's middle, or the point as it is.
@@ -137,6 +145,14 @@ void HostSink::click(const Action::Click& click) {
   if (!point) return;
   logLine("ax: " + id + " not pressed; clicking its center");
   services_.input.perform({Action::Click{{Target::Point{point->x, point->y}}, click.button, click.count}});
+}
+
+void HostSink::setValue(const Action::SetValue& set) {
+  std::optional<std::string> app = focusTypedField(services_.reader, set.element, set.value);
+  if (!app) return plim_host::setValue(services_.reader, set.element, set.value);
+  services_.input.perform({Action::Key{{"a", {"cmd"}}}});
+  if (set.value.empty()) return services_.input.perform({Action::Key{{"delete", {}}}});
+  perform({Action::Type{set.value}}, *app);
 }
 
 void HostSink::open(const Action::OpenURL& address) {
@@ -158,7 +174,7 @@ void HostSink::answerPrompt(const Action::AnswerPrompt& prompt) {
 }
 
 void HostSink::perform(const Action& action, const std::string& app) {
-  if (PlimCore::PlimBrowser::names(app)) noBrowser();
+  if (PlimCore::PlimBrowser::names(app)) return inBrowser(action, app);
   ScreenOwner::checkHandsOff(app, app, services_.policy);
   for (Desktop::Point point : pointsOf(action)) {
     ScreenOwner(services_.windows, services_.apps).checkHandsOff(point, services_.policy);
@@ -180,19 +196,36 @@ void HostSink::checkInFront(const std::string& app, int typed) {
   throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
 }
 
-/// Looks before each piece whether the person went elsewhere.
+/// Looks before each piece whether the person went elsewhere. What the application takes as text goes in many lines at
+/// once, the rest a few keys at a time.
 void HostSink::typeInFront(const std::string& text, const std::string& app) {
+  const PlimCore::Policy& policy = services_.policy;
   Keyboard keyboard{services_.input, text};
+  bool takesLines = true;
   int typed = 0;
-  for (const std::string& piece : PlimCore::pieces(text, services_.policy.typeChunk)) {
+  for (std::string_view rest = text; !rest.empty();) {
     checkInFront(app, typed);
-    typePiece(piece, keyboard);
+    std::string_view piece = Base::first(rest, static_cast<size_t>(std::max<int64_t>(policy.typeChunk, 1)));
+    std::string_view lines = Base::first(rest.substr(0, rest.find_first_of("\t\b")), longPiece);
+    bool atOnce = takesLines && lines.size() > piece.size();
+    if (atOnce) takesLines = atOnce = insertLines(services_.reader, lines, app, policy.typeInsertWait);
+    if (atOnce) {
+      piece = lines;
+      CallSteps::note({"insert", "ok"});
+    } else {
+      typePiece(std::string(piece), keyboard);
+    }
     typed += static_cast<int>(Base::characters(piece));
+    rest.remove_prefix(piece.size());
   }
+  // The answer tells what the text came to.
+  if (keyboard.expected) awaitCaret(services_.reader, *keyboard.expected, 4 * policy.typeKeyWait);
 }
 
 void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
   const PlimCore::Policy& policy = services_.policy;
+  const Typing with = typingInFront(services_.reader);
+  if (!with.text) return typeKeys(piece, keyboard, with.lines);
   for (const PlimCore::TypedRun& run : PlimCore::typedRuns(piece)) {
     if (!run.isKey) {
       bool landed = insert(services_.reader, run.text, policy.typeInsertWait);
@@ -206,6 +239,18 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
       settle(services_.reader, mark, policy.typeKeyWait);
     }
   }
+}
+
+/// For what takes text from the keyboard alone. All of it comes in order, so only a key that may lead elsewhere has to
+/// have its effect before the next piece.
+void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay) {
+  const bool mayLeave = piece.find_first_of(linesStay ? "\t" : "\t\r\n") != std::string::npos;
+  std::optional<std::string> mark = mayLeave ? caret(services_.reader) : std::nullopt;
+  if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
+  if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
+  keyboard.type(piece);
+  CallSteps::note({"keys", "sent"});
+  if (mark) settle(services_.reader, mark, services_.policy.typeKeyWait);
 }
 
 void HostSink::behind(const Action& action, const std::string& app) {
@@ -225,6 +270,9 @@ std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& comm
 }
 
 std::optional<PlimCore::SignInPlace> HostSink::place(const Action& action, const std::optional<std::string>& app) {
+  if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) {
+    return services_.browser ? services_.browser->place(action, PlimCore::PlimBrowser::tab(app)) : std::nullopt;
+  }
   if (auto* set = action.as<Action::SetValue>()) return plim_host::place(services_.reader, set->element);
   if (!isTyping(action)) return std::nullopt;
   std::optional<FocusedField> field = focusedField(services_.reader, app);

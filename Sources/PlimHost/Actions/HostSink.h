@@ -8,6 +8,9 @@ class Apps;
 class Clipboard;
 class Windows;
 }  // namespace Desktop
+namespace PlimBrowserEngine {
+class AgentBrowser;
+}
 namespace PlimCore {
 class SecretFilter;
 }
@@ -30,6 +33,7 @@ class HostSink : public PlimCore::InputSink {
     Desktop::Apps& apps;
     Desktop::Windows& windows;
     Desktop::Clipboard& clipboard;
+    PlimBrowserEngine::AgentBrowser* browser = nullptr;  ///< missing where there is none
   };
 
   explicit HostSink(Services services) : services_(services) {}
@@ -44,8 +48,10 @@ class HostSink : public PlimCore::InputSink {
                                              const std::optional<std::string>& inApp) override;
 
  private:
+  void inBrowser(const PlimCore::Action& action, const std::optional<std::string>& app);
   PlimCore::Target pointFor(const PlimCore::Target& target);
   void click(const PlimCore::Action::Click& click);
+  void setValue(const PlimCore::Action::SetValue& set);
   void open(const PlimCore::Action::OpenURL& address);
   void quit(const std::string& bundleID);
   void answerPrompt(const PlimCore::Action::AnswerPrompt& answer);
@@ -54,6 +60,7 @@ class HostSink : public PlimCore::InputSink {
   void checkInFront(const std::string& app, int typed);
   void typeInFront(const std::string& text, const std::string& app);
   void typePiece(const std::string& piece, Keyboard& keyboard);
+  void typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay);
   void behind(const PlimCore::Action& action, const std::string& app);
 
   const Services services_;

@@ -17,6 +17,7 @@
 #include "PlimCore/SignIn/FocusedInput.h"
 #include "PlimHost/Capture/AgentCapture.h"
 #include "PlimHost/Capture/ShotReader.h"
+#include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/FocusedField.h"
@@ -47,6 +48,8 @@ std::string pngOf(const Desktop::Picture& picture) {
 
 }  // namespace
 
+const PlimCore::Policy& HostObserver::policy() const { return services_.reader.policy(); }
+
 PlimMCP::MacStatus HostObserver::status() {
   PlimMCP::MacStatus status;
   status.accessibility = services_.reader.accessibility().trusted();
@@ -55,14 +58,18 @@ PlimMCP::MacStatus HostObserver::status() {
   if (std::optional<Desktop::App> front = services_.apps.front()) status.frontmost = {{front->name, front->id}};
   status.locked = services_.session.locked();
   for (const Desktop::Display& display : services_.windows.displays()) status.displays.push_back(displayOf(display));
+  try {
+    for (const auto& device : PairingStore::devices()) status.pairedDevices.push_back({device.name, device.lastSeen});
+  } catch (const std::exception&) {
+    status.pairedDevices.clear();
+  }
   status.prompts = prompts(services_.reader);
   return status;
 }
 
 std::vector<PlimMCP::RunningApp> HostObserver::apps() {
   std::vector<PlimMCP::RunningApp> apps;
-  for (const CatalogWindow& window :
-       WindowCatalog::read(services_.windows, services_.apps, services_.reader.policy())) {
+  for (const CatalogWindow& window : WindowCatalog::read(services_.windows, services_.apps, policy())) {
     const std::string id = window.bundleID.value_or("pid " + std::to_string(window.pid));
     auto known = std::ranges::find(apps, id, &PlimMCP::RunningApp::bundleID);
     if (known == apps.end()) {
@@ -95,7 +102,7 @@ PlimCore::AXSnapshot HostObserver::outline(const OutlineWish& wish) {
   if (PlimCore::PlimBrowser::names(wish.app)) throw PlimCore::BrowserUnavailable("this host has no agent browser");
   PlimCore::AXSnapshot snapshot =
       services_.reader.read({wish.app, wish.window, wish.allWindows, wish.maxDepth, wish.search});
-  if (snapshot.bundleID && services_.reader.policy().agentHandsOffApps.contains(*snapshot.bundleID)) {
+  if (snapshot.bundleID && policy().agentHandsOffApps.contains(*snapshot.bundleID)) {
     snapshot.root = PlimCore::PersonPrompt::withoutFieldValues(snapshot.root);
   }
   return snapshot;
@@ -128,11 +135,10 @@ std::optional<PlimCore::FocusedInput> HostObserver::focusedInput(const std::stri
 std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text, bool exact, const std::string& app) {
   std::optional<uint32_t> window = frontWindow(app);
   if (!window) return std::nullopt;
-  const PlimCore::Policy& policy = services_.reader.policy();
   AgentCapture::Still still =
-      services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt, policy.agentReadTextLongEdge);
-  return PlimMCP::TextRead{still.geometry,
-                           ShotReader::find(services_.text, still.picture, text, exact, policy.agentReadTextLanguages)};
+      services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt, policy().agentReadTextLongEdge);
+  return PlimMCP::TextRead{
+      still.geometry, ShotReader::find(services_.text, still.picture, text, exact, policy().agentReadTextLanguages)};
 }
 
 }  // namespace plim_host

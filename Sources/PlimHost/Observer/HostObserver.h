@@ -50,6 +50,9 @@ class HostObserver : public PlimMCP::Observer {
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string& app) override;
   std::optional<PlimMCP::TextRead> readText(const std::string& text, bool exact, const std::string& app) override;
 
+ protected:
+  const PlimCore::Policy& policy() const;
+
  private:
   const Services services_;
 };

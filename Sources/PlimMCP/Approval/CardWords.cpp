@@ -1,5 +1,7 @@
 #include "PlimMCP/Approval/CardWords.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <set>
 
@@ -231,6 +233,29 @@ Phrase leavingLine(const PlimCore::VaultLeave& leave, const Action& action) {
                 Base::joined(leave.places, ", "), target);
 }
 
+/// Marks by which a text can be read in another order than it stands in.
+bool turnsReading(char32_t point) {
+  return (point >= 0x202A && point <= 0x202E) || (point >= 0x2066 && point <= 0x2069);
+}
+
+/// Writes such marks out, so that the person reads a command as it runs.
+void showTurns(Phrase& phrase) {
+  for (Phrase::Value& each : phrase.values) {
+    if (auto* inner = std::get_if<Phrase>(&each.value)) {
+      showTurns(*inner);
+      continue;
+    }
+    std::string& text = std::get<std::string>(each.value);
+    for (size_t at = 0, from = 0; at < text.size(); from = at) {
+      const char32_t point = Base::nextCodePoint(text, at);
+      if (!turnsReading(point)) continue;
+      const std::string shown = fmt::format("\\u{{{:x}}}", static_cast<uint32_t>(point));
+      text.replace(from, at - from, shown);
+      at = from + shown.size();
+    }
+  }
+}
+
 bool needsVault(const Action& action) {
   if (action.as<Action::MakePassword>()) return true;
   std::vector<SecretRef> refs = PlimCore::secretRefs(action);
@@ -272,6 +297,7 @@ PhoneCard card(int64_t id, const CardStep& step) {
   for (const PlimCore::VaultLeave& leave : step.leaving) {
     card.text = phrase("%@\n%@", card.text, leavingLine(leave, step.action));
   }
+  showTurns(card.text);
   if (needsVault(step.action)) {
     for (size_t button = 1; button < card.buttons.size(); button++) card.vault.push_back(static_cast<int64_t>(button));
   }

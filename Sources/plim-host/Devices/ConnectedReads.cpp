@@ -54,6 +54,9 @@ ConnectedReads::ConnectedReads(const Services& services, const Post& post)
 
 void startReads(Host& host) {
   if (host.reads) return;
+  // This device has heard nothing yet.
+  host.windowList = {};
+  host.desk.clear();
   host.reads =
       std::make_shared<ConnectedReads>(ConnectedReads::Services{host.policy, host.desktop, host.reader}, host.post);
 }

@@ -70,6 +70,16 @@ TEST(SessionCore, AnApprovalOfSecretsSparesOnlyTheirQuestion) {
   EXPECT_TRUE(session.filter.leave);
 }
 
+TEST(SessionCore, AsksNobodyAboutAHiddenValueThatIsGone) {
+  FakeSession session;
+  session.filter.gone = "0badcafe";
+  EXPECT_THROW(session.core.submit(request(type("{{secret:0badcafe}}"))), SecretUnknown);
+  EXPECT_EQ(session.person.cards, 0);
+  EXPECT_EQ(session.log.entries().at(0).failure, SecretUnknown({SecretRef::Kind::seen, "0badcafe"}).what());
+  EXPECT_EQ(session.core.submit(request(type("{{secret:12345678}}"))), allow);
+  EXPECT_EQ(session.person.cards, 1);
+}
+
 TEST(SessionCore, WithoutAYesNothingRuns) {
   FakeSession session;
   for (auto [answer, outcome] : {std::pair(Confirmation::no, Admission{Admission::NotApproved()}),

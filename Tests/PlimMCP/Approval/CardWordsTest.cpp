@@ -147,6 +147,14 @@ TEST(CardWords, NameTheAgentAndItsReasons) {
             "에이전트가 a%@b 앱을 종료하려고 해요.\n에이전트 설명: it %@ hangs");
 }
 
+TEST(CardWords, ShowACommandInTheOrderInWhichItRuns) {
+  const CardStep step{{Action::Shell{"echo \u202Eab\u2066 가"}}, local, "tidy\u202D"};
+  const PhoneCard card = CardWords::card(1, step);
+  EXPECT_EQ(said(card, Lang::en),
+            "The agent wants to run this command.\nThe agent says: tidy\\u{202d}\necho \\u{202e}ab\\u{2066} 가");
+  EXPECT_EQ(card.command, "echo \u202Eab\u2066 가") << "rules are for what runs";
+}
+
 TEST(CardWords, TellWhichKeysGoWhere) {
   const auto at = PlimCore::SignInPlace::app("org.editor");
   CardStep step{{Action::Key{{"q", {"cmd", "shift"}}}}, local, {}, at};

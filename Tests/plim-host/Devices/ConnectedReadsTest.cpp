@@ -48,6 +48,9 @@ TEST_F(ConnectedReadsTest, TellDevicesWhatIsOnTheDesktop) {
   sent.clear();
   EXPECT_FALSE(host.reads);
   EXPECT_FALSE(eventually([&] { return events.takeNow().has_value(); }, std::chrono::seconds(1))) << "nobody reads on";
+
+  startReads(host);
+  heard("1 18 ", "\"id\":" + std::to_string(window));
 }
 
 TEST_F(ConnectedReadsTest, SendMenusToTheDeviceThatAsks) {

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "PlimBrowserEngine/ChromeHost.h"
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Browser/Block.h"
+#include "PlimCore/Browser/KeptTabs.h"
+#include "PlimCore/Outline/AXFocus.h"
+#include "PlimCore/Outline/AXSnapshot.h"
+#include "PlimCore/SignIn/FocusedInput.h"
+#include "PlimCore/SignIn/SignInLook.h"
+#include "PlimCore/Vault/SignInPlace.h"
+
+namespace PlimBrowserEngine {
+
+/// The browser that agents have to themselves. Any thread. Elements have the ids of its snapshots; a missing tab is the
+/// one in use. What cannot be done throws an AgentError, unless an operation gives something that may be missing.
+class AgentBrowser {
+ public:
+  using Tab = std::optional<std::string>;
+
+  virtual ~AgentBrowser() = default;
+
+  // Acting.
+  virtual void click(const std::string& element, PlimCore::MouseButton button, int64_t count) = 0;
+  virtual void hover(const std::string& element) = 0;
+  virtual void scroll(const std::string& element, double dx, double dy) = 0;
+  virtual void drag(const std::string& from, const std::string& to) = 0;
+  virtual void setValue(const std::string& element, const std::string& value) = 0;
+  virtual void type(const std::string& text, const Tab& tab) = 0;
+  virtual void key(const PlimCore::KeyCombo& combo, const Tab& tab) = 0;
+  virtual void open(const std::string& address, const Tab& tab) = 0;
+  /// Gives files to the page; without an element to the field that it waits with.
+  virtual void attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
+                      const Tab& tab) = 0;
+  virtual void close(const std::string& tab) = 0;
+  /// Puts the focus into the only password field that shows; false when that was not done.
+  virtual bool focusLonePassword(const Tab& tab) = 0;
+  /// A block that the agent reports: missing when the person has the tab now, a text for the agent when it is over.
+  virtual std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) = 0;
+
+  // Looking.
+  virtual std::vector<PlimCore::BrowserTabInfo> list() = 0;
+  virtual PlimCore::AXSnapshot read(const Tab& tab) = 0;
+  /// Lets go of what was kept for the elements of a snapshot.
+  virtual void forget(const std::string& snapshot) = 0;
+  virtual ShotPainter::Covered screenshot(const Tab& tab, const PlimCore::SecretFilter& filter) = 0;
+  virtual std::optional<PlimCore::AXFocus> focus(const Tab& tab) = 0;
+  virtual std::optional<PlimCore::FocusedInput> focusedInput(const Tab& tab) = 0;
+  /// Looks into so many frames of the page.
+  virtual std::optional<PlimCore::SignInLook> signInLook(const Tab& tab, int64_t frames) = 0;
+  /// Where the action would put its text.
+  virtual std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action, const Tab& tab) = 0;
+};
+
+}  // namespace PlimBrowserEngine
