@@ -123,6 +123,18 @@ bool TrailCheck::passes(const TrailNode& node) const {
   return std::ranges::any_of(node.children, [this](const TrailNode& child) { return passes(child); });
 }
 
+TrailCheck TrailCheck::filled(const TrailParameters& params) const {
+  TrailCheck check = *this;
+  if (text) check.text = *PlimTrails::filled(*text, params).string();
+  return check;
+}
+
+TrailCheck TrailCheck::marked(const TrailParameters& params) const {
+  TrailCheck check = *this;
+  if (text) check.text = *PlimTrails::marked(*text, params).string();
+  return check;
+}
+
 std::vector<std::string> TrailAfter::differences(const TrailAfter& observed) const {
   std::vector<std::string> names;
   if (app && app != observed.app) names.push_back("app");

@@ -68,6 +68,9 @@ struct TrailCheck {
   /// Whether it asks for anything.
   bool usable() const;
   bool passes(const TrailNode& root) const;
+  /// The check with the given texts in place of their marks, and the other way round.
+  TrailCheck filled(const TrailParameters& params) const;
+  TrailCheck marked(const TrailParameters& params) const;
   bool operator==(const TrailCheck&) const = default;
 };
 BASE_JSON(TrailCheck);

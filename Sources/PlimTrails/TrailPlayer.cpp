@@ -33,7 +33,7 @@ TrailNeed TrailPlayer::begin(Base::Date now) {
 TrailNeed TrailPlayer::step(Base::Date now) {
   if (index_ >= trail_.steps.size()) {
     phase_ = Checking{now};
-    return {TrailNeed::Read{trail_.check.app, now}};
+    return {TrailNeed::Read{check_.app, now}};
   }
   if (current().target) {
     phase_ = Finding{now, {}};
@@ -90,9 +90,9 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
 }
 
 TrailNeed TrailPlayer::readCheck(const TrailScreenRead& screen, Base::Date now, Checking checking) {
-  const std::string& app = trail_.check.app;
+  const std::string& app = check_.app;
   if (!screen.root) return stop("unreadable", app + " could not be read for the check", true);
-  if (trail_.check.passes(*screen.root)) {
+  if (check_.passes(*screen.root)) {
     if (heldBefore_ == true) {
       return stop(
           "unproven",
@@ -137,15 +137,14 @@ TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
 
 /// A check that showed all along proves nothing at the end.
 void TrailPlayer::noteCheckBefore(const std::string& app, const TrailScreenRead& screen) {
-  if (heldBefore_ || acted_ || !screen.root || app != trail_.check.app) return;
-  heldBefore_ = trail_.check.passes(*screen.root);
+  if (heldBefore_ || acted_ || !screen.root || app != check_.app) return;
+  heldBefore_ = check_.passes(*screen.root);
 }
 
 std::string TrailPlayer::checkSaid() const {
-  const TrailCheck& check = trail_.check;
-  std::string said = check.text ? "\"" + *check.text + "\"" : "";
-  if (check.role) said += (said.empty() ? "" : " ") + *check.role;
-  return said + " in " + check.app;
+  std::string said = check_.text ? "\"" + *check_.text + "\"" : "";
+  if (check_.role) said += (said.empty() ? "" : " ") + *check_.role;
+  return said + " in " + check_.app;
 }
 
 TrailNeed TrailPlayer::stop(std::string_view why, std::string detail, bool ran) {

@@ -84,7 +84,10 @@ struct TrailNeed {
 class TrailPlayer {
  public:
   TrailPlayer(Trail trail, TrailParameters params, TrailPolicy policy)
-      : trail_(std::move(trail)), params_(std::move(params)), policy_(std::move(policy)) {}
+      : trail_(std::move(trail)),
+        params_(std::move(params)),
+        policy_(std::move(policy)),
+        check_(trail_.check.filled(params_)) {}
 
   const Trail& trail() const { return trail_; }
   /// Why the trail cannot be played with these parameters.
@@ -125,7 +128,8 @@ class TrailPlayer {
   const Trail trail_;
   const TrailParameters params_;
   const TrailPolicy policy_;
-  size_t index_ = 0;  ///< of the current step; their number while the check runs
+  const TrailCheck check_;  ///< with the parameters of this run
+  size_t index_ = 0;        ///< of the current step; their number while the check runs
   Phase phase_ = Idle();
   std::optional<bool> heldBefore_;  ///< whether the check passed before any step acted
   bool acted_ = false;              ///< a step did more than open something

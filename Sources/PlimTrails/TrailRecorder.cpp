@@ -87,12 +87,12 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
   if (std::optional<TrailRefusal> refusal = refusalOf(wish)) return *refusal;
   const auto first = static_cast<size_t>(std::ranges::find(deeds_, wish.from, &TrailDeed::number) - deeds_.begin());
   if (std::optional<TrailRefusal> refusal = refusalOf(wish, first)) return *refusal;
-  if (!screen || !wish.check.passes(*screen)) {
+  if (!screen || !wish.check.filled(wish.params).passes(*screen)) {
     return TrailRefusal{"check_failed",
                         "the check does not pass on the screen now; a trail is kept only when its result shows"};
   }
 
-  Trail trail{.name = wish.name, .about = wish.about, .check = wish.check, .kept = at};
+  Trail trail{.name = wish.name, .about = wish.about, .check = wish.check.marked(wish.params), .kept = at};
   for (size_t i = first; i < deeds_.size(); i++) {
     TrailStep step = *deeds_[i].step;
     for (auto& [name, value] : step.arguments) value = marked(value, wish.params);

@@ -1,5 +1,6 @@
 #include <malloc.h>
 #include <signal.h>
+#include <sys/resource.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -12,6 +13,7 @@
 #include "plim-host/Host/HostServer.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/IDFile.h"
+#include "plim-host/Start/OneHost.h"
 
 using namespace plim_host;
 
@@ -37,6 +39,14 @@ void showKey(const Launch& launch) {
   fail(launch.identityFile + ": " + problem + ". Make one with scripts/spike-cert.sh");
 }
 
+/// Two doors full of connections take more than a desktop gives at first, and GLib ends the process without.
+void allowManyDescriptors() {
+  rlimit limit;
+  if (getrlimit(RLIMIT_NOFILE, &limit) < 0) return;
+  limit.rlim_cur = std::min(limit.rlim_max, std::max<rlim_t>(limit.rlim_cur, 8192));
+  setrlimit(RLIMIT_NOFILE, &limit);
+}
+
 }  // namespace
 
 int main(int count, char** texts) {
@@ -51,7 +61,9 @@ int main(int count, char** texts) {
   }
   Launch launch = launchOf(arguments);
   showKey(launch);
+  const std::optional<Base::FileLock> folder = holdFolder();
   IDFile::startRun(PlimCore::Policy::standard());
+  allowManyDescriptors();
   runHost(launch);
   return 0;
 }

@@ -93,7 +93,7 @@ std::string stampIn(const Base::Path& folder) {
 
 int show(const PlimCommand::Ask::Call& call) {
   const std::string answer = answerTo(call);
-  const Base::Path folder = std::filesystem::temp_directory_path();
+  const Base::Path folder = Base::temporaryFolder();
   const PlimCommand::Printed printed = PlimCommand::printed(answer, folder, stampIn(folder));
   for (const PlimCommand::Printed::File& file : printed.files) {
     try {
@@ -111,7 +111,9 @@ int show(const PlimCommand::Ask::Call& call) {
 
 int main(int count, char** words) {
   try {
-    const PlimCommand::Ask ask = PlimCommand::ask({words + 1, words + count}, ToolCatalog::all());
+    std::vector<std::string> arguments(words + 1, words + count);
+    for (std::string& each : arguments) each = Base::repaired(each);  // anything can be on a command line
+    const PlimCommand::Ask ask = PlimCommand::ask(arguments, ToolCatalog::all());
     return std::visit([](const auto& each) { return show(each); }, ask.value);
   } catch (const CommandUsage& error) {
     complain(error.what());

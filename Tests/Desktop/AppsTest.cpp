@@ -1,5 +1,7 @@
 #include "Desktop/Apps/Apps.h"
 
+#include <gmock/gmock.h>
+
 #include <fstream>
 
 #include "Base/Threads/Mailbox.h"
@@ -68,13 +70,25 @@ TEST_F(AppsTest, OpensActivatesAndQuits) {
 
   EXPECT_EQ(apps->askToQuit(*fields), std::nullopt);
   EXPECT_TRUE(eventually([&] { return !apps->withId("org.example.Fields"); }));
-  EXPECT_EQ(apps->open("org.example.None"), "No application org.example.None is installed.");
+  EXPECT_EQ(apps->open("10 fields"), "No application 10 fields is installed; there: org.example.Fields (10 Fields)");
+  EXPECT_THAT(*apps->open("org.example.None"), testing::HasSubstr(", org.xfce.mousepad (Mousepad)"));
   EXPECT_TRUE(apps->activate(*fields)) << "it is gone";
 
   EXPECT_EQ(apps->openAddress("fields:x", std::nullopt), std::nullopt);
   EXPECT_TRUE(eventually([&] { return bool(apps->withId("org.example.Fields")); }));
   EXPECT_EQ(apps->askToQuit(*apps->withId("org.example.Fields")->pid), std::nullopt);
   EXPECT_TRUE(apps->openAddress("nobody-opens-this:x", std::nullopt));
+}
+
+TEST_F(AppsTest, OpensWhatWritesAndRunsOn) {
+  const std::filesystem::path data = std::filesystem::path(std::getenv("HOME")) / ".local/share";
+  const std::filesystem::path written = data / "written";
+  std::filesystem::create_directories(data / "applications");
+  std::ofstream(data / "applications/org.example.Talker.desktop")
+      << "[Desktop Entry]\nType=Application\nName=Talker\nExec=sh -c \"sleep 0.2; echo a; echo b >&2; echo > '"
+      << written.string() << "'\"\n";
+  ASSERT_TRUE(eventually([&] { return apps->open("org.example.Talker") == std::nullopt; }));
+  EXPECT_TRUE(eventually([&] { return std::filesystem::exists(written); }));
 }
 
 TEST_F(AppsTest, ListsWhatIsInstalled) {

@@ -1,5 +1,11 @@
 #include "Desktop/Input/Input.h"
 
+#include <xcb/xinput.h>
+#include <xcb/xtest.h>
+
+#include <atomic>
+
+#include "Desktop/Input/PersonInput.h"
 #include "Desktop/PlainWindow.h"
 #include "Desktop/X11/Properties.h"
 
@@ -134,4 +140,37 @@ TEST_F(InputTest, WorksTheShortcutsOfTheDesktop) {
   EXPECT_TRUE(comesTo("_NET_SHOWING_DESKTOP", 1));
   press(36);
   EXPECT_TRUE(comesTo("_NET_SHOWING_DESKTOP", 0));
+}
+
+TEST_F(InputTest, TellsThePersonsKeysFromThoseOfPrograms) {
+  X11::Connection& x = window.x();
+  ASSERT_TRUE(x.has(xcb_input_id) && x.has(xcb_test_id));
+  std::optional<uint8_t> keyboard;  // the server's own
+  auto devices = X11_ASK(x, input_xi_query_device, XCB_INPUT_DEVICE_ALL);
+  for (auto i = xcb_input_xi_query_device_infos_iterator(devices.get()); i.rem; xcb_input_xi_device_info_next(&i)) {
+    std::string_view name(xcb_input_xi_device_info_name(i.data), i.data->name_len);
+    bool forPrograms = name.find("XTEST") != name.npos;
+    if (i.data->type == XCB_INPUT_DEVICE_TYPE_SLAVE_KEYBOARD && !forPrograms) keyboard = i.data->deviceid;
+  }
+  ASSERT_TRUE(keyboard);
+  const uint8_t first = xcb_get_extension_data(x, &xcb_input_id)->first_event;
+  auto person = [&] {
+    for (int event : {XCB_INPUT_DEVICE_KEY_PRESS, XCB_INPUT_DEVICE_KEY_RELEASE}) {
+      xcb_test_fake_input(x, first + event, 38, 0, XCB_NONE, 0, 0, *keyboard);
+    }
+    x.synchronise();
+  };
+
+  std::atomic<int> presses = 0;
+  auto watch = watchPerson([&] { presses++; });
+  EXPECT_TRUE(eventually([&] {
+    person();
+    return presses > 0;
+  }));
+  int before = presses;
+  EXPECT_TRUE(eventually([&] { return std::exchange(before, presses) == presses; })) << "the last ones have come";
+  click({50, 50}, 1);
+  person();
+  EXPECT_TRUE(eventually([&] { return presses > before; }));
+  EXPECT_EQ(presses, before + 1);
 }

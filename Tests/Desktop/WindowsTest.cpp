@@ -91,6 +91,20 @@ TEST_F(WindowsTest, ActsAndTellsWhetherTheWindowFollowed) {
   EXPECT_EQ(windows->move(number, {0, 0}), Code::gone);
 }
 
+TEST_F(WindowsTest, TellsWhoGetsTheKeyboardOfAClosedWindow) {
+  PlainWindow back({100, 100, 300, 200}, "back");
+  for (int i = 0; i < 10; i++) {
+    auto front = std::make_unique<PlainWindow>(Rectangle{200, 150, 300, 200}, "front");
+    ASSERT_EQ(windows->raise(front->number()), Code::ok);
+    ASSERT_EQ(windows->active()->number, front->number());
+    xcb_destroy_window(front->x(), front->number());
+    front->x().synchronise();
+    std::optional<Window> next;
+    while ((next = windows->active()) && next->number != back.number()) continue;
+    EXPECT_TRUE(next);
+  }
+}
+
 TEST_F(WindowsTest, RaisesFromAnotherDesktop) {
   PlainWindow there({100, 100, 300, 200}, "there"), here({100, 100, 300, 200}, "here");
   xcb_client_message_event_t event = {.response_type = XCB_CLIENT_MESSAGE,

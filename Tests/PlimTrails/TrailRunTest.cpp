@@ -224,6 +224,22 @@ TEST_F(Recorder, KeepsTheLastActionsWithTheirParameters) {
   EXPECT_EQ(keep(2, {{"file", "pdf"}}), "bad_arguments: param file: no step used the text \"pdf\" as a whole argument");
 }
 
+TEST_F(Recorder, TheCheckOfATrailFollowsItsParameters) {
+  recorder.note({"type", {{"text", "a.pdf"}}, {}, {}, {}}, {});
+  for (std::string text : {"a.pdf", "{{param:file}}"}) {
+    screen = node(1, "AXStaticText", "Saved a.pdf");
+    auto kept = recorder.keep({"save", "saves", 1, {app, text, {}, false}, {{"file", "a.pdf"}}}, screen, {5});
+    ASSERT_TRUE(std::holds_alternative<Trail>(kept)) << std::get<TrailRefusal>(kept).message;
+
+    TrailPlayer player(std::get<Trail>(kept), {{"file", "b.pdf"}}, policy);
+    player.begin({10});
+    player.read({node(1, "AXWindow", "New"), {}}, {10});
+    player.performed({TrailOutcome::Ok{}}, {10});
+    TrailNeed end = player.read({node(1, "AXStaticText", "Saved b.pdf"), {}}, {10});
+    EXPECT_TRUE(std::holds_alternative<TrailEnd>(end.value)) << text;
+  }
+}
+
 TEST_F(Recorder, SaysWhyItKeepsNothing) {
   EXPECT_EQ(keep(1), "not_found: no recent action 1; the recent ones are none yet");
   recorder.note({"scroll", {}, {}, {}, {}}, {});

@@ -51,6 +51,16 @@ TEST_F(PlimTest, CallsAToolAndWritesItsPicturesForTheOwnerAlone) {
             R"({"id":1,"jsonrpc":"2.0","method":"tools/call","params":{"arguments":{"text":"메일"},"name":"find"}})");
 }
 
+TEST_F(PlimTest, TakesWordsThatAreNoTextAndAFolderThatIsNotThere) {
+  answer = R"({"result":{"content":[{"type":"image","data":"YQ=="}],"structuredContent":{},"isError":false}})";
+  environment["TMPDIR"] = "/no/such/folder";
+  const System::Finished run = plim({"find", "text=a\xFF"});
+  EXPECT_EQ(run.exit.status, 0) << run.errors;
+  EXPECT_THAT(run.output, HasSubstr("\"/tmp/plim-"));
+  EXPECT_THAT(door.requests()[0].body, HasSubstr("\"a\uFFFD\""));
+  std::filesystem::remove(Base::JSON::parse(run.output)["png_files"]->array()->at(0).string()->c_str());
+}
+
 TEST_F(PlimTest, SaysWhyTheDoorCannotBeUsed) {
   status = 401;
   answer = std::string(400, 'x');

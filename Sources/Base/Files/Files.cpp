@@ -84,6 +84,12 @@ Path homeFolder() {
   return user ? user->pw_dir : "/";
 }
 
+Path temporaryFolder() {
+  std::error_code none;
+  const Path folder = std::filesystem::temp_directory_path(none);
+  return none ? Path("/tmp") : folder;
+}
+
 Descriptor& Descriptor::operator=(Descriptor&& other) noexcept {
   close();
   number_ = std::exchange(other.number_, -1);

@@ -25,6 +25,9 @@ struct FileError : std::runtime_error {
 /// The folder of the user who runs the program: HOME, else what the system's list of users says.
 Path homeFolder();
 
+/// Where short-lived files go: TMPDIR when there is such a folder, else /tmp.
+Path temporaryFolder();
+
 /// An open descriptor that closes itself.
 class Descriptor {
  public:

@@ -135,14 +135,20 @@ class BusAccessibility : public Accessibility {
       return code;
     });
   }
+  Code reveal(const Element& element) override {
+    return talk(Code::gone, [&](Conversation& with) { return Actions::reveal(with, element); });
+  }
 
   bool canSetValue(const Element& element) override {
-    return talk(false, [&](Conversation& with) { return Fields::editable(with, element); });
+    return talk(false,
+                [&](Conversation& with) { return Fields::editable(with, element) || Fields::isNumber(with, element); });
   }
   Code setValue(const Element& element, std::string_view text) override {
     return talk(Code::gone, [&](Conversation& with) { return Fields::setValue(with, element, text); });
   }
-  bool canInsert(const Element& element) override { return canSetValue(element); }
+  bool canInsert(const Element& element) override {
+    return talk(false, [&](Conversation& with) { return Fields::editable(with, element); });
+  }
   Code insert(const Element& element, std::string_view text) override {
     return talk(Code::gone, [&](Conversation& with) { return Fields::insert(with, element, text); });
   }

@@ -143,11 +143,15 @@ class Accessibility {
   /// `ok` also when the program took the action and is still busy with it, as with a dialog that it brought up.
   virtual Code perform(const Element& element, std::string_view action) = 0;
   virtual Code setFocused(const Element& element) = 0;
+  /// Scrolls what lies around the element until it is in view, as far as its program can: `noValue` when it is not.
+  virtual Code reveal(const Element& element) = 0;
 
   // Text.
 
+  /// Fields, and sliders and the like, which take numbers.
   virtual bool canSetValue(const Element& element) = 0;
   virtual Code setValue(const Element& element, std::string_view text) = 0;
+  /// Fields alone.
   virtual bool canInsert(const Element& element) = 0;
   /// Puts the text in place of the selection, with the caret behind it.
   virtual Code insert(const Element& element, std::string_view text) = 0;

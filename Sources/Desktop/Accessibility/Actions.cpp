@@ -1,11 +1,14 @@
 #include "Desktop/Accessibility/Actions.h"
 
+#include <atspi/atspi-constants.h>
 #include <gio/gio.h>
 
 #include <algorithm>
 #include <optional>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
+#include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Clicks.h"
 #include "Desktop/Accessibility/Hands.h"
 #include "Desktop/Accessibility/Lookup.h"
@@ -25,9 +28,8 @@ std::vector<std::string> namesOf(Conversation& conversation, const Element& elem
   conversation.ask(element, Bus::getActions, nullptr,
                    [&](Code, GVariant* values) { names = Values::firstTexts(values); });
   conversation.finish();
-  // Chromium leaves the names out of its list.
+  // The list has them in the person's language, or leaves them out.
   for (size_t i = 0; i < names.size(); i++) {
-    if (!names[i].empty()) continue;
     conversation.ask(element, Bus::getActionName, g_variant_new("(i)", int(i)),
                      [&names, i](Code, GVariant* values) { names[i] = Values::text(values); });
   }
@@ -52,9 +54,14 @@ std::optional<int> numberOf(std::string_view action, std::string_view role, cons
   return std::nullopt;
 }
 
-/// A click selects an item of a list. What programs offer there instead opens it, or selects it without choosing it.
-bool onlySelects(Conversation& conversation, const Element& element, std::string_view role) {
-  return (role == "AXRow" || role == "AXCell") && toolkitOf(conversation, element) != Toolkit::chromium;
+/// A click selects an item of a list. What programs offer there instead opens it, or selects it without choosing it,
+/// unless it is a box to tick.
+bool onlySelects(Conversation& conversation, const Element& element, std::string_view role,
+                 const std::vector<std::string>& names) {
+  if (role != "AXRow" && role != "AXCell") return false;
+  const Toolkit toolkit = toolkitOf(conversation, element);
+  const bool tick = toolkit == Toolkit::gtk3 && std::ranges::count(names, "toggle") > 0;
+  return toolkit != Toolkit::chromium && !tick;
 }
 
 }  // namespace
@@ -63,7 +70,7 @@ std::vector<std::string> of(Conversation& conversation, const Element& element) 
   std::vector<std::string> names = namesOf(conversation, element), all;
   if (names.empty()) return all;
   std::string role = Lookup::read(conversation, element, Detail::glance).properties.role;
-  if (onlySelects(conversation, element, role)) return all;
+  if (onlySelects(conversation, element, role, names)) return all;
   for (const char* each : {"AXPress", "AXConfirm"}) {
     if (numberOf(each, role, names)) all.emplace_back(each);
   }
@@ -75,12 +82,44 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
   if (properties.code != Code::ok) return properties.code;
   // Programs answer that they pressed what is switched off.
   if (!properties.enabled.value_or(true)) return Code::notTaken;
-  if (onlySelects(conversation, element, properties.role)) return Code::noAction;
-  auto number = numberOf(action, properties.role, namesOf(conversation, element));
+  std::vector<std::string> names = namesOf(conversation, element);
+  if (onlySelects(conversation, element, properties.role, names)) return Code::noAction;
+  auto number = numberOf(action, properties.role, names);
   if (!number) return Code::noAction;
   Code code = Hands(conversation, element).act(Bus::doAction, g_variant_new("(i)", *number));
   if (code == Code::ok && properties.role == "AXButton") awaitClick(conversation, element);
   return code;
+}
+
+namespace {
+
+/// Elsewhere than in browsers, what is out of sight has no place, and what is in sight does not always say so.
+bool isInView(Conversation& conversation, const Element& element) {
+  bool shows = false;
+  std::optional<Rectangle> frame;
+  conversation.ask(element, Bus::getState, nullptr,
+                   [&](Code, GVariant* values) { shows = Values::states(values).has(ATSPI_STATE_SHOWING); });
+  conversation.ask(element, Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+                   [&](Code, GVariant* values) { frame = Values::frame(values); });
+  conversation.finish();
+  return frame && (shows || toolkitOf(conversation, element) != Toolkit::chromium);
+}
+
+}  // namespace
+
+Code reveal(Conversation& conversation, const Element& element) {
+  constexpr int tries = 10;
+  for (int i = 0; i < tries; i++) {
+    if (isInView(conversation, element)) return Code::ok;
+    Code code = Hands(conversation, element).act(Bus::scrollTo, g_variant_new("(u)", ATSPI_SCROLL_ANYWHERE));
+    // Lists of GTK 3 only scroll to the item that gets the keyboard, and go on when they have measured those before it.
+    const std::string role = Lookup::read(conversation, element, Detail::glance).properties.role;
+    const bool item = role == "AXRow" || role == "AXCell";
+    if (code != Code::ok && item) code = Hands(conversation, element).act(Bus::grabFocus, nullptr);
+    if (code != Code::ok) return Code::noValue;
+    if (!Base::pause(Base::monotonicClock(), 0.05)) break;
+  }
+  return isInView(conversation, element) ? Code::ok : Code::noValue;
 }
 
 }  // namespace Desktop::Actions

@@ -11,5 +11,7 @@ namespace Desktop::Actions {
 
 std::vector<std::string> of(Conversation& conversation, const Element& element);
 Code perform(Conversation& conversation, const Element& element, std::string_view action);
+/// Scrolls the element into view; `noValue` when its program cannot.
+Code reveal(Conversation& conversation, const Element& element);
 
 }  // namespace Desktop::Actions

@@ -5,6 +5,7 @@
 
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Hands.h"
+#include "Desktop/Accessibility/Lookup.h"
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Reading.h"
 #include "Desktop/Accessibility/Values.h"
@@ -120,8 +121,26 @@ bool editable(Conversation& conversation, const Element& field) {
   return state && interface;
 }
 
+bool isNumber(Conversation& conversation, const Element& control) {
+  Reading reading = Lookup::read(conversation, control, Detail::glance);
+  const bool takesOne = reading.role == ATSPI_ROLE_SLIDER || reading.role == ATSPI_ROLE_SPIN_BUTTON;
+  return takesOne && reading.properties.enabled.value_or(false);
+}
+
+namespace {
+
+Code setNumber(Conversation& conversation, const Element& control, std::string_view text) {
+  std::optional<double> number = Base::decimalNumber(text);
+  if (!number || !isNumber(conversation, control)) return Code::noAttribute;
+  return Hands(conversation, control)
+      .act(Bus::set,
+           g_variant_new("(ssv)", Bus::currentValue.interface, Bus::currentValue.name, g_variant_new_double(*number)));
+}
+
+}  // namespace
+
 Code setValue(Conversation& conversation, const Element& field, std::string_view text) {
-  if (!editable(conversation, field)) return Code::noAttribute;
+  if (!editable(conversation, field)) return setNumber(conversation, field, text);
   // GTK 4 answers that it set the contents, and does not; Qt leaves some of the old ones.
   if (Toolkit toolkit = toolkitOf(conversation, field); toolkit == Toolkit::gtk4 || toolkit == Toolkit::qt) {
     return replace(conversation, field, {0, theirLength(conversation, field).value.value_or(0)}, text);

@@ -42,6 +42,7 @@ inline constexpr Method getApplicationBusAddress{application, "GetApplicationBus
 inline constexpr Method getExtents{component, "GetExtents"};
 inline constexpr Method getAccessibleAtPoint{component, "GetAccessibleAtPoint"};
 inline constexpr Method grabFocus{component, "GrabFocus"};
+inline constexpr Method scrollTo{component, "ScrollTo"};
 inline constexpr Method columns{table, "NColumns"};
 inline constexpr Method getText{text, "GetText"};
 inline constexpr Method caretOffset{text, "CaretOffset"};
@@ -57,6 +58,8 @@ inline constexpr Method insertText{editableText, "InsertText"};
 inline constexpr Method deleteText{editableText, "DeleteText"};
 inline constexpr Method setTextContents{editableText, "SetTextContents"};
 inline constexpr Method currentValue{value, "CurrentValue"};
+/// Sets a property: its interface, its name and the value.
+inline constexpr Method set{"org.freedesktop.DBus.Properties", "Set"};
 inline constexpr Method getActions{action, "GetActions"};
 inline constexpr Method getActionName{action, "GetName"};
 inline constexpr Method getKeyBinding{action, "GetKeyBinding"};

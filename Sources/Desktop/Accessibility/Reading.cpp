@@ -29,6 +29,17 @@ bool isPlain(std::string_view role) {
   return oneOf(role, {"AXGroup", "AXStaticText", "AXScrollArea", "AXScrollBar", "AXUnknown"});
 }
 
+/// GTK 4 joins a button's own name and that of the label in it, also when they are the same, but for the mark of the
+/// letter that chooses the button: "_Quit Quit".
+std::string saidOnce(const std::string& name) {
+  for (size_t at = name.find(' ', name.size() / 2 - name.size() / 16); at != name.npos && at <= name.size() / 2 + 1;
+       at = name.find(' ', at + 1)) {
+    std::string second = name.substr(at + 1);
+    if (Base::replaced(name.substr(0, at), "_", "") == second) return second;
+  }
+  return name;
+}
+
 /// The reading of one element, in two rounds of questions: what it is, and then what is worth knowing of that.
 class Job : public std::enable_shared_from_this<Job> {
  public:
@@ -164,10 +175,7 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void useName() {
-    // GTK 4 joins a button's own name and that of the label in it, also when they are the same.
-    size_t half = name_.size() / 2;
-    bool twice = name_.size() % 2 == 1 && name_[half] == ' ' && name_.compare(0, half, name_, half + 1) == 0;
-    if (twice && toolkit() == Toolkit::gtk4) name_.resize(half);
+    if (toolkit() == Toolkit::gtk4) name_ = saidOnce(name_);
     // GTK 3 leaves room for the shortcut behind an item's name.
     if (it_.properties.role == "AXMenuItem" || it_.properties.role == "AXMenu") name_ = Base::trimmed(name_);
     // GTK 4 gives the name of its class where there is no other.
@@ -191,6 +199,11 @@ class Job : public std::enable_shared_from_this<Job> {
       auto attributes = Values::attributes(values);
       if (auto found = attributes.find("placeholder-text"); found != attributes.end()) {
         job.it_.properties.placeholder = found->second;
+      }
+      // The parts of a date have no text, but say what they show.
+      if (auto found = attributes.find("valuetext");
+          found != attributes.end() && job.it_.role == ATSPI_ROLE_SPIN_BUTTON) {
+        job.it_.properties.value = found->second;
       }
       if (auto found = attributes.find("id"); found != attributes.end()) job.it_.properties.identifier = found->second;
       if (job.it_.role == ATSPI_ROLE_LANDMARK) job.it_.properties.role = landmarkName(attributes["xml-roles"]);
@@ -225,7 +238,10 @@ class Job : public std::enable_shared_from_this<Job> {
     if (!isField(it_.properties.role)) return;
     ask(Bus::getText, g_variant_new("(ii)", 0, toolkit() == Toolkit::gtk4 ? G_MAXINT : -1),
         [](Job& job, Code code, GVariant* values) {
-          if (code == Code::ok) job.it_.properties.value = Values::text(values);
+          std::string text = Values::text(values);
+          if (code == Code::ok && !(text.empty() && job.it_.properties.value)) {
+            job.it_.properties.value = std::move(text);
+          }
         });
   }
 
@@ -250,6 +266,7 @@ class Job : public std::enable_shared_from_this<Job> {
     useName();
     const Properties& properties = it_.properties;
     if (!properties.title.empty() && detail_ != Detail::full) return;
+    if (it_.role == ATSPI_ROLE_TABLE_CELL && it_.children.empty() && toolkit() == Toolkit::gtk3) return askTick();
     if (isPlain(properties.role) && detail_ != Detail::full) return;
     next_ = &Job::labelled;
     get(Bus::description, [](Job& job, Code, GVariant* values) {
@@ -262,6 +279,15 @@ class Job : public std::enable_shared_from_this<Job> {
     if (!named || !properties.title.empty()) return;
     ask(Bus::getRelationSet, nullptr,
         [](Job& job, Code, GVariant* values) { job.labels_ = Values::related(values, ATSPI_RELATION_LABELLED_BY); });
+  }
+
+  /// In lists of GTK 3 a box to tick is a cell without words, told from others by what can be done with it.
+  void askTick() {
+    ask(Bus::getActionName, g_variant_new("(i)", 0), [](Job& job, Code, GVariant* values) {
+      if (Values::text(values) != "toggle") return;
+      job.it_.properties.role = "AXCheckBox";
+      job.it_.properties.value = job.it_.states.has(ATSPI_STATE_CHECKED) ? "1" : "0";
+    });
   }
 
   void labelled() {

@@ -115,7 +115,9 @@ class Walker {
     if (parent.longList && around.frame) return !it.frame || !it.frame->meets(*around.frame);
     if (it.frame || (!around.frame && parent.role != ATSPI_ROLE_PAGE_TAB)) return false;
     if (it.role == "AXList" && (around.role == "AXPopUpButton" || around.role == "AXComboBox")) return true;
-    bool mayHaveNone = it.role == "AXCell" || it.role == "AXRow" || child.role == ATSPI_ROLE_PAGE_TAB;
+    // The parts of a cell have no width where a row does not show them.
+    bool mayHaveNone =
+        (it.role == "AXCell" && around.role != "AXCell") || it.role == "AXRow" || child.role == ATSPI_ROLE_PAGE_TAB;
     return !mayHaveNone && conversation_.line().toolkit(child.element.program()) == Toolkit::gtk3;
   }
 

@@ -73,6 +73,23 @@ std::string folderBehind(const std::string& program) {
   return real.parent_path() == "/usr/bin" && fs::is_directory(own, none) ? own : real.parent_path();
 }
 
+/// Names the applications that may be meant, else all: nobody can guess their ids.
+std::string notInstalled(const std::vector<InstalledApp>& all, std::string_view id) {
+  const std::string_view word = id.substr(id.rfind('.') + 1);
+  std::vector<std::string> listed, similar;
+  for (const InstalledApp& each : all) {
+    if (!each.listed) continue;
+    std::string text = each.id + " (" + each.name + ")";
+    const std::string known = each.id + " " + each.name + " " + each.program;
+    if (!word.empty() && Base::containsIgnoringCase(known, word)) similar.push_back(text);
+    listed.push_back(std::move(text));
+  }
+  std::vector<std::string>& named = similar.empty() ? listed : similar;
+  constexpr size_t most = 40;
+  if (named.size() > most) named.resize(most);
+  return "No application " + std::string(id) + " is installed; there: " + Base::joined(named, ", ");
+}
+
 class DesktopApps : public Apps {
  public:
   DesktopApps(Windows& windows, std::function<bool()> locked) : windows_(windows), locked_(std::move(locked)) {}
@@ -188,7 +205,7 @@ class DesktopApps : public Apps {
   Failure launch(std::string_view id, const std::vector<std::string>& addresses) {
     auto all = catalogue_.all();
     const InstalledApp* app = Desktop::withId(all, id);
-    if (!app) return "No application " + std::string(id) + " is installed.";
+    if (!app) return notInstalled(*all, id);
     std::vector<std::string> arguments = {"launch", app->file};
     arguments.insert(arguments.end(), addresses.begin(), addresses.end());
     return runGio(arguments);
@@ -197,7 +214,12 @@ class DesktopApps : public Apps {
   /// The desktop's own program for this reads the command of a desktop file, and ends once the application has started.
   static Failure runGio(const std::vector<std::string>& arguments) {
     try {
-      System::Finished finished = System::run("gio", arguments, {.seconds = 10});
+      // The application goes on writing where this program does: to a pipe of ours it would break, and end, after this.
+      const System::Child unheard({.program = "gio", .arguments = arguments});
+      const std::optional<System::Exit> exit = unheard.wait(System::Limit::in(10));
+      if (!exit) return "The application did not start in time.";
+      if (exit->good()) return std::nullopt;
+      System::Finished finished = System::run("gio", arguments, {.seconds = 10});  // it fails again, and says why
       if (finished.exit.good()) return std::nullopt;
       std::string why(Base::trimmed(finished.errors));
       return why.empty() ? "The application did not start." : why;

@@ -20,8 +20,9 @@ using Clock = std::chrono::steady_clock;
 
 /// Programs take two presses at one place for a double click when no more time than this lies between them.
 constexpr auto doubleClick = std::chrono::milliseconds(450);
-constexpr double onePlace = 10;    // pixels
-constexpr double wheelStep = 120;  // pixels that programs scroll for one
+constexpr auto byHand = std::chrono::milliseconds(400);  // at least, from a press to a release elsewhere
+constexpr double onePlace = 10;                          // pixels
+constexpr double wheelStep = 120;                        // pixels that programs scroll for one
 
 /// The key that types a character, in the system's table; missing for those that are typed as text.
 std::optional<uint16_t> keyFor(char32_t character) {
@@ -68,7 +69,11 @@ class XInput : public Input {
 
   bool button(Point at, Button button, bool down, int count) override {
     return post([&](X11::Connection& x) {
-      if (down) keepApart(at, button, count);
+      if (down) {
+        keepApart(at, button, count);
+      } else if (button == Button::left) {
+        letProgramsAgree(x, at);
+      }
       moveTo(x, at);
       constexpr uint8_t numbers[] = {1, 3, 2};
       postButton(x, numbers[static_cast<int>(button)], down);
@@ -147,9 +152,23 @@ class XInput : public Input {
     xcb_test_fake_input(x, down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, number, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
   }
 
+  bool nearPress(Point at) const {
+    return std::abs(at.x - pressedAt_.x) <= onePlace && std::abs(at.y - pressedAt_.y) <= onePlace;
+  }
+
+  /// What is carried somewhere lands only once the program there has agreed to take it, over several messages after the
+  /// pointer has come. A person's hand is slower than that.
+  void letProgramsAgree(X11::Connection& x, Point at) const {
+    if (nearPress(at) || Clock::now() > pressedWhen_ + byHand) return;
+    for (int i = 0; i < 4; i++) {
+      moveTo(x, {at.x + i % 2, at.y});
+      x.synchronise();
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+  }
+
   void keepApart(Point at, Button button, int count) {
-    bool near = std::abs(at.x - pressedAt_.x) <= onePlace && std::abs(at.y - pressedAt_.y) <= onePlace;
-    if (count <= 1 && near && button == pressed_) std::this_thread::sleep_until(pressedWhen_ + doubleClick);
+    if (count <= 1 && nearPress(at) && button == pressed_) std::this_thread::sleep_until(pressedWhen_ + doubleClick);
     pressed_ = button;
     pressedAt_ = at;
     pressedWhen_ = Clock::now();

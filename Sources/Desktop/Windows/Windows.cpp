@@ -1,6 +1,8 @@
 #include "Desktop/Windows/Windows.h"
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 
 #include "Desktop/Windows/Displays.h"
 #include "Desktop/Windows/WindowActs.h"
@@ -30,8 +32,11 @@ class XWindows : public Windows {
 
   std::optional<Window> active() override {
     auto x = X11::shared();
-    std::optional<xcb_window_t> number = x ? X11::activeWindow(*x) : std::nullopt;
-    return number ? only(readWindows(*x, {*number})) : std::nullopt;
+    if (!x) return std::nullopt;
+    std::optional<Window> window = activeNow(*x);
+    if (!window && hadActive_) window = nextActive();
+    hadActive_ = window.has_value();
+    return window;
   }
 
   Code raise(uint32_t number) override { return raiseWindow(number); }
@@ -52,11 +57,29 @@ class XWindows : public Windows {
   void removeDisplay(uint32_t id) override { displays_.remove(id); }
 
  private:
+  static std::optional<Window> activeNow(X11::Connection& x) {
+    std::optional<xcb_window_t> number = X11::activeWindow(x);
+    return number ? only(readWindows(x, {*number})) : std::nullopt;
+  }
+
+  /// When a window closes, nobody has the keyboard until the manager has passed it on.
+  static std::optional<Window> nextActive() {
+    auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
+    std::shared_ptr<X11::Connection> x = X11::Connection::open();
+    if (!x) return std::nullopt;
+    uint32_t mask = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_change_window_attributes(*x, x->root(), XCB_CW_EVENT_MASK, &mask);
+    std::optional<Window> window;
+    while (!(window = activeNow(*x)) && x->waitForEvent(end)) continue;
+    return window;
+  }
+
   static std::optional<Window> only(const std::vector<Window>& found) {
     return found.empty() ? std::nullopt : std::optional(found.front());
   }
 
   Displays displays_;
+  std::atomic<bool> hadActive_ = false;  ///< at the last look
 };
 
 }  // namespace

@@ -43,7 +43,7 @@ void ElementLine::appendValue(std::string& line, const AXNode& node, std::string
     line += " filled";
   } else if (node.role == "AXHeading") {
     line.append(" level ").append(cut(value, node));
-  } else if (traits.toggle) {
+  } else if (isToggle(node)) {
     line += value == "1" ? " on" : value == "0" ? " off" : " mixed";
   } else {
     line.append(" = \"").append(cut(value, node)).append("\"");

@@ -2,6 +2,8 @@
 
 #include <unordered_map>
 
+#include "PlimCore/Outline/AXNode.h"
+
 namespace PlimCore {
 
 RoleTraits traitsOf(std::string_view role) {
@@ -56,6 +58,10 @@ RoleTraits traitsOf(std::string_view role) {
   };
   auto found = table.find(role);
   return found == table.end() ? RoleTraits() : found->second;
+}
+
+bool isToggle(const AXNode& node) {
+  return traitsOf(node.role).toggle || (node.role == "AXButton" && (node.value == "0" || node.value == "1"));
 }
 
 }  // namespace PlimCore

@@ -4,6 +4,8 @@
 
 namespace PlimCore {
 
+struct AXNode;
+
 /// What the outline makes of an element, by its role.
 struct RoleTraits {
   bool silent = false;   ///< only holds others: no line unless it has words of its own
@@ -15,5 +17,7 @@ struct RoleTraits {
 };
 
 RoleTraits traitsOf(std::string_view role);
+/// Whether its value says if it is on. A button that stays pressed has one, others have none.
+bool isToggle(const AXNode& node);
 
 }  // namespace PlimCore

@@ -29,7 +29,7 @@ class WordWriter : public RowWriter {
  private:
   void element(const AXNode& node, RoleTraits traits, int, std::string_view said) override {
     std::string words(ElementLine::words(node));
-    const bool valueSpeaks = traits.control && !traits.toggle && !traits.secret;
+    const bool valueSpeaks = traits.control && !isToggle(node) && !traits.secret;
     if (valueSpeaks && node.value && !node.value->empty() && *node.value != words) {
       takeBack(words);
       words += (words.empty() ? "" : ": ") + *node.value;

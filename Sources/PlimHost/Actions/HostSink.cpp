@@ -120,7 +120,7 @@ void HostSink::perform(const Action& action) {
   if (auto* it = action.as<Action::Window>()) {
     return WindowControl::perform(services_.windows, it->command, it->id);
   }
-  if (auto* it = action.as<Action::SetValue>()) return setValue(services_.reader, it->element, it->value);
+  if (auto* it = action.as<Action::SetValue>()) return setValue(*it);
   if (auto* it = action.as<Action::AnswerPrompt>()) return answerPrompt(*it);
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::disk) {
     return onDisk(action, services_.vault, services_.policy);
@@ -147,6 +147,14 @@ void HostSink::click(const Action::Click& click) {
   if (!point) return;
   logLine("ax: " + id + " not pressed; clicking its center");
   services_.input.perform({Action::Click{{Target::Point{point->x, point->y}}, click.button, click.count}});
+}
+
+void HostSink::setValue(const Action::SetValue& set) {
+  std::optional<std::string> app = focusTypedField(services_.reader, set.element, set.value);
+  if (!app) return plim_host::setValue(services_.reader, set.element, set.value);
+  services_.input.perform({Action::Key{{"a", {"cmd"}}}});
+  if (set.value.empty()) return services_.input.perform({Action::Key{{"delete", {}}}});
+  perform({Action::Type{set.value}}, *app);
 }
 
 void HostSink::open(const Action::OpenURL& address) {

@@ -53,6 +53,7 @@ class HostSink : public PlimCore::InputSink {
   void inBrowser(const PlimCore::Action& action, const std::optional<std::string>& app);
   PlimCore::Target pointFor(const PlimCore::Target& target);
   void click(const PlimCore::Action::Click& click);
+  void setValue(const PlimCore::Action::SetValue& set);
   void open(const PlimCore::Action::OpenURL& address);
   void quit(const std::string& bundleID);
   void answerPrompt(const PlimCore::Action::AnswerPrompt& answer);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Base/Threads/Monitor.h"
+#include "Base/Time/Clock.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -36,11 +38,14 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
   Desktop::App owner = reader.owner(live.element);
   requireFront(reader, owner);
   Desktop::Windows& windows = reader.services().windows;
-  if (!live.frame && reader.accessibility().read(live.element).code == Desktop::Code::noAnswer) {
-    throw AXFailure::refused("where " + id + " is", static_cast<int32_t>(Desktop::Code::noAnswer));
+  // What is scrolled out of sight may have a place all the same, where something else lies.
+  const bool shows = reader.accessibility().reveal(live.element) == Desktop::Code::ok;
+  Desktop::Properties now = reader.accessibility().read(live.element);
+  if (now.code == Desktop::Code::noAnswer) {
+    throw AXFailure::refused("where " + id + " is", static_cast<int32_t>(now.code));
   }
-  if (!live.frame || rectangle(*live.frame).empty()) throw AXFailure::noFrame(id);
-  Desktop::Point point = rectangle(*live.frame).center();
+  if (!shows || !now.frame || now.frame->empty()) throw AXFailure::noFrame(id);
+  Desktop::Point point = now.frame->center();
   if (!canShowAt(windows, owner.pid.value_or(0), point)) throw AXFailure::noFrame(id);
   ScreenOwner(windows, reader.services().apps).checkUncovered(point, owner.pid.value_or(0), id);
   return point;
@@ -64,15 +69,44 @@ bool canPress(AXReader& reader, const Desktop::Element& element) {
   return std::ranges::count(reader.accessibility().actions(element), "AXPress") > 0;
 }
 
-void setValue(AXReader& reader, const std::string& id, const std::string& value) {
-  Desktop::Element element;
-  if (id == PlimCore::ElementID::focused) {
-    element = reader.focusedElement();
-    Desktop::App owner = reader.owner(element);
-    ScreenOwner::checkHandsOff(owner.id, owner.name, reader.policy());
-  } else {
-    element = reader.live(id).element;
+namespace {
+
+/// The element with that id, or the one that has the keyboard.
+Desktop::Element fieldFor(AXReader& reader, const std::string& id) {
+  if (id != PlimCore::ElementID::focused) return reader.live(id).element;
+  Desktop::Element element = reader.focusedElement();
+  Desktop::App owner = reader.owner(element);
+  ScreenOwner::checkHandsOff(owner.id, owner.name, reader.policy());
+  return element;
+}
+
+bool awaitFocus(AXReader& reader, const Desktop::App& owner, const Desktop::Element& element) {
+  auto application = reader.application(owner);
+  const Base::Clock& clock = Base::monotonicClock();
+  const double end = clock.now() + reader.policy().typeInsertWait;
+  while (application && reader.accessibility().focused(*application).value != element) {
+    if (clock.now() >= end || !Base::pause(clock, reader.policy().typeKeyPoll)) return false;
   }
+  return application.has_value();
+}
+
+}  // namespace
+
+std::optional<std::string> focusTypedField(AXReader& reader, const std::string& id, const std::string& value) {
+  Desktop::Element element = fieldFor(reader, id);
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  Desktop::Properties now = accessibility.read(element);
+  const bool lines = now.role == "AXTextArea", line = now.role == "AXTextField" || now.role == "AXSecureTextField";
+  const bool fits = value.find('\t') == value.npos && (lines || (line && value.find('\n') == value.npos));
+  if (!fits || !now.enabled.value_or(false) || accessibility.canSetValue(element)) return std::nullopt;
+  Desktop::App owner = reader.owner(element);
+  requireFront(reader, owner);
+  const bool focused = accessibility.setFocused(element) == Desktop::Code::ok && awaitFocus(reader, owner, element);
+  return focused ? std::optional(owner.id) : std::nullopt;
+}
+
+void setValue(AXReader& reader, const std::string& id, const std::string& value) {
+  Desktop::Element element = fieldFor(reader, id);
   Desktop::Accessibility& accessibility = reader.accessibility();
   auto must = [&](Desktop::Code code) {
     if (code != Desktop::Code::ok) throw AXFailure::refused("setting " + id + "'s value", static_cast<int32_t>(code));

@@ -24,4 +24,8 @@ Desktop::Point center(AXReader& reader, const std::string& id);
 /// Also for "focused", the element that has the keyboard.
 void setValue(AXReader& reader, const std::string& id, const std::string& value);
 
+/// Browsers take text for their fields from the keyboard alone. Gives such a field the keyboard, and tells the
+/// application that it is in; missing for a field whose value can be set, or that cannot hold `value`.
+std::optional<std::string> focusTypedField(AXReader& reader, const std::string& id, const std::string& value);
+
 }  // namespace plim_host

@@ -1,9 +1,11 @@
 #include "PlimHost/Reader/Focus.h"
 
+#include <fmt/format.h>
 #include <unistd.h>
 
 #include <algorithm>
 
+#include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
@@ -21,7 +23,7 @@ namespace {
 
 struct Look {
   std::optional<AXFocus> focus;  ///< missing when nothing is in front
-  std::optional<Desktop::Element> window;
+  std::optional<Desktop::Element> window, element;
 };
 
 /// Programs without accessibility have windows too. One that has only just started may still come to show itself.
@@ -49,9 +51,24 @@ Look look(AXReader& reader) {
     look.window = found.window->element;
     focus.window = found.window->properties.label();
   }
-  if (found.element) focus.element = node(found.element->properties);
+  if (found.element) {
+    look.element = found.element->element;
+    focus.element = node(found.element->properties);
+  }
   focus.windows = static_cast<int64_t>(found.windows);
   return look;
+}
+
+/// Fields come up with a part of their text selected, such as a file's name without its ending, and an agent that types
+/// the whole name has to know. The part itself is not told: of a secret it would no longer be known as one.
+void noteSelection(AXReader& reader, Look& look) {
+  const std::optional<PlimCore::AXNode>& field = look.focus->element;
+  if (!field || field->role != "AXTextField" || !field->value) return;
+  auto selected = reader.accessibility().selection(*look.element).value;
+  const auto length = static_cast<int64_t>(Base::codePoints(*field->value).size());
+  if (!selected || selected->length == 0 || selected->length >= length) return;
+  look.focus->notes.push_back(fmt::format("only characters {} to {} of {} are selected: typing replaces these",
+                                          selected->from + 1, selected->from + selected->length, length));
 }
 
 /// Mixes values into one number, by which two states of a window are told apart.
@@ -98,10 +115,13 @@ std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::s
   const double end = clock.now() + (expect ? policy.agentLaunchMax : policy.agentSettleMax);
   std::optional<AXFocus> previous;
   while (true) {
-    std::optional<AXFocus> focus = look(reader).focus;
-    bool settled = expect ? focus && focus->bundleID == expect && focus->window : focus == previous;
-    if (settled || clock.now() >= end || !Base::pause(clock, policy.agentSettleStep)) return focus;
-    previous = std::move(focus);
+    Look now = look(reader);
+    bool settled = expect ? now.focus && now.focus->bundleID == expect && now.focus->window : now.focus == previous;
+    if (settled || clock.now() >= end || !Base::pause(clock, policy.agentSettleStep)) {
+      if (now.focus) noteSelection(reader, now);
+      return now.focus;
+    }
+    previous = std::move(now.focus);
   }
 }
 

@@ -29,6 +29,7 @@ struct Builder {
     bool part = it.level > 1 && node.role == "AXWindow";
     bool box = node.role == "AXCell" && node.label.empty() && node.value.value_or("").empty() && !node.focused;
     if (part || box) node.role = "AXGroup";
+    if (box) node.actions.clear();
     next++;
     while (next < tree.nodes.size() && tree.nodes[next].level > it.level) node.children.push_back(take());
     return node;

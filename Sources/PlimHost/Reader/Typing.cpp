@@ -69,13 +69,21 @@ bool insertLineBreak(AXReader& reader) {
   return element && reader.accessibility().read(*element).role == "AXTextArea" && insert(reader, "\n", *element, 0);
 }
 
+namespace {
+
+constexpr std::string_view noCaret = ":-";
+
+}  // namespace
+
 std::optional<std::string> caret(AXReader& reader) {
   auto element = focused(reader);
   if (!element) return std::nullopt;
-  return fmt::format("{}:{}", element->hash(), markOf(reader.accessibility(), *element).value_or("-"));
+  auto mark = markOf(reader.accessibility(), *element);
+  return std::to_string(element->hash()) + (mark ? ":" + *mark : std::string(noCaret));
 }
 
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait) {
+  if (!from || from->ends_with(noCaret)) return;
   if (wait > 0) within(wait, reader.policy().typeKeyPoll, [&] { return caret(reader) != from; });
 }
 

@@ -22,7 +22,8 @@ bool insertLineBreak(AXReader& reader);
 
 /// Stands for the element that has the keyboard, its selection and the length of its text; missing when there is none.
 std::optional<std::string> caret(AXReader& reader);
-/// Waits until the caret is another, `wait` seconds at most.
+/// Waits until the caret is another, `wait` seconds at most. A table or terminal that has none is not waited for: it
+/// takes all of a text from the keyboard, in order.
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait);
 
 }  // namespace plim_host

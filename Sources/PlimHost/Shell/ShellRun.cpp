@@ -76,7 +76,7 @@ class Job : public PlimCore::ShellJob {
  public:
   Job(const std::string& command, const Environment& environment, const Policy& policy, const SecretFilter& filter)
       : policy_(policy),
-        text_(command, std::filesystem::temp_directory_path()),
+        text_(command, Base::temporaryFolder()),
         out_(static_cast<size_t>(policy.agentShellOutputChars), filter),
         err_(static_cast<size_t>(policy.agentShellOutputChars), filter),
         outPipe_(System::Pipe::make()),

@@ -138,6 +138,12 @@ ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& 
                                              snapshot.app, search.waited(), also));
 }
 
+/// The text was found only in what agents do not see of the line.
+bool isHidden(const std::string& text, const PlimCore::ReadText& line, const CoreRunner& runner) {
+  const std::string shown = runner.filter.hide(line.line, PlimCore::TextSource::screenText);
+  return shown != line.line && !Base::containsIgnoringCase(shown, text);
+}
+
 /// Lines of a picture as places to click.
 ToolResult pixelMatches(const TextRead& read, const AXSnapshot& snapshot, CoreRunner& runner) {
   const PlimCore::Policy& policy = runner.policy;
@@ -176,6 +182,7 @@ ToolResult findOnPixels(const Search& search, const AXSnapshot& snapshot, CoreRu
     notFound(search, snapshot, fmt::format(" (reading its front window's pixels failed: {})", error.what()));
   }
   if (!read) notFound(search, snapshot);
+  std::erase_if(read->found, [&](const PlimCore::ReadText& line) { return isHidden(*search.text(), line, runner); });
   if (read->found.empty()) {
     note("none");
     notFound(search, snapshot, ", nor its front window's pixels");

@@ -4,6 +4,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/TrailTools/TrailDoor.h"
 
@@ -45,6 +46,24 @@ std::optional<PlimTrails::TrailAfter> TrailApps::after(const JSON& answer) {
     if (!words.empty()) result.focusedRole = words.front();
   }
   return result;
+}
+
+namespace {
+
+void hide(PlimTrails::TrailNode& node, PlimCore::TextSource& source, const PlimCore::SecretFilter& filter) {
+  source.role = node.role;
+  if (!node.label.empty()) node.label = filter.hide(node.label, source);
+  if (node.value) node.value = filter.hide(*node.value, source);
+  for (PlimTrails::TrailNode& child : node.children) hide(child, source, filter);
+}
+
+}  // namespace
+
+PlimTrails::TrailNode shownTree(const PlimCore::AXSnapshot& snapshot, const PlimCore::SecretFilter& filter) {
+  auto root = PlimTrails::TrailNode::of(snapshot.root);
+  PlimCore::TextSource source = PlimCore::TextSource::element({}, snapshot.place());
+  hide(root, source, filter);
+  return root;
 }
 
 namespace {

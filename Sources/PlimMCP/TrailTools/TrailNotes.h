@@ -15,6 +15,9 @@ namespace PlimMCP {
 void noteForTrails(CoreRunner& runner, const Call& call, const PlimCore::Action& action,
                    const std::optional<std::string>& app, const ToolResult& done);
 
+/// The screen as the agent may see it, so that no check or search tells what is hidden.
+PlimTrails::TrailNode shownTree(const PlimCore::AXSnapshot& snapshot, const PlimCore::SecretFilter& filter);
+
 /// The texts of "params" in the arguments of the trails tool. Throws ArgumentError with that message.
 PlimTrails::TrailParameters trailParams(const JSON::Object& arguments, const char* refusal);
 

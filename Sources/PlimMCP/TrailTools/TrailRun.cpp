@@ -41,7 +41,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     } catch (const std::exception&) {
       return {};
     }
-    return {PlimTrails::TrailNode::of(last_->root), {}};
+    return {shownTree(*last_, runner_.filter), {}};
   }
 
   TrailOutcome perform(const TrailCall& step) override {

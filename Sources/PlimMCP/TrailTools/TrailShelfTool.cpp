@@ -136,7 +136,7 @@ std::optional<PlimTrails::TrailNode> screenOf(const CoreRunner& runner, const st
   try {
     const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = app});
     runner.observer->forget(snapshot.id);
-    return PlimTrails::TrailNode::of(snapshot.root);
+    return shownTree(snapshot, runner.filter);
   } catch (const std::exception&) {
     return std::nullopt;
   }

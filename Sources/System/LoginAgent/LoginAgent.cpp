@@ -19,8 +19,10 @@
 namespace System {
 namespace {
 
-constexpr double endGrace = 20;    // seconds that the program has to end when it is asked to
-constexpr double startPause = 1;   // between its end and its next start
+constexpr double endGrace = 20;   // seconds that the program has to end when it is asked to
+constexpr double startPause = 1;  // between its end and its next start; twice as long each time that it ends early
+constexpr double longestPause = 30;
+constexpr double earlyEnd = 10;    // seconds that it has to run to be started again at once
 constexpr double answerWait = 30;  // longest wait for a keeper to do as told
 
 Base::Path folderFromEnvironment(const char* variable, const char* usual) {
@@ -157,19 +159,31 @@ class Keeper {
   /// Runs the program once; false when the keeper has to end.
   bool runOnce() {
     int signal = 0;
+    const double began = Base::monotonicClock().now();
     try {
-      const Job job = Job::read(description_);
-      signal = follow(job);
+      signal = follow(job());
     } catch (const std::exception& error) {
       tell("state = waiting\nlast error = " + std::string(error.what()) + "\n");
       if (!std::filesystem::exists(description_)) return false;
     }
-    const double next = Base::monotonicClock().now() + startPause;
+    const double ended = Base::monotonicClock().now();
+    pause_ = signal != 0 || ended - began >= earlyEnd ? startPause : std::min(2 * pause_, longestPause);
+    const double next = ended + pause_;
     for (double now = 0; signal == 0 || signal == SIGCHLD; signal = signals_.next(next - now)) {
       now = Base::monotonicClock().now();
       if (now >= next) return true;
     }
     return !Signals::isEnd(signal);
+  }
+
+  /// What the description says; while that is damaged, what it said before.
+  const Job& job() {
+    try {
+      job_ = Job::read(description_);
+    } catch (const std::exception&) {
+      if (!job_ || !std::filesystem::exists(description_)) throw;
+    }
+    return *job_;
   }
 
   /// Starts the program and waits for its end or another signal, which ends it.
@@ -193,7 +207,11 @@ class Keeper {
   }
 
   void tell(const std::string& state) {
-    Base::writeFile(place_.state(), fmt::format("{}keeper = {}\n", state, getpid()));
+    try {
+      Base::writeFile(place_.state(), fmt::format("{}keeper = {}\n", state, getpid()));
+    } catch (const Base::FileError&) {
+      Base::removeFile(place_.state());  // the program runs on a full disk too; what it was before is not true any more
+    }
     dup2(nowhere_.get(), STDOUT_FILENO);  // whoever started it waits for the end of its output
   }
 
@@ -201,6 +219,8 @@ class Keeper {
   const Base::Descriptor nowhere_{open("/dev/null", O_RDWR | O_CLOEXEC)};
   const Base::Path description_;
   const Place place_;
+  std::optional<Job> job_;
+  double pause_ = startPause / 2;
 };
 
 /// Ends the program of a keeper that was killed, so that it does not run twice.

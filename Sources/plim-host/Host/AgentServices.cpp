@@ -1,6 +1,7 @@
 #include "plim-host/Host/AgentServices.h"
 
 #include "Base/Threads/Mailbox.h"
+#include "Desktop/Input/PersonInput.h"
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Admission/Approvals.h"
 #include "PlimCore/Admission/Arbiter.h"
@@ -175,7 +176,8 @@ struct AgentServices::Parts {
 
   const bool hasSignIn;  // whether there is a door for agents from elsewhere
 
-  Base::Task look;  // at the desktop, while the door opens already
+  std::unique_ptr<Desktop::PersonInput> person;  // holds agents back
+  Base::Task look;                               // at the desktop, while the door opens already
 
   Parts(const Launch& launch, Post post)
       : launch(launch),
@@ -188,6 +190,7 @@ struct AgentServices::Parts {
              {sink, log, confirmer, clock, filter, agentSettings, {}}),
         hasSignIn(launch.mcpRemotePort != 0) {
     reviewInbox.start();
+    person = Desktop::watchPerson([this] { core.noteHumanInput(); });
     look = Base::Task("plim.look", [this] {
       // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
       desktop.accessibility->trusted();

@@ -52,10 +52,20 @@ int notYet(std::string_view what) {
   return 2;
 }
 
+int help(const Arguments&) {
+  std::vector<std::string_view> words;
+  for (const SubCommand& each : subCommands()) {
+    if (each.run != help) words.push_back(each.word);
+  }
+  fmt::print("{}\nor, to do one thing and end: plim-host {}\n", usage, Base::joined(words, " | "));
+  return 0;
+}
+
 }  // namespace
 
 std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
+      SubCommand{"--help", help},
       SubCommand{"agent-keys", AgentKeyFile::command},
       SubCommand{"browser", BrowserFile::command},
       SubCommand{"devices", DeviceCommands::list},

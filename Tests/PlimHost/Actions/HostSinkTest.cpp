@@ -1,5 +1,8 @@
 #include "PlimHost/Actions/HostSink.h"
 
+#include "Base/Files/Files.h"
+#include "Base/Text/Text.h"
+#include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Vault/MemoryStore.h"
@@ -54,6 +57,37 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   }));
   sink.perform({Action::Type{"둘\t2\n"}}, editorID);
   EXPECT_TRUE(eventually([&] { return value(text) == "one 둘\t2\n three"; })) << value(text);
+
+  sink.perform({Action::SetValue{text, "one two three"}});
+  EXPECT_EQ(accessibility->select(reader.live(text).element, {0, 4}), Desktop::Code::ok);
+  EXPECT_TRUE(eventually([&] { return place(0) && place(12); }));
+  sink.perform({Action::Drag{point(place(1)->center()), point({place(12)->x + 100, place(12)->center().y})}}, editorID);
+  EXPECT_TRUE(eventually([&] { return value(text) == "two threeone "; })) << "carried to the end: " << value(text);
+}
+
+TEST_F(HostSinkTest, TypesManyLinesIntoWhatHasNoCaret) {
+  TestApp terminal("xterm", {"-e", "head -n 20 > typed && exec sleep 60"});
+  EXPECT_EQ(windows->raise(terminal.window().number), Desktop::Code::ok);
+  const double begin = Base::monotonicClock().now();
+  sink.perform({Action::Type{Base::joined(std::vector<std::string>(20, "a\t1"), "\n") + "\n"}}, apps->front()->id);
+  EXPECT_LT(Base::monotonicClock().now() - begin, 8) << "40 keys";
+  EXPECT_TRUE(eventually([&] { return Base::readFile("typed").value_or("").size() == 20 * 4; }));
+}
+
+TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {
+  TestApp browser = TestApp::chromium(
+      "data:text/html,<title>Form</title><input aria-label=Name value=old><input type=range aria-label=Volume max=10>"
+      "<div style=height:3000px></div><h1 oncontextmenu=\"document.title='Menu';return false\">The end</h1>");
+  bringToFront(browser);
+  const std::string name = id(browser, "AXTextField", "Name"), volume = id(browser, "AXSlider", "Volume");
+  for (const char* text : {"새 값", ""}) {
+    sink.perform({Action::SetValue{name, text}});
+    EXPECT_TRUE(eventually([&] { return value(name) == text; })) << value(name);
+  }
+  sink.perform({Action::SetValue{volume, "7"}});
+  EXPECT_TRUE(eventually([&] { return value(volume) == "7"; })) << value(volume);
+  sink.perform({Action::Click{element(id(browser, "AXHeading", "The end")), PlimCore::MouseButton::right, 1}});
+  browser.window("Menu");
 }
 
 TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {

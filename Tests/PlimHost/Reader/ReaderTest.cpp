@@ -53,6 +53,19 @@ TEST_F(ReaderTest, OutlinesNameWhatAPersonSees) {
   }
 }
 
+TEST_F(ReaderTest, ListsSayWhatIsTicked) {
+  TestApp app("zenity", {"--list", "--checklist", "--column=Pick", "--column=Fruit", "TRUE", "Apple", "FALSE", "Pear"});
+  TestApp other = TestApp::own("QtFields");
+  bringToFront(app);
+  id(app, "AXCell", "Pear");
+  EXPECT_THAT(outline(read(app)), testing::ContainsRegex("e[0-9]+ AXCheckBox on\n *e[0-9]+ AXCell \"Apple\"\n"
+                                                         " *e[0-9]+ AXCheckBox off\n *e[0-9]+ AXCell \"Pear\""));
+  std::string apple = id(app, "AXCheckBox");
+  bringToFront(other);
+  EXPECT_FALSE(click(reader, apple, PlimCore::MouseButton::left, 1)) << "also behind";
+  EXPECT_TRUE(eventually([&] { return value(apple) == "0"; }));
+}
+
 TEST_F(ReaderTest, ReadsOneWindowOrAll) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);

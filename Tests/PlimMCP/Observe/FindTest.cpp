@@ -37,6 +37,16 @@ TEST_F(Find, GivesElementsToActOn) {
   EXPECT_EQ(fake.observer.wishes[0].search, "ann");
 }
 
+TEST_F(Find, WhatIsHiddenCannotBeFoundOut) {
+  fake.session.filter.know("hunter2", "{{secret:1}}");
+  fake.observer.snapshot.root.children = {withValue(element(2, "AXTextField", "Note"), "door: hunter2")};
+  fake.observer.onPixels = [] { return TextRead{{0, 0, 1}, {{"door: hunter2", {1, 1, 5, 5}}}}; };
+  EXPECT_THAT(find(R"({"text":"door"})")["matches"]->encoded(), HasSubstr("door: {{secret:1}}"));
+  for (const char* guess : {"h", "hunter", "hunter2"}) {
+    EXPECT_THAT(fake.say("find", std::string(R"({"text":")") + guess + "\"}"), HasSubstr("not_found")) << guess;
+  }
+}
+
 TEST_F(Find, RefusesWhatSaysTooLittle) {
   EXPECT_EQ(fake.say("find", R"({"app":"org.editor"})"),
             "bad_arguments: find needs text, role or both; the call sent app");

@@ -23,11 +23,13 @@ struct HostProgram : testing::Test {
     start();
   }
 
+  static Base::Path program() {
+    return std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin/plim-host";
+  }
   void start() {
-    const Base::Path tests = std::filesystem::canonical("/proc/self/exe").parent_path();
     System::Environment environment = System::ownEnvironment();
     environment.erase("DISPLAY");
-    host.emplace(System::Launch{.program = tests.parent_path() / "bin/plim-host",
+    host.emplace(System::Launch{.program = program(),
                                 .arguments = {"--no-menu-bar", "--identity", identity, "--mcp-port", port},
                                 .environment = environment});
     ASSERT_TRUE(eventually([&] {
@@ -91,6 +93,17 @@ TEST_F(HostProgram, EndsAllThatShellCommandsStarted) {
     EXPECT_TRUE(eventually([&] { return kill(daemon, 0) < 0; }));
     start();
   }
+}
+
+TEST_F(HostProgram, EndsInOrderWhenItsTerminalCloses) {
+  end(SIGHUP);
+  EXPECT_EQ(host->exit(), System::Exit());
+}
+
+TEST_F(HostProgram, SharesItsFilesWithNoOther) {
+  const System::Finished second = System::run(program(), {"--identity", identity, "--mcp-port", "0"}, {.seconds = 30});
+  EXPECT_EQ(second.exit.status, 2);
+  EXPECT_THAT(second.errors, HasSubstr("another plim-host works with the files in "));
 }
 
 TEST_F(HostProgram, SaysThatThereIsNoDisplay) {

@@ -66,8 +66,11 @@ TEST_F(LoginAgentTest, KeepsAProgramRunning) {
   EXPECT_EQ(Base::readFile(starts), "test.agent " + folder.string() + "\n");
   EXPECT_EQ(Base::readFile(folder / "log"), "out\n");
 
+  const std::string description = Base::readFile(file).value();
+  Base::writeFile(file, "<plist><di");  // damaged, it still says what it did before
   kill(pid_t(*first.pid), SIGKILL);
   EXPECT_TRUE(eventually([&] { return started() == 2; }));
+  Base::writeFile(file, description);
   ASSERT_EQ(agent.launchctl({"kickstart", "-k", "gui/1/test.agent"}).output, "");
   EXPECT_TRUE(eventually([&] { return started() == 3; }));
   const HostService::Status third = status();
