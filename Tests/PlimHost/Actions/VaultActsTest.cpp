@@ -35,8 +35,9 @@ std::vector<std::string> told(PlimCore::SecretStore& vault, const Action& action
   } catch (const std::exception& error) {
     failure = error.what();
   }
+  const std::string log = testing::internal::GetCapturedStdout();
   std::vector<std::string> lines;
-  for (std::string_view line : Base::split(testing::internal::GetCapturedStdout(), '\n')) {
+  for (std::string_view line : Base::split(log, '\n')) {
     lines.emplace_back(line.substr(line.find(' ') + 1));  // without the time of day
   }
   if (!failure.empty()) lines.push_back(std::move(failure));

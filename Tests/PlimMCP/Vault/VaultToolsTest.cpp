@@ -5,6 +5,7 @@
 #include "Fakes/MemoryRecords.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimMCP/Approval/PersonDesk.h"
+#include "PlimMCP/Keys/KeyRequest.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 
 using namespace PlimMCP;
@@ -141,6 +142,12 @@ TEST_F(VaultToolsTest, TakesOnlyWhatTheKeyDoesNotOpenYet) {
   keys.broken = true;
   EXPECT_EQ(say("take_secrets", R"({"names":["bank"]})"),
             "failed: your key's list could not be stored. Nothing was changed");
+}
+
+TEST_F(VaultToolsTest, TellsKeyRequestsWhatIsKept) {
+  const VaultNames names = vaultNames(vault).value();
+  EXPECT_THAT(names.collections, ElementsAre("Home", "Work"));
+  EXPECT_THAT(names.items, ElementsAre("api", "bank", "git", "mail", "note"));
 }
 
 TEST_F(VaultToolsTest, ListsNamesAndNeverAValue) {
