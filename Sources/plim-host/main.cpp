@@ -1,5 +1,6 @@
 #include <malloc.h>
 #include <signal.h>
+#include <sys/resource.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -38,6 +39,14 @@ void showKey(const Launch& launch) {
   fail(launch.identityFile + ": " + problem + ". Make one with scripts/spike-cert.sh");
 }
 
+/// Two doors full of connections take more than a desktop gives at first, and GLib ends the process without.
+void allowManyDescriptors() {
+  rlimit limit;
+  if (getrlimit(RLIMIT_NOFILE, &limit) < 0) return;
+  limit.rlim_cur = std::min(limit.rlim_max, std::max<rlim_t>(limit.rlim_cur, 8192));
+  setrlimit(RLIMIT_NOFILE, &limit);
+}
+
 }  // namespace
 
 int main(int count, char** texts) {
@@ -54,6 +63,7 @@ int main(int count, char** texts) {
   showKey(launch);
   const std::optional<Base::FileLock> folder = holdFolder();
   IDFile::startRun(PlimCore::Policy::standard());
+  allowManyDescriptors();
   runHost(launch);
   return 0;
 }

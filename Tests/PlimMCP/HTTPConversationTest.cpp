@@ -126,6 +126,9 @@ TEST_F(Conversing, AFileIsTakenOnlyFromWhomeverTheDoorLetsIn) {
 TEST_F(Conversing, EndsWhereTheCallerAsksForIt) {
   EXPECT_THAT(hear({"GET /a HTTP/1.1\r\nConnection: Close\r\n\r\n"}), HasSubstr("\r\nConnection: close\r\n"));
   EXPECT_TRUE(finished);
+  EXPECT_THAT(hear({"GET /a HTTP/1.0\r\n\r\n"}), HasSubstr("\r\nConnection: close\r\n"));
+  EXPECT_TRUE(finished);
+  EXPECT_EQ(hear({"GET /a HTTP/1.0\r\nConnection: Keep-Alive\r\n\r\n"}), answer("GET/a="));
 }
 
 TEST_F(Conversing, HeadIsAnsweredWithoutABody) {

@@ -1,5 +1,6 @@
 #include "Base/Text/Text.h"
 
+#include <simdjson.h>
 #include <unicode/brkiter.h>
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
@@ -187,14 +188,7 @@ size_t utf16Length(std::string_view text) {
   return length;
 }
 
-bool isValidUTF8(std::string_view bytes) {
-  for (size_t at = 0; at < bytes.size();) {
-    UChar32 point;
-    U8_NEXT(bytes.data(), at, bytes.size(), point);
-    if (point < 0) return false;
-  }
-  return true;
-}
+bool isValidUTF8(std::string_view bytes) { return simdjson::validate_utf8(bytes.data(), bytes.size()); }
 
 std::string repaired(std::string_view bytes) {
   return isValidUTF8(bytes) ? std::string(bytes) : utf8(codePoints(bytes));

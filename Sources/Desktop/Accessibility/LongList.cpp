@@ -105,8 +105,8 @@ class Sight : public std::enable_shared_from_this<Sight> {
 }  // namespace
 
 bool mayBe(uint32_t role) {
-  constexpr AtspiRole roles[] = {ATSPI_ROLE_TABLE,    ATSPI_ROLE_TREE, ATSPI_ROLE_TREE_TABLE,
-                                 ATSPI_ROLE_LIST_BOX, ATSPI_ROLE_LIST, ATSPI_ROLE_LAYERED_PANE};
+  constexpr AtspiRole roles[] = {ATSPI_ROLE_TABLE, ATSPI_ROLE_TREE, ATSPI_ROLE_TREE_TABLE, ATSPI_ROLE_LIST,
+                                 ATSPI_ROLE_LAYERED_PANE};
   return std::ranges::find(roles, role) != std::end(roles);
 }
 

@@ -12,7 +12,7 @@ namespace Desktop::LongList {
 /// A list with more elements than this is long.
 constexpr int64_t most = 1000;
 
-/// Whether elements of that role may be long lists.
+/// Whether elements of that role may be long lists. Boxes of rows have all of them ready.
 bool mayBe(uint32_t role);
 
 /// Gives the list's headers and what of it shows, with a little around that. From within the conversation's

@@ -108,18 +108,17 @@ std::span<const ActionName> mayGoToFrontmost() {
   return names;
 }
 
+std::string withLineFeeds(std::string_view text) {
+  return Base::replaced(Base::replaced(text, "\r\n", "\n"), "\r", "\n");
+}
+
 std::vector<TypedRun> typedRuns(std::string_view text) {
   std::vector<TypedRun> runs;
-  while (!text.empty()) {
-    size_t plain = std::min(text.find_first_of("\r\n\t\b"), text.size());
-    if (plain > 0) {
-      runs.push_back({std::string(text.substr(0, plain)), false});
-      text.remove_prefix(plain);
-    } else {
-      const bool lineEnd = text.front() == '\r' || text.front() == '\n';
-      runs.push_back({lineEnd ? "\n" : std::string(text.substr(0, 1)), true});
-      text.remove_prefix(text.starts_with("\r\n") ? 2 : 1);
-    }
+  const std::string all = withLineFeeds(text);
+  for (std::string_view rest = all; !rest.empty();) {
+    const size_t plain = std::min(rest.find_first_of("\n\t\b"), rest.size());
+    runs.push_back({std::string(rest.substr(0, std::max<size_t>(plain, 1))), plain == 0});
+    rest.remove_prefix(runs.back().text.size());
   }
   return runs;
 }

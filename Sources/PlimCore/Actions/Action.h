@@ -338,6 +338,8 @@ struct TypedRun {
   bool operator==(const TypedRun&) const = default;
 };
 std::vector<TypedRun> typedRuns(std::string_view text);
+/// With a line feed for each line end, whatever the system it was written on.
+std::string withLineFeeds(std::string_view text);
 
 /// The text in pieces of that many characters (at least one); the last may be shorter.
 std::vector<std::string> pieces(std::string_view text, int64_t length);

@@ -88,6 +88,7 @@ struct HostSink::Keyboard {
   InputPoster& poster;
   const std::string& text;
   std::shared_ptr<const void> ready = nullptr;
+  std::optional<int64_t> expected = {};  ///< where the caret comes to with what was typed
 
   void type(const std::string& piece) {
     if (!ready) ready = poster.prepare(text);
@@ -196,19 +197,36 @@ void HostSink::checkInFront(const std::string& app, int typed) {
   throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
 }
 
-/// Looks before each piece whether the person went elsewhere.
+/// Looks before each piece whether the person went elsewhere. What the application takes as text goes in many lines at
+/// once, the rest a few keys at a time.
 void HostSink::typeInFront(const std::string& text, const std::string& app) {
+  const PlimCore::Policy& policy = services_.policy;
   Keyboard keyboard{services_.input, text};
+  bool takesLines = true;
   int typed = 0;
-  for (const std::string& piece : PlimCore::pieces(text, services_.policy.typeChunk)) {
+  for (std::string_view rest = text; !rest.empty();) {
     checkInFront(app, typed);
-    typePiece(piece, keyboard);
+    std::string_view piece = Base::first(rest, static_cast<size_t>(std::max<int64_t>(policy.typeChunk, 1)));
+    std::string_view lines = Base::first(rest.substr(0, rest.find_first_of("\t\b")), longPiece);
+    bool atOnce = takesLines && lines.size() > piece.size();
+    if (atOnce) takesLines = atOnce = insertLines(services_.reader, lines, app, policy.typeInsertWait);
+    if (atOnce) {
+      piece = lines;
+      CallSteps::note({"insert", "ok"});
+    } else {
+      typePiece(std::string(piece), keyboard);
+    }
     typed += static_cast<int>(Base::characters(piece));
+    rest.remove_prefix(piece.size());
   }
+  // The answer tells what the text came to.
+  if (keyboard.expected) awaitCaret(services_.reader, *keyboard.expected, 4 * policy.typeKeyWait);
 }
 
 void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
   const PlimCore::Policy& policy = services_.policy;
+  const Typing with = typingInFront(services_.reader);
+  if (!with.text) return typeKeys(piece, keyboard, with.lines);
   for (const PlimCore::TypedRun& run : PlimCore::typedRuns(piece)) {
     if (!run.isKey) {
       bool landed = insert(services_.reader, run.text, policy.typeInsertWait);
@@ -222,6 +240,18 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
       settle(services_.reader, mark, policy.typeKeyWait);
     }
   }
+}
+
+/// For what takes text from the keyboard alone. All of it comes in order, so only a key that may lead elsewhere has to
+/// have its effect before the next piece.
+void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay) {
+  const bool mayLeave = piece.find_first_of(linesStay ? "\t" : "\t\r\n") != std::string::npos;
+  std::optional<std::string> mark = mayLeave ? caret(services_.reader) : std::nullopt;
+  if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
+  if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
+  keyboard.type(piece);
+  CallSteps::note({"keys", "sent"});
+  if (mark) settle(services_.reader, mark, services_.policy.typeKeyWait);
 }
 
 void HostSink::behind(const Action& action, const std::string& app) {

@@ -60,6 +60,7 @@ class HostSink : public PlimCore::InputSink {
   void checkInFront(const std::string& app, int typed);
   void typeInFront(const std::string& text, const std::string& app);
   void typePiece(const std::string& piece, Keyboard& keyboard);
+  void typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay);
   void behind(const PlimCore::Action& action, const std::string& app);
 
   const Services services_;

@@ -41,11 +41,12 @@ class Behind {
       : reader_(reader), accessibility_(reader.accessibility()), app_(std::move(app)), element_(std::move(element)) {}
 
   void type(std::string_view text) {
+    if (takesLines(reader_, element_)) return typeLines(PlimCore::withLineFeeds(text));
     for (const PlimCore::TypedRun& run : PlimCore::typedRuns(text)) {
       if (run.isKey) {
         press(QuietKey::confirm);
-      } else if (!insert(run.text)) {
-        throw NotInFront(app_, "its focused element takes no text through accessibility", typed_);
+      } else {
+        insertText(run.text);
       }
       typed_ += static_cast<int>(Base::characters(run.text));
     }
@@ -62,6 +63,17 @@ class Behind {
     return names[static_cast<size_t>(key)];
   }
 
+  void typeLines(std::string_view text) {
+    for (const std::string& piece : PlimCore::pieces(text, longPiece)) {
+      insertText(piece);
+      typed_ += static_cast<int>(Base::characters(piece));
+    }
+  }
+
+  void insertText(std::string_view text) {
+    if (insert(text)) return;
+    throw NotInFront(app_, "its focused element takes no text through accessibility", typed_);
+  }
   bool insert(std::string_view text) {
     return plim_host::insert(reader_, text, element_, reader_.policy().typeInsertWait);
   }

@@ -5,6 +5,7 @@
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
+#include "PlimCore/Actions/Action.h"
 #include "PlimCore/Session/Errors.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -64,9 +65,25 @@ bool insert(AXReader& reader, std::string_view text, double wait) {
   return element && insert(reader, text, *element, wait);
 }
 
+Typing typingInFront(AXReader& reader) {
+  auto element = focused(reader);
+  if (!element) return {};
+  return {reader.accessibility().canInsert(*element), takesLines(reader, *element)};
+}
+
+bool takesLines(AXReader& reader, const Element& element) {
+  return reader.accessibility().read(element).role == "AXTextArea";
+}
+
 bool insertLineBreak(AXReader& reader) {
   auto element = focused(reader);
-  return element && reader.accessibility().read(*element).role == "AXTextArea" && insert(reader, "\n", *element, 0);
+  return element && takesLines(reader, *element) && insert(reader, "\n", *element, 0);
+}
+
+bool insertLines(AXReader& reader, std::string_view piece, const std::string& app, double wait) {
+  auto element = focused(reader);
+  return element && reader.owner(*element).id == app && takesLines(reader, *element) &&
+         insert(reader, PlimCore::withLineFeeds(piece), *element, wait);
 }
 
 namespace {
@@ -85,6 +102,25 @@ std::optional<std::string> caret(AXReader& reader) {
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait) {
   if (!from || from->ends_with(noCaret)) return;
   if (wait > 0) within(wait, reader.policy().typeKeyPoll, [&] { return caret(reader) != from; });
+}
+
+std::optional<int64_t> caretPlace(AXReader& reader) {
+  auto element = focused(reader);
+  auto selection = element ? reader.accessibility().selection(*element).value : std::nullopt;
+  return selection ? std::optional(selection->from) : std::nullopt;
+}
+
+void awaitCaret(AXReader& reader, int64_t place, double wait) {
+  constexpr double step = 0.05;
+  constexpr int still = 8;
+  std::optional<int64_t> last;
+  int same = 0;
+  within(wait, step, [&] {
+    std::optional<int64_t> now = caretPlace(reader);
+    same = now == last ? same + 1 : 0;
+    last = now;
+    return !now || *now >= place || same >= still;
+  });
 }
 
 }  // namespace plim_host

@@ -20,10 +20,31 @@ bool insert(AXReader& reader, std::string_view text, double wait);
 /// False unless a text of several lines has the keyboard.
 bool insertLineBreak(AXReader& reader);
 
+/// What the element that has the keyboard takes.
+struct Typing {
+  bool text = false;   ///< without keys
+  bool lines = false;  ///< it holds several, so that a line break stays in it
+};
+Typing typingInFront(AXReader& reader);
+
+/// The most characters that are put into a text at once: a program that is busy for long with them looks hung.
+constexpr int64_t longPiece = 2000;
+/// Whether the element holds a text of several lines, which takes line breaks like any other character.
+bool takesLines(AXReader& reader, const Desktop::Element& element);
+/// Puts a piece with line breaks of any kind, but without tabs and backspaces, into the text of several lines that has
+/// the keyboard in that application. False as with `insert`, and when there is none or another application is in front.
+bool insertLines(AXReader& reader, std::string_view piece, const std::string& app, double wait);
+
 /// Stands for the element that has the keyboard, its selection and the length of its text; missing when there is none.
 std::optional<std::string> caret(AXReader& reader);
 /// Waits until the caret is another, `wait` seconds at most. A table or terminal that has none is not waited for: it
 /// takes all of a text from the keyboard, in order.
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait);
+
+/// Where the caret or the selection begins in the text that has the keyboard, in code points; missing when it has none.
+std::optional<int64_t> caretPlace(AXReader& reader);
+/// Waits until the caret has come that far or does not go on, `wait` seconds at most: browsers show the effect of many
+/// keys late and at once.
+void awaitCaret(AXReader& reader, int64_t place, double wait);
 
 }  // namespace plim_host

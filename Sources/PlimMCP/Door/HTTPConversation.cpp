@@ -96,7 +96,7 @@ void HTTPConversation::begin(HTTPRequest::Ready head, System::Stream& stream) {
 
 void HTTPConversation::answer(const HTTPRequest& request, System::Stream& stream) {
   HTTPResponse response = ask(request);
-  if (Base::lower(request.header("connection")) == "close") response.close = true;
+  if (request.isLast()) response.close = true;
   if (door_->hasSignIn() && (response.status != 200 || !request.path.starts_with(door_->path()))) {
     log_(HTTPDoor::summary(request, response));
   }

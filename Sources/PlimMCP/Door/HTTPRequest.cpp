@@ -53,6 +53,11 @@ std::string_view HTTPRequest::header(std::string_view name) const {
   return found == headers.end() ? std::string_view() : found->second;
 }
 
+bool HTTPRequest::isLast() const {
+  const std::string wish = Base::lower(header("connection"));
+  return isOld ? wish != "keep-alive" : wish == "close";
+}
+
 std::optional<std::string> HTTPRequest::base() const {
   auto forwarded = headers.find("x-forwarded-host");
   std::string_view host = forwarded == headers.end() ? header("host") : forwarded->second;
@@ -75,6 +80,7 @@ HTTPRequest::Head HTTPRequest::head(std::string_view bytes, size_t maxBody, size
   if (!isOneLine(first) || words.size() != 3 || !words[2].starts_with("HTTP/1.")) return Bad{"not an HTTP/1 request"};
   request.method = words[0];
   request.path = words[1];
+  request.isOld = words[2] == "HTTP/1.0";
   bool lengthsDiffer = false;
   while (!text.empty()) {
     if (!readHeader(nextLine(text), request, lengthsDiffer)) return Bad{"bad header line"};

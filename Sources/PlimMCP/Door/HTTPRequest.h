@@ -15,6 +15,7 @@ struct HTTPRequest {
   std::string path;                                         ///< the target as sent, with its query
   std::map<std::string, std::string, std::less<>> headers;  ///< names in lower case; the last of each name
   std::string body;
+  bool isOld = false;  ///< of HTTP/1.0
 
   /// More bytes are needed.
   struct Incomplete {};
@@ -31,6 +32,8 @@ struct HTTPRequest {
 
   /// The value of a header, by its name in lower case; empty when there is none.
   std::string_view header(std::string_view name) const;
+  /// Whether the caller waits for the end of the connection.
+  bool isLast() const;
   /// Whether it brings or fetches a file, for which another limit holds.
   bool isForFiles() const { return path.starts_with("/files/"); }
 

@@ -1,6 +1,7 @@
 #include "PlimMCP/Server/ToolRunner.h"
 
 #include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
 
 namespace PlimMCP {
 
@@ -16,7 +17,11 @@ ToolResult ToolResult::failure(std::string_view code, std::string_view message) 
 const std::string& ToolResult::text() const {
   // A changed value is another object, as long as the one that was written is held.
   bool current = written && structured.object() && written->of.object() == structured.object();
-  if (!current) written = std::make_shared<const Written>(Written{structured, structured.encoded()});
+  if (current) return written->text;
+  std::string text = structured.encoded();
+  // Names of files and titles of windows can be any bytes; an answer that holds them would not be JSON.
+  if (!Base::isValidUTF8(text)) text = Base::repaired(text);
+  written = std::make_shared<const Written>(Written{structured, std::move(text)});
   return written->text;
 }
 

@@ -130,6 +130,12 @@ TEST_F(Outline, HidesASecretBeforeItCutsTheText) {
   EXPECT_EQ(AXOutline::cut("one\r\ntwo\nthree", 9, TextSource::result, filter), "one two …");
 }
 
+TEST_F(Outline, TellsWhetherAButtonThatStaysPressedIsOn) {
+  AXNode bar = node("AXToolbar", "", {valued("AXButton", "Bold", "1"), valued("AXButton", "Italic", "0")});
+  EXPECT_EQ(write(numbered(bar, 1)), "e1 AXToolbar\n e2 AXButton \"Bold\" on\n e3 AXButton \"Italic\" off");
+  EXPECT_EQ(write(bar, OutlineView::text), "Bold\nItalic");
+}
+
 TEST_F(Outline, TellsNothingOfWhatAPasswordFieldHolds) {
   for (std::optional<std::string> value : {std::optional<std::string>(), std::optional<std::string>("open sesame")}) {
     AXNode field = node("AXSecureTextField", "", {text("open sesame")});

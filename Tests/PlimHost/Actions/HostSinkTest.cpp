@@ -93,6 +93,17 @@ TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {
   browser.window("Menu");
 }
 
+TEST_F(HostSinkTest, TypesALetterInNoTime) {
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  std::string text = id(editor, "AXTextArea"), letter;
+  for (int i = 0; i < 1000; i++) letter += "한 line of a letter\n";
+  const double begin = Base::monotonicClock().now();
+  sink.perform({Action::Type{Base::replaced(letter, "\n", "\r\n") + "\tEnd"}}, editorID);
+  EXPECT_LT(Base::monotonicClock().now() - begin, 10);
+  EXPECT_TRUE(eventually([&] { return value(text) == letter + "\tEnd"; })) << value(text).size();
+}
+
 TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {
   TestApp editor("mousepad"), front = TestApp::own("QtFields");
   std::string text = id(editor, "AXTextArea");

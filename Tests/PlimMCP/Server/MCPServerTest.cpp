@@ -103,6 +103,11 @@ TEST_F(MCPServerTest, TellsClientsWhatToolsDo) {
   EXPECT_EQ((*tools.array())[1]["annotations"]->encoded(), R"({"readOnlyHint":true})");
 }
 
+TEST(ToolResult, IsJSONWhateverTheNamesInItHold) {
+  const ToolResult result{.structured = {{"title", "a\xE9"}}};
+  EXPECT_EQ(*(*JSON::parse(result.encoded())["structuredContent"])["title"], JSON("a\uFFFD"));
+}
+
 TEST(ToolResult, IsWrittenAfreshWhenItChanged) {
   ToolResult result{.structured = {{"a", "\"/é"}}};
   EXPECT_EQ(result.encoded(), R"j({"content":[{"text":"{\"a\":\"\\\"/é\"}","type":"text"}],"isError":false,)j"
