@@ -9,7 +9,6 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
-#include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Session/Errors.h"
 #include "PlimCore/Vault/SignInPlace.h"
@@ -157,8 +156,7 @@ void HostSink::setValue(const Action::SetValue& set) {
 }
 
 void HostSink::open(const Action::OpenURL& address) {
-  std::optional<std::string> file = PlimCore::FileShare::fileOf(address.url);
-  if (file) FileDisk(services_.policy, Base::homeFolder().string()).checkShown(*file);
+  FileDisk(services_.policy, Base::homeFolder().string()).checkShown(address.url);
   must(services_.apps.openAddress(address.url, address.bundleID));
 }
 

@@ -84,7 +84,9 @@ void FileDisk::checkReached(const std::string& real) const {
   if (answer) throw FileRefused(answer->as<PlimCore::Admission::Denied>()->reason);
 }
 
-void FileDisk::checkShown(const std::string& path) const { checkReached(fs::weakly_canonical(normal(path)).string()); }
+void FileDisk::checkShown(const std::string& address) const {
+  if (auto file = PlimCore::FileShare::fileOf(address)) checkReached(fs::weakly_canonical(*file).string());
+}
 
 std::string FileDisk::readable(const std::string& path) const {
   std::string real = this->real(path);
