@@ -108,7 +108,8 @@ void HostSink::perform(const Action& action) {
     return services_.input.perform({Action::Scroll{pointFor(it->at), it->dx, it->dy}});
   if (auto* it = action.as<Action::Hover>()) return services_.input.perform({Action::Hover{pointFor(it->at)}});
   if (auto* it = action.as<Action::Drag>()) {
-    Target from = pointFor(it->from), to = pointFor(it->to);
+    pointFor(it->from);  // what is out of sight comes into view, and may move the rest
+    Target to = pointFor(it->to), from = pointFor(it->from);
     return services_.input.perform({Action::Drag{from, to}});
   }
   if (auto* it = action.as<Action::OpenApp>()) return must(services_.apps.open(it->bundleID));
