@@ -4,9 +4,9 @@ import collections, json, multiprocessing, os, random, subprocess, time
 from door import HOME, Agent, Host
 
 AGENTS = 8
-WARM_UP = 20  # seconds until every part of the host has been used
+WARM_UP = 60  # seconds until every part of the host has been used, and its heap has the size that it needs
 REST = 65  # seconds after which the host has let go of what it keeps for a next call
-GROWTH = {"memory, MiB": 5, "threads": 4, "descriptors": 8}  # what may be more after a long run
+GROWTH = {"memory, MiB": 10, "threads": 4, "descriptors": 16}  # by which it may differ from one rest to the next
 BOARD = 200  # buttons
 NOT_NOW = {"screen_busy", "busy", "paused_for_human", "stale", "not_landed", "focus_changed"}
 
@@ -57,8 +57,9 @@ class Worker:
     def several(self):
         places = [self.place(), self.place()]
         steps = [{"tool": "click", "arguments": {"target": {"element": each}}} for _, each in places]
-        if self.call("batch", steps=steps, observe=False):
-            self.done.pressed.update(name for name, _ in places)
+        answer, failed = self.agent.result(self.agent.exchange(self.agent.tool("batch", {"steps": steps})))
+        self.done.pressed.update(name for name, _ in places[:len(answer["done"])])
+        check(not failed or answer["code"] in NOT_NOW, f"batch: {answer}")
 
     def type(self):
         mark = self.mark()

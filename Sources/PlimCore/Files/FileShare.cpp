@@ -40,7 +40,8 @@ std::string decoded(std::string_view text) {
 
 /// The path of an address with the scheme file, as browsers read it; they take "\\" for "/" and need none in front.
 std::optional<std::string> pathOf(std::string_view url) {
-  constexpr std::string_view scheme = "file:";
+  constexpr std::string_view scheme = "file:", source = "view-source:";
+  if (Base::lower(url.substr(0, source.size())) == source) url.remove_prefix(source.size());
   if (Base::lower(url.substr(0, scheme.size())) != scheme) return std::nullopt;
   std::string path = Base::replaced(url.substr(scheme.size(), url.find_first_of("?#") - scheme.size()), "\\", "/");
   if (path.starts_with("//")) path.erase(0, path.find('/', 2));

@@ -13,6 +13,7 @@ using PlimCore::Target;
 void act(PlimBrowserEngine::AgentBrowser& browser, const Action& action, const std::optional<std::string>& app,
          const PlimCore::Policy& policy) {
   const PlimCore::BrowserUnavailable unable("the plim browser cannot " + std::string(Base::textOf(action.name())));
+  const FileDisk disk(policy, Base::homeFolder().string());
   auto idOf = [&](const Target& target) -> const std::string& {
     if (!target.element()) throw unable;
     return target.element()->id;
@@ -27,10 +28,12 @@ void act(PlimBrowserEngine::AgentBrowser& browser, const Action& action, const s
     return browser.drag(from, idOf(it->to));
   }
   if (auto* it = action.as<Action::Hover>()) return browser.hover(idOf(it->at));
-  if (auto* it = action.as<Action::OpenURL>()) return browser.open(it->url, PlimCore::PlimBrowser::tab(it->bundleID));
+  if (auto* it = action.as<Action::OpenURL>()) {
+    disk.checkShown(it->url);
+    return browser.open(it->url, PlimCore::PlimBrowser::tab(it->bundleID));
+  }
   if (auto* it = action.as<Action::SetValue>()) return browser.setValue(it->element, it->value);
   if (auto* it = action.as<Action::AttachFile>()) {
-    const FileDisk disk(policy, Base::homeFolder().string());
     std::vector<std::string> files;
     for (const std::string& path : it->paths) files.push_back(disk.attachable(path));
     return browser.attach(files, it->element, tab);

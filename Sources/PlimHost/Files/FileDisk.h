@@ -36,10 +36,14 @@ class FileDisk : public PlimMCP::FileShelf {
   std::string readable(const std::string& path) const;
   /// A file that is small enough for the vault.
   std::string keepable(const std::string& path) const;
+  /// What is in it.
+  std::string readKeepable(const std::string& path) const;
+  /// Deletes it.
+  void removeKeepable(const std::string& path) const;
   /// A file for a page of the web.
   std::string attachable(const std::string& path) const;
-  /// What an address shows; it may lead through links.
-  void checkShown(const std::string& path) const;
+  /// The file that an address shows, if it shows one; it may lead through links.
+  void checkShown(const std::string& address) const;
   /// A new file. Folders that are missing in the inbox are made.
   std::string writable(const std::string& path) const;
 

@@ -170,8 +170,12 @@ class Trees {
  public:
   void add(std::shared_ptr<CommandTree> tree) {
     std::lock_guard hold(lock_);
-    std::erase_if(all_, [](const auto& each) { return each->gone(System::Limit::in(0)); });
     all_.push_back(std::move(tree));
+  }
+  /// Lets go of those in which nothing runs any more.
+  void tidy() {
+    std::lock_guard hold(lock_);
+    std::erase_if(all_, [](const auto& each) { return each->gone(System::Limit::in(0)); });
   }
   /// Begins to end all of them at once.
   void ask() {
@@ -199,9 +203,15 @@ Trees& trees() {
 std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Environment& environment,
                                           const Policy& policy, const SecretFilter& filter) {
   auto job = std::make_shared<Job>(command, environment, policy, filter);
+  trees().tidy();
   trees().add(job->tree());
   logLine("shell: " + filter.veil(command));
-  if (!running().start([job] { job->follow(); })) {
+  auto follow = [job] {
+    job->follow();
+    job->tree()->gone(System::Limit::in(secondsForTheLast));  // most leave nothing behind
+    trees().tidy();
+  };
+  if (!running().start(follow)) {
     throw System::ProcessError("The host is stopping and starts no more commands.");
   }
   return job;

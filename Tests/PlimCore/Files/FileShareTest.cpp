@@ -93,6 +93,7 @@ TEST(FileShare, OpensNoProtectedFileByItsAddress) {
       {"file:\\\\\\Users\\x\\.ssh\\id", "~/.ssh is never reached by agents"},
       {"file:///Users/x/.ssh%00/id", "~/.ssh is never reached by agents"},
       {"file:///proc/self/root/Users/x/.ssh/id", "/proc is never reached by agents"},
+      {"View-Source:file:///Users/x/.ssh/id", "~/.ssh is never reached by agents"},
       {"file:///Users/x/a", "-"},
       {"file:", "-"},
       {"https://x/Users/x/.ssh", "-"},

@@ -22,6 +22,7 @@ using PlimCore::MouseButton;
 using PlimCore::Target;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
 namespace {
 
@@ -120,6 +121,13 @@ TEST_F(AgentBrowserTest, TakesTheActionsThatAreMeantForIt) {
   EXPECT_EQ(refusal({Action::Click{point, MouseButton::left, 1}}), "the plim browser cannot click");
   EXPECT_EQ(refusal({Action::Drag{element, point}}), "the plim browser cannot drag");
   EXPECT_EQ(refusal({Action::Menu{{"File"}}}), "the plim browser cannot menu");
+
+  const Base::Path link = Base::homeFolder() / "link";
+  Base::makeFolders(Base::homeFolder() / ".ssh");
+  std::filesystem::create_symlink(Base::homeFolder() / ".ssh", link);
+  EXPECT_EQ(refusal({Action::OpenURL{"file://" + link.string() + "/id", "plim.browser"}}),
+            "~/.ssh is never reached by agents");
+  EXPECT_THAT(browser.asked(), IsEmpty());
 
   const Base::Path inbox = Base::homeFolder() / "plim" / "inbox";
   Base::makeFolders(inbox / "folder");

@@ -89,9 +89,9 @@ TEST_F(FileDiskTest, NeverReachesProtectedFilesThroughLinks) {
   Base::writeFile(home + "/.ssh/id", "key");
   fs::create_directory_symlink(home + "/.ssh", home + "/docs/keys");
   const std::string never = "~/.ssh is never reached by agents";
-  EXPECT_EQ(refusal([&] { disk.checkShown("~/docs/keys/id"); }), never);
-  EXPECT_EQ(refusal([&] { disk.checkShown("~/docs/a.txt"); }), "");
-  EXPECT_EQ(refusal([&] { disk.checkShown("~/none"); }), "");
+  EXPECT_EQ(refusal([&] { disk.checkShown("file://" + home + "/docs/keys/id"); }), never);
+  EXPECT_EQ(refusal([&] { disk.checkShown("file://" + home + "/docs/a.txt"); }), "");
+  EXPECT_EQ(refusal([&] { disk.checkShown("file://" + home + "/none"); }), "");
 
   const std::string other = home + "-link";
   fs::remove(other);
