@@ -123,7 +123,9 @@ bool editable(Conversation& conversation, const Element& field) {
 
 bool isNumber(Conversation& conversation, const Element& control) {
   Reading reading = Lookup::read(conversation, control, Detail::glance);
-  const bool takesOne = reading.role == ATSPI_ROLE_SLIDER || reading.role == ATSPI_ROLE_SPIN_BUTTON;
+  // Chromium takes a number for the parts of a date, and leaves them as they are.
+  const bool takesOne = reading.role == ATSPI_ROLE_SLIDER || (reading.role == ATSPI_ROLE_SPIN_BUTTON &&
+                                                              toolkitOf(conversation, control) != Toolkit::chromium);
   return takesOne && reading.properties.enabled.value_or(false);
 }
 

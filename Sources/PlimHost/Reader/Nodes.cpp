@@ -30,6 +30,7 @@ struct Builder {
     bool box = node.role == "AXCell" && node.label.empty() && node.value.value_or("").empty() && !node.focused;
     if (part || box) node.role = "AXGroup";
     if (box) node.actions.clear();
+    if (box && it.children > 0) node.selected = false;  // as its parts say
     next++;
     while (next < tree.nodes.size() && tree.nodes[next].level > it.level) node.children.push_back(take());
     return node;

@@ -5,6 +5,7 @@
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Fakes/TestDesktop.h"
+#include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
 
 using namespace plim_host;
@@ -76,6 +77,7 @@ TEST_F(HostSinkTest, TypesManyLinesIntoWhatHasNoCaret) {
 TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {
   TestApp browser = TestApp::chromium(
       "data:text/html,<title>Form</title><input aria-label=Name value=old><input type=range aria-label=Volume max=10>"
+      "<input type=date aria-label=Day value=2020-02-03>"
       "<div style=height:3000px></div><h1 oncontextmenu=\"document.title='Menu';return false\">The end</h1>");
   bringToFront(browser);
   const std::string name = id(browser, "AXTextField", "Name"), volume = id(browser, "AXSlider", "Volume");
@@ -83,6 +85,9 @@ TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {
     sink.perform({Action::SetValue{name, text}});
     EXPECT_TRUE(eventually([&] { return value(name) == text; })) << value(name);
   }
+  const std::string year = id(browser, "AXTextField", "Year Day");
+  sink.perform({Action::SetValue{year, "1999"}});
+  EXPECT_TRUE(eventually([&] { return value(year) == "1999"; })) << value(year);
   sink.perform({Action::SetValue{volume, "7"}});
   EXPECT_TRUE(eventually([&] { return value(volume) == "7"; })) << value(volume);
   sink.perform({Action::Click{element(id(browser, "AXHeading", "The end")), PlimCore::MouseButton::right, 1}});
@@ -131,4 +136,14 @@ TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {
     return !apps->withId(editorID) || !accessibility->windows(*accessibility->application(editor.pid())).value.empty();
   }));
   EXPECT_EQ(failure([&] { sink.perform({Action::QuitApp{"org.none"}}); }), "app org.none is not running");
+}
+
+TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
+  const Action keep{Action::KeepSecret{"hunter2", "mail", {}}};
+  EXPECT_EQ(failure([&] { sink.perform(keep); }), "this host keeps no vault yet; nothing was done");
+  PlimCore::MemoryStore vault;
+  HostSink keeper{{policy, filter, reader, poster, *apps, *windows, *clipboard, nullptr, &vault}};
+  keeper.perform(keep);
+  EXPECT_EQ(vault.value("mail"), "hunter2");
+  EXPECT_EQ(failure([&] { keeper.perform({Action::PushFile{"~"}}); }), "~ is already there; pick another name");
 }
