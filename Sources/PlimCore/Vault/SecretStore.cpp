@@ -94,6 +94,24 @@ std::optional<Refusal> setPlain(SecretStore& store, const std::string& name, boo
   return std::nullopt;
 }
 
+void regroup(SecretStore& store, const std::vector<std::string>& names, const std::vector<std::string>& adding,
+             const std::vector<std::string>& leaving) {
+  const std::vector<std::string> joined = VaultItem::collectionNames(adding);
+  const std::vector<std::string> left = VaultItem::collectionNames(leaving);
+  const std::vector<KeptSecret> items = store.items();
+  for (const std::string& name : names) {
+    if (!current(items, name)) throw SecretUnknown(SecretRef{SecretRef::Kind::named, name});
+  }
+  for (const KeptSecret& each : items) {
+    if (std::ranges::find(names, each.name()) == names.end()) continue;
+    VaultItem item = each.item;
+    std::erase_if(item.collections, [&](const std::string& its) { return std::ranges::find(left, its) != left.end(); });
+    item.collections.insert(item.collections.end(), joined.begin(), joined.end());
+    item.collections = VaultItem::collectionNames(item.collections);
+    if (item.collections != each.item.collections) store.describe(item);
+  }
+}
+
 std::optional<Refusal> rename(SecretStore& store, const std::string& old, const std::string& name) {
   if (name == old) return std::nullopt;
   if (!SecretRef::isName(name)) return Refusal{Refusal::Kind::badName, {}};

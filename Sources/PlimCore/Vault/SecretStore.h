@@ -78,6 +78,10 @@ void keepValue(SecretStore& store, const std::string& value, const std::string& 
                const std::optional<std::string>& collection);
 /// Says whether a kept value is no secret.
 std::optional<TypedItem::Refusal> setPlain(SecretStore& store, const std::string& name, bool plain);
+/// Puts the items of those names into collections and takes them out of others. Throws SecretUnknown, before anything
+/// changes, for a name that is not kept.
+void regroup(SecretStore& store, const std::vector<std::string>& names, const std::vector<std::string>& adding,
+             const std::vector<std::string>& leaving);
 /// Gives an item a new name; the old one is remembered.
 std::optional<TypedItem::Refusal> rename(SecretStore& store, const std::string& old, const std::string& name);
 /// Changes a login's password, its seed of one-time codes (an empty text removes it), or both, at that time in seconds

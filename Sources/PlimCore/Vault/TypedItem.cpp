@@ -1,6 +1,8 @@
 #include "PlimCore/Vault/TypedItem.h"
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Settings/Policy.h"
 
 namespace PlimCore {
 
@@ -43,6 +45,23 @@ PlimWords::Phrase TypedItem::Refusal::phrase() const {
       return phrase("2FA 비밀로 읽을 수 없어요. otpauth:// 주소나 사이트가 보여 준 영문·숫자 비밀을 넣어 주세요");
   }
   return {};
+}
+
+std::string TypedItem::Refusal::text() const {
+  std::string text(Base::textOf(kind));
+  if (auto* limit = std::get_if<int64_t>(&about)) text += "(" + std::to_string(*limit) + ")";
+  if (auto* typed = std::get_if<std::string>(&about)) text += "(" + Base::JSON(*typed).encoded() + ")";
+  return text;
+}
+
+std::optional<std::string> TypedItem::agentKeepRefusal(const std::string& name, const std::string& secret,
+                                                       const Policy& policy) {
+  const int64_t most = policy.vaultTypedValueMax;
+  auto refused = [](Refusal refusal) { return PlimWords::say(refusal.phrase(), PlimWords::Lang::en); };
+  if (!SecretRef::isName(name)) return refused({Refusal::Kind::badName, {}});
+  if (secret.empty()) return refused({Refusal::Kind::emptyValue, {}});
+  if (Base::characters(secret) > static_cast<size_t>(most)) return refused({Refusal::Kind::longValue, most});
+  return std::nullopt;
 }
 
 }  // namespace PlimCore

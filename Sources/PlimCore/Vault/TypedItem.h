@@ -1,12 +1,16 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <variant>
 
+#include "Base/JSON/Record.h"
 #include "PlimWords/Phrase.h"
 
 namespace PlimCore {
+
+struct Policy;
 
 /// What a person or an agent types to put something into the vault.
 struct TypedItem {
@@ -35,8 +39,32 @@ struct TypedItem {
     std::variant<std::monostate, int64_t, std::string> about;
 
     PlimWords::Phrase phrase() const;
+    /// In the short form that agents read, such as `missing("mail")`.
+    std::string text() const;
     bool operator==(const Refusal&) const = default;
   };
+
+  /// Why an agent may not keep this value under this name, in words for it; missing when it may.
+  static std::optional<std::string> agentKeepRefusal(const std::string& name, const std::string& secret,
+                                                     const Policy& policy);
 };
+constexpr auto textsOf(TypedItem::Refusal::Kind) {
+  using enum TypedItem::Refusal::Kind;
+  return Base::texts<TypedItem::Refusal::Kind>({{longValue, "longValue"},
+                                                {longAccount, "longAccount"},
+                                                {manyPlaces, "manyPlaces"},
+                                                {badSite, "badSite"},
+                                                {badApp, "badApp"},
+                                                {taken, "taken"},
+                                                {missing, "missing"},
+                                                {noLogin, "noLogin"},
+                                                {noValue, "noValue"},
+                                                {noNote, "noNote"},
+                                                {badName, "badName"},
+                                                {emptyValue, "emptyValue"},
+                                                {noAccount, "noAccount"},
+                                                {oneTimeOffLogin, "oneTimeOffLogin"},
+                                                {badOneTime, "badOneTime"}});
+}
 
 }  // namespace PlimCore

@@ -24,4 +24,9 @@ bool fits(const VaultItem& item, const SignInPlace& at) {
   });
 }
 
+std::string reach(const VaultSite& site) {
+  if (site.match == VaultSite::Match::host) return "only " + site.origin.text();
+  return site.origin.host + " and every subdomain of it";
+}
+
 }  // namespace PlimCore::VaultMatch

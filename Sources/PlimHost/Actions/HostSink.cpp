@@ -12,6 +12,7 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Session/Errors.h"
 #include "PlimCore/Vault/SignInPlace.h"
+#include "PlimHost/Actions/VaultActs.h"
 #include "PlimHost/Browser/BrowserActs.h"
 #include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Input/InputPoster.h"
@@ -44,7 +45,7 @@ void must(const Desktop::Apps::Failure& failure) {
 }
 
 /// Only paths are looked at here: the bytes go through the links of the agent's door.
-void onDisk(const Action& action, const PlimCore::Policy& policy) {
+void onDisk(const Action& action, PlimCore::SecretStore* vault, const PlimCore::Policy& policy) {
   const FileDisk files(policy, Base::homeFolder().string());
   if (auto* it = action.as<Action::PullFile>()) {
     files.readable(it->path);
@@ -52,6 +53,8 @@ void onDisk(const Action& action, const PlimCore::Policy& policy) {
     files.writable(it->path);
   } else if (auto* it = action.as<Action::SetKeyNames>()) {
     logLine("vault: agent key " + it->key + " sees every name: " + (it->on ? "true" : "false"));
+  } else if (vault) {
+    act(*vault, action, policy);
   } else {
     throw ActionFailed("this host keeps no vault yet; nothing was done");
   }
@@ -121,7 +124,7 @@ void HostSink::perform(const Action& action) {
   if (auto* it = action.as<Action::SetValue>()) return setValue(*it);
   if (auto* it = action.as<Action::AnswerPrompt>()) return answerPrompt(*it);
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::disk) {
-    return onDisk(action, services_.policy);
+    return onDisk(action, services_.vault, services_.policy);
   }
   services_.input.perform(action);
 }

@@ -13,7 +13,8 @@ class AgentBrowser;
 }
 namespace PlimCore {
 class SecretFilter;
-}
+class SecretStore;
+}  // namespace PlimCore
 
 namespace plim_host {
 
@@ -34,6 +35,7 @@ class HostSink : public PlimCore::InputSink {
     Desktop::Windows& windows;
     Desktop::Clipboard& clipboard;
     PlimBrowserEngine::AgentBrowser* browser = nullptr;  ///< missing where there is none
+    PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none that lasts
   };
 
   explicit HostSink(Services services) : services_(services) {}

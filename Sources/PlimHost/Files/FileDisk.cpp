@@ -49,6 +49,13 @@ auto naming(const std::string& path, std::string_view failure, Work work) {
   }
 }
 
+/// What is in the file that was found at that path; more than `most` bytes are not read.
+std::string contents(const std::string& real, const std::string& path, int64_t most) {
+  const Held file(real, path);
+  checkFile(file.path(), path, most);
+  return naming(path, "could not be read", [&] { return Base::readFile(file.path()).value(); });
+}
+
 }  // namespace
 
 void FileDisk::makeShares(const std::function<void(const std::string&)>& log) const {
@@ -100,6 +107,18 @@ std::string FileDisk::keepable(const std::string& path) const {
   return real;
 }
 
+std::string FileDisk::readKeepable(const std::string& path) const {
+  return contents(keepable(path), path, policy_.vaultFileMaxBytes);
+}
+
+void FileDisk::removeKeepable(const std::string& path) const {
+  const fs::path file = keepable(path);
+  const Held folder(file.parent_path(), path);
+  std::error_code problem;
+  fs::remove(folder.path() / file.filename(), problem);
+  if (problem) throw std::system_error(problem);
+}
+
 std::string FileDisk::attachable(const std::string& path) const {
   std::string real = this->real(path);
   checkFile(real, path, std::numeric_limits<int64_t>::max());
@@ -121,11 +140,7 @@ std::string FileDisk::writable(const std::string& path) const {
   return normal;
 }
 
-std::string FileDisk::read(const std::string& path) {
-  const Held file(readable(path), path);
-  checkFile(file.path(), path, policy_.fileLinkMaxBytes);
-  return naming(path, "could not be read", [&] { return Base::readFile(file.path()).value(); });
-}
+std::string FileDisk::read(const std::string& path) { return contents(readable(path), path, policy_.fileLinkMaxBytes); }
 
 void FileDisk::write(const std::string& data, const std::string& path) {
   if (data.size() > static_cast<size_t>(policy_.fileLinkMaxBytes)) {

@@ -36,6 +36,10 @@ class FileDisk : public PlimMCP::FileShelf {
   std::string readable(const std::string& path) const;
   /// A file that is small enough for the vault.
   std::string keepable(const std::string& path) const;
+  /// What is in it.
+  std::string readKeepable(const std::string& path) const;
+  /// Deletes it.
+  void removeKeepable(const std::string& path) const;
   /// A file for a page of the web.
   std::string attachable(const std::string& path) const;
   /// The file that an address shows, if it shows one; it may lead through links.

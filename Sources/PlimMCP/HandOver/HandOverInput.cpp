@@ -14,7 +14,7 @@
 #include "PlimMCP/Approval/PersonDesk.h"
 #include "PlimMCP/Calls/CallLog.h"
 #include "PlimMCP/HandOver/HandOverTool.h"
-#include "PlimMCP/Keys/ShelfRoles.h"
+#include "PlimMCP/Keys/KeyReach.h"
 #include "PlimMCP/Observe/Observer.h"
 #include "PlimMCP/Runner/ActionPath.h"
 #include "PlimMCP/Tools/ToolArguments.h"
@@ -69,12 +69,6 @@ Wish read(const JSON::Object& arguments) {
   }
   if (const JSON* why = arguments.find("why"); why && why->string()) wish.why = *why->string();
   return wish;
-}
-
-/// Whether the vault may give the item to the caller.
-bool mayUse(const KeptSecret& kept, const CoreRunner& runner, const Caller& caller) {
-  if (!kept.item.forAgents(runner.door)) return false;
-  return !caller.roles || caller.roles->lets(caller.subject, kept.name(), kept.item.collections);
 }
 
 std::string reference(const std::string& name) { return SecretRef{SecretRef::Kind::named, name}.description(); }

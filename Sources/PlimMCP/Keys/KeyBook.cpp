@@ -68,6 +68,17 @@ bool KeyBook::setNames(bool on, const std::string& id) const {
   });
 }
 
+bool KeyBook::setItems(bool on, const std::vector<std::string>& names, const std::string& id) const {
+  return store_.change([&](std::vector<Key>& keys) {
+    auto key = std::ranges::find(keys, id, &Key::id);
+    if (key == keys.end()) return;
+    for (const std::string& name : names) {
+      const bool has = std::ranges::find(key->reach.items, name) != key->reach.items.end();
+      if (has != on) *key = ShelfRoles::stepping(*key, AgentKeys::Step::item(name, on));
+    }
+  });
+}
+
 void addAgentKeys(AgentDoor& door, const KeyBook& keys) {
   door.recognise([&keys](const std::string& token) -> std::optional<Caller> {
     std::optional<Key> key = keys.holder(token);

@@ -55,6 +55,8 @@ class KeyBook : public CredentialBook<AgentKeys::Key, AgentKeyStore> {
   std::optional<int64_t> revokePair(const std::string& pair) const;
   /// Whether the key may see the names of all that agents may use. An unknown id changes nothing.
   bool setNames(bool on, const std::string& id) const;
+  /// Puts items on the key's own list, or takes them off. An unknown id changes nothing.
+  bool setItems(bool on, const std::vector<std::string>& names, const std::string& id) const;
 };
 
 /// Lets the holders of agent keys in.

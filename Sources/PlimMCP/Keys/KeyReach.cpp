@@ -46,6 +46,11 @@ std::map<std::string, Names> shelves(PlimCore::SecretStore* vault) {
 
 }  // namespace
 
+bool mayUse(const PlimCore::KeptSecret& kept, const CoreRunner& runner, const Caller& caller) {
+  if (!kept.item.forAgents(runner.door)) return false;
+  return !caller.roles || caller.roles->lets(caller.subject, kept.name(), kept.item.collections);
+}
+
 void checkReach(const CoreRunner& runner, const Call& call) {
   if (!call.caller.roles) return;
   Names names;

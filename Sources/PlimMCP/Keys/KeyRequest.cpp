@@ -4,7 +4,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretRef.h"
-#include "PlimCore/Vault/VaultItem.h"
+#include "PlimCore/Vault/SecretStore.h"
 #include "PlimMCP/Door/AgentDoor.h"
 #include "PlimMCP/SignIn/SignIn.h"
 
@@ -95,6 +95,19 @@ std::variant<KeyRequest, HTTPResponse> KeyRequest::read(const JSON::Object& body
   }
   request.reach = {sortedOnce(std::move(clean)), sortedOnce(std::move(*items)), names && *names->boolean()};
   return request;
+}
+
+std::optional<VaultNames> vaultNames(PlimCore::SecretStore& vault) {
+  try {
+    VaultNames names;
+    for (const PlimCore::KeptSecret& kept : vault.items()) {
+      names.items.insert(kept.name());
+      names.collections.insert(kept.item.collections.begin(), kept.item.collections.end());
+    }
+    return names;
+  } catch (const std::exception&) {
+    return std::nullopt;
+  }
 }
 
 std::optional<HTTPResponse> unknownNames(const AgentKeys::Reach& reach, const ReadVaultNames& names) {

@@ -10,6 +10,10 @@
 #include "PlimMCP/Server/ToolRunner.h"
 
 /// What is said of an agent key that somebody asks for.
+namespace PlimCore {
+class SecretStore;
+}
+
 namespace PlimMCP {
 
 class AgentDoor;
@@ -29,6 +33,7 @@ struct VaultNames {
 };
 /// Asks the vault; missing when it cannot be read now.
 using ReadVaultNames = std::function<std::optional<VaultNames>()>;
+std::optional<VaultNames> vaultNames(PlimCore::SecretStore& vault);
 
 /// The answer to a reach with names that the vault does not have.
 std::optional<HTTPResponse> unknownNames(const AgentKeys::Reach& reach, const ReadVaultNames& names);

@@ -15,6 +15,8 @@
 #include "PlimMCP/Runner/Targets.h"
 #include "PlimMCP/Shell/ScreenTurn.h"
 #include "PlimMCP/TrailTools/TrailNotes.h"
+#include "PlimMCP/Vault/OwnItems.h"
+#include "PlimMCP/Vault/VaultChecks.h"
 
 namespace PlimMCP {
 namespace {
@@ -109,6 +111,7 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
   checkServices(runner, wanted.action);
+  checkVaultChange(runner, call.caller, wanted.action, isTrue(call.arguments, "replace"));
   return wanted;
 }
 
@@ -185,11 +188,14 @@ ToolResult noting(double waited, ToolResult result) {
 ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Performed done) {
   if (auto* names = wanted.action.as<Action::SetKeyNames>()) return switchKeyNames(runner, *names);
   if (auto link = fileLink(wanted.action, call.caller, runner.files)) return std::move(*link);
+  if (auto vault = vaultOutcome(runner, call.caller, wanted.action)) {
+    return followedByKey(runner, call.caller, wanted.action, std::move(*vault));
+  }
   ToolResult result = outcome(
       runner, call,
       {.action = wanted.action, .before = std::move(done.before), .replaced = wanted.replaced, .behind = done.behind});
   noteForTrails(runner, call, wanted.action, wanted.app, result);
-  return noting(done.waited, std::move(result));
+  return followedByKey(runner, call.caller, wanted.action, noting(done.waited, std::move(result)));
 }
 
 }  // namespace
@@ -200,6 +206,7 @@ ToolResult act(CoreRunner& runner, const Call& call, ActionName name) {
   if (auto* names = std::get_if<Action::SetKeyNames>(&wanted.action.value)) {
     if (auto already = findKey(runner, call.caller, *names)) return *already;
   }
+  if (auto already = narrowToChanges(runner, call.caller, wanted.action)) return *already;
   Performed done;
   if (auto* shell = wanted.action.as<Action::Shell>()) {
     SessionCore::ShellAnswer ran = shellInTurn(runner, call.caller, shell->command, wanted.summary);

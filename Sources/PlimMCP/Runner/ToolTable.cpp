@@ -14,6 +14,7 @@
 #include "PlimMCP/Shell/ShellJobTool.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 #include "PlimMCP/TrailTools/TrailTools.h"
+#include "PlimMCP/Vault/SecretsTool.h"
 
 namespace PlimMCP {
 namespace {
@@ -54,7 +55,7 @@ constexpr Tool tools[] = {
     {"reveal", needDesk},
     {"run_trail", runTrail},
     {"screenshot", observe},
-    {"secrets", needVault},
+    {"secrets", listSecrets},
     {"shell_job", shellJob},
     {"sign_in", needVault},
     {"status", observe},

@@ -45,6 +45,7 @@
 #include "PlimMCP/Door/AgentDoor.h"
 #include "PlimMCP/Files/FileLinks.h"
 #include "PlimMCP/Keys/KeyBook.h"
+#include "PlimMCP/Keys/KeyRequest.h"
 #include "PlimMCP/Pairing/PairWindow.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "PlimMCP/Shell/ShellPasses.h"
@@ -82,6 +83,7 @@ struct AgentServices::Parts {
   const bool agentsStopped = StopFile::load();  // by the person, before this run
   HostDesktop desktop{policy};
   FileFilter filter{policy};
+  const PlimMCP::ReadVaultNames vaultNames = [this] { return PlimMCP::vaultNames(*filter.parts().store); };
 
   // What is kept for the person. Each writer ends before its book, which it reads for the last time then.
   const ListFile<PlimCore::AgentDeed> deedsFile{folder / "agent-deeds.json", logLine};
@@ -125,7 +127,7 @@ struct AgentServices::Parts {
        .log = logLine,
        .cards = &cards,
        .standing = [] { return ApprovalsFile::load().auto_; },
-       .vaultOpen = [] { return false; },
+       .vaultOpen = [this] { return filter.parts().gate->isOpen(); },
        .queue = &queue,
        .first = firstCardNumber(folder / "cards.json", logLine)}};
 
@@ -263,7 +265,7 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::localDoor(const std::string& 
   auto made = door(PlimCore::AgentDoor::local, address);
   made->recognise(PlimMCP::tokenFileCaller(token));
   PlimMCP::addAgentKeys(*made, parts_->keys);
-  if (parts_->hasSignIn) PlimMCP::addKeyRequests(*made, parts_->signIn, {});
+  if (parts_->hasSignIn) PlimMCP::addKeyRequests(*made, parts_->signIn, parts_->vaultNames);
   admitPasses(*made, PlimCore::AgentDoor::local);
   return made;
 }
@@ -274,11 +276,12 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::remoteDoor(const std::string&
   PlimMCP::addAgentKeys(*made, parts_->keys);
   admitPasses(*made, PlimCore::AgentDoor::remote);
   PlimMCP::addSignIn(*made, parts_->signIn);
-  PlimMCP::addKeyRequests(*made, parts_->signIn, {});
+  PlimMCP::addKeyRequests(*made, parts_->signIn, parts_->vaultNames);
   parts_->disk.makeShares(logLine);
   PlimMCP::addFileLinks(*made, parts_->files);
   PlimMCP::Pairing pairing =
       PairHost::pairing(parts_->pairFile, parts_->pairWindow, parts_->keys, parts_->confirmer, parts_->policy);
+  pairing.names = parts_->vaultNames;
   pairing.remoteURL = [] { return RemoteDoorFile::load().value_or(RemoteDoorFile::State()).url; };
   PlimMCP::addPairing(*made, std::move(pairing));
   made->guardWith(parts_->guard);

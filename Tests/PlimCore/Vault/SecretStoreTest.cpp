@@ -135,5 +135,33 @@ TEST(TypedItem, SaysRefusalsInBothLanguages) {
   }
 }
 
+TEST(SecretStore, MovesItemsBetweenCollections) {
+  MemoryStore store({{"a", "1"}, {"b", "2"}, {"c", "3"}});
+  auto collections = [&](const std::string& name) { return named(store.items(), name)->item.collections; };
+  regroup(store, {"a", "b"}, {" Work  place ", "Bank"}, {});
+  regroup(store, {"a"}, {"Work place", "Mail"}, {"Work place"});
+  EXPECT_THAT(collections("a"), ElementsAre("Bank", "Work place", "Mail"));
+  EXPECT_THAT(collections("b"), ElementsAre("Work place", "Bank"));
+  EXPECT_TRUE(collections("c").empty());
+  EXPECT_THROW(regroup(store, {"c", "none"}, {"Work"}, {}), SecretUnknown);
+  EXPECT_TRUE(collections("c").empty()) << "one unknown name changes nothing";
+}
+
+TEST(TypedItem, TellsAgentsWhatTheyMayNotKeep) {
+  Policy policy;
+  policy.vaultTypedValueMax = 2;
+  auto refusal = [&](const std::string& name, const std::string& secret) {
+    return TypedItem::agentKeepRefusal(name, secret, policy).value_or("");
+  };
+  EXPECT_EQ(refusal("a.b-1", "가나"), "");
+  EXPECT_EQ(refusal("Mail", "x"),
+            "A name is up to 64 lowercase letters, digits, - _ and ., starting with a letter or digit");
+  EXPECT_EQ(refusal("mail", ""), "The value is empty");
+  EXPECT_EQ(refusal("mail", "abc"), "The value is longer than 2 characters");
+  EXPECT_EQ((Refusal{Refusal::Kind::missing, "mail"}.text()), "missing(\"mail\")");
+  EXPECT_EQ((Refusal{Refusal::Kind::longValue, 5}.text()), "longValue(5)");
+  EXPECT_EQ((Refusal{Refusal::Kind::badName, {}}.text()), "badName");
+}
+
 }  // namespace
 }  // namespace PlimCore

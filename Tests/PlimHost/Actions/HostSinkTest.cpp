@@ -5,6 +5,7 @@
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Fakes/TestDesktop.h"
+#include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
 
 using namespace plim_host;
@@ -135,4 +136,14 @@ TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {
     return !apps->withId(editorID) || !accessibility->windows(*accessibility->application(editor.pid())).value.empty();
   }));
   EXPECT_EQ(failure([&] { sink.perform({Action::QuitApp{"org.none"}}); }), "app org.none is not running");
+}
+
+TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
+  const Action keep{Action::KeepSecret{"hunter2", "mail", {}}};
+  EXPECT_EQ(failure([&] { sink.perform(keep); }), "this host keeps no vault yet; nothing was done");
+  PlimCore::MemoryStore vault;
+  HostSink keeper{{policy, filter, reader, poster, *apps, *windows, *clipboard, nullptr, &vault}};
+  keeper.perform(keep);
+  EXPECT_EQ(vault.value("mail"), "hunter2");
+  EXPECT_EQ(failure([&] { keeper.perform({Action::PushFile{"~"}}); }), "~ is already there; pick another name");
 }

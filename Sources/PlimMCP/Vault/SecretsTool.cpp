@@ -1,0 +1,83 @@
+#include "PlimMCP/Vault/SecretsTool.h"
+
+#include <algorithm>
+
+#include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Vault/SecretStore.h"
+#include "PlimCore/Vault/VaultMatch.h"
+#include "PlimMCP/Keys/KeyReach.h"
+#include "PlimMCP/Keys/ShelfRoles.h"
+
+namespace PlimMCP {
+namespace {
+
+using PlimCore::KeptSecret;
+using PlimCore::SecretRef;
+using Items = std::vector<KeptSecret>;
+
+constexpr std::string_view note =
+    "write {{vault:name}} in type, set_value, set_clipboard or shell; the person approves each use. A login (or any "
+    "item with places) goes only into a field on its sites or apps: on a sign-in form use sign_in. A login listed with "
+    "code has a 2FA secret kept: {{totp:name}} is its code now, into the code field on its sites. `names`, when your "
+    "key has it, lists every name an agent may use at this door, yours or not (yours: true), so you can look before "
+    "you "
+    "ask the person for a value that may be kept already";
+
+JSON placeEntry(const PlimCore::VaultPlace& place) {
+  if (const std::string* app = place.bundleID()) return {{"app", *app}};
+  return {{"site", place.site()->origin.text()}, {"covers", PlimCore::VaultMatch::reach(*place.site())}};
+}
+
+/// What both lists tell of an item.
+JSON::Object entry(const KeptSecret& kept) {
+  JSON::Object entry = {{"name", kept.name()}, {"kind", kept.item.kind.word()}};
+  if (kept.kept) entry["kept"] = kept.kept->iso8601();
+  return entry;
+}
+
+JSON usableEntry(const KeptSecret& kept) {
+  JSON::Object usable = entry(kept);
+  usable["use"] = SecretRef{SecretRef::Kind::named, kept.name()}.description();
+  JSON::Array places;
+  for (const PlimCore::VaultPlace& place : kept.item.places) places.push_back(placeEntry(place));
+  if (!places.empty()) usable["places"] = std::move(places);
+  if (kept.item.isOpen()) usable["plain"] = true;
+  if (kept.item.hasOneTime) usable["code"] = SecretRef{SecretRef::Kind::oneTime, kept.name()}.description();
+  return usable;
+}
+
+/// All that agents may use at this door, whosever it is.
+JSON::Array names(Items items, const CoreRunner& runner, const Caller& caller) {
+  std::ranges::stable_sort(items, {}, &KeptSecret::name);
+  JSON::Array names;
+  for (const KeptSecret& kept : items) {
+    if (!kept.item.forAgents(runner.door)) continue;
+    JSON::Object name = entry(kept);
+    name["yours"] = mayUse(kept, runner, caller);
+    if (!kept.item.collections.empty()) name["collections"] = Base::toJSON(kept.item.collections);
+    names.push_back(std::move(name));
+  }
+  return names;
+}
+
+}  // namespace
+
+ToolResult listSecrets(CoreRunner& runner, const Call& call) {
+  if (!runner.vault) return ToolResult::failure("failed", "this Mac has no vault");
+  Items items;
+  try {
+    items = runner.vault->items();
+  } catch (const std::exception& error) {
+    return ToolResult::failure("failed", std::string("the vault could not be read: ") + error.what());
+  }
+  JSON::Array secrets;
+  for (const KeptSecret& kept : items) {
+    if (mayUse(kept, runner, call.caller)) secrets.push_back(usableEntry(kept));
+  }
+  JSON::Object answer = {{"secrets", std::move(secrets)}, {"note", note}};
+  const ShelfRoles* roles = call.caller.roles.get();
+  if (roles && roles->reach(call.caller.subject).names) answer["names"] = names(std::move(items), runner, call.caller);
+  return {.structured = std::move(answer)};
+}
+
+}  // namespace PlimMCP

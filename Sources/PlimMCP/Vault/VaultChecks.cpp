@@ -1,0 +1,171 @@
+#include "PlimMCP/Vault/VaultChecks.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/SecretStore.h"
+#include "PlimMCP/Approval/PersonDesk.h"
+#include "PlimMCP/Keys/KeyReach.h"
+#include "PlimMCP/Keys/ShelfRoles.h"
+
+namespace PlimMCP {
+namespace {
+
+using PlimCore::Action;
+using PlimCore::KeptSecret;
+using Items = std::vector<KeptSecret>;
+using Names = Action::Names;
+
+const KeptSecret* find(const Items& items, const std::string& name) {
+  auto found = std::ranges::find(items, name, &KeptSecret::name);
+  return found == items.end() ? nullptr : &*found;
+}
+
+Items itemsOf(const CoreRunner& runner) {
+  try {
+    return runner.vault->items();
+  } catch (const std::exception&) {
+    throw ToolFailure("failed", "the vault could not be read");
+  }
+}
+
+/// Of a vault that cannot be read, the keeping that follows tells.
+void checkNewValue(const CoreRunner& runner, const Caller& caller, const std::string& name, bool replace) {
+  Items items;
+  try {
+    items = runner.vault->items();
+  } catch (const std::exception&) {
+    return;
+  }
+  const KeptSecret* kept = find(items, name);
+  if (!kept) return;
+  if (caller.roles && !caller.roles->lets(caller.subject, name, kept->item.collections)) {
+    throw ToolFailure("not_in_your_list",
+                      "not in your list: " + name +
+                          " is kept already and your key does not open it, so it is not replaced. Choose another name, "
+                          "or take_secrets to have the person make it your key's");
+  }
+  if (!kept->item.forAgents(runner.door)) {
+    throw ToolFailure("name_taken", "the vault uses the name " + name + " for something else; choose another name");
+  }
+  if (!replace) {
+    throw ToolFailure("would_replace", "the vault already keeps " + name +
+                                           "; pass replace: true to put the new value in its place, or choose another "
+                                           "name");
+  }
+}
+
+/// The items of those names, all of which the caller may use.
+std::vector<const KeptSecret*> usable(const CoreRunner& runner, const Caller& caller, const Items& items,
+                                      const Names& names) {
+  std::vector<const KeptSecret*> found;
+  Names others;
+  for (const std::string& name : names) {
+    const KeptSecret* kept = find(items, name);
+    if (kept && mayUse(*kept, runner, caller)) {
+      found.push_back(kept);
+    } else {
+      others.push_back(name);
+    }
+  }
+  if (others.empty()) return found;
+  throw ToolFailure("unknown_name", "not in your list: " + Base::joined(others, ", ") +
+                                        "; secrets lists the names. Nothing was changed");
+}
+
+void checkGroups(const CoreRunner& runner, const Caller& caller, const Action::GroupSecrets& wanted) {
+  Names names;
+  for (const Action::Groups* groups : {&wanted.groups, &wanted.leaving}) {
+    for (const auto& [group, its] : *groups) names.insert(names.end(), its.begin(), its.end());
+  }
+  usable(runner, caller, itemsOf(runner), names);
+}
+
+void checkPlain(const CoreRunner& runner, const Caller& caller, const Action::SetPlain& wanted) {
+  const Items items = itemsOf(runner);
+  Names others;
+  for (const KeptSecret* kept : usable(runner, caller, items, wanted.names)) {
+    if (wanted.on && !kept->item.kind.isValue()) others.push_back(kept->name());
+  }
+  if (others.empty()) return;
+  throw ToolFailure("not_a_value", Base::joined(others, ", ") +
+                                       " is a login or another kind: only a plain value can be no secret. Nothing was "
+                                       "changed");
+}
+
+void checkForgetting(const CoreRunner& runner, const Caller& caller, const std::string& name) {
+  const Items items = itemsOf(runner);
+  const KeptSecret* kept = find(items, name);
+  if (kept && mayUse(*kept, runner, caller)) return;
+  throw ToolFailure("not_in_your_list",
+                    "not in your list: " + name +
+                        "; secrets lists the names your key may use (take_secrets asks the person to make a kept name "
+                        "your key's). Nothing was deleted");
+}
+
+std::string reference(const std::string& name) {
+  return PlimCore::SecretRef{PlimCore::SecretRef::Kind::named, name}.description();
+}
+
+ToolResult made(const CoreRunner& runner, const Caller& caller, const Action::MakePassword& it) {
+  const std::string use = reference(it.name);
+  if (runner.desk) {
+    const Action typing{Action::Type{use}};
+    runner.desk->grant({typing, typing}, PlimCore::Actor::agent(runner.door, caller.client));
+  }
+  std::string next =
+      fmt::format("type {} into the new-password field, then into its confirm field; no new card for {} s.", use,
+                  static_cast<int64_t>(runner.policy.agentApprovalHold));
+  if (it.site) next += " It goes in only on " + *it.site + ".";
+  return {.structured = {
+              {"kept", it.name}, {"use", use}, {"length", it.length}, {"next", next + " You never see the password"}}};
+}
+
+ToolResult kept(const Action::KeepFile& it) {
+  const std::string use = reference(it.name);
+  JSON::Object answer = {{"kept", it.name},
+                         {"use", use},
+                         {"next", "write " + use +
+                                      " where the key goes (a shell gets it as an environment variable); you never see "
+                                      "the file's content"}};
+  if (it.remove) answer["removed"] = it.path;
+  return {.structured = std::move(answer)};
+}
+
+JSON::Object counts(const Action::Groups& groups) {
+  JSON::Object counts;
+  for (const auto& [group, names] : groups) counts[group] = static_cast<int64_t>(names.size());
+  return counts;
+}
+
+}  // namespace
+
+void checkVaultChange(const CoreRunner& runner, const Caller& caller, const Action& action, bool replace) {
+  if (auto* it = action.as<Action::KeepSecret>()) return checkNewValue(runner, caller, it->name, replace);
+  if (auto* it = action.as<Action::KeepFile>()) return checkNewValue(runner, caller, it->name, replace);
+  if (auto* it = action.as<Action::MakePassword>()) return checkNewValue(runner, caller, it->name, replace);
+  if (auto* it = action.as<Action::GroupSecrets>()) return checkGroups(runner, caller, *it);
+  if (auto* it = action.as<Action::SetPlain>()) return checkPlain(runner, caller, *it);
+  if (auto* it = action.as<Action::ForgetSecret>()) return checkForgetting(runner, caller, it->name);
+}
+
+std::optional<ToolResult> vaultOutcome(const CoreRunner& runner, const Caller& caller, const Action& done) {
+  if (auto* it = done.as<Action::MakePassword>()) return made(runner, caller, *it);
+  if (auto* it = done.as<Action::KeepFile>()) return kept(*it);
+  if (auto* it = done.as<Action::GroupSecrets>()) {
+    return ToolResult{.structured = {{"added", counts(it->groups)}, {"removed", counts(it->leaving)}}};
+  }
+  if (auto* it = done.as<Action::SetPlain>()) {
+    const char* note = it->on ? "the vault no longer hides these values: a {{vault:name}} you use comes back as the "
+                                "value itself in what you read"
+                              : "hidden again, as every kept value is";
+    return ToolResult{.structured = {{"names", Base::toJSON(it->names)}, {"plain", it->on}, {"note", note}}};
+  }
+  return std::nullopt;
+}
+
+}  // namespace PlimMCP

@@ -1,0 +1,113 @@
+#include "PlimHost/Actions/VaultActs.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "Base/Files/Files.h"
+#include "Base/Text/Text.h"
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/MemoryStore.h"
+#include "PlimCore/Vault/VaultValue.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::Action;
+using testing::ElementsAre;
+
+const Base::Path keyFile = std::filesystem::canonical(Base::homeFolder()) / "key.pem";
+
+/// A store in which the file has gone when its content is kept.
+struct HastyStore : PlimCore::MemoryStore {
+  void keep(const std::string& value, const PlimCore::VaultItem& item) override {
+    MemoryStore::keep(value, item);
+    Base::removeFile(keyFile);
+  }
+};
+
+/// What an action tells the log, and last what it fails with.
+std::vector<std::string> told(PlimCore::SecretStore& vault, const Action& action) {
+  std::string failure;
+  testing::internal::CaptureStdout();
+  try {
+    act(vault, action, PlimCore::Policy());
+  } catch (const std::exception& error) {
+    failure = error.what();
+  }
+  const std::string log = testing::internal::GetCapturedStdout();
+  std::vector<std::string> lines;
+  for (std::string_view line : Base::split(log, '\n')) {
+    lines.emplace_back(line.substr(line.find(' ') + 1));  // without the time of day
+  }
+  if (!failure.empty()) lines.push_back(std::move(failure));
+  return lines;
+}
+
+TEST(VaultActs, KeepsValuesAndForgetsThem) {
+  PlimCore::MemoryStore vault;
+  EXPECT_THAT(told(vault, {Action::KeepSecret{"hunter2", "mail", "Work"}}), ElementsAre("vault: kept mail"));
+  EXPECT_EQ(vault.value("mail"), "hunter2");
+  EXPECT_EQ(vault.items().front().item.collection(), "Work");
+  EXPECT_THAT(told(vault, {Action::KeepSecret{"", "mail", {}}}), ElementsAre("The value is empty"));
+  EXPECT_THAT(told(vault, {Action::SetPlain{{"mail", "none", "mail"}, true}}), ElementsAre(R"(missing("none"))"));
+  EXPECT_TRUE(vault.items().front().item.plain);
+  EXPECT_THAT(told(vault, {Action::SetPlain{{"mail"}, false}}), ElementsAre("vault: 1 values secret again"));
+  EXPECT_FALSE(vault.items().front().item.plain);
+  EXPECT_THAT(told(vault, {Action::SetPlain{{}, true}}), ElementsAre("vault: 0 values no secret"));
+  EXPECT_THAT(told(vault, {Action::ForgetSecret{"mail"}}), ElementsAre("vault: deleted mail"));
+  EXPECT_TRUE(vault.items().empty());
+}
+
+TEST(VaultActs, KeepsFiles) {
+  PlimCore::MemoryStore vault;
+  Base::writeFile(keyFile, std::string(20000, 'k'));
+  EXPECT_THAT(told(vault, {Action::KeepFile{keyFile, "key", true, {}}}),
+              ElementsAre(keyFile.string() + " is over 16384 bytes, larger than a key file"));
+  Base::writeFile(keyFile, "\xFF\xFE");
+  EXPECT_THAT(told(vault, {Action::KeepFile{keyFile, "key", true, {}}}),
+              ElementsAre("the file is not text (a binary key such as .p12 cannot be kept as a value)"));
+  EXPECT_TRUE(vault.items().empty());
+
+  Base::writeFile(keyFile, "a key\n");
+  EXPECT_THAT(told(vault, {Action::KeepFile{"~/key.pem", "key", false, {}}}),
+              ElementsAre("vault: kept key from a file"));
+  EXPECT_EQ(vault.value("key"), "a key\n");
+  EXPECT_THAT(told(vault, {Action::KeepFile{"~/key.pem", "key", true, {}}}),
+              ElementsAre("vault: kept key from a file", "vault: deleted the file kept as key"));
+  EXPECT_FALSE(Base::readFile(keyFile));
+
+  Base::writeFile(keyFile, "a key\n");
+  HastyStore hasty;
+  EXPECT_THAT(
+      told(hasty, {Action::KeepFile{"~/key.pem", "key", true, {}}}),
+      ElementsAre("vault: kept key from a file", "kept as key, but ~/key.pem was not deleted: ~/key.pem is not there"));
+  EXPECT_EQ(hasty.value("key"), "a key\n");
+}
+
+TEST(VaultActs, MakesPasswordsThatTheLogDoesNotHold) {
+  PlimCore::MemoryStore vault;
+  EXPECT_THAT(told(vault, {Action::MakePassword{"shop", 24, true, "ann", "https://example.com/join", {}}}),
+              ElementsAre("vault: made a password for shop"));
+  const PlimCore::VaultItem item = vault.items().front().item;
+  EXPECT_EQ(item.kind, PlimCore::VaultKind::login("ann"));
+  ASSERT_EQ(item.places.size(), 1u);
+  EXPECT_EQ(item.places[0].text(), "example.com");
+  const std::string first = PlimCore::VaultValue::of(*vault.value("shop")).main;
+  EXPECT_EQ(first.size(), 24u);
+  EXPECT_THAT(told(vault, {Action::MakePassword{"shop", 24, true, {}, "no address", {}}}),
+              ElementsAre("vault: made a password for shop"));
+  EXPECT_THAT(PlimCore::VaultValue::of(*vault.value("shop")).previous, ElementsAre(first));
+}
+
+TEST(VaultActs, MovesItemsBetweenGroups) {
+  PlimCore::MemoryStore vault({{"a", "1"}, {"b", "2"}, {"c", "3"}});
+  const Action move{Action::GroupSecrets{{{"Bank", {"a", "b"}}, {"Mail", {"c"}}}, {{"Bank", {"b"}}}}};
+  EXPECT_THAT(told(vault, move), ElementsAre("vault: put 3 items into 2 groups, took 1 out of 1"));
+  std::vector<std::optional<std::string>> groups;
+  for (const PlimCore::KeptSecret& each : vault.items()) groups.push_back(each.item.collection());
+  EXPECT_THAT(groups, ElementsAre("Bank", std::nullopt, "Mail"));
+}
+
+}  // namespace
+}  // namespace plim_host
