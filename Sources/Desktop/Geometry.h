@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 namespace Desktop {
 
 /// Everything on the screen is measured in points from the top-left corner of the desktop, y growing downwards. One
@@ -27,6 +29,11 @@ struct Rectangle {
   bool meets(const Rectangle& other) const {
     return !empty() && !other.empty() && x < other.right() && other.x < right() && y < other.bottom() &&
            other.y < bottom();
+  }
+  /// The area of both, empty when they do not meet.
+  Rectangle common(const Rectangle& other) const {
+    double left = std::max(x, other.x), top = std::max(y, other.y);
+    return {left, top, std::min(right(), other.right()) - left, std::min(bottom(), other.bottom()) - top};
   }
   bool operator==(const Rectangle&) const = default;
 };

@@ -127,6 +127,10 @@ TEST_F(JSONFileTest, StartsARecordAnewWithoutLosingTheUnreadableOne) {
   file.write({{"new", 1}});
   EXPECT_EQ(readFile(file.path().string() + ".unreadable"), "{oops");
   EXPECT_EQ(file.loadAnew(log), (Map{{"new", 1}}));
+  writeFile(file.path(), "{again");
+  file.loadAnew(log);
+  EXPECT_EQ(readFile(file.path().string() + ".unreadable"), "{oops");
+  EXPECT_EQ(readFile(file.path().string() + ".unreadable-2"), "{again");
 }
 
 TEST_F(JSONFileTest, ReadsDatesInTheFormOfTheFile) {

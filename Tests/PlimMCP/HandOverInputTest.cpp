@@ -143,6 +143,8 @@ TEST_F(HandOverInput, AsksNobodyForNothing) {
 TEST_F(HandOverInput, TellsHowThePersonAnswered) {
   const std::string email = R"("what":"email")";
   EXPECT_THAT(ask(email), StartsWith("asked: the person has the card"));
+  ask(R"("what":"text","label":"","why":"for the form")");
+  EXPECT_EQ(desk.asked.back().said, "for the form");
   desk.answer = {Picked::unanswered()};
   EXPECT_EQ(ask(email), "not_answered: the person did not answer in 300 s; nothing went in");
   desk.answer = {Picked::tapped(0)};

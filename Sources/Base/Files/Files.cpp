@@ -185,6 +185,10 @@ std::optional<FileLock> FileLock::ifFree(const Path& path) {
 void setAside(const Path& path) {
   Path aside = path;
   aside += ".unreadable";
+  std::error_code none;
+  for (int number = 2; std::filesystem::exists(std::filesystem::symlink_status(aside, none)); number++) {
+    aside = path.string() + ".unreadable-" + std::to_string(number);
+  }
   if (rename(path.c_str(), aside.c_str()) < 0 && errno != ENOENT)
     throw FileError("could not be set aside", path, errno);
 }

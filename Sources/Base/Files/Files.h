@@ -81,7 +81,8 @@ class FileLock {
   Descriptor file_;
 };
 
-/// Moves an unreadable file out of the way, to "<name>.unreadable", so that a new one can be started.
+/// Moves an unreadable file out of the way, to "<name>.unreadable", so that a new one can be started. One that was set
+/// aside earlier stays: the next is "<name>.unreadable-2".
 void setAside(const Path& path);
 
 }  // namespace Base

@@ -23,7 +23,7 @@ RoleTraits traitsOf(std::string_view role) {
       {"AXLayoutItem", silent},
       {"AXImage", silent},
       {"AXStaticText", silent},
-      {"AXButton", toggle},  // the few that have a value stay pressed
+      {"AXButton", control},
       {"AXMenuButton", control},
       {"AXPopUpButton", control},
       {"AXComboBox", control},

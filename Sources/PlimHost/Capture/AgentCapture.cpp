@@ -22,11 +22,6 @@ using PlimCore::AgentError;
 using PlimCore::AXNode;
 using PlimMCP::ShotSource;
 
-Desktop::Rectangle common(const Desktop::Rectangle& a, const Desktop::Rectangle& b) {
-  double x = std::max(a.x, b.x), y = std::max(a.y, b.y);
-  return {x, y, std::min(a.right(), b.right()) - x, std::min(a.bottom(), b.bottom()) - y};
-}
-
 /// The picture with its longer side cut down to the limit, never enlarged.
 Desktop::Picture shrunk(const Desktop::Picture& picture, int64_t longEdge) {
   double factor = static_cast<double>(longEdge) / std::max(picture.width(), picture.height());
@@ -85,7 +80,7 @@ std::optional<uint32_t> AgentCapture::frontWindow(const std::string& bundleID) c
 AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::optional<Desktop::Rectangle>& region,
                                         int64_t longEdge) const {
   Subject subject = subjectOf(source, region);
-  Desktop::Rectangle area = region ? common(*region, subject.frame) : subject.frame;
+  Desktop::Rectangle area = region ? region->common(subject.frame) : subject.frame;
   if (area.width < 1 || area.height < 1) throw AgentError("the region is outside what was captured");
 
   // The fields are looked for while the picture is taken.

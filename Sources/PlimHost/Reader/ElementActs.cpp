@@ -33,6 +33,23 @@ bool canShowAt(Desktop::Windows& windows, pid_t pid, Desktop::Point point) {
   return std::ranges::any_of(windows.displays(), there) && (own.empty() || std::ranges::any_of(own, there));
 }
 
+/// The part of the frame that the lists and scrolled areas around the element let through.
+Desktop::Rectangle shownPart(Desktop::Accessibility& accessibility, Desktop::Element element,
+                             Desktop::Rectangle frame) {
+  constexpr int mostLevels = 50;
+  for (int i = 0; i < mostLevels; i++) {
+    std::optional<Desktop::Element> above = accessibility.parent(element).value;
+    if (!above) break;
+    element = *above;
+    Desktop::Properties around = accessibility.read(element);
+    if (around.role == "AXWindow" || around.code != Desktop::Code::ok) break;
+    const bool cuts = around.role == "AXTable" || around.role == "AXOutline" || around.role == "AXList" ||
+                      around.role == "AXScrollArea";
+    if (cuts && around.frame && around.frame->meets(frame)) frame = frame.common(*around.frame);
+  }
+  return frame;
+}
+
 /// Where a person would click it.
 Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, const std::string& id) {
   Desktop::App owner = reader.owner(live.element);
@@ -45,7 +62,7 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
     throw AXFailure::refused("where " + id + " is", static_cast<int32_t>(now.code));
   }
   if (!shows || !now.frame || now.frame->empty()) throw AXFailure::noFrame(id);
-  Desktop::Point point = now.frame->center();
+  Desktop::Point point = shownPart(reader.accessibility(), live.element, *now.frame).center();
   if (!canShowAt(windows, owner.pid.value_or(0), point)) throw AXFailure::noFrame(id);
   ScreenOwner(windows, reader.services().apps).checkUncovered(point, owner.pid.value_or(0), id);
   return point;

@@ -218,6 +218,8 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
 }
 
 void endAll() {
+  static std::mutex once;
+  std::lock_guard hold(once);  // whoever comes second may rely on it too
   trees().ask();
   running().end();
   trees().wait(System::Limit::in(secondsToEnd));

@@ -164,7 +164,7 @@ Card cardFor(const Wish& wish, const std::string& place, bool mayKeep, const Cor
 
   std::vector<std::string> words;
   for (const auto& each : {wish.label, wish.why}) {
-    if (each) words.push_back(*each);
+    if (each && !each->empty()) words.push_back(*each);
   }
   card.question.key = fmt::format("agent({}) input {} {} {}", Base::textOf(runner.door), Base::textOf(wish.what), place,
                                   wish.label.value_or(""));

@@ -7,6 +7,7 @@
 #include "PlimMCP/Door/AgentDoor.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Host/AgentServices.h"
+#include "plim-host/Host/EndWatch.h"
 #include "plim-host/Host/Host.h"
 #include "plim-host/Host/HostLoop.h"
 #include "plim-host/Options/Options.h"
@@ -22,7 +23,11 @@ std::string addressOf(uint16_t port) { return "http://127.0.0.1:" + std::to_stri
 void runHost(const Launch& launch) {
   HostLoop loop;
   Post post = loop.post();
-  System::EndSignals signals([&] { post(stop([&] { loop.end(); })); });
+  EndWatch endWatch;
+  System::EndSignals signals([&] {
+    endWatch.begin();
+    post(stop([&] { loop.end(); }));
+  });
   StartWatch watch(PlimCore::Policy::standard());
   AgentServices agents(launch, post);
   std::unique_ptr<System::Server> local, remote;
@@ -49,6 +54,7 @@ void runHost(const Launch& launch) {
   Host host = agents.host();
   refreshOptions(host);
   loop.run(host);
+  endWatch.begin();
 }
 
 }  // namespace plim_host

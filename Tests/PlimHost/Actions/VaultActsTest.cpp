@@ -5,8 +5,8 @@
 
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
-#include "PlimCore/Actions/Action.h"
-#include "PlimCore/Settings/Policy.h"
+#include "Fakes/FakeSession.h"
+#include "PlimCore/Secrets/RuleFilter.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/VaultValue.h"
 
@@ -107,6 +107,31 @@ TEST(VaultActs, MovesItemsBetweenGroups) {
   std::vector<std::optional<std::string>> groups;
   for (const PlimCore::KeptSecret& each : vault.items()) groups.push_back(each.item.collection());
   EXPECT_THAT(groups, ElementsAre("Bank", std::nullopt, "Mail"));
+}
+
+TEST(VaultActs, AnAgentKeepsAndUsesWhatItNeverSaw) {
+  FakeSession session;
+  const auto vault = std::make_shared<PlimCore::MemoryStore>();
+  PlimCore::RuleFilter filter(session.policy, {}, {.store = vault, .seen = std::make_shared<PlimCore::SeenSecrets>(8)});
+  session.sink.onPerform = [&](const Action& action) {
+    if (!action.as<Action::Type>()) act(*vault, action, session.policy);
+  };
+  PlimCore::SessionCore core({.policy = session.policy, .home = "/home/ann"}, {.sink = session.sink,
+                                                                               .log = session.log,
+                                                                               .confirmer = session.person,
+                                                                               .clock = session.clock,
+                                                                               .filter = filter});
+  auto isDone = [&](const Action& action) {
+    return core.submit({.action = action, .by = PlimCore::Actor::agent(PlimCore::AgentDoor::local)}).allows();
+  };
+  const std::string seen = filter.hide("password=vQ2mX7pL4wN9r", PlimCore::TextSource::result);
+  ASSERT_EQ(seen.find("vQ2"), std::string::npos);
+  EXPECT_TRUE(isDone({Action::KeepSecret{seen.substr(seen.find("{{")), "mail", {}}}));
+  EXPECT_EQ(vault->value("mail"), "vQ2mX7pL4wN9r");
+  EXPECT_TRUE(isDone({Action::MakePassword{"shop", 20, true, {}, {}, {}}}));
+  EXPECT_TRUE(isDone({Action::Type{"{{vault:shop}}"}}));
+  EXPECT_EQ(session.sink.performed().back().action.as<Action::Type>()->text,
+            PlimCore::VaultValue::of(*vault->value("shop")).main);
 }
 
 }  // namespace

@@ -198,6 +198,16 @@ TEST_F(ReaderTest, ChoosesFromListsAsAPersonDoes) {
   EXPECT_EQ(text.find("AXTextArea"), text.rfind("AXTextArea")) << "only the page in front: " << text;
 }
 
+TEST_F(ReaderTest, ClicksThePartOfACellThatItsListShows) {
+  TestApp table = TestApp::own("QtFields", {"0", "100000"});  // the row numbers push the last column out of sight
+  bringToFront(table);
+  std::string cell = id(table, "AXCell", "C of row 0");
+  auto point = click(reader, cell, PlimCore::MouseButton::left, 1);
+  ASSERT_TRUE(point);
+  clickAt(*point);
+  EXPECT_TRUE(eventually([&] { return reader.properties(cell)->selected; })) << point->x;
+}
+
 TEST_F(ReaderTest, SetsValuesAndSaysWhenItCannot) {
   TestApp editor("mousepad"), fields = TestApp::own("QtFields");
   std::string text = id(editor, "AXTextArea");
