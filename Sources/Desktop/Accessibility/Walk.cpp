@@ -3,6 +3,7 @@
 #include <atspi/atspi-constants.h>
 
 #include <algorithm>
+#include <iterator>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -121,6 +122,40 @@ class Walker {
     return !mayHaveNone && conversation_.line().toolkit(child.element.program()) == Toolkit::gtk3;
   }
 
+  /// Boxes and tables of GTK 3 list what they hold as it was put in, often the last first: it goes from the top down,
+  /// and within a row from left to right, so that a caption stands before its field.
+  void sortAsRead(std::vector<Element>& children, const Properties& around) {
+    if (around.role != "AXGroup" || children.size() < 2 || children.size() > limits_.childrenEach ||
+        conversation_.line().toolkit(children.front().program()) != Toolkit::gtk3) {
+      return;
+    }
+    struct Part {
+      Element element;
+      Rectangle frame;
+    };
+    std::vector<Part> parts;
+    std::vector<Element> rest;  // has no place, so it is not shown
+    for (Element& each : children) {
+      auto known = readings_.find(each);
+      const bool placed = known != readings_.end() && known->second.properties.frame;
+      if (placed) {
+        parts.push_back({std::move(each), *known->second.properties.frame});
+      } else {
+        rest.push_back(std::move(each));
+      }
+    }
+    std::ranges::stable_sort(parts, {}, [](const Part& each) { return each.frame.y; });
+    children.clear();
+    for (auto row = parts.begin(); row != parts.end();) {
+      double middle = row->frame.center().y;
+      auto end = row;
+      for (; end != parts.end() && end->frame.y < middle; ++end) middle = std::min(middle, end->frame.center().y);
+      std::stable_sort(row, end, [](const Part& a, const Part& b) { return a.frame.x < b.frame.x; });
+      for (; row != end; ++row) children.push_back(std::move(row->element));
+    }
+    std::ranges::move(rest, std::back_inserter(children));
+  }
+
   /// Puts an element and all below it into the tree.
   void add(const Element& element, size_t level) {
     if (!added_.insert(element).second) {
@@ -140,6 +175,7 @@ class Walker {
       tree_.cut |= !reading.children.empty();
       return;
     }
+    sortAsRead(reading.children, tree_.nodes[place].properties);
     size_t count = std::min(reading.children.size(), limits_.childrenEach);
     for (size_t i = 0; i < count; i++) {
       const Element& child = reading.children[i];

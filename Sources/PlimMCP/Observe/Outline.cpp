@@ -201,9 +201,12 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
   if (shown.cut()) {
     answer["cut"] = shown.howCut() + "; root (a line's id), find, a window or max_depth reads less";
   }
-  if (look.view != OutlineView::text) {
+  if (snapshot->root.children.empty() && !answer.contains("note")) {
+    answer["note"] = "this app tells nothing of what it shows; screenshot shows it, and find reads a text there";
+  }
+  if (look.view != OutlineView::text && !rows.empty()) {
     answer["ids"] = fmt::format("an element id is the snapshot and a line's e-number, e.g. {}",
-                                ElementID{snapshot->id, rows.empty() ? 0 : rows.back().handle}.text());
+                                ElementID{snapshot->id, rows.back().handle}.text());
   }
   if (!snapshot->otherWindows.empty()) {
     answer["other_windows"] = JSON::Array(snapshot->otherWindows.begin(), snapshot->otherWindows.end());

@@ -207,12 +207,19 @@ class Keeper {
   }
 
   void tell(const std::string& state) {
+    const std::string all = fmt::format("{}keeper = {}\n", state, getpid());
     try {
-      Base::writeFile(place_.state(), fmt::format("{}keeper = {}\n", state, getpid()));
+      Base::writeFile(place_.state(), all);
     } catch (const Base::FileError&) {
-      Base::removeFile(place_.state());  // the program runs on a full disk too; what it was before is not true any more
+      writeOver(all);  // the program runs on a full disk too, where what there is still has its place
     }
     dup2(nowhere_.get(), STDOUT_FILENO);  // whoever started it waits for the end of its output
+  }
+
+  void writeOver(const std::string& all) {
+    const Base::Descriptor file(open(place_.state().c_str(), O_WRONLY | O_CLOEXEC));
+    const ssize_t size = file ? write(file.get(), all.data(), all.size()) : -1;
+    if (size != ssize_t(all.size()) || ftruncate(file.get(), size) < 0) Base::removeFile(place_.state());
   }
 
   const Signals signals_;

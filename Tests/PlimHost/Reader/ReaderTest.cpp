@@ -66,6 +66,15 @@ TEST_F(ReaderTest, ListsSayWhatIsTicked) {
   EXPECT_TRUE(eventually([&] { return value(apple) == "0"; }));
 }
 
+TEST_F(ReaderTest, CaptionsStandBeforeTheirFields) {
+  TestApp form("zenity", {"--forms", "--text=Who?", "--add-entry=Name", "--add-entry=Street"});
+  bringToFront(form);
+  id(form, "AXTextField");
+  const std::string text = outline(read(form));
+  EXPECT_THAT(text, testing::ContainsRegex("\"Name\"\n.*AXTextField.*\n.*\"Street\"\n.*AXTextField"));
+  EXPECT_LT(text.find("\"Cancel\""), text.find("\"OK\""));
+}
+
 TEST_F(ReaderTest, ReadsOneWindowOrAll) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);

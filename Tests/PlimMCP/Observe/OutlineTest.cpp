@@ -44,6 +44,9 @@ TEST_F(Outline, ReadsWhatIsInFront) {
   EXPECT_EQ(fake.observer.wishes.at(0).app, std::nullopt);
   EXPECT_FALSE(fake.observer.wishes[0].allWindows);
   EXPECT_FALSE(observe(R"({"view":"text"})")["ids"]);
+  EXPECT_FALSE(observe("{}")["note"]);
+  fake.observer.snapshot.root.children.clear();
+  EXPECT_THAT(text(observe("{}"), "note"), HasSubstr("screenshot shows it")) << "a program without accessibility";
 }
 
 TEST_F(Outline, RefusesArgumentsBeforeItReads) {

@@ -66,10 +66,14 @@ TEST_F(LoginAgentTest, KeepsAProgramRunning) {
   EXPECT_EQ(Base::readFile(starts), "test.agent " + folder.string() + "\n");
   EXPECT_EQ(Base::readFile(folder / "log"), "out\n");
 
+  const Base::Path unwritten = Base::homeFolder() / ".local/state/test.agent.state.new";
+  std::filesystem::create_directory(unwritten);  // as on a full disk
   const std::string description = Base::readFile(file).value();
   Base::writeFile(file, "<plist><di");  // damaged, it still says what it did before
   kill(pid_t(*first.pid), SIGKILL);
   EXPECT_TRUE(eventually([&] { return started() == 2; }));
+  EXPECT_TRUE(eventually([&] { return status().pid.value_or(*first.pid) != *first.pid; }));
+  std::filesystem::remove(unwritten);
   Base::writeFile(file, description);
   ASSERT_EQ(agent.launchctl({"kickstart", "-k", "gui/1/test.agent"}).output, "");
   EXPECT_TRUE(eventually([&] { return started() == 3; }));
