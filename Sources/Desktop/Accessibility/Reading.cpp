@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/LongList.h"
 #include "Desktop/Accessibility/Names.h"
+#include "Desktop/Accessibility/RichText.h"
 #include "Desktop/Accessibility/Values.h"
 
 namespace Desktop {
@@ -244,10 +245,20 @@ class Job : public std::enable_shared_from_this<Job> {
     ask(Bus::getText, g_variant_new("(ii)", 0, toolkit() == Toolkit::gtk4 ? G_MAXINT : -1),
         [](Job& job, Code code, GVariant* values) {
           std::string text = Values::text(values);
-          if (code == Code::ok && !(text.empty() && job.it_.properties.value)) {
-            job.it_.properties.value = std::move(text);
-          }
+          if (code != Code::ok || (text.empty() && job.it_.properties.value)) return;
+          const bool inPage = job.toolkit() == Toolkit::chromium;
+          inPage&& RichText::hasMarks(text) ? job.askParts(std::move(text)) : job.setValue(std::move(text));
         });
+  }
+
+  void setValue(std::optional<std::string> value) { it_.properties.value = std::move(value); }
+  void askParts(std::string text) {
+    open_++;
+    RichText::read(conversation_, it_.element, std::move(text),
+                   [job = shared_from_this()](std::optional<std::string> whole) {
+                     job->setValue(std::move(whole));
+                     if (--job->open_ == 0) job->goOn();
+                   });
   }
 
   /// In a browser the options of a pop-up button hang in a menu under it.
