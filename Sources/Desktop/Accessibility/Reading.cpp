@@ -143,9 +143,14 @@ class Job : public std::enable_shared_from_this<Job> {
     get(Bus::name, [](Job& job, Code, GVariant* values) { job.name_ = Values::text(values); });
   }
 
+  void askDescription() {
+    get(Bus::description, [](Job& job, Code, GVariant* values) { job.description_ = Values::text(values); });
+  }
+
   void askCommon() {
     commonAsked_ = true;
     if (detail_ != Detail::contents) askName();
+    if (detail_ == Detail::full) askDescription();
     // Only the frame tells what is drawn in GTK 3.
     if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3) {
       ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
@@ -280,12 +285,7 @@ class Job : public std::enable_shared_from_this<Job> {
     if (it_.role == ATSPI_ROLE_TABLE_CELL && it_.children.empty() && toolkit() == Toolkit::gtk3) return askTick();
     if (isPlain(properties.role) && detail_ != Detail::full) return;
     next_ = &Job::labelled;
-    get(Bus::description, [](Job& job, Code, GVariant* values) {
-      Properties& it = job.it_.properties;
-      std::string text = Values::text(values);
-      bool placeholder = job.toolkit() == Toolkit::qt && isField(it.role);
-      (placeholder ? it.placeholder : it.description) = std::move(text);
-    });
+    if (detail_ != Detail::full) askDescription();
     bool named = isField(properties.role) || oneOf(properties.role, {"AXPopUpButton", "AXSlider"});
     if (!named || !properties.title.empty()) return;
     ask(Bus::getRelationSet, nullptr,
@@ -302,6 +302,8 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void labelled() {
+    const bool placeholder = toolkit() == Toolkit::qt && isField(it_.properties.role);
+    (placeholder ? it_.properties.placeholder : it_.properties.description) = std::move(description_);
     if (labels_.empty()) return;
     conversation_.get(labels_.front(), Bus::name,
                       part([](Job& job, Code, GVariant* values) { job.it_.properties.title = Values::text(values); }));
@@ -313,6 +315,7 @@ class Job : public std::enable_shared_from_this<Job> {
   Reading it_;
   std::vector<Element> labels_;
   std::string name_;
+  std::string description_;
   bool statesRead_ = false;
   bool commonAsked_ = false;
   int open_ = 0;

@@ -73,10 +73,8 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
 std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, PlimCore::MouseButton button,
                                     int64_t count) {
   AXReader::Live live = reader.live(id);
-  if (button == PlimCore::MouseButton::left && count == 1 && canPress(reader, live.element) &&
-      reader.perform("AXPress", live.element, id)) {
-    return std::nullopt;
-  }
+  const bool plain = button == PlimCore::MouseButton::left && count == 1;
+  if (plain && reader.perform("AXPress", live.element, id)) return std::nullopt;
   return uncoveredCenter(reader, live, id);
 }
 
