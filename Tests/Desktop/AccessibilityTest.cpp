@@ -293,7 +293,8 @@ TEST_F(AccessibilityTest, ReadsAndPressesWebPages) {
   TestApp browser = TestApp::chromium(
       "data:text/html,<title>Shop</title><nav aria-label=Main>Home</nav><h1 id=top>Sale</h1><input id=mail "
       "value=me@x.org placeholder=Mail>"
-      "<select><option>One<option selected>Two</select><button onclick=\"document.title='Bought'\">Buy</button>");
+      "<select><option>One<option selected>Two</select><button onclick=\"document.title='Bought'\">Buy</button>"
+      "<div contenteditable aria-label=Letter><p>Dear <a href=x>Ann</a>,<p>hello<ul><li>one</ul></div>");
   Element application = root(browser);
   EXPECT_EQ(accessibility->exposeWeb(browser.pid()), Code::ok);
   Element page = find(application, "AXWebArea", "Shop");
@@ -307,6 +308,7 @@ TEST_F(AccessibilityTest, ReadsAndPressesWebPages) {
   EXPECT_FALSE(accessibility->canSetValue(field));
   EXPECT_EQ(accessibility->insert(field, "x"), Code::noAttribute);
   EXPECT_EQ(accessibility->read(find(application, "AXPopUpButton")).value, "Two");
+  EXPECT_EQ(accessibility->read(find(application, "AXTextArea", "Letter")).value, "Dear Ann,\nhello\n• one");
   EXPECT_EQ(accessibility->perform(find(application, "AXButton", "Buy"), "AXPress"), Code::ok);
   find(application, "AXWebArea", "Bought");
   EXPECT_EQ(accessibility->searchPage(page, "Sale", 5).code, Code::noAttribute);

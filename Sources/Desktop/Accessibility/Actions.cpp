@@ -22,9 +22,12 @@ namespace {
 /// What "AXPress" may be called, the likeliest first.
 constexpr std::string_view pressNames[] = {"click", "press", "jump", "toggle", "check", "select", "open", "activate"};
 
-/// The names of an element's own actions, in small letters, each at its number.
-std::vector<std::string> namesOf(Conversation& conversation, const Element& element) {
+/// An element at a glance, and the names of its own actions, in small letters, each at its number.
+std::pair<Properties, std::vector<std::string>> actsOf(Conversation& conversation, const Element& element) {
+  Properties properties{.code = Code::gone};
   std::vector<std::string> names;
+  if (!element) return {properties, names};
+  read(conversation, element, Detail::glance, [&](Reading& reading) { properties = std::move(reading.properties); });
   conversation.ask(element, Bus::getActions, nullptr,
                    [&](Code, GVariant* values) { names = Values::firstTexts(values); });
   conversation.finish();
@@ -35,7 +38,7 @@ std::vector<std::string> namesOf(Conversation& conversation, const Element& elem
   }
   conversation.finish();
   for (std::string& each : names) each = Base::lower(each);
-  return names;
+  return {std::move(properties), std::move(names)};
 }
 
 /// The number of the first of an element's actions that does what one of the system's does.
@@ -67,9 +70,9 @@ bool onlySelects(Conversation& conversation, const Element& element, std::string
 }  // namespace
 
 std::vector<std::string> of(Conversation& conversation, const Element& element) {
-  std::vector<std::string> names = namesOf(conversation, element), all;
-  if (names.empty()) return all;
-  std::string role = Lookup::read(conversation, element, Detail::glance).properties.role;
+  auto [properties, names] = actsOf(conversation, element);
+  const std::string& role = properties.role;
+  std::vector<std::string> all;
   if (onlySelects(conversation, element, role, names)) return all;
   for (const char* each : {"AXPress", "AXConfirm"}) {
     if (numberOf(each, role, names)) all.emplace_back(each);
@@ -78,11 +81,10 @@ std::vector<std::string> of(Conversation& conversation, const Element& element) 
 }
 
 Code perform(Conversation& conversation, const Element& element, std::string_view action) {
-  Properties properties = Lookup::read(conversation, element, Detail::glance).properties;
+  auto [properties, names] = actsOf(conversation, element);
   if (properties.code != Code::ok) return properties.code;
   // Programs answer that they pressed what is switched off.
   if (!properties.enabled.value_or(true)) return Code::notTaken;
-  std::vector<std::string> names = namesOf(conversation, element);
   if (onlySelects(conversation, element, properties.role, names)) return Code::noAction;
   auto number = numberOf(action, properties.role, names);
   if (!number) return Code::noAction;

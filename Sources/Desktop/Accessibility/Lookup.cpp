@@ -68,16 +68,14 @@ Reply<std::optional<Element>> parent(Conversation& conversation, const Element& 
 
 Reply<std::vector<Reading>> children(Conversation& conversation, const Element& element, Detail detail) {
   Reply<std::vector<Reading>> reply{Code::gone, {}};
-  std::vector<Element> all;
   conversation.ask(element, Bus::getChildren, nullptr, [&](Code code, GVariant* values) {
     reply.code = code;
-    all = Values::elements(values);
+    std::vector<Element> all = Values::elements(values);
+    reply.value.resize(all.size());
+    for (size_t i = 0; i < all.size(); i++) {
+      Desktop::read(conversation, all[i], detail, [&reply, i](Reading& each) { reply.value[i] = std::move(each); });
+    }
   });
-  conversation.finish();
-  reply.value.resize(all.size());
-  for (size_t i = 0; i < all.size(); i++) {
-    Desktop::read(conversation, all[i], detail, [&, i](Reading& each) { reply.value[i] = std::move(each); });
-  }
   conversation.finish();
   std::erase_if(reply.value, [](const Reading& each) { return !each.shown; });
   return reply;

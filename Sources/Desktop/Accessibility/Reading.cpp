@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/LongList.h"
 #include "Desktop/Accessibility/Names.h"
+#include "Desktop/Accessibility/RichText.h"
 #include "Desktop/Accessibility/Values.h"
 
 namespace Desktop {
@@ -142,9 +143,14 @@ class Job : public std::enable_shared_from_this<Job> {
     get(Bus::name, [](Job& job, Code, GVariant* values) { job.name_ = Values::text(values); });
   }
 
+  void askDescription() {
+    get(Bus::description, [](Job& job, Code, GVariant* values) { job.description_ = Values::text(values); });
+  }
+
   void askCommon() {
     commonAsked_ = true;
     if (detail_ != Detail::contents) askName();
+    if (detail_ == Detail::full) askDescription();
     // Only the frame tells what is drawn in GTK 3.
     if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3) {
       ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
@@ -239,10 +245,20 @@ class Job : public std::enable_shared_from_this<Job> {
     ask(Bus::getText, g_variant_new("(ii)", 0, toolkit() == Toolkit::gtk4 ? G_MAXINT : -1),
         [](Job& job, Code code, GVariant* values) {
           std::string text = Values::text(values);
-          if (code == Code::ok && !(text.empty() && job.it_.properties.value)) {
-            job.it_.properties.value = std::move(text);
-          }
+          if (code != Code::ok || (text.empty() && job.it_.properties.value)) return;
+          const bool inPage = job.toolkit() == Toolkit::chromium;
+          inPage&& RichText::hasMarks(text) ? job.askParts(std::move(text)) : job.setValue(std::move(text));
         });
+  }
+
+  void setValue(std::optional<std::string> value) { it_.properties.value = std::move(value); }
+  void askParts(std::string text) {
+    open_++;
+    RichText::read(conversation_, it_.element, std::move(text),
+                   [job = shared_from_this()](std::optional<std::string> whole) {
+                     job->setValue(std::move(whole));
+                     if (--job->open_ == 0) job->goOn();
+                   });
   }
 
   /// In a browser the options of a pop-up button hang in a menu under it.
@@ -269,12 +285,7 @@ class Job : public std::enable_shared_from_this<Job> {
     if (it_.role == ATSPI_ROLE_TABLE_CELL && it_.children.empty() && toolkit() == Toolkit::gtk3) return askTick();
     if (isPlain(properties.role) && detail_ != Detail::full) return;
     next_ = &Job::labelled;
-    get(Bus::description, [](Job& job, Code, GVariant* values) {
-      Properties& it = job.it_.properties;
-      std::string text = Values::text(values);
-      bool placeholder = job.toolkit() == Toolkit::qt && isField(it.role);
-      (placeholder ? it.placeholder : it.description) = std::move(text);
-    });
+    if (detail_ != Detail::full) askDescription();
     bool named = isField(properties.role) || oneOf(properties.role, {"AXPopUpButton", "AXSlider"});
     if (!named || !properties.title.empty()) return;
     ask(Bus::getRelationSet, nullptr,
@@ -291,6 +302,8 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void labelled() {
+    const bool placeholder = toolkit() == Toolkit::qt && isField(it_.properties.role);
+    (placeholder ? it_.properties.placeholder : it_.properties.description) = std::move(description_);
     if (labels_.empty()) return;
     conversation_.get(labels_.front(), Bus::name,
                       part([](Job& job, Code, GVariant* values) { job.it_.properties.title = Values::text(values); }));
@@ -302,6 +315,7 @@ class Job : public std::enable_shared_from_this<Job> {
   Reading it_;
   std::vector<Element> labels_;
   std::string name_;
+  std::string description_;
   bool statesRead_ = false;
   bool commonAsked_ = false;
   int open_ = 0;

@@ -92,7 +92,9 @@ constexpr auto names = [] {
 std::string_view roleName(uint32_t role, States states) {
   if (role >= names.size()) return "AXUnknown";
   if (role == ATSPI_ROLE_COMBO_BOX && states.has(ATSPI_STATE_EDITABLE)) return "AXComboBox";
-  if (names[role] == "AXTextField" && states.has(ATSPI_STATE_MULTI_LINE)) return "AXTextArea";
+  // The editors of many web pages are plain sections to write in; what is in them is not multi-line itself.
+  const bool field = names[role] == "AXTextField" || (names[role] == "AXGroup" && states.has(ATSPI_STATE_EDITABLE));
+  if (field && states.has(ATSPI_STATE_MULTI_LINE)) return "AXTextArea";
   return names[role];
 }
 
