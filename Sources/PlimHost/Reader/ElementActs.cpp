@@ -111,8 +111,9 @@ std::optional<std::string> focusTypedField(AXReader& reader, const std::string& 
   Desktop::Element element = fieldFor(reader, id);
   Desktop::Accessibility& accessibility = reader.accessibility();
   Desktop::Properties now = accessibility.read(element);
-  const bool lines = now.role == "AXTextArea", line = now.role == "AXTextField" || now.role == "AXSecureTextField";
-  const bool fits = value.find('\t') == value.npos && (lines || (line && value.find('\n') == value.npos));
+  const bool line = now.role == "AXTextField" || now.role == "AXSecureTextField" || now.role == "AXComboBox";
+  const bool fits =
+      value.find('\t') == value.npos && (now.role == "AXTextArea" || (line && value.find('\n') == value.npos));
   if (!fits || !now.enabled.value_or(false) || accessibility.canSetValue(element)) return std::nullopt;
   Desktop::App owner = reader.owner(element);
   requireFront(reader, owner);

@@ -77,7 +77,7 @@ TEST_F(HostSinkTest, TypesManyLinesIntoWhatHasNoCaret) {
 TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {
   TestApp browser = TestApp::chromium(
       "data:text/html,<title>Form</title><input aria-label=Name value=old><input type=range aria-label=Volume max=10>"
-      "<input type=date aria-label=Day value=2020-02-03>"
+      "<input type=date aria-label=Day value=2020-02-03><input role=combobox aria-label=City value=Se>"
       "<div style=height:3000px></div><h1 oncontextmenu=\"document.title='Menu';return false\">The end</h1>");
   bringToFront(browser);
   const std::string name = id(browser, "AXTextField", "Name"), volume = id(browser, "AXSlider", "Volume");
@@ -85,6 +85,9 @@ TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {
     sink.perform({Action::SetValue{name, text}});
     EXPECT_TRUE(eventually([&] { return value(name) == text; })) << value(name);
   }
+  const std::string city = id(browser, "AXComboBox", "City");
+  sink.perform({Action::SetValue{city, "Busan"}});
+  EXPECT_TRUE(eventually([&] { return value(city) == "Busan"; })) << value(city);
   const std::string year = id(browser, "AXTextField", "Year Day");
   sink.perform({Action::SetValue{year, "1999"}});
   EXPECT_TRUE(eventually([&] { return value(year) == "1999"; })) << value(year);
