@@ -6,7 +6,8 @@ from door import HOME, Agent, Host
 AGENTS = 8
 WARM_UP = 60  # seconds until every part of the host has been used, and its heap has the size that it needs
 REST = 65  # seconds after which the host has let go of what it keeps for a next call
-GROWTH = {"memory, MiB": 10, "threads": 4, "descriptors": 16}  # by which it may differ from one rest to the next
+# By which it may differ from one rest to the next. Reading text in pictures leaves holes in the heap.
+GROWTH = {"memory, MiB": 40, "threads": 4, "descriptors": 16}
 BOARD = 200  # buttons
 NOT_NOW = {"screen_busy", "busy", "paused_for_human", "stale", "not_landed", "focus_changed"}
 
