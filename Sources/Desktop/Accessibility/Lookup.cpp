@@ -91,7 +91,7 @@ Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const El
 
 Focus focus(Conversation& conversation, const Element& application) {
   Reading last;
-  const auto known = conversation.line().lastFocused(application.program());
+  auto known = conversation.line().lastFocused(application.program());
   if (known) Desktop::read(conversation, *known, Detail::full, [&](Reading& each) { last = std::move(each); });
   auto [code, windows] = children(conversation, application, Detail::full);
   Focus focus{.code = code, .windows = windows.size()};
@@ -99,6 +99,11 @@ Focus focus(Conversation& conversation, const Element& application) {
   for (Reading& each : windows) {
     if (focus.window || !each.states.has(ATSPI_STATE_ACTIVE)) continue;
     focus.window = {std::move(each.element), std::move(each.properties)};
+  }
+  // Another one may have got the keyboard meanwhile; looking through the whole window takes long.
+  if (auto newer = conversation.line().lastFocused(application.program()); newer != known) {
+    known = newer;
+    last = read(conversation, *newer, Detail::full);
   }
   // In a program behind nothing says that it is focused, and this will be when the program comes to the front.
   if (last.shown && (last.properties.focused || !focus.window)) {
