@@ -33,19 +33,19 @@ bool canShowAt(Desktop::Windows& windows, pid_t pid, Desktop::Point point) {
   return std::ranges::any_of(windows.displays(), there) && (own.empty() || std::ranges::any_of(own, there));
 }
 
-/// The part of the frame that the lists and scrolled areas around the element let through.
+/// The part of the frame that the window, the page and the lists around the element let through.
 Desktop::Rectangle shownPart(Desktop::Accessibility& accessibility, Desktop::Element element,
                              Desktop::Rectangle frame) {
+  constexpr std::string_view cutting[] = {"AXTable", "AXOutline", "AXList", "AXScrollArea", "AXWebArea", "AXWindow"};
   constexpr int mostLevels = 50;
   for (int i = 0; i < mostLevels; i++) {
     std::optional<Desktop::Element> above = accessibility.parent(element).value;
     if (!above) break;
     element = *above;
     Desktop::Properties around = accessibility.read(element);
-    if (around.role == "AXWindow" || around.code != Desktop::Code::ok) break;
-    const bool cuts = around.role == "AXTable" || around.role == "AXOutline" || around.role == "AXList" ||
-                      around.role == "AXScrollArea";
+    const bool cuts = std::ranges::count(cutting, around.role) > 0;
     if (cuts && around.frame && around.frame->meets(frame)) frame = frame.common(*around.frame);
+    if (around.role == "AXWindow" || around.code != Desktop::Code::ok) break;
   }
   return frame;
 }

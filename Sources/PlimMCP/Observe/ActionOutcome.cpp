@@ -31,11 +31,14 @@ bool staysInField(const std::string& typed) {
   return Base::lines(typed).size() <= 1 && typed.find('\t') == std::string::npos;
 }
 
+/// For comparing: editors of web pages keep a space at an end, or next to another, as one that does not break.
+std::string plain(std::string_view text) { return Base::nfc(Base::replaced(text, "\u00A0", " ")); }
+
 /// Why the typed text is not in the field that has the focus; missing when it is, or when that cannot be told.
 std::optional<std::string> notLanded(const std::string& typed, const std::optional<AXNode>& field,
                                      const CoreRunner& runner) {
   if (!field || !field->value || isSecure(*field) || typed.empty() || !staysInField(typed)) return std::nullopt;
-  if (Base::nfc(*field->value).find(Base::nfc(Base::last(typed, typedEnd))) != std::string::npos) return std::nullopt;
+  if (plain(*field->value).find(plain(Base::last(typed, typedEnd))) != std::string::npos) return std::nullopt;
   std::string shown =
       PlimCore::AXOutline::cut(*field->value, 80, PlimCore::TextSource::element(field->role, {}), runner.filter);
   return fmt::format(

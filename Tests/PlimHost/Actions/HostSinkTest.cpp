@@ -78,7 +78,8 @@ TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {
   TestApp browser = TestApp::chromium(
       "data:text/html,<title>Form</title><input aria-label=Name value=old><input type=range aria-label=Volume max=10>"
       "<input type=date aria-label=Day value=2020-02-03><input role=combobox aria-label=City value=Se>"
-      "<div style=height:3000px></div><h1 oncontextmenu=\"document.title='Menu';return false\">The end</h1>");
+      "<div contenteditable aria-label=Letter style=height:3000px></div><h1 "
+      "oncontextmenu=\"document.title='Menu';return false\">The end</h1>");
   bringToFront(browser);
   const std::string name = id(browser, "AXTextField", "Name"), volume = id(browser, "AXSlider", "Volume");
   for (const char* text : {"새 값", ""}) {
@@ -93,6 +94,9 @@ TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {
   EXPECT_TRUE(eventually([&] { return value(year) == "1999"; })) << value(year);
   sink.perform({Action::SetValue{volume, "7"}});
   EXPECT_TRUE(eventually([&] { return value(volume) == "7"; })) << value(volume);
+  const std::string letter = id(browser, "AXTextArea", "Letter");  // higher than the screen
+  sink.perform({Action::Click{element(letter), PlimCore::MouseButton::left, 2}});
+  EXPECT_TRUE(eventually([&] { return reader.properties(letter)->focused; }));
   sink.perform({Action::Click{element(id(browser, "AXHeading", "The end")), PlimCore::MouseButton::right, 1}});
   browser.window("Menu");
 }
