@@ -42,7 +42,7 @@ struct Process {
   pid_t pid = 0, parent = 0, group = 0;
 
   static Process read(const char* number) {
-    char path[64], text[1024];
+    char path[300], text[1024];
     std::snprintf(path, sizeof path, "/proc/%s/stat", number);
     const int file = open(path, O_RDONLY | O_CLOEXEC);
     if (file < 0) return {};

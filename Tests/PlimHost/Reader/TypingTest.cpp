@@ -121,6 +121,7 @@ TEST_F(TypingTest, PressesQuietlyAndNeverInFront) {
 
 TEST_F(TypingTest, ReadsAndChoosesFromMenus) {
   TestApp editor("mousepad"), qt = TestApp::own("QtFields");
+  qt.window();  // it comes to the front when it starts
   bringToFront(editor);
   std::vector<PlimCore::MenuEntry> all = menus(reader, std::nullopt, {});
   auto save = std::ranges::find(all, MenuPath{"File", "Save As..."}, &PlimCore::MenuEntry::path);
