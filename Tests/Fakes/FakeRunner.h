@@ -27,7 +27,7 @@ struct FakeObserver : PlimMCP::Observer {
   }
   void forget(const std::string& id) override { forgotten.push_back(id); }
   std::vector<PlimCore::MenuEntry> menus(const App&, const std::vector<std::string>&) override { return menu; }
-  std::optional<PlimCore::AXFocus> settledFocus(const App&) override { return focus; }
+  std::optional<PlimCore::AXFocus> settledFocus(const App&, const std::optional<Seen>&) override { return focus; }
   std::optional<PlimCore::Glance> glance(const std::optional<std::string>& target) override {
     glances++;
     return onGlance ? onGlance(target) : std::nullopt;

@@ -30,8 +30,8 @@ void BrowserObserver::forget(const std::string& snapshot) {
   browsers_.own.forget(snapshot);
 }
 
-std::optional<PlimCore::AXFocus> BrowserObserver::settledFocus(const App& expect) {
-  if (!PlimBrowser::names(expect)) return HostObserver::settledFocus(expect);
+std::optional<PlimCore::AXFocus> BrowserObserver::settledFocus(const App& expect, const std::optional<Seen>& last) {
+  if (!PlimBrowser::names(expect)) return HostObserver::settledFocus(expect, last);
   return browsers_.own.focus(PlimBrowser::tab(expect));
 }
 

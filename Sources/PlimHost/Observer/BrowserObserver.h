@@ -27,7 +27,7 @@ class BrowserObserver : public HostObserver {
 
   PlimCore::AXSnapshot outline(const OutlineWish& wish) override;
   void forget(const std::string& snapshot) override;
-  std::optional<PlimCore::AXFocus> settledFocus(const App& expect) override;
+  std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>& last) override;
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string& app) override;
   PlimMCP::Capture browserShot(const std::string& app) override;
   std::vector<PlimCore::BrowserTabInfo> browserTabs(const std::optional<std::string>& close) override;

@@ -114,8 +114,8 @@ std::vector<PlimCore::MenuEntry> HostObserver::menus(const App& app, const std::
   return plim_host::menus(services_.reader, app, under);
 }
 
-std::optional<PlimCore::AXFocus> HostObserver::settledFocus(const App& expect) {
-  return plim_host::settledFocus(services_.reader, expect);
+std::optional<PlimCore::AXFocus> HostObserver::settledFocus(const App& expect, const std::optional<Seen>& last) {
+  return plim_host::settledFocus(services_.reader, expect, last);
 }
 
 std::optional<PlimCore::Glance> HostObserver::glance(const std::optional<std::string>& target) {

@@ -108,16 +108,22 @@ int64_t digest(AXReader& reader, const Desktop::Element& window) {
 
 }  // namespace
 
-std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect) {
+std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect,
+                                    const std::optional<PlimMCP::Observer::Seen>& last) {
   if (!reader.accessibility().trusted()) return std::nullopt;
   const Base::Clock& clock = Base::monotonicClock();
   const PlimCore::Policy& policy = reader.policy();
   const double end = clock.now() + (expect ? policy.agentLaunchMax : policy.agentSettleMax);
   std::optional<AXFocus> previous;
+  if (last) {
+    previous = last->focus;
+    Base::pauseUntil(clock, last->at + policy.agentSettleStep);
+  }
   while (true) {
+    const double next = clock.now() + policy.agentSettleStep;  // from look to look
     Look now = look(reader);
     bool settled = expect ? now.focus && now.focus->bundleID == expect && now.focus->window : now.focus == previous;
-    if (settled || clock.now() >= end || !Base::pause(clock, policy.agentSettleStep)) {
+    if (settled || clock.now() >= end || !Base::pauseUntil(clock, next)) {
       if (now.focus) noteSelection(reader, now);
       return now.focus;
     }

@@ -5,6 +5,7 @@
 
 #include "PlimCore/Admission/ActionCheck.h"
 #include "PlimCore/Outline/AXFocus.h"
+#include "PlimMCP/Observe/Observer.h"
 
 namespace plim_host {
 
@@ -12,7 +13,8 @@ class AXReader;
 
 /// What is in front once it does not change any more; when an application is expected, once it is in front with a
 /// window. After a while what is in front then; missing when nothing is.
-std::optional<PlimCore::AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect);
+std::optional<PlimCore::AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect,
+                                              const std::optional<PlimMCP::Observer::Seen>& last = {});
 /// What is in front now, with the element that an action aims at. Two of them tell whether the action changed anything.
 std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target);
 

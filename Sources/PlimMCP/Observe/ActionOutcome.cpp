@@ -101,7 +101,7 @@ class Outcome {
     if (runner_.observer) {
       if (done_.behind) {
         answer_["via"] = "ax_behind";
-      } else if (std::optional<std::string> lost = checkFocus()) {
+      } else if (std::optional<std::string> lost = checkFocus(lookAtOnce())) {
         return {.structured = {{"code", "not_landed"}, {"message", *lost}, {"after", answer_["after"]}},
                 .isError = true};
       }
@@ -126,10 +126,21 @@ class Outcome {
     return elementsApp(runner_, done_.action).value_or(std::string(PlimCore::PlimBrowser::bundleID));
   }
 
+  /// Most actions show at once that they took. The look takes the place of the first of two between which the focus has
+  /// to rest.
+  std::optional<Observer::Seen> lookAtOnce() {
+    if (!isComparable()) return std::nullopt;
+    const double at = runner_.clock.now();
+    std::optional<PlimCore::Glance> now = runner_.observer->glance(firstElement());
+    if (!now) return std::nullopt;
+    changed_ = !PlimCore::ActionCheck::same(*done_.before, *now);
+    return Observer::Seen{std::move(now->focus), at};
+  }
+
   /// Notes where the focus is once it rests. Gives the reason when typed text is not there.
-  std::optional<std::string> checkFocus() {
+  std::optional<std::string> checkFocus(const std::optional<Observer::Seen>& last) {
     std::optional<PlimCore::AXFocus> focus =
-        runner_.observer->settledFocus(inBrowser_ ? std::optional(tab()) : opened(done_.action));
+        runner_.observer->settledFocus(inBrowser_ ? std::optional(tab()) : opened(done_.action), last);
     if (!focus) return std::nullopt;
     answer_["after"] = json(*focus, runner_);
     const Action::Type* type = done_.action.as<Action::Type>();
@@ -148,11 +159,16 @@ class Outcome {
     return its ? its : app_;
   }
 
-  /// Compares what was seen of the application in front, which tells nothing about one behind.
-  void checkChange() {
-    if (!done_.before) return;
+  /// What was seen before is of the application in front, which tells nothing about one behind.
+  bool isComparable() const {
+    if (!done_.before) return false;
     std::optional<std::string> app = workplace();
-    if (app && app != done_.before->focus.bundleID) return;
+    return !app || app == done_.before->focus.bundleID;
+  }
+
+  /// Doubts an action that has changed nothing, also now.
+  void checkChange() {
+    if (changed_ || !isComparable()) return;
     std::optional<PlimCore::Glance> now = runner_.observer->glance(firstElement());
     if (!now) return;
     if (auto hint = PlimCore::ActionCheck::unchanged(done_.action, *done_.before, *now)) answer_["check"] = *hint;
@@ -208,6 +224,7 @@ class Outcome {
   const Action::Names elements_;
   std::optional<std::string> app_;
   bool inBrowser_ = false;
+  bool changed_ = false;  // the action did something that shows
   JSON::Object answer_;
   std::vector<std::string> pngs_;
 };

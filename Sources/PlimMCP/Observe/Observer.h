@@ -41,6 +41,12 @@ class Observer {
     std::optional<std::pair<double, double>> at = {};  ///< from 0 to 1 across and down the page
   };
 
+  /// A focus that was seen at that moment of the host's clock.
+  struct Seen {
+    PlimCore::AXFocus focus;
+    double at = 0;
+  };
+
   virtual ~Observer() = default;
 
   virtual MacStatus status() = 0;
@@ -61,8 +67,8 @@ class Observer {
   virtual std::vector<PlimCore::MenuEntry> menus(const App& app, const std::vector<std::string>& under) = 0;
 
   /// The focus once it holds still, or once the expected application is in front with a window; the last one seen when
-  /// that takes too long.
-  virtual std::optional<PlimCore::AXFocus> settledFocus(const App& expect) = 0;
+  /// that takes too long. `last` is a look that was taken already.
+  virtual std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>& last) = 0;
   /// A light look around an action.
   virtual std::optional<PlimCore::Glance> glance(const std::optional<std::string>& /*target*/) { return {}; }
 

@@ -144,7 +144,7 @@ TEST_F(AgentBrowserTest, TakesTheActionsThatAreMeantForIt) {
 TEST_F(AgentBrowserTest, IsReadLikeAnApplication) {
   const std::string tab = "plim.browser/m3";
   observer.outline({.app = tab});
-  observer.settledFocus("plim.browser");
+  observer.settledFocus("plim.browser", {});
   observer.focusedInput(tab);
   observer.forget("b7");
   observer.forget("s7");
