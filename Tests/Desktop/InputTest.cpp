@@ -160,17 +160,25 @@ TEST_F(InputTest, TellsThePersonsKeysFromThoseOfPrograms) {
     }
     x.synchronise();
   };
+  auto program = [&] {
+    for (uint8_t event : {XCB_KEY_PRESS, XCB_KEY_RELEASE}) xcb_test_fake_input(x, event, 38, 0, XCB_NONE, 0, 0, 0);
+    x.synchronise();
+  };
 
   std::atomic<int> presses = 0;
   auto watch = watchPerson([&] { presses++; });
+  int sent = 0;
   EXPECT_TRUE(eventually([&] {
     person();
+    sent++;
     return presses > 0;
   }));
-  int before = presses;
-  EXPECT_TRUE(eventually([&] { return std::exchange(before, presses) == presses; })) << "the last ones have come";
+  // Some of the person's may still be under way, but none of the program's is told.
   click({50, 50}, 1);
+  for (int i = 0; i <= sent; i++) program();
+  int before = presses;
   person();
+  sent++;
   EXPECT_TRUE(eventually([&] { return presses > before; }));
-  EXPECT_EQ(presses, before + 1);
+  EXPECT_LE(presses, sent);
 }
