@@ -114,11 +114,12 @@ Code reveal(Conversation& conversation, const Element& element) {
   for (int i = 0; i < tries; i++) {
     if (isInView(conversation, element)) return Code::ok;
     Code code = Hands(conversation, element).act(Bus::scrollTo, g_variant_new("(u)", ATSPI_SCROLL_ANYWHERE));
-    // Lists of GTK 3 only scroll to the item that gets the keyboard, and go on when they have measured those before it.
-    const std::string role = Lookup::read(conversation, element, Detail::glance).properties.role;
-    const bool item = role == "AXRow" || role == "AXCell";
-    if (code != Code::ok && item) code = Hands(conversation, element).act(Bus::grabFocus, nullptr);
-    if (code != Code::ok) return Code::noValue;
+    if (code != Code::ok) {
+      // Lists of GTK 3 only scroll to the item that gets the keyboard, and go on when they have measured those before.
+      const std::string role = Lookup::read(conversation, element, Detail::glance).properties.role;
+      if (role != "AXRow" && role != "AXCell") return Code::noValue;
+      if (Hands(conversation, element).act(Bus::grabFocus, nullptr) != Code::ok) return Code::noValue;
+    }
     if (!Base::pause(Base::monotonicClock(), 0.05)) break;
   }
   return isInView(conversation, element) ? Code::ok : Code::noValue;

@@ -89,11 +89,11 @@ Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const El
   return {code, std::nullopt};
 }
 
-Focus focus(Conversation& conversation, const Element& application) {
+Focus focus(Conversation& conversation, const Element& application, Detail detail) {
   Reading last;
   auto known = conversation.line().lastFocused(application.program());
-  if (known) Desktop::read(conversation, *known, Detail::full, [&](Reading& each) { last = std::move(each); });
-  auto [code, windows] = children(conversation, application, Detail::full);
+  if (known) Desktop::read(conversation, *known, detail, [&](Reading& each) { last = std::move(each); });
+  auto [code, windows] = children(conversation, application, detail);
   Focus focus{.code = code, .windows = windows.size()};
   if (code != Code::ok) return focus;
   for (Reading& each : windows) {
@@ -103,20 +103,20 @@ Focus focus(Conversation& conversation, const Element& application) {
   // Another one may have got the keyboard meanwhile; looking through the whole window takes long.
   if (auto newer = conversation.line().lastFocused(application.program()); newer != known) {
     known = newer;
-    last = read(conversation, *newer, Detail::full);
+    last = read(conversation, *newer, detail);
   }
   // In a program behind nothing says that it is focused, and this will be when the program comes to the front.
   if (last.shown && (last.properties.focused || !focus.window)) {
     focus.element = {*known, std::move(last.properties)};
   } else if (auto found = focus.window ? innermostFocused(conversation, focus.window->element) : std::nullopt) {
     conversation.line().setLastFocused(*found);
-    focus.element = {*found, read(conversation, *found, Detail::full).properties};
+    focus.element = {*found, read(conversation, *found, detail).properties};
   }
   return focus;
 }
 
 Reply<std::optional<Element>> focused(Conversation& conversation, const Element& application) {
-  Focus found = focus(conversation, application);
+  Focus found = focus(conversation, application, Detail::glance);
   return {found.code, found.element ? std::optional(found.element->element) : std::nullopt};
 }
 

@@ -18,7 +18,7 @@ Reply<std::vector<Reading>> children(Conversation& conversation, const Element& 
 
 Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const Element& application);
 /// Frames as the program gives them.
-Focus focus(Conversation& conversation, const Element& application);
+Focus focus(Conversation& conversation, const Element& application, Detail detail = Detail::full);
 Reply<std::optional<Element>> focused(Conversation& conversation, const Element& application);
 
 }  // namespace Desktop::Lookup

@@ -26,21 +26,8 @@ std::optional<std::string> ownApp(const Action& action) {
 }
 
 bool worksOnDisk(ActionName name) {
-  switch (name) {
-    case ActionName::pullFile:
-    case ActionName::pushFile:
-    case ActionName::keepSecret:
-    case ActionName::makePassword:
-    case ActionName::groupSecrets:
-    case ActionName::forgetSecret:
-    case ActionName::takeSecrets:
-    case ActionName::giveBackSecrets:
-    case ActionName::setKeyNames:
-    case ActionName::setPlain:
-      return true;
-    default:
-      return false;
-  }
+  return name == ActionName::pullFile || name == ActionName::pushFile || name == ActionName::setKeyNames ||
+         worksOnVault(name);
 }
 
 /// Every end of the action is an element of the agent browser.
@@ -50,6 +37,21 @@ bool aimsAtElements(const Action& action) {
 }
 
 }  // namespace
+
+bool worksOnVault(ActionName name) {
+  switch (name) {
+    case ActionName::keepSecret:
+    case ActionName::makePassword:
+    case ActionName::groupSecrets:
+    case ActionName::forgetSecret:
+    case ActionName::takeSecrets:
+    case ActionName::giveBackSecrets:
+    case ActionName::setPlain:
+      return true;
+    default:
+      return false;
+  }
+}
 
 AgentSurface surfaceOf(const Action& action, const std::optional<std::string>& inApp) {
   if (worksOnDisk(action.name())) return AgentSurface::disk;

@@ -22,6 +22,9 @@ enum class AgentSurface {
 /// `inApp` is the application that the action is aimed at, or the one in front.
 AgentSurface surfaceOf(const Action& action, const std::optional<std::string>& inApp);
 
+/// Whether the action changes what the vault keeps, or who may use it.
+bool worksOnVault(ActionName name);
+
 /// Whether a shell command uses a program that drives the screen.
 bool touchesScreen(std::string_view command, const Policy& policy);
 

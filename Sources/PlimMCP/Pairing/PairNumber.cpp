@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/Text/Bytes.h"
 #include "Base/Text/Coding.h"
 
 namespace PlimMCP::PairNumber {
@@ -11,11 +12,7 @@ constexpr std::string_view choiceScheme = "plim-pair-pick-1";
 constexpr size_t choiceCount = 4;
 static_assert(scheme.size() == 12 && choiceScheme.size() == 16);
 
-uint64_t firstWord(const std::string& digest) {
-  uint64_t word = 0;
-  for (size_t i = 0; i < 8; i++) word = word << 8 | static_cast<unsigned char>(digest.at(i));
-  return word;
-}
+uint64_t firstWord(std::string_view digest) { return Base::take<uint64_t>(digest); }
 
 std::string sixDigits(uint64_t word) {
   std::string digits = std::to_string(word % 1'000'000);

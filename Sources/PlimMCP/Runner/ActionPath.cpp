@@ -78,24 +78,9 @@ void guardValue(CoreRunner& runner, const JSON::Object& arguments, Wanted& wante
   if (!wanted.workplace) wanted.workplace = std::move(now.app);
 }
 
-bool worksOnVault(ActionName name) {
-  switch (name) {
-    case ActionName::keepSecret:
-    case ActionName::makePassword:
-    case ActionName::groupSecrets:
-    case ActionName::forgetSecret:
-    case ActionName::takeSecrets:
-    case ActionName::giveBackSecrets:
-    case ActionName::setPlain:
-      return true;
-    default:
-      return false;
-  }
-}
-
 /// Nobody is asked about something that cannot be done.
 void checkServices(const CoreRunner& runner, Action& action) {
-  if (worksOnVault(action.name()) && !runner.vault) throw ToolFailure("failed", "this Mac has no vault");
+  if (PlimCore::worksOnVault(action.name()) && !runner.vault) throw ToolFailure("failed", "this Mac has no vault");
   auto* password = std::get_if<Action::MakePassword>(&action.value);
   if (!password) return;
   if (password->length == 0) password->length = runner.policy.vaultMadeLength;

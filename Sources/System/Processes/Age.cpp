@@ -2,7 +2,6 @@
 
 #include <unistd.h>
 
-#include <charconv>
 #include <string>
 
 #include "Base/Files/Files.h"
@@ -29,9 +28,8 @@ double ageOf(pid_t pid) {
   const size_t name = stat.rfind(") ");
   if (name == stat.npos) return 0;
   const auto values = Base::split(std::string_view(stat).substr(name + 2), ' ');
-  long long ticks = 0;
   if (values.size() < 20) return 0;
-  std::from_chars(values[19].data(), values[19].data() + values[19].size(), ticks);
+  const int64_t ticks = Base::wholeNumber(values[19]).value_or(0);
   return Base::bootClock().now() - static_cast<double>(ticks) / static_cast<double>(sysconf(_SC_CLK_TCK));
 }
 

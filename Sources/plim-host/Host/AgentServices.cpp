@@ -5,6 +5,7 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Admission/Approvals.h"
 #include "PlimCore/Admission/Arbiter.h"
+#include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimCore/Person/PlimNeeds.h"
@@ -64,10 +65,6 @@ namespace {
 
 using PlimCore::Policy;
 
-Base::Path inHome(const std::string& path) {
-  return path.starts_with("~/") ? Base::homeFolder() / path.substr(2) : Base::Path(path);
-}
-
 PlimCore::AgentSettings agentSettings() { return {.shell = ShellFile::load(), .browser = BrowserFile::load()}; }
 
 }  // namespace
@@ -103,7 +100,8 @@ struct AgentServices::Parts {
   ReviewComments reviewComments{comments, wall, logLine};
   ReviewInbox reviewInbox{folder, {policy, reviewComments, wall, logLine}};
   RecipeDisk recipes{policy};
-  PlimTrails::TrailFolder trailFolder{inHome(policy.trailFolder)};
+  PlimTrails::TrailFolder trailFolder{
+      PlimCore::FileShare::normalize(policy.trailFolder, Base::homeFolder().string()).value()};
   PlimMCP::TrailDoor trails{trailFolder, [] { return TrailsFile::load() == TrailsFile::Run::on; }};
 
   PlimMCP::CallKeeper calls{{},
