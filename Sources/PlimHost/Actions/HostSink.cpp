@@ -46,7 +46,7 @@ void must(const Desktop::Apps::Failure& failure) {
 
 /// Only paths are looked at here: the bytes go through the links of the agent's door.
 void onDisk(const Action& action, PlimCore::SecretStore* vault, const PlimCore::Policy& policy) {
-  const FileDisk files(policy, Base::homeFolder().string());
+  const FileDisk files(policy);
   if (auto* it = action.as<Action::PullFile>()) {
     files.readable(it->path);
   } else if (auto* it = action.as<Action::PushFile>()) {
@@ -159,7 +159,7 @@ void HostSink::setValue(const Action::SetValue& set) {
 }
 
 void HostSink::open(const Action::OpenURL& address) {
-  FileDisk(services_.policy, Base::homeFolder().string()).checkShown(address.url);
+  FileDisk(services_.policy).checkShown(address.url);
   must(services_.apps.openAddress(address.url, address.bundleID));
 }
 

@@ -13,7 +13,7 @@ using PlimCore::Target;
 void act(PlimBrowserEngine::AgentBrowser& browser, const Action& action, const std::optional<std::string>& app,
          const PlimCore::Policy& policy) {
   const PlimCore::BrowserUnavailable unable("the plim browser cannot " + std::string(Base::textOf(action.name())));
-  const FileDisk disk(policy, Base::homeFolder().string());
+  const FileDisk disk(policy);
   auto idOf = [&](const Target& target) -> const std::string& {
     if (!target.element()) throw unable;
     return target.element()->id;

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "Base/Files/Files.h"
 #include "PlimCore/Session/Errors.h"
 #include "PlimMCP/Files/FileShelf.h"
 
@@ -23,7 +24,8 @@ struct FileRefused : PlimCore::AgentError {
 class FileDisk : public PlimMCP::FileShelf {
  public:
   /// The settings outlive it.
-  FileDisk(const PlimCore::Policy& policy, std::string home) : policy_(policy), home_(std::move(home)) {}
+  explicit FileDisk(const PlimCore::Policy& policy, std::string home = Base::homeFolder().string())
+      : policy_(policy), home_(std::move(home)) {}
 
   std::string read(const std::string& path) override;
   void write(const std::string& data, const std::string& path) override;

@@ -74,8 +74,8 @@ std::vector<PlimMCP::RunningApp> HostObserver::apps() {
     auto known = std::ranges::find(apps, id, &PlimMCP::RunningApp::bundleID);
     if (known == apps.end()) {
       known = apps.insert(apps.end(), {.bundleID = id, .name = window.app.value_or(id), .pid = window.pid});
-      std::optional<Desktop::App> app = services_.apps.ofPid(window.pid);
-      known->scriptable = app && services_.apps.scriptable(*app);
+      known->scriptable = services_.apps.scriptable(
+          {.pid = window.pid, .id = window.bundleID.value_or(""), .name = window.app.value_or(""), .regular = true});
     }
     known->windows.push_back({window.id, window.title.value_or(""), rectOf(window.frame), window.onScreen});
   }

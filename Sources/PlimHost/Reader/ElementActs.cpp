@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "Base/Threads/Monitor.h"
-#include "Base/Time/Clock.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -97,12 +96,8 @@ Desktop::Element fieldFor(AXReader& reader, const std::string& id) {
 
 bool awaitFocus(AXReader& reader, const Desktop::App& owner, const Desktop::Element& element) {
   auto application = reader.application(owner);
-  const Base::Clock& clock = Base::monotonicClock();
-  const double end = clock.now() + reader.policy().typeInsertWait;
-  while (application && reader.accessibility().focused(*application).value != element) {
-    if (clock.now() >= end || !Base::pause(clock, reader.policy().typeKeyPoll)) return false;
-  }
-  return application.has_value();
+  return application && Base::within(reader.policy().typeInsertWait, reader.policy().typeKeyPoll,
+                                     [&] { return reader.accessibility().focused(*application).value == element; });
 }
 
 }  // namespace

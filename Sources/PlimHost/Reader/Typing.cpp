@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "Base/Time/Clock.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Actions/Action.h"
@@ -33,17 +33,6 @@ std::optional<Element> focused(AXReader& reader) {
   }
 }
 
-/// Looks again and again, for no more than `seconds`; whether it held in the end.
-template <class Holds>
-bool within(double seconds, double step, Holds holds) {
-  const Base::Clock& clock = Base::monotonicClock();
-  const double end = clock.now() + seconds;
-  while (!holds()) {
-    if (clock.now() >= end || !Base::pause(clock, step)) return false;
-  }
-  return true;
-}
-
 }  // namespace
 
 bool insert(AXReader& reader, std::string_view text, const Element& into, double wait) {
@@ -57,7 +46,7 @@ bool insert(AXReader& reader, std::string_view text, const Element& into, double
   }
   if (code != Desktop::Code::ok) return false;
   if (!before || wait <= 0 || text.empty()) return true;
-  return within(wait, reader.policy().typeKeyPoll, [&] { return markOf(accessibility, into) != before; });
+  return Base::within(wait, reader.policy().typeKeyPoll, [&] { return markOf(accessibility, into) != before; });
 }
 
 bool insert(AXReader& reader, std::string_view text, double wait) {
@@ -101,7 +90,7 @@ std::optional<std::string> caret(AXReader& reader) {
 
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait) {
   if (!from || from->ends_with(noCaret)) return;
-  if (wait > 0) within(wait, reader.policy().typeKeyPoll, [&] { return caret(reader) != from; });
+  if (wait > 0) Base::within(wait, reader.policy().typeKeyPoll, [&] { return caret(reader) != from; });
 }
 
 std::optional<int64_t> caretPlace(AXReader& reader) {
@@ -115,7 +104,7 @@ void awaitCaret(AXReader& reader, int64_t place, double wait) {
   constexpr int still = 8;
   std::optional<int64_t> last;
   int same = 0;
-  within(wait, step, [&] {
+  Base::within(wait, step, [&] {
     std::optional<int64_t> now = caretPlace(reader);
     same = now == last ? same + 1 : 0;
     last = now;

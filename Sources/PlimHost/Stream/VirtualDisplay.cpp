@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "Base/Threads/Monitor.h"
-#include "Base/Time/Clock.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Windows/Windows.h"
 
 namespace plim_host {
@@ -23,16 +22,11 @@ VirtualDisplay::VirtualDisplay(Desktop::Windows& windows, const std::string& nam
 VirtualDisplay::~VirtualDisplay() { windows_.removeDisplay(id_); }
 
 bool VirtualDisplay::online(double timeout) const {
-  const Base::Clock& clock = Base::monotonicClock();
-  const double end = clock.now() + timeout;
   auto isThere = [&](const Desktop::Display& each) {
     return each.id == id_ && each.frame.width == width_ && each.frame.height == height_;
   };
-  while (!std::ranges::any_of(windows_.displays(), isThere)) {
-    constexpr double step = 0.1;
-    if (clock.now() >= end || !Base::pause(clock, step)) return false;
-  }
-  return true;
+  constexpr double step = 0.1;
+  return Base::within(timeout, step, [&] { return std::ranges::any_of(windows_.displays(), isThere); });
 }
 
 std::vector<std::string> VirtualDisplay::missing(Desktop::Windows& windows, int width, int height) {

@@ -15,6 +15,7 @@ namespace plim_host {
 std::vector<CatalogWindow> WindowCatalog::read(Desktop::Windows& windows, Desktop::Apps& apps,
                                                const PlimCore::Policy& policy) {
   std::map<pid_t, std::optional<Desktop::App>> owners;
+  for (Desktop::App& app : apps.running()) owners.emplace(*app.pid, app);  // all from one list of windows
   auto textOrNothing = [](const std::string& text) { return text.empty() ? std::nullopt : std::optional(text); };
   std::vector<CatalogWindow> all;
   for (Desktop::Window& window : windows.windows(false)) {

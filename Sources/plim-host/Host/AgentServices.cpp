@@ -166,7 +166,7 @@ struct AgentServices::Parts {
   PlimMCP::TokenGuard guard{policy, clock};
   PairFile pairFile{folder, logLine};
   PlimMCP::PairWindow pairWindow{policy, clock, wall};
-  FileDisk disk{policy, Base::homeFolder().string()};
+  FileDisk disk{policy};
   PlimMCP::FileLinks files{disk, clock, policy, [this](const std::string& path, size_t bytes) {
                              logLine("files: " + std::to_string(bytes) + " bytes arrived at " + path);
                              post(agentSeen({.acted = {"remote", "fileArrived", std::nullopt}}));

@@ -17,7 +17,7 @@ using PlimProtocol::HostOption;
 
 size_t filesIn(const std::string& folder, const Policy& policy) {
   try {
-    return FileDisk(policy, Base::homeFolder().string()).list(folder).size();
+    return FileDisk(policy).list(folder).size();
   } catch (const std::exception&) {
     return 0;  // there is no such folder yet
   }
