@@ -6,6 +6,7 @@
 #include <cmath>
 #include <ranges>
 
+#include "Base/JSON/Record.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Time/Date.h"
@@ -41,23 +42,11 @@ constexpr const char* emptyNote =
     "no open comment: the person leaves one from plim's menu bar (코멘트 남기기), pointing at a part of the screen, or "
     "inside an app with the review package (two fingers held); call with wait to wait for one";
 
-JSON::Array texts(const std::vector<std::string>& list) { return {list.begin(), list.end()}; }
-
-JSON texts(const std::map<std::string, std::string>& map) {
-  JSON::Object object;
-  for (const auto& [key, text] : map) object[key] = text;
-  return object;
-}
-
 /// Adds a text, list or map that says something.
 template <class T>
 void add(JSON::Object& json, std::string_view key, const std::optional<T>& value) {
   if (!value || value->empty()) return;
-  if constexpr (std::is_same_v<T, std::string>) {
-    json[key] = *value;
-  } else {
-    json[key] = texts(*value);
-  }
+  json[key] = Base::toJSON(*value);
 }
 
 JSON json(const PinnedElement& element, const PlimCore::SecretFilter& filter) {
@@ -74,7 +63,7 @@ JSON json(const PinnedElement& element, const PlimCore::SecretFilter& filter) {
                      {"width", std::round(frame->width)},
                      {"height", std::round(frame->height)}};
   }
-  if (!element.path.empty()) json["path"] = texts(element.path);
+  if (!element.path.empty()) json["path"] = Base::toJSON(element.path);
   add(json, "traits", element.traits);
   if (element.file) json["source"] = *element.file + (element.line ? ":" + std::to_string(*element.line) : "");
   return json;
@@ -191,7 +180,7 @@ ToolResult listComments(CoreRunner& runner, const Call& call) {
                          {"answered", std::ranges::count(all, PinComment::State::answered, &PinComment::state)},
                          {"note", open.empty() ? emptyNote : openNote}};
   if (pictured > result.pngs.size()) answer["pictures_left_out"] = pictured - result.pngs.size();
-  if (const JSON* wish = call.arguments.find("all"); wish && wish->boolean() == true) {
+  if (ToolArguments::isTrue("all", call.arguments)) {
     answer["answers"] = answered(all, runner);
   }
   result.structured = std::move(answer);

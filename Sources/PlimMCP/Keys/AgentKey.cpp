@@ -57,7 +57,7 @@ void recordFromJSON(Key& it, const Base::JSON& json, const Base::JSONForm& form)
     throw Base::JSONError("bad_arguments: \"vaultInputRevision\" is no UUID");
   }
   it.rows = rowsOf(it.reach);
-  if (!fields.rows) return;
+  if (!fields.rows || *fields.rows == it.rows) return;
   Key stored = it;
   stored.rows = std::move(*fields.rows);
   it.reachWon = ShelfRoles::declared(stored).reach(it.id) != ShelfRoles::declared(it).reach(it.id);

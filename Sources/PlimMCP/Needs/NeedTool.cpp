@@ -87,8 +87,7 @@ ToolResult reportNeed(CoreRunner& runner, const Call& call) {
   if (arguments.contains("doing") || arguments.contains("blocked") || arguments.contains("need")) {
     return file(runner, call);
   }
-  const JSON* all = arguments.find("all");
-  return list(runner, all && all->boolean() == true);
+  return list(runner, ToolArguments::isTrue("all", arguments));
 }
 
 }  // namespace PlimMCP

@@ -53,8 +53,7 @@ Search read(const JSON::Object& arguments, const PlimCore::Policy& policy) {
   if (!search.text() && !search.role) {
     throw ArgumentError("find needs text, role or both; " + ToolArguments::sent(arguments));
   }
-  const JSON* exact = arguments.find("exact");
-  search.exact = exact && exact->boolean() == true;
+  search.exact = ToolArguments::isTrue("exact", arguments);
   return search;
 }
 

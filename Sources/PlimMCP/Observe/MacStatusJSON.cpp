@@ -2,12 +2,11 @@
 
 #include <algorithm>
 
+#include "Base/JSON/Record.h"
 #include "PlimMCP/Observe/AnswerParts.h"
 
 namespace PlimMCP {
 namespace {
-
-JSON::Array texts(const std::vector<std::string>& list) { return {list.begin(), list.end()}; }
 
 JSON json(const MacStatus::Display& display) {
   JSON::Object json = *frameJSON(display.frame).object();
@@ -55,8 +54,8 @@ JSON::Object statusJSON(const MacStatus& status) {
         JSON{{"name", each.name}, {"last_seen", each.lastSeen ? JSON(each.lastSeen->iso8601()) : JSON()}});
   }
   for (const PlimCore::PersonPrompt& each : status.prompts) {
-    prompts.push_back(
-        JSON{{"app", each.app}, {"text", each.text}, {"buttons", texts(each.buttons)}, {"needs_typing", each.field}});
+    prompts.push_back(JSON{
+        {"app", each.app}, {"text", each.text}, {"buttons", Base::toJSON(each.buttons)}, {"needs_typing", each.field}});
   }
 
   JSON::Object answer = {{"accessibility", status.accessibility},

@@ -46,8 +46,7 @@ ToolResult scriptableApps(CoreRunner& runner) {
 }
 
 ToolResult listApps(CoreRunner& runner, const Call& call) {
-  const JSON* scriptable = call.arguments.find("scriptable");
-  if (scriptable && scriptable->boolean() == true) return scriptableApps(runner);
+  if (ToolArguments::isTrue("scriptable", call.arguments)) return scriptableApps(runner);
   std::optional<std::string> app = ToolArguments::optionalString("app", call.arguments);
   std::optional<JSON> apps = appsJSON(runner.observer->apps(), app);
   if (!apps) throw ToolFailure("not_found", "no running app " + *app + "; list_apps without app lists them");

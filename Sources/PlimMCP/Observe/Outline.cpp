@@ -213,8 +213,7 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
   }
 
   ToolResult result{.structured = std::move(answer)};
-  const JSON* screenshot = arguments.find("screenshot");
-  if (screenshot && screenshot->boolean() == true) addPicture(result, runner, wish);
+  if (ToolArguments::isTrue("screenshot", arguments)) addPicture(result, runner, wish);
   return result;
 }
 

@@ -41,11 +41,6 @@ struct Wanted {
   }
 };
 
-bool isTrue(const JSON::Object& arguments, std::string_view key) {
-  const JSON* value = arguments.find(key);
-  return value && value->boolean() == true;
-}
-
 /// A page for the agent browser as a whole gets a tab of its own.
 void giveTab(Action& action, PlimCore::AgentDoor door) {
   auto* open = std::get_if<Action::OpenURL>(&action.value);
@@ -73,7 +68,7 @@ void guardValue(CoreRunner& runner, const JSON::Object& arguments, Wanted& wante
   auto* set = wanted.action.as<Action::SetValue>();
   if (!set || PlimCore::surfaceOf(wanted.action, wanted.app) == AgentSurface::browser) return;
   ValueNow now = valueNow(runner, set->element);
-  if (!isTrue(arguments, "replace")) PlimMCP::guardValue(runner, now.value);
+  if (!ToolArguments::isTrue("replace", arguments)) PlimMCP::guardValue(runner, now.value);
   wanted.replaced = std::move(now.value);
   if (!wanted.workplace) wanted.workplace = std::move(now.app);
 }
@@ -96,7 +91,7 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
   checkServices(runner, wanted.action);
-  checkVaultChange(runner, call.caller, wanted.action, isTrue(call.arguments, "replace"));
+  checkVaultChange(runner, call.caller, wanted.action, ToolArguments::isTrue("replace", call.arguments));
   return wanted;
 }
 

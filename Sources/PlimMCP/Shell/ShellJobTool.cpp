@@ -10,8 +10,7 @@ namespace PlimMCP {
 
 ToolResult shellJob(CoreRunner& runner, const Call& call) {
   const std::string job = ToolArguments::string("job", call.arguments);
-  const JSON* wish = call.arguments.find("stop");
-  const bool stop = wish && wish->boolean() == true;
+  const bool stop = ToolArguments::isTrue("stop", call.arguments);
   const PlimCore::Actor by = PlimCore::Actor::agent(runner.door, call.caller.client);
   std::optional<PlimCore::ShellOutput> output = runner.core.shellJob(job, by, stop);
   if (!output) {

@@ -1,13 +1,13 @@
 #include "PlimMCP/Shell/ShellPasses.h"
 
-#include "Base/Random.h"
 #include "Base/Text/Coding.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Keys/Tokens.h"
 
 namespace PlimMCP {
 
 std::string ShellPasses::issue(const Caller& caller) {
-  std::string token = Base::hex(Base::randomBytes(32));
+  std::string token = randomToken();
   std::lock_guard hold(lock_);
   std::erase_if(passes_, [&](const auto& entry) { return over(entry.second); });
   passes_.emplace(token, Pass{caller});

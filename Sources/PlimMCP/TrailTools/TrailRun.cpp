@@ -1,3 +1,4 @@
+#include "Base/JSON/Record.h"
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Settings/Policy.h"
@@ -95,22 +96,20 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   SnapshotBook::Snapshot last_;     // the latest reading, until a step acts on it
 };
 
-JSON::Array texts(const std::vector<std::string>& list) { return {list.begin(), list.end()}; }
-
 ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name) {
   if (auto* refusal = std::get_if<PlimTrails::TrailRefusal>(&result.value)) {
     return ToolResult::failure(refusal->code, refusal->message);
   }
   if (auto* end = std::get_if<PlimTrails::TrailEnd>(&result.value)) {
-    return {.structured = {{"done", true}, {"trail", name}, {"ran", texts(end->done)}}};
+    return {.structured = {{"done", true}, {"trail", name}, {"ran", Base::toJSON(end->done)}}};
   }
   const auto& stop = std::get<PlimTrails::TrailStop>(result.value);
   return {.structured = {{"code", "trail_stopped"},
                          {"why", stop.why},
                          {"message", stop.detail},
                          {"at_step", stop.step},
-                         {"ran", texts(stop.done)},
-                         {"left", texts(stop.left)},
+                         {"ran", Base::toJSON(stop.done)},
+                         {"left", Base::toJSON(stop.left)},
                          {"note",
                           "carry on from the screen as it is (observe shows it): left is what the trail would have "
                           "done"}},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/JSON/Record.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Secrets/SecretFilter.h"
@@ -29,8 +30,6 @@ TrailDoor& doorOf(const CoreRunner& runner) {
   return *runner.trails;
 }
 
-JSON::Array texts(const std::vector<std::string>& list) { return {list.begin(), list.end()}; }
-
 JSON::Array said(const std::vector<TrailStep>& steps) {
   JSON::Array lines;
   for (const TrailStep& each : steps) lines.push_back(each.said());
@@ -41,7 +40,7 @@ JSON::Array said(const std::vector<TrailStep>& steps) {
 
 JSON inShort(const Trail& trail, const TrailPolicy& policy) {
   JSON::Object json = {{"name", trail.name}, {"about", trail.about}, {"steps", trail.steps.size()}};
-  if (!trail.params.empty()) json["params"] = texts(trail.params);
+  if (!trail.params.empty()) json["params"] = Base::toJSON(trail.params);
   if (trail.stale(policy)) json["stale"] = true;
   return json;
 }
@@ -62,7 +61,7 @@ ToolResult listAll(const CoreRunner& runner) {
                    : "trails with name and run true runs one; a stale one stopped often: do the work yourself and keep "
                      "it again"}};
   if (!door.runs()) answer["off"] = off;
-  if (!listing.unreadable.empty()) answer["unreadable"] = texts(listing.unreadable);
+  if (!listing.unreadable.empty()) answer["unreadable"] = Base::toJSON(listing.unreadable);
   return {.structured = std::move(answer)};
 }
 
@@ -78,7 +77,7 @@ ToolResult showOne(const CoreRunner& runner, const std::string& name) {
   if (!trail) throw ToolFailure("not_found", "no trail " + name + "; trails without name lists them");
   JSON::Object answer = {{"name", name},
                          {"about", trail->about},
-                         {"params", texts(trail->params)},
+                         {"params", Base::toJSON(trail->params)},
                          {"starts_in", trail->start.app},
                          {"steps", said(trail->steps)},
                          {"check", said(trail->check)},
@@ -105,8 +104,7 @@ PlimTrails::TrailCheck checkOf(const JSON::Object& keep) {
   result.app = ToolArguments::string("app", *check->object());
   result.text = ToolArguments::optionalString("text", *check->object());
   result.role = ToolArguments::optionalString("role", *check->object());
-  const JSON* exact = check->object()->find("exact");
-  result.exact = exact && exact->boolean() == true;
+  result.exact = ToolArguments::isTrue("exact", *check->object());
   return result;
 }
 
@@ -125,8 +123,7 @@ Keep read(const JSON& argument, const PlimCore::Policy& policy) {
   result.shownIn = result.wish.check.app;
   result.wish.check.app = TrailApps::plain(result.shownIn);
   result.wish.params = trailParams(keep, "params maps a name to the text you used this time");
-  const JSON* replace = keep.find("replace");
-  result.replaces = replace && replace->boolean() == true;
+  result.replaces = ToolArguments::isTrue("replace", keep);
   return result;
 }
 
@@ -175,7 +172,7 @@ ToolResult keepTrail(const CoreRunner& runner, const Call& call, const JSON& arg
   }
   door.shelf.put(trail);
 
-  JSON::Object answer = {{"kept", trail.name}, {"steps", said(trail.steps)}, {"params", texts(trail.params)}};
+  JSON::Object answer = {{"kept", trail.name}, {"steps", said(trail.steps)}, {"params", Base::toJSON(trail.params)}};
   if (!door.runs()) answer["off"] = off;
   return {.structured = std::move(answer)};
 }
