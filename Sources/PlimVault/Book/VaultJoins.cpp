@@ -5,15 +5,13 @@
 namespace PlimVault {
 namespace {
 
-constexpr size_t idSize = 16, keySize = 32;
-
 template <class Record>
-std::string sealed(const Record& record, const JoinCode& code, const VaultSealer& sealer) {
+std::string boxed(const Record& record, const JoinCode& code, const VaultSealer& sealer) {
   return sealer.seal(Base::toJSON(record).encoded(), VaultBook::joinKey(code, sealer));
 }
 
 template <class Record>
-Record opened(std::string_view box, const JoinCode& code, const VaultSealer& sealer) {
+Record unboxed(std::string_view box, const JoinCode& code, const VaultSealer& sealer) {
   return Base::fromJSON<Record>(Base::JSON::parse(sealer.open(box, VaultBook::joinKey(code, sealer))));
 }
 
@@ -31,27 +29,27 @@ BASE_FIELDS(JoinAnswer) {
 }
 
 std::string VaultBook::joinID(const JoinCode& code, const VaultSealer& sealer) {
-  return Base::hex(sealer.derive(code.seed(), "plim join id", idSize));
+  return Base::hex(sealer.derive(code.seed(), "plim join id", 16));
 }
 
 VaultKey VaultBook::joinKey(const JoinCode& code, const VaultSealer& sealer) {
-  return {sealer.derive(code.seed(), "plim join key", keySize)};
+  return {sealer.derive(code.seed(), "plim join key", 32)};
 }
 
 std::string VaultBook::seal(const JoinAsk& ask, const JoinCode& code, const VaultSealer& sealer) {
-  return sealed(ask, code, sealer);
+  return boxed(ask, code, sealer);
 }
 
 std::string VaultBook::seal(const JoinAnswer& answer, const JoinCode& code, const VaultSealer& sealer) {
-  return sealed(answer, code, sealer);
+  return boxed(answer, code, sealer);
 }
 
 JoinAsk VaultBook::openAsk(std::string_view box, const JoinCode& code, const VaultSealer& sealer) {
-  return opened<JoinAsk>(box, code, sealer);
+  return unboxed<JoinAsk>(box, code, sealer);
 }
 
 JoinAnswer VaultBook::openAnswer(std::string_view box, const JoinCode& code, const VaultSealer& sealer) {
-  return opened<JoinAnswer>(box, code, sealer);
+  return unboxed<JoinAnswer>(box, code, sealer);
 }
 
 }  // namespace PlimVault

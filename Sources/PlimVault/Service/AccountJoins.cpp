@@ -49,7 +49,7 @@ void AccountJoins::done(const std::string& id) { post("done", {{"id", id}}, 204)
 
 Response AccountJoins::send(std::string_view op, Base::JSON::Object record) const {
   Response answer = accounts_.send(op, account_, std::move(record), by_);
-  if (answer.status == 404) throw AccountJoinError(AccountJoinError::Kind::gone);
+  if (answer.status == 404) throw AccountJoinError(AccountJoinError::gone);
   return answer;
 }
 

@@ -20,6 +20,7 @@ struct AccountJoinError : std::runtime_error {
     gone,
     notTheApprover
   };
+  using enum Kind;
   explicit AccountJoinError(Kind kind);
   Kind kind;
 };

@@ -5,20 +5,18 @@
 namespace PlimVault {
 namespace {
 
-using Kind = AccountJoinError::Kind;
-
 AccountJoinOpen listed(AccountJoinServer& server, const std::string& id) {
   for (AccountJoinOpen& each : server.joins()) {
     if (each.id == id) return std::move(each);
   }
-  throw AccountJoinError(Kind::gone);
+  throw AccountJoinError(AccountJoinError::gone);
 }
 
 }  // namespace
 
 AccountJoining::AccountJoining(E2EStore& store, AccountJoinServer& server)
     : store_(store), server_(server), ask_(store.asking()), nonce_(AccountJoin::nonce(store.sealer())) {
-  if (store.inVault()) throw E2EError(E2EError::Kind::alreadyInVault);
+  if (store.inVault()) throw E2EError(E2EError::alreadyInVault);
   id_ = server.ask(ask_, AccountJoin::commit(ask_, nonce_, store.sealer()));
 }
 
@@ -48,8 +46,8 @@ std::vector<AccountJoinOpen> AccountApproving::asking(const std::vector<AccountJ
 
 AccountApproving::AccountApproving(AccountJoinOpen join, E2EStore& store, AccountJoinServer& server)
     : join_(std::move(join)), store_(store), server_(server), nonce_(AccountJoin::nonce(store.sealer())) {
-  if (!store.inVault()) throw E2EError(E2EError::Kind::notInVault);
-  if (!server.approve(join_.id, store.sealer().me(), nonce_)) throw AccountJoinError(Kind::taken);
+  if (!store.inVault()) throw E2EError(E2EError::notInVault);
+  if (!server.approve(join_.id, store.sealer().me(), nonce_)) throw AccountJoinError(AccountJoinError::taken);
 }
 
 std::optional<std::string> AccountApproving::digits() {
@@ -57,14 +55,14 @@ std::optional<std::string> AccountApproving::digits() {
   if (!now.nonce) return std::nullopt;
   const VaultSealer& sealer = store_.sealer();
   if (AccountJoin::commit(join_.ask(), now.nonce->bytes, sealer) != join_.commit.bytes) {
-    throw AccountJoinError(Kind::broken);
+    throw AccountJoinError(AccountJoinError::broken);
   }
   revealed_ = now.nonce->bytes;
   return AccountJoin::digits(join_.ask(), *revealed_, sealer.me(), nonce_, sealer);
 }
 
 void AccountApproving::admit() {
-  if (!revealed_) throw AccountJoinError(Kind::broken);
+  if (!revealed_) throw AccountJoinError(AccountJoinError::broken);
   server_.answer(join_.id, store_.admit(join_.ask()));
 }
 

@@ -5,8 +5,6 @@
 /// Who shares the vault: the store's other half.
 namespace PlimVault {
 
-using Kind = E2EError::Kind;
-
 std::vector<E2EStore::Seat> E2EStore::seats() {
   std::lock_guard hold(lock_);
   std::vector<Seat> seats;
@@ -22,7 +20,7 @@ std::vector<E2EStore::Seat> E2EStore::seats() {
 void E2EStore::remove(const DeviceKey& device) {
   std::lock_guard hold(lock_);
   if (!change([&](const OpenedVault& vault) { return VaultBook::drop(device, vault, sealer()); })) {
-    throw E2EError(Kind::notInVault);
+    throw E2EError(E2EError::notInVault);
   }
 }
 
@@ -30,7 +28,7 @@ void E2EStore::leave() {
   std::lock_guard hold(lock_);
   try {
     if (!change([&](const OpenedVault& vault) { return VaultBook::leave(vault, sealer()); })) {
-      throw E2EError(Kind::notInVault);
+      throw E2EError(E2EError::notInVault);
     }
   } catch (const VaultRefusal& refusal) {
     if (refusal.kind != VaultRefusal::Kind::notAMember || !isLeftOut()) throw;
@@ -46,7 +44,7 @@ bool E2EStore::isLeftOut() {
 }
 
 void E2EStore::refuseInVault() {
-  if (device().load()) throw E2EError(Kind::alreadyInVault);
+  if (device().load()) throw E2EError(E2EError::alreadyInVault);
 }
 
 JoinCode E2EStore::askToJoin() {
@@ -59,7 +57,7 @@ void E2EStore::askToJoin(const JoinCode& code) {
   std::lock_guard hold(lock_);
   refuseInVault();
   if (!server().putJoin(VaultBook::seal(asking(), code, sealer()), VaultBook::joinID(code, sealer()))) {
-    throw E2EError(Kind::noSuchJoin, services_.policy.serviceDomain);
+    throw E2EError(E2EError::noSuchJoin, services_.policy.serviceDomain);
   }
 }
 
@@ -72,7 +70,7 @@ std::optional<std::string> E2EStore::joined(const JoinCode& code) {
 }
 
 std::string E2EStore::take(const JoinAnswer& answer, const DeviceKey& approver) {
-  if (answer.addedBy != approver) throw AccountJoinError(AccountJoinError::Kind::notTheApprover);
+  if (answer.addedBy != approver) throw AccountJoinError(AccountJoinError::notTheApprover);
   std::lock_guard hold(lock_);
   refuseInVault();
   return takeOver(answer);
@@ -81,7 +79,7 @@ std::string E2EStore::take(const JoinAnswer& answer, const DeviceKey& approver) 
 /// Believes the list alone that the member signed who let this device in.
 std::string E2EStore::takeOver(const JoinAnswer& answer) {
   const std::optional<VaultState> state = server().read(answer.vault, sealer());
-  if (!state) throw E2EError(Kind::noSuchVault, services_.policy.serviceDomain);
+  if (!state) throw E2EError(E2EError::noSuchVault, services_.policy.serviceDomain);
   const VaultMembers& list = state->members;
   VaultBook::trust(list, {VaultAnchor::AddedBy{answer.addedBy, answer.vault}}, sealer().me(), sealer());
   device().save({answer.vault, list, {VaultBook::key(list, sealer()).raw}});
@@ -97,7 +95,7 @@ std::optional<JoinAsk> E2EStore::waitingAsk(const JoinCode& code) {
 
 JoinAsk E2EStore::joinAsked(const JoinCode& code) {
   if (std::optional<JoinAsk> ask = waitingAsk(code)) return *std::move(ask);
-  throw E2EError(Kind::noSuchJoin, services_.policy.serviceDomain);
+  throw E2EError(E2EError::noSuchJoin, services_.policy.serviceDomain);
 }
 
 JoinAnswer E2EStore::admit(const JoinAsk& ask) {
@@ -111,7 +109,7 @@ JoinAnswer E2EStore::admitted(const JoinAsk& ask) {
     id = vault.state.members.vault;
     return VaultBook::add(ask, vault, sealer());
   });
-  if (!isIn) throw E2EError(Kind::notInVault);
+  if (!isIn) throw E2EError(E2EError::notInVault);
   return {id, sealer().me(), services_.name};
 }
 
@@ -119,7 +117,7 @@ void E2EStore::add(const JoinAsk& ask, const JoinCode& code) {
   std::lock_guard hold(lock_);
   const std::string answer = VaultBook::seal(admitted(ask), code, sealer());
   if (!server().answerJoin(answer, VaultBook::joinID(code, sealer()))) {
-    throw E2EError(Kind::noSuchJoin, services_.policy.serviceDomain);
+    throw E2EError(E2EError::noSuchJoin, services_.policy.serviceDomain);
   }
 }
 
@@ -147,7 +145,7 @@ void E2EStore::recover(const RecoveryCode& code) {
   const DeviceKey its = recovery->me();
   const std::string id = VaultBook::vaultID(its);
   std::optional<VaultState> state = server().read(id, *recovery);
-  if (!state) throw E2EError(Kind::noSuchVault, services_.policy.serviceDomain);
+  if (!state) throw E2EError(E2EError::noSuchVault, services_.policy.serviceDomain);
   VaultBook::trustRecovered(state->members, server().lists(id, *recovery), *recovery);
   const VaultKey key = VaultBook::key(state->members, *recovery);
   const OpenedVault vault = VaultBook::open(*std::move(state), key, *recovery);
@@ -156,7 +154,7 @@ void E2EStore::recover(const RecoveryCode& code) {
                                             {its, std::string(VaultBook::recoveryName), {}}};
   const VaultState next = VaultBook::rekey(vault, members, *recovery);
   if (server().write(next, vault.state.version, id, *recovery).kind != VaultWrite::Kind::taken) {
-    throw E2EError(Kind::busy, {}, "1");
+    throw E2EError(E2EError::busy, {}, "1");
   }
   device().save({id, next.members, {VaultBook::key(next.members, sealer()).raw}});
 }

@@ -9,21 +9,19 @@
 namespace PlimVault {
 namespace {
 
-using Kind = E2EError::Kind;
-
-std::string textOf(Kind kind, const std::string& service, const std::string& about) {
+std::string textOf(E2EError::Kind kind, const std::string& service, const std::string& about) {
   switch (kind) {
-    case Kind::serverLost:
+    case E2EError::serverLost:
       return fmt::format("{}에 이 Mac의 금고({}…)가 없어요", service, Base::first(about, 8));
-    case Kind::busy:
+    case E2EError::busy:
       return fmt::format("다른 기기가 계속 먼저 써서 {}번 모두 못 썼어요", about);
-    case Kind::alreadyInVault:
+    case E2EError::alreadyInVault:
       return "이 Mac은 이미 plim 금고에 들어 있어요";
-    case Kind::noSuchVault:
+    case E2EError::noSuchVault:
       return fmt::format("이 복구 코드의 금고가 {}에 없어요", service);
-    case Kind::notInVault:
+    case E2EError::notInVault:
       return "이 Mac은 plim 금고에 들어 있지 않아서 다른 기기를 더할 수 없어요";
-    case Kind::noSuchJoin:
+    case E2EError::noSuchJoin:
       return fmt::format("이 참가 코드를 {}에서 찾지 못했어요 (시간이 지났거나 코드가 달라요)", service);
   }
   return {};
@@ -49,7 +47,7 @@ std::optional<OpenedVault> E2EStore::opened() {
   const std::optional<VaultHeld> held = device().load();
   if (!held) return std::nullopt;
   std::optional<VaultState> state = server().read(held->vault, sealer());
-  if (!state) throw E2EError(Kind::serverLost, services_.policy.serviceDomain, held->vault);
+  if (!state) throw E2EError(E2EError::serverLost, services_.policy.serviceDomain, held->vault);
   const VaultMembers& list = state->members;
   trust(list, held->seen);
   VaultKey key{held->key.bytes};
@@ -81,7 +79,7 @@ bool E2EStore::change(const Rule& rule) {
     const VaultWrite write = server().write(next, vault->state.version, vault->state.members.vault, sealer());
     if (write.kind == VaultWrite::Kind::taken) return true;
   }
-  throw E2EError(Kind::busy, {}, std::to_string(tries_));
+  throw E2EError(E2EError::busy, {}, std::to_string(tries_));
 }
 
 /// Makes a vault that begins with a rule's next state.
@@ -93,7 +91,7 @@ void E2EStore::make(const Rule& rule) {
   device().keepUnshownCode(seed);
   try {
     const VaultWrite write = server().write(rule(vault), vault.state.version, list.vault, sealer());
-    if (write.kind != VaultWrite::Kind::taken) throw E2EError(Kind::busy, {}, "1");
+    if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
   } catch (...) {
     try {
       device().keepUnshownCode(before);

@@ -23,6 +23,7 @@ namespace PlimVault {
 /// The shared vault's own failures; `what()` is a Korean sentence for the person.
 struct E2EError : std::runtime_error {
   enum class Kind { serverLost, busy, alreadyInVault, noSuchVault, notInVault, noSuchJoin };
+  using enum Kind;
   /// `about` is the vault's id, or how often was tried.
   explicit E2EError(Kind kind, const std::string& service = {}, const std::string& about = {});
   Kind kind;

@@ -14,8 +14,6 @@
 namespace PlimVault {
 namespace {
 
-using Kind = AccountJoinError::Kind;
-
 /// Passes all on, as the accounts service does; `joins_` is open to a test that meddles.
 struct Relay : AccountJoinServer {
   std::string ask(const JoinAsk& ask, const std::string& commit) override {
@@ -37,7 +35,7 @@ struct Relay : AccountJoinServer {
     for (auto& each : joins_) {
       if (each.id == id) return each;
     }
-    throw AccountJoinError(Kind::gone);
+    throw AccountJoinError(AccountJoinError::gone);
   }
   std::vector<AccountJoinOpen> joins_;
 };
@@ -60,7 +58,7 @@ struct AccountJoiningTest : testing::Test {
     return std::get<AccountJoinStep::Compare>(step.value).digits;
   }
   template <class Call>
-  static std::optional<Kind> failure(Call call) {
+  static std::optional<AccountJoinError::Kind> failure(Call call) {
     try {
       call();
     } catch (const AccountJoinError& error) {
@@ -83,7 +81,7 @@ TEST_F(AccountJoiningTest, BothShowTheSameDigitsAndThenItIsIn) {
   AccountApproving approving(AccountApproving::asking(relay.joins()).at(0), a, relay);
   EXPECT_TRUE(AccountApproving::asking(relay.joins()).empty());
   EXPECT_EQ(approving.digits(), std::nullopt);
-  EXPECT_EQ(failure([&] { approving.admit(); }), Kind::broken);
+  EXPECT_EQ(failure([&] { approving.admit(); }), AccountJoinError::broken);
   const std::string digits = shown(joining.step());
   EXPECT_EQ(digits.size(), 6u);
   EXPECT_EQ(approving.digits(), digits);
@@ -94,7 +92,7 @@ TEST_F(AccountJoiningTest, BothShowTheSameDigitsAndThenItIsIn) {
   joining.matched();
   EXPECT_EQ(joining.step(), (AccountJoinStep{AccountJoinStep::Joined{"mac a"}}));
   EXPECT_EQ(b.value("one"), "1");
-  EXPECT_EQ(failure([&] { joining.step(); }), Kind::gone);
+  EXPECT_EQ(failure([&] { joining.step(); }), AccountJoinError::gone);
 }
 
 TEST_F(AccountJoiningTest, AServerThatPutsItselfBetweenShowsOtherDigits) {
@@ -109,7 +107,7 @@ TEST_F(AccountJoiningTest, AServerThatPutsItselfBetweenShowsOtherDigits) {
   relay.reveal(joining.id(), nonce);
   EXPECT_NE(approving.digits(), digits);
   relay.reveal(joining.id(), "another nonce");
-  EXPECT_EQ(failure([&] { approving.digits(); }), Kind::broken);
+  EXPECT_EQ(failure([&] { approving.digits(); }), AccountJoinError::broken);
 }
 
 TEST_F(AccountJoiningTest, OnlyTheFirstApproverCounts) {
@@ -117,12 +115,12 @@ TEST_F(AccountJoiningTest, OnlyTheFirstApproverCounts) {
   AccountApproving approving(relay.joins().at(0), a, relay);
   const AccountJoinStep step = joining.step();
   c.keep("c", PlimCore::KeptSecret::value("one").item);
-  EXPECT_EQ(failure([&] { AccountApproving(relay.joins().at(0), c, relay); }), Kind::taken);
+  EXPECT_EQ(failure([&] { AccountApproving(relay.joins().at(0), c, relay); }), AccountJoinError::taken);
   relay.of(joining.id()).approver = {c.asking().key, {"nonce"}, "mac c"};
   EXPECT_EQ(joining.step(), step);
   joining.matched();
   relay.answer(joining.id(), c.admit(b.asking()));
-  EXPECT_EQ(failure([&] { joining.step(); }), Kind::notTheApprover);
+  EXPECT_EQ(failure([&] { joining.step(); }), AccountJoinError::notTheApprover);
   EXPECT_FALSE(b.inVault());
   EXPECT_THROW(AccountJoining(a, relay), E2EError);
   EXPECT_THROW(AccountApproving(relay.joins().at(0), b, relay), E2EError);

@@ -17,7 +17,6 @@ namespace PlimVault {
 namespace {
 
 using Refused = VaultRefusal::Kind;
-using Kind = E2EError::Kind;
 using testing::ElementsAre;
 using testing::Pair;
 using testing::ThrowsMessage;
@@ -96,7 +95,7 @@ TEST_F(E2EStoreTest, BothDevicesChangeIt) {
   const size_t count = states().size();
   a.store.remove("none");
   EXPECT_EQ(states().size(), count);
-  EXPECT_EQ(kindOf<E2EError>([&] { b.store.askToJoin(); }), Kind::alreadyInVault);
+  EXPECT_EQ(kindOf<E2EError>([&] { b.store.askToJoin(); }), E2EError::alreadyInVault);
 }
 
 TEST_F(E2EStoreTest, WhoWritesSecondStartsAgain) {
@@ -130,7 +129,7 @@ TEST_F(E2EStoreTest, ARemovedDeviceIsOutAndCanComeBack) {
   a.store.keep("2", item("two"));
   // It was last there some lists ago, and the old key opens nothing that came later.
   EXPECT_EQ(kindOf<VaultRefusal>([&] { b.store.items(); }), Refused::notAMember);
-  EXPECT_EQ(kindOf<E2EError>([&] { b.store.askToJoin(); }), Kind::alreadyInVault);
+  EXPECT_EQ(kindOf<E2EError>([&] { b.store.askToJoin(); }), E2EError::alreadyInVault);
   EXPECT_EQ(kindOf<VaultRefusal>([&] { b.store.keep("x", item("x")); }), Refused::notAMember);
   const size_t count = states().size();
   b.store.leave();
@@ -157,7 +156,7 @@ TEST_F(E2EStoreTest, ADeviceLeaves) {
   EXPECT_EQ(a.store.here(), (E2EStore::Here{false, true}));
   EXPECT_EQ(b.store.value("one"), "1");
   EXPECT_EQ(b.store.seats().size(), 2u);
-  EXPECT_EQ(kindOf<E2EError>([&] { a.store.leave(); }), Kind::notInVault);
+  EXPECT_EQ(kindOf<E2EError>([&] { a.store.leave(); }), E2EError::notInVault);
 }
 
 TEST_F(E2EStoreTest, TheRecoveryCodeBringsTheVaultBack) {
@@ -165,8 +164,8 @@ TEST_F(E2EStoreTest, TheRecoveryCodeBringsTheVaultBack) {
   join(a, b);
   const std::string written = Base::joined(a.store.codeToShow()->words(), " ");
   const RecoveryCode code = RecoveryCode::fromWords(written);
-  EXPECT_EQ(kindOf<E2EError>([&] { b.store.recover(code); }), Kind::alreadyInVault);
-  EXPECT_EQ(kindOf<E2EError>([&] { c.store.recover(RecoveryCode(std::string(32, 'x'))); }), Kind::noSuchVault);
+  EXPECT_EQ(kindOf<E2EError>([&] { b.store.recover(code); }), E2EError::alreadyInVault);
+  EXPECT_EQ(kindOf<E2EError>([&] { c.store.recover(RecoveryCode(std::string(32, 'x'))); }), E2EError::noSuchVault);
 
   c.store.recover(code);
   EXPECT_EQ(c.store.value("one"), "1");
@@ -190,7 +189,7 @@ TEST_F(E2EStoreTest, AJoinThatFailedHalfWayCanBeTriedAgain) {
   a.store.add(ask, code);
   EXPECT_EQ(c.store.joined(code), "mac a");
   EXPECT_EQ(c.store.value("one"), "1");
-  EXPECT_EQ(kindOf<E2EError>([&] { a.store.joinAsked(JoinCode::made(a.store.sealer())); }), Kind::noSuchJoin);
+  EXPECT_EQ(kindOf<E2EError>([&] { a.store.joinAsked(JoinCode::made(a.store.sealer())); }), E2EError::noSuchJoin);
 }
 
 TEST_F(E2EStoreTest, AVaultThatTheServerDidNotTakeLeavesNothingBehind) {
@@ -238,7 +237,7 @@ TEST_F(E2EStoreTest, NoticesAServerThatLies) {
     EXPECT_EQ(states().size(), count) << what;
   }
   service.meddling = [&](const WebServer::Request&, VaultService::Answer& answer) { answer = {404}; };
-  EXPECT_EQ(kindOf<E2EError>([&] { a.store.keep("3", item("three")); }), Kind::serverLost);
+  EXPECT_EQ(kindOf<E2EError>([&] { a.store.keep("3", item("three")); }), E2EError::serverLost);
   service.meddling = nullptr;
   EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}, {"two", "2"}}));
 }
