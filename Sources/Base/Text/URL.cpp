@@ -1,6 +1,9 @@
 #include "Base/Text/URL.h"
 
+#include <unicode/idna.h>
+
 #include <algorithm>
+#include <memory>
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
@@ -86,6 +89,21 @@ std::string URL::text() const {
   if (query) out += "?" + *query;
   if (fragment) out += "#" + *fragment;
   return out;
+}
+
+std::optional<std::string> asciiHost(std::string_view host) {
+  if (std::ranges::all_of(host, [](char c) { return static_cast<unsigned char>(c) < 0x80; })) return std::nullopt;
+  static const std::unique_ptr<const icu::IDNA> rules = [] {
+    UErrorCode error = U_ZERO_ERROR;
+    return std::unique_ptr<const icu::IDNA>(icu::IDNA::createUTS46Instance(UIDNA_NONTRANSITIONAL_TO_ASCII, error));
+  }();
+  std::string ascii;
+  icu::StringByteSink sink(&ascii);
+  icu::IDNAInfo info;
+  UErrorCode error = U_ZERO_ERROR;
+  rules->nameToASCII_UTF8({host.data(), static_cast<int32_t>(host.size())}, sink, info, error);
+  if (U_FAILURE(error) || info.hasErrors()) return std::nullopt;
+  return ascii;
 }
 
 std::vector<std::pair<std::string, std::string>> formFields(std::string_view text) {

@@ -27,6 +27,10 @@ struct URL {
   bool operator==(const URL&) const = default;
 };
 
+/// An internationalised host name as the network and browsers write it, "xn--…"; missing when it has no such form, as a
+/// name in ASCII.
+std::optional<std::string> asciiHost(std::string_view host);
+
 /// The fields of a query or a form body in their order, decoded ("+" is a space); a name without "=" has an empty
 /// value, a field that does not decode is left out.
 std::vector<std::pair<std::string, std::string>> formFields(std::string_view text);
