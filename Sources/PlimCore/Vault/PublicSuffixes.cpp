@@ -27,8 +27,8 @@ std::string withoutComments(std::string_view list) {
 }  // namespace
 
 PublicSuffixes::PublicSuffixes(std::string_view rules) {
-  for (const std::string_view word : Base::words(rules)) {
-    const std::string rule = Base::lower(word);
+  const std::string lower = Base::lower(rules);
+  for (const std::string_view rule : Base::words(lower)) {
     add(rule);
     // Browsers name an internationalised host by its form in ASCII.
     if (const auto ascii = Base::asciiHost(rule)) add(*ascii);
