@@ -46,6 +46,18 @@ bool readAuthority(std::string_view text, URL& url) {
   return true;
 }
 
+/// The path without "." and "..", as if each part was a folder to go to.
+std::string withoutDots(std::string_view path) {
+  std::vector<std::string_view> parts;
+  const std::vector<std::string_view> given = split(path, '/', true);
+  for (std::string_view each : given) {
+    if (each == ".." && parts.size() > 1) parts.pop_back();
+    if (each != "." && each != "..") parts.push_back(each);
+  }
+  if (given.back() == "." || given.back() == "..") parts.push_back("");
+  return joined(parts, "/");
+}
+
 }  // namespace
 
 std::optional<URL> URL::parse(std::string_view text) {
@@ -89,6 +101,25 @@ std::string URL::text() const {
   if (query) out += "?" + *query;
   if (fragment) out += "#" + *fragment;
   return out;
+}
+
+URL URL::resolved(const URL& page) const {
+  URL whole = *this;
+  if (scheme.empty()) {
+    whole.scheme = page.scheme;
+    if (!host) {
+      whole.user = page.user, whole.password = page.password, whole.host = page.host, whole.port = page.port;
+      if (path.empty()) {
+        whole.path = page.path;
+        if (!query) whole.query = page.query;
+      } else if (!path.starts_with('/')) {
+        whole.path = page.path.substr(0, page.path.rfind('/') + 1) + path;
+        if (!whole.path.starts_with('/')) whole.path.insert(0, "/");
+      }
+    }
+  }
+  if (whole.path.starts_with('/')) whole.path = withoutDots(whole.path);
+  return whole;
 }
 
 std::optional<std::string> asciiHost(std::string_view host) {

@@ -23,6 +23,8 @@ struct URL {
   /// Nothing when the text is no address: white space or controls in it, a wrong port, an open bracket, an empty text.
   static std::optional<URL> parse(std::string_view text);
   std::string text() const;
+  /// The whole address that this one means on a page of another (RFC 3986, section 5.2).
+  URL resolved(const URL& page) const;
 
   bool operator==(const URL&) const = default;
 };
