@@ -1,16 +1,18 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "PlimCore/Admission/Actor.h"
 #include "plim-host/Host/Event.h"
-#include "plim-host/Start/CommandLine.h"
 
 namespace PlimMCP {
 class AgentDoor;
 }
 
 namespace plim_host {
+
+struct Launch;
 
 /// Everything that stands behind the doors of agents: how their calls are admitted, asked about, carried out and
 /// written down.
@@ -30,9 +32,6 @@ class AgentServices {
   Host host();
 
  private:
-  std::shared_ptr<PlimMCP::AgentDoor> door(PlimCore::AgentDoor which, const std::string& address);
-  void admitPasses(PlimMCP::AgentDoor& door, PlimCore::AgentDoor which);
-
   struct Parts;
   std::unique_ptr<Parts> parts_;
 };
