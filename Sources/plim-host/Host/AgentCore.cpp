@@ -6,10 +6,10 @@
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "plim-host/Host/AgentDesktop.h"
-#include "plim-host/Host/Agents.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
+#include "plim-host/Loop/AgentSeen.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {

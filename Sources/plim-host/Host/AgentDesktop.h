@@ -7,7 +7,7 @@
 #include "PlimHost/Reader/AXReader.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
-#include "plim-host/Host/HostDesktop.h"
+#include "plim-host/Loop/HostDesktop.h"
 
 namespace plim_host {
 

@@ -3,18 +3,18 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimHost/Log/Log.h"
-#include "PlimMCP/Door/AgentDoor.h"
-#include "PlimMCP/Runner/CoreRunner.h"
+#include "PlimMCP/Dispatch/AgentTools.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Shell/ShellPasses.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 #include "plim-host/Host/AgentCore.h"
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/Credentials.h"
 #include "plim-host/Host/FileExchange.h"
-#include "plim-host/Host/Host.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
+#include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
 
 namespace plim_host {
@@ -32,7 +32,7 @@ struct Door {
         server("dev", PlimMCP::ToolCatalog::all(), runner, names) {}
 
   PlimMCP::ShellPasses passes;
-  PlimMCP::CoreRunner runner;
+  PlimMCP::AgentTools runner;
   PlimMCP::MCPServer server;
 };
 
@@ -63,8 +63,8 @@ struct AgentServices::Parts {
   PlimMCP::ClientNames names;
   std::unique_ptr<Door> local, remote;
 
-  std::shared_ptr<PlimMCP::AgentDoor> open(PlimCore::AgentDoor which, const std::string& address,
-                                           const std::optional<std::string>& token);
+  std::shared_ptr<PlimMCP::ToolDoor> open(PlimCore::AgentDoor which, const std::string& address,
+                                          const std::optional<std::string>& token);
 };
 
 AgentServices::AgentServices(const Launch& launch, Post post)
@@ -72,8 +72,8 @@ AgentServices::AgentServices(const Launch& launch, Post post)
 
 AgentServices::~AgentServices() = default;
 
-std::shared_ptr<PlimMCP::AgentDoor> AgentServices::Parts::open(PlimCore::AgentDoor which, const std::string& address,
-                                                               const std::optional<std::string>& token) {
+std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoor which, const std::string& address,
+                                                              const std::optional<std::string>& token) {
   std::unique_ptr<Door>& own = which == PlimCore::AgentDoor::remote ? remote : local;
   own = std::make_unique<Door>(
       PlimMCP::RunnerServices{.core = core.core,
@@ -86,18 +86,18 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::Parts::open(PlimCore::AgentDo
                               .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
                               .address = address},
       capabilities, names);
-  auto door = std::make_shared<PlimMCP::AgentDoor>(own->server);
+  auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
   if (token) door->recognise(PlimMCP::tokenFileCaller(*token));
   for (Capability* each : capabilities) each->extend(*door, which);
   door->recognise([&passes = own->passes](const std::string& given) { return passes.caller(given); });
   return door;
 }
 
-std::shared_ptr<PlimMCP::AgentDoor> AgentServices::localDoor(const std::string& token, const std::string& address) {
+std::shared_ptr<PlimMCP::ToolDoor> AgentServices::localDoor(const std::string& token, const std::string& address) {
   return parts_->open(PlimCore::AgentDoor::local, address, token);
 }
 
-std::shared_ptr<PlimMCP::AgentDoor> AgentServices::remoteDoor(const std::string& address) {
+std::shared_ptr<PlimMCP::ToolDoor> AgentServices::remoteDoor(const std::string& address) {
   return parts_->open(PlimCore::AgentDoor::remote, address, std::nullopt);
 }
 

@@ -3,11 +3,11 @@
 #include <memory>
 #include <string>
 
-#include "PlimCore/Admission/Actor.h"
-#include "plim-host/Host/Event.h"
+#include "PlimCore/Actions/Actor.h"
+#include "plim-host/Loop/Event.h"
 
 namespace PlimMCP {
-class AgentDoor;
+class ToolDoor;
 }
 
 namespace plim_host {
@@ -24,9 +24,9 @@ class AgentServices {
   ~AgentServices();
 
   /// The door of agents on this machine, which shell commands reach at that address.
-  std::shared_ptr<PlimMCP::AgentDoor> localDoor(const std::string& token, const std::string& address);
+  std::shared_ptr<PlimMCP::ToolDoor> localDoor(const std::string& token, const std::string& address);
   /// The door of agents that come from elsewhere and sign in.
-  std::shared_ptr<PlimMCP::AgentDoor> remoteDoor(const std::string& address);
+  std::shared_ptr<PlimMCP::ToolDoor> remoteDoor(const std::string& address);
 
   /// The live state of a host that begins, over these services.
   Host host();

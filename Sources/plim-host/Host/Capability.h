@@ -1,9 +1,9 @@
 #pragma once
 
-#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Actions/Actor.h"
 
 namespace PlimMCP {
-class AgentDoor;
+class ToolDoor;
 struct RunnerServices;
 }  // namespace PlimMCP
 
@@ -17,7 +17,7 @@ class Capability {
   /// Gives the tools what they work with; `tools.door` says behind which door they are.
   virtual void equip(PlimMCP::RunnerServices&) {}
   /// Adds routes, and ways to recognise a caller.
-  virtual void extend(PlimMCP::AgentDoor&, PlimCore::AgentDoor) {}
+  virtual void extend(PlimMCP::ToolDoor&, PlimCore::AgentDoor) {}
 };
 
 }  // namespace plim_host

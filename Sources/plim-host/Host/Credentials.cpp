@@ -3,9 +3,9 @@
 #include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/PairHost.h"
-#include "PlimMCP/Door/AgentDoor.h"
-#include "PlimMCP/Keys/KeyRequest.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Runner/CoreRunner.h"
+#include "PlimMCP/SignIn/KeyRequest.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
 #include "plim-host/Start/CommandLine.h"
@@ -34,7 +34,7 @@ Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, Perso
 
 void Credentials::equip(PlimMCP::RunnerServices& tools) { tools.agentKeys = &keys; }
 
-void Credentials::extend(PlimMCP::AgentDoor& door, PlimCore::AgentDoor which) {
+void Credentials::extend(PlimMCP::ToolDoor& door, PlimCore::AgentDoor which) {
   const bool isRemote = which == PlimCore::AgentDoor::remote;
   if (isRemote) PlimMCP::addGrants(door, grants);
   PlimMCP::addAgentKeys(door, keys);

@@ -3,11 +3,11 @@
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Person/MachineFile.h"
+#include "PlimMCP/Door/TokenGuard.h"
 #include "PlimMCP/Keys/KeyBook.h"
 #include "PlimMCP/Pairing/PairWindow.h"
 #include "PlimMCP/SignIn/Grants.h"
 #include "PlimMCP/SignIn/SignIn.h"
-#include "PlimMCP/SignIn/TokenGuard.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
 
@@ -21,7 +21,7 @@ struct Credentials : Capability {
   Credentials(const Ground& ground, const HostSecrets& secrets, PersonAnswers& answers, PlimCore::CardAnswers& history);
 
   void equip(PlimMCP::RunnerServices& tools) override;
-  void extend(PlimMCP::AgentDoor& door, PlimCore::AgentDoor which) override;
+  void extend(PlimMCP::ToolDoor& door, PlimCore::AgentDoor which) override;
 
   const Ground& ground;
   const HostSecrets& secrets;

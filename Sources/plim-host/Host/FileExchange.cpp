@@ -2,7 +2,7 @@
 
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Runner/CoreRunner.h"
-#include "plim-host/Host/Agents.h"
+#include "plim-host/Loop/AgentSeen.h"
 
 namespace plim_host {
 
@@ -17,7 +17,7 @@ void FileExchange::equip(PlimMCP::RunnerServices& tools) {
   if (tools.door == PlimCore::AgentDoor::remote) tools.files = &links;
 }
 
-void FileExchange::extend(PlimMCP::AgentDoor& door, PlimCore::AgentDoor which) {
+void FileExchange::extend(PlimMCP::ToolDoor& door, PlimCore::AgentDoor which) {
   if (which != PlimCore::AgentDoor::remote) return;
   disk.makeShares(logLine);
   PlimMCP::addFileLinks(door, links);

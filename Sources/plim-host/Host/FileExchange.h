@@ -12,7 +12,7 @@ struct FileExchange : Capability {
   explicit FileExchange(const Ground& ground);
 
   void equip(PlimMCP::RunnerServices& tools) override;
-  void extend(PlimMCP::AgentDoor& door, PlimCore::AgentDoor which) override;
+  void extend(PlimMCP::ToolDoor& door, PlimCore::AgentDoor which) override;
 
   FileDisk disk;
   PlimMCP::FileLinks links;

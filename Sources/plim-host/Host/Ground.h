@@ -4,7 +4,7 @@
 #include "Base/Time/Clock.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
-#include "plim-host/Host/Event.h"
+#include "plim-host/Loop/Event.h"
 
 namespace plim_host {
 

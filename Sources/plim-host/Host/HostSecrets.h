@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PlimHost/Secrets/FileFilter.h"
-#include "PlimMCP/Keys/KeyRequest.h"
+#include "PlimMCP/SignIn/KeyRequest.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
 
