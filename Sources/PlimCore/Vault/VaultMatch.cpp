@@ -1,7 +1,7 @@
 #include "PlimCore/Vault/VaultMatch.h"
 
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
-#include "PlimCore/Vault/SignInPlace.h"
 #include "PlimCore/Vault/VaultItem.h"
 
 namespace PlimCore::VaultMatch {

@@ -4,7 +4,7 @@
 #include <variant>
 #include <vector>
 
-#include "PlimCore/Vault/Passkey.h"
+#include "PlimCore/Shared/Passkey.h"
 
 namespace PlimFill {
 

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "Base/JSON/Record.h"
-#include "PlimCore/Vault/WebOrigin.h"
+#include "PlimCore/Shared/WebOrigin.h"
 
 namespace PlimFill {
 

@@ -2,8 +2,8 @@
 
 #include <vector>
 
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimCore/Vault/SecretStore.h"
-#include "PlimCore/Vault/SignInPlace.h"
 #include "PlimCore/Vault/VaultMatch.h"
 
 namespace PlimFill {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
-#include "PlimCore/Vault/SignInPlace.h"
 #include "PlimCore/Vault/VaultItem.h"
 
 namespace PlimCore {
