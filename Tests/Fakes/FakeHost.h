@@ -11,6 +11,7 @@
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "plim-host/Host/Host.h"
 #include "plim-host/Host/HostDesktop.h"
+#include "plim-host/Host/VaultServices.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Start/CommandLine.h"
 
@@ -42,11 +43,13 @@ struct FakeHost : testing::Test {
   plim_host::Launch launch{.settings = plim_host::LaunchFile::resolveSettings({}),
                            .switches = plim_host::LaunchFile::resolveSwitches({})};
   Base::Mailbox<plim_host::Event> events;  ///< posted; a test handles them
+  plim_host::VaultServices vault{session.policy, [this](plim_host::Event event) { events.put(std::move(event)); }};
   plim_host::Host host{.policy = session.policy,
                        .core = session.core,
                        .confirmer = confirmer,
                        .desktop = desktop,
                        .reader = reader,
+                       .vault = vault,
                        .timer = timer,
                        .post = [this](plim_host::Event event) { events.put(std::move(event)); },
                        .launch = launch,

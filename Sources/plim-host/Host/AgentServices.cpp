@@ -13,6 +13,7 @@
 #include "PlimCore/Records/AgentDeeds.h"
 #include "PlimCore/Records/CardAnswers.h"
 #include "PlimCore/Session/SessionCore.h"
+#include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Actions/HostSink.h"
 #include "PlimHost/Approval/ApprovalQueueNet.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
@@ -36,6 +37,7 @@
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Review/ReviewInbox.h"
 #include "PlimHost/Secrets/FileFilter.h"
+#include "PlimHost/Service/ServicesFile.h"
 #include "PlimHost/Shell/RecipeDisk.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Shell/ShellRun.h"
@@ -58,6 +60,7 @@
 #include "PlimTrails/TrailFolder.h"
 #include "plim-host/Host/Agents.h"
 #include "plim-host/Host/HostDesktop.h"
+#include "plim-host/Host/VaultServices.h"
 #include "plim-host/Options/OptionBook.h"
 
 namespace plim_host {
@@ -71,7 +74,8 @@ PlimCore::AgentSettings agentSettings() { return {.shell = ShellFile::load(), .b
 
 /// In the order in which they are built; each uses those above it.
 struct AgentServices::Parts {
-  const Policy& policy = Policy::standard();
+  const ServicesFile::Outside outside = ServicesFile::load();
+  const Policy& policy = outside.settings;
   const Base::Clock& clock = Base::monotonicClock();
   const Base::WallClock& wall = Base::systemWallClock();
   const Base::Path folder = PlimCore::PlimFolder::path();
@@ -79,7 +83,8 @@ struct AgentServices::Parts {
   const Post post;
   const bool agentsStopped = StopFile::load();  // by the person, before this run
   HostDesktop desktop{policy};
-  FileFilter filter{policy};
+  VaultServices vault{policy, post};
+  FileFilter filter{policy, vault.parts()};
   const PlimMCP::ReadVaultNames vaultNames = [this] { return PlimMCP::vaultNames(*filter.parts().store); };
 
   // What is kept for the person. Each writer ends before its book, which it reads for the last time then.
@@ -111,7 +116,7 @@ struct AgentServices::Parts {
                             logLine};
 
   // The person's answers.
-  System::HTTPS::Client web;
+  System::HTTPS::Client web{outside.authorities};
   ApprovalQueueNet queue{{policy, web, clock, wall, folder / "approval-queue.json",
                           Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json", logLine,
                           [](const auto&...) {}}};
@@ -132,7 +137,8 @@ struct AgentServices::Parts {
   // The desktop.
   AXReader reader{{policy, *desktop.accessibility, *desktop.windows, *desktop.apps, filter, logLine}};
   InputPoster input{*desktop.input, policy};
-  HostSink sink{{policy, filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard}};
+  HostSink sink{
+      {policy, filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard, nullptr, vault.store.get()}};
   AgentCapture shots{{policy, filter, *desktop.capture, *desktop.text, *desktop.windows, *desktop.apps,
                       [this](const Desktop::Rectangle& area) { return secretFrames(reader, area); }}};
   HostObserver observer{{reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *desktop.capture,
@@ -188,6 +194,7 @@ struct AgentServices::Parts {
              {sink, log, confirmer, clock, filter, agentSettings, {}}),
         hasSignIn(launch.mcpRemotePort != 0) {
     reviewInbox.start();
+    vault.lockWith(*desktop.session);
     person = Desktop::watchPerson([this] { core.noteHumanInput(); });
     look = Base::Task("plim.look", [this] {
       // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
@@ -215,6 +222,7 @@ Host AgentServices::host() {
           .confirmer = it.confirmer,
           .desktop = it.desktop,
           .reader = it.reader,
+          .vault = it.vault,
           .timer = it.desktop.timer,
           .post = it.post,
           .launch = it.launch,
@@ -242,6 +250,7 @@ std::shared_ptr<PlimMCP::AgentDoor> AgentServices::door(PlimCore::AgentDoor whic
       .calls = [&it](PlimCore::AgentCall call) { it.calls.add(std::move(call)); },
       .observer = &it.observer,
       .files = isRemote ? &it.files : nullptr,
+      .vault = it.vault.store.get(),
       .agentKeys = &it.keys,
       .desk = &it.confirmer,
       .comments = &it.commentShelf,

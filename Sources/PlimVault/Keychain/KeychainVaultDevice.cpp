@@ -1,0 +1,82 @@
+#include "PlimVault/Keychain/KeychainVaultDevice.h"
+
+#include "PlimVault/Keychain/KeychainError.h"
+
+namespace PlimVault {
+namespace {
+
+using Draft = System::Keychain::Draft;
+
+const std::string service = "app.plim.vault.device", keys = "keys", held = "held", code = "code";
+
+/// The private keys as bare numbers.
+struct DeviceSecrets {
+  Base::Data signing, sealing;
+};
+BASE_JSON(DeviceSecrets);
+BASE_FIELDS(DeviceSecrets) {
+  field("signing", it.signing);
+  field("sealing", it.sealing);
+}
+
+void put(Draft& draft, const std::string& name, const std::string& value) {
+  const System::KeychainItem* kept = draft.find(service, name);
+  draft.put(kept ? *kept : System::KeychainItem{service, name, "plim vault: " + name, {}, {}, {}, {}, {}}, value);
+}
+
+}  // namespace
+
+CryptoSealer KeychainVaultDevice::sealer() const {
+  std::optional<std::string> kept = read(keys);
+  if (!kept) {
+    const DeviceSecrets made{{System::P256Key::make().raw()}, {System::P256Key::make().raw()}};
+    inKeychain("keep the vault's " + keys, [&] {
+      keychain_->change([&](Draft& draft) {
+        // Another process may have made them by now.
+        if (!draft.find(service, keys)) put(draft, keys, Base::toJSON(made).encoded());
+      });
+    });
+    kept = read(keys);
+  }
+  const auto secrets = Base::fromJSON<DeviceSecrets>(Base::JSON::parse(kept.value()));
+  return CryptoSealer(System::P256Key::fromRaw(secrets.signing.bytes), System::P256Key::fromRaw(secrets.sealing.bytes));
+}
+
+std::optional<VaultHeld> KeychainVaultDevice::load() {
+  const std::optional<std::string> kept = read(held);
+  if (!kept) return std::nullopt;
+  return Base::fromJSON<VaultHeld>(Base::JSON::parse(*kept));
+}
+
+void KeychainVaultDevice::save(const VaultHeld& now) { write(held, Base::toJSON(now).encoded({.exactWholes = true})); }
+
+void KeychainVaultDevice::forget() { remove(held); }
+
+std::optional<std::string> KeychainVaultDevice::unshownCode() { return read(code); }
+
+void KeychainVaultDevice::keepUnshownCode(const std::optional<std::string>& seed) {
+  if (seed) {
+    write(code, *seed);
+  } else {
+    remove(code);
+  }
+}
+
+std::optional<std::string> KeychainVaultDevice::read(const std::string& name) const {
+  return inKeychain("read the vault's " + name, [&]() -> std::optional<std::string> {
+    const auto items = keychain_->items();
+    const System::KeychainItem* item = System::Keychain::find(*items, service, name);
+    return item ? std::optional(keychain_->value(*item)) : std::nullopt;
+  });
+}
+
+void KeychainVaultDevice::write(const std::string& name, const std::string& value) const {
+  inKeychain("keep the vault's " + name, [&] { keychain_->change([&](Draft& draft) { put(draft, name, value); }); });
+}
+
+void KeychainVaultDevice::remove(const std::string& name) const {
+  inKeychain("forget the vault's " + name,
+             [&] { keychain_->change([&](Draft& draft) { draft.remove(service, name); }); });
+}
+
+}  // namespace PlimVault
