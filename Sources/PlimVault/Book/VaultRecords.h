@@ -99,7 +99,7 @@ struct VaultAnchor {
   bool operator==(const VaultAnchor&) const = default;
 };
 
-/// Why the rules of the shared vault refuse.
+/// Why the rules of the shared vault refuse; `what()` is a Korean sentence for the person.
 struct VaultRefusal : std::runtime_error {
   enum class Kind { rollback, cannotDrop, badSignature, notAMember, otherVault, cannotOpen, tooManyMembers };
   enum class Undroppable { thisDevice, recovery, lastDevice };
@@ -117,20 +117,5 @@ struct VaultRefusal : std::runtime_error {
   std::variant<std::monostate, Versions, Undroppable> about;
   bool operator==(const VaultRefusal& other) const { return kind == other.kind && about == other.about; }
 };
-constexpr auto textsOf(VaultRefusal::Kind) {
-  using enum VaultRefusal::Kind;
-  return Base::texts<VaultRefusal::Kind>({{rollback, "rollback"},
-                                          {cannotDrop, "cannotDrop"},
-                                          {badSignature, "badSignature"},
-                                          {notAMember, "notAMember"},
-                                          {otherVault, "otherVault"},
-                                          {cannotOpen, "cannotOpen"},
-                                          {tooManyMembers, "tooManyMembers"}});
-}
-constexpr auto textsOf(VaultRefusal::Undroppable) {
-  using enum VaultRefusal::Undroppable;
-  return Base::texts<VaultRefusal::Undroppable>(
-      {{thisDevice, "thisDevice"}, {recovery, "recovery"}, {lastDevice, "lastDevice"}});
-}
 
 }  // namespace PlimVault
