@@ -13,11 +13,11 @@
 namespace PlimCore {
 namespace {
 
-constexpr std::string_view alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZ234567";
+constexpr std::string_view letters32 = "ABCDEFGHIJKLMNOPQRSTUVWXYZ234567";
 constexpr size_t shortestHMAC = 20;
 
 /// The fields of an address by their names in lower case; of several the last.
-std::map<std::string, std::string> fieldsOf(std::string_view query) {
+std::map<std::string, std::string> queryFields(std::string_view query) {
   std::string plain;  // a "+" stands for itself here
   for (char each : query) plain += each == '+' ? "%2B" : std::string(1, each);
   std::map<std::string, std::string> fields;
@@ -50,7 +50,7 @@ std::optional<OneTimeSecret> OneTimeSecret::of(std::string_view address) {
   }
   const std::optional<Base::URL> url = Base::URL::parse(text);
   if (!url || Base::lower(url->host.value_or("")) != "totp") return std::nullopt;
-  const std::map<std::string, std::string> fields = fieldsOf(url->query.value_or(""));
+  const std::map<std::string, std::string> fields = queryFields(url->query.value_or(""));
   auto field = [&](const std::string& name, const std::string& standard) {
     auto found = fields.find(name);
     return found == fields.end() ? standard : found->second;
@@ -95,9 +95,9 @@ std::string Base32::encode(std::string_view bytes) {
   int count = 0;
   for (char each : bytes) {
     bits = bits << 8 | static_cast<unsigned char>(each);
-    for (count += 8; count >= 5; count -= 5) text += alphabet[bits >> (count - 5) & 31];
+    for (count += 8; count >= 5; count -= 5) text += letters32[bits >> (count - 5) & 31];
   }
-  if (count > 0) text += alphabet[bits << (5 - count) & 31];
+  if (count > 0) text += letters32[bits << (5 - count) & 31];
   return text;
 }
 
@@ -107,7 +107,7 @@ std::optional<std::string> Base32::decode(std::string_view text) {
   int count = 0;
   for (char each : Base::upper(text)) {
     if (each == ' ' || each == '-' || each == '=' || each == '\t') continue;
-    const size_t value = alphabet.find(each);
+    const size_t value = letters32.find(each);
     if (value == std::string_view::npos) return std::nullopt;
     bits = bits << 5 | static_cast<uint32_t>(value);
     count += 5;

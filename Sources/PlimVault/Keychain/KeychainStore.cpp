@@ -9,14 +9,20 @@
 
 namespace PlimVault {
 
-using namespace PlimCore;
+namespace {
+
+using PlimCore::KeptSecret;
+using PlimCore::SecretCreationError;
+using PlimCore::SecretCreationReceipt;
+using PlimCore::SecretRef;
+using PlimCore::SecretUnknown;
+using PlimCore::StoredItem;
+using PlimCore::VaultItem;
 using System::KeychainItem;
 using System::KeychainItems;
 using Draft = System::Keychain::Draft;
 
-namespace {
-
-const std::string service(KeychainStore::service);
+const std::string ofVault(KeychainStore::service);
 
 Base::Data described(const VaultItem& item) { return {Base::toJSON(item).encoded()}; }
 
@@ -34,7 +40,7 @@ KeptSecret listed(const KeychainItem& kept) {
   if (!kept.about.bytes.empty()) {
     std::optional<VaultItem> item = description(kept);
     if (item) secret.item = std::move(*item);
-    if (!item) secret.item.agents = VaultAgents::none;  // it may be anything
+    if (!item) secret.item.agents = PlimCore::VaultAgents::none;  // it may be anything
   }
   secret.item.name = kept.account;
   secret.kept = kept.made;
@@ -53,7 +59,7 @@ void describeAnew(Draft& draft, KeychainItem kept, const VaultItem& item, const 
 std::string labelOf(const std::string& name) { return "plim: " + name; }
 
 const KeychainItem& found(const Draft& draft, const std::string& name) {
-  const KeychainItem* kept = draft.find(service, name);
+  const KeychainItem* kept = draft.find(ofVault, name);
   if (!kept) throw SecretUnknown({SecretRef::Kind::named, name});
   return *kept;
 }
@@ -71,7 +77,7 @@ BASE_FIELDS(Evidence) {
 constexpr std::string_view evidenceKey = "creation";
 
 bool isPlainValue(const VaultItem& item) {
-  return SecretRef::isName(item.name) && !item.plain && !item.hold && item.agents != VaultAgents::none &&
+  return SecretRef::isName(item.name) && !item.plain && !item.hold && item.agents != PlimCore::VaultAgents::none &&
          !item.hasOneTime && item.passkeys.empty() && item.formerNames.empty() && !item.refused && item.hasPassword;
 }
 
@@ -87,7 +93,7 @@ std::vector<KeptSecret> KeychainStore::items() {
   if (kept != listedFrom_) {
     listed_.clear();
     for (const KeychainItem& each : *kept) {
-      if (each.service == service) listed_.push_back(listed(each));
+      if (each.service == ofVault) listed_.push_back(listed(each));
     }
     std::ranges::stable_sort(listed_, {}, &KeptSecret::name);
     listedFrom_ = kept;
@@ -98,7 +104,7 @@ std::vector<KeptSecret> KeychainStore::items() {
 std::optional<std::string> KeychainStore::value(const std::string& name) {
   const std::string doing = "read " + name;
   const auto kept = read(doing);
-  const KeychainItem* item = System::Keychain::find(*kept, service, name);
+  const KeychainItem* item = System::Keychain::find(*kept, ofVault, name);
   if (!item) return std::nullopt;
   return Base::repaired(inKeychain(doing, [&] { return keychain_->value(*item); }));
 }
@@ -107,7 +113,7 @@ std::map<std::string, std::string> KeychainStore::allValues() {
   const auto kept = read("list");
   std::vector<const KeychainItem*> own;
   for (const KeychainItem& each : *kept) {
-    if (each.service == service) own.push_back(&each);
+    if (each.service == ofVault) own.push_back(&each);
   }
   if (own.empty()) return {};
   std::vector<std::string> opened = inKeychain("read all values", [&] { return keychain_->values(own); });
@@ -120,8 +126,8 @@ void KeychainStore::keepAll(const std::vector<StoredItem>& items) {
   if (items.empty()) return;
   change("keep " + items.front().item.name, [&](Draft& draft) {
     for (const auto& [value, item] : items) {
-      const KeychainItem* kept = draft.find(service, item.name);
-      KeychainItem next = kept ? *kept : KeychainItem{service, item.name, labelOf(item.name), {}, {}, {}, {}, {}};
+      const KeychainItem* kept = draft.find(ofVault, item.name);
+      KeychainItem next = kept ? *kept : KeychainItem{ofVault, item.name, labelOf(item.name), {}, {}, {}, {}, {}};
       next.about = described(item);
       draft.put(std::move(next), value);
     }
@@ -137,16 +143,16 @@ void KeychainStore::rename(const std::string& old, const VaultItem& item) {
   const std::string doing = "rename " + old;
   change(doing, [&](Draft& draft) {
     KeychainItem kept = found(draft, old);
-    if (item.name != old && draft.find(service, item.name)) throw SecretNameTaken(item.name);
+    if (item.name != old && draft.find(ofVault, item.name)) throw PlimCore::SecretNameTaken(item.name);
     kept.account = item.name;
     kept.label = labelOf(item.name);
     describeAnew(draft, std::move(kept), item, doing);
-    if (item.name != old) draft.remove(service, old);
+    if (item.name != old) draft.remove(ofVault, old);
   });
 }
 
 void KeychainStore::remove(const std::string& name) {
-  change("remove " + name, [&](Draft& draft) { draft.remove(service, name); });
+  change("remove " + name, [&](Draft& draft) { draft.remove(ofVault, name); });
 }
 
 SecretCreationReceipt KeychainStore::createSecret(const std::string& value, const VaultItem& item,
@@ -162,8 +168,8 @@ SecretCreationReceipt KeychainStore::createSecret(const std::string& value, cons
   Base::JSON::Object about = *description.object();
   about[evidenceKey] = Base::toJSON(Evidence{1, receipt});
   change("create", [&](Draft& draft) {
-    if (draft.find(service, item.name)) throw SecretCreationError(nameTaken);
-    draft.put({service, item.name, labelOf(item.name), {Base::JSON(about).encoded()}, {}, {}, {}, {}}, value);
+    if (draft.find(ofVault, item.name)) throw SecretCreationError(nameTaken);
+    draft.put({ofVault, item.name, labelOf(item.name), {Base::JSON(about).encoded()}, {}, {}, {}, {}}, value);
   });
   return receipt;
 }
@@ -173,7 +179,7 @@ std::optional<SecretCreationReceipt> KeychainStore::creationEvidence(const std::
                                                                      const std::string& operationID) {
   if (!supportsSecretCreation()) throw SecretCreationError(SecretCreationError::Kind::unsupported);
   const auto kept = read("creation evidence");
-  const KeychainItem* item = System::Keychain::find(*kept, service, name);
+  const KeychainItem* item = System::Keychain::find(*kept, ofVault, name);
   if (!item) return std::nullopt;
   try {
     const Base::JSON about = Base::JSON::parse(item->about.bytes);

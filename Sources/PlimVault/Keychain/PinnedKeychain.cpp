@@ -13,7 +13,7 @@
 namespace PlimVault::PinnedKeychain {
 namespace {
 
-const std::string service = "app.plim.vault-input.identity.v1", account = "identity";
+const std::string marks = "app.plim.vault-input.identity.v1", mark = "identity";
 
 bool isUUID(std::string_view text) {
   if (text.size() != 36) return false;
@@ -48,8 +48,8 @@ Identity register_(const std::string& path) {
   const Identity identity{path, Base::lower(Base::randomUUID())};
   inKeychain("register vault keychain", [&] {
     keychain->change([&](System::Keychain::Draft& draft) {
-      if (draft.find(service, account)) throw Failure(Failure::Kind::alreadyRegistered);
-      draft.put({service, account, {}, {}, {}, {}, {}, {}}, identity.storeID);
+      if (draft.find(marks, mark)) throw Failure(Failure::Kind::alreadyRegistered);
+      draft.put({marks, mark, {}, {}, {}, {}, {}, {}}, identity.storeID);
     });
   });
   open(identity);
@@ -62,9 +62,9 @@ std::shared_ptr<KeychainStore> open(const Identity& identity) {
   const std::string doing = "verify vault keychain identity";
   try {
     const auto items = keychain->items();
-    const System::KeychainItem* mark = System::Keychain::find(*items, service, account);
-    if (!mark) throw KeychainError(System::keychainNotFound, doing, "it carries no mark");
-    if (keychain->value(*mark) != identity.storeID) throw Failure(Failure::Kind::changed);
+    const System::KeychainItem* found = System::Keychain::find(*items, marks, mark);
+    if (!found) throw KeychainError(System::keychainNotFound, doing, "it carries no mark");
+    if (keychain->value(*found) != identity.storeID) throw Failure(Failure::Kind::changed);
   } catch (const System::KeychainProblem& problem) {
     if (problem.status == System::keychainLocked) throw Failure(Failure::Kind::locked);
     throw KeychainError(problem.status, doing, problem.what());

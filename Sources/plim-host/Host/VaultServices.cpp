@@ -14,7 +14,11 @@
 namespace plim_host {
 namespace {
 
-using namespace PlimCore;
+using PlimCore::Policy;
+using PlimCore::VaultDigests;
+using PlimCore::VaultGate;
+using PlimCore::VaultHolds;
+using PlimCore::VaultUses;
 
 constexpr double nextReading = 60;  // seconds after one that failed
 
@@ -24,7 +28,7 @@ std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
 }
 
 /// Until it has worked once: from then on the store keeps the digests in step itself.
-void readValues(const SwitchStore& store) {
+void readValues(const PlimCore::SwitchStore& store) {
   std::string told;
   while (true) {
     try {
@@ -51,7 +55,7 @@ VaultServices::VaultServices(const Policy& policy, Post post)
       store(vaultStore({keychain}, digests)),
       gate(lockOf(policy)),
       holds(std::make_shared<VaultHolds>(policy.vaultHold, Base::systemWallClock())),
-      usesFile(PlimFolder::path() / "vault-uses.json", logLine),
+      usesFile(PlimCore::PlimFolder::path() / "vault-uses.json", logLine),
       uses(std::make_shared<VaultUses>(static_cast<size_t>(policy.vaultUsesKept), Base::systemWallClock(),
                                        usesFile.load(),
                                        [this, post] {
@@ -68,7 +72,7 @@ void VaultServices::lockWith(Desktop::Session& session) const {
   session.onSleep([gate = gate](const Desktop::Session::SleepDelay&) { gate->close(); });
 }
 
-RuleFilter::Parts VaultServices::parts() const {
+PlimCore::RuleFilter::Parts VaultServices::parts() const {
   return {.store = store,
           .seen = {},
           .digests = digests,

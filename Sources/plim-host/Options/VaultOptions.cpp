@@ -22,7 +22,7 @@ using PlimProtocol::OptionPages::vault;
 using PlimWords::Lang;
 using PlimWords::phrase;
 
-constexpr const char *open = "open", *lock = "lock", *off = "off";
+constexpr const char *opensVault = "open", *neverLocks = "off";
 
 std::vector<HostOption> lockRows(const Host& host, Lang lang) {
   const bool isOn = host.vault.gate->isOn(), isOpen = host.vault.gate->isOpen();
@@ -32,11 +32,12 @@ std::vector<HostOption> lockRows(const Host& host, Lang lang) {
     row.change = HostOption::Change::elsewhere;
     row.how = say(phrase("자동 잠금에서 켜요"), lang);
   } else if (isOpen) {
-    row.action =
-        RowChoice{lock, "지금 잠그기", "잠기면 에이전트도 사람도 금고 값을 쓰기 전에 Face ID나 Touch ID로 다시 열어요"}
-            .in(lang);
+    row.action = RowChoice{"lock", "지금 잠그기",
+                           "잠기면 에이전트도 사람도 금고 값을 쓰기 전에 Face ID나 Touch ID로 다시 열어요"}
+                     .in(lang);
   } else {
-    row.action = RowChoice{open, "열기", "Face ID나 Touch ID로 열어요. 열려 있어도 값을 쓸 때마다 물어요"}.in(lang);
+    row.action =
+        RowChoice{opensVault, "열기", "Face ID나 Touch ID로 열어요. 열려 있어도 값을 쓸 때마다 물어요"}.in(lang);
     row.action->owner = true;
   }
   return {row};
@@ -45,7 +46,7 @@ std::vector<HostOption> lockRows(const Host& host, Lang lang) {
 HostOptionEntry lockEntry() {
   auto pick = [](Host& host, const ChangeOption& change, const std::string& who) {
     logLine("vault: " + change.value + " by " + who);
-    if (change.value == open) {
+    if (change.value == opensVault) {
       host.vault.gate->open();
     } else {
       host.vault.gate->close();
@@ -61,16 +62,16 @@ std::vector<HostOption> idleRows(const Host& host, Lang lang) {
     choices.push_back(
         {std::to_string(idle), idle >= hour ? phrase("%@시간", idle / hour) : phrase("%@분", idle / minute)});
   }
-  choices.push_back({off, "끄기", "금고가 잠기지 않아요. 값을 쓸 때마다 묻는 것은 그대로예요"});
+  choices.push_back({neverLocks, "끄기", "금고가 잠기지 않아요. 값을 쓸 때마다 묻는 것은 그대로예요"});
   const auto idle = static_cast<int64_t>(VaultFile::lock(host.policy).idle);
-  return {RowPlace{"vaultLockIdle", vault, "자동 잠금"}.row(lang, host.vault.gate->isOn() ? std::to_string(idle) : off,
-                                                            choices)};
+  return {RowPlace{"vaultLockIdle", vault, "자동 잠금"}.row(
+      lang, host.vault.gate->isOn() ? std::to_string(idle) : neverLocks, choices)};
 }
 
 HostOptionEntry idleEntry() {
   auto pick = [](Host& host, const ChangeOption& change, const std::string& who) {
     const PlimCore::VaultGate& gate = *host.vault.gate;
-    const bool on = change.value != off;
+    const bool on = change.value != neverLocks;
     // Without a lock the vault is open, and opening it takes the owner.
     if (!on && gate.isOn() && !gate.isOpen()) {
       throw OptionRefused(
@@ -79,7 +80,7 @@ HostOptionEntry idleEntry() {
     VaultFile::write("lock", change.value);
     const std::optional<int64_t> idle = Base::wholeNumber(change.value);
     host.vault.gate->set(on, idle ? static_cast<double>(*idle) : host.policy.vaultLockIdle);
-    logLine("vault: lock " + (on ? "after " + change.value + " s unused" : std::string(off)) + " by " + who);
+    logLine("vault: lock " + (on ? "after " + change.value + " s unused" : std::string(neverLocks)) + " by " + who);
   };
   return {.id = "vaultLockIdle", .rows = idleRows, .pick = pick};
 }
