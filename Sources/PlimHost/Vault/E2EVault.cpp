@@ -9,13 +9,13 @@ namespace plim_host {
 
 std::shared_ptr<PlimVault::E2EStore> E2EVault::store() const {
   const auto device = std::make_shared<PlimVault::KeychainVaultDevice>(keychain);
-  return std::make_shared<PlimVault::E2EStore>(PlimVault::E2EStore::Services{
-      .server = std::make_shared<PlimVault::HTTPVaultServer>(policy, web),
-      .device = device,
-      .sealer = std::make_shared<PlimVault::CryptoSealer>(device->sealer()),
-      .name = computer.value_or("Mac"),
-      .policy = policy,
-      .clock = Base::systemWallClock()});
+  return std::make_shared<PlimVault::E2EStore>(
+      PlimVault::E2EStore::Services{.server = std::make_shared<PlimVault::HTTPVaultServer>(policy, web),
+                                    .device = device,
+                                    .sealer = std::make_shared<PlimVault::CryptoSealer>(device->sealer()),
+                                    .name = computer.value_or("Mac"),
+                                    .policy = policy,
+                                    .clock = Base::systemWallClock()});
 }
 
 }  // namespace plim_host

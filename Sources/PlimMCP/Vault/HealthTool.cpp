@@ -6,7 +6,7 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultHealth.h"
-#include "PlimMCP/Keys/KeyReach.h"
+#include "PlimMCP/Vault/KeyReach.h"
 
 namespace PlimMCP {
 namespace {

@@ -58,8 +58,9 @@ int converse(int count, const pam_message** messages, pam_response** responses, 
 pid_t parentOf(pid_t process) {
   const std::string stat = Base::readFile("/proc/" + std::to_string(process) + "/stat").value_or("");
   const size_t name = stat.rfind(')');  // which may hold anything
-  const std::vector<std::string_view> fields =
-      name == std::string::npos ? std::vector<std::string_view>() : Base::words(std::string_view(stat).substr(name + 1));
+  const std::vector<std::string_view> fields = name == std::string::npos
+                                                   ? std::vector<std::string_view>()
+                                                   : Base::words(std::string_view(stat).substr(name + 1));
   return fields.size() < 2 ? 0 : static_cast<pid_t>(Base::wholeNumber(fields[1]).value_or(0));
 }
 
