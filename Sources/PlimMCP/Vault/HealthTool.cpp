@@ -12,7 +12,7 @@ namespace PlimMCP {
 namespace {
 
 using PlimCore::VaultFinding;
-using Names = std::set<std::string>;
+using Visible = std::set<std::string>;
 
 constexpr std::string_view notChecked =
     "the vault has not been checked yet: it is checked when it changes or opens, and daily";
@@ -23,7 +23,7 @@ constexpr std::string_view howTo =
     "refused_at, the site said no to its password last time: ask the person whether it changed before trying again. "
     "For two_factor, ask the person: they add the site's 2FA secret to the login on the vault page";
 
-JSON::Array among(const std::vector<std::string>& names, const Names& visible) {
+JSON::Array among(const std::vector<std::string>& names, const Visible& visible) {
   JSON::Array seen;
   for (const std::string& name : names) {
     if (visible.contains(name)) seen.push_back(name);
@@ -31,7 +31,7 @@ JSON::Array among(const std::vector<std::string>& names, const Names& visible) {
   return seen;
 }
 
-void add(JSON::Object& view, const VaultFinding& finding, const Names& visible) {
+void add(JSON::Object& view, const VaultFinding& finding, const Visible& visible) {
   if (auto* it = finding.as<VaultFinding::Breached>()) view["breached"] = it->count;
   if (auto* it = finding.as<VaultFinding::Reused>()) {
     const JSON::Array seen = among(it->with, visible);
@@ -52,7 +52,7 @@ ToolResult vaultHealth(CoreRunner& runner, const Call& call) {
   const auto* source = dynamic_cast<const PlimCore::VaultHealthSource*>(&runner.filter);
   const std::optional<PlimCore::VaultHealthReport> report = source ? source->lastHealth() : std::nullopt;
   if (!report) return {.structured = {{"to_fix", JSON::Array()}, {"checked", false}, {"note", notChecked}}};
-  Names visible;
+  Visible visible;
   try {
     for (const PlimCore::KeptSecret& kept : runner.vault->items()) {
       if (mayUse(kept, runner, call.caller)) visible.insert(kept.name());
