@@ -87,7 +87,8 @@ void keepValue(SecretStore& store, const std::string& value, const std::string& 
   if (const KeptSecret* existing = current(items, name)) {
     item.agents = existing->item.agents;
     item.hold = existing->item.hold;
-    item.setCollection(collection ? collection : existing->item.collection());
+    item.collections = existing->item.collections;
+    if (collection) item.setCollection(collection);
   } else {
     item.setCollection(collection ? collection : VaultShelf::home(name, items));
   }

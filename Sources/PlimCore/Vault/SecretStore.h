@@ -73,7 +73,7 @@ class SecretStore {
 /// The items that have a value, in the store's order.
 std::vector<StoredItem> storedItems(SecretStore& store);
 /// Keeps a plain value, also in place of an item of any other kind, which leaves to the new one only who may use it
-/// and its collection.
+/// and its collections.
 void keepValue(SecretStore& store, const std::string& value, const std::string& name,
                const std::optional<std::string>& collection);
 /// Says whether a kept value is no secret.
