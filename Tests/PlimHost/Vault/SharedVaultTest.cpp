@@ -88,7 +88,8 @@ TEST_F(SharedVaultTest, TwoMachinesShareAVault) {
   // No value lies in the clear on either machine.
   for (const Machine* machine : {&a, &b}) {
     for (const auto& file : std::filesystem::recursive_directory_iterator(machine->home())) {
-      if (file.is_regular_file()) EXPECT_EQ(Base::readFile(file)->find("first secret"), std::string::npos) << file;
+      const std::string bytes = file.is_regular_file() ? Base::readFile(file).value_or("") : "";
+      EXPECT_EQ(bytes.find("first secret"), std::string::npos) << file;
     }
   }
 }
