@@ -74,8 +74,10 @@ HostOptionEntry idleEntry() {
     const bool on = change.value != neverLocks;
     // Without a lock the vault is open, and opening it takes the owner.
     if (!on && gate.isOn() && !gate.isOpen()) {
-      throw OptionRefused(
-          [](Lang lang) { return say(phrase("금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"), lang); });
+      throw OptionRefused([](Lang lang) {
+        return lang == Lang::ko ? "금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"
+                                : "The vault is locked. Open it with Face ID, then pick again";
+      });
     }
     VaultFile::write("lock", change.value);
     const std::optional<int64_t> idle = Base::wholeNumber(change.value);
