@@ -167,8 +167,6 @@ static constexpr Row optionsRows[] = {
      "The vault is locked. Picking opens it with this phone's Face ID."},
     {"금고가 잠겨 있어요. 승인하면 이 폰의 Face ID로 금고를 열어요.",
      "The vault is locked. Approving opens it with this phone's Face ID."},
-    {"금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요",
-     "The vault is locked. Open it with Face ID and pick again"},
     {"최근 사용", "Recent use"},
     {"아직 없어요", "None yet"},
     {"에이전트나 사람이 금고 값을 쓰면 여기에 남아요. 값은 남기지 않아요",

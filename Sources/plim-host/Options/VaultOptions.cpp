@@ -27,7 +27,7 @@ constexpr const char *opensVault = "open", *neverLocks = "off";
 std::vector<HostOption> lockRows(const Host& host, Lang lang) {
   const bool isOn = host.vault.gate->isOn(), isOpen = host.vault.gate->isOpen();
   const RowPlace place{"vaultLock", vault, "금고 잠금"};
-  HostOption row = place.row(lang, say(phrase(!isOn ? "꺼짐" : isOpen ? "열림" : "잠김"), lang));
+  HostOption row = place.row(lang, say(PlimWords::phraseOf(!isOn ? "꺼짐" : isOpen ? "열림" : "잠김"), lang));
   if (!isOn) {
     row.change = HostOption::Change::elsewhere;
     row.how = say(phrase("자동 잠금에서 켜요"), lang);
@@ -74,8 +74,10 @@ HostOptionEntry idleEntry() {
     const bool on = change.value != neverLocks;
     // Without a lock the vault is open, and opening it takes the owner.
     if (!on && gate.isOn() && !gate.isOpen()) {
-      throw OptionRefused(
-          [](Lang lang) { return say(phrase("금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"), lang); });
+      throw OptionRefused([](Lang lang) {
+        return lang == Lang::ko ? "금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"
+                                : "The vault is locked. Open it with Face ID, then pick again";
+      });
     }
     VaultFile::write("lock", change.value);
     const std::optional<int64_t> idle = Base::wholeNumber(change.value);
@@ -87,14 +89,15 @@ HostOptionEntry idleEntry() {
 
 PlimWords::Phrase titleOf(const VaultUse& use) {
   if (use.part == VaultUse::Part::account) return phrase("%@ 아이디", use.name);
-  return phrase(use.part == VaultUse::Part::code ? "%@ 2FA 코드" : "%@", use.name);
+  if (use.part == VaultUse::Part::code) return phrase("%@ 2FA 코드", use.name);
+  return phrase("%@", use.name);
 }
 
 std::string whose(const VaultUse& use, Lang lang) {
   const char* who = !use.door                                 ? "사람"
                     : *use.door == PlimCore::AgentDoor::local ? "이 Mac 에이전트"
                                                               : "원격으로 온 에이전트";
-  return say(phrase(who), lang) + (use.client ? " (" + *use.client + ")" : "");
+  return say(PlimWords::phraseOf(who), lang) + (use.client ? " (" + *use.client + ")" : "");
 }
 
 const char* outcomeOf(const VaultUse& use) {
@@ -112,7 +115,7 @@ std::vector<HostOption> useRows(const Host& host, Lang lang) {
   for (const VaultUse& use : uses) {
     std::vector<std::string> parts = {Base::localMinute({use.at}), whose(use, lang)};
     if (use.place) parts.push_back(*use.place);
-    parts.push_back(say(phrase(outcomeOf(use)), lang));
+    parts.push_back(say(PlimWords::phraseOf(outcomeOf(use)), lang));
     const RowPlace place{"vaultUses." + std::to_string(rows.size()), vault, titleOf(use), section};
     rows.push_back(place.row(lang, Base::joined(parts, " · ")));
   }
