@@ -6,11 +6,9 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
-#include <optional>
+#include <stdexcept>
 #include <stop_token>
 #include <vector>
-
-#include "Base/Files/Files.h"
 
 namespace System {
 namespace {
@@ -32,15 +30,13 @@ class Waker {
   Base::Descriptor event_{eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
 };
 
-std::optional<timespec> timeLeft(const Limit& limit) {
-  if (!limit.clock) return std::nullopt;
-  nanoseconds left = std::max(nanoseconds(0), nanoseconds(limit.clock->lookAgain(limit.moment) - steady_clock::now()));
-  return timespec{left.count() / 1'000'000'000, left.count() % 1'000'000'000};
-}
-
-bool pollOnce(std::span<pollfd> watched, const Limit& limit) {
-  std::optional<timespec> left = timeLeft(limit);
-  return ppoll(watched.data(), watched.size(), left ? &*left : nullptr, nullptr) > 0;
+/// For as long as the limit lets it, and no longer than `longest`.
+bool pollOnce(std::span<pollfd> watched, const Limit& limit, nanoseconds longest = nanoseconds::max()) {
+  nanoseconds left = longest;
+  if (limit.clock) left = std::min<nanoseconds>(left, limit.clock->lookAgain(limit.moment) - steady_clock::now());
+  const int64_t count = std::max<int64_t>(left.count(), 0);
+  const timespec time{count / 1'000'000'000, count % 1'000'000'000};
+  return ppoll(watched.data(), watched.size(), &time, nullptr) > 0;
 }
 
 Woken waitUnstoppable(std::span<pollfd> watched, const Limit& limit) {
@@ -52,6 +48,11 @@ Woken waitUnstoppable(std::span<pollfd> watched, const Limit& limit) {
 
 }  // namespace
 
+Base::Descriptor made(int descriptor) {
+  if (descriptor < 0) throw std::runtime_error(because("There is no descriptor to wait with", errno));
+  return Base::Descriptor(descriptor);
+}
+
 std::string because(std::string_view what, int number) {
   return std::string(what) + ": " + std::strerror(number) + ".";
 }
@@ -59,11 +60,13 @@ std::string because(std::string_view what, int number) {
 Woken waitFor(std::span<pollfd> watched, const Limit& limit) {
   if (!limit.stop.stop_possible()) return waitUnstoppable(watched, limit);
   thread_local const Waker waker;
+  // Without a descriptor for the waker the wait looks for itself, so that it never goes deaf.
+  const nanoseconds longest = waker.descriptor() < 0 ? std::chrono::milliseconds(50) : nanoseconds::max();
   std::vector<pollfd> all(watched.begin(), watched.end());
   all.push_back({waker.descriptor(), POLLIN, 0});
   {
     std::stop_callback wake(limit.stop, [&own = waker] { own.wake(); });
-    while (!pollOnce(all, limit) && !limit.passed()) {
+    while (!pollOnce(all, limit, longest) && !limit.passed() && !limit.stopped()) {
     }
   }
   if (limit.stopped()) waker.forget();
