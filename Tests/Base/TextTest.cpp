@@ -94,10 +94,18 @@ TEST(URL, TakesAddressesApart) {
   EXPECT_EQ(URL::parse("mailto:a@b.c")->host, std::nullopt);
   for (std::string_view wrong : {"", "a b", "http://[::1", "http://a:99999/", "http://a:b/"})
     EXPECT_FALSE(URL::parse(wrong)) << wrong;
-  EXPECT_FALSE(isSetUp("https://plim.example.:443/") || isSetUp("Relay.Plim.Example") || isSetUp(""));
-  EXPECT_TRUE(isSetUp("https://plim.example.org/") && isSetUp("example.org"));
   EXPECT_EQ(formFields("a=1+2&b=%26&c&%zz=1"),
             (std::vector<std::pair<std::string, std::string>>{{"a", "1 2"}, {"b", "&"}, {"c", ""}}));
+}
+
+TEST(URL, TellsWhatNobodyHasSetUp) {
+  EXPECT_FALSE(isSetUp("https://plim.example/welcome"));
+  EXPECT_FALSE(isSetUp("relay.plim.example"));
+  EXPECT_FALSE(isSetUp(""));
+  EXPECT_TRUE(isSetUp("https://easylist.to/example"));
+  EXPECT_TRUE(isSetUp("stun.cloudflare.com"));
+  EXPECT_FALSE(isSetUp("https://Plim.example.:443/"));
+  EXPECT_TRUE(isSetUp("https://plim.example.org/"));
 }
 
 TEST(Pattern, FindsBytesOfTheText) {
