@@ -1,8 +1,5 @@
 #include "System/Poll.h"
 
-#include <sys/eventfd.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <chrono>
 #include <cstring>
@@ -10,40 +7,32 @@
 #include <stop_token>
 #include <vector>
 
+#include "System/Waker.h"
+
 namespace System {
 namespace {
 
+using std::chrono::milliseconds;
 using std::chrono::nanoseconds;
 using std::chrono::steady_clock;
 
-/// Lets another thread end this thread's wait.
-class Waker {
- public:
-  int descriptor() const { return event_.get(); }
-  void wake() const { eventfd_write(event_.get(), 1); }
-  void forget() const {
-    eventfd_t count;
-    eventfd_read(event_.get(), &count);
+/// This thread's; null when no descriptor is left for one.
+const Waker* ownWaker() {
+  try {
+    thread_local const Waker waker;
+    return &waker;
+  } catch (const std::runtime_error&) {
+    return nullptr;
   }
+}
 
- private:
-  Base::Descriptor event_{eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
-};
-
-/// For as long as the limit lets it, and no longer than `longest`.
-bool pollOnce(std::span<pollfd> watched, const Limit& limit, nanoseconds longest = nanoseconds::max()) {
+/// Waits for as long as the limit lets it, and no longer than `longest`.
+bool pollOnce(std::span<pollfd> watched, const Limit& limit, nanoseconds longest) {
   nanoseconds left = longest;
   if (limit.clock) left = std::min<nanoseconds>(left, limit.clock->lookAgain(limit.moment) - steady_clock::now());
   const int64_t count = std::max<int64_t>(left.count(), 0);
   const timespec time{count / 1'000'000'000, count % 1'000'000'000};
   return ppoll(watched.data(), watched.size(), &time, nullptr) > 0;
-}
-
-Woken waitUnstoppable(std::span<pollfd> watched, const Limit& limit) {
-  while (!pollOnce(watched, limit)) {
-    if (limit.passed()) return Woken::late;
-  }
-  return Woken::ready;
 }
 
 }  // namespace
@@ -58,18 +47,19 @@ std::string because(std::string_view what, int number) {
 }
 
 Woken waitFor(std::span<pollfd> watched, const Limit& limit) {
-  if (!limit.stop.stop_possible()) return waitUnstoppable(watched, limit);
-  thread_local const Waker waker;
-  // Without a descriptor for the waker the wait looks for itself, so that it never goes deaf.
-  const nanoseconds longest = waker.descriptor() < 0 ? std::chrono::milliseconds(50) : nanoseconds::max();
+  const Waker* waker = limit.stop.stop_possible() ? ownWaker() : nullptr;
   std::vector<pollfd> all(watched.begin(), watched.end());
-  all.push_back({waker.descriptor(), POLLIN, 0});
+  all.push_back({waker ? waker->descriptor() : -1, POLLIN, 0});
+  // Without a waker the wait looks for itself whether it was stopped, so that it never goes deaf.
+  const nanoseconds longest = waker || !limit.stop.stop_possible() ? nanoseconds::max() : milliseconds(50);
   {
-    std::stop_callback wake(limit.stop, [&own = waker] { own.wake(); });
+    std::stop_callback wake(limit.stop, [=] {
+      if (waker) waker->wake();
+    });
     while (!pollOnce(all, limit, longest) && !limit.passed() && !limit.stopped()) {
     }
   }
-  if (limit.stopped()) waker.forget();
+  if (waker && limit.stopped()) waker->forget();
   std::copy(all.begin(), all.end() - 1, watched.begin());
   if (std::any_of(watched.begin(), watched.end(), [](const pollfd& each) { return each.revents != 0; })) {
     return Woken::ready;
