@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "Base/Text/URL.h"
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimReview/ReviewSeal.h"
