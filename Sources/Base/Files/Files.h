@@ -56,6 +56,7 @@ void makeFolders(const Path& folder, mode_t mode = 0777);
 /// the disk when this returns. Written with `mode` to "<name>.new" beside it, under a lock there, so that writers at
 /// the same time follow each other.
 void writeFile(const Path& path, std::string_view bytes, mode_t mode = 0600);
+void writeFile(const Path& path, std::string_view bytes, bool) = delete;  // it would be taken for a mode
 
 /// Writes all of the bytes to an open file. Throws FileError, which calls it `path`.
 void writeAll(const Descriptor& file, std::string_view bytes, const Path& path);
