@@ -65,7 +65,7 @@ TEST_F(CommandTreeTest, EndsWhatLeftTheCommandWhenTheHostIsGone) {
 TEST_F(CommandTreeTest, WhatWasOpenedForThePersonStays) {
   const Base::Path folder = Base::homeFolder() / "opened";
   Base::makeFolders(folder);
-  Base::writeFile(folder / "xdg-open", "#!/bin/sh\n\"$@\"\n", 0700);
+  Base::writeFile(folder / "xdg-open", "#!/bin/sh\n\"$@\"\n", mode_t{0700});
   Base::writeFile(folder / "app.desktop", "[Desktop Entry]\nType=Application\nName=a\nExec=sleep " + mark + "\n");
   for (const std::string& open :
        {"PATH=" + folder.string() + ":$PATH xdg-open sleep MARK", "gio launch " + (folder / "app.desktop").string()}) {
