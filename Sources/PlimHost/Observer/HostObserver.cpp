@@ -136,7 +136,7 @@ std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text,
   std::optional<uint32_t> window = frontWindow(app);
   if (!window) return std::nullopt;
   AgentCapture::Still still =
-      services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt, policy().agentReadTextLongEdge);
+      services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt, policy().agentReadTextLongEdge, false);
   return PlimMCP::TextRead{
       still.geometry, ShotReader::find(services_.text, still.picture, text, exact, policy().agentReadTextLanguages)};
 }

@@ -7,13 +7,14 @@
 
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/AXDelivery.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Outline/IDRun.h"
-#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/Nodes.h"
 #include "PlimHost/Windows/ScreenOwner.h"
+#include "PlimHost/Windows/WindowControl.h"
 
 namespace plim_host {
 
@@ -113,11 +114,30 @@ AXReader::Seen AXReader::seen(const std::string& id) {
   return snapshot->seen[wanted->handle - 1];
 }
 
-bool AXReader::Seen::isStill(const Desktop::Properties& now) const {
-  if (now.code != Desktop::Code::ok) return now.code != Desktop::Code::gone;
-  if (now.role != role || (frame && !now.frame)) return false;
-  // Titles of windows and hints in fields change with what the person writes.
-  return now.label() == label || role == "AXWindow" || PlimCore::PersonPrompt::isField(role);
+void AXReader::Seen::check(const Desktop::Properties& now, const std::string& id) const {
+  if (now.code == Desktop::Code::gone) throw TargetError(TargetError::Kind::stale, id + " is gone");
+  if (now.code != Desktop::Code::ok) return;
+  const bool reused = role == "AXRow" || role == "AXCell";
+  if (now.role == role && (!reused || now.label() == label)) return;
+  throw TargetError(TargetError::Kind::stale, id + " changed: it is something else now");
+}
+
+/// What a person cannot work behind a dialog, an agent cannot either, although programs would take it.
+void AXReader::checkNotWaiting(const Desktop::App& app, Desktop::Element element, const std::string& id) const {
+  const std::vector<Desktop::Window> all = services_.windows.windows(true);
+  const auto isDialog = [&](const Desktop::Window& each) { return each.modal && each.pid == app.pid; };
+  const auto application = std::ranges::any_of(all, isDialog) ? this->application(app) : std::nullopt;
+  if (!application) return;
+  for (auto above = accessibility().parent(element).value; above && above != application;) {
+    element = *above;
+    above = accessibility().parent(element).value;
+  }
+  const auto window = accessibility().windowNumber(element);
+  const auto dialog = window ? WindowControl::dialogOver(services_.windows, *window) : std::nullopt;
+  if (!dialog) return;
+  throw TargetError(TargetError::Kind::covered,
+                    fmt::format("{} is behind the dialog \"{}\", which has to be answered first", id,
+                                dialog->title.value_or("")));
 }
 
 AXReader::Live AXReader::live(const std::string& id) {
@@ -125,7 +145,8 @@ AXReader::Live AXReader::live(const std::string& id) {
   Desktop::App app = owner(then.element);
   ScreenOwner::checkHandsOff(app.id, app.name, policy());
   Desktop::Properties now = accessibility().read(then.element);
-  if (!then.isStill(now)) throw TargetError(TargetError::Kind::stale, id + " is gone");
+  then.check(now, id);
+  checkNotWaiting(app, then.element, id);
   auto frame = rect(now.frame);
   if (then.frame && frame && !near(*then.frame, *frame, policy().agentElementMoveSlop)) {
     throw TargetError(TargetError::Kind::stale, id + " moved");

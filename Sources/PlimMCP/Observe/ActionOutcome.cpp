@@ -241,14 +241,21 @@ ValueNow valueNow(CoreRunner& runner, const std::string& element) {
   std::optional<PlimCore::Glance> glance = runner.observer->glance(focused ? std::nullopt : std::optional(element));
   if (!glance) return {};
   const std::optional<PlimCore::AXNode>& node = focused ? glance->focus.element : glance->target;
-  return {node ? node->value : std::nullopt, focused ? glance->focus.bundleID : std::nullopt};
+  return {.value = node ? node->value : std::nullopt,
+          .app = focused ? glance->focus.bundleID : std::nullopt,
+          .answered = node ? node->answered || node->value : glance->answered};
 }
 
-void guardValue(const CoreRunner& runner, const std::optional<std::string>& now) {
-  if (!now) return;
-  int64_t length = static_cast<int64_t>(Base::characters(*now));
-  if (length <= runner.policy.agentReplaceGuardChars && Base::lines(*now).size() <= 1) return;
-  std::string shown = PlimCore::AXOutline::cut(*now, 60, PlimCore::TextSource::result, runner.filter);
+void guardValue(const CoreRunner& runner, const ValueNow& now) {
+  if (!now.answered) {
+    throw ToolFailure("uncertain",
+                      "the app was busy and did not tell what the element holds, which set_value would replace. Nothing "
+                      "was changed; try again, or pass replace: true");
+  }
+  if (!now.value) return;
+  int64_t length = static_cast<int64_t>(Base::characters(*now.value));
+  if (length <= runner.policy.agentReplaceGuardChars && Base::lines(*now.value).size() <= 1) return;
+  std::string shown = PlimCore::AXOutline::cut(*now.value, 60, PlimCore::TextSource::result, runner.filter);
   throw ToolFailure("would_replace",
                     fmt::format("the element holds {} characters (\"{}\"), and set_value replaces all of it. Pass "
                                 "replace: true if you mean to, or click into it and type to add. Nothing was changed",

@@ -197,7 +197,9 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
                          {"bundle_id", snapshot->bundleID ? JSON(*snapshot->bundleID) : JSON()}};
   Shown shown = write(answer, runner, *snapshot, rows, keyOf(wish, look), look, since);
   bool full = static_cast<int64_t>(rows.size()) >= runner.policy.agentOutlineMaxRows;
-  answer["truncated"] = snapshot->truncated || full || shown.cut();
+  const std::optional<std::string> gap = gapIn(*snapshot);
+  answer["truncated"] = gap || full || shown.cut();
+  if (gap) answer["incomplete"] = *gap;
   if (shown.cut()) {
     answer["cut"] = shown.howCut() + "; root (a line's id), find, a window or max_depth reads less";
   }
