@@ -71,6 +71,9 @@ class BusAccessibility : public Accessibility {
   Reply<std::optional<Element>> menuBar(const Element& application) override {
     return talk(nobody, [&](Conversation& with) { return Desktop::menuBar(with, application); });
   }
+  Element windowAround(const Element& element) override {
+    return talk(element, [&](Conversation& with) { return Places::windowAround(with, element); });
+  }
   std::optional<uint32_t> windowNumber(const Element& window) override {
     return talk<std::optional<uint32_t>>({}, [&](Conversation& with) -> std::optional<uint32_t> {
       auto found = Places::windowOf(with, windows_, window);

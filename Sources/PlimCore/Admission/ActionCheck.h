@@ -14,6 +14,7 @@ struct Glance {
   AXFocus focus;
   std::optional<AXNode> target;   ///< the element that the action aims at, read afresh
   std::optional<int64_t> window;  ///< a digest of the focused window's controls
+  bool behind = false;            ///< the target lies in another window than the focused one
   bool answered = true;           ///< false when the application did not tell all of this in time
 
   bool operator==(const Glance&) const = default;

@@ -122,6 +122,10 @@ std::optional<PlimCore::Glance> HostObserver::glance(const std::optional<std::st
   return plim_host::glance(services_.reader, target);
 }
 
+std::optional<PlimCore::AXFocus> HostObserver::surroundings(const std::string& element) {
+  return plim_host::surroundings(services_.reader, element);
+}
+
 std::optional<std::string> HostObserver::clipboard() { return services_.clipboard.text(); }
 
 std::optional<uint32_t> HostObserver::frontWindow(const std::string& app) { return services_.shots.frontWindow(app); }

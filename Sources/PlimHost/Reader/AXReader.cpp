@@ -123,16 +123,10 @@ void AXReader::Seen::check(const Desktop::Properties& now, const std::string& id
 }
 
 /// What a person cannot work behind a dialog, an agent cannot either, although programs would take it.
-void AXReader::checkNotWaiting(const Desktop::App& app, Desktop::Element element, const std::string& id) const {
+void AXReader::checkNotWaiting(const Desktop::App& app, const Desktop::Element& element, const std::string& id) const {
   const std::vector<Desktop::Window> all = services_.windows.windows(true);
-  const auto isDialog = [&](const Desktop::Window& each) { return each.modal && each.pid == app.pid; };
-  const auto application = std::ranges::any_of(all, isDialog) ? this->application(app) : std::nullopt;
-  if (!application) return;
-  for (auto above = accessibility().parent(element).value; above && above != application;) {
-    element = *above;
-    above = accessibility().parent(element).value;
-  }
-  const auto window = accessibility().windowNumber(element);
+  if (std::ranges::none_of(all, [&](const auto& each) { return each.modal && each.pid == app.pid; })) return;
+  const auto window = accessibility().windowNumber(accessibility().windowAround(element));
   const auto dialog = window ? WindowControl::dialogOver(services_.windows, *window) : std::nullopt;
   if (!dialog) return;
   throw TargetError(TargetError::Kind::covered,
@@ -154,14 +148,19 @@ AXReader::Live AXReader::live(const std::string& id) {
   return {std::move(then.element), frame};
 }
 
-std::optional<Desktop::Properties> AXReader::properties(const std::string& id) {
+std::optional<Desktop::Element> AXReader::element(const std::string& id) {
   try {
-    Desktop::Properties now = accessibility().read(seen(id).element);
-    if (now.code != Desktop::Code::gone) return now;
+    return seen(id).element;
   } catch (const TargetError&) {
-    // Forgotten, or never there.
+    return std::nullopt;  // forgotten, or never there
   }
-  return std::nullopt;
+}
+
+std::optional<Desktop::Properties> AXReader::properties(const std::string& id) {
+  std::optional<Desktop::Element> element = this->element(id);
+  if (!element) return std::nullopt;
+  Desktop::Properties now = accessibility().read(*element);
+  return now.code == Desktop::Code::gone ? std::nullopt : std::optional(std::move(now));
 }
 
 AXFailure AXFailure::noApp(const std::string& app) {

@@ -73,6 +73,8 @@ class AXReader {
   Live live(const std::string& id);
   /// What the element shows now, without any check but that it exists; missing when it does not.
   std::optional<Desktop::Properties> properties(const std::string& id);
+  /// The same for the element itself.
+  std::optional<Desktop::Element> element(const std::string& id);
 
   /// Throws PermissionMissing when applications cannot be read at all.
   void requireTrust() const;
@@ -107,7 +109,7 @@ class AXReader {
   struct Subject;
 
   Seen seen(const std::string& id);
-  void checkNotWaiting(const Desktop::App& app, Desktop::Element element, const std::string& id) const;
+  void checkNotWaiting(const Desktop::App& app, const Desktop::Element& element, const std::string& id) const;
   void keep(std::string id, const Desktop::Tree& tree);
   Subject subjectOf(const Scope& scope);
   void askForWeb(const Desktop::App& app);

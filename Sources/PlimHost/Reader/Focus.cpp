@@ -132,6 +132,20 @@ std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::s
   }
 }
 
+std::optional<AXFocus> surroundings(AXReader& reader, const std::string& id) {
+  const std::optional<Desktop::Element> element = reader.element(id);
+  if (!element) return std::nullopt;
+  const Desktop::App app = reader.owner(*element);
+  const Desktop::Properties window = reader.accessibility().read(reader.accessibility().windowAround(*element));
+  const auto application = reader.application(app);
+  if (window.role != "AXWindow" || !application) return std::nullopt;
+  AXFocus focus{.app = app.name, .window = window.label()};
+  if (!app.id.empty()) focus.bundleID = app.id;
+  focus.windows = std::ssize(reader.accessibility().windows(*application).value);
+  focus.notes = {"this window is behind; what has the keyboard is in another"};
+  return focus;
+}
+
 std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target) {
   if (!reader.accessibility().trusted()) return std::nullopt;
   Look now = look(reader);
@@ -140,6 +154,10 @@ std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std
   if (auto shown = target ? reader.properties(*target) : std::nullopt) {
     glance.target = node(*shown);
     glance.answered &= shown->answered;
+    const Desktop::Element element = *reader.element(*target);
+    const bool elsewhere = !now.window || element.program() != now.window->program();
+    glance.behind =
+        elsewhere || (glance.focus.windows > 1 && reader.accessibility().windowAround(element) != *now.window);
   }
   if (now.window) {
     Desktop::Tree window = reader.accessibility().walk(

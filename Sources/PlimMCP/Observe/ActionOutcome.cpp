@@ -142,6 +142,9 @@ class Outcome {
     std::optional<PlimCore::AXFocus> focus =
         runner_.observer->settledFocus(inBrowser_ ? std::optional(tab()) : opened(done_.action), last);
     if (!focus) return std::nullopt;
+    if (auto element = firstElement(); element && wasBehind(*focus)) {
+      if (auto its = runner_.observer->surroundings(*element)) focus = std::move(its);
+    }
     answer_["after"] = json(*focus, runner_);
     const Action::Type* type = done_.action.as<Action::Type>();
     if (!type) return std::nullopt;
@@ -153,15 +156,21 @@ class Outcome {
     return std::nullopt;
   }
 
+  /// Whether the action was in a window that has not the keyboard.
+  bool wasBehind(const PlimCore::AXFocus& now) const {
+    if (inBrowser_ || opens(done_.action)) return false;
+    return done_.before ? done_.before->behind : workplace() && workplace() != now.bundleID;
+  }
+
   /// The application that the action was in, as far as it is known.
   std::optional<std::string> workplace() const {
     std::optional<std::string> its = elementsApp(runner_, done_.action);
     return its ? its : app_;
   }
 
-  /// What was seen before is of the application in front, which tells nothing about one behind.
+  /// What was seen before is of the window in front, which tells nothing about one behind.
   bool isComparable() const {
-    if (!done_.before) return false;
+    if (!done_.before || done_.before->behind) return false;
     std::optional<std::string> app = workplace();
     return !app || app == done_.before->focus.bundleID;
   }

@@ -230,6 +230,7 @@ ToolResult find(CoreRunner& runner, const Call& call) {
                                                 snapshot->place(), runner.filter);
     if (search.gone ? matches.empty() && !gapIn(*snapshot) : !matches.empty()) {
       runner.seen.read(snapshot, runner.policy.agentSnapshotsKept);
+      runner.seen.show(snapshot->id, {.how = std::string(SnapshotBook::Shown::bySearch)});
       return found(std::move(matches), *snapshot, runner);
     }
     runner.observer->forget(snapshot->id);
