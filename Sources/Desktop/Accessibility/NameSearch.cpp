@@ -11,21 +11,19 @@
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Reading.h"
 #include "Desktop/Accessibility/Values.h"
+#include "Desktop/Accessibility/Walk.h"
 
 namespace Desktop {
 
 namespace {
 
-/// The way from the first elements, as positions among siblings. Such ways sort as a person reads.
-using Way = std::vector<int64_t>;
-
-class Search {
+class NameSearch {
  public:
-  Search(Conversation& conversation, std::string_view text, size_t most)
+  NameSearch(Conversation& conversation, std::string_view text, size_t most)
       : conversation_(conversation), text_(text), most_(most) {}
 
   Matches in(const std::vector<Element>& from, double until) {
-    for (size_t i = 0; i < from.size(); i++) coming_[{static_cast<int64_t>(i)}] = {from[i]};
+    for (size_t i = 0; i < from.size(); i++) coming_[{static_cast<uint32_t>(i)}] = {from[i]};
     do {
       askMore();
     } while (found_.size() < most_ && conversation_.step(until));
@@ -95,7 +93,7 @@ class Search {
   }
 
   static Way below(Way way, int64_t place) {
-    way.push_back(place);
+    way.push_back(static_cast<uint32_t>(place));
     return way;
   }
 
@@ -118,7 +116,7 @@ class Search {
 
 Matches searchNames(Conversation& conversation, const std::vector<Element>& from, std::string_view text, size_t most,
                     double seconds) {
-  return Search(conversation, text, most).in(from, Base::monotonicClock().now() + seconds);
+  return NameSearch(conversation, text, most).in(from, Base::monotonicClock().now() + seconds);
 }
 
 }  // namespace Desktop

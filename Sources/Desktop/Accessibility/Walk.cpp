@@ -16,9 +16,6 @@ namespace Desktop {
 
 namespace {
 
-/// The way from the roots to an element, as positions among siblings. Such ways sort as a person reads.
-using Way = std::vector<uint32_t>;
-
 /// Finds the place behind which no element can be among the first so many any more.
 class Horizon {
  public:
