@@ -35,7 +35,7 @@ std::vector<Entry> entries(Conversation& conversation, const std::vector<Element
                      [&](Code, GVariant* values) { entry.role = Values::number(values).value_or(0); });
     conversation.ask(element, Bus::getState, nullptr, [&](Code code, GVariant* values) {
       entry.states = Values::states(values);
-      if (code == Code::ok) entry.item.enabled = entry.states.has(ATSPI_STATE_SENSITIVE);
+      if (code == Code::ok) entry.item.enabled = isEnabled(entry.states);
     });
     conversation.get(element, Bus::name,
                      [&](Code, GVariant* values) { entry.item.title = Base::trimmed(Values::text(values)); });
