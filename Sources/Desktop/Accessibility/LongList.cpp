@@ -150,9 +150,8 @@ class Area : public std::enable_shared_from_this<Area> {
     step_ = std::max<int64_t>((to_ - from_) / 50, 1);
     std::set<int64_t> places;
     for (int64_t i = from_; i < to_; i += step_) places.insert(i);
-    take(conversation_, list_, places, [area = shared_from_this()](std::vector<Element> marks) {
-      area->askFrames(marks);
-    });
+    take(conversation_, list_, places,
+         [area = shared_from_this()](std::vector<Element> marks) { area->askFrames(marks); });
   }
 
  private:

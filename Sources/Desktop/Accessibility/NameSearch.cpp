@@ -27,7 +27,8 @@ class NameSearch {
     do {
       askMore();
     } while (found_.size() < most_ && conversation_.step(until));
-    Matches matches{.whole = !endless_ && coming_.empty() && conversation_.answered() && Base::monotonicClock().now() < until};
+    Matches matches{.whole = !endless_ && coming_.empty() && conversation_.answered() &&
+                             Base::monotonicClock().now() < until};
     for (auto& [way, element] : found_) {
       if (matches.elements.size() < most_) matches.elements.push_back(std::move(element));
     }

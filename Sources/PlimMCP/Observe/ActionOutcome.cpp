@@ -257,9 +257,10 @@ ValueNow valueNow(CoreRunner& runner, const std::string& element) {
 
 void guardValue(const CoreRunner& runner, const ValueNow& now) {
   if (!now.answered) {
-    throw ToolFailure("uncertain",
-                      "the app was busy and did not tell what the element holds, which set_value would replace. Nothing "
-                      "was changed; try again, or pass replace: true");
+    throw ToolFailure(
+        "uncertain",
+        "the app was busy and did not tell what the element holds, which set_value would replace. Nothing "
+        "was changed; try again, or pass replace: true");
   }
   if (!now.value) return;
   int64_t length = static_cast<int64_t>(Base::characters(*now.value));
