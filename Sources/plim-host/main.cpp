@@ -63,6 +63,7 @@ int main(int count, char** texts) {
   Base::handleFailures(logLine);
   Launch launch = launchOf(arguments);
   showKey(launch);
+  setSwitches(launch, arguments);
   const std::optional<Base::FileLock> folder = holdFolder();
   IDFile::startRun(PlimCore::Policy::standard());
   allowManyDescriptors();
