@@ -28,11 +28,12 @@ std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
 }
 
 /// Until it has worked once: from then on the store keeps the digests in step itself.
-void readValues(const PlimCore::SwitchStore& store) {
+void readValues(PlimCore::SwitchStore& store, const Policy& policy) {
   std::string told;
   while (true) {
     try {
-      return refreshDigests(store);
+      refreshDigests(store);
+      return foldPasskeys(store, policy);
     } catch (const std::exception& error) {
       const std::string why = error.what();
       if (why != told) {
@@ -65,7 +66,7 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
                                          used();
                                        })),
       usesWriter(usesFile, [this] { return uses->all(); }),
-      reading("plim.digests", [this] { readValues(*store); }) {
+      reading("plim.digests", [this, &policy] { readValues(*store, policy); }) {
   gate->onChange(std::move(told.lock));
 }
 
