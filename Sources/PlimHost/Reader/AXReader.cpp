@@ -133,6 +133,14 @@ AXReader::Live AXReader::live(const std::string& id) {
   return {std::move(then.element), frame};
 }
 
+std::optional<std::string> AXReader::appOf(const std::string& id) {
+  try {
+    return owner(seen(id).element).id;
+  } catch (const TargetError&) {
+    return std::nullopt;
+  }
+}
+
 std::optional<Desktop::Properties> AXReader::properties(const std::string& id) {
   try {
     Desktop::Properties now = accessibility().read(seen(id).element);

@@ -89,21 +89,13 @@ std::string inQuotes(std::string_view text) {
   return out + "\"";
 }
 
-/// Changes one member under the lock. A file that cannot be read is set aside first: what it held is not lost.
+/// Changes one member under the lock.
 void put(const std::string& key, Saved value) {
   auto saved = file();
   Base::Path lock = path();
   lock.replace_extension("lock");
-  auto start = [&] {
-    try {
-      return saved.read().value_or(Map());
-    } catch (const Base::JSONError& error) {
-      logLine(saved.name() + ": " + error.what() + "; set aside as " + saved.name() + ".unreadable");
-      Base::setAside(path());
-      return Map();
-    }
-  };
-  saved.change(lock, false, start, [&](Map& map) { map[key] = std::move(value); });
+  saved.change(
+      lock, false, [&] { return saved.read().value_or(Map()); }, [&](Map& map) { map[key] = std::move(value); });
 }
 
 template <class T>
@@ -120,6 +112,15 @@ std::map<std::string, T> kept() {
 const Base::Path& path() {
   static const Base::Path path = file().path();
   return path;
+}
+
+std::optional<std::string> problem() {
+  try {
+    file().read();
+    return std::nullopt;
+  } catch (const std::exception& error) {
+    return error.what();
+  }
 }
 
 std::map<std::string, Saved> all() {
