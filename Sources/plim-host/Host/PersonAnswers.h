@@ -17,7 +17,6 @@ struct PersonAnswers : Capability {
   void equip(PlimMCP::RunnerServices& tools) override;
 
   PlimCore::YesBook yeses;
-  System::HTTPS::Client web;
   ApprovalQueueNet queue;
   PlimMCP::PhoneConfirmer confirmer;
 };
