@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "plim-host/Start/CommandLine.h"
+
 using namespace plim_host;
 using PlimCore::LaunchSetting;
 using PlimCore::LaunchSwitch;
