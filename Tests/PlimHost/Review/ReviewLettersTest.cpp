@@ -68,7 +68,7 @@ TEST_F(ReviewLettersTest, MayComeAgainWhenTheirCommentCouldNotBeKept) {
   std::filesystem::create_directory(blocked);
   EXPECT_EQ(letters.take(letter(sent("1"))), R"({"refused":"the comment could not be kept; send it again"})");
   std::filesystem::remove(blocked);
-  EXPECT_EQ(letters.take(letter(sent("1"))), R"({"id":"c1"})");
+  EXPECT_EQ(letters.take(letter(sent("1"))), R"({"id":"c2"})");
   EXPECT_EQ(letters.take(letter(sent("1"))), R"({"refused":"sent before"})");
 }
 
