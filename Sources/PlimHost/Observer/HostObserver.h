@@ -47,6 +47,7 @@ class HostObserver : public PlimMCP::Observer {
   std::optional<PlimCore::Glance> glance(const std::optional<std::string>& target) override;
   std::optional<std::string> workplace(const PlimCore::Action& action, const App& said) override;
   bool hasOneWindow(const std::string& app) override;
+  std::optional<PlimCore::AXFocus> surroundings(const std::string& element) override;
   std::optional<std::string> clipboard() override;
   std::optional<uint32_t> frontWindow(const std::string& app) override;
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string& app) override;

@@ -79,6 +79,10 @@ class Observer {
   /// Whether closing a window of the application ends it, as it has no other.
   virtual bool hasOneWindow(const std::string& /*app*/) { return false; }
 
+  /// The window that an element lies in, in front or not, as the focus would be told if it were there; missing when it
+  /// is gone.
+  virtual std::optional<PlimCore::AXFocus> surroundings(const std::string& /*element*/) { return {}; }
+
   virtual std::optional<std::string> clipboard() = 0;
   virtual std::optional<uint32_t> frontWindow(const std::string& /*app*/) { return {}; }
 
