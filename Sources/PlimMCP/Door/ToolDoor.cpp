@@ -16,8 +16,7 @@ HTTPResponse doorAnswer(int status, const JSON& body) {
 }
 
 std::string_view formOf(const HTTPRequest& request) {
-  constexpr size_t longest = 65536;
-  return request.body.size() <= longest ? std::string_view(request.body) : std::string_view();
+  return request.body.size() <= HTTPLimits::form ? std::string_view(request.body) : std::string_view();
 }
 
 JSON::Object bodyOf(const HTTPRequest& request) {
