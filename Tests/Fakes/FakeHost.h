@@ -31,6 +31,7 @@ struct FakeHost : testing::Test {
   PlimMCP::PhoneConfirmer confirmer{{.policy = session.policy,
                                      .clock = session.clock,
                                      .filter = session.filter,
+                                     .yeses = session.yeses,
                                      .show = [](const auto&) {},
                                      .gone = [](int64_t) {},
                                      .remember = [](const auto&) {},
