@@ -14,12 +14,13 @@ CalendarTime CalendarTime::of(Date date, const std::string& zone) {
   icu::GregorianCalendar calendar(named, icu::Locale::getRoot(), status);  // which owns the zone
   calendar.setTime(date.since1970 * 1000, status);
   const auto field = [&](UCalendarDateFields which) { return calendar.get(which, status); };
-  CalendarTime found{.month = field(UCAL_MONTH) + 1,
+  CalendarTime found{.year = field(UCAL_EXTENDED_YEAR),
+                     .month = field(UCAL_MONTH) + 1,
                      .day = field(UCAL_DATE),
                      .hour = field(UCAL_HOUR_OF_DAY),
                      .minute = field(UCAL_MINUTE),
                      .startOfDay = date};
-  const std::chrono::year_month_day day(std::chrono::year(field(UCAL_EXTENDED_YEAR)),
+  const std::chrono::year_month_day day(std::chrono::year(found.year),
                                         std::chrono::month(static_cast<unsigned>(found.month)),
                                         std::chrono::day(static_cast<unsigned>(found.day)));
   found.dayNumber = std::chrono::sys_days(day).time_since_epoch().count();

@@ -8,7 +8,7 @@ namespace Base {
 
 /// A moment as calendar and clock show it in a time zone: "Asia/Seoul", or the person's own when the name is empty.
 struct CalendarTime {
-  int month = 1, day = 1;
+  int year = 1970, month = 1, day = 1;
   int hour = 0, minute = 0;
   int64_t dayNumber = 0;  ///< counts the days
   Date startOfDay;
