@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 
+#include "PlimCore/Reach/Backoff.h"
 #include "PlimHost/Reach/Reach.h"
 #include "PlimLink/RendezvousPoster.h"
 

@@ -207,6 +207,8 @@ AgentServices::AgentServices(const Launch& launch, Post post)
 
 AgentServices::~AgentServices() { ShellRun::endAll(); }
 
+const ReviewComments& AgentServices::reviewComments() const { return parts_->reviewComments; }
+
 Host AgentServices::host() {
   Parts& it = *parts_;
   const std::vector<std::string> languages = it.desktop.session->languages();

@@ -12,6 +12,8 @@ class AgentDoor;
 
 namespace plim_host {
 
+class ReviewComments;
+
 /// Everything that stands behind the doors of agents: how their calls are admitted, asked about, carried out and
 /// written down.
 class AgentServices {
@@ -25,6 +27,9 @@ class AgentServices {
   std::shared_ptr<PlimMCP::AgentDoor> localDoor(const std::string& token, const std::string& address);
   /// The door of agents that come from elsewhere and sign in.
   std::shared_ptr<PlimMCP::AgentDoor> remoteDoor(const std::string& address);
+
+  /// Takes in what the person writes in reviews.
+  const ReviewComments& reviewComments() const;
 
   /// The live state of a host that begins, over these services.
   Host host();

@@ -13,36 +13,37 @@ struct Policy;
 namespace plim_host {
 
 struct Launch;
-class ReviewLetters;
+class ReviewComments;
 
 /// How devices reach this host: the listener for their links, and the ways to it from outside.
 class DeviceLine {
  public:
   using Link = std::shared_ptr<PlimLink::QUICLink>;
-  /// Takes what happens on a device's link, one thing at a time and in order, on the host's loop. The device may say
-  /// more once the event is let go. `Closed` is the last event of a link.
+  /// Takes what happens on a device's link, in order and on the host's loop. The device may say more once the event is
+  /// let go. `Closed` is a link's last event.
   using OnLink = std::function<void(Host&, const Link&, const PlimLink::LinkEvent&)>;
 
-  /// References outlive it. Ends the process when its ports cannot be opened.
+  /// References outlive the line.
   struct Services {
     const PlimCore::Policy& policy;
     const Launch& launch;
     Post post;
     OnLink onLink;
-    ReviewLetters& letters;
+    const ReviewComments& comments;
   };
+  /// Ends the process when the ports cannot be opened.
   explicit DeviceLine(const Services& services);
   /// Says farewell to all links.
   ~DeviceLine();
 
-  /// Tells the host's state what it needs to know of the line; once, before its loop runs.
+  /// Before and after the host's loop runs: the host knows where devices find it, and routers lead there.
   void joins(Host& host);
+  void leaves(Host& host);
 
  private:
   class Outside;
 
-  void listen(const Services& services);
-
+  const Services services_;
   std::unique_ptr<System::QUIC::Port> listener_;
   std::unique_ptr<Outside> outside_;
 };

@@ -6,6 +6,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Door/AgentDoor.h"
 #include "System/Processes/EndSignals.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/EndWatch.h"
 #include "plim-host/Host/Host.h"
@@ -30,6 +31,7 @@ void runHost(const Launch& launch) {
   });
   StartWatch watch(PlimCore::Policy::standard());
   AgentServices agents(launch, post);
+  DeviceLine devices({PlimCore::Policy::standard(), launch, post, deviceHeard, agents.reviewComments()});
   std::unique_ptr<System::Server> local, remote;
   try {
     if (launch.mcpPort != 0) {
@@ -53,8 +55,10 @@ void runHost(const Launch& launch) {
   watch.ready();
   Host host = agents.host();
   refreshOptions(host);
+  devices.joins(host);
   loop.run(host);
   endWatch.begin();
+  devices.leaves(host);
 }
 
 }  // namespace plim_host

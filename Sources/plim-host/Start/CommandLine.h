@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "System/Crypto/Certificates.h"
 #include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
@@ -33,6 +34,7 @@ struct Launch {
   std::optional<std::set<std::string>> agentApps;  ///< missing: agents may act in every application
   std::string identityFile;
   std::string identityPassword;
+  System::KeyAndCertificates identity;  ///< by which devices know the host
   LaunchFile::Settings settings;
   LaunchFile::Switches switches;
 

@@ -30,7 +30,7 @@ struct HostProgram : testing::Test {
     System::Environment environment = System::ownEnvironment();
     environment.erase("DISPLAY");
     host.emplace(System::Launch{.program = program(),
-                                .arguments = {"--no-menu-bar", "--identity", identity, "--mcp-port", port},
+                                .arguments = {"--no-menu-bar", "--identity", identity, "--port", "0", "--mcp-port", port},
                                 .environment = environment});
     ASSERT_TRUE(eventually([&] {
       try {
