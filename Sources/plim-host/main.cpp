@@ -8,7 +8,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimLink/KeyFingerprint.h"
-#include "plim-host/Host/HostServer.h"
+#include "plim-host/Host/RunHost.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/IDFile.h"
 #include "plim-host/Start/OneHost.h"

@@ -1,6 +1,5 @@
 #include "plim-host/Host/DeviceLine.h"
 
-#include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reach/PortMaps.h"
@@ -12,7 +11,8 @@
 #include "PlimLink/DoorClient.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Pairing.h"
-#include "plim-host/Host/Host.h"
+#include "plim-host/Host/Ground.h"
+#include "plim-host/Loop/Host.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {
@@ -44,9 +44,8 @@ Event rendezvousDue() {
 class DeviceLine::Outside {
  public:
   Outside(const Services& services, uint16_t quicPort)
-      : services_(services),
-        letters_({services.policy, services.comments, devices_, Base::systemWallClock(), logLine}) {
-    const Launch& launch = services.launch;
+      : ground_(services.ground), letters_({ground_.policy, services.comments, devices_, ground_.wall, logLine}) {
+    const Launch& launch = ground_.launch;
     if (launch.on(LaunchSwitch::pathLayer)) openPaths(quicPort);
     port_ = paths_ ? paths_->port() : quicPort;
     if (launch.on(LaunchSwitch::rendezvous)) meet();
@@ -60,10 +59,10 @@ class DeviceLine::Outside {
 
  private:
   void openPaths(uint16_t quicPort) {
-    const uint16_t port = services_.launch.port;
+    const uint16_t port = ground_.launch.port;
     try {
       paths_ = std::make_unique<PlimLink::PathHost>(
-          port, quicPort, PlimLink::PathHost::Services{services_.policy, logLine, [this](int64_t from, int64_t to) {
+          port, quicPort, PlimLink::PathHost::Services{ground_.policy, logLine, [this](int64_t from, int64_t to) {
                                                          usage_.used(from, to);
                                                        }});
     } catch (const std::exception& problem) {
@@ -73,32 +72,32 @@ class DeviceLine::Outside {
 
   /// Devices elsewhere ask the rendezvous service for this host.
   void meet() {
-    const PlimCore::Policy& policy = services_.policy;
+    const PlimCore::Policy& policy = ground_.policy;
     if (!PlimCore::isSetUp(policy.serviceURL)) {
       return logLine("rendezvous: " + policy.serviceURL + " is not set up; not posting");
     }
-    poster_ = PlimLink::RendezvousPoster::make(services_.launch.identity, policy.serviceURL, web_);
+    poster_ = PlimLink::RendezvousPoster::make(ground_.launch.identity, policy.serviceURL, ground_.web);
     if (!poster_) return logLine("rendezvous: the identity has no P-256 key to sign with; not posting");
     whereabouts_ = std::make_unique<Whereabouts>(
-        Whereabouts::Services{policy, *poster_, port_, logLine, [post = services_.post] { post(rendezvousDue()); }});
+        Whereabouts::Services{policy, *poster_, port_, logLine, [post = ground_.post] { post(rendezvousDue()); }});
     if (!paths_) return;
-    punches_.emplace(PunchDesk::Services{policy, *paths_, services_.launch.on(LaunchSwitch::relayOnly), logLine});
+    punches_.emplace(PunchDesk::Services{policy, *paths_, ground_.launch.on(LaunchSwitch::relayOnly), logLine});
     door_ = Base::Task("door", [this, &policy] {
       PlimLink::DoorClient{.url = poster_->service().doorURL(poster_->host()),
                            .policy = policy,
                            .prove = [this](const std::string& bytes) { return poster_->prove(bytes); },
                            .punch = [this](const std::string& request) { return punches_->answer(request); },
                            .review = [this](const std::string& letter) { return letters_.take(letter); },
-                           .log = logLine}
+                           .log = logLine,
+                           .authorities = ground_.outside->authorities}
           .run();
     });
     relay_ = Base::Task("relay", [this, &policy] { keepRelay(*paths_, *poster_, policy, logLine); });
   }
 
-  const Services& services_;
-  const System::HTTPS::Client web_;
-  RelayUsage usage_{services_.policy, logLine};
-  ReviewDevices devices_{PlimCore::PlimFolder::path()};
+  const Ground& ground_;
+  RelayUsage usage_{ground_.policy, logLine};
+  ReviewDevices devices_{ground_.folder};
   ReviewLetters letters_;
   std::unique_ptr<PlimLink::PathHost> paths_;
   uint16_t port_ = 0;
@@ -109,18 +108,18 @@ class DeviceLine::Outside {
 };
 
 DeviceLine::DeviceLine(const Services& services) : services_(services) {
-  const Launch& launch = services_.launch;
+  const Launch& launch = services_.ground.launch;
   const bool behindPaths = launch.on(LaunchSwitch::pathLayer);
-  const uint16_t inside = launch.port == 0 ? 0 : services_.policy.quicLoopbackPort;
+  const uint16_t inside = launch.port == 0 ? 0 : services_.ground.policy.quicLoopbackPort;
   try {
     // The host shows pictures and never takes any.
     listener_ = PlimLink::QUICLink::serve({.address = behindPaths ? "127.0.0.1" : "0.0.0.0",
                                            .port = behindPaths ? inside : launch.port,
                                            .identity = launch.identity,
-                                           .idle = services_.policy.linkIdle,
+                                           .idle = services_.ground.policy.linkIdle,
                                            .receivesVideo = false},
                                           [this](const Link& link, PlimLink::LinkEvent event) {
-                                            services_.post(linkEvent(services_.onLink, link, std::move(event)));
+                                            services_.ground.post(linkEvent(services_.onLink, link, std::move(event)));
                                           });
   } catch (const std::exception& problem) {
     fail(std::string("quic listener: ") + problem.what());
@@ -135,9 +134,9 @@ DeviceLine::~DeviceLine() {
 
 void DeviceLine::joins(Host& host) {
   host.reach.rendezvous = outside_->addresses();
-  if (!services_.launch.on(LaunchSwitch::mapPort)) return;
-  host.reach.mapping =
-      Base::Task("port maps", [port = outside_->port(), &policy = services_.policy, post = services_.post] {
+  if (!services_.ground.launch.on(LaunchSwitch::mapPort)) return;
+  host.reach.mapping = Base::Task(
+      "port maps", [port = outside_->port(), &policy = services_.ground.policy, post = services_.ground.post] {
         keepPortMapped(port, policy, logLine, [&](auto maps) { post(portMaps(std::move(maps))); });
       });
 }

@@ -4,15 +4,11 @@
 #include <memory>
 
 #include "PlimLink/QUICLink.h"
-#include "plim-host/Host/Event.h"
-
-namespace PlimCore {
-struct Policy;
-}
 
 namespace plim_host {
 
-struct Launch;
+struct Ground;
+struct Host;
 class ReviewComments;
 
 /// How devices reach this host: the listener for their links, and the ways to it from outside.
@@ -25,9 +21,7 @@ class DeviceLine {
 
   /// References outlive the line.
   struct Services {
-    const PlimCore::Policy& policy;
-    const Launch& launch;
-    Post post;
+    const Ground& ground;
     OnLink onLink;
     const ReviewComments& comments;
   };
