@@ -146,6 +146,7 @@ std::optional<std::string> TypedItem::agentKeepRefusal(const std::string& name, 
 }
 
 std::optional<Refusal> keep(SecretStore& store, const TypedItem& typed, const Policy& policy, double at) {
+  const auto hold = store.changing();
   auto checked = typed.checked(policy);
   if (auto* refusal = std::get_if<Refusal>(&checked)) return std::move(*refusal);
   VaultItem& item = std::get<VaultItem>(checked);
