@@ -1,5 +1,6 @@
 #include "plim-host/Host/DeviceLine.h"
 
+#include "Base/Text/URL.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reach/PortMaps.h"
@@ -73,7 +74,7 @@ class DeviceLine::Outside {
   /// Devices elsewhere ask the rendezvous service for this host.
   void meet() {
     const PlimCore::Policy& policy = ground_.policy;
-    if (!PlimCore::isSetUp(policy.serviceURL)) {
+    if (!Base::isSetUp(policy.serviceURL)) {
       return logLine("rendezvous: " + policy.serviceURL + " is not set up; not posting");
     }
     poster_ = PlimLink::RendezvousPoster::make(ground_.launch.identity, policy.serviceURL, ground_.web);
