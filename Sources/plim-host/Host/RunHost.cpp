@@ -12,6 +12,7 @@
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/Options/Options.h"
+#include "plim-host/Options/VaultNews.h"
 #include "plim-host/Start/StartWatch.h"
 
 namespace plim_host {
@@ -56,6 +57,7 @@ void runHost(const Launch& launch) {
   Host host = agents.host();
   refreshOptions(host);
   devices.joins(host);
+  post(vaultCheckDue());
   loop.run(host);
   endWatch.begin();
   devices.leaves(host);
