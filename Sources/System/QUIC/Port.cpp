@@ -62,6 +62,7 @@ class Port::Engine {
   }
 
   std::shared_ptr<Session> sessionOf(const UDPSocket::Packet& packet) {
+    if (packet.data.empty()) return nullptr;  // the library ends the process over one
     const auto* bytes = reinterpret_cast<const uint8_t*>(packet.data.data());
     ngtcp2_version_cid ids;
     const int result = ngtcp2_pkt_decode_version_cid(&ids, bytes, packet.data.size(), idSize);

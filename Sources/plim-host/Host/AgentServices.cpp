@@ -106,6 +106,9 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::remoteDoor(const std::string& 
   return parts_->open(PlimCore::AgentDoor::remote, address, std::nullopt);
 }
 
+const Ground& AgentServices::ground() const { return parts_->ground; }
+const ReviewComments& AgentServices::reviewComments() const { return parts_->records.reviewComments; }
+
 Host AgentServices::host() {
   Parts& it = *parts_;
   HostDesktop& desktop = it.desktop.desktop;

@@ -6,6 +6,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/EndWatch.h"
 #include "plim-host/Loop/Host.h"
@@ -31,6 +32,7 @@ void runHost(const Launch& launch) {
   });
   StartWatch watch(PlimCore::Policy::standard());
   AgentServices agents(launch, post);
+  DeviceLine devices({agents.ground(), deviceHeard, agents.reviewComments()});
   std::unique_ptr<System::Server> local, remote;
   try {
     if (launch.mcpPort != 0) {
@@ -54,9 +56,11 @@ void runHost(const Launch& launch) {
   watch.ready();
   Host host = agents.host();
   refreshOptions(host);
+  devices.joins(host);
   post(vaultCheckDue());
   loop.run(host);
   endWatch.begin();
+  devices.leaves(host);
 }
 
 }  // namespace plim_host
