@@ -5,6 +5,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Dispatch/AgentTools.h"
 #include "PlimMCP/Door/ToolDoor.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Shell/ShellPasses.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 #include "plim-host/Host/AgentCore.h"
@@ -29,7 +30,10 @@ struct Door {
           services.passes = &passes;
           return std::move(services);
         }()),
-        server("dev", PlimMCP::ToolCatalog::all(), runner, names) {}
+        server("dev",
+               runner.observer && runner.observer->hasBrowser() ? PlimMCP::ToolCatalog::all()
+                                                                : PlimMCP::ToolCatalog::withoutBrowser(),
+               runner, names) {}
 
   PlimMCP::ShellPasses passes;
   PlimMCP::AgentTools runner;
