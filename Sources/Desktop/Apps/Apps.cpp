@@ -158,6 +158,11 @@ class DesktopApps : public Apps {
     return runGio({"open", std::string(address)});
   }
 
+  std::optional<std::string> opener(std::string_view address) override {
+    std::string id = idOfOpener(std::string(address));
+    return id.empty() ? std::nullopt : std::optional(std::move(id));
+  }
+
   Failure activate(pid_t pid) override {
     for (const Window& each : windowsOf(pid)) {
       if (each.layer != 0) continue;

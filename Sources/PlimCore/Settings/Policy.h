@@ -641,7 +641,4 @@ struct Policy {
   std::string identityPassword = "zell";  // of its key file, where none is given
 };
 
-/// Whether the address, or the host name, is one that somebody runs: not under ".example".
-bool isSetUp(std::string_view address);
-
 }  // namespace PlimCore

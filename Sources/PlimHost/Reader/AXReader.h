@@ -71,6 +71,8 @@ class AXReader {
   /// The element that an id names. Throws when it is no more what it was when it was read, and HandsOff in
   /// applications whose prompts only the person answers.
   Live live(const std::string& id);
+  /// The application that the element belongs to; missing for ids that are not known any more.
+  std::optional<std::string> appOf(const std::string& id);
   /// What the element shows now, without any check but that it exists; missing when it does not.
   std::optional<Desktop::Properties> properties(const std::string& id);
   /// The same for the element itself.

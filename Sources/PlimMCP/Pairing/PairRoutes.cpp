@@ -35,10 +35,7 @@ bool isHash(std::string_view text) {
 }
 
 std::optional<Signed> read(const JSON::Object& body) {
-  auto text = [&](std::string_view key) {
-    const JSON* value = body.find(key);
-    return value && value->string() ? *value->string() : std::string();
-  };
+  auto text = [&](std::string_view key) { return body.textAt(key).value_or(""); };
   auto bytes = [&](std::string_view key) { return Base::fromBase64(text(key)).value_or(""); };
   auto isLong = [](size_t size, size_t most) { return size >= 1 && size <= most; };
   const JSON* reach = body.find("reach");
@@ -140,6 +137,10 @@ class Asking {
       return refuse(
           409, "key_conflict",
           *conflict == KeyBook::Conflict::taken ? "another key has that secret" : "the key could not be kept");
+    }
+    if (!pairing_.pairs.withID(id_)) {  // the person cut it while the card was open
+      pairing_.keys.revokePair(id_);
+      return refuse(403, "refused", "the person has cut this pair meanwhile");
     }
     const auto& key = std::get<KeyBook::Registered>(kept);
     JSON::Object answer = {{"ok", true}, {"key_id", key.id}, {"pair", id_}};

@@ -26,14 +26,14 @@ class HTTPVaultServer : public VaultServer {
   VaultWrite write(const VaultState& state, int64_t expected, const std::string& vault, const VaultSealer& by) override;
   std::vector<VaultMembers> lists(const std::string& vault, const VaultSealer& by) override;
   bool putJoin(std::string_view ask, const std::string& id) override;
-  std::optional<PlimCore::JoinBox> readJoin(const std::string& id) override;
+  std::optional<JoinBox> readJoin(const std::string& id) override;
   bool answerJoin(std::string_view answer, const std::string& id) override;
 
  private:
   using Call = std::function<System::HTTPS::Response()>;
 
   System::HTTPS::Response reached(const Call& call) const;
-  System::HTTPS::Response vaultCall(const std::string& vault, std::string_view op, Base::JSON::Object record,
+  System::HTTPS::Response vaultCall(const std::string& vault, const std::string& op, Base::JSON::Object record,
                                     const VaultSealer& by) const;
   VaultServerError refused(const System::HTTPS::Response& answer) const;
 

@@ -3,6 +3,7 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Shell/ShellRun.h"
 #include "PlimMCP/Dispatch/AgentTools.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Runner/Observer.h"
@@ -11,6 +12,7 @@
 #include "plim-host/Host/AgentCore.h"
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/Credentials.h"
+#include "plim-host/Host/CutOffWatch.h"
 #include "plim-host/Host/FileExchange.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/HostSecrets.h"
@@ -23,7 +25,8 @@ namespace {
 
 /// What belongs to one door alone: a shell command of a remote agent never acts with the rights of a local one.
 struct Door {
-  Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::ClientNames& names)
+  Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::ClientNames& names,
+       const Base::Path& folder)
       : passes(services.policy, services.clock),
         runner([&] {
           for (Capability* each : capabilities) each->equip(services);
@@ -33,11 +36,13 @@ struct Door {
         server("dev",
                runner.observer && runner.observer->hasBrowser() ? PlimMCP::ToolCatalog::all()
                                                                 : PlimMCP::ToolCatalog::withoutBrowser(),
-               runner, names) {}
+               runner, names),
+        cutOff(folder, [this] { ShellRun::endWith(passes.takeLapsed()); }) {}
 
   PlimMCP::ShellPasses passes;
   PlimMCP::AgentTools runner;
   PlimMCP::MCPServer server;
+  CutOffWatch cutOff;  ///< a command ends with the key or sign-in of its agent
 };
 
 }  // namespace
@@ -89,7 +94,7 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
                               .door = which,
                               .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
                               .address = address},
-      capabilities, names);
+      capabilities, names, ground.folder);
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
   if (token) door->recognise(PlimMCP::tokenFileCaller(*token));
   for (Capability* each : capabilities) each->extend(*door, which);
