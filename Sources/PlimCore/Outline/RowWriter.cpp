@@ -83,7 +83,7 @@ void RowWriter::visitFlowing(const AXNode& node, int depth, std::string_view sai
   auto end = [&] {
     if (count == 1) {
       visit(*first, depth, said);
-    } else if (count > 1 && !repeats(text, said)) {
+    } else if (count > 1 && !repeats(text.substr(text.starts_with("• ") ? 4 : 0), said)) {
       line(*first, depth, std::move(text));
     }
     text.clear();

@@ -86,6 +86,9 @@ class Observer {
   virtual std::optional<std::string> clipboard() = 0;
   virtual std::optional<uint32_t> frontWindow(const std::string& /*app*/) { return {}; }
 
+  /// Whether this host has an agent browser.
+  virtual bool hasBrowser() const { return false; }
+
   // The agent browser and the person's own. All of these throw.
   virtual Capture browserShot(const std::string& app);
   /// The tabs, after closing the named one.
