@@ -79,8 +79,13 @@ TEST_F(WindowsTest, ActsAndTellsWhetherTheWindowFollowed) {
   EXPECT_EQ(windows->zoom(number), Code::ok);
   EXPECT_TRUE(comesTo(number, {60, 70, 400, 300}));
 
-  // At most 300 x 200 inside: the manager keeps to that, and forbids to fill the screen.
+  // At least 200 x 150 inside: it goes as far as it can.
   std::vector<uint32_t> hints(18);
+  hints[0] = 1 << 4, hints[5] = 200, hints[6] = 150;
+  plain.setNumbers("WM_NORMAL_HINTS", XCB_ATOM_WM_SIZE_HINTS, hints);
+  EXPECT_TRUE(eventually([&] { return windows->resize(number, {50, 50}) == Code::ok && now().frame.width >= 200; }));
+
+  // At most 300 x 200 inside: the manager keeps to that, and forbids to fill the screen.
   hints[0] = 1 << 4 | 1 << 5, hints[5] = hints[7] = 300, hints[6] = hints[8] = 200;
   plain.setNumbers("WM_NORMAL_HINTS", XCB_ATOM_WM_SIZE_HINTS, hints);
   EXPECT_TRUE(eventually([&] { return windows->zoom(number) == Code::noAttribute; }));

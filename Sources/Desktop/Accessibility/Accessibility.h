@@ -117,6 +117,8 @@ class Accessibility {
   /// Both with what they show, all asked at once.
   virtual Focus focus(const Element& application) = 0;
   virtual Reply<std::optional<Element>> menuBar(const Element& application) = 0;
+  /// Whether the window is a dialog that will act on one of its buttons in a moment, because a key chose it.
+  virtual bool isActing(const Element& window) = 0;
   /// The number of a window element in `Windows`.
   virtual std::optional<uint32_t> windowNumber(const Element& window) = 0;
 

@@ -58,18 +58,9 @@ std::optional<Element> submenuOf(const Entry& entry) {
   return std::nullopt;
 }
 
-/// The names of keys that GTK writes in place of their sign.
-std::string signOf(std::string_view key) {
-  static constexpr std::pair<std::string_view, std::string_view> signs[] = {
-      {"plus", "+"},       {"minus", "-"},       {"equal", "="},        {"comma", ","},     {"period", "."},
-      {"slash", "/"},      {"backslash", "\\"},  {"question", "?"},     {"semicolon", ";"}, {"colon", ":"},
-      {"apostrophe", "'"}, {"bracketleft", "["}, {"bracketright", "]"}, {"grave", "`"},     {"asterisk", "*"},
-      {"space", " "},      {"KP_Add", "+"},      {"KP_Subtract", "-"},  {"exclam", "!"},    {"numbersign", "#"},
-  };
-  for (auto& [name, sign] : signs) {
-    if (key == name) return std::string(sign);
-  }
-  return std::string(key);
+/// The key that both toolkits call Delete: what is written on the system's own "delete" deletes backwards.
+std::string nameOf(std::string_view key) {
+  return key == "Delete" || key == "Del" || key == "KP_Delete" ? "forwarddelete" : std::string(key);
 }
 
 constexpr int shift = 1, option = 2, control = 4, noCommand = 8;
@@ -120,7 +111,7 @@ Shortcut shortcutIn(std::string_view binding) {
     binding.remove_prefix(plus + 1);
   }
   if (binding.empty() || binding == "VoidSymbol") return {};
-  shortcut.key = signOf(binding);
+  shortcut.key = nameOf(binding);
   return shortcut;
 }
 

@@ -14,6 +14,7 @@
 #include "Desktop/Apps/Icons.h"
 #include "Desktop/Apps/Identity.h"
 #include "Desktop/Apps/Ids.h"
+#include "Desktop/Apps/Start.h"
 #include "Desktop/Windows/Windows.h"
 #include "System/Processes/Child.h"
 
@@ -149,13 +150,25 @@ class DesktopApps : public Apps {
   std::optional<Program> browser(const std::vector<std::string>& ids) override;
 
   Failure open(std::string_view id) override {
-    if (auto app = withId(id)) return activate(*app->pid);
-    return launch(id, {});
+    if (auto running = withId(id)) return activate(*running->pid);
+    auto all = catalogue_.all();
+    const InstalledApp* app = Desktop::withId(all, id);
+    return app ? start(*app, {}) : notInstalled(*all, id);
   }
 
   Failure openAddress(std::string_view address, std::optional<std::string_view> id) override {
-    if (id) return launch(*id, {std::string(address)});
-    return runGio({"open", std::string(address)});
+    const std::string text(address);
+    auto all = catalogue_.all();
+    std::string why;
+    const InstalledApp* app = id ? Desktop::withId(all, *id) : openerOf(all, text, &why);
+    if (app) return start(*app, {text});
+    return id ? notInstalled(*all, *id) : why;
+  }
+
+  std::optional<App> opener(std::string_view address) override {
+    auto all = catalogue_.all();
+    const InstalledApp* app = openerOf(all, std::string(address));
+    return app ? std::optional(App{.id = app->id, .name = app->name, .regular = true}) : std::nullopt;
   }
 
   Failure activate(pid_t pid) override {
@@ -202,30 +215,15 @@ class DesktopApps : public Apps {
     return app;
   }
 
-  Failure launch(std::string_view id, const std::vector<std::string>& addresses) {
-    auto all = catalogue_.all();
-    const InstalledApp* app = Desktop::withId(all, id);
-    if (!app) return notInstalled(*all, id);
-    std::vector<std::string> arguments = {"launch", app->file};
-    arguments.insert(arguments.end(), addresses.begin(), addresses.end());
-    return runGio(arguments);
+  static const InstalledApp* openerOf(const Catalogue::All& all, const std::string& address,
+                                      std::string* why = nullptr) {
+    const std::string file = Desktop::openerOf(address, why);
+    auto found = std::ranges::find(*all, file, &InstalledApp::file);
+    return found == all->end() ? nullptr : &*found;
   }
 
-  /// The desktop's own program for this reads the command of a desktop file, and ends once the application has started.
-  static Failure runGio(const std::vector<std::string>& arguments) {
-    try {
-      // The application goes on writing where this program does: to a pipe of ours it would break, and end, after this.
-      const System::Child unheard({.program = "gio", .arguments = arguments});
-      const std::optional<System::Exit> exit = unheard.wait(System::Limit::in(10));
-      if (!exit) return "The application did not start in time.";
-      if (exit->good()) return std::nullopt;
-      System::Finished finished = System::run("gio", arguments, {.seconds = 10});  // it fails again, and says why
-      if (finished.exit.good()) return std::nullopt;
-      std::string why(Base::trimmed(finished.errors));
-      return why.empty() ? "The application did not start." : why;
-    } catch (const System::ProcessError& error) {
-      return error.what();
-    }
+  Failure start(const InstalledApp& app, const std::vector<std::string>& addresses) {
+    return Desktop::start(app.file, addresses, [&] { return withId(app.id).has_value(); });
   }
 
   std::optional<std::string> versionOf(const std::string& program);

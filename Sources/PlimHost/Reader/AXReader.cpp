@@ -120,14 +120,21 @@ bool AXReader::Seen::isStill(const Desktop::Properties& now) const {
   return now.label() == label || role == "AXWindow" || PlimCore::PersonPrompt::isField(role);
 }
 
-AXReader::Live AXReader::live(const std::string& id) {
+void AXReader::forgetPlaces() {
+  Base::Monitor::Hold hold(monitor_);
+  for (Snapshot& snapshot : snapshots_) {
+    for (Seen& each : snapshot.seen) each.frame.reset();
+  }
+}
+
+AXReader::Live AXReader::live(const std::string& id, Place place) {
   Seen then = seen(id);
   Desktop::App app = owner(then.element);
   ScreenOwner::checkHandsOff(app.id, app.name, policy());
   Desktop::Properties now = accessibility().read(then.element);
   if (!then.isStill(now)) throw TargetError(TargetError::Kind::stale, id + " is gone");
   auto frame = rect(now.frame);
-  if (then.frame && frame && !near(*then.frame, *frame, policy().agentElementMoveSlop)) {
+  if (place == Place::same && then.frame && frame && !near(*then.frame, *frame, policy().agentElementMoveSlop)) {
     throw TargetError(TargetError::Kind::stale, id + " moved");
   }
   return {std::move(then.element), frame};

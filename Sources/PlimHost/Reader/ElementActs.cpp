@@ -9,6 +9,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 
 namespace plim_host {
@@ -87,7 +88,7 @@ namespace {
 
 /// The element with that id, or the one that has the keyboard.
 Desktop::Element fieldFor(AXReader& reader, const std::string& id) {
-  if (id != PlimCore::ElementID::focused) return reader.live(id).element;
+  if (id != PlimCore::ElementID::focused) return reader.live(id, AXReader::Place::any).element;
   Desktop::Element element = reader.focusedElement();
   Desktop::App owner = reader.owner(element);
   ScreenOwner::checkHandsOff(owner.id, owner.name, reader.policy());
@@ -109,11 +110,16 @@ std::optional<std::string> focusTypedField(AXReader& reader, const std::string& 
   const bool line = now.role == "AXTextField" || now.role == "AXSecureTextField" || now.role == "AXComboBox";
   const bool fits =
       value.find('\t') == value.npos && (now.role == "AXTextArea" || (line && value.find('\n') == value.npos));
-  if (!fits || !now.enabled.value_or(false) || accessibility.canSetValue(element)) return std::nullopt;
+  if (!fits || !now.enabled.value_or(false)) return std::nullopt;
+  if (accessibility.canSetValue(element) && !wantsKeys(reader, element, value)) return std::nullopt;
   Desktop::App owner = reader.owner(element);
   requireFront(reader, owner);
   const bool focused = accessibility.setFocused(element) == Desktop::Code::ok && awaitFocus(reader, owner, element);
   return focused ? std::optional(owner.id) : std::nullopt;
+}
+
+bool isEmpty(AXReader& reader, const std::string& id) {
+  return reader.accessibility().length(fieldFor(reader, id)).value == 0;
 }
 
 void setValue(AXReader& reader, const std::string& id, const std::string& value) {

@@ -28,4 +28,7 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value)
 /// application that it is in; missing for a field whose value can be set, or that cannot hold `value`.
 std::optional<std::string> focusTypedField(AXReader& reader, const std::string& id, const std::string& value);
 
+/// Whether a field certainly holds no text; `id` as with `setValue`.
+bool isEmpty(AXReader& reader, const std::string& id);
+
 }  // namespace plim_host

@@ -15,6 +15,9 @@ class AXReader;
 /// window. After a while what is in front then; missing when nothing is.
 std::optional<PlimCore::AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect,
                                               const std::optional<PlimMCP::Observer::Seen>& last = {});
+/// Whether a key has chosen a button of the dialog in front. Waits then until the dialog has acted on it and is gone,
+/// as most go, for a while at most.
+bool awaitDialog(AXReader& reader);
 /// What is in front now, with the element that an action aims at. Two of them tell whether the action changed anything.
 std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target);
 

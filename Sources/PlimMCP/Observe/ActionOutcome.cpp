@@ -22,13 +22,11 @@ using PlimCore::AXNode;
 
 namespace {
 
-constexpr size_t typedEnd = 20;  // characters of a typed text that are looked for in the field
-
 bool isSecure(const PlimCore::AXNode& node) { return node.role.find("Secure") != std::string::npos; }
 
-/// A Return or Tab in a text may take the focus elsewhere.
+/// A Return or Tab in a text may take the focus elsewhere, and a backspace takes a part of it back.
 bool staysInField(const std::string& typed) {
-  return Base::lines(typed).size() <= 1 && typed.find('\t') == std::string::npos;
+  return Base::lines(typed).size() <= 1 && typed.find_first_of("\t\b") == std::string::npos;
 }
 
 /// For comparing: editors of web pages keep a space at an end, or next to another, as one that does not break.
@@ -38,7 +36,7 @@ std::string plain(std::string_view text) { return Base::nfc(Base::replaced(text,
 std::optional<std::string> notLanded(const std::string& typed, const std::optional<AXNode>& field,
                                      const CoreRunner& runner) {
   if (!field || !field->value || isSecure(*field) || typed.empty() || !staysInField(typed)) return std::nullopt;
-  if (plain(*field->value).find(plain(Base::last(typed, typedEnd))) != std::string::npos) return std::nullopt;
+  if (plain(*field->value).find(plain(typed)) != std::string::npos) return std::nullopt;
   std::string shown =
       PlimCore::AXOutline::cut(*field->value, 80, PlimCore::TextSource::element(field->role, {}), runner.filter);
   return fmt::format(
