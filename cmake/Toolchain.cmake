@@ -4,6 +4,8 @@ add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -fno-o
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   # Once it optimises, GCC 12 sees these in std::string where there are none.
   add_compile_options(-Wno-stringop-overread -Wno-restrict)
+  # What a file hides in an anonymous namespace counts as shown once the file is included by the unit that it is compiled in.
+  add_compile_options(-Wno-subobject-linkage)
 endif()
 
 if(CMAKE_BUILD_TYPE STREQUAL Release)
