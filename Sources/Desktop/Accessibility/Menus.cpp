@@ -123,12 +123,14 @@ Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element
     children = Values::elements(values);
   });
   conversation.finish();
-  Toolkit toolkit = toolkitOf(conversation, menu);
-  for (Entry& entry : entries(conversation, children)) {
+  std::vector<Entry> all = entries(conversation, children);
+  // GTK tells hidden entries from those of a closed menu; Qt lists none that are hidden, and office programs call none
+  // visible.
+  auto isVisible = [](const Entry& entry) { return entry.states.has(ATSPI_STATE_VISIBLE); };
+  const bool tells = toolkitOf(conversation, menu) == Toolkit::gtk3 && std::ranges::any_of(all, isVisible);
+  for (Entry& entry : all) {
     entry.item.submenu = submenuOf(entry);
-    // GTK tells hidden entries from those of a closed menu; Qt lists none that are hidden.
-    bool hidden = toolkit == Toolkit::gtk3 && !entry.states.has(ATSPI_STATE_VISIBLE);
-    if (!hidden) reply.value.push_back(std::move(entry.item));
+    if (!tells || isVisible(entry)) reply.value.push_back(std::move(entry.item));
   }
   return reply;
 }

@@ -177,11 +177,11 @@ void HostSink::click(const Action::Click& click) {
 }
 
 void HostSink::setValue(const Action::SetValue& set) {
-  std::optional<std::string> app = focusTypedField(services_.reader, set.element, set.value);
-  if (!app) return plim_host::setValue(services_.reader, set.element, set.value);
-  services_.input.perform({Action::Key{{"a", {"cmd"}}}});
+  std::optional<TypedField> field = focusTypedField(services_.reader, set.element, set.value);
+  if (!field) return plim_host::setValue(services_.reader, set.element, set.value);
+  if (!field->selected) services_.input.perform({Action::Key{{"a", {"cmd"}}}});
   if (set.value.empty()) return services_.input.perform({Action::Key{{"delete", {}}}});
-  perform({Action::Type{set.value}}, *app);
+  perform({Action::Type{set.value}}, field->app);
   if (!Base::within(services_.policy.typeInsertWait, services_.policy.typeKeyPoll,
                     [&] { return !isEmpty(services_.reader, set.element); })) {
     throw ActionFailed("the value was typed, but " + set.element +

@@ -122,6 +122,11 @@ std::optional<PlimCore::Glance> HostObserver::glance(const std::optional<std::st
   return plim_host::glance(services_.reader, target);
 }
 
+PlimMCP::Observer::App HostObserver::opener(const std::string& address) {
+  std::optional<Desktop::App> app = services_.apps.opener(address);
+  return app ? std::optional(app->id) : std::nullopt;
+}
+
 std::optional<std::string> HostObserver::clipboard() { return services_.clipboard.text(); }
 
 std::optional<uint32_t> HostObserver::frontWindow(const std::string& app) { return services_.shots.frontWindow(app); }

@@ -59,7 +59,7 @@ ActionOutline lookAfter(const std::vector<Step>& steps, const CoreRunner& runner
         look.element = elements.front();
         look.app = elementsApp(runner, action);
       } else if (opens(action)) {
-        look.app = opened(action);
+        look.app = opened(runner, action);
       } else if (const JSON* app = each.arguments.find("app"); app && app->string() && action.goesToFrontmost()) {
         look.app = *app->string();
       }

@@ -72,6 +72,9 @@ class Observer {
   /// A light look around an action.
   virtual std::optional<PlimCore::Glance> glance(const std::optional<std::string>& /*target*/) { return {}; }
 
+  /// The application that opens such an address when none is named.
+  virtual App opener(const std::string& /*address*/) { return {}; }
+
   virtual std::optional<std::string> clipboard() = 0;
   virtual std::optional<uint32_t> frontWindow(const std::string& /*app*/) { return {}; }
 

@@ -1,8 +1,9 @@
 #include "PlimHost/Input/InputPoster.h"
 
 #include <fmt/format.h>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "PlimCore/Outline/MenuEntry.h"
 #include "PlimHost/Input/KeyCodes.h"
 
 using namespace plim_host;
