@@ -6,8 +6,8 @@
 #include "Base/Time/Clock.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
-#include "PlimCore/Session/Errors.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace plim_host {
 namespace {

@@ -3,8 +3,8 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Observe/AnswerParts.h"
-#include "PlimMCP/Observe/Observer.h"
 #include "PlimMCP/Observe/Outline.h"
+#include "PlimMCP/Runner/Observer.h"
 
 namespace PlimMCP {
 

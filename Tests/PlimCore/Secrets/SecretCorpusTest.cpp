@@ -3,7 +3,7 @@
 #include <map>
 
 #include "Corpus/Corpus.h"
-#include "PlimCore/Secrets/RuleFilter.h"
+#include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/MemoryStore.h"
 

@@ -3,8 +3,9 @@
 
 #include "Fakes/TestApp.h"
 #include "PlimHost/Trails/TrailsFile.h"
-#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "plim-host/Host/AgentServices.h"
+#include "plim-host/Start/CommandLine.h"
 
 using namespace plim_host;
 using Base::JSON;
@@ -40,8 +41,9 @@ struct AgentWork : testing::Test {
   }
 
   TestApp app = TestApp::own("QtFields");
-  AgentServices services{Launch(), [](Event) {}};
-  std::shared_ptr<PlimMCP::AgentDoor> door = services.localDoor("token", "http://127.0.0.1:1/mcp");
+  Launch launch;
+  AgentServices services{launch, [](Event) {}};
+  std::shared_ptr<PlimMCP::ToolDoor> door = services.localDoor("token", "http://127.0.0.1:1/mcp");
   std::string id;
 };
 
