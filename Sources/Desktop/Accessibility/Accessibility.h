@@ -85,6 +85,7 @@ struct MenuItem {
   std::string key;              ///< what is pressed to choose it, without modifiers; empty when there is nothing
   int modifiers = 0;            ///< 1 shift, 2 option, 4 control, 8 no command key
   std::optional<Element> submenu;
+  bool keepsMenu = false;  ///< its menu waits for a click or for Escape when it was pressed from here
 };
 
 /// A part of a text, counted in code points.

@@ -127,10 +127,11 @@ Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element
   // GTK tells hidden entries from those of a closed menu; Qt lists none that are hidden, and office programs call none
   // visible.
   auto isVisible = [](const Entry& entry) { return entry.states.has(ATSPI_STATE_VISIBLE); };
-  const bool tells = toolkitOf(conversation, menu) == Toolkit::gtk3 && std::ranges::any_of(all, isVisible);
+  const bool isGTK = toolkitOf(conversation, menu) == Toolkit::gtk3, tells = std::ranges::any_of(all, isVisible);
   for (Entry& entry : all) {
     entry.item.submenu = submenuOf(entry);
-    if (!tells || isVisible(entry)) reply.value.push_back(std::move(entry.item));
+    entry.item.keepsMenu = isGTK && !tells;
+    if (!isGTK || !tells || isVisible(entry)) reply.value.push_back(std::move(entry.item));
   }
   return reply;
 }

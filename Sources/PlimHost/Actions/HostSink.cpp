@@ -127,7 +127,10 @@ void HostSink::perform(const Action& action) {
   if (auto* it = action.as<Action::FocusApp>()) return must(services_.apps.open(it->bundleID));
   if (auto* it = action.as<Action::QuitApp>()) return quit(it->bundleID);
   if (auto* it = action.as<Action::OpenURL>()) return open(*it);
-  if (auto* it = action.as<Action::Menu>()) return pressMenu(services_.reader, it->path);
+  if (auto* it = action.as<Action::Menu>()) {
+    if (pressMenu(services_.reader, it->path)) services_.input.press({"escape", {}});
+    return;
+  }
   if (auto* it = action.as<Action::SetClipboard>()) return services_.clipboard.setText(it->text);
   if (auto* it = action.as<Action::Window>()) {
     return WindowControl::perform(services_.windows, it->command, it->id);
