@@ -233,13 +233,26 @@ void HostSink::checkInFront(const std::string& app, int typed) {
   throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
 }
 
+namespace {
+
+std::string_view lineEndOf(std::string_view text) {
+  for (std::string_view end : {"\r\n", "\n", "\r"}) {
+    if (text.ends_with(end)) return end;
+  }
+  return {};
+}
+
+}  // namespace
+
 /// Looks before each piece whether the person went elsewhere. What the application takes as text goes in at once as far
-/// as it can, the rest a few keys at a time.
+/// as it can, the rest a few keys at a time. Return at the end is always the key: it sends, calculates or opens.
 void HostSink::typeInFront(const std::string& text, const std::string& app) {
   const PlimCore::Policy& policy = services_.policy;
   Keyboard keyboard{services_.input, text, wantsKeys(services_.reader, text)};
   int typed = 0;
-  for (std::string_view rest = text; !rest.empty();) {
+  const std::string_view lineEnd = lineEndOf(text),
+                         before = std::string_view(text).substr(0, text.size() - lineEnd.size());
+  for (std::string_view rest = before; !rest.empty();) {
     checkInFront(app, typed);
     std::string_view piece = Base::first(rest, static_cast<size_t>(std::max<int64_t>(policy.typeChunk, 1)));
     const bool isLong = rest.size() > piece.size() && !keyboard.alone;
@@ -254,7 +267,12 @@ void HostSink::typeInFront(const std::string& text, const std::string& app) {
   }
   // The answer tells what the text came to.
   if (keyboard.expected) awaitCaret(services_.reader, *keyboard.expected, 4 * policy.typeKeyWait);
-  if (isCompleted(services_.reader, text)) services_.input.press({"forwarddelete", {}});
+  if (isCompleted(services_.reader, before)) services_.input.press({"forwarddelete", {}});
+  if (lineEnd.empty()) return;
+  checkInFront(app, typed);
+  const std::optional<std::string> mark = caret(services_.reader);
+  services_.input.press({"return", {}});
+  settle(services_.reader, mark, policy.typeKeyWait);
 }
 
 void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
