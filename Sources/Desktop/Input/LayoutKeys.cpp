@@ -5,6 +5,7 @@
 #undef explicit
 
 #include "Desktop/Input/KeyMap.h"
+#include "Desktop/Input/LentKeys.h"
 
 namespace Desktop {
 namespace {
@@ -35,7 +36,9 @@ LayoutKeys::LayoutKeys(X11::Connection& x) {
     for (int code = map->first(); code <= map->last(); code++) {
       const KeyMap::Key& key = (*map)[code];
       const uint8_t type = key.types[0];
-      if (!(key.groups & 0xf) || key.width <= level || type == numberPad || (level == 1 && type == oneLevel)) continue;
+      if (LentKeys::isLent(key) || !(key.groups & 0xf) || key.width <= level || type == numberPad ||
+          (level == 1 && type == oneLevel))
+        continue;
       if (auto character = characterOf(key.keysyms[level])) {
         strokes_.try_emplace(*character, Stroke{static_cast<uint8_t>(code), level == 1});
       }

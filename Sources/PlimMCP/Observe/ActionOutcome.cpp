@@ -34,15 +34,17 @@ bool staysInField(const std::string& typed) {
 /// For comparing: editors of web pages keep a space at an end, or next to another, as one that does not break.
 std::string plain(std::string_view text) { return Base::nfc(Base::replaced(text, "\u00A0", " ")); }
 
-/// Whether the field shows what was typed, behind whatever it held before. In a field of one line nothing may follow
-/// it: that is a completion, or the rest of a text that was only selected in part. Units and signs are fine.
+/// Whether the field shows what was typed, behind whatever it held before. In a field of one line no more words may
+/// follow: they are a completion, or the rest of what was selected only in part. Units, signs and the ending of a
+/// file's name are fine, but for one that was typed as well.
 bool holds(const AXNode& field, const std::string& typed) {
   const std::string value = plain(*field.value), text = plain(typed);
   const size_t at = value.rfind(text);
   if (at == std::string::npos) return false;
   const std::u32string behind = Base::codePoints(std::string_view(value).substr(at + text.size()));
   auto isWord = [](char32_t each) { return Base::isLetter(each) || Base::isDigit(each); };
-  return field.role == "AXTextArea" || behind.starts_with(U' ') || std::ranges::none_of(behind, isWord);
+  if (field.role == "AXTextArea" || std::ranges::none_of(behind, isWord) || behind.starts_with(U' ')) return true;
+  return behind.starts_with(U'.') && !Base::codePoints(text).ends_with(behind);
 }
 
 /// Why the typed text is not in the field that has the focus; missing when it is, or when that cannot be told.

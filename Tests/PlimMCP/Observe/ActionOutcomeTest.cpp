@@ -37,7 +37,7 @@ TEST_F(ActionOutcome, TellsWhenTypedTextIsNotInTheField) {
     focus(more);
     EXPECT_THAT(type("letter.txt"), StartsWith("not_landed: ")) << more;
   }
-  for (const char* fine : {"about letter.txt", "letter.txt %"}) {
+  for (const char* fine : {"about letter.txt", "letter.txt %", "letter.txt.old"}) {
     focus(fine);
     EXPECT_THAT(type("letter.txt"), StartsWith("{")) << fine;
   }
