@@ -5,6 +5,7 @@
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/ShellValues.h"
 #include "PlimCore/Vault/DigestingStore.h"
+#include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/VaultMatch.h"
 #include "PlimCore/Vault/VaultValue.h"
 
@@ -30,7 +31,8 @@ std::optional<VaultLeave> leave(const VaultItem& item, const Action& action, Age
   if (leave.hidden) return leave;
   if (item.places.empty()) return std::nullopt;
   std::optional<SignInPlace> place = hasPlace(action) ? at() : std::nullopt;
-  return place && VaultMatch::fits(item, *place) ? std::nullopt : std::optional(std::move(leave));
+  return place && VaultMatch::fits(item, *place, PublicSuffixes::standard()) ? std::nullopt
+                                                                             : std::optional(std::move(leave));
 }
 
 /// The text with each reference replaced.
@@ -141,7 +143,7 @@ std::string RuleFilter::part(const SecretRef& ref, const VaultItem& item) const 
 std::vector<VaultLeave> RuleFilter::leaving(const Action& action, AgentDoor door, const PlaceOf& at) {
   std::vector<VaultLeave> leaving;
   const std::vector<SecretRef> refs = secretRefs(action);
-  if (refs.empty()) return leaving;
+  if (std::ranges::none_of(refs, isOfVault)) return leaving;
   std::vector<KeptSecret> items;
   try {
     items = parts_.store->items();
@@ -219,12 +221,7 @@ PasskeyKey RuleFilter::passkey(const std::string& name, const std::string& crede
   }
   pass({Kind::named, item->name}, use);
   const VaultValue value = VaultValue::of(parts_.store->value(item->name).value_or(""));
-  std::optional<std::string> key;
-  if (item->kind.passkey()) {
-    key = Base::fromBase64(value.main);
-  } else if (auto its = value.keys.find(credential); its != value.keys.end()) {
-    key = its->second;
-  }
+  std::optional<std::string> key = value.keyOf(*item, credential);
   if (!key) throw SecretUnknown(ref);
   if (parts_.uses) parts_.uses->record({Kind::named, item->name}, use, VaultUse::Outcome::used);
   return {item->name, *found, std::move(*key)};

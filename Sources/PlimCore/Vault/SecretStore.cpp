@@ -18,6 +18,22 @@ const KeptSecret* current(const std::vector<KeptSecret>& items, std::string_view
   return found == items.end() ? nullptr : &*found;
 }
 
+/// Gives the items of those names the collections that `next` makes of theirs.
+template <class Next>
+void reshelve(SecretStore& store, const std::vector<std::string>& names, Next next) {
+  const auto hold = store.changing();
+  const std::vector<KeptSecret> items = store.items();
+  for (const std::string& name : names) {
+    if (!current(items, name)) throw SecretUnknown(SecretRef{SecretRef::Kind::named, name});
+  }
+  for (const KeptSecret& each : items) {
+    if (std::ranges::find(names, each.name()) == names.end()) continue;
+    VaultItem item = each.item;
+    item.collections = VaultItem::collectionNames(next(item.collections));
+    if (item.collections != each.item.collections) store.describe(item);
+  }
+}
+
 }  // namespace
 
 BASE_FIELDS(KeptSecret) {
@@ -66,13 +82,15 @@ std::vector<StoredItem> storedItems(SecretStore& store) {
 
 void keepValue(SecretStore& store, const std::string& value, const std::string& name,
                const std::optional<std::string>& collection) {
+  const auto hold = store.changing();
   const std::vector<KeptSecret> items = store.items();
   VaultItem item;
   item.name = name;
   if (const KeptSecret* existing = current(items, name)) {
     item.agents = existing->item.agents;
     item.hold = existing->item.hold;
-    item.setCollection(collection ? collection : existing->item.collection());
+    item.collections = existing->item.collections;
+    if (collection) item.setCollection(collection);
   } else {
     item.setCollection(collection ? collection : VaultShelf::home(name, items));
   }
@@ -80,6 +98,7 @@ void keepValue(SecretStore& store, const std::string& value, const std::string& 
 }
 
 std::optional<Refusal> setPlain(SecretStore& store, const std::string& name, bool plain) {
+  const auto hold = store.changing();
   const std::vector<KeptSecret> items = store.items();
   const KeptSecret* found = current(items, name);
   if (!found) return Refusal{Refusal::Kind::missing, name};
@@ -96,23 +115,22 @@ std::optional<Refusal> setPlain(SecretStore& store, const std::string& name, boo
 
 void regroup(SecretStore& store, const std::vector<std::string>& names, const std::vector<std::string>& adding,
              const std::vector<std::string>& leaving) {
-  const std::vector<std::string> joined = VaultItem::collectionNames(adding);
   const std::vector<std::string> left = VaultItem::collectionNames(leaving);
-  const std::vector<KeptSecret> items = store.items();
-  for (const std::string& name : names) {
-    if (!current(items, name)) throw SecretUnknown(SecretRef{SecretRef::Kind::named, name});
-  }
-  for (const KeptSecret& each : items) {
-    if (std::ranges::find(names, each.name()) == names.end()) continue;
-    VaultItem item = each.item;
-    std::erase_if(item.collections, [&](const std::string& its) { return std::ranges::find(left, its) != left.end(); });
-    item.collections.insert(item.collections.end(), joined.begin(), joined.end());
-    item.collections = VaultItem::collectionNames(item.collections);
-    if (item.collections != each.item.collections) store.describe(item);
-  }
+  reshelve(store, names, [&](std::vector<std::string> collections) {
+    std::erase_if(collections, [&](const std::string& its) { return std::ranges::find(left, its) != left.end(); });
+    collections.insert(collections.end(), adding.begin(), adding.end());
+    return collections;
+  });
+}
+
+void shelve(SecretStore& store, const std::vector<std::string>& names, const std::optional<std::string>& collection) {
+  reshelve(store, names, [&](const std::vector<std::string>&) {
+    return collection ? std::vector{*collection} : std::vector<std::string>();
+  });
 }
 
 std::optional<Refusal> rename(SecretStore& store, const std::string& old, const std::string& name) {
+  const auto hold = store.changing();
   if (name == old) return std::nullopt;
   if (!SecretRef::isName(name)) return Refusal{Refusal::Kind::badName, {}};
   const std::vector<KeptSecret> items = store.items();
@@ -135,19 +153,18 @@ std::optional<Refusal> rename(SecretStore& store, const std::string& old, const 
 
 void change(SecretStore& store, VaultItem item, const std::optional<std::string>& password,
             const std::optional<std::string>& oneTime, const Policy& policy, double at) {
+  const auto hold = store.changing();
   std::optional<std::string> stored = store.value(item.name);
   if (!stored) throw SecretUnknown(SecretRef{SecretRef::Kind::named, item.name});
   VaultValue value = VaultValue::of(*stored);
   if (password) value = value.changing(*password, policy.vaultPreviousMax, at);
   if (oneTime) value.oneTime = oneTime->empty() ? std::nullopt : oneTime;
-  const auto most = static_cast<size_t>(policy.vaultStoredMax);
-  while (!value.previous.empty() && Base::characters(value.stored()) > most) value.previous.pop_back();
   item.hasOneTime = value.oneTime.has_value();
   if (password) {
     item.refused.reset();
     item.hasPassword = !password->empty();
   }
-  store.keep(value.stored(), item);
+  store.keep(value.storedWithin(policy.vaultStoredMax), item);
 }
 
 }  // namespace PlimCore

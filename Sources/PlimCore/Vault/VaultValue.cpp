@@ -4,6 +4,8 @@
 
 #include "Base/JSON/Record.h"
 #include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+#include "PlimCore/Vault/VaultItem.h"
 
 namespace PlimCore {
 namespace {
@@ -60,6 +62,16 @@ std::string VaultValue::stored() const {
   return std::string(header) + Base::toJSON(envelope).encoded({.escapeSlash = true});
 }
 
+std::string VaultValue::storedWithin(int64_t most) const {
+  VaultValue value = *this;
+  std::string stored = value.stored();
+  while (!value.previous.empty() && Base::characters(stored) > static_cast<size_t>(most)) {
+    value.previous.pop_back();
+    stored = value.stored();
+  }
+  return stored;
+}
+
 VaultValue VaultValue::changing(const std::string& password, int64_t keep, double at) const {
   VaultValue value = *this;
   if (password == main) return value;
@@ -69,6 +81,15 @@ VaultValue VaultValue::changing(const std::string& password, int64_t keep, doubl
   value.main = password;
   value.changed = at;
   return value;
+}
+
+std::optional<std::string> VaultValue::keyOf(const VaultItem& item, const std::string& credential) const {
+  const std::vector<Passkey> passkeys = item.signing();
+  const auto isIt = [&](const Passkey& each) { return each.credential.bytes == credential; };
+  if (std::ranges::none_of(passkeys, isIt)) return std::nullopt;
+  if (item.kind.passkey()) return Base::fromBase64(main);
+  const auto found = keys.find(credential);
+  return found == keys.end() ? std::nullopt : std::optional(found->second);
 }
 
 }  // namespace PlimCore
