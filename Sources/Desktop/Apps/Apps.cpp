@@ -204,6 +204,7 @@ class DesktopApps : public Apps {
     for (const Window& each : windows) numbers.push_back(each.number);
     auto all = catalogue_.all();
     const InstalledApp* installed = installedAppOf(all, pid, numbers);
+    if (!installed) installed = startedBehind(all, pid);
     std::string program = std::filesystem::path(programOf(pid)).filename();
     std::string_view prompt = idOfPrompt(program);
     if (!installed && windows.empty() && prompt.empty()) return std::nullopt;
@@ -213,6 +214,13 @@ class DesktopApps : public Apps {
     app.regular = prompt.empty() &&
                   std::any_of(windows.begin(), windows.end(), [](const Window& each) { return each.layer == 0; });
     return app;
+  }
+
+  /// An application whose first process only starts the one with the windows and waits for its end.
+  const InstalledApp* startedBehind(const Catalogue::All& all, pid_t pid) {
+    const Launcher launcher = launcherOf(all, pid);
+    const bool waits = launcher.app && launcher.pid > 0 && launcher.pid != pid && kill(launcher.pid, 0) == 0;
+    return waits && windowsOf(launcher.pid).empty() ? launcher.app : nullptr;
   }
 
   static const InstalledApp* openerOf(const Catalogue::All& all, const std::string& address,

@@ -157,7 +157,7 @@ class Outcome {
   std::optional<std::string> checkFocus(const std::optional<Observer::Seen>& last) {
     std::optional<PlimCore::AXFocus> focus =
         runner_.observer->settledFocus(inBrowser_ ? std::optional(tab()) : opened_, last);
-    if (!focus) return std::nullopt;
+    if (!focus || isElsewhere(*focus)) return std::nullopt;
     answer_["after"] = json(*focus, runner_);
     if (opened_ && !inBrowser_ && focus->bundleID != opened_) {
       answer_["check"] = *opened_ + " has not come to the front yet; find with wait waits for what it is to show";
@@ -183,6 +183,12 @@ class Outcome {
     if (!done_.before) return false;
     std::optional<std::string> app = workplace();
     return !app || app == done_.before->focus.bundleID;
+  }
+
+  /// Whether the action was on an element of an application behind: what the person has in front tells nothing of it.
+  bool isElsewhere(const PlimCore::AXFocus& focus) const {
+    const std::optional<std::string> app = elementsApp(runner_, done_.action);
+    return !inBrowser_ && app && focus.bundleID != app && (!done_.before || done_.before->focus.bundleID != app);
   }
 
   /// Doubts an action that has changed nothing, also now.
