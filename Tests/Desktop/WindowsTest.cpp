@@ -65,6 +65,13 @@ TEST_F(WindowsTest, ActsAndTellsWhetherTheWindowFollowed) {
   EXPECT_EQ(windows->move(number, {60, 70}), Code::ok);
   EXPECT_EQ(windows->resize(number, {400, 300}), Code::ok);
   EXPECT_EQ(now().frame, (Rectangle{60, 70, 400, 300}));
+  std::vector<uint32_t> least(18);
+  least[0] = 1 << 4, least[5] = 250, least[6] = 150;
+  plain.setNumbers("WM_NORMAL_HINTS", XCB_ATOM_WM_SIZE_HINTS, least);
+  EXPECT_TRUE(eventually([&] {
+    return windows->resize(number, {100, 100}) == Code::ok && now().frame.width >= 250;
+  })) << "the manager learns of it a moment later";
+  EXPECT_EQ(windows->resize(number, {400, 300}), Code::ok);
   EXPECT_EQ(windows->minimise(number, true), Code::ok);
   EXPECT_TRUE(now().minimised && !now().onScreen);
   EXPECT_EQ(numbers(true), std::vector<uint32_t>());
@@ -79,13 +86,8 @@ TEST_F(WindowsTest, ActsAndTellsWhetherTheWindowFollowed) {
   EXPECT_EQ(windows->zoom(number), Code::ok);
   EXPECT_TRUE(comesTo(number, {60, 70, 400, 300}));
 
-  // At least 200 x 150 inside: it goes as far as it can.
-  std::vector<uint32_t> hints(18);
-  hints[0] = 1 << 4, hints[5] = 200, hints[6] = 150;
-  plain.setNumbers("WM_NORMAL_HINTS", XCB_ATOM_WM_SIZE_HINTS, hints);
-  EXPECT_TRUE(eventually([&] { return windows->resize(number, {50, 50}) == Code::ok && now().frame.width >= 200; }));
-
   // At most 300 x 200 inside: the manager keeps to that, and forbids to fill the screen.
+  std::vector<uint32_t> hints(18);
   hints[0] = 1 << 4 | 1 << 5, hints[5] = hints[7] = 300, hints[6] = hints[8] = 200;
   plain.setNumbers("WM_NORMAL_HINTS", XCB_ATOM_WM_SIZE_HINTS, hints);
   EXPECT_TRUE(eventually([&] { return windows->zoom(number) == Code::noAttribute; }));

@@ -127,6 +127,10 @@ PlimMCP::Observer::App HostObserver::opener(const std::string& address) {
   return app ? std::optional(app->id) : std::nullopt;
 }
 
+std::optional<PlimCore::AXFocus> HostObserver::surroundings(const std::string& element) {
+  return plim_host::surroundings(services_.reader, element);
+}
+
 std::optional<std::string> HostObserver::clipboard() { return services_.clipboard.text(); }
 
 std::optional<uint32_t> HostObserver::frontWindow(const std::string& app) { return services_.shots.frontWindow(app); }
@@ -140,8 +144,8 @@ std::optional<PlimCore::FocusedInput> HostObserver::focusedInput(const std::stri
 std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text, bool exact, const std::string& app) {
   std::optional<uint32_t> window = frontWindow(app);
   if (!window) return std::nullopt;
-  AgentCapture::Still still =
-      services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt, policy().agentReadTextLongEdge);
+  AgentCapture::Still still = services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt,
+                                                    policy().agentReadTextLongEdge, false);
   return PlimMCP::TextRead{
       still.geometry, ShotReader::find(services_.text, still.picture, text, exact, policy().agentReadTextLanguages)};
 }

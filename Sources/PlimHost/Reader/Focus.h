@@ -18,6 +18,8 @@ std::optional<PlimCore::AXFocus> settledFocus(AXReader& reader, const std::optio
 /// Whether a key has chosen a button of the dialog in front. Waits then until the dialog has acted on it and is gone,
 /// as most go, for a while at most.
 bool awaitDialog(AXReader& reader);
+/// The window that the element lies in, told like a focus; missing when it is gone.
+std::optional<PlimCore::AXFocus> surroundings(AXReader& reader, const std::string& element);
 /// What is in front now, with the element that an action aims at. Two of them tell whether the action changed anything.
 std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target);
 

@@ -107,9 +107,8 @@ class Outcome {
         call_(call),
         done_(done),
         elements_(done.action.elementIDs()),
+        app_(call.arguments.textAt("app")),
         opened_(opened(runner, done.action)) {
-    const JSON* app = call.arguments.find("app");
-    if (app && app->string()) app_ = *app->string();
     inBrowser_ = PlimCore::surfaceOf(done.action, app_) == PlimCore::AgentSurface::browser;
   }
 
@@ -157,7 +156,10 @@ class Outcome {
   std::optional<std::string> checkFocus(const std::optional<Observer::Seen>& last) {
     std::optional<PlimCore::AXFocus> focus =
         runner_.observer->settledFocus(inBrowser_ ? std::optional(tab()) : opened_, last);
-    if (!focus || isElsewhere(*focus)) return std::nullopt;
+    if (!focus) return std::nullopt;
+    if (auto element = firstElement(); element && wasBehind(*focus)) {
+      if (auto its = runner_.observer->surroundings(*element)) focus = std::move(its);
+    }
     answer_["after"] = json(*focus, runner_);
     if (opened_ && !inBrowser_ && focus->bundleID != opened_) {
       answer_["check"] = *opened_ + " has not come to the front yet; find with wait waits for what it is to show";
@@ -172,23 +174,23 @@ class Outcome {
     return std::nullopt;
   }
 
+  /// Whether the action was in a window that has not the keyboard.
+  bool wasBehind(const PlimCore::AXFocus& now) const {
+    if (inBrowser_ || opens(done_.action)) return false;
+    return done_.before ? done_.before->behind : workplace() && workplace() != now.bundleID;
+  }
+
   /// The application that the action was in, as far as it is known.
   std::optional<std::string> workplace() const {
     std::optional<std::string> its = elementsApp(runner_, done_.action);
     return its ? its : app_;
   }
 
-  /// What was seen before is of the application in front, which tells nothing about one behind.
+  /// What was seen before is of the window in front, which tells nothing about one behind.
   bool isComparable() const {
-    if (!done_.before) return false;
+    if (!done_.before || done_.before->behind) return false;
     std::optional<std::string> app = workplace();
     return !app || app == done_.before->focus.bundleID;
-  }
-
-  /// Whether the action was on an element of an application behind: what the person has in front tells nothing of it.
-  bool isElsewhere(const PlimCore::AXFocus& focus) const {
-    const std::optional<std::string> app = elementsApp(runner_, done_.action);
-    return !inBrowser_ && app && focus.bundleID != app && (!done_.before || done_.before->focus.bundleID != app);
   }
 
   /// Doubts an action that has changed nothing, also now.
@@ -228,7 +230,7 @@ class Outcome {
   void addOutline() {
     const JSON* observe = call_.arguments.find("observe");
     ActionOutline{observe, firstElement(), opens(done_.action), appToRead()}.add(answer_, runner_);
-    const bool delta = observe && observe->string() && *observe->string() == "delta";
+    const bool delta = call_.arguments.textAt("observe") == "delta";
     if (delta && answer_.contains("outline") && !answer_.contains("delta")) {
       answer_["delta"] = "the whole outline: the action had no element id to compare from";
     }
@@ -267,14 +269,22 @@ ValueNow valueNow(CoreRunner& runner, const std::string& element) {
   std::optional<PlimCore::Glance> glance = runner.observer->glance(focused ? std::nullopt : std::optional(element));
   if (!glance) return {};
   const std::optional<PlimCore::AXNode>& node = focused ? glance->focus.element : glance->target;
-  return {node ? node->value : std::nullopt, focused ? glance->focus.bundleID : std::nullopt};
+  return {.value = node ? node->value : std::nullopt,
+          .app = focused ? glance->focus.bundleID : std::nullopt,
+          .answered = node ? node->answered || node->value : glance->answered};
 }
 
-void guardValue(const CoreRunner& runner, const std::optional<std::string>& now) {
-  if (!now) return;
-  int64_t length = static_cast<int64_t>(Base::characters(*now));
-  if (length <= runner.policy.agentReplaceGuardChars && Base::lines(*now).size() <= 1) return;
-  std::string shown = PlimCore::AXOutline::cut(*now, 60, PlimCore::TextSource::result, runner.filter);
+void guardValue(const CoreRunner& runner, const ValueNow& now) {
+  if (!now.answered) {
+    throw ToolFailure(
+        "uncertain",
+        "the app was busy and did not tell what the element holds, which set_value would replace. Nothing "
+        "was changed; try again, or pass replace: true");
+  }
+  if (!now.value) return;
+  int64_t length = static_cast<int64_t>(Base::characters(*now.value));
+  if (length <= runner.policy.agentReplaceGuardChars && Base::lines(*now.value).size() <= 1) return;
+  std::string shown = PlimCore::AXOutline::cut(*now.value, 60, PlimCore::TextSource::result, runner.filter);
   throw ToolFailure("would_replace",
                     fmt::format("the element holds {} characters (\"{}\"), and set_value replaces all of it. Pass "
                                 "replace: true if you mean to, or click into it and type to add. Nothing was changed",

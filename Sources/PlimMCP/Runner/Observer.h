@@ -75,6 +75,10 @@ class Observer {
   /// The application that opens such an address when none is named.
   virtual App opener(const std::string& /*address*/) { return {}; }
 
+  /// The window that an element lies in, in front or not, as the focus would be told if it were there; missing when it
+  /// is gone.
+  virtual std::optional<PlimCore::AXFocus> surroundings(const std::string& /*element*/) { return {}; }
+
   virtual std::optional<std::string> clipboard() = 0;
   virtual std::optional<uint32_t> frontWindow(const std::string& /*app*/) { return {}; }
 
