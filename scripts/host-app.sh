@@ -1,7 +1,6 @@
-#!/ usr / bin / env bash
-#Builds plim and installs it as ~ / Applications / plim.app, \
-    from where "plim-host service install" has it start at login.
-#Usage : host - app.sh[PRESET]
+#!/usr/bin/env bash
+# Builds plim and installs it as ~/Applications/plim.app, from where "plim-host service install" has it start at login.
+# Usage: host-app.sh [PRESET]
 set -euo pipefail
 cd "$(dirname "$0")/.."
 preset=${1:-release}
@@ -16,11 +15,9 @@ cp "build/$preset/bin/plim" "build/$preset/bin/plim-shell" "$new/Contents/Helper
 rm -rf "$app"
 mv "$new" "$app"
 echo "Installed $app"
-#The one that runs would miss its own build.
+# The one that runs would miss its own build.
 host="$app/Contents/MacOS/plim-host"
 case $("$host" service) in
-  "not installed"*) ;
-;
-  *) "$host" service restart ;
-  ;
-  esac
+  "not installed"*) ;;
+  *) "$host" service restart ;;
+esac

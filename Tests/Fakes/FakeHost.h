@@ -31,6 +31,7 @@ struct FakeHost : testing::Test {
   PlimMCP::PhoneConfirmer confirmer{{.policy = session.policy,
                                      .clock = session.clock,
                                      .filter = session.filter,
+                                     .yeses = session.yeses,
                                      .show = [](const auto&) {},
                                      .gone = [](int64_t) {},
                                      .remember = [](const auto&) {},
@@ -45,7 +46,7 @@ struct FakeHost : testing::Test {
                            .switches = plim_host::LaunchFile::resolveSwitches({})};
   Base::Mailbox<plim_host::Event> events;  ///< posted; a test handles them
   System::HTTPS::Client web;
-  plim_host::HostVault vault{session.policy, web, {[](bool) {}, [] {}}};
+  plim_host::HostVault vault{session.policy, web, {[](bool) {}, [] {}, [] {}}};
   plim_host::Host host{.policy = session.policy,
                        .core = session.core,
                        .confirmer = confirmer,

@@ -84,11 +84,9 @@ class FakeLog : public PlimCore::ActionLog {
 /// The person with their phone: answers each card with `answer`.
 class FakePerson : public PlimCore::Confirmer {
  public:
-  PlimCore::Confirmation confirm(const PlimCore::Action& action, const PlimCore::Actor&,
-                                 const std::optional<std::string>&,
-                                 const std::optional<PlimCore::SignInPlace>&) override {
+  PlimCore::Confirmation confirm(const PlimCore::StepQuestion& question, const std::optional<std::string>&) override {
     cards++;
-    return answer(action);
+    return answer(question.action);
   }
 
   std::function<PlimCore::Confirmation(const PlimCore::Action&)> answer = [](const PlimCore::Action&) {
@@ -136,12 +134,14 @@ struct FakeSession {
   FakePerson person;
   FakeFilter filter;
   PlimCore::Policy policy;
+  PlimCore::YesBook yeses{clock, policy};
   PlimCore::AgentSettings settings;  ///< changed only while no call runs
   std::vector<PlimCore::HumanTouch> touches;
   PlimCore::SessionCore core{{.policy = policy, .home = "/home/ann"},
                              {.sink = sink,
                               .log = log,
                               .confirmer = person,
+                              .yeses = yeses,
                               .clock = clock,
                               .filter = filter,
                               .settings = [this] { return settings; },

@@ -61,6 +61,7 @@ struct HandOverInput : testing::Test {
                              {.sink = session.sink,
                               .log = session.log,
                               .confirmer = session.person,
+                              .yeses = session.yeses,
                               .clock = session.clock,
                               .filter = filter}};
   AgentTools runner{{.core = core,

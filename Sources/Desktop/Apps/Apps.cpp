@@ -165,10 +165,10 @@ class DesktopApps : public Apps {
     return id ? notInstalled(*all, *id) : why;
   }
 
-  std::optional<App> opener(std::string_view address) override {
+  std::optional<std::string> opener(std::string_view address) override {
     auto all = catalogue_.all();
     const InstalledApp* app = openerOf(all, std::string(address));
-    return app ? std::optional(App{.id = app->id, .name = app->name, .regular = true}) : std::nullopt;
+    return app ? std::optional(app->id) : std::nullopt;
   }
 
   Failure activate(pid_t pid) override {

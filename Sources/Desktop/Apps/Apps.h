@@ -66,8 +66,8 @@ class Apps {
   virtual Failure open(std::string_view id) = 0;
   /// In the named application, else in the one that the person chose for such addresses.
   virtual Failure openAddress(std::string_view address, std::optional<std::string_view> id) = 0;
-  /// The one that the person chose for such addresses.
-  virtual std::optional<App> opener(std::string_view address) = 0;
+  /// The application that would open the address then; missing when there is none.
+  virtual std::optional<std::string> opener(std::string_view address) = 0;
   virtual Failure activate(pid_t pid) = 0;
   /// As if the person closed its windows: it may still ask about unsaved work.
   virtual Failure askToQuit(pid_t pid) = 0;

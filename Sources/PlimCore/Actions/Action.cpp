@@ -31,15 +31,6 @@ constexpr std::array<ActionName, std::variant_size_v<decltype(Action::value)>> k
     ActionName::setKeyNames,  ActionName::setPlain,
     ActionName::answerPrompt};
 
-/// The targets of a pointer action, in order.
-std::vector<const Target*> targetsOf(const Action& action) {
-  if (auto* click = action.as<Action::Click>()) return {&click->at};
-  if (auto* scroll = action.as<Action::Scroll>()) return {&scroll->at};
-  if (auto* hover = action.as<Action::Hover>()) return {&hover->at};
-  if (auto* drag = action.as<Action::Drag>()) return {&drag->from, &drag->to};
-  return {};
-}
-
 bool usable(const Target& target) {
   return !target.point() || (std::isfinite(target.point()->x) && std::isfinite(target.point()->y));
 }
@@ -48,22 +39,30 @@ bool usable(const Target& target) {
 
 ActionName Action::name() const { return kinds[value.index()]; }
 
+std::vector<const Target*> Action::targets() const {
+  if (auto* click = as<Click>()) return {&click->at};
+  if (auto* scroll = as<Scroll>()) return {&scroll->at};
+  if (auto* hover = as<Hover>()) return {&hover->at};
+  if (auto* drag = as<Drag>()) return {&drag->from, &drag->to};
+  return {};
+}
+
 Action::Names Action::elementIDs() const {
   if (auto* set = as<SetValue>()) return {set->element};
   if (auto* attach = as<AttachFile>()) return attach->element ? Names{*attach->element} : Names();
   Names ids;
-  for (const Target* target : targetsOf(*this)) {
+  for (const Target* target : targets()) {
     if (target->element()) ids.push_back(target->element()->id);
   }
   return ids;
 }
 
 bool Action::aimsAtPoint() const {
-  return std::ranges::any_of(targetsOf(*this), [](const Target* target) { return target->point() != nullptr; });
+  return std::ranges::any_of(targets(), [](const Target* target) { return target->point() != nullptr; });
 }
 
 std::optional<std::string> Action::unusable(const Policy& policy) const {
-  for (const Target* target : targetsOf(*this)) {
+  for (const Target* target : targets()) {
     if (!usable(*target)) return "x and y are finite numbers";
   }
   if (auto* click = as<Click>(); click && (click->count < 1 || click->count > policy.actionClickMost)) {
@@ -86,6 +85,13 @@ bool Action::endsWork() const {
   if (auto* key = as<Key>()) return EndingInput::ends(key->combo);
   auto* menu = as<Menu>();
   return menu && !menu->path.empty() && EndingInput::ends(menu->path.back());
+}
+
+bool Action::closesWindow() const {
+  if (auto* key = as<Key>()) return EndingInput::closes(key->combo);
+  if (auto* window = as<Window>()) return std::holds_alternative<WindowCommand::Close>(window->command.value);
+  auto* menu = as<Menu>();
+  return menu && !menu->path.empty() && EndingInput::closes(menu->path.back());
 }
 
 bool Action::needsThePerson() const { return specFor(name()).standing == ActionStanding::person; }

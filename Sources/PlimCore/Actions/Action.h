@@ -303,6 +303,8 @@ struct Action {
   }
 
   ActionName name() const;
+  /// Where a pointer action aims, in order. They are the action's own.
+  std::vector<const Target*> targets() const;
   /// The element ids that the action names, in order.
   Names elementIDs() const;
   /// It aims at a point of the screen, at either end.
@@ -312,6 +314,8 @@ struct Action {
   std::optional<std::string> unusable(const Policy& policy) const;
   /// A key or menu item that ends an application or the login.
   bool endsWork() const;
+  /// It closes a window, which ends an application that has no other.
+  bool closesWindow() const;
   /// The person answers its card each time; nothing answers for them.
   bool needsThePerson() const;
 

@@ -4,6 +4,8 @@
 
 namespace PlimCore {
 
+const Base::Bound<Actor> Actor::current;
+
 std::optional<AgentDoor> Actor::door() const {
   const Agent* agent = std::get_if<Agent>(&value);
   return agent ? std::optional(agent->door) : std::nullopt;
@@ -14,7 +16,34 @@ std::optional<std::string> Actor::client() const {
   return agent ? agent->client : std::nullopt;
 }
 
-Actor Actor::party() const { return isAgent() ? agent(*door()) : *this; }
+std::optional<AgentSession> Actor::session() const {
+  const Agent* agent = std::get_if<Agent>(&value);
+  if (!agent || !agent->conversation || !agent->phone) return std::nullopt;
+  return AgentSession{*agent->conversation, *agent->phone};
+}
+
+std::optional<std::string> Actor::holder() const {
+  const Agent* agent = std::get_if<Agent>(&value);
+  if (!agent || agent->credential.empty()) return std::nullopt;
+  return agent->credential + "\n" + agent->client.value_or("") + "\n" + agent->conversation.value_or("");
+}
+
+std::string Actor::name() const {
+  const Agent* agent = std::get_if<Agent>(&value);
+  if (!agent) return std::get<Human>(value).device;
+  if (agent->client) return *agent->client;
+  return agent->credential.empty() ? "an agent" : agent->credential;
+}
+
+Actor Actor::asker() const {
+  const Agent* it = std::get_if<Agent>(&value);
+  return it ? agent(it->door, it->client, it->credential) : *this;
+}
+
+Actor Actor::party() const {
+  const Agent* it = std::get_if<Agent>(&value);
+  return it ? agent(it->door, {}, it->credential) : *this;
+}
 
 std::string_view PlimBrowser::reason(Refusal refusal) {
   switch (refusal) {

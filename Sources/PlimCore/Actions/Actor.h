@@ -5,6 +5,7 @@
 #include <variant>
 
 #include "Base/JSON/Record.h"
+#include "Base/Threads/Bound.h"
 
 namespace PlimCore {
 
@@ -17,7 +18,15 @@ constexpr auto textsOf(AgentDoor) {
   return Base::texts<AgentDoor>({{AgentDoor::local, "mcp"}, {AgentDoor::remote, "remote"}});
 }
 
-/// Who asks for an action.
+/// An agent's conversation and the phone that it goes on with, as the caller names them.
+struct AgentSession {
+  std::string conv;
+  std::string phone;
+  bool operator==(const AgentSession&) const = default;
+};
+
+/// Who asks for an action. An agent is settled once, when its call comes in, and everything that has to know on whose
+/// behalf it works reads it here.
 struct Actor {
   struct Human {
     std::string device;
@@ -25,21 +34,38 @@ struct Actor {
   };
   struct Agent {
     AgentDoor door;
-    std::optional<std::string> client;
+    std::optional<std::string> client;             ///< the agent product's name
+    std::string credential = {};                   ///< with which it came in; empty when nobody knows
+    std::optional<std::string> conversation = {};  ///< as the agent names it
+    std::optional<std::string> phone = {};         ///< the same
+    std::optional<std::string> agent = {};         ///< for which its key was made
     bool operator==(const Agent&) const = default;
   };
 
   std::variant<Human, Agent> value;
 
   static Actor human(std::string device) { return {Human{std::move(device)}}; }
-  static Actor agent(AgentDoor door, std::optional<std::string> client = {}) {
-    return {Agent{door, std::move(client)}};
+  static Actor agent(AgentDoor door, std::optional<std::string> client = {}, std::string credential = {}) {
+    return {Agent{door, std::move(client), std::move(credential)}};
   }
+
+  /// Whoever makes the running call, for layers that nobody hands it to.
+  static const Base::Bound<Actor> current;
 
   bool isAgent() const { return std::holds_alternative<Agent>(value); }
   std::optional<AgentDoor> door() const;
   std::optional<std::string> client() const;
-  /// The actor without its client name.
+  /// Only a conversation with a phone is one.
+  std::optional<AgentSession> session() const;
+  /// Tells agents apart that share the screen: by credential, client and conversation. Missing for people, and for
+  /// agents without a credential.
+  std::optional<std::string> holder() const;
+  /// As other agents and people are told of it.
+  std::string name() const;
+
+  /// Without its conversation: whoever the person answers.
+  Actor asker() const;
+  /// The door and the credential alone: whoever a command that goes on belongs to.
   Actor party() const;
 
   bool operator==(const Actor&) const = default;

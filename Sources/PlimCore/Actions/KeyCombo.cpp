@@ -1,8 +1,8 @@
 #include "PlimCore/Actions/KeyCombo.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
+#include <span>
 #include <utility>
 
 #include "Base/Text/Text.h"
@@ -104,30 +104,62 @@ KeyCombo KeyCombo::spelled() const {
   return combo;
 }
 
+namespace {
+
+using Keys = std::span<const std::pair<std::string_view, Modifiers>>;
+
+bool isOneOf(const KeyCombo& combo, Keys keys) {
+  KeyCombo spelled = combo.spelled();
+  std::string key = Base::lower(spelled.key);
+  if (key == "esc") key = "escape";
+  Modifiers modifiers;
+  for (const std::string& each : spelled.modifiers) modifiers.insert(usualModifier(Base::lower(each)));
+  modifiers.erase("fn");  // no keyboard of this desktop sends it
+  return std::ranges::any_of(keys, [&](const auto& row) { return row.first == key && row.second == modifiers; });
+}
+
+/// A menu item as it is compared.
+std::string titleOf(std::string_view menuItem) {
+  return std::string(Base::trimmedBlanks(Base::nfc(Base::lower(menuItem))));
+}
+
+}  // namespace
+
 bool EndingInput::ends(const KeyCombo& combo) {
-  static const std::array<std::pair<std::string_view, Modifiers>, 6> keys = {{
+  static const std::pair<std::string_view, Modifiers> keys[] = {
       {"q", {"cmd"}},
       {"q", {"cmd", "option"}},
       {"q", {"cmd", "shift"}},
       {"q", {"cmd", "shift", "option"}},
       {"escape", {"cmd", "option"}},
       {"escape", {"cmd", "option", "shift"}},
-  }};
-  KeyCombo spelled = combo.spelled();
-  std::string key = Base::lower(spelled.key);
-  if (key == "esc") key = "escape";
-  Modifiers modifiers;
-  for (const std::string& each : spelled.modifiers) modifiers.insert(usualModifier(Base::lower(each)));
-  return std::ranges::any_of(keys, [&](const auto& row) { return row.first == key && row.second == modifiers; });
+      // These end the login on this desktop.
+      {"delete", {"cmd", "option"}},
+      {"backspace", {"cmd", "option"}},
+  };
+  return isOneOf(combo, keys);
 }
 
 bool EndingInput::ends(std::string_view menuItem) {
-  constexpr std::string_view starts[] = {"quit",    "force quit", "log out", "shut down",
-                                         "restart", "로그아웃",   "재시동",  "재시작"};
-  std::string item = Base::nfc(Base::lower(menuItem));
-  std::string_view title = Base::trimmedBlanks(item);
+  constexpr std::string_view starts[] = {
+      "quit", "force quit", "log out", "shut down", "restart", "로그아웃", "재시동", "재시작",
+      // As the programs of this desktop say it.
+      "exit", "log off", "sign out", "power off", "reboot", "다시 시작", "전원 끄기"};
+  constexpr std::string_view within[] = {"종료", "끝내기"};
+  const std::string title = titleOf(menuItem);
+  if (title.starts_with("exit full")) return false;  // the screen
   return std::ranges::any_of(starts, [&](std::string_view start) { return title.starts_with(start); }) ||
-         title.find("종료") != std::string_view::npos;
+         std::ranges::any_of(within, [&](std::string_view part) { return title.find(part) != std::string::npos; });
+}
+
+bool EndingInput::closes(const KeyCombo& combo) {
+  static const std::pair<std::string_view, Modifiers> keys[] = {{"f4", {"option"}}};
+  return isOneOf(combo, keys);
+}
+
+bool EndingInput::closes(std::string_view menuItem) {
+  constexpr std::string_view titles[] = {"close", "close window", "닫기", "창 닫기", "창닫기"};
+  return std::ranges::find(titles, titleOf(menuItem)) != std::end(titles);
 }
 
 std::optional<QuietKey> quietKey(const KeyCombo& combo) {

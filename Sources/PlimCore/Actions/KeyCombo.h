@@ -27,6 +27,10 @@ std::string keyName(std::string_view written);
 namespace EndingInput {
 bool ends(const KeyCombo& combo);
 bool ends(std::string_view menuItem);
+
+/// What closes a window. That ends the application too when it has no other.
+bool closes(const KeyCombo& combo);
+bool closes(std::string_view menuItem);
 }  // namespace EndingInput
 
 /// Plain keys that can be carried out on an element without the keyboard.

@@ -35,19 +35,23 @@ struct Arbiter {
   const Policy& policy;
   AgentSettings settings;
   std::optional<Apps> allowedApps;  ///< the only ones that agents may act in
+  std::string appsNote = {};        ///< what an agent is told beside, when it acts elsewhere
   std::string home;
   bool agentsStopped = false;
   double lastHumanInput = -std::numeric_limits<double>::infinity();
 
-  /// An action that names no application goes to `frontmostApp`.
-  Admission admit(const Action& action, const Actor& by, const App& frontmostApp, double at) const;
+  /// `app` is the application in which the action acts, as far as anybody knows.
+  Admission admit(const Action& action, const Actor& by, const App& app, double at) const;
   /// The same for an agent, without regard to the secrets that the action's texts name.
-  Admission admitBesideSecrets(const Action& action, const Actor& by, const App& frontmostApp, double at) const;
+  Admission admitBesideSecrets(const Action& action, const Actor& by, const App& app, double at) const;
 
   void humanInput(double at) { lastHumanInput = at; }
   /// The person used the keyboard or pointer just now.
   bool personActive(double at) const { return at < quietUntil(); }
   double quietUntil() const;
+
+ private:
+  std::optional<std::string> outside(const Action& action, const App& app) const;
 };
 
 }  // namespace PlimCore

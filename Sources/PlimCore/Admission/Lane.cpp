@@ -20,9 +20,9 @@ std::string message(const AgentLane& lane, const std::optional<LaneBusy::Running
 
 }  // namespace
 
-AgentLane AgentLane::of(const Action& action, const std::optional<std::string>& inApp,
-                        const std::optional<std::string>& tab, const std::optional<std::string>& holder) {
-  switch (surfaceOf(action, inApp)) {
+AgentLane AgentLane::of(const Action& action, const std::optional<std::string>& app,
+                        const std::optional<std::string>& holder) {
+  switch (surfaceOf(action, app)) {
     case AgentSurface::screen:
       return screen();
     case AgentSurface::disk:
@@ -30,8 +30,7 @@ AgentLane AgentLane::of(const Action& action, const std::optional<std::string>& 
     case AgentSurface::browser:
       break;
   }
-  if (std::optional<std::string> aimed = PlimBrowser::tab(inApp)) return AgentLane::tab(*aimed);
-  if (tab) return AgentLane::tab(*tab);
+  if (std::optional<std::string> aimed = PlimBrowser::tab(app)) return AgentLane::tab(*aimed);
   auto* open = action.as<Action::OpenURL>();
   if (std::optional<std::string> opened = open ? PlimBrowser::tab(open->bundleID) : std::nullopt) {
     return AgentLane::tab(*opened);

@@ -24,9 +24,9 @@ struct AgentLane {
   static AgentLane own(const std::optional<std::string>& holder) { return {Kind::own, holder.value_or("")}; }
   static AgentLane screen() { return {}; }
 
-  /// `tab` is the one that the call names; `holder` stands for the agent.
-  static AgentLane of(const Action& action, const std::optional<std::string>& inApp,
-                      const std::optional<std::string>& tab, const std::optional<std::string>& holder);
+  /// `app` is where the action acts; `holder` stands for the agent.
+  static AgentLane of(const Action& action, const std::optional<std::string>& app,
+                      const std::optional<std::string>& holder);
 
   std::string description() const;
   std::string shortText() const;

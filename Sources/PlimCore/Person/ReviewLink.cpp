@@ -92,4 +92,9 @@ std::optional<ReviewRefusal> ReviewRules::check(const ReviewSent& sent, int64_t 
   return isNew ? std::nullopt : std::optional(ReviewRefusal::again);
 }
 
+void ReviewRules::giveBack(const ReviewSent& sent) {
+  std::lock_guard hold(lock_);
+  seen_.erase(sent.nonce);
+}
+
 }  // namespace PlimCore

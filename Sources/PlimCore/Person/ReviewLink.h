@@ -85,14 +85,15 @@ struct ReviewDevice {
 };
 BASE_JSON(ReviewDevice);
 
-enum class ReviewRefusal { notPaired, unsealed, stale, again, empty };
+enum class ReviewRefusal { notPaired, unsealed, stale, again, empty, notKept };
 constexpr auto textsOf(ReviewRefusal) {
   using enum ReviewRefusal;
   return Base::texts<ReviewRefusal>({{notPaired, "not paired"},
                                      {unsealed, "the box does not open"},
                                      {stale, "too old"},
                                      {again, "sent before"},
-                                     {empty, "no words"}});
+                                     {empty, "no words"},
+                                     {notKept, "the comment could not be kept; send it again"}});
 }
 
 /// A letter was refused.
@@ -108,6 +109,8 @@ class ReviewRules {
 
   /// Missing when the letter may be taken; it counts as taken then. `now` is in whole seconds since 1970.
   std::optional<ReviewRefusal> check(const ReviewSent& sent, int64_t now);
+  /// The letter could not be taken after all: it may come once more.
+  void giveBack(const ReviewSent& sent);
 
  private:
   const Policy& policy_;

@@ -21,11 +21,6 @@ void InputSink::performQuietly(const Action&, const std::optional<std::string>&)
 
 std::optional<SignInPlace> InputSink::place(const Action&, const std::optional<std::string>&) { return std::nullopt; }
 
-Confirmation Confirmer::confirm(const Action& action, const Actor& by, const std::optional<std::string>& summary,
-                                const std::optional<SignInPlace>& at, const std::vector<VaultLeave>&) {
-  return confirm(action, by, summary, at);
-}
-
 std::optional<double> WallRepair::since1970(double time, double hostNow, double wallNow) {
   if (time >= plausible) return time;
   if (time >= 0 && time <= hostNow) return time + (wallNow - hostNow);

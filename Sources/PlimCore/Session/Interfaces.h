@@ -11,6 +11,7 @@
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Actions/Admission.h"
+#include "PlimCore/Shared/Errors.h"
 
 /// What the session core is given: it decides and orders an agent's work, and touches nothing outside itself.
 namespace PlimCore {
@@ -18,7 +19,7 @@ namespace PlimCore {
 struct ShellOutput;
 class ShellJob;
 struct SignInPlace;
-struct VaultLeave;
+struct StepQuestion;
 
 using TimeSource = Base::Clock;
 using WallClock = Base::WallClock;
@@ -51,16 +52,17 @@ class ActionLog {
 
 enum class Confirmation { yes, no, stillAsking };
 
-/// Asks the person. A repeated request for the same action by the same actor is the same question.
+/// The person cannot be asked now; `what()` tells the agent why, and what would change that. Nothing was done.
+struct CannotAsk : AgentError {
+  using AgentError::AgentError;
+};
+
+/// Asks the person.
 class Confirmer {
  public:
   virtual ~Confirmer() = default;
-  /// `summary` is the agent's account of the action, `at` the place where it would land.
-  virtual Confirmation confirm(const Action& action, const Actor& by, const std::optional<std::string>& summary,
-                               const std::optional<SignInPlace>& at) = 0;
-  /// The same, naming the vault values that the action would send out.
-  virtual Confirmation confirm(const Action& action, const Actor& by, const std::optional<std::string>& summary,
-                               const std::optional<SignInPlace>& at, const std::vector<VaultLeave>& leaving);
+  /// `summary` is the agent's account of the action. Throws CannotAsk.
+  virtual Confirmation confirm(const StepQuestion& question, const std::optional<std::string>& summary) = 0;
 };
 
 /// One action that the person performed through the session core.

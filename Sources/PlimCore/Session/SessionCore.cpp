@@ -16,11 +16,6 @@ const Admission allow{Admission::Allow()};
 
 int64_t ms(double seconds) { return Base::rounded(seconds * 1000); }
 
-/// The application that the action works in, as far as it matters for a yes.
-std::optional<std::string> appOf(const SessionCore::Request& request) {
-  return request.inApp || !request.action.goesToFrontmost() ? request.inApp : request.frontmostApp;
-}
-
 }  // namespace
 
 SessionCore::SessionCore(Arbiter arbiter, Services services)
@@ -42,7 +37,7 @@ void SessionCore::noteHumanInput() {
 void SessionCore::stopAgents(bool stopped) {
   Base::Monitor::Hold hold(monitor_);
   arbiter_.agentsStopped = stopped;
-  unused_.clear();  // what was approved before the stop is asked again after it
+  services_.yeses.clear();  // what was approved before the stop is asked again after it
 }
 
 bool SessionCore::agentsStopped() const {
@@ -76,7 +71,7 @@ SessionCore::Done SessionCore::inTurn(const Request& request, std::optional<Yes>
   Lanes::Lane lane;
   std::optional<double> longest;
   if (agent) {
-    lane = AgentLane::of(request.action, request.inApp, request.tab, request.holder);
+    lane = AgentLane::of(request.action, request.workplace(), request.by.holder());
     longest = CallBudget::cap(policy_.agentLaneWait);
   }
   double arrived = services_.clock.now();
@@ -133,7 +128,7 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   }
   std::shared_ptr<ShellJob> job;
   try {
-    job = perform(request, decision.quietly, yes && !yes->leaving.empty());
+    job = perform(request, decision.quietly, yes && !yes->to.leaving.empty());
   } catch (const std::exception& error) {
     if (nothingWasSent(error)) keepUnused(std::move(yes));
     record(request, allow, decision.at, error.what());
@@ -168,22 +163,25 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
 
 /// Admits the action now; one that may go on takes the screen for its agent when it needs it.
 SessionCore::Decision SessionCore::decide(const Request& request) {
-  const auto& [action, by, holder, frontmostApp, inApp, summary, tab, environment] = request;
+  const auto& [action, by, app, inApp, endsApp, summary, environment] = request;
+  const std::optional<std::string>& workplace = request.workplace();
   std::optional<AgentSettings> fresh;
   if (by.isAgent() && services_.settings) fresh = services_.settings();
   Base::Monitor::Hold hold(monitor_);
   if (fresh) arbiter_.settings = std::move(*fresh);
   double now = services_.clock.now();
-  Decision decision{arbiter_.admit(action, by, frontmostApp, now), now};
+  Decision decision{arbiter_.admit(action, by, workplace, now), now};
   if (!by.isAgent()) return decision;
+  if (endsApp && decision.admission.allows()) decision.admission = {Admission::NeedsConfirmation()};
   if (decision.needsYes()) {
-    decision.forSecrets = arbiter_.admitBesideSecrets(action, by, frontmostApp, now).allows();
+    decision.forSecrets = !endsApp && arbiter_.admitBesideSecrets(action, by, workplace, now).allows();
   }
   decision.quietly =
       arbiter_.personActive(now) && action.quiet(inApp) && surfaceOf(action, inApp) == AgentSurface::screen;
   bool goesOn = decision.needsYes() || decision.admission.allows();
-  if (goesOn && holder && surfaceOf(action, frontmostApp) == AgentSurface::screen) {
-    auto busy = screen_.take(*holder, by.client().value_or(*holder), now, policy_);
+  const std::optional<std::string> holder = by.holder();
+  if (goesOn && holder && surfaceOf(action, workplace) == AgentSurface::screen) {
+    auto busy = screen_.take(*holder, by.name(), now, policy_);
     if (busy) decision.admission = {Admission::ScreenBusy{busy->name, busy->freeIn}};
   }
   return decision;
@@ -192,31 +190,31 @@ SessionCore::Decision SessionCore::decide(const Request& request) {
 /// Asks the person, unless they answered already: a yes that was not used up, or an approval of the same secrets when
 /// it is only about them.
 SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
-  const auto& [action, by, holder, frontmostApp, inApp, summary, tab, environment] = request;
+  const auto& [action, by, app, inApp, endsApp, summary, environment] = request;
   checkHeld(request);
   SecretFilter& filter = services_.filter;
   AgentDoor door = *by.door();
-  auto placeOf = [&] { return place(action, inApp); };
-  Yes yes{.action = action, .by = by, .app = appOf(request)};
+  auto placeOf = [&] { return place(action, request.inApp); };
+  StepQuestion question{.action = action, .by = by};
   if (cardNamesPlace(action)) {
-    yes.at = placeOf();
-  } else if (yes.app) {
-    yes.at = SignInPlace::app(*yes.app);
+    question.at = placeOf();
+  } else if (request.workplace()) {
+    question.at = SignInPlace::app(*request.workplace());
   }
-  if (carriesSecret(action)) yes.leaving = filter.leaving(action, door, placeOf);
-  if (useUp(yes)) return yes;
-  if (forSecrets && yes.leaving.empty() && filter.held(action, door, by.client(), placeOf)) {
-    yes.secretsOnly = true;
-    return yes;
+  if (carriesSecret(action)) question.leaving = filter.leaving(action, door, placeOf);
+  if (std::optional<YesBook::Yes> earlier = services_.yeses.take(question)) return Yes{std::move(*earlier)};
+  if (forSecrets && question.leaving.empty() && filter.held(action, door, by.client(), placeOf)) {
+    return Yes{{std::move(question)}, true};
   }
-  Confirmer& confirmer = services_.confirmer;
-  Confirmation answer = yes.leaving.empty() ? confirmer.confirm(action, by, summary, yes.at)
-                                            : confirmer.confirm(action, by, summary, yes.at, yes.leaving);
-  if (answer == Confirmation::no) return Admission{Admission::NotApproved()};
-  if (answer == Confirmation::stillAsking) return Admission{Admission::StillAsking()};
+  try {
+    Confirmation answer = services_.confirmer.confirm(question, summary);
+    if (answer == Confirmation::no) return Admission{Admission::NotApproved()};
+    if (answer == Confirmation::stillAsking) return Admission{Admission::StillAsking()};
+  } catch (const CannotAsk& error) {
+    return Admission{Admission::Denied{error.what()}};
+  }
   filter.approved(action, door, by.client(), placeOf);
-  yes.until = services_.clock.now() + policy_.agentApprovalHold;
-  return yes;
+  return Yes{{std::move(question), services_.clock.now() + policy_.agentApprovalHold}};
 }
 
 /// A hidden value that is gone, as after a new start of the host, cannot be put in whatever the person says.
@@ -229,25 +227,9 @@ void SessionCore::checkHeld(const Request& request) {
   }
 }
 
-bool SessionCore::Yes::sameQuestion(const Yes& other) const {
-  return std::tie(action, by, app, at, leaving) == std::tie(other.action, other.by, other.app, other.at, other.leaving);
-}
-
-/// Takes the kept yes to the same question, if there is one.
-bool SessionCore::useUp(Yes& yes) {
-  Base::Monitor::Hold hold(monitor_);
-  std::erase_if(unused_, [now = services_.clock.now()](const Yes& each) { return each.until <= now; });
-  auto found = std::ranges::find_if(unused_, [&](const Yes& each) { return each.sameQuestion(yes); });
-  if (found == unused_.end()) return false;
-  yes = std::move(*found);
-  unused_.erase(found);
-  return true;
-}
-
 /// For the agent's next identical call: the action did not run although the person had approved it.
 void SessionCore::keepUnused(std::optional<Yes> yes) {
-  Base::Monitor::Hold hold(monitor_);
-  if (yes && !yes->secretsOnly && !arbiter_.agentsStopped) unused_.push_back(std::move(*yes));
+  if (yes && !yes->secretsOnly && !agentsStopped()) services_.yeses.giveBack(std::move(*yes));
 }
 
 void SessionCore::record(const Request& request, const Admission& outcome, double at,

@@ -11,7 +11,7 @@
 #include "Base/Threads/Task.h"
 #include "PlimCore/Admission/Arbiter.h"
 #include "PlimCore/Admission/ScreenHold.h"
-#include "PlimCore/Secrets/SecretUse.h"
+#include "PlimCore/Admission/YesBook.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Session/Lanes.h"
 #include "PlimCore/Shell/ShellJob.h"
@@ -32,6 +32,7 @@ class SessionCore {
     InputSink& sink;
     ActionLog& log;
     Confirmer& confirmer;
+    YesBook& yeses;
     const TimeSource& clock;
     SecretFilter& filter;
     std::function<AgentSettings()> settings;         ///< the person's present choices; the arbiter's own when missing
@@ -41,12 +42,14 @@ class SessionCore {
   struct Request {
     Action action;
     Actor by;
-    std::optional<std::string> holder;        ///< stands for the agent where the screen and lanes are shared out
-    std::optional<std::string> frontmostApp;  ///< when the call came
-    std::optional<std::string> inApp;         ///< where the action is aimed: an application, a tab of the agent browser
-    std::optional<std::string> summary;       ///< the agent's account of what it is for
-    std::optional<std::string> tab;           ///< of the agent browser, as the call names it
-    Environment environment;                  ///< more variables for a shell command
+    std::optional<std::string> app;    ///< in which it acts, or the tab of the agent browser; missing when nobody knows
+    std::optional<std::string> inApp;  ///< for which its input is and no other
+    bool endsApp = false;              ///< it closes the only window of the application
+    std::optional<std::string> summary;  ///< the agent's account of what it is for
+    Environment environment;             ///< more variables for a shell command
+
+    /// The application in which it acts, as far as anybody knows.
+    const std::optional<std::string>& workplace() const { return app ? app : inApp; }
   };
 
   struct ShellAnswer {
@@ -88,16 +91,9 @@ class SessionCore {
   };
 
   /// The person's yes. It is good for one run of what they were asked about.
-  struct Yes {
-    Action action;
-    Actor by;
-    std::optional<std::string> app;
-    std::optional<SignInPlace> at;
-    std::vector<VaultLeave> leaving;
-    double until = 0;          ///< the last moment for using it
+  struct Yes : YesBook::Yes {
     bool secretsOnly = false;  ///< an earlier approval of the secrets, which says nothing about the rest
 
-    bool sameQuestion(const Yes& other) const;
     bool covers(const Decision& decision) const { return !secretsOnly || decision.forSecrets; }
   };
   /// A yes, or how the action ends without one.
@@ -111,7 +107,6 @@ class SessionCore {
   struct KeptJob {
     std::string id;
     Actor owner;
-    std::optional<std::string> holder;
     std::shared_ptr<ShellJob> job;
   };
 
@@ -125,7 +120,6 @@ class SessionCore {
 
   Answer ask(const Request& request, bool forSecrets);
   void checkHeld(const Request& request);
-  bool useUp(Yes& yes);
   void keepUnused(std::optional<Yes> yes);
 
   void record(const Request& request, const Admission& outcome, double at,
@@ -140,7 +134,6 @@ class SessionCore {
   mutable Base::Monitor monitor_;
   Arbiter arbiter_;  // guarded by monitor_, as all below
   ScreenHold screen_;
-  std::vector<Yes> unused_;    // oldest first
   std::vector<KeptJob> jobs_;  // oldest first
   Base::Tasks stopping_;       // not guarded; ends first
 };

@@ -22,8 +22,9 @@ std::string SessionCore::keep(const Request& request, std::shared_ptr<ShellJob> 
   std::shared_ptr<ShellJob> oldest;
   {
     Base::Monitor::Hold hold(monitor_);
-    jobs_.push_back({id, request.by.party(), request.holder, std::move(job)});
-    auto its = [&](const KeptJob& each) { return each.holder == request.holder; };
+    const Actor owner = request.by.party();
+    jobs_.push_back({id, owner, std::move(job)});
+    auto its = [&](const KeptJob& each) { return each.owner == owner; };
     if (std::ranges::count_if(jobs_, its) > policy_.agentShellJobsKept) {
       auto first = std::ranges::find_if(jobs_, its);
       oldest = first->job;

@@ -133,6 +133,7 @@ void HostSink::perform(const Action& action) {
   }
   if (auto* it = action.as<Action::SetClipboard>()) return services_.clipboard.setText(it->text);
   if (auto* it = action.as<Action::Window>()) {
+    ScreenOwner(services_.windows, services_.apps).checkHandsOff(it->id, services_.policy);
     return WindowControl::perform(services_.windows, it->command, it->id);
   }
   if (auto* it = action.as<Action::SetValue>()) return setValue(*it);

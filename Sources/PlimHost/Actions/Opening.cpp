@@ -30,8 +30,7 @@ constexpr double rest = 0.5;
 
 void openAddress(Desktop::Apps& apps, Desktop::Windows& windows, const PlimCore::Action::OpenURL& address,
                  const PlimCore::Policy& policy) {
-  std::optional<std::string> id = address.bundleID;
-  if (std::optional<Desktop::App> opener = id ? std::nullopt : apps.opener(address.url)) id = opener->id;
+  const std::optional<std::string> id = address.bundleID ? address.bundleID : apps.opener(address.url);
   const std::optional<Desktop::App> running = id ? apps.withId(*id) : std::nullopt;
   const Titles before = running ? titlesOf(windows, *running->pid) : Titles();
   if (Desktop::Apps::Failure failure = apps.openAddress(address.url, address.bundleID)) {

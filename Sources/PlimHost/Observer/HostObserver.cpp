@@ -18,6 +18,7 @@
 #include "PlimHost/Capture/AgentCapture.h"
 #include "PlimHost/Capture/ShotReader.h"
 #include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Observer/Workplace.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/FocusedField.h"
@@ -122,9 +123,15 @@ std::optional<PlimCore::Glance> HostObserver::glance(const std::optional<std::st
   return plim_host::glance(services_.reader, target);
 }
 
-PlimMCP::Observer::App HostObserver::opener(const std::string& address) {
-  std::optional<Desktop::App> app = services_.apps.opener(address);
-  return app ? std::optional(app->id) : std::nullopt;
+std::optional<std::string> HostObserver::workplace(const PlimCore::Action& action, const App& said) {
+  return plim_host::workplace(action, said, services_.reader, services_.windows, services_.apps);
+}
+
+bool HostObserver::hasOneWindow(const std::string& id) {
+  const std::optional<Desktop::App> app = services_.apps.withId(id);
+  if (!app || !app->pid) return false;
+  const std::vector<Desktop::Window> all = services_.windows.windows(false);
+  return std::ranges::count_if(all, [&](const auto& each) { return each.pid == *app->pid && each.layer == 0; }) == 1;
 }
 
 std::optional<PlimCore::AXFocus> HostObserver::surroundings(const std::string& element) {

@@ -155,6 +155,11 @@ AXReader::Live AXReader::live(const std::string& id, Place place) {
   return {std::move(then.element), frame};
 }
 
+std::optional<std::string> AXReader::appOf(const std::string& id) {
+  std::optional<Desktop::Element> element = this->element(id);
+  return element ? std::optional(owner(*element).id) : std::nullopt;
+}
+
 std::optional<Desktop::Element> AXReader::element(const std::string& id) {
   try {
     return seen(id).element;

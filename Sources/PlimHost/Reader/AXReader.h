@@ -75,6 +75,8 @@ class AXReader {
   Live live(const std::string& id, Place place = Place::same);
   /// To be told after each step of an agent: what it scrolled or pushed aside may be worked on where it is now.
   void forgetPlaces();
+  /// The application that the element belongs to; missing for ids that are not known any more.
+  std::optional<std::string> appOf(const std::string& id);
   /// What the element shows now, without any check but that it exists; missing when it does not.
   std::optional<Desktop::Properties> properties(const std::string& id);
   /// The same for the element itself.

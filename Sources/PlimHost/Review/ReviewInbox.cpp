@@ -82,10 +82,11 @@ bool ReviewInbox::takeIn(const File& file) {
   }
   try {
     services_.comments.add(drop, drop.device.value_or("a device"));
+    return true;
   } catch (const std::exception&) {
     isUnkept_ = true;  // the log has it
+    return false;
   }
-  return !isUnkept_;
 }
 
 bool ReviewInbox::isSettled(const File& file) const {

@@ -50,9 +50,18 @@ std::string ReviewLetters::open(const std::string& request) {
   });
   const auto now = static_cast<int64_t>(services_.wall.since1970());
   if (std::optional<ReviewRefusal> refusal = rules_.check(sent, now)) throw ReviewRefused(*refusal);
-  const std::optional<std::string> id = services_.comments.add(sent.drop, device->device);
+  const std::optional<std::string> id = file(sent, device->device);
   if (!id) throw ReviewRefused(ReviewRefusal::empty);
   return *id;
+}
+
+std::optional<std::string> ReviewLetters::file(const PlimCore::ReviewSent& sent, const std::string& device) {
+  try {
+    return services_.comments.add(sent.drop, device);
+  } catch (const std::exception&) {  // the log has it
+    rules_.giveBack(sent);
+    throw ReviewRefused(ReviewRefusal::notKept);
+  }
 }
 
 }  // namespace plim_host

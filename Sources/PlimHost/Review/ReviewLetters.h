@@ -28,6 +28,7 @@ class ReviewLetters {
 
  private:
   std::string open(const std::string& request);
+  std::optional<std::string> file(const PlimCore::ReviewSent& sent, const std::string& device);
   PlimCore::ReviewReceipt receipt(const std::string& request);
 
   const Services services_;

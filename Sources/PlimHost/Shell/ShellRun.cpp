@@ -13,6 +13,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/CommandText.h"
 #include "PlimHost/Shell/CommandTree.h"
+#include "PlimMCP/Shell/ShellPasses.h"
 #include "System/Processes/Child.h"
 
 namespace plim_host::ShellRun {
@@ -168,29 +169,42 @@ Base::Tasks& running() {
 /// All of which something may still run, be it in the background of a command that has ended.
 class Trees {
  public:
-  void add(std::shared_ptr<CommandTree> tree) {
+  /// `pass` is what the command calls the tools with; empty when it has none.
+  void add(std::shared_ptr<CommandTree> tree, std::string pass) {
     std::lock_guard hold(lock_);
-    all_.push_back(std::move(tree));
+    all_.push_back({std::move(tree), std::move(pass)});
   }
   /// Lets go of those in which nothing runs any more.
   void tidy() {
     std::lock_guard hold(lock_);
-    std::erase_if(all_, [](const auto& each) { return each->gone(System::Limit::in(0)); });
+    std::erase_if(all_, [](const Tree& each) { return each.tree->gone(System::Limit::in(0)); });
   }
   /// Begins to end all of them at once.
   void ask() {
     std::lock_guard hold(lock_);
-    for (const auto& each : all_) each->endAll();
+    for (const Tree& each : all_) each.tree->endAll();
+  }
+  /// The same for those with one of the passes.
+  void ask(const std::vector<std::string>& passes) {
+    std::lock_guard hold(lock_);
+    for (const Tree& each : all_) {
+      if (std::ranges::find(passes, each.pass) != passes.end()) each.tree->endAll();
+    }
   }
   void wait(const System::Limit& limit) {
     std::lock_guard hold(lock_);
-    if (std::ranges::all_of(all_, [&](const auto& each) { return each->gone(limit); })) return;
+    if (std::ranges::all_of(all_, [&](const Tree& each) { return each.tree->gone(limit); })) return;
     logLine("shell: some of what commands started has not ended yet");
   }
 
  private:
+  struct Tree {
+    std::shared_ptr<CommandTree> tree;
+    std::string pass;
+  };
+
   std::mutex lock_;
-  std::vector<std::shared_ptr<CommandTree>> all_;  // guarded by lock_
+  std::vector<Tree> all_;  // guarded by lock_
 };
 
 Trees& trees() {
@@ -204,7 +218,8 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
                                           const Policy& policy, const SecretFilter& filter) {
   auto job = std::make_shared<Job>(command, environment, policy, filter);
   trees().tidy();
-  trees().add(job->tree());
+  auto pass = environment.find(PlimMCP::ShellPasses::tokenVariable);
+  trees().add(job->tree(), pass == environment.end() ? "" : pass->second);
   logLine("shell: " + filter.veil(command));
   auto follow = [job] {
     job->follow();
@@ -216,6 +231,8 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   }
   return job;
 }
+
+void endWith(const std::vector<std::string>& passes) { trees().ask(passes); }
 
 void endAll() {
   static std::mutex once;

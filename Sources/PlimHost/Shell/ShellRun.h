@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "Base/Files/Files.h"
 #include "PlimCore/Session/Interfaces.h"
@@ -20,6 +21,9 @@ namespace plim_host::ShellRun {
 /// is up. `policy` and `filter` outlive it. Throws System::ProcessError or FileError.
 std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const PlimCore::Environment& environment,
                                           const PlimCore::Policy& policy, const PlimCore::SecretFilter& filter);
+
+/// Ends the commands that were given one of these passes, and what they started. Returns at once.
+void endWith(const std::vector<std::string>& passes);
 
 /// Ends all commands that still run and what others left in the background, asked first and then forced, and waits for
 /// them. None starts afterwards.

@@ -26,6 +26,12 @@ void ScreenOwner::checkHandsOff(Desktop::Point point, const PlimCore::Policy& po
   if (auto owner = at(point)) checkHandsOff(owner->bundleID, owner->name, policy);
 }
 
+void ScreenOwner::checkHandsOff(uint32_t window, const PlimCore::Policy& policy) const {
+  std::optional<Desktop::Window> its = windows_.window(window);
+  auto app = its && its->pid > 0 ? apps_.ofPid(its->pid) : std::nullopt;
+  if (app) checkHandsOff(app->id, app->name, policy);
+}
+
 void ScreenOwner::checkHandsOff(const std::string& bundleID, const std::string& name, const PlimCore::Policy& policy) {
   if (policy.agentHandsOffApps.contains(bundleID)) throw PlimCore::HandsOff(name);
 }

@@ -36,6 +36,8 @@ class ScreenOwner {
   std::optional<Owner> at(Desktop::Point point) const;
   /// Throws HandsOff when a prompt that only the person answers shows there.
   void checkHandsOff(Desktop::Point point, const PlimCore::Policy& policy) const;
+  /// The same for a window, by its number.
+  void checkHandsOff(uint32_t window, const PlimCore::Policy& policy) const;
   /// The same for an application that an action names.
   static void checkHandsOff(const std::string& bundleID, const std::string& name, const PlimCore::Policy& policy);
   /// Throws TargetError when another process than `pid` shows there; `id` names the element for the agent.

@@ -88,7 +88,7 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   giveTab(wanted.action, runner.door);
   checkElementsApp(runner, wanted.action, call.arguments);
   wanted.app = appFor(wanted.action, call.arguments);
-  wanted.workplace = wanted.app ? wanted.app : elementsApp(runner, wanted.action);
+  wanted.workplace = workplace(runner, wanted.action, wanted.app);
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
   checkServices(runner, wanted.action);
@@ -135,13 +135,14 @@ size_t behindSoFar() {
 }
 
 Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted) {
+  const bool endsApp = wanted.action.closesWindow() && wanted.workplace && runner.observer &&
+                       runner.observer->hasOneWindow(*wanted.workplace);
   SessionCore::Request request{.action = wanted.action,
-                               .by = PlimCore::Actor::agent(runner.door, caller.client),
-                               .holder = caller.credential,
-                               .frontmostApp = wanted.workplace,
+                               .by = caller.actor(runner.door),
+                               .app = wanted.workplace,
                                .inApp = wanted.app,
-                               .summary = wanted.summary,
-                               .tab = tabOf(runner, wanted.action)};
+                               .endsApp = endsApp,
+                               .summary = wanted.summary};
   bool glances = runner.observer && wanted.checked();
   Action::Names elements = wanted.action.elementIDs();
   Performed done;

@@ -7,7 +7,7 @@
 #include <variant>
 #include <vector>
 
-#include "PlimCore/Session/Caller.h"
+#include "PlimCore/Actions/Actor.h"
 
 /// Besides the person's devices, a service outside of plim can put an agent's step to the person.
 namespace PlimMCP {

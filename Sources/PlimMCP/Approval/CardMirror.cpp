@@ -94,18 +94,20 @@ std::optional<QueuedAsk> CardMirror::handoffAsk(const SignInCard& card, double l
   return QueuedAsk{std::move(what), std::move(change), std::move(why), lives};
 }
 
-std::optional<QueuedTicket> CardMirror::takeLeft(const Key& key) {
+std::optional<QueuedTicket> CardMirror::takeLeft(const PlimCore::StepQuestion& step) {
   Base::Monitor::Hold hold(monitor_);
   std::erase_if(left_, [now = clock_.now()](const Left& each) { return each.until <= now; });
-  auto found = std::find_if(left_.begin(), left_.end(), [&](const Left& each) { return each.key == key; });
+  auto found = std::find_if(left_.begin(), left_.end(), [&](const Left& each) {
+    return each.step == step && each.step.by.session() == step.by.session();
+  });
   if (found == left_.end()) return std::nullopt;
   QueuedTicket ticket = std::move(found->ticket);
   left_.erase(found);
   return ticket;
 }
 
-std::optional<QueuedPost> CardMirror::open(const QueuedAsk& ask, const Key& key, bool reuse) {
-  if (std::optional<QueuedTicket> left = takeLeft(key)) {
+std::optional<QueuedPost> CardMirror::open(const QueuedAsk& ask, const PlimCore::StepQuestion& step, bool reuse) {
+  if (std::optional<QueuedTicket> left = takeLeft(step)) {
     QueuedVerdict verdict = queue_.verdict(*left);
     if (verdict == QueuedVerdict::yes) {
       log_("queue: a yes given there to " + left->name() + " was used for " + ask.what);
@@ -116,11 +118,11 @@ std::optional<QueuedPost> CardMirror::open(const QueuedAsk& ask, const Key& key,
       return QueuedPost::asked(*left);
     }
   }
-  std::optional<QueuedPost> post = queue_.post(ask, key.session, reuse);
+  std::optional<QueuedPost> post = queue_.post(ask, step.by.session(), reuse);
   if (!post) {
     log_("queue: ask for " + ask.what + " not made; the card is the only way to answer");
   } else if (post->isReused()) {
-    log_("queue: a yes given there was used for " + ask.what + " in " + key.session.conv);
+    log_("queue: a yes given there was used for " + ask.what + " in " + step.by.session()->conv);
   }
   return post;
 }
@@ -149,11 +151,12 @@ std::optional<CardMirror::End> CardMirror::watch(const QueuedTicket& ticket, std
   return std::nullopt;
 }
 
-void CardMirror::settle(const QueuedTicket& ticket, const Key& key, End end, bool late, bool returned) {
+void CardMirror::settle(const QueuedTicket& ticket, const PlimCore::StepQuestion& step, End end, bool late,
+                        bool returned) {
   if (end != End::timedOut || !late) return close(ticket, end, returned);
   {
     Base::Monitor::Hold hold(monitor_);
-    left_.push_back({key, ticket, clock_.now() + policy_.agentQueuedLives});
+    left_.push_back({step, ticket, clock_.now() + policy_.agentQueuedLives});
   }
   log_("queue: card timed out; the ask " + ticket.name() + " stays open for a late yes");
 }

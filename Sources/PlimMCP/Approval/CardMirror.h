@@ -8,9 +8,7 @@
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
-#include "PlimCore/Actions/Action.h"
-#include "PlimCore/Actions/Actor.h"
-#include "PlimCore/Secrets/SecretUse.h"
+#include "PlimCore/Admission/YesBook.h"
 #include "PlimMCP/Approval/ApprovalQueue.h"
 #include "PlimMCP/Approval/PhoneCard.h"
 
@@ -28,15 +26,6 @@ struct SignInCard;
 class CardMirror {
  public:
   using Log = std::function<void(const std::string&)>;
-
-  /// The same step asked again has the same key.
-  struct Key {
-    PlimCore::Action action;
-    PlimCore::Actor actor;
-    std::vector<PlimCore::VaultLeave> leaving;
-    PlimCore::AgentSession session;
-    bool operator==(const Key&) const = default;
-  };
 
   /// How a card ended.
   enum class End {
@@ -60,14 +49,14 @@ class CardMirror {
   static std::optional<QueuedAsk> handoffAsk(const SignInCard& card, double lives);
 
   /// Takes up the ask that was left open for the same step, or makes a new one.
-  std::optional<QueuedPost> open(const QueuedAsk& ask, const Key& key, bool reuse);
+  std::optional<QueuedPost> open(const QueuedAsk& ask, const PlimCore::StepQuestion& step, bool reuse);
   /// Makes a new ask in any case. Missing when the queue did not take it.
   std::optional<QueuedTicket> post(const QueuedAsk& ask, const std::optional<PlimCore::AgentSession>& session);
   /// Reads the verdict until there is one or the card has `ended`. `deliver` hands a yes or no to the card and tells
   /// whether the card took it.
   std::optional<End> watch(const QueuedTicket& ticket, std::stop_token ended, const std::function<bool(bool)>& deliver);
   /// The card has ended. With `late`, an ask without an answer stays open for the same step.
-  void settle(const QueuedTicket& ticket, const Key& key, End end, bool late, bool returned);
+  void settle(const QueuedTicket& ticket, const PlimCore::StepQuestion& step, End end, bool late, bool returned);
   /// Withdraws an ask that the queue did not answer itself. Returns at once.
   void close(const QueuedTicket& ticket, End end, bool returned);
 
@@ -85,11 +74,11 @@ class CardMirror {
  private:
   /// An ask that outlived its card.
   struct Left {
-    Key key;
+    PlimCore::StepQuestion step;
     QueuedTicket ticket;
     double until = 0;
   };
-  std::optional<QueuedTicket> takeLeft(const Key& key);
+  std::optional<QueuedTicket> takeLeft(const PlimCore::StepQuestion& step);
   std::string hidden(std::string_view text) const;
 
   ApprovalQueue& queue_;

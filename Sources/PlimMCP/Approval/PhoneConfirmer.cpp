@@ -47,6 +47,12 @@ namespace {
 
 const std::string queueName = "승인 대기열";
 const std::string choiceName = "Vemo";
+const std::string nobodyText =
+    "nobody can be asked now, so nothing was done: no device of the person shows plim's cards, and this could not go "
+    "to "
+    "their approval queue, which takes only calls with X-Conv and X-Phone. Tell the person: they can connect one, or "
+    "allow "
+    "such steps beforehand in plim's options";
 
 std::string korean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
 
@@ -97,36 +103,50 @@ int64_t PhoneConfirmer::takeNumber() {
 
 // Confirming an agent's step.
 
-Confirmation PhoneConfirmer::confirm(const Action& action, const PlimCore::Actor& by,
-                                     const std::optional<std::string>& summary,
-                                     const std::optional<PlimCore::SignInPlace>& at) {
-  return confirm(action, by, summary, at, {});
+Confirmation PhoneConfirmer::confirm(const Step& step, const std::optional<std::string>& summary) {
+  const double until = services_.clock.now() + PlimCore::CallBudget::cap(services_.policy.agentConfirmCallWait);
+  Hold hold(monitor_);
+  while (true) {
+    if (services_.yeses.take(step)) return Confirmation::yes;
+    Shared pending = asked(step);
+    if (pending) {
+      services_.log("confirm " + std::to_string(pending->id) + ": asked again by " + text(step.by) +
+                    ", waiting on the same card");
+    } else {
+      pending = begin(step, summary);
+    }
+    if (!wait(hold, *pending, until)) {
+      if (isLeft(*pending) && pending->allowed && !asked(step)) services_.yeses.keep(step);
+      return Confirmation::stillAsking;
+    }
+    if (pending->unseen) throw PlimCore::CannotAsk(nobodyText);
+    if (!pending->allowed) return Confirmation::no;
+    if (!std::exchange(pending->used, true)) return Confirmation::yes;
+  }
 }
 
-Confirmation PhoneConfirmer::confirm(const Action& action, const PlimCore::Actor& by,
-                                     const std::optional<std::string>& summary,
-                                     const std::optional<PlimCore::SignInPlace>& at,
-                                     const std::vector<PlimCore::VaultLeave>& leaving) {
-  const Step step{action, by, leaving, at};
-  const double longest = PlimCore::CallBudget::cap(services_.policy.agentConfirmCallWait);
-  Hold hold(monitor_);
-  if (takeHeld(step)) return Confirmation::yes;
+/// Puts a new card before the person.
+PhoneConfirmer::Shared PhoneConfirmer::begin(const Step& step, const std::optional<std::string>& summary) {
+  checkRoom(step.by);
+  auto pending = std::make_shared<Pending>(Pending{.id = takeNumber(), .by = step.by});
+  Card card = CardWords::card(pending->id, {step.action, step.by, summary, step.at, step.leaving});
+  deciding_.start([this, step, card = std::move(card), pending] { decide(step, card, *pending); });
+  asking_.push_back({step, pending});
+  return pending;
+}
 
-  Shared pending = asked(step);
-  if (pending) {
-    services_.log("confirm " + std::to_string(pending->id) + ": asked again by " + text(by) +
-                  ", waiting on the same card");
-  } else {
-    pending = std::make_shared<Pending>(Pending{.id = takeNumber()});
-    Card card = CardWords::card(pending->id, {action, by, summary, at, leaving});
-    deciding_.start([this, step, card = std::move(card), pending] { decide(step, card, *pending); });
-    asking_.push_back({step, pending});
-  }
-  if (!wait(hold, *pending, longest)) {
-    if (isLeft(*pending) && pending->allowed && !asked(step)) keep(step, pending->id);
-    return Confirmation::stillAsking;
-  }
-  return pending->allowed ? Confirmation::yes : Confirmation::no;
+/// Throws CannotAsk when too many cards are open.
+void PhoneConfirmer::checkRoom(const PlimCore::Actor& by) const {
+  size_t own = 0;
+  auto count = [&](const Pending& pending) { own += pending.by.asker() == by.asker(); };
+  for (const Asking& each : asking_) count(*each.pending);
+  for (const auto& [key, pending] : picking_) count(*pending);
+  const bool isFull = asking_.size() + picking_.size() >= mostCards;
+  if (own < mostCardsOfOne && !isFull) return;
+  throw PlimCore::CannotAsk((isFull ? "too many cards wait for the person (" + std::to_string(mostCards)
+                                    : "too many of your cards wait for the person (" + std::to_string(own)) +
+                            "); nothing was asked or done. Go on once they have answered some, and ask only for what "
+                            "you need next");
 }
 
 /// The open question about the same step.
@@ -135,38 +155,12 @@ PhoneConfirmer::Shared PhoneConfirmer::asked(const Step& step) {
   return asked == asking_.end() ? nullptr : asked->pending;
 }
 
-/// For the next identical call.
-void PhoneConfirmer::keep(const Step& step, int64_t id, bool anywhere) {
-  held_.push_back({step, id, services_.clock.now() + services_.policy.agentApprovalHold, anywhere});
-}
-
-bool PhoneConfirmer::HeldYes::isTo(const Step& asked) const {
-  return step == Step{asked.action, asked.actor, asked.leaving, anywhere ? step.at : asked.at};
-}
-
-/// Uses up the yes that nobody has taken yet, if there is one for the step.
-bool PhoneConfirmer::takeHeld(const Step& step) {
-  std::erase_if(held_, [now = services_.clock.now()](const HeldYes& each) { return each.until <= now; });
-  auto held = std::find_if(held_.begin(), held_.end(), [&](const HeldYes& each) { return each.isTo(step); });
-  if (held == held_.end()) return false;
-  services_.log("confirm " + std::to_string(held->id) +
-                ": its yes, given after the call that asked had left, used now by " + text(step.actor) + " for " +
-                std::string(Base::textOf(step.action.name())));
-  held_.erase(held);
-  return true;
-}
-
-void PhoneConfirmer::forgetUnused() {
-  Hold hold(monitor_);
-  held_.clear();
-}
-
 /// Waits for the card's end; false when the call's time was up or nobody waits for the call any more.
-bool PhoneConfirmer::wait(Hold& hold, Pending& pending, double longest) {
+bool PhoneConfirmer::wait(Hold& hold, Pending& pending, double until) {
   std::stop_token stop = Base::currentStop();
   pending.calls++;
   hold.wait(
-      services_.clock, services_.clock.now() + longest, [&] { return pending.ended; }, stop);
+      services_.clock, until, [&] { return pending.ended; }, stop);
   pending.calls--;
   if (!pending.ended || stop.stop_requested()) return false;
   pending.taken = true;
@@ -175,7 +169,7 @@ bool PhoneConfirmer::wait(Hold& hold, Pending& pending, double longest) {
 
 /// The life of a step's card, on a thread of its own.
 void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
-  auto ask = PlimCore::AgentAsk::of(step.action, step.actor, services_.filter);
+  auto ask = PlimCore::AgentAsk::of(step.action, step.by, services_.filter);
   if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
   if (std::optional<Tap> byRule = standingYes(card)) {
     settle(step, card, pending, byRule, true);
@@ -185,7 +179,7 @@ void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
   QueueSide side;
   std::optional<Beside> beside;
   std::optional<Tap> answer = show(card, services_.policy.agentConfirmTimeout, [&] {
-    if (!mirror_ || !PlimCore::AgentSession::current.get()) return;
+    if (!mirror_ || !step.by.session()) return endUnseen(card.id);
     beside.emplace([&](std::stop_token ended) { askQueue(step, card, ended, side); });
   });
   const std::string name = "confirm " + std::to_string(card.id);
@@ -195,6 +189,8 @@ void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
     if (side.end == CardMirror::End::lateYes) {
       services_.log(name + ": a yes from the queue came as the card ran out, so yes");
       answer = Tap{.button = card.answers.at(PromptAnswer::yes), .device = queueName};
+    } else if (pending.unseen) {
+      services_.log(name + ": nobody can be asked now");
     } else {
       services_.log(name + ": no answer in " + seconds(services_.policy.agentConfirmTimeout) + " s, so no");
     }
@@ -216,31 +212,26 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
   pending.ended = true;
   pending.allowed = said != PromptAnswer::no;
   bool returned = pending.calls == 0;
-  if (returned && pending.allowed) keep(step, pending.id);
-  if (!recorded) record(card, answer);
+  if (returned && pending.allowed) services_.yeses.keep(step);
+  if (!recorded && !pending.unseen) record(card, answer);
   hold.changed();
   return returned;
-}
-
-/// Within the session of the call that asked.
-CardMirror::Key PhoneConfirmer::keyOf(const Step& step) {
-  return {step.action, step.actor, step.leaving, *PlimCore::AgentSession::current.get()};
 }
 
 void PhoneConfirmer::askQueue(const Step& step, const Card& card, std::stop_token ended, QueueSide& side) {
   const int64_t yes = card.answers.at(PromptAnswer::yes);
   if (needsFaceID(card, yes)) {
     side.question = mirror_->say(std::string(Base::textOf(step.action.name())) + ": " + korean(card.text));
-    return;
+    return endUnseen(card.id);
   }
   auto deliver = [&](bool said) {
     return answer(card.id, said ? yes : card.answers.at(PromptAnswer::no), {}, queueName);
   };
   const bool late = isLateApprovable(step.action);
   std::optional<QueuedAsk> ask = mirror_->ask(step.action, card.text, late);
-  if (!ask) return;
-  std::optional<QueuedPost> post = mirror_->open(*ask, keyOf(step), late);
-  if (!post) return;
+  if (!ask) return endUnseen(card.id);
+  std::optional<QueuedPost> post = mirror_->open(*ask, step, late);
+  if (!post) return endUnseen(card.id);
   if (post->isReused()) {
     side.end = deliver(true) ? CardMirror::End::yesThere : CardMirror::End::lateYes;
     return;
@@ -261,7 +252,7 @@ void PhoneConfirmer::closeQueue(const Step& step, const Card& card, const std::o
   bool answeredThere = side.end == CardMirror::End::yesThere || side.end == CardMirror::End::noThere ||
                        (side.end == CardMirror::End::lateYes && answer && answer->device == queueName);
   if (answeredThere) end = *side.end;
-  mirror_->settle(*side.ticket, keyOf(step), end, isLateApprovable(step.action), returned);
+  mirror_->settle(*side.ticket, step, end, isLateApprovable(step.action), returned);
 }
 
 // Questions of tools.
@@ -289,7 +280,8 @@ PersonDesk::Answer PhoneConfirmer::ask(const Question& question) {
 }
 
 PersonDesk::Answer PhoneConfirmer::pickOn(const std::string& key, Card card) {
-  const double longest = PlimCore::CallBudget::cap(services_.policy.agentConfirmCallWait);
+  const double until = services_.clock.now() + PlimCore::CallBudget::cap(services_.policy.agentConfirmCallWait);
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
   auto outcome = [](const Pending& pending) -> PersonDesk::Answer {
     if (!pending.answer) return {Picked::unanswered()};
     return {Picked::tapped(pending.answer->button), pending.answer->text};
@@ -308,12 +300,16 @@ PersonDesk::Answer PhoneConfirmer::pickOn(const std::string& key, Card card) {
     pending = picking->second;
     services_.log("pick " + std::to_string(pending->id) + ": asked again, waiting on the same card");
   } else {
-    pending = std::make_shared<Pending>(Pending{.id = takeNumber()});
+    if (by) checkRoom(*by);
+    pending = std::make_shared<Pending>(Pending{.id = takeNumber(), .by = by ? *by : PlimCore::Actor()});
     card.id = pending->id;
     deciding_.start([this, key, card = std::move(card), pending] { settlePick(key, card, pending); });
     picking_.emplace(key, pending);
   }
-  if (wait(hold, *pending, longest)) return outcome(*pending);
+  if (wait(hold, *pending, until)) {
+    if (pending->unseen) throw PlimCore::CannotAsk(nobodyText);
+    return outcome(*pending);
+  }
   if (isLeft(*pending) && !picking_.contains(key)) keep(key, pending);
   return {Picked::stillAsking()};
 }
@@ -328,8 +324,9 @@ void PhoneConfirmer::keep(const std::string& key, const Shared& pending) {
 void PhoneConfirmer::settlePick(const std::string& key, Card card, const Shared& pending) {
   QueueSide side;
   std::optional<Beside> beside;
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
   auto offer = [&] {
-    if (!mirror_ || !PlimCore::AgentSession::current.get()) return;
+    if (!mirror_ || !by || !by->session()) return endUnseen(card.id);
     beside.emplace([&](std::stop_token ended) { offerChoice(card, ended, side); });
   };
   std::optional<Tap> answer = standingYes(card);
@@ -338,11 +335,12 @@ void PhoneConfirmer::settlePick(const std::string& key, Card card, const Shared&
   } else {
     answer = show(card, services_.policy.agentConfirmTimeout, offer);
     if (!answer && Base::currentStop().stop_requested()) return;  // the host ends, and all that waits with it
-    record(card, answer);
+    if (!pending->unseen) record(card, answer);
   }
   if (!answer) {
-    services_.log("pick " + std::to_string(card.id) + ": no answer in " +
-                  seconds(services_.policy.agentConfirmTimeout) + " s");
+    const std::string why = pending->unseen ? "nobody can be asked now"
+                                            : "no answer in " + seconds(services_.policy.agentConfirmTimeout) + " s";
+    services_.log("pick " + std::to_string(card.id) + ": " + why);
   }
   {
     Hold hold(monitor_);
@@ -361,14 +359,14 @@ void PhoneConfirmer::offerChoice(const Card& card, std::stop_token ended, QueueS
   if (isPlainChoice(card)) side.question = mirror_->choose(card);
   if (side.question) {
     mirror_->watchChoice(*side.question, ended, [&](int64_t button) { answer(card.id, button, {}, choiceName); });
-  } else if (!card.value && asksFaceID(card)) {
-    side.question = mirror_->say(korean(card.text));
+  } else {
+    if (!card.value && asksFaceID(card)) side.question = mirror_->say(korean(card.text));
+    endUnseen(card.id);
   }
 }
 
 void PhoneConfirmer::grant(const std::vector<Action>& actions, const PlimCore::Actor& to) {
-  Hold hold(monitor_);
-  for (const Action& action : actions) keep({action, to, {}, {}}, takeNumber(), true);
+  for (const Action& action : actions) services_.yeses.keep({action, to}, true);
 }
 
 // Questions of the host.
@@ -408,12 +406,24 @@ std::optional<PhoneConfirmer::Tap> PhoneConfirmer::show(Card card, double wait, 
   {
     Hold hold(monitor_);
     Open& open = open_.at(card.id);
-    hold.wait(services_.clock, until, [&] { return open.answer.has_value(); });
+    hold.wait(services_.clock, until, [&] { return open.answer || open.unseen; });
     answer = std::move(open.answer);
     open_.erase(card.id);
   }
   services_.gone(card.id);
   return answer;
+}
+
+/// Nobody but the devices could answer the card: it ends at once when none has it.
+void PhoneConfirmer::endUnseen(int64_t id) {
+  if (isSeen()) return;
+  Hold hold(monitor_);
+  auto open = open_.find(id);
+  if (open == open_.end() || open->second.answer) return;
+  open->second.unseen = true;
+  for (const Asking& each : asking_) each.pending->unseen |= each.pending->id == id;
+  for (const auto& [key, pending] : picking_) pending->unseen |= pending->id == id;
+  hold.changed();
 }
 
 bool PhoneConfirmer::answer(int64_t id, int64_t button, std::optional<std::string> text,

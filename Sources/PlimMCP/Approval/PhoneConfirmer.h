@@ -9,6 +9,7 @@
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "PlimCore/Admission/YesBook.h"
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimMCP/Approval/CardMirror.h"
@@ -28,6 +29,10 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
  public:
   using Card = PhoneCard;
 
+  /// So many cards can be open at once for one agent, and in all: nobody answers more, and an agent that asks without
+  /// end keeps the others from their answers.
+  static constexpr size_t mostCardsOfOne = 10, mostCards = 50;
+
   /// The number of the first card when the host has no better one.
   static constexpr int64_t firstID = PlimCore::PersonCardID::confirmBase;
 
@@ -36,6 +41,7 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     const PlimCore::Policy& policy;
     const Base::Clock& clock;
     const PlimCore::SecretFilter& filter;
+    PlimCore::YesBook& yeses;
     std::function<void(const Card&)> show;
     std::function<void(int64_t id)> gone;
     std::function<void(const std::string& command)> remember;  ///< it runs without asking from now on
@@ -44,6 +50,8 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     std::function<PlimCore::AutoApproval()> standing;  ///< the person's choice now
     std::function<bool()> vaultOpen;
     ApprovalQueue* queue = nullptr;
+    /// Whether somebody has the cards that are shown: a device, or a window of this machine. Missing: always.
+    std::function<bool()> isSeen = {};
     int64_t first = firstID;  ///< one that no earlier run has reached
   };
 
@@ -58,14 +66,9 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   explicit PhoneConfirmer(Services services);
   ~PhoneConfirmer() override;
 
-  /// An agent's risky step.
-  PlimCore::Confirmation confirm(const PlimCore::Action& action, const PlimCore::Actor& by,
-                                 const std::optional<std::string>& summary,
-                                 const std::optional<PlimCore::SignInPlace>& at) override;
-  PlimCore::Confirmation confirm(const PlimCore::Action& action, const PlimCore::Actor& by,
-                                 const std::optional<std::string>& summary,
-                                 const std::optional<PlimCore::SignInPlace>& at,
-                                 const std::vector<PlimCore::VaultLeave>& leaving) override;
+  /// An agent's risky step. A yes is used up by one call; each identical one that waits beside it asks again.
+  PlimCore::Confirmation confirm(const PlimCore::StepQuestion& step,
+                                 const std::optional<std::string>& summary) override;
 
   // The questions of tools.
   Picked pick(const Pick& pick) override;
@@ -82,9 +85,6 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   bool answer(int64_t id, int64_t button, std::optional<std::string> text = {}, std::optional<std::string> by = {});
   bool answer(int64_t id, PlimCore::PromptAnswer answer);
 
-  /// What the person approved and no call has used yet is asked again.
-  void forgetUnused();
-
   /// The button needs the owner's check now.
   bool needsFaceID(const Card& card, int64_t button) const;
   /// Some button does.
@@ -93,20 +93,16 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   std::optional<PlimCore::AutoApproval> standingMode(const Card& card) const;
 
  private:
-  /// What makes a step the same when it is asked for again.
-  struct Step {
-    PlimCore::Action action;
-    PlimCore::Actor actor;
-    std::vector<PlimCore::VaultLeave> leaving;
-    std::optional<PlimCore::SignInPlace> at;
-    bool operator==(const Step&) const = default;
-  };
+  using Step = PlimCore::StepQuestion;
   /// A question that outlives the call that asked it.
   struct Pending {
     int64_t id = 0;
     int calls = 0;  ///< that wait for its end
     bool ended = false;
+    PlimCore::Actor by;              ///< who asked
     bool taken = false;              ///< a call has taken the outcome
+    bool used = false;               ///< its yes has let a call through
+    bool unseen = false;             ///< nobody could have answered
     bool allowed = false;            ///< the outcome for a step
     std::optional<Tap> answer = {};  ///< the outcome for a pick; missing when nobody answered
   };
@@ -115,15 +111,6 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     Step step;
     Shared pending;
   };
-  /// A yes that no call has taken yet.
-  struct HeldYes {
-    Step step;
-    int64_t id = 0;
-    double until = 0;
-    bool anywhere = false;  ///< wherever the action goes
-
-    bool isTo(const Step& asked) const;
-  };
   struct HeldPick {
     Shared pending;
     double until = 0;
@@ -131,19 +118,19 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   struct Open {
     const Card& card;
     std::optional<Tap> answer = {};
+    bool unseen = false;  ///< nobody can answer it
   };
-  static CardMirror::Key keyOf(const Step& step);
   class Beside;
   struct QueueSide;
   using Hold = Base::Monitor::Hold;
 
   int64_t takeNumber();
-  bool wait(Hold& hold, Pending& pending, double longest);
+  bool wait(Hold& hold, Pending& pending, double until);
   static bool isLeft(const Pending& pending) { return pending.ended && pending.calls == 0 && !pending.taken; }
 
   Shared asked(const Step& step);
-  bool takeHeld(const Step& step);
-  void keep(const Step& step, int64_t id, bool anywhere = false);
+  Shared begin(const Step& step, const std::optional<std::string>& summary);
+  void checkRoom(const PlimCore::Actor& by) const;
   void decide(const Step& step, Card card, Pending& pending);
   bool settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer,
               bool recorded = false);
@@ -158,6 +145,8 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
 
   std::optional<Tap> standingYes(const Card& card);
   std::optional<Tap> show(Card card, double wait, const std::function<void()>& opened = {});
+  bool isSeen() const { return !services_.isSeen || services_.isSeen(); }
+  void endUnseen(int64_t id);
   void record(const Card& card, const std::optional<Tap>& answer, bool byRule = false);
 
   const Services services_;
@@ -166,7 +155,6 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   int64_t next_;                            // guarded by monitor_, as all below
   std::map<int64_t, Open> open_;            // the cards that can be answered
   std::vector<Asking> asking_;              // oldest first
-  std::vector<HeldYes> held_;               // oldest first
   std::map<std::string, Shared> picking_;   // by their keys
   std::map<std::string, HeldPick> picked_;  // by their keys
   Base::Tasks deciding_;                    // not guarded; ends first

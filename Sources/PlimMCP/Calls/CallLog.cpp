@@ -88,7 +88,7 @@ ToolResult logged(CoreRunner& runner, const Caller& caller, const std::string& n
                   .client = caller.client,
                   .credential = caller.credential,
                   .agent = caller.agent,
-                  .conv = caller.session ? std::optional(caller.session->conv) : std::nullopt,
+                  .conv = caller.conversation,
                   .way = std::string(Base::textOf(caller.way)),
                   .tool = name,
                   .code = std::move(outcome),

@@ -82,12 +82,14 @@ std::variant<Caller, HTTPResponse> ToolDoor::callerOf(const HTTPRequest& request
   }
   std::optional<Caller> caller = holder(*token);
   if (!caller) return stranger(request);
-  auto text = [&](std::string_view name) {
+  // A shell command's pass stands for its agent whole; the headers tell only what is not known.
+  auto fill = [&](std::optional<std::string>& known, std::string_view name) {
     std::string_view value = request.header(name);
-    return value.empty() ? std::nullopt : std::optional(std::string(value));
+    if (!known && !value.empty()) known = value;
   };
-  caller->session = PlimCore::AgentSession::of(text("x-conv"), text("x-phone"));
-  if (hasSignIn()) caller->base = request.base();
+  fill(caller->conversation, "x-conv");
+  fill(caller->phone, "x-phone");
+  if (hasSignIn() && !caller->base) caller->base = request.base();
   return std::move(*caller);
 }
 

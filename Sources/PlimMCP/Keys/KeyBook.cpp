@@ -89,7 +89,11 @@ void addAgentKeys(ToolDoor& door, const KeyBook& keys) {
                   .agent = key->agent,
                   .keyID = key->id,
                   .keyBinding = key->hash,
-                  .roles = std::make_shared<ShelfRoles>(ShelfRoles::declared(*key))};
+                  .roles = std::make_shared<ShelfRoles>(ShelfRoles::declared(*key)),
+                  .holds = [&keys, id = key->id, hash = key->hash] {
+                    return std::ranges::any_of(keys.all(),
+                                               [&](const Key& each) { return each.id == id && each.hash == hash; });
+                  }};
   });
 }
 

@@ -19,7 +19,7 @@ std::optional<std::string> opened(const CoreRunner& runner, const Action& action
   if (auto* focus = action.as<Action::FocusApp>()) return focus->bundleID;
   auto* open = action.as<Action::OpenURL>();
   if (!open || open->bundleID) return open ? open->bundleID : std::nullopt;
-  return runner.observer ? runner.observer->opener(open->url) : std::nullopt;
+  return runner.observer ? runner.observer->workplace(action, std::nullopt) : std::nullopt;
 }
 
 std::optional<JSON::Object> ActionOutline::arguments(const PlimCore::Policy& policy) const {

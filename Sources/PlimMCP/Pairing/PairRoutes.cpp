@@ -138,6 +138,10 @@ class Asking {
           409, "key_conflict",
           *conflict == KeyBook::Conflict::taken ? "another key has that secret" : "the key could not be kept");
     }
+    if (!pairing_.pairs.withID(id_)) {  // the person cut it while the card was open
+      pairing_.keys.revokePair(id_);
+      return refuse(403, "refused", "the person has cut this pair meanwhile");
+    }
     const auto& key = std::get<KeyBook::Registered>(kept);
     JSON::Object answer = {{"ok", true}, {"key_id", key.id}, {"pair", id_}};
     if (key.already) answer["already"] = true;

@@ -217,7 +217,7 @@ class Given {
 
 /// Puts the value into the field like any action of the agent, but without a second card.
 ToolResult enter(const Wish& wish, const Given& given, CoreRunner& runner, const Caller& caller) {
-  runner.desk->grant({wish.entering(given.text())}, PlimCore::Actor::agent(runner.door, caller.client));
+  runner.desk->grant({wish.entering(given.text())}, caller.actor(runner.door));
   JSON::Object arguments = {{"app", wish.app}, {"observe", false}};
   if (wish.element) {
     arguments["element"] = *wish.element;

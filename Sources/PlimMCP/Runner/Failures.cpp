@@ -4,6 +4,7 @@
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Secrets/SecretErrors.h"
+#include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
@@ -25,7 +26,8 @@ struct Code {
 };
 
 /// The errors whose own words are the whole message.
-constexpr Code codes[] = {{is<PlimCore::HandsOff>, "person_only"},
+constexpr Code codes[] = {{is<PlimCore::CannotAsk>, "denied"},
+                          {is<PlimCore::HandsOff>, "person_only"},
                           {is<PlimCore::PermissionMissing>, "permission_missing"},
                           {is<PlimCore::FocusChanged>, "focus_changed"},
                           {is<PlimCore::NotInFront>, "focus_changed"},

@@ -72,8 +72,12 @@ class Observer {
   /// A light look around an action.
   virtual std::optional<PlimCore::Glance> glance(const std::optional<std::string>& /*target*/) { return {}; }
 
-  /// The application that opens such an address when none is named.
-  virtual App opener(const std::string& /*address*/) { return {}; }
+  /// The application in which the action would act, as whoever holds its window, element or address knows it; of
+  /// several one that is not `said`. Missing when nobody can tell.
+  virtual std::optional<std::string> workplace(const PlimCore::Action& /*action*/, const App& /*said*/) { return {}; }
+
+  /// Whether closing a window of the application ends it, as it has no other.
+  virtual bool hasOneWindow(const std::string& /*app*/) { return false; }
 
   /// The window that an element lies in, in front or not, as the focus would be told if it were there; missing when it
   /// is gone.

@@ -1,7 +1,9 @@
 #include "PlimMCP/Runner/Targets.h"
 
+#include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/IDRun.h"
+#include "PlimMCP/Runner/Observer.h"
 
 namespace PlimMCP {
 namespace {
@@ -53,6 +55,17 @@ std::optional<std::string> elementsApp(const CoreRunner& runner, const Action& a
     if (auto app = id ? runner.seen.bundleID(id->snapshot) : std::nullopt) return app;
   }
   return std::nullopt;
+}
+
+std::optional<std::string> workplace(const CoreRunner& runner, const Action& action,
+                                     const std::optional<std::string>& said) {
+  std::optional<std::string> read = elementsApp(runner, action);
+  const std::optional<std::string>& likely = read ? read : said;
+  const bool isSettled = read && !action.aimsAtPoint() && !action.as<Action::Drag>();
+  if (isSettled || !runner.observer || PlimCore::surfaceOf(action, said) != PlimCore::AgentSurface::screen)
+    return likely;
+  std::optional<std::string> known = runner.observer->workplace(action, likely);
+  return known ? known : likely;
 }
 
 std::string newTab(PlimCore::AgentDoor door) {

@@ -18,6 +18,11 @@ void checkElementsApp(const CoreRunner& runner, const PlimCore::Action& action, 
 /// The application of the first element that the action names, as far as it is known.
 std::optional<std::string> elementsApp(const CoreRunner& runner, const PlimCore::Action& action);
 
+/// The application in which the action acts, or the tab of the agent browser: as its element, window or address tells,
+/// else the one for which the call says it is. Missing when nobody can tell.
+std::optional<std::string> workplace(const CoreRunner& runner, const PlimCore::Action& action,
+                                     const std::optional<std::string>& said);
+
 /// A name for a new tab of the agent browser; none is given twice.
 std::string newTab(PlimCore::AgentDoor door);
 

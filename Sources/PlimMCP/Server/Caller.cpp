@@ -1,6 +1,17 @@
 #include "PlimMCP/Server/Caller.h"
 
-namespace PlimMCP::AgentKeys {
+namespace PlimMCP {
+
+PlimCore::Actor Caller::actor(PlimCore::AgentDoor door) const {
+  return {PlimCore::Actor::Agent{.door = door,
+                                 .client = client,
+                                 .credential = credential,
+                                 .conversation = conversation,
+                                 .phone = phone,
+                                 .agent = agent}};
+}
+
+namespace AgentKeys {
 
 BASE_FIELDS(Reach) {
   field("collections", it.collections);
@@ -8,4 +19,6 @@ BASE_FIELDS(Reach) {
   field("names", it.names);
 }
 
-}  // namespace PlimMCP::AgentKeys
+}  // namespace AgentKeys
+
+}  // namespace PlimMCP

@@ -1,12 +1,13 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "Base/JSON/Record.h"
-#include "PlimCore/Session/Caller.h"
+#include "PlimCore/Actions/Actor.h"
 
 namespace PlimMCP {
 
@@ -36,10 +37,16 @@ struct Caller {
   std::optional<std::string> client;  ///< the agent product's name
   std::optional<std::string> agent;   ///< the agent that the key was made for
   std::optional<std::string> keyID;
-  std::optional<std::string> keyBinding;  ///< the key's hash when it was shown
-  std::optional<PlimCore::AgentSession> session;
+  std::optional<std::string> keyBinding;    ///< the key's hash when it was shown
+  std::optional<std::string> conversation;  ///< as the agent names it
+  std::optional<std::string> phone;         ///< the same
   std::optional<std::string> base;          ///< the address under which the caller reached the door
   std::shared_ptr<const ShelfRoles> roles;  ///< missing for callers without limits in the vault
+
+  std::function<bool()> holds = {};  ///< whether its credential is still good; missing for one that always is
+
+  /// The caller as the one who acts, at that door.
+  PlimCore::Actor actor(PlimCore::AgentDoor door) const;
 
   /// Whoever can read the host's token file.
   static Caller tokenFile() { return {.credential = "token file", .subject = "caller"}; }

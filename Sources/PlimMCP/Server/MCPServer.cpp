@@ -70,15 +70,17 @@ std::string answerOf(const JSON& id, const std::string& result) {
 
 }  // namespace
 
-void ClientNames::keep(const std::string& credential, std::string name) {
+void ClientNames::keep(const Caller& caller, const std::string& name) {
   std::lock_guard hold(lock_);
-  byCaller_[credential] = std::move(name);
+  names_[{caller.credential, std::nullopt}] = name;
+  if (caller.conversation) names_[{caller.credential, caller.conversation}] = name;
 }
 
-std::optional<std::string> ClientNames::of(const std::string& credential) const {
+std::optional<std::string> ClientNames::of(const Caller& caller) const {
   std::lock_guard hold(lock_);
-  auto found = byCaller_.find(credential);
-  return found == byCaller_.end() ? std::nullopt : std::optional(found->second);
+  auto found = names_.find({caller.credential, caller.conversation});
+  if (found == names_.end()) found = names_.find({caller.credential, std::nullopt});
+  return found == names_.end() ? std::nullopt : std::optional(found->second);
 }
 
 MCPServer::MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, ClientNames& names)
@@ -148,7 +150,7 @@ JSON MCPServer::initialize(const JSON::Object& params, const JSON& id, const Cal
   const std::string* asked = text(params.find("protocolVersion"));
   bool known = asked && std::ranges::find(legacyVersions, *asked) != legacyVersions.end();
   if (auto name = cleaned(text(objectOr(params.find("clientInfo"), none).find("name")))) {
-    names_.keep(caller.credential, *name);
+    names_.keep(caller, *name);
   }
   return complete(id, {{"protocolVersion", known ? std::string_view(*asked) : legacyVersions.front()},
                        {"capabilities", capabilities()},
@@ -163,11 +165,8 @@ std::string MCPServer::call(const JSON::Object& params, const JSON& id, const Ca
   Caller named = caller;
   const JSON::Object& client =
       objectOr(objectOr(params.find("_meta"), none).find("io.modelcontextprotocol/clientInfo"), none);
-  if (auto given = cleaned(text(client.find("name")))) {
-    named.client = std::move(given);
-  } else if (!named.client) {
-    named.client = names_.of(caller.credential);
-  }
+  if (!named.client) named.client = cleaned(text(client.find("name")));
+  if (!named.client) named.client = names_.of(caller);
   ToolResult result = runner_.run(*name, objectOr(params.find("arguments"), none), named);
   return answerOf(id, result.encoded());
 }

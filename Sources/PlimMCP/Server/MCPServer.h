@@ -10,15 +10,18 @@
 
 namespace PlimMCP {
 
-/// The client names that callers gave when they initialised, by credential.
+/// The client names that callers gave when they initialised. Any thread may use it.
 class ClientNames {
  public:
-  void keep(const std::string& credential, std::string name);
-  std::optional<std::string> of(const std::string& credential) const;
+  void keep(const Caller& caller, const std::string& name);
+  /// The one given in the caller's conversation, else the last one given with its credential.
+  std::optional<std::string> of(const Caller& caller) const;
 
  private:
+  using Key = std::pair<std::string, std::optional<std::string>>;  // credential and conversation
+
   mutable std::mutex lock_;
-  std::map<std::string, std::string> byCaller_;  // guarded by lock_
+  std::map<Key, std::string> names_;  // guarded by lock_
 };
 
 /// Answers the requests of the Model Context Protocol. Any number of threads may use one server at once.

@@ -5,7 +5,6 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
-#include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimMCP/Shell/ShellPasses.h"
 
@@ -89,24 +88,13 @@ ScreenTurn screenTurn(CoreRunner& runner, const PlimCore::Action& action, const 
 
 SessionCore::ShellAnswer shellInTurn(CoreRunner& runner, const Caller& caller, const std::string& command,
                                      const std::optional<std::string>& summary) {
-  SessionCore::Request request{.action = {PlimCore::Action::Shell{command}},
-                               .by = PlimCore::Actor::agent(runner.door, caller.client),
-                               .holder = caller.credential,
-                               .summary = summary};
+  SessionCore::Request request{
+      .action = {PlimCore::Action::Shell{command}}, .by = caller.actor(runner.door), .summary = summary};
   CommandPass pass(runner, caller, request.environment);
   SessionCore::ShellAnswer answer =
       screenTurn(runner, request.action, [&](auto) { return runner.core.shell(request); }).answer;
   if (answer.output && answer.output->running && answer.output->job) pass.keepFor(*answer.output->job);
   return answer;
-}
-
-std::optional<std::string> tabOf(const CoreRunner& runner, const PlimCore::Action& action) {
-  for (const std::string& text : action.elementIDs()) {
-    std::optional<PlimCore::ElementID> id = PlimCore::ElementID::parse(text);
-    if (!id || !id->inBrowser()) continue;
-    if (auto tab = PlimCore::PlimBrowser::tab(runner.seen.bundleID(id->snapshot))) return tab;
-  }
-  return std::nullopt;
 }
 
 }  // namespace PlimMCP

@@ -26,7 +26,4 @@ ScreenTurn screenTurn(CoreRunner& runner, const PlimCore::Action& action, const 
 PlimCore::SessionCore::ShellAnswer shellInTurn(CoreRunner& runner, const Caller& caller, const std::string& command,
                                                const std::optional<std::string>& summary);
 
-/// The tab of the agent browser in which the action's elements lie.
-std::optional<std::string> tabOf(const CoreRunner& runner, const PlimCore::Action& action);
-
 }  // namespace PlimMCP

@@ -10,7 +10,7 @@ namespace PlimMCP {
 ToolResult shellJob(CoreRunner& runner, const Call& call) {
   const std::string job = ToolArguments::string("job", call.arguments);
   const bool stop = ToolArguments::isTrue("stop", call.arguments);
-  const PlimCore::Actor by = PlimCore::Actor::agent(runner.door, call.caller.client);
+  const PlimCore::Actor by = call.caller.actor(runner.door);
   std::optional<PlimCore::ShellOutput> output = runner.core.shellJob(job, by, stop);
   if (!output) {
     // Its number is of the run that all ids of the host come from.

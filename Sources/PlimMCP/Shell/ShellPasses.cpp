@@ -1,5 +1,7 @@
 #include "PlimMCP/Shell/ShellPasses.h"
 
+#include <algorithm>
+
 #include "Base/Text/Coding.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Keys/Tokens.h"
@@ -32,15 +34,30 @@ void ShellPasses::endJob(const std::string& job) {
   std::erase_if(passes_, [&](const auto& entry) { return entry.second.job == job; });
 }
 
-std::optional<Caller> ShellPasses::caller(std::string_view token) {
-  std::lock_guard hold(lock_);
-  for (auto pass = passes_.begin(); pass != passes_.end(); ++pass) {
-    if (!Base::sameInConstantTime(pass->first, token)) continue;
-    if (!over(pass->second)) return pass->second.caller;
-    passes_.erase(pass);
-    break;
+std::vector<std::string> ShellPasses::takeLapsed() {
+  std::map<std::string, Caller> callers;  // books are not asked while the lock is held
+  {
+    std::lock_guard hold(lock_);
+    for (const auto& [token, pass] : passes_) callers.emplace(token, pass.caller);
   }
-  return std::nullopt;
+  std::vector<std::string> lapsed;
+  for (const auto& [token, caller] : callers) {
+    if (caller.holds && !caller.holds()) lapsed.push_back(token);
+  }
+  for (const std::string& token : lapsed) end(token);
+  return lapsed;
+}
+
+std::optional<Caller> ShellPasses::caller(std::string_view token) {
+  std::optional<Caller> caller;
+  {
+    std::lock_guard hold(lock_);
+    auto pass =
+        std::ranges::find_if(passes_, [&](const auto& each) { return Base::sameInConstantTime(each.first, token); });
+    if (pass == passes_.end() || over(pass->second)) return std::nullopt;
+    caller = pass->second.caller;
+  }
+  return caller->holds && !caller->holds() ? std::nullopt : caller;
 }
 
 }  // namespace PlimMCP

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "Base/Time/Clock.h"
 #include "PlimMCP/Server/Caller.h"
@@ -16,7 +17,7 @@ struct Policy;
 namespace PlimMCP {
 
 /// Tokens with which a shell command calls the tools as the agent that runs it. A pass is good until its command has
-/// ended, and never longer than a command can run. Any thread may use it.
+/// ended, never longer than a command can run, and only while the agent's own credential holds. Any thread may use it.
 class ShellPasses {
  public:
   // Where a command finds them in its environment.
@@ -32,6 +33,8 @@ class ShellPasses {
   void running(const std::string& token, const std::string& job);
   void end(const std::string& token);
   void endJob(const std::string& job);
+  /// Takes back the passes whose agents were cut off, and gives them: their commands are to end.
+  std::vector<std::string> takeLapsed();
 
   /// Who a presented token stands for.
   std::optional<Caller> caller(std::string_view token);

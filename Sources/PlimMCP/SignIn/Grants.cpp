@@ -67,11 +67,20 @@ std::optional<Grants::Grant> Grants::holder(const std::string& access) const {
   return std::nullopt;
 }
 
+bool Grants::lives(const std::string& id) const {
+  const double now = clock_.since1970();
+  return std::ranges::any_of(store_.load(),
+                             [&](const Grant& each) { return each.id == id && now < each.refreshUntil; });
+}
+
 void addGrants(ToolDoor& door, const Grants& grants) {
   door.recognise([&grants](const std::string& token) -> std::optional<Caller> {
     std::optional<Grants::Grant> grant = grants.holder(token);
     if (!grant) return std::nullopt;
-    return Caller{.credential = "sign-in " + grant->id, .subject = "caller", .way = Caller::Way::signIn};
+    return Caller{.credential = "sign-in " + grant->id,
+                  .subject = "caller",
+                  .way = Caller::Way::signIn,
+                  .holds = [&grants, id = grant->id] { return grants.lives(id); }};
   });
 }
 

@@ -51,6 +51,8 @@ class Grants {
   std::optional<Issued> renew(const std::string& refresh) const;
   /// The grant that lets the holder of the access token in.
   std::optional<Grant> holder(const std::string& access) const;
+  /// Whether the sign-in still stands, be it with newer tokens.
+  bool lives(const std::string& id) const;
 
  private:
   Issued renewed(Grant& grant, double now) const;

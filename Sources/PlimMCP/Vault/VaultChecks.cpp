@@ -117,7 +117,7 @@ ToolResult made(const CoreRunner& runner, const Caller& caller, const Action::Ma
   const std::string use = reference(it.name);
   if (runner.desk) {
     const Action typing{Action::Type{use}};
-    runner.desk->grant({typing, typing}, PlimCore::Actor::agent(runner.door, caller.client));
+    runner.desk->grant({typing, typing}, caller.actor(runner.door));
   }
   std::string next =
       fmt::format("type {} into the new-password field, then into its confirm field; no new card for {} s.", use,

@@ -32,9 +32,10 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostRecords& re
       core({.policy = ground.policy,
             .settings = settings(),
             .allowedApps = allowedApps(ground.launch),
+            .appsNote = ground.launch.agentAppsNote,
             .home = Base::homeFolder().string(),
             .agentsStopped = wasStopped},
-           {desktop.sink, log, answers.confirmer, ground.clock, secrets.filter, settings, {}}),
+           {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, secrets.filter, settings, {}}),
       person(Desktop::watchPerson([this] { core.noteHumanInput(); })) {}
 
 AgentCore::~AgentCore() { ShellRun::endAll(); }

@@ -3,6 +3,7 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Shell/ShellRun.h"
 #include "PlimMCP/Dispatch/AgentTools.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Shell/ShellPasses.h"
@@ -10,6 +11,7 @@
 #include "plim-host/Host/AgentCore.h"
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/Credentials.h"
+#include "plim-host/Host/CutOffWatch.h"
 #include "plim-host/Host/FileExchange.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/HostSecrets.h"
@@ -22,18 +24,21 @@ namespace {
 
 /// What belongs to one door alone: a shell command of a remote agent never acts with the rights of a local one.
 struct Door {
-  Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::ClientNames& names)
+  Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::ClientNames& names,
+       const Base::Path& folder)
       : passes(services.policy, services.clock),
         runner([&] {
           for (Capability* each : capabilities) each->equip(services);
           services.passes = &passes;
           return std::move(services);
         }()),
-        server("dev", PlimMCP::ToolCatalog::all(), runner, names) {}
+        server("dev", PlimMCP::ToolCatalog::all(), runner, names),
+        cutOff(folder, [this] { ShellRun::endWith(passes.takeLapsed()); }) {}
 
   PlimMCP::ShellPasses passes;
   PlimMCP::AgentTools runner;
   PlimMCP::MCPServer server;
+  CutOffWatch cutOff;  ///< a command ends with the key or sign-in of its agent
 };
 
 }  // namespace
@@ -85,7 +90,7 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
                               .door = which,
                               .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
                               .address = address},
-      capabilities, names);
+      capabilities, names, ground.folder);
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
   if (token) door->recognise(PlimMCP::tokenFileCaller(*token));
   for (Capability* each : capabilities) each->extend(*door, which);

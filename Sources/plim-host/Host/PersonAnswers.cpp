@@ -10,11 +10,13 @@
 namespace plim_host {
 
 PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, PlimCore::CardAnswers& history)
-    : queue({ground.policy, ground.web, ground.clock, ground.wall, ground.folder / "approval-queue.json",
+    : yeses(ground.clock, ground.policy, logLine),
+      queue({ground.policy, ground.web, ground.clock, ground.wall, ground.folder / "approval-queue.json",
              Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json", logLine, [](const auto&...) {}}),
       confirmer({.policy = ground.policy,
                  .clock = ground.clock,
                  .filter = secrets.filter,
+                 .yeses = yeses,
                  .show = [](const auto& card) { logLine("card " + std::to_string(card.id) + " asks the person"); },
                  .gone = [](int64_t) {},
                  .remember = ShellFile::allow,
@@ -23,6 +25,7 @@ PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, P
                  .standing = [] { return ApprovalsFile::load().auto_; },
                  .vaultOpen = [&secrets] { return secrets.isOpen(); },
                  .queue = &queue,
+                 .isSeen = [] { return false; },  // no device and no window shows cards yet
                  .first = firstCardNumber(ground.folder / "cards.json", logLine)}) {}
 
 void PersonAnswers::equip(PlimMCP::RunnerServices& tools) { tools.desk = &confirmer; }

@@ -16,6 +16,7 @@ struct PersonAnswers : Capability {
 
   void equip(PlimMCP::RunnerServices& tools) override;
 
+  PlimCore::YesBook yeses;
   ApprovalQueueNet queue;
   PlimMCP::PhoneConfirmer confirmer;
 };

@@ -3,7 +3,6 @@
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/StopFile.h"
-#include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/Options.h"
@@ -15,7 +14,6 @@ void stopAgents(Host& host, bool stopped, std::string_view who) {
   host.agentsStopped = stopped;
   logLine(std::string("agents ") + (stopped ? "stopped" : "go on") + " by " + std::string(who));
   host.core.stopAgents(stopped);
-  host.confirmer.forgetUnused();
   StopFile::save(stopped);
   host.broadcast(PlimProtocol::MessageKind::agentsStopped,
                  PlimProtocol::JSONWire::encode(PlimProtocol::AgentsStopped{stopped}));

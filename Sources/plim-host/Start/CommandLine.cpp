@@ -96,6 +96,11 @@ Launch launchOf(const Arguments& arguments) {
   launch.mcpPort = portOf(launch.settings, LaunchSetting::mcpPort);
   launch.mcpRemotePort = portOf(launch.settings, LaunchSetting::mcpRemotePort);
   launch.agentApps = appsOf(launch.settings.at(LaunchSetting::agentApps));
+  if (std::optional<std::string> problem = LaunchFile::problem()) {
+    // The person may have kept agents to some applications there.
+    if (!launch.agentApps) launch.agentApps.emplace();
+    launch.agentAppsNote = "; launch.json cannot be read, so only those that --agent-apps names count: " + *problem;
+  }
   launch.identityFile = optionText(arguments, "identity", "plim-spike.p12");
   launch.identityPassword = optionText(arguments, "password", policy.identityPassword);
   return launch;

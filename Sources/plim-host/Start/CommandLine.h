@@ -31,6 +31,7 @@ struct Launch {
   uint16_t mcpPort = 0;
   uint16_t mcpRemotePort = 0;
   std::optional<std::set<std::string>> agentApps;  ///< missing: agents may act in every application
+  std::string agentAppsNote;                       ///< why these, for an agent that is refused another
   std::string identityFile;
   std::string identityPassword;
   LaunchFile::Settings settings;

@@ -80,19 +80,9 @@ std::string inQuotes(std::string_view text) {
   return out + "\"";
 }
 
-/// Changes one member under the lock. A file that cannot be read is set aside first: what it held is not lost.
+/// Changes one member under the lock.
 void put(const std::string& key, Saved value) {
-  auto saved = file();
-  auto start = [&] {
-    try {
-      return saved.read().value_or(Map());
-    } catch (const Base::JSONError& error) {
-      logLine(saved.name() + ": " + error.what() + "; set aside as " + saved.name() + ".unreadable");
-      Base::setAside(path());
-      return Map();
-    }
-  };
-  saved.changeFrom(start, [&](Map& map) { map[key] = std::move(value); });
+  file().change(Map(), [&](Map& map) { map[key] = std::move(value); });
 }
 
 template <class T>
@@ -109,6 +99,15 @@ std::map<std::string, T> kept() {
 const Base::Path& path() {
   static const Base::Path path = file().path();
   return path;
+}
+
+std::optional<std::string> problem() {
+  try {
+    file().read();
+    return std::nullopt;
+  } catch (const std::exception& error) {
+    return error.what();
+  }
 }
 
 std::map<std::string, Saved> all() {

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <variant>
@@ -34,6 +35,8 @@ using Switches = std::map<PlimCore::LaunchSwitch, PlimCore::ResolvedSwitch>;
 
 const Base::Path& path();
 
+/// Why the file cannot be read; missing when it can, or there is none.
+std::optional<std::string> problem();
 /// All that is saved; nothing, with a line in the log, when the file cannot be read.
 std::map<std::string, Saved> all();
 std::map<std::string, std::string> texts();
@@ -48,7 +51,8 @@ std::string nextText(PlimCore::LaunchSetting setting);
 /// How many saved values differ from those that this run uses, and wait for the next start.
 size_t waiting(const Settings& settings, const Switches& switches);
 
-/// Throws OptionRefused when the text cannot be used, or what the writing threw; then nothing has changed.
+/// Throws OptionRefused when the text cannot be used, or what reading and writing threw; then nothing has changed. A
+/// file that cannot be read is never written over.
 void save(PlimCore::LaunchSetting setting, const std::string& text);
 void save(PlimCore::LaunchSwitch which, bool on);
 

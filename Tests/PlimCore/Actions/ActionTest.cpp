@@ -80,15 +80,26 @@ TEST(Action, KnowsWhatEndsWork) {
   auto menu = [](std::string title) { return Action{Action::Menu{{"File", std::move(title)}}}; };
   for (const Action& ending :
        {key("Q", {"command"}), key("q", {"ctrl"}), key("q", {"cmd", "⇧"}), key("esc", {"⌘", "⌥"}), menu("Quit Mail"),
-        menu("  Restart… "), menu("메일 종료"), menu("시스템 종료…")}) {
+        menu("  Restart… "), menu("메일 종료"), menu("시스템 종료…"), key("q", {"cmd", "fn"}),
+        key("delete", {"ctrl", "alt"}), menu("Exit"), menu("끝내기"), menu("다시 시작…")}) {
     EXPECT_TRUE(ending.endsWork()) << Base::toJSON(ending).encoded();
     EXPECT_EQ(riskOf(ending), Risk::needsConfirmation);
   }
-  for (const Action& harmless :
-       {key("q"), key("escape", {"cmd"}), key("w", {"cmd"}), menu("Close Window"), Action{Action::Menu{}}}) {
+  for (const Action& harmless : {key("q"), key("escape", {"cmd"}), key("w", {"cmd"}), menu("Close Window"),
+                                 menu("Exit Full Screen"), Action{Action::Menu{}}}) {
     EXPECT_FALSE(harmless.endsWork()) << Base::toJSON(harmless).encoded();
     EXPECT_EQ(riskOf(harmless), Risk::normal);
   }
+}
+
+TEST(Action, KnowsWhatClosesAWindow) {
+  auto menu = [](std::string title) { return Action{Action::Menu{{"File", std::move(title)}}}; };
+  const Action closing[] = {
+      key("F4", {"alt"}), menu("Close"), menu("창 닫기"), {Action::Window{7, {WindowCommand::Close{}}}}};
+  for (const Action& each : closing) EXPECT_TRUE(each.closesWindow()) << Base::toJSON(each).encoded();
+  const Action others[] = {
+      key("f4"), key("w", {"cmd"}), menu("Close Tab"), {Action::Window{7, {WindowCommand::Zoom{}}}}};
+  for (const Action& each : others) EXPECT_FALSE(each.closesWindow()) << Base::toJSON(each).encoded();
 }
 
 TEST(Action, IsQuietWhenAccessibilityAloneCanDoIt) {

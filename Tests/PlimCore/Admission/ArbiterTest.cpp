@@ -46,15 +46,15 @@ TEST(Surface, SortsActionsIntoScreenBrowserAndDisk) {
   };
   AgentLane own = AgentLane::own("me");
   const Case cases[] = {
-      {click(element("b1.e2")), "com.mail", AgentSurface::browser, AgentLane::tab("9")},
+      {click(element("b1.e2")), "com.mail", AgentSurface::browser, own},
       {click(element("s1.e2")), "plim.browser/4", AgentSurface::browser, AgentLane::tab("4")},
       {click(element("s1.e2")), "plim.browser/", AgentSurface::screen, AgentLane::screen()},
       {click(point()), none, AgentSurface::screen, AgentLane::screen()},
-      {openURL("plim.browser/2"), none, AgentSurface::browser, AgentLane::tab("9")},
+      {openURL("plim.browser/2"), none, AgentSurface::browser, AgentLane::tab("2")},
       {openURL(none), none, AgentSurface::screen, AgentLane::screen()},
-      {attach(none), "com.mail", AgentSurface::browser, AgentLane::tab("9")},
+      {attach(none), "plim.browser/9", AgentSurface::browser, AgentLane::tab("9")},
       {{Action::KeepFile{"/a", "b", false, none}}, "plim.browser", AgentSurface::disk, own},
-      {menu, "plim.browser", AgentSurface::browser, AgentLane::tab("9")},
+      {menu, "plim.browser", AgentSurface::browser, own},
       {shell("FOO=1 /usr/bin/open x"), none, AgentSurface::screen, AgentLane::screen()},
       {shell("ls /tmp/open"), none, AgentSurface::screen, AgentLane::screen()},
       {shell("Open; git status"), none, AgentSurface::disk, own},
@@ -62,10 +62,8 @@ TEST(Surface, SortsActionsIntoScreenBrowserAndDisk) {
   for (const Case& each : cases) {
     SCOPED_TRACE(Base::toJSON(each.action).encoded() + " in " + each.app.value_or("none"));
     EXPECT_EQ(surfaceOf(each.action, each.app), each.surface);
-    EXPECT_EQ(AgentLane::of(each.action, each.app, "9", "me"), each.lane);
+    EXPECT_EQ(AgentLane::of(each.action, each.app, "me"), each.lane);
   }
-  EXPECT_EQ(AgentLane::of(openURL("plim.browser/2"), none, none, none), AgentLane::tab("2"));
-  EXPECT_EQ(AgentLane::of(click(element("b1.e2")), none, none, none), AgentLane::own(none));
 }
 
 TEST(Surface, TheAgentBrowserTakesItsOwnElementsOnly) {
@@ -157,8 +155,19 @@ TEST(Arbiter, KeepsAgentsToTheirApplications) {
             (Admission{Admission::Denied{"app plim.browser is not in the agent's allow list"}}));
   EXPECT_EQ(word(verdict(click(element("b1.e1")), "com.mail")), "denied");
   EXPECT_EQ(word(verdict(click(point()), "com.mail")), "allow");
-  EXPECT_EQ(word(verdict(click(point()), none)), "allow");
   EXPECT_EQ(word(verdict(openURL("com.notes"), none)), "denied");
+  // Nobody can tell where these would act.
+  const Action inSomeApp[] = {click(point()),
+                              click(element("s1.e1")),
+                              {Action::Window{7, {WindowCommand::Close{}}}},
+                              openURL(none),
+                              {Action::Desktop{DesktopAction::showDesktop}}};
+  for (const Action& each : inSomeApp) EXPECT_EQ(word(verdict(each, none)), "denied") << Base::textOf(each.name());
+  // These act in none.
+  arbiter.settings.shell.local = ShellMode::all;
+  for (const Action& each : {shell("xdotool key a"), giveBack, Action{Action::SetClipboard{"a"}}}) {
+    EXPECT_EQ(word(verdict(each, none)), "allow") << Base::textOf(each.name());
+  }
 }
 
 }  // namespace

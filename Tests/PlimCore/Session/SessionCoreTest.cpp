@@ -14,7 +14,7 @@ using namespace PlimCore;
 
 namespace {
 
-const Actor agent = Actor::agent(AgentDoor::local, "Claude");
+const Actor agent = Actor::agent(AgentDoor::local, "Claude", "a");
 const Actor person = Actor::human("phone");
 const Admission allow{Admission::Allow()};
 
@@ -25,9 +25,9 @@ Action clickAt(double x) { return {Action::Click{{Target::Point{x, 0}}, MouseBut
 Action type(std::string text) { return {Action::Type{std::move(text)}}; }
 const Action quit{Action::QuitApp{"com.mail"}};
 
-/// An agent's call; "a" holds the screen unless told otherwise.
-SessionCore::Request request(Action action, std::string holder = "a") {
-  return {.action = std::move(action), .by = agent, .holder = std::move(holder)};
+/// An agent's call, with the credential "a" unless told otherwise.
+SessionCore::Request request(Action action, std::string credential = "a") {
+  return {.action = std::move(action), .by = Actor::agent(AgentDoor::local, "Claude", std::move(credential))};
 }
 
 TEST(SessionCore, PutsSecretsInAndLogsTheReference) {
@@ -122,6 +122,30 @@ TEST(SessionCore, AYesThatCouldNotBeUsedIsKeptForTheNextCall) {
   session.clock.advance(3);
   session.core.submit(request(quit));
   EXPECT_EQ(session.person.cards, 5) << "and not beyond a stop";
+}
+
+TEST(SessionCore, AsksBeforeTheOnlyWindowOfAnAppCloses) {
+  FakeSession session;
+  SessionCore::Request close = request({Action::Window{7, {WindowCommand::Close{}}}});
+  session.core.submit(close);
+  EXPECT_EQ(session.person.cards, 0);
+  close.endsApp = true;
+  session.core.submit(close);
+  EXPECT_EQ(session.person.cards, 1);
+}
+
+/// Two agents with the ordinary token do not type into each other's work.
+TEST(SessionCore, TellsAgentsApartThatShareACredential) {
+  FakeSession session;
+  auto clicks = [&](std::string client, std::optional<std::string> conversation) {
+    const Actor by{Actor::Agent{
+        .door = AgentDoor::local, .client = client, .credential = "token file", .conversation = conversation}};
+    return session.core.submit({.action = clickAt(1), .by = by, .app = "a", .inApp = "a"});
+  };
+  EXPECT_EQ(clicks("Ann", "1"), allow);
+  EXPECT_EQ(clicks("Ann", "2"), (Admission{Admission::ScreenBusy{"Ann", 30}}));
+  EXPECT_EQ(clicks("Ben", {}), (Admission{Admission::ScreenBusy{"Ann", 30}}));
+  EXPECT_EQ(clicks("Ann", "1"), allow);
 }
 
 TEST(SessionCore, StoppingAgentsHoldsWhileTheyWaitForAnAnswer) {
@@ -253,13 +277,14 @@ TEST(SessionCore, KeepsCommandsThatGoOn) {
   std::string first = run("a");
   std::string second = run("a");
   EXPECT_EQ(jobs[0]->waited, 0);
-  EXPECT_EQ(session.core.shellJob(first, Actor::agent(AgentDoor::remote, "Claude"), false), std::nullopt);
+  EXPECT_EQ(session.core.shellJob(first, Actor::agent(AgentDoor::remote, "Claude", "a"), false), std::nullopt);
+  EXPECT_EQ(session.core.shellJob(other, agent, false), std::nullopt) << "it belongs to another credential";
   EXPECT_EQ(session.core.shellJob(first, person, false), std::nullopt);
-  EXPECT_EQ(session.core.shellJob(first, Actor::agent(AgentDoor::local), false)->job, first);
+  EXPECT_EQ(session.core.shellJob(first, Actor::agent(AgentDoor::local, "another client", "a"), false)->job, first);
   std::string third = run("a");
   EXPECT_EQ(session.core.shellJob(first, agent, false), std::nullopt) << "the oldest made room";
   EXPECT_TRUE(eventually([&] { return jobs[1]->stopped.load(); }));
-  EXPECT_TRUE(session.core.shellJob(other, agent, false)->running);
+  EXPECT_TRUE(session.core.shellJob(other, Actor::agent(AgentDoor::local, "x", "b"), false)->running);
   EXPECT_EQ(session.core.shellJob(second, agent, true)->exitCode, 9);
   EXPECT_EQ(session.core.shellJob(second, agent, true), std::nullopt);
 }
@@ -310,9 +335,9 @@ class Crowd {
     for (int i = 0; i < callsEach; i++) {
       int number = agent * callsEach + i;
       int lane = static_cast<int>(random() % 5);
-      SessionCore::Request call{.action = action(lane, number), .by = Actor::agent(AgentDoor::local, "x")};
-      call.holder = "agent " + std::to_string(agent % 2);
-      if (lane > 1) call.tab = std::to_string(lane);
+      SessionCore::Request call{.action = action(lane, number),
+                                .by = Actor::agent(AgentDoor::local, "x", "agent " + std::to_string(agent % 2))};
+      if (lane > 1) call.app = "plim.browser/" + std::to_string(lane);
       bool ran = false;
       for (int tries = 0; tries < 5 && !ran; tries++) ran = attempt(call);
       EXPECT_EQ(fates[number].performed, ran ? 1 : 0);

@@ -66,12 +66,12 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
 }
 
 TEST_F(HostSinkTest, TypesManyLinesIntoWhatHasNoCaret) {
-  TestApp terminal("xterm", {"-e", "head -n 20 > typed && exec sleep 60"});
+  TestApp terminal("xterm", {"-e", "head -n 20 > ~/typed && exec sleep 60"});
   EXPECT_EQ(windows->raise(terminal.window().number), Desktop::Code::ok);
   const double begin = Base::monotonicClock().now();
   sink.perform({Action::Type{Base::joined(std::vector<std::string>(20, "a\t1"), "\n") + "\n"}}, apps->front()->id);
   EXPECT_LT(Base::monotonicClock().now() - begin, 8) << "40 keys";
-  EXPECT_TRUE(eventually([&] { return Base::readFile("typed").value_or("").size() == 20 * 4; }));
+  EXPECT_TRUE(eventually([&] { return Base::readFile(Base::homeFolder() / "typed").value_or("").size() == 20 * 4; }));
 }
 
 TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {

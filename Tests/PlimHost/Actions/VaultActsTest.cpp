@@ -119,6 +119,7 @@ TEST(VaultActs, AnAgentKeepsAndUsesWhatItNeverSaw) {
   PlimCore::SessionCore core({.policy = session.policy, .home = "/home/ann"}, {.sink = session.sink,
                                                                                .log = session.log,
                                                                                .confirmer = session.person,
+                                                                               .yeses = session.yeses,
                                                                                .clock = session.clock,
                                                                                .filter = filter});
   auto isDone = [&](const Action& action) {

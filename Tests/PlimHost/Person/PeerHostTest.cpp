@@ -49,11 +49,13 @@ class PeerHostAsking : public testing::Test {
   WebServer peer{[this](const auto& request) { return answer(request); }, identity.identity()};
   const System::HTTPS::Client web{identity.certificate()};
   const PlainFilter filter;
+  PlimCore::YesBook yeses{Base::monotonicClock(), policy};
   std::atomic<int> cards = 0;
   std::string shown;  // guarded by cards
   PlimMCP::PhoneConfirmer desk{{.policy = policy,
                                 .clock = Base::monotonicClock(),
                                 .filter = filter,
+                                .yeses = yeses,
                                 .show =
                                     [this](const PlimMCP::PhoneCard& card) {
                                       shown = PlimWords::say(card.text, PlimWords::Lang::en);

@@ -66,6 +66,19 @@ TEST_F(ReviewInboxTest, LeavesACommentThatCannotBeKept) {
   EXPECT_THAT(texts(), ElementsAre("later"));
 }
 
+/// One comment that cannot be kept holds up no other, nor is another filed twice.
+TEST_F(ReviewInboxTest, FilesTheOthersOnce) {
+  drop("a.json", comment("kept not"), 20);
+  drop("b.json", comment("kept"), 10);
+  const Base::Path blocked = folder / "comments.json.new";
+  std::filesystem::create_directory(blocked);
+  whenLogged = [&] { std::filesystem::remove(blocked); };  // once the first was not kept
+  EXPECT_TRUE(reader.take());
+  EXPECT_THAT(texts(), ElementsAre("kept"));
+  EXPECT_FALSE(reader.take());
+  EXPECT_THAT(texts(), ElementsAre("kept not", "kept"));
+}
+
 TEST_F(ReviewInboxTest, WaitsForAFileThatIsStillBeingWritten) {
   const std::string whole = comment("whole");
   drop("a.json", whole.substr(0, 20));

@@ -63,6 +63,15 @@ TEST_F(ReviewLettersTest, BringInNoPictureOfThisMachine) {
   EXPECT_EQ(filed()[0].picture, std::nullopt);
 }
 
+TEST_F(ReviewLettersTest, MayComeAgainWhenTheirCommentCouldNotBeKept) {
+  const Base::Path blocked = folder / "comments.json.new";
+  std::filesystem::create_directory(blocked);
+  EXPECT_EQ(letters.take(letter(sent("1"))), R"({"refused":"the comment could not be kept; send it again"})");
+  std::filesystem::remove(blocked);
+  EXPECT_EQ(letters.take(letter(sent("1"))), R"({"id":"c2"})");
+  EXPECT_EQ(letters.take(letter(sent("1"))), R"({"refused":"sent before"})");
+}
+
 TEST_F(ReviewLettersTest, AreRefusedForTheirOwnReason) {
   PlimCore::ReviewSent blank = sent("blank");
   blank.drop.text = " ";

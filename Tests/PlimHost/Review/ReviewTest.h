@@ -22,9 +22,11 @@ struct ReviewTest : testing::Test {
   const std::shared_ptr<void> removed{nullptr, [this](void*) { std::filesystem::remove_all(folder); }};  // ends last
   std::mutex lock;
   std::vector<std::string> lines;  // guarded by lock
+  std::function<void()> whenLogged = [] {};
   const std::function<void(const std::string&)> log = [this](const std::string& line) {
     std::lock_guard hold(lock);
     lines.push_back(line);
+    whenLogged();
   };
   FakeClock clock;
   FakeClock wall{1'700'000'000.5};

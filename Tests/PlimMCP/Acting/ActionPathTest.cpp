@@ -70,6 +70,7 @@ TEST_F(ActionPathTest, KeepsElementsToTheAllowedApps) {
                              {.sink = fake.session.sink,
                               .log = fake.session.log,
                               .confirmer = fake.session.person,
+                              .yeses = fake.session.yeses,
                               .clock = fake.session.clock,
                               .filter = fake.session.filter}};
   RunnerServices services = {.core = core,

@@ -77,6 +77,7 @@ class Person {
       : confirmer({.policy = policy,
                    .clock = clock,
                    .filter = filter,
+                   .yeses = yeses,
                    .show =
                        [this](const PhoneCard& card) {
                          std::lock_guard hold(lock_);
@@ -94,6 +95,7 @@ class Person {
                    .standing = [this] { return standing.load(); },
                    .vaultOpen = [this] { return vaultOpen.load(); },
                    .queue = queue,
+                   .isSeen = [this] { return hasDevice.load(); },
                    .first = first}) {}
 
   /// The cards that are open now, by their numbers.
@@ -133,6 +135,8 @@ class Person {
   PlimCore::CardAnswers history{100, clock};
   std::atomic<PlimCore::AutoApproval> standing = PlimCore::AutoApproval::off;
   std::atomic<bool> vaultOpen = true;
+  std::atomic<bool> hasDevice = true;
+  PlimCore::YesBook yeses{clock, policy, [this](const std::string& line) { note(line); }};
 
  private:
   void note(std::string line) {

@@ -13,14 +13,13 @@ namespace {
 using PlimCore::Action;
 using PlimCore::Actor;
 using PlimCore::AgentDoor;
-using PlimCore::AgentSession;
 using PlimCore::AutoApproval;
 using PlimCore::CardAnswer;
 using PlimCore::Confirmation;
 using PlimCore::PromptAnswer;
 
-const Actor agent = Actor::agent(AgentDoor::local, "Claude");
-const AgentSession session{"conv", "phone"};
+const Actor agent{Actor::Agent{
+    .door = AgentDoor::local, .client = "Claude", .credential = "key", .conversation = "conv", .phone = "phone"}};
 
 Action shell(std::string command) { return {Action::Shell{std::move(command)}}; }
 Action push(std::string path) { return {Action::PushFile{std::move(path)}}; }
@@ -48,8 +47,7 @@ class Call {
 Call<Confirmation> confirm(Person& person, Action action, Actor actor = agent,
                            std::optional<PlimCore::SignInPlace> at = {}) {
   return Call<Confirmation>([&person, action, actor, at] {
-    auto bound = AgentSession::current.with(session);
-    return person.confirmer.confirm(action, actor, std::nullopt, at);
+    return person.confirmer.confirm({.action = action, .by = actor, .at = at}, std::nullopt);
   });
 }
 
@@ -174,13 +172,61 @@ TEST(PhoneConfirmer, GivesNoYesToACallThatNobodyWaitsFor) {
   next.close();
 }
 
+/// Of identical calls that wait side by side, one yes lets one through, and a no all.
+TEST(PhoneConfirmer, LetsOneCallThroughOnOneYes) {
+  Person person;
+  auto first = confirm(person, push("/a"));
+  int64_t id = person.card().id;
+  auto second = confirm(person, push("/a"));
+  EXPECT_TRUE(eventually([&] { return person.noted("asked again"); }));
+  person.confirmer.answer(id, 1);
+  EXPECT_TRUE(eventually([&] { return person.shownCards() == 2 && first.isOver() != second.isOver(); }));
+  person.confirmer.answer(person.card().id, 0);
+  const std::set<Confirmation> answers = {first.result(), second.result()};
+  EXPECT_EQ(answers, (std::set<Confirmation>{Confirmation::yes, Confirmation::no}));
+}
+
+TEST(PhoneConfirmer, ShowsABoundedNumberOfCards) {
+  Person person;
+  person.policy.agentConfirmCallWait = 0;
+  auto ask = [&](const std::string& credential, size_t number) {
+    const Actor by = Actor::agent(AgentDoor::local, "x", credential);
+    return person.confirmer.confirm({push("/" + std::to_string(number)), by}, std::nullopt);
+  };
+  for (size_t i = 0; i < PhoneConfirmer::mostCardsOfOne; i++) EXPECT_EQ(ask("a", i), Confirmation::stillAsking);
+  EXPECT_THROW(ask("a", 100), PlimCore::CannotAsk);
+  EXPECT_EQ(ask("a", 0), Confirmation::stillAsking) << "its card is open already";
+  for (size_t i = PhoneConfirmer::mostCardsOfOne; i < PhoneConfirmer::mostCards; i++) ask("b" + std::to_string(i), i);
+  EXPECT_THROW(ask("c", 0), PlimCore::CannotAsk);
+  EXPECT_TRUE(eventually([&] { return person.cards().size() == PhoneConfirmer::mostCards; }));
+  person.confirmer.answer(person.card().id, 0);
+  EXPECT_TRUE(eventually([&] { return person.cards().size() < PhoneConfirmer::mostCards; }));
+  EXPECT_EQ(ask("c", 0), Confirmation::stillAsking);
+}
+
+TEST(PhoneConfirmer, SaysAtOnceThatNobodyCanBeAsked) {
+  FakeQueue queue;
+  Person person(&queue);
+  person.hasDevice = false;
+  const Actor nameless = Actor::agent(AgentDoor::local, "x", "a");  // the queue takes no calls without a conversation
+  EXPECT_THROW(person.confirmer.confirm({push("/a"), nameless}, std::nullopt), PlimCore::CannotAsk);
+  queue.onPost = [] { return std::nullopt; };
+  EXPECT_THROW(person.confirmer.confirm({push("/a"), agent}, std::nullopt), PlimCore::CannotAsk);
+  EXPECT_THROW(person.confirmer.pick({.key = "k", .buttons = {PlimWords::phraseOf("A")}}), PlimCore::CannotAsk);
+  EXPECT_TRUE(person.isQuiet());
+  EXPECT_TRUE(person.history.all().empty()) << "the person did not leave it unanswered";
+  queue.onPost = [] { return QueuedPost::asked(QueuedTicket::network("c", 1)); };
+  auto call = confirm(person, push("/a"));
+  EXPECT_EQ(leave(person, call), Confirmation::stillAsking);
+}
+
 TEST(PhoneConfirmer, AnswersTwentyAgentsEachForItself) {
   Person person;
   std::vector<std::unique_ptr<Call<Confirmation>>> calls;
   for (int i = 0; i < 20; i++) {
     Actor actor = Actor::agent(AgentDoor::local, "agent " + std::to_string(i));
     calls.push_back(std::make_unique<Call<Confirmation>>([&person, i, actor] {
-      return person.confirmer.confirm(push("/" + std::to_string(i / 2)), actor, std::nullopt, std::nullopt);
+      return person.confirmer.confirm({push("/" + std::to_string(i / 2)), actor}, std::nullopt);
     }));
   }
   EXPECT_TRUE(eventually([&] { return person.cards().size() == 20; }));
@@ -234,8 +280,9 @@ TEST(PhoneConfirmer, AnswersByRuleWhatThePersonLetsPass) {
     Person person;
     person.standing = rule.mode;
     person.vaultOpen = rule.vaultOpen;
-    Call<Confirmation> call(
-        [&] { return person.confirmer.confirm(rule.action, agent, std::nullopt, std::nullopt, rule.leaving); });
+    Call<Confirmation> call([&] {
+      return person.confirmer.confirm({.action = rule.action, .by = agent, .leaving = rule.leaving}, std::nullopt);
+    });
     if (!rule.passes) person.confirmer.answer(person.card().id, 0);
     EXPECT_EQ(call.result(), rule.passes ? Confirmation::yes : Confirmation::no);
     EXPECT_EQ(person.shownCards(), rule.passes ? 0u : 1u);
@@ -248,7 +295,7 @@ TEST(PhoneConfirmer, GrantsEachStepOnce) {
   person.confirmer.grant({push("/a"), push("/b")}, agent);
   EXPECT_EQ(confirm(person, push("/a")).result(), Confirmation::yes);
   auto again = confirm(person, push("/a"));
-  EXPECT_EQ(person.card().id, PhoneConfirmer::firstID + 2);
+  EXPECT_EQ(person.card().id, PhoneConfirmer::firstID);
   person.confirmer.answer(person.card().id, 0);
   EXPECT_EQ(again.result(), Confirmation::no);
   person.clock.advance(person.policy.agentApprovalHold);
@@ -278,7 +325,7 @@ PersonDesk::Pick choice(std::string key) {
 
 Call<Picked> pick(Person& person, std::string key) {
   return Call<Picked>([&person, key] {
-    auto bound = AgentSession::current.with(session);
+    auto bound = Actor::current.with(agent);
     return person.confirmer.pick(choice(key));
   });
 }

@@ -16,14 +16,14 @@ const std::map<std::string, std::string> oneSecret = {{"hunter2", "{{secret:a}}"
 TEST(AgentTools, BindsTheCallerToItsCall) {
   FakeRunner fake;
   fake.caller.agent = "ann";
-  fake.caller.session = {.conv = "c1", .phone = "p1"};
-  std::string seen;
-  fake.session.sink.onPerform = [&](const PlimCore::Action&) {
-    seen = *PlimCore::CallerName::current.get() + " " + PlimCore::AgentSession::current.get()->conv;
-  };
+  fake.caller.conversation = "c1";
+  fake.caller.phone = "p1";
+  std::optional<PlimCore::Actor> seen;
+  fake.session.sink.onPerform = [&](const PlimCore::Action&) { seen = *PlimCore::Actor::current.get(); };
   fake.call("open_app", R"({"bundle_id":"org.x"})");
-  EXPECT_EQ(seen, "ann c1");
-  EXPECT_EQ(PlimCore::CallerName::current.get(), nullptr);
+  EXPECT_EQ(seen, fake.caller.actor(PlimCore::AgentDoor::local));
+  EXPECT_EQ(seen->session(), (PlimCore::AgentSession{"c1", "p1"}));
+  EXPECT_EQ(PlimCore::Actor::current.get(), nullptr);
 }
 
 TEST(AgentTools, TellsWhenAnAgentReads) {

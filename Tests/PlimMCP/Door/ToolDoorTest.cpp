@@ -9,7 +9,7 @@ namespace {
 /// Says who calls.
 struct Who : ToolRunner {
   ToolResult run(const std::string&, const JSON::Object&, const Caller& caller) override {
-    return {.structured = {{"subject", caller.subject}, {"conv", caller.session ? caller.session->conv : ""}}};
+    return {.structured = {{"subject", caller.subject}, {"conv", caller.conversation.value_or("")}}};
   }
 };
 

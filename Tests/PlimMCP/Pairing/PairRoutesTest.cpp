@@ -25,6 +25,7 @@ class PairRoutesTest : public RemoteDoor {
                       .ask =
                           [this](const PairCard& card) {
                             last = card;
+                            if (cuts) Pairs(pairStore).cut(pairStore.all.at(0).id, [](const auto&) { return 0; });
                             return answer ? *answer : PairAnswer::picked(shown);
                           },
                       .names =
@@ -57,8 +58,19 @@ class PairRoutesTest : public RemoteDoor {
   std::string shown;                 // the number on the asking machine
   std::optional<PairAnswer> answer;  // the right number when missing
   std::optional<std::string> signer;
+  bool cuts = false;  // the person cuts the pair while its card is open
   PairCard last;
 };
+
+TEST_F(PairRoutesTest, GiveNoKeyToAPairThatWasCutMeanwhile) {
+  EXPECT_EQ(request("studio", "secret"), "given");
+  window.open();
+  clock.advance(60);
+  cuts = true;
+  EXPECT_EQ(request("studio", "other"), "refused");
+  EXPECT_FALSE(keys.holder("other"));
+  EXPECT_TRUE(pairStore.all.empty());
+}
 
 TEST_F(PairRoutesTest, GiveKeysToPairs) {
   EXPECT_EQ(request("studio", "secret"), "given");

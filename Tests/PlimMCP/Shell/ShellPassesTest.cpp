@@ -41,6 +41,20 @@ struct Passes : testing::Test {
   std::optional<Caller> caller;  ///< whom the token stood for while the command ran
 };
 
+TEST_F(Passes, HoldOnlyWhileTheirAgentsCredentialDoes) {
+  bool holds = true;
+  fake.caller.holds = [&] { return holds; };
+  fake.caller.conversation = "c1";
+  const std::string pass = passes.issue(fake.caller), other = passes.issue(Caller::tokenFile());
+  EXPECT_EQ(passes.caller(pass)->conversation, "c1");
+  EXPECT_EQ(passes.takeLapsed(), std::vector<std::string>());
+  holds = false;
+  EXPECT_FALSE(passes.caller(pass));
+  EXPECT_EQ(passes.takeLapsed(), std::vector{pass});
+  EXPECT_EQ(passes.takeLapsed(), std::vector<std::string>());
+  EXPECT_TRUE(passes.caller(other));
+}
+
 TEST_F(Passes, ACommandCallsAsItsAgentUntilItEnds) {
   EXPECT_EQ(fake.say("shell", R"({"command":"plim status"})"), R"({"exit_code":0,"stderr":"","stdout":""})");
   EXPECT_EQ(door, "http://127.0.0.1:9/mcp");

@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 
+#include <future>
+
 #include "Base/Random.h"
 #include "Fakes/Eventually.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "System/Crypto/Certificates.h"
 #include "System/HTTPS/Client.h"
@@ -49,7 +52,9 @@ struct HostProgram : testing::Test {
   }
 
   JSON call(const std::string& tool, const JSON& arguments) {
-    const std::string token = Base::readFile(PlimCore::PlimFolder::path() / "mcp-token").value();
+    return call(tool, arguments, Base::readFile(PlimCore::PlimFolder::path() / "mcp-token").value());
+  }
+  JSON call(const std::string& tool, const JSON& arguments, const std::string& token) {
     const JSON request = {{"jsonrpc", "2.0"},
                           {"id", 1},
                           {"method", "tools/call"},
@@ -103,6 +108,22 @@ TEST_F(HostProgram, EndsAllThatShellCommandsStarted) {
     EXPECT_TRUE(eventually([&] { return kill(daemon, 0) < 0; }));
     start();
   }
+}
+
+/// The person cuts off an agent whose shell command runs: the command ends, and nothing it started calls on.
+TEST_F(HostProgram, EndsTheCommandsOfAnAgentThatIsCutOff) {
+  plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::all; });
+  plim_host::AgentKeyFile keys(PlimCore::PlimFolder::path(), [](const std::string&) {});
+  const auto key = PlimMCP::KeyBook(Base::systemWallClock(), keys).issue("Ann", {});
+  ASSERT_TRUE(key);
+  const Base::Path began = PlimCore::PlimFolder::path() / "began";
+  const std::string command = "touch '" + began.string() + "'; sleep 600";
+  auto running = std::async(std::launch::async, [&] { return call("shell", {{"command", command}}, key->value); });
+  ASSERT_TRUE(eventually([&] { return std::filesystem::exists(began); }));
+  EXPECT_TRUE(System::run(program(), {"agent-keys", "revoke", key->record.id}, {.seconds = 30}).exit.good());
+  ASSERT_EQ(running.wait_for(std::chrono::seconds(15)), std::future_status::ready);
+  EXPECT_THAT(running.get().encoded(), HasSubstr("exit_code"));
+  EXPECT_THAT(call("status", JSON::Object(), key->value).encoded(), HasSubstr("unknown_key"));
 }
 
 TEST_F(HostProgram, EndsInOrderWhenItsTerminalCloses) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "plim-host/Start/CommandLine.h"
+
 using namespace plim_host;
 using PlimCore::LaunchSetting;
 using PlimCore::LaunchSwitch;
@@ -51,10 +53,20 @@ TEST_F(LaunchFileTest, SavesWhatCanBeUsedAndKeepsTheRest) {
   EXPECT_EQ(LaunchFile::switches(), (std::map<std::string, bool>{{"mcpRelay", true}}));
 }
 
-TEST_F(LaunchFileTest, StartsWithoutAFileItCannotReadAndKeepsItAside) {
+TEST_F(LaunchFileTest, StartsWithoutAFileItCannotReadAndNeverWritesOverIt) {
   put(R"({"port":4500})");
   EXPECT_NE(start({}).find("; starting with the flags only"), std::string::npos);
-  LaunchFile::save(LaunchSetting::port, "4600");
-  EXPECT_EQ(LaunchFile::texts().at("port"), "4600");
-  EXPECT_EQ(Base::readFile(LaunchFile::path().string() + ".unreadable"), R"({"port":4500})");
+  EXPECT_THROW(LaunchFile::save(LaunchSetting::port, "4600"), Base::JSONError);
+  EXPECT_EQ(Base::readFile(LaunchFile::path()), R"({"port":4500})");
+}
+
+TEST_F(LaunchFileTest, KeepsAgentsToTheAppsOfTheFlagWhileItCannotBeRead) {
+  put(R"({"agentApps":"org.mail",)");
+  EXPECT_EQ(launchOf({}).agentApps, std::set<std::string>());
+  const Launch named = launchOf({"--agent-apps", "org.notes"});
+  EXPECT_EQ(named.agentApps, std::set<std::string>{"org.notes"});
+  EXPECT_NE(named.agentAppsNote.find("launch.json cannot be read"), std::string::npos);
+  put(R"({"agentApps":"org.mail"})");
+  EXPECT_EQ(launchOf({}).agentApps, std::set<std::string>{"org.mail"});
+  EXPECT_EQ(launchOf({}).agentAppsNote, "");
 }

@@ -1,0 +1,46 @@
+#include "PlimCore/Admission/YesBook.h"
+
+#include <algorithm>
+
+#include "Base/Time/Clock.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimCore {
+
+bool StepQuestion::operator==(const StepQuestion& other) const {
+  return action == other.action && by.asker() == other.by.asker() && at == other.at && leaving == other.leaving;
+}
+
+void YesBook::keep(StepQuestion question, bool anywhere) {
+  giveBack({std::move(question), clock_.now() + policy_.agentApprovalHold, anywhere});
+}
+
+void YesBook::giveBack(Yes yes) {
+  std::lock_guard hold(lock_);
+  all_.push_back(std::move(yes));
+}
+
+std::optional<YesBook::Yes> YesBook::take(const StepQuestion& question) {
+  std::lock_guard hold(lock_);
+  std::erase_if(all_, [now = clock_.now()](const Yes& each) { return each.until <= now; });
+  auto found = std::ranges::find_if(all_, [&](const Yes& each) {
+    StepQuestion there = each.to;
+    if (each.anywhere) there.at = question.at;
+    return there == question;
+  });
+  if (found == all_.end()) return std::nullopt;
+  Yes yes = std::move(*found);
+  all_.erase(found);
+  if (log_) {
+    log_("an earlier yes was used now by " + question.by.name() + " for " +
+         std::string(Base::textOf(question.action.name())));
+  }
+  return yes;
+}
+
+void YesBook::clear() {
+  std::lock_guard hold(lock_);
+  all_.clear();
+}
+
+}  // namespace PlimCore

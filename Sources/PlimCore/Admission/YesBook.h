@@ -1,0 +1,66 @@
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Secrets/SecretUse.h"
+#include "PlimCore/Shared/SignInPlace.h"
+
+namespace Base {
+class Clock;
+}
+
+namespace PlimCore {
+
+struct Policy;
+
+/// What the person is asked about an agent's step. The same question finds the same card, and the same answer.
+struct StepQuestion {
+  Action action;
+  Actor by;                              ///< compared without its conversation
+  std::optional<SignInPlace> at = {};    ///< where it happens
+  std::vector<VaultLeave> leaving = {};  ///< vault values that it would send out
+
+  bool operator==(const StepQuestion& other) const;
+};
+
+/// The one book of what the person approved and no call has used yet: a yes that came after the call which asked had
+/// left, one whose action could not run, and what was allowed beforehand. Each is good for one call. Any thread may use
+/// it.
+class YesBook {
+ public:
+  /// A yes, for as long as it can be used.
+  struct Yes {
+    StepQuestion to;
+    double until = 0;       ///< on the clock
+    bool anywhere = false;  ///< wherever the action goes
+  };
+  using Log = std::function<void(const std::string&)>;
+
+  /// The clock and the settings outlive the book; `log` returns at once.
+  YesBook(const Base::Clock& clock, const Policy& policy, Log log = {})
+      : clock_(clock), policy_(policy), log_(std::move(log)) {}
+
+  /// The person has just said yes.
+  void keep(StepQuestion question, bool anywhere = false);
+  /// Puts back what was taken and not used.
+  void giveBack(Yes yes);
+  /// Uses up the yes to that question, if there is one.
+  std::optional<Yes> take(const StepQuestion& question);
+  /// All of it is asked again.
+  void clear();
+
+ private:
+  const Base::Clock& clock_;
+  const Policy& policy_;
+  const Log log_;
+  std::mutex lock_;
+  std::vector<Yes> all_;  // guarded by lock_; oldest first
+};
+
+}  // namespace PlimCore

@@ -1,0 +1,19 @@
+#include "plim-host/Host/CutOffWatch.h"
+
+#include "System/Files/FolderWatch.h"
+
+namespace plim_host {
+
+constexpr double untilFolderIsThere = 5;  // seconds
+
+CutOffWatch::CutOffWatch(const Base::Path& folder, std::function<void()> look)
+    : task_("plim.cutoff", [folder, look = std::move(look)] {
+        System::FolderWatch watch(folder);
+        while (!Base::currentStop().stop_requested()) {
+          const bool isWatched = watch.begin();
+          look();
+          watch.wait(isWatched ? System::Limit() : System::Limit::in(untilFolderIsThere));
+        }
+      }) {}
+
+}  // namespace plim_host
