@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "PlimCore/Vault/DigestingStore.h"
+#include "PlimFill/Passkeys/PasskeyHome.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimVault/Keychain/KeychainStore.h"
@@ -62,6 +63,15 @@ std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
 
 void refreshDigests(const PlimCore::SwitchStore& vault) {
   if (auto* store = dynamic_cast<PlimCore::DigestingStore*>(vault.current().store.get())) store->refresh();
+}
+
+void foldPasskeys(PlimCore::SwitchStore& vault, const PlimCore::Policy& policy) {
+  try {
+    const int moved = PlimFill::PasskeyHome::fold(vault, policy);
+    if (moved > 0) logLine("vault: " + std::to_string(moved) + " passkey(s) moved into their logins");
+  } catch (const std::exception& error) {
+    logLine("vault: passkeys not moved into logins (" + std::string(error.what()) + ")");
+  }
 }
 
 }  // namespace plim_host

@@ -44,5 +44,7 @@ std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
 
 /// Reads all values of the present place into the digests. Throws the store's errors.
 void refreshDigests(const PlimCore::SwitchStore& vault);
+/// Moves passkeys that lie alone to their logins.
+void foldPasskeys(PlimCore::SwitchStore& vault, const PlimCore::Policy& policy);
 
 }  // namespace plim_host

@@ -47,13 +47,13 @@ void AccountJoins::answer(const std::string& id, const JoinAnswer& answer) {
 
 void AccountJoins::done(const std::string& id) { post("done", {{"id", id}}, 204); }
 
-Response AccountJoins::send(std::string_view op, Base::JSON::Object record) const {
+Response AccountJoins::send(const std::string& op, Base::JSON::Object record) const {
   Response answer = accounts_.send(op, account_, std::move(record), by_);
   if (answer.status == 404) throw AccountJoinError(AccountJoinError::gone);
   return answer;
 }
 
-std::string AccountJoins::post(std::string_view op, Base::JSON::Object record, int expected) const {
+std::string AccountJoins::post(const std::string& op, Base::JSON::Object record, int expected) const {
   Response answer = send(op, std::move(record));
   if (answer.status != expected) throw accounts_.refused(answer);
   return std::move(answer.body);

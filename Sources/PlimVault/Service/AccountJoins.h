@@ -18,8 +18,8 @@ class AccountJoins : public AccountJoinServer {
   void done(const std::string& id) override;
 
  private:
-  System::HTTPS::Response send(std::string_view op, Base::JSON::Object record) const;
-  std::string post(std::string_view op, Base::JSON::Object record, int expected) const;
+  System::HTTPS::Response send(const std::string& op, Base::JSON::Object record) const;
+  std::string post(const std::string& op, Base::JSON::Object record, int expected) const;
 
   const PlimAccounts& accounts_;
   const std::string account_;

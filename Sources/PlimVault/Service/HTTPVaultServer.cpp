@@ -47,11 +47,13 @@ std::vector<VaultMembers> HTTPVaultServer::lists(const std::string& vault, const
 }
 
 bool HTTPVaultServer::putJoin(std::string_view ask, const std::string& id) {
-  return reached([&] { return service_.post({"joins", id}, {{"ask", Base::base64(ask)}}); }).status == 204;
+  return reached([&] {
+           return service_.post(service_.addresses().joinURL(id), {{"ask", Base::base64(ask)}});
+         }).status == 204;
 }
 
 std::optional<JoinBox> HTTPVaultServer::readJoin(const std::string& id) {
-  const Response answer = reached([&] { return service_.get({"joins", id}); });
+  const Response answer = reached([&] { return service_.get(service_.addresses().joinURL(id)); });
   if (answer.status == 404) return std::nullopt;
   if (answer.status != 200) throw refused(answer);
   return Base::fromJSON<JoinBox>(Base::JSON::parse(answer.body));
@@ -59,16 +61,16 @@ std::optional<JoinBox> HTTPVaultServer::readJoin(const std::string& id) {
 
 bool HTTPVaultServer::answerJoin(std::string_view answer, const std::string& id) {
   return reached([&] {
-           return service_.post({"joins", id, "answer"}, {{"answer", Base::base64(answer)}});
+           return service_.post(service_.addresses().joinURL(id, true), {{"answer", Base::base64(answer)}});
          }).status == 204;
 }
 
-Response HTTPVaultServer::vaultCall(const std::string& vault, std::string_view op, Base::JSON::Object record,
+Response HTTPVaultServer::vaultCall(const std::string& vault, const std::string& op, Base::JSON::Object record,
                                     const VaultSealer& by) const {
   record["vault"] = vault;
   record["op"] = op;
   record["at"] = ServiceCalls::now();
-  return reached([&] { return service_.post({"vaults", vault, op}, record, by); });
+  return reached([&] { return service_.post(service_.addresses().vaultURL(vault, op), record, by); });
 }
 
 Response HTTPVaultServer::reached(const Call& call) const {

@@ -33,7 +33,7 @@ class HTTPVaultServer : public VaultServer {
   using Call = std::function<System::HTTPS::Response()>;
 
   System::HTTPS::Response reached(const Call& call) const;
-  System::HTTPS::Response vaultCall(const std::string& vault, std::string_view op, Base::JSON::Object record,
+  System::HTTPS::Response vaultCall(const std::string& vault, const std::string& op, Base::JSON::Object record,
                                     const VaultSealer& by) const;
   VaultServerError refused(const System::HTTPS::Response& answer) const;
 

@@ -73,14 +73,13 @@ std::unique_ptr<AccountJoinServer> PlimAccounts::joins(const std::string& accoun
   return std::make_unique<AccountJoins>(*this, account, by);
 }
 
-Response PlimAccounts::send(std::string_view op, const std::optional<std::string>& account, Base::JSON::Object record,
+Response PlimAccounts::send(const std::string& op, const std::optional<std::string>& account, Base::JSON::Object record,
                             const VaultSealer& by) const {
   record["op"] = op;
   record["at"] = ServiceCalls::now();
   if (account) record["account"] = *account;
   try {
-    return account ? service_.post({"accounts", *account, op}, record, by)
-                   : service_.post({"accounts", op}, record, by);
+    return service_.post(service_.addresses().accountURL(account, op), record, by);
   } catch (const System::HTTPS::Error& error) {
     throw AccountError(fmt::format("{} 계정에 닿지 못했어요: {}", service_.name(), error.what()), 0);
   }

@@ -58,7 +58,7 @@ class PlimAccounts {
   std::unique_ptr<AccountJoinServer> joins(const std::string& account, const VaultSealer& by) const;
 
   /// Any operation, with the record's members besides its name, time and account.
-  System::HTTPS::Response send(std::string_view op, const std::optional<std::string>& account,
+  System::HTTPS::Response send(const std::string& op, const std::optional<std::string>& account,
                                Base::JSON::Object record, const VaultSealer& by) const;
   AccountError refused(const System::HTTPS::Response& answer) const;
 

@@ -1,9 +1,9 @@
 #include "PlimVault/Service/ServiceCalls.h"
 
-#include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Base/Time/Date.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimProtocol/Reach/SignedRecord.h"
 
 namespace PlimVault {
 namespace {
@@ -12,27 +12,24 @@ constexpr size_t wordsShown = 200;  // bytes
 
 }  // namespace
 
-System::HTTPS::Request ServiceCalls::request(Place place) const {
-  std::string url = policy_.serviceURL + "/v1";
-  for (const std::string_view each : place) url += "/" + Base::percentEncoded(each);
-  return {.url = url, .seconds = policy_.vaultServerTimeout};
+PlimProtocol::Rendezvous ServiceCalls::addresses() const { return PlimProtocol::Rendezvous(policy_.serviceURL); }
+
+System::HTTPS::Response ServiceCalls::get(const std::string& url) const {
+  return web_.send({.url = url, .seconds = policy_.vaultServerTimeout});
 }
 
-System::HTTPS::Response ServiceCalls::get(Place place) const { return web_.send(request(place)); }
-
-System::HTTPS::Response ServiceCalls::post(Place place, const Base::JSON& body) const {
-  System::HTTPS::Request asked = request(place);
-  asked.method = "POST";
-  asked.headers = {{"content-type", "application/json"}};
-  asked.body = body.encoded();
-  return web_.send(asked);
+System::HTTPS::Response ServiceCalls::post(const std::string& url, const Base::JSON& body) const {
+  return web_.send({.method = "POST",
+                    .url = url,
+                    .headers = {{"content-type", "application/json"}},
+                    .body = body.encoded(),
+                    .seconds = policy_.vaultServerTimeout});
 }
 
-System::HTTPS::Response ServiceCalls::post(Place place, const Base::JSON& record, const VaultSealer& by) const {
+System::HTTPS::Response ServiceCalls::post(const std::string& url, const Base::JSON& record,
+                                           const VaultSealer& by) const {
   const std::string bytes = record.encoded();
-  return post(place, {{"record", Base::base64(bytes)},
-                      {"key", Base::base64(by.me().signing.bytes)},
-                      {"signature", Base::base64(by.sign(bytes))}});
+  return post(url, Base::toJSON(PlimProtocol::SignedRecord{{bytes}, by.me().signing, {by.sign(bytes)}}));
 }
 
 const std::string& ServiceCalls::name() const { return policy_.serviceDomain; }

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <initializer_list>
+#include <cstdint>
 #include <string>
-#include <string_view>
 
 #include "Base/JSON/JSON.h"
+#include "PlimProtocol/Reach/Rendezvous.h"
 #include "PlimVault/Book/VaultSealer.h"
 #include "System/HTTPS/Client.h"
 
@@ -18,15 +18,13 @@ namespace PlimVault {
 /// the answer, ten seconds at most, and throws System::HTTPS::Error when none came; any thread may make it.
 class ServiceCalls {
  public:
-  /// What a path is made of behind "v1"; an id is one piece whatever is in it.
-  using Place = std::initializer_list<std::string_view>;
-
   ServiceCalls(const PlimCore::Policy& policy, const System::HTTPS::Caller& web) : policy_(policy), web_(web) {}
 
-  System::HTTPS::Response get(Place place) const;
-  System::HTTPS::Response post(Place place, const Base::JSON& body) const;
+  PlimProtocol::Rendezvous addresses() const;
+  System::HTTPS::Response get(const std::string& url) const;
+  System::HTTPS::Response post(const std::string& url, const Base::JSON& body) const;
   /// The service learns from the signature which device asks.
-  System::HTTPS::Response post(Place place, const Base::JSON& record, const VaultSealer& by) const;
+  System::HTTPS::Response post(const std::string& url, const Base::JSON& record, const VaultSealer& by) const;
 
   /// The service's name in texts.
   const std::string& name() const;
@@ -36,8 +34,6 @@ class ServiceCalls {
   static int64_t now();
 
  private:
-  System::HTTPS::Request request(Place place) const;
-
   const PlimCore::Policy& policy_;
   const System::HTTPS::Caller& web_;
 };

@@ -55,8 +55,8 @@ TEST_F(AccountsTest, SignsInAndReadsTheAccount) {
 
 TEST_F(AccountsTest, LeavesAndDeletes) {
   answer = {204};
-  accounts.leave("a/1", sealer);
-  EXPECT_EQ(asked(), R"(/v1/accounts/a%2F1/leave {"account":"a/1","op":"leave"})");
+  accounts.leave("a 1", sealer);
+  EXPECT_EQ(asked(), R"(/v1/accounts/a%201/leave {"account":"a 1","op":"leave"})");
   answer = {200, R"({"revoked":false})"};
   EXPECT_FALSE(accounts.remove("a1", sealer));
   EXPECT_THAT([&] { accounts.leave("a1", sealer); },
