@@ -151,17 +151,6 @@ JSON::Number numberOf(std::string_view token) {
   return {*value, {}};
 }
 
-/// Of members with the same key the last counts.
-JSON::Object inOrder(std::vector<JSON::Object::Member> found) {
-  constexpr size_t few = 16;
-  // An object takes each member at its place: many that come in another order would take for ever.
-  if (found.size() > few) std::ranges::stable_sort(found, {}, &JSON::Object::Member::first);
-  JSON::Object members;
-  members.reserve(found.size());
-  for (auto& [key, value] : found) members[key] = std::move(value);
-  return members;
-}
-
 /// Works for a document and for a value inside of it.
 template <class Value>
 JSON read(Value& value, int depth) {
@@ -205,8 +194,7 @@ JSON read(Value& value, int depth) {
         JSON member = read(field.value(), depth + 1);
         found.emplace_back(std::move(key), std::move(member));
       }
-      JSON::Object members = inOrder(std::move(found));
-      return JSON(std::move(members));
+      return JSON(JSON::Object(std::move(found)));
     }
   }
   throw JSONError("not JSON");
@@ -312,6 +300,14 @@ bool operator==(const JSON& a, const JSON& b) {
 JSON::Object::Object(std::initializer_list<std::pair<std::string_view, JSON>> members) {
   members_.reserve(members.size());
   for (const auto& [key, value] : members) (*this)[key] = value;
+}
+
+JSON::Object::Object(std::vector<Member> members) : members_(std::move(members)) {
+  auto isAfter = [](const Member& a, const Member& b) { return a.first >= b.first; };
+  if (std::ranges::adjacent_find(members_, isAfter) == members_.end()) return;
+  std::ranges::stable_sort(members_, {}, &Member::first);
+  auto isSame = [](const Member& a, const Member& b) { return a.first == b.first; };
+  members_.erase(members_.begin(), std::unique(members_.rbegin(), members_.rend(), isSame).base());
 }
 
 JSON& JSON::Object::operator[](std::string_view key) {

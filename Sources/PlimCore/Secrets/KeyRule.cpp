@@ -89,11 +89,6 @@ bool isFileName(std::string_view run) {
   return end.size() >= 2 && end.size() <= 6 && std::ranges::all_of(end, isLetter);
 }
 
-/// The characters that belong to no word.
-size_t withoutWords(std::string_view run, size_t letters, size_t digits) {
-  return digits + static_cast<size_t>(static_cast<double>(letters) * (1 - SecretWords::wordShare(run)) + 0.5);
-}
-
 /// A public key, a file, an address, an id, or a sum over other data.
 bool isSomethingElse(std::string_view text, Base::Range piece, std::string_view label) {
   const bool isOfLetter = piece.to < text.size() && text[piece.to] == '@';  // its id
@@ -142,8 +137,7 @@ void KeyRule::judge(std::string_view text, Base::Range piece, bool isInPath, Sec
   const bool isSum = std::ranges::all_of(run, [](char c) { return isHexDigit(c) || c == '-'; });
   if (digits < 1 || letters < (isSum ? 2 : run.size() / 3)) return;
 
-  const bool readsAsWords =
-      SecretWords::wordShare(run) >= wordShare || withoutWords(run, letters, digits) < fewestInKey;
+  const bool readsAsWords = SecretWords::wordShare(run) >= wordShare || SecretWords::withoutWords(run) < fewestInKey;
   const std::string_view label = labelBefore(text, piece.from);
   const bool isLabelled = SecretWords::isSecretLabel(label);
   const bool isNear = isLabelled || SecretWords::nameSecret(before(text, piece.from, nearChars));

@@ -93,6 +93,11 @@ double wordShare(std::string_view run) {
   return letters == 0 ? 0 : static_cast<double>(inWords) / static_cast<double>(letters);
 }
 
+size_t withoutWords(std::string_view run) {
+  const auto digits = std::ranges::count_if(run, isDigit), letters = std::ranges::count_if(run, isLetter);
+  return static_cast<size_t>(static_cast<double>(digits) + static_cast<double>(letters) * (1 - wordShare(run)) + 0.5);
+}
+
 bool nameSecret(std::string_view text) {
   return holdsAny(
       text, {"token",      "secret",     "passw",         "passphrase", "api key",     "apikey",      "api_key",

@@ -45,7 +45,7 @@ DigestingStore::DigestingStore(std::shared_ptr<SecretStore> inner, std::shared_p
 
 std::string DigestingStore::key(const std::string& name) const { return tag_ + between + name; }
 
-std::string DigestingStore::nameIn(const std::string& key) { return key.substr(key.find(between) + 1); }
+std::string DigestingStore::nameIn(const std::string& key) { return key.substr(key.rfind(between) + 1); }
 
 void DigestingStore::digest(const std::string& stored, const VaultItem& item) {
   digests_->set(key(item.name), secrets(stored, item, digests_->noteWordMin));
@@ -122,8 +122,10 @@ SecretCreationReceipt DigestingStore::createSecret(const std::string& value, con
                                                    const std::string& storeID, const std::string& operationID) {
   SecretCreationStore& store = creating();
   // Known before it is kept, and under a key of its own: nobody learns whether the creation came about.
-  digests_->set(std::string("creation") + between + Base::randomUUID(), {value});
-  return store.createSecret(value, item, storeID, operationID);
+  digests_->set(std::string("creation") + between + Base::randomUUID() + between + item.name, {value});
+  SecretCreationReceipt receipt = store.createSecret(value, item, storeID, operationID);
+  digest(value, item);  // follows the item when it is renamed
+  return receipt;
 }
 
 std::optional<SecretCreationReceipt> DigestingStore::creationEvidence(const std::string& name,

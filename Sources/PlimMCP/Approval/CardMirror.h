@@ -90,7 +90,6 @@ class CardMirror {
     double until = 0;
   };
   std::optional<QueuedTicket> takeLeft(const Key& key);
-  std::string hidden(std::string_view text) const;
 
   ApprovalQueue& queue_;
   const PlimCore::SecretFilter& filter_;
