@@ -4,9 +4,17 @@ add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -fno-o
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   # Once it optimises, GCC 12 sees these in std::string where there are none.
   add_compile_options(-Wno-stringop-overread -Wno-restrict)
+  # What a file hides in an anonymous namespace counts as shown once the file is included by the unit that it is compiled in.
+  add_compile_options(-Wno-subobject-linkage)
 endif()
 
 if(CMAKE_BUILD_TYPE STREQUAL Release)
+  # What people run stops where a fault in it would be used against them.
+  add_compile_options(-D_FORTIFY_SOURCE=2 -fstack-protector-strong -fstack-clash-protection)
+  if(CMAKE_SYSTEM_PROCESSOR STREQUAL x86_64)
+    add_compile_options(-fcf-protection)
+  endif()
+  add_link_options(-Wl,-z,relro,-z,now,-z,noexecstack)
   # The same holds for these: they are found by optimising, and wrongly in optionals and strings.
   add_compile_options(-Wno-maybe-uninitialized -Wno-array-bounds -Wno-stringop-overflow -Wno-dangling-pointer -Wno-free-nonheap-object)
 endif()
@@ -23,6 +31,11 @@ find_program(MOLD mold)
 if(MOLD)
   add_link_options(-fuse-ld=mold)
 endif()
+
+# Programs lie at another place in memory each time.
+include(CheckPIESupported)
+check_pie_supported()
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 
 set(PLIM_SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize names them")
 if(PLIM_SANITIZE)

@@ -13,9 +13,9 @@ using testing::IsEmpty;
 namespace {
 
 const std::string app = "com.example.Reports";
-TrailPolicy policy = TrailPolicy::of(PlimCore::Policy::standard());
+TrailPolicy runPolicy = TrailPolicy::of(PlimCore::Policy::standard());
 
-TrailNode node(int64_t handle, std::string role, std::string label, std::vector<TrailNode> children = {}) {
+TrailNode part(int64_t handle, std::string role, std::string label, std::vector<TrailNode> children = {}) {
   return {handle, std::move(role), std::move(label), {}, {}, std::move(children)};
 }
 
@@ -40,10 +40,10 @@ class Reports : public TrailScreen, public TrailHands {
     if (onRead) onRead(*this);
     if (gone) return {};
     std::vector<TrailNode> inside;
-    for (int i = 0; i < buttons; i++) inside.push_back(node(10 + i, "AXButton", "Save"));
-    for (int i = 0; i < others; i++) inside.push_back(node(50 + i, "AXGroup", ""));
-    if (saved) inside.push_back(node(100, "AXStaticText", "Saved"));
-    return {node(1, "AXWindow", "Report", inside), {}};
+    for (int i = 0; i < buttons; i++) inside.push_back(part(10 + i, "AXButton", "Save"));
+    for (int i = 0; i < others; i++) inside.push_back(part(50 + i, "AXGroup", ""));
+    if (saved) inside.push_back(part(100, "AXStaticText", "Saved"));
+    return {part(1, "AXWindow", "Report", inside), {}};
   }
   TrailOutcome perform(const TrailCall& call) override {
     calls.push_back(call);
@@ -74,7 +74,7 @@ class Run : public testing::Test {
   }
 
   TrailResult run(const std::string& name = "save", const TrailParameters& params = {{"file", "a.pdf"}}) {
-    return TrailDrive::run(name, params, policy,
+    return TrailDrive::run(name, params, runPolicy,
                            {shelf, screen, screen, [this] { return now; },
                             [this](double seconds) {
                               now.since1970 += seconds;
@@ -186,7 +186,7 @@ TEST_F(Run, WritesOverNoTrailThatWasKeptMeanwhile) {
 TEST_F(Run, AnOpenerStartsWithoutALook) {
   Trail trail = *shelf.kept;
   trail.steps = {{"open_app", {}, {}, {}, {}}};
-  TrailPlayer player(trail, {}, policy);
+  TrailPlayer player(trail, {}, runPolicy);
   EXPECT_TRUE(std::holds_alternative<TrailCall>(player.begin(now).value));
   EXPECT_EQ(player.performed({TrailOutcome::Ok{}}, now), (TrailNeed{TrailNeed::Read{app, now}}));
   EXPECT_EQ(player.performed({TrailOutcome::Ok{}}, now),
@@ -207,8 +207,8 @@ class Recorder : public testing::Test {
     return refusal ? refusal->code + ": " + refusal->message : "kept";
   }
 
-  TrailRecorder recorder{policy};
-  std::optional<TrailNode> screen = node(1, "AXStaticText", "Saved");
+  TrailRecorder recorder{runPolicy};
+  std::optional<TrailNode> screen = part(1, "AXStaticText", "Saved");
   Trail kept;
 };
 
@@ -227,15 +227,15 @@ TEST_F(Recorder, KeepsTheLastActionsWithTheirParameters) {
 TEST_F(Recorder, TheCheckOfATrailFollowsItsParameters) {
   recorder.note({"type", {{"text", "a.pdf"}}, {}, {}, {}}, {});
   for (std::string text : {"a.pdf", "{{param:file}}"}) {
-    screen = node(1, "AXStaticText", "Saved a.pdf");
+    screen = part(1, "AXStaticText", "Saved a.pdf");
     auto kept = recorder.keep({"save", "saves", 1, {app, text, {}, false}, {{"file", "a.pdf"}}}, screen, {5});
     ASSERT_TRUE(std::holds_alternative<Trail>(kept)) << std::get<TrailRefusal>(kept).message;
 
-    TrailPlayer player(std::get<Trail>(kept), {{"file", "b.pdf"}}, policy);
+    TrailPlayer player(std::get<Trail>(kept), {{"file", "b.pdf"}}, runPolicy);
     player.begin({10});
-    player.read({node(1, "AXWindow", "New"), {}}, {10});
+    player.read({part(1, "AXWindow", "New"), {}}, {10});
     player.performed({TrailOutcome::Ok{}}, {10});
-    TrailNeed end = player.read({node(1, "AXStaticText", "Saved b.pdf"), {}}, {10});
+    TrailNeed end = player.read({part(1, "AXStaticText", "Saved b.pdf"), {}}, {10});
     EXPECT_TRUE(std::holds_alternative<TrailEnd>(end.value)) << text;
   }
 }

@@ -16,7 +16,7 @@ using testing::IsEmpty;
 
 namespace {
 
-const TrailPolicy policy = TrailPolicy::of(PlimCore::Policy::standard());
+const TrailPolicy trailPolicy = TrailPolicy::of(PlimCore::Policy::standard());
 
 Trail sample(std::string name = "export-pdf", double kept = 1.7e9) {
   TrailLocator save{"AXButton", "Save", {}, {{"AXSheet", "Export", {}}}, {}, {}};
@@ -87,7 +87,7 @@ TEST(Trail, AnOldFileReadsWithWhatItLeavesOut) {
       "check":{"app":"x","exact":true},"kept":"2026-03-02T18:30:00+09:00","more":1})"),
                                       {Base::JSONForm::Dates::iso8601});
   EXPECT_EQ(trail.rules, 0);
-  EXPECT_TRUE(trail.stale(policy));
+  EXPECT_TRUE(trail.stale(trailPolicy));
   EXPECT_EQ(trail.kept.iso8601(), "2026-03-02T09:30:00Z");
 }
 
@@ -107,9 +107,9 @@ TEST(Trail, StopsInARowMakeItStale) {
   for (int i = 0; i < 3; i++) runs = runs.after("changed", {1});
   Trail trail = sample();
   trail.runs = runs;
-  EXPECT_TRUE(trail.stale(policy));
+  EXPECT_TRUE(trail.stale(trailPolicy));
   trail.runs = runs.after("done", {2});
-  EXPECT_FALSE(trail.stale(policy));
+  EXPECT_FALSE(trail.stale(trailPolicy));
 }
 
 TEST(TrailCheck, LooksAtLabelValueAndIdentifier) {

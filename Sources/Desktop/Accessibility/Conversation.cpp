@@ -8,11 +8,7 @@
 
 namespace Desktop {
 
-namespace {
-
-double now() { return Base::monotonicClock().now(); }
-
-}  // namespace
+namespace {}  // namespace
 
 Conversation::Conversation(std::shared_ptr<Line> line) : line_(std::move(line)), wire_(line_->wire()) {}
 
@@ -62,7 +58,7 @@ bool Conversation::step(double until) {
     while (Message another = wire_->next()) land(another);
     return true;
   }
-  double moment = now();
+  double moment = Base::monotonicClock().now();
   for (auto& [program, lane] : lanes_) {
     if (lane.underWay > 0 && (!wire_->alive() || moment >= lane.heard + line_->timeout())) giveUp(lane);
   }
@@ -88,7 +84,7 @@ void Conversation::send(Lane& lane) {
     Question next = std::move(lane.waiting.front());
     lane.waiting.pop_front();
     if (refusal == Code::ok) {
-      if (lane.underWay++ == 0) lane.heard = now();
+      if (lane.underWay++ == 0) lane.heard = Base::monotonicClock().now();
       uint32_t number = wire_->call(lane.program.c_str(), next.whom.path().c_str(), next.method, next.arguments);
       flights_.emplace(number, Flight{&lane, std::move(next.answer)});
     }
@@ -102,7 +98,7 @@ void Conversation::land(const Message& message) {
   if (flight.empty()) return;  // of an earlier conversation that did not wait for it
   auto& [lane, answer] = flight.mapped();
   lane->underWay--;
-  lane->heard = now();
+  lane->heard = Base::monotonicClock().now();
   Code code = message.code();
   answer(code, code == Code::ok ? message.values() : nullptr);
 }

@@ -18,8 +18,6 @@ namespace {
 /// After so long it is worth asking whether the program answers other things.
 constexpr double patience = 0.05;
 
-double now() { return Base::monotonicClock().now(); }
-
 /// The dialogs that keep a program's other windows waiting; missing when it does not answer.
 std::optional<std::vector<Element>> modalDialogs(Conversation& conversation, const Element& element) {
   Code code = Code::noAnswer;
@@ -82,13 +80,13 @@ Code Hands::act(Method method, GVariant* arguments) {
 }
 
 Code Hands::send(Method method, GVariant* arguments) {
-  const double end = now() + conversation_.line().timeout();
+  const double end = Base::monotonicClock().now() + conversation_.line().timeout();
   if (Code code = reach(); code != Code::ok) return code;
   std::vector<Element> before;
   if (straight_) before = modalDialogs(conversation_, element_).value_or(std::vector<Element>());
   uint32_t number =
       wire_->call(straight_ ? nullptr : element_.program().c_str(), element_.path().c_str(), method, arguments);
-  Message answer = wire_->answerTo(number, now() + patience);
+  Message answer = wire_->answerTo(number, Base::monotonicClock().now() + patience);
   // Who answers other questions now has a dialog up. The first answer may still come from before it took the act, the
   // second cannot.
   bool busyWithIt = !answer && modalDialogs(conversation_, element_) && modalDialogs(conversation_, element_);

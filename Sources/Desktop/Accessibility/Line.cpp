@@ -17,8 +17,6 @@ constexpr double startTimeout = 1;
 /// Wires kept for the next conversations.
 constexpr size_t mostIdle = 4;
 
-double now() { return Base::monotonicClock().now(); }
-
 std::unique_ptr<Wire> sessionBus() {
   char* address = g_dbus_address_get_for_bus_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
   if (!address) return nullptr;
@@ -33,8 +31,8 @@ std::string switchOn(Wire& session) {
   constexpr const char *name = "org.a11y.Bus", *path = "/org/a11y/bus";
   session.ask(name, path, {"org.freedesktop.DBus.Properties", "Set"},
               g_variant_new("(ssv)", "org.a11y.Status", "IsEnabled", g_variant_new_boolean(true)),
-              now() + startTimeout);
-  Message answer = session.ask(name, path, {name, "GetAddress"}, nullptr, now() + startTimeout);
+              Base::monotonicClock().now() + startTimeout);
+  Message answer = session.ask(name, path, {name, "GetAddress"}, nullptr, Base::monotonicClock().now() + startTimeout);
   return answer && answer.code() == Code::ok ? Values::text(answer.values()) : "";
 }
 
@@ -52,9 +50,10 @@ void askForFocusEvents(Wire& ears) {
   ears.ask("org.freedesktop.DBus", "/org/freedesktop/DBus", {"org.freedesktop.DBus", "AddMatch"},
            g_variant_new("(s)",
                          "type='signal',interface='org.a11y.atspi.Event.Object',member='StateChanged',arg0='focused'"),
-           now() + startTimeout);
+           Base::monotonicClock().now() + startTimeout);
   ears.ask("org.a11y.atspi.Registry", "/org/a11y/atspi/registry", {"org.a11y.atspi.Registry", "RegisterEvent"},
-           g_variant_new("(sas)", "object:state-changed:focused", nullptr), now() + startTimeout);
+           g_variant_new("(sas)", "object:state-changed:focused", nullptr),
+           Base::monotonicClock().now() + startTimeout);
 }
 
 }  // namespace
@@ -184,9 +183,9 @@ std::shared_ptr<Line> Lines::get() {
   std::lock_guard hold(lock_);
   if (line_ && line_->alive()) return line_;
   line_ = nullptr;
-  if (failed_ && now() < *failed_ + 1) return nullptr;
+  if (failed_ && Base::monotonicClock().now() < *failed_ + 1) return nullptr;
   line_ = Line::open(timeout_);
-  failed_ = line_ ? std::nullopt : std::optional(now());
+  failed_ = line_ ? std::nullopt : std::optional(Base::monotonicClock().now());
   return line_;
 }
 

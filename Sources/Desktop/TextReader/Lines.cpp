@@ -40,7 +40,7 @@ std::vector<std::vector<ReadWord>> grouped(std::vector<ReadWord> words) {
   return lines;
 }
 
-Rectangle around(const Rectangle& a, const Rectangle& b) {
+Rectangle enclosing(const Rectangle& a, const Rectangle& b) {
   const double left = std::min(a.x, b.x), top = std::min(a.y, b.y);
   return {left, top, std::max(a.right(), b.right()) - left, std::max(a.bottom(), b.bottom()) - top};
 }
@@ -71,7 +71,7 @@ Joint between(const ReadWord& left, const ReadWord& right) {
 TextLine lineOf(std::vector<ReadWord> words) {
   std::sort(words.begin(), words.end(), [](const ReadWord& a, const ReadWord& b) { return a.box.x < b.box.x; });
   TextLine line{.box = words.front().box};
-  for (const ReadWord& each : words) line.box = around(line.box, each.box);
+  for (const ReadWord& each : words) line.box = enclosing(line.box, each.box);
   for (size_t i = 0; i < words.size(); i++) {
     const Joint joint = i == 0 ? Joint::whole : between(words[i - 1], words[i]);
     if (joint == Joint::space) line.text += ' ';
@@ -92,7 +92,7 @@ std::optional<Rectangle> TextLine::boxOf(size_t from, size_t length) const {
     return std::nullopt;
   std::optional<Rectangle> box;
   for (const Mark& each : marks) {
-    if (each.from < end && each.from + each.length > from) box = box ? around(*box, each.box) : each.box;
+    if (each.from < end && each.from + each.length > from) box = box ? enclosing(*box, each.box) : each.box;
   }
   return box;
 }

@@ -11,7 +11,6 @@ namespace PlimCore {
 
 namespace {
 
-using Effects = TouchRules::Effects;
 using Point = TouchRules::Point;
 using Touch = TouchRules::Touch;
 
@@ -23,7 +22,7 @@ std::optional<Point> inside(const Touch& touch) {
   return isIn ? std::optional(pointOf(touch.x, touch.y)) : std::nullopt;
 }
 
-void append(Effects& effects, Effects more) {
+void append(TouchRules::Effects& effects, TouchRules::Effects more) {
   effects.insert(effects.end(), std::make_move_iterator(more.begin()), std::make_move_iterator(more.end()));
 }
 
@@ -42,35 +41,35 @@ void TouchRules::ownInput() {
   desktop_.somethingElse();
 }
 
-Effects TouchRules::switchPad(bool on) {
+TouchRules::Effects TouchRules::switchPad(bool on) {
   pointer_.pad(on);
   return {StopCoast{}};
 }
 
-Effects TouchRules::setMode(Mode mode) {
+TouchRules::Effects TouchRules::setMode(Mode mode) {
   mode_ = mode;
   return switchPad(mode == Mode::trackpad || padShown_);
 }
 
-Effects TouchRules::showPad(bool shown) {
+TouchRules::Effects TouchRules::showPad(bool shown) {
   padShown_ = shown;
   return switchPad(shown || mode_ == Mode::trackpad);
 }
 
-Effects TouchRules::armGrab(bool armed) {
+TouchRules::Effects TouchRules::armGrab(bool armed) {
   if (armed == grabArmed_) return {};
   grabArmed_ = armed;
   return {Feel::tap};
 }
 
-Effects TouchRules::click(Button button, Point at) {
+TouchRules::Effects TouchRules::click(Button button, Point at) {
   ownInput();
   pointer_.moved(at);
   return {StopCoast{}, Pointer{Press::down, button, at}, Pointer{Press::up, button, at}};
 }
 
 /// Moves the drawn pointer as far as the finger went.
-Effects TouchRules::moveBy(const Touch& from, const Touch& to) {
+TouchRules::Effects TouchRules::moveBy(const Touch& from, const Touch& to) {
   if (to.x == from.x && to.y == from.y) return {};
   const double speed = zoomed_ ? policy_.zoomTrackpadSpeed : policy_.trackpadSpeed;
   Point base = pointer_.at().value_or(Point{0.5, 0.5});
@@ -79,18 +78,18 @@ Effects TouchRules::moveBy(const Touch& from, const Touch& to) {
   return {Pointer{Press::move, Button::left, *pointer_.at()}};
 }
 
-Effects TouchRules::moveTo(const Touch& to) {
+TouchRules::Effects TouchRules::moveTo(const Touch& to) {
   pointer_.moved(clamped(to));
   return {Pointer{Press::move, Button::left, *pointer_.at()}};
 }
 
-Effects TouchRules::tap(Surface surface, const Touch& touch, double now) {
+TouchRules::Effects TouchRules::tap(Surface surface, const Touch& touch, double now) {
   if (!relative(surface)) lastTapAt_ = now;
   auto at = aim(surface, touch);
   return at ? click(Button::left, *at) : Effects();
 }
 
-Effects TouchRules::twoFingerTap(Surface surface, const Touch& touch) {
+TouchRules::Effects TouchRules::twoFingerTap(Surface surface, const Touch& touch) {
   auto at = aim(surface, touch);
   if (!at) return {};
   Effects effects = click(Button::right, *at);
@@ -98,13 +97,13 @@ Effects TouchRules::twoFingerTap(Surface surface, const Touch& touch) {
   return effects;
 }
 
-Effects TouchRules::pan(Phase phase, Surface surface, int fingers, const Touch& touch,
-                        std::optional<Velocity> velocity) {
+TouchRules::Effects TouchRules::pan(Phase phase, Surface surface, int fingers, const Touch& touch,
+                                    std::optional<Velocity> velocity) {
   if (phase == Phase::began) return beginPan(surface, fingers, touch);
   return phase == Phase::moved ? movePan(touch) : endPan(phase, touch, velocity);
 }
 
-Effects TouchRules::beginPan(Surface surface, int fingers, const Touch& touch) {
+TouchRules::Effects TouchRules::beginPan(Surface surface, int fingers, const Touch& touch) {
   pan_ = {};
   if (crowd_ >= policy_.desktopFingers) return {};
   ownInput();
@@ -122,7 +121,7 @@ Effects TouchRules::beginPan(Surface surface, int fingers, const Touch& touch) {
   return {StopCoast{}};
 }
 
-Effects TouchRules::movePan(const Touch& touch) {
+TouchRules::Effects TouchRules::movePan(const Touch& touch) {
   if (auto* move = std::get_if<Moving>(&pan_)) return moveBy(std::exchange(move->last, touch), touch);
   if (auto* drag = std::get_if<Dragging>(&pan_)) {
     Touch last = std::exchange(drag->last, touch);
@@ -132,7 +131,7 @@ Effects TouchRules::movePan(const Touch& touch) {
   return pan ? scroll(*pan, touch) : Effects();
 }
 
-Effects TouchRules::scroll(Scrolling& pan, const Touch& touch) {
+TouchRules::Effects TouchRules::scroll(Scrolling& pan, const Touch& touch) {
   auto at = aim(pan.surface, touch);
   const double dx = touch.x - pan.last.x, dy = touch.y - pan.last.y;
   if (!at || (dx == 0 && dy == 0)) return {};
@@ -142,7 +141,7 @@ Effects TouchRules::scroll(Scrolling& pan, const Touch& touch) {
   return {Scroll{*at, dx, dy, phase}};
 }
 
-Effects TouchRules::endPan(Phase phase, const Touch& touch, std::optional<Velocity> velocity) {
+TouchRules::Effects TouchRules::endPan(Phase phase, const Touch& touch, std::optional<Velocity> velocity) {
   const Pan pan = std::exchange(pan_, {});
   if (auto* drag = std::get_if<Dragging>(&pan)) {
     grabArmed_ = false;
@@ -160,14 +159,14 @@ Effects TouchRules::endPan(Phase phase, const Touch& touch, std::optional<Veloci
   return effects;
 }
 
-Effects TouchRules::hold(Phase phase, Surface surface, const Touch& touch, double now) {
+TouchRules::Effects TouchRules::hold(Phase phase, Surface surface, const Touch& touch, double now) {
   if (phase != Phase::began) return held_ ? padHold(phase, touch) : loupeHold(phase, touch, now);
   if (crowd_ > 1) return {};
   return relative(surface) ? padHold(phase, touch) : loupeHold(phase, touch, now);
 }
 
 /// Holds the button down where the drawn pointer is.
-Effects TouchRules::padHold(Phase phase, const Touch& touch) {
+TouchRules::Effects TouchRules::padHold(Phase phase, const Touch& touch) {
   if (phase == Phase::moved) return held_ ? moveBy(*std::exchange(held_, touch), touch) : Effects();
   const auto at = pointer_.at();
   if (phase != Phase::began) {
@@ -180,7 +179,7 @@ Effects TouchRules::padHold(Phase phase, const Touch& touch) {
   return {StopCoast{}, Pointer{Press::firstDown, Button::left, *at}, Feel::held};
 }
 
-Effects TouchRules::loupeHold(Phase phase, const Touch& touch, double now) {
+TouchRules::Effects TouchRules::loupeHold(Phase phase, const Touch& touch, double now) {
   if (phase == Phase::began) {
     auto at = inside(touch);
     if (!at) return {};
@@ -195,7 +194,7 @@ Effects TouchRules::loupeHold(Phase phase, const Touch& touch, double now) {
   return loupe.grabbed() ? Effects{Pointer{Press::up, Button::left, loupe.at()}} : Effects();
 }
 
-Effects TouchRules::holdTick(double now) {
+TouchRules::Effects TouchRules::holdTick(double now) {
   if (!loupe_) return {};
   std::vector<LoupePress::Send> sends = loupe_->tick(now);
   Effects effects;
@@ -204,7 +203,7 @@ Effects TouchRules::holdTick(double now) {
   return effects;
 }
 
-Effects TouchRules::sent(const std::vector<LoupePress::Send>& sends) {
+TouchRules::Effects TouchRules::sent(const std::vector<LoupePress::Send>& sends) {
   Effects effects;
   for (const LoupePress::Send& each : sends) {
     constexpr Press presses[] = {Press::down, Press::move, Press::up};
@@ -218,7 +217,7 @@ bool TouchRules::quickPressMayBegin(double now) const {
   return mode_ == Mode::direct && now - lastTapAt_ <= policy_.quickDragWindow;
 }
 
-Effects TouchRules::quickPress(Phase phase, const Touch& touch, double now) {
+TouchRules::Effects TouchRules::quickPress(Phase phase, const Touch& touch, double now) {
   if (phase == Phase::began) {
     lastTapAt_ = -std::numeric_limits<double>::infinity();
     auto at = inside(touch);
@@ -246,7 +245,7 @@ Effects TouchRules::quickPress(Phase phase, const Touch& touch, double now) {
   return quick.dragging && pointer_.at() ? Effects{Pointer{Press::up, Button::left, *pointer_.at()}} : Effects();
 }
 
-Effects TouchRules::fingers(int count) {
+TouchRules::Effects TouchRules::fingers(int count) {
   onGlass_ = count;
   swipeFrom_.reset();
   if (count == 0) {
@@ -259,7 +258,7 @@ Effects TouchRules::fingers(int count) {
 }
 
 /// Another finger ends what one finger began; two go on scrolling.
-Effects TouchRules::crowded(int count) {
+TouchRules::Effects TouchRules::crowded(int count) {
   Effects effects;
   auto letGo = [&](std::optional<Point> at) {
     if (at) effects.push_back(Pointer{Press::up, Button::left, *at});
@@ -282,7 +281,7 @@ Effects TouchRules::crowded(int count) {
   return effects;
 }
 
-Effects TouchRules::fingersAt(double x, double y) {
+TouchRules::Effects TouchRules::fingersAt(double x, double y) {
   if (onGlass_ < policy_.desktopFingers || swiped_) return {};
   if (!swipeFrom_) {
     swipeFrom_ = {x, y};
@@ -295,16 +294,16 @@ Effects TouchRules::fingersAt(double x, double y) {
   return desktop(std::abs(dx) > std::abs(dy) ? (dx < 0 ? swipeLeft : swipeRight) : (dy < 0 ? swipeUp : swipeDown));
 }
 
-Effects TouchRules::desktop(DesktopGestures::Gesture gesture) {
+TouchRules::Effects TouchRules::desktop(DesktopGestures::Gesture gesture) {
   return {Action{Action::Desktop{desktop_.action(gesture)}}};
 }
 
-Effects TouchRules::text(const std::string& text) {
+TouchRules::Effects TouchRules::text(const std::string& text) {
   ownInput();
   return {StopCoast{}, Action{Action::Type{text}}};
 }
 
-Effects TouchRules::key() {
+TouchRules::Effects TouchRules::key() {
   ownInput();
   return {StopCoast{}};
 }

@@ -12,7 +12,7 @@ using PlimProtocol::PointerEvent;
 
 namespace {
 
-constexpr auto must = InputError::unless;
+constexpr auto check = InputError::unless;
 constexpr uint16_t firstModifier = 224;  // the USB numbers of all others are smaller
 
 /// The modifiers that count for a key; the modifier keys themselves are pressed as they are.
@@ -44,7 +44,7 @@ Desktop::Point DeviceHands::placeOf(float x, float y) const {
 void DeviceHands::pointer(const PointerEvent& event) {
   const Desktop::Point at = placeOf(event.x, event.y);
   const auto button = static_cast<Desktop::Button>(event.button);
-  if (event.phase == PointerEvent::Phase::move) return must(input_.move(at));
+  if (event.phase == PointerEvent::Phase::move) return check(input_.move(at));
   const bool down = event.phase != PointerEvent::Phase::up;
   int64_t count = 1;
   {
@@ -57,7 +57,7 @@ void DeviceHands::pointer(const PointerEvent& event) {
       count = clicks_.current().value_or(1);
     }
   }
-  must(input_.button(at, button, down, static_cast<int>(count)));
+  check(input_.button(at, button, down, static_cast<int>(count)));
 }
 
 void DeviceHands::scroll(const PlimProtocol::ScrollEvent& event) {
@@ -70,7 +70,7 @@ void DeviceHands::scroll(const PlimProtocol::ScrollEvent& event) {
   auto how = event.phase == PlimProtocol::ScrollEvent::Phase::wheel ? Desktop::Input::Scroll::whole
                                                                     : Desktop::Input::Scroll::part;
   if (event.dx == 0 && event.dy == 0) return;
-  must(input_.scroll(placeOf(event.x, event.y), -area.width * event.dx, -area.height * event.dy, how));
+  check(input_.scroll(placeOf(event.x, event.y), -area.width * event.dx, -area.height * event.dy, how));
 }
 
 void DeviceHands::key(const PlimProtocol::KeyEvent& event) {
@@ -81,7 +81,7 @@ void DeviceHands::key(const PlimProtocol::KeyEvent& event) {
     std::lock_guard hold(lock_);
     stroke = keys_.key(event.usage, event.down);
   }
-  if (stroke) must(input_.key(*code, stroke->down, bitsOf(*stroke)));
+  if (stroke) check(input_.key(*code, stroke->down, bitsOf(*stroke)));
 }
 
 void DeviceHands::letGoOfPointer() {

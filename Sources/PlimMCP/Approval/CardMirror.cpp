@@ -17,7 +17,7 @@ constexpr size_t leastWhy = 81;
 constexpr size_t mostNotice = 300;
 constexpr std::string_view closesItself = "여기서 승인하면 Mac·폰의 plim 카드는 저절로 닫혀요.";
 
-std::string korean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
+std::string inKorean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
 
 /// The characters left for the reason; missing when they are too few to say anything.
 std::optional<size_t> leftForWhy(const std::string& what, const std::string& change) {
@@ -56,7 +56,7 @@ CardMirror::CardMirror(ApprovalQueue& queue, const PlimCore::SecretFilter& filte
     : queue_(queue), filter_(filter), policy_(policy), clock_(clock), log_(std::move(log)), closing_("close ask") {}
 
 std::optional<QueuedAsk> CardMirror::ask(const Action& action, const PlimWords::Phrase& text, bool late) const {
-  std::string said = filter_.veil(korean(text));
+  std::string said = filter_.veil(inKorean(text));
   std::string what(Base::textOf(action.name()));
   std::string change = said;
   if (auto* shell = action.as<Action::Shell>()) {
@@ -180,7 +180,7 @@ std::optional<PersonTicket> CardMirror::say(const std::string& onlyHere) {
 }
 
 std::optional<PersonTicket> CardMirror::choose(const PhoneCard& card) {
-  return queue_.choose(filter_.veil(korean(card.text)), "plim 카드", options(card));
+  return queue_.choose(filter_.veil(inKorean(card.text)), "plim 카드", options(card));
 }
 
 void CardMirror::finish(const PersonTicket& ticket) { queue_.finish(ticket, "plim 카드가 끝났어요"); }
@@ -199,7 +199,7 @@ void CardMirror::watchChoice(const PersonTicket& ticket, std::stop_token ended,
 std::vector<PersonOption> CardMirror::options(const PhoneCard& card) {
   std::vector<PersonOption> options;
   for (const PlimWords::Phrase& button : card.buttons) {
-    options.push_back({"b" + std::to_string(options.size()), korean(button)});
+    options.push_back({"b" + std::to_string(options.size()), inKorean(button)});
   }
   return options;
 }

@@ -8,7 +8,7 @@ namespace {
 
 using Base::JSON;
 
-constexpr std::string_view challengePath = "/pairs/challenge";
+constexpr std::string_view askPath = "/pairs/challenge";
 constexpr std::string_view keysPath = "/pair-agent-keys";
 
 /// What is no object counts as an empty one.
@@ -60,7 +60,7 @@ std::variant<PairClient::Done, PairClient::Failure> read(const HTTPResponse& res
 std::variant<PairClient::Done, PairClient::Failure> exchange(const PairClient& client, const PairClient::Ask& ask,
                                                              const std::function<void(const std::string&)>& shown) {
   using Failure = PairClient::Failure;
-  std::optional<HTTPResponse> given = client.send({.method = "GET", .path = std::string(challengePath)});
+  std::optional<HTTPResponse> given = client.send({.method = "GET", .path = std::string(askPath)});
   if (!given) return Failure{"unreachable"};
   JSON body = bodyOf(*given);
   std::optional<std::string> challenge = text(body, "challenge");

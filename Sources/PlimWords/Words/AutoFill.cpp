@@ -3,7 +3,7 @@
 namespace PlimWords::Words {
 
 /// Filling passwords and approving passkeys.
-static constexpr Row rows[] = {
+static constexpr Row autoFillRows[] = {
     // clang-format off
     {"Mac 자동 채우기", "AutoFill on this Mac"},
     {"이 plim.app에는 자동 채우기가 들어 있지 않아요. 새 plim.app을 받으면 생겨요",
@@ -51,6 +51,6 @@ static constexpr Row rows[] = {
      "Approving asks this phone's Face ID and closes the Mac's Touch ID window. If you didn't start this, decline."},
     // clang-format on
 };
-constinit const Table autoFill = rows;
+constinit const Table autoFill = autoFillRows;
 
 }  // namespace PlimWords::Words

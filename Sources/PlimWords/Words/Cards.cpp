@@ -3,7 +3,7 @@
 namespace PlimWords::Words {
 
 /// The cards that ask the person on the phone, with their details and buttons.
-static constexpr Row rows[] = {
+static constexpr Row cardsRows[] = {
     // clang-format off
     {"새 값 저장", "Save new value"},
     {"모음 없음", "No collections"},
@@ -287,6 +287,6 @@ static constexpr Row rows[] = {
     {"잠금 풀기", "Unlock"},
     // clang-format on
 };
-constinit const Table cards = rows;
+constinit const Table cards = cardsRows;
 
 }  // namespace PlimWords::Words

@@ -3,7 +3,7 @@
 namespace PlimWords::Words {
 
 /// The option book: every setting of the host as one row with a title, a hint and its choices.
-static constexpr Row rows[] = {
+static constexpr Row optionBookRows[] = {
     // clang-format off
     {"화질", "Quality"},
     {"빠르게", "Fast"},
@@ -307,6 +307,6 @@ static constexpr Row rows[] = {
     {"업데이트", "Updates"},
     // clang-format on
 };
-constinit const Table optionBook = rows;
+constinit const Table optionBook = optionBookRows;
 
 }  // namespace PlimWords::Words

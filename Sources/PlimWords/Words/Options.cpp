@@ -3,7 +3,7 @@
 namespace PlimWords::Words {
 
 /// The option pages: sections, settings with their hints and complaints, the vault's pages, lists and imports.
-static constexpr Row rows[] = {
+static constexpr Row optionsRows[] = {
     // clang-format off
     {"화면", "Screen"},
     {"기기", "Devices"},
@@ -353,6 +353,6 @@ static constexpr Row rows[] = {
     {"참가 코드를 읽지 못했어요", "The join code couldn't be read"},
     // clang-format on
 };
-constinit const Table options = rows;
+constinit const Table options = optionsRows;
 
 }  // namespace PlimWords::Words

@@ -3,7 +3,7 @@
 namespace PlimWords::Words {
 
 /// The phone's own screens: actions, risks, ways to the Mac, permissions, notifications, test cards.
-static constexpr Row rows[] = {
+static constexpr Row phoneRows[] = {
     // clang-format off
     {"클릭", "Click"},
     {"입력", "Type"},
@@ -94,6 +94,6 @@ static constexpr Row rows[] = {
      "Tapping asks this phone for Face ID (or Touch ID)."},
     // clang-format on
 };
-constinit const Table phone = rows;
+constinit const Table phone = phoneRows;
 
 }  // namespace PlimWords::Words

@@ -3,7 +3,7 @@
 namespace PlimWords::Words {
 
 /// Connecting an app device for reviews, and leaving a note.
-static constexpr Row rows[] = {
+static constexpr Row reviewRows[] = {
     // clang-format off
     {"연결하지 않았어요", "Not connected"},
     {"남겼어요. Mac의 에이전트가 읽어요", "Left. The agent on the Mac reads it"},
@@ -26,6 +26,6 @@ static constexpr Row rows[] = {
     {"보내지 못했어요: %@", "Not sent: %@"},
     // clang-format on
 };
-constinit const Table review = rows;
+constinit const Table review = reviewRows;
 
 }  // namespace PlimWords::Words

@@ -3,7 +3,7 @@
 namespace PlimWords::Words {
 
 /// What this machine's own windows say, and the errors in them.
-static constexpr Row rows[] = {
+static constexpr Row windowsRows[] = {
     // clang-format off
     {"앱 기기 연결", "Connect an App Device"},
     {"이 Mac에는 %@의 문을 여는 키가 없어서 기기에서 보낼 수 없어요. 시뮬레이터에서는 연결 없이 보낼 수 있어요.",
@@ -21,6 +21,6 @@ static constexpr Row rows[] = {
     {"%@ 금고가 거절했어요 (%@): %@", "The vault at %@ refused (%@): %@"},
     // clang-format on
 };
-constinit const Table windows = rows;
+constinit const Table windows = windowsRows;
 
 }  // namespace PlimWords::Words

@@ -15,13 +15,13 @@ struct P256Key::Handle {
 
 namespace {
 
-using Context = OpenSSL::Owned<EVP_PKEY_CTX, EVP_PKEY_CTX_free>;
+using KeyContext = OpenSSL::Owned<EVP_PKEY_CTX, EVP_PKEY_CTX_free>;
 using Group = OpenSSL::Owned<EC_GROUP, EC_GROUP_free>;
 using Place = OpenSSL::Owned<EC_POINT, EC_POINT_free>;
 using Signature = OpenSSL::Owned<ECDSA_SIG, ECDSA_SIG_free>;
 using Digesting = OpenSSL::Owned<EVP_MD_CTX, EVP_MD_CTX_free>;
 
-constexpr size_t numberSize = 32, pointSize = 65;
+constexpr size_t numberSize = 32, pointBytes = 65;
 constexpr char curve[] = "prime256v1";
 
 std::string bytesOf(const BIGNUM* number) {
@@ -38,7 +38,7 @@ OpenSSL::Key keyOf(std::string_view point, const BIGNUM* number) {
   OSSL_PARAM_BLD_push_octet_string(parts.get(), OSSL_PKEY_PARAM_PUB_KEY, point.data(), point.size());
   if (number) OSSL_PARAM_BLD_push_BN(parts.get(), OSSL_PKEY_PARAM_PRIV_KEY, number);
   const OpenSSL::Owned<OSSL_PARAM, OSSL_PARAM_free> all(OSSL_PARAM_BLD_to_param(parts.get()));
-  const Context context(EVP_PKEY_CTX_new_from_name(nullptr, "EC", nullptr));
+  const KeyContext context(EVP_PKEY_CTX_new_from_name(nullptr, "EC", nullptr));
   EVP_PKEY* key = nullptr;
   OpenSSL::check(
       EVP_PKEY_fromdata_init(context.get()) == 1 &&
@@ -48,7 +48,7 @@ OpenSSL::Key keyOf(std::string_view point, const BIGNUM* number) {
 }
 
 OpenSSL::Key publicKeyOf(std::string_view point) {
-  if (point.size() != pointSize || point[0] != 4) throw CryptoError("A public key on the curve P-256 has 65 bytes");
+  if (point.size() != pointBytes || point[0] != 4) throw CryptoError("A public key on the curve P-256 has 65 bytes");
   return keyOf(point, nullptr);
 }
 
@@ -58,10 +58,10 @@ std::string pointFor(const BIGNUM* number) {
     throw CryptoError("The number is no key on the curve P-256");
   }
   const Place place(EC_POINT_new(group.get()));
-  std::string point(pointSize, '\0');
+  std::string point(pointBytes, '\0');
   OpenSSL::check(EC_POINT_mul(group.get(), place.get(), number, nullptr, nullptr, nullptr) == 1 &&
                      EC_POINT_point2oct(group.get(), place.get(), POINT_CONVERSION_UNCOMPRESSED, OpenSSL::bytes(point),
-                                        point.size(), nullptr) == pointSize,
+                                        point.size(), nullptr) == pointBytes,
                  "The public key cannot be found");
   return point;
 }
@@ -141,7 +141,7 @@ std::string P256Key::sign(std::string_view bytes) const {
 
 std::string P256Key::agree(std::string_view theirs) const {
   const OpenSSL::Key other = publicKeyOf(theirs);
-  const Context context(EVP_PKEY_CTX_new(handle_->key.get(), nullptr));
+  const KeyContext context(EVP_PKEY_CTX_new(handle_->key.get(), nullptr));
   std::string secret(numberSize, '\0');
   size_t size = secret.size();
   OpenSSL::check(EVP_PKEY_derive_init(context.get()) == 1 &&

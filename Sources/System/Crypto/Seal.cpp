@@ -15,8 +15,8 @@ void OpenSSL::fail(std::string_view what) {
 
 namespace {
 
-using Context = OpenSSL::Owned<EVP_CIPHER_CTX, EVP_CIPHER_CTX_free>;
-constexpr size_t nonceSize = 12, tagSize = 16;
+using CipherContext = OpenSSL::Owned<EVP_CIPHER_CTX, EVP_CIPHER_CTX_free>;
+constexpr size_t nonceBytes = 12, tagSize = 16;
 
 const EVP_CIPHER* cipher(std::string_view key) {
   switch (key.size()) {
@@ -43,9 +43,9 @@ std::string passed(EVP_CIPHER_CTX* context, std::string_view bytes, std::string_
   return result;
 }
 
-Context started(std::string_view key, std::string_view nonce, bool sealing) {
-  if (nonce.size() != nonceSize) throw CryptoError("A nonce for AES-GCM has 12 bytes");
-  Context context(EVP_CIPHER_CTX_new());
+CipherContext started(std::string_view key, std::string_view nonce, bool sealing) {
+  if (nonce.size() != nonceBytes) throw CryptoError("A nonce for AES-GCM has 12 bytes");
+  CipherContext context(EVP_CIPHER_CTX_new());
   OpenSSL::check(
       EVP_CipherInit_ex(context.get(), cipher(key), nullptr, OpenSSL::bytes(key), OpenSSL::bytes(nonce), sealing) == 1,
       "The cipher cannot be used");
@@ -55,7 +55,7 @@ Context started(std::string_view key, std::string_view nonce, bool sealing) {
 }  // namespace
 
 std::string aesSealWith(std::string_view key, std::string_view nonce, std::string_view plain, std::string_view beside) {
-  const Context context = started(key, nonce, true);
+  const CipherContext context = started(key, nonce, true);
   std::string box = passed(context.get(), plain, beside, "The bytes cannot be sealed");
   std::string tag(tagSize, '\0');
   OpenSSL::check(EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_AEAD_GET_TAG, int(tagSize), tag.data()) == 1,
@@ -65,7 +65,7 @@ std::string aesSealWith(std::string_view key, std::string_view nonce, std::strin
 
 std::string aesOpenWith(std::string_view key, std::string_view nonce, std::string_view box, std::string_view beside) {
   if (box.size() < tagSize) throw CryptoError("The sealed bytes are too short");
-  const Context context = started(key, nonce, false);
+  const CipherContext context = started(key, nonce, false);
   std::string tag(box.substr(box.size() - tagSize));
   OpenSSL::check(EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_AEAD_SET_TAG, int(tagSize), tag.data()) == 1,
                  "The sealed bytes cannot be opened");
@@ -74,13 +74,13 @@ std::string aesOpenWith(std::string_view key, std::string_view nonce, std::strin
 }
 
 std::string aesSeal(std::string_view key, std::string_view plain, std::string_view beside) {
-  const std::string nonce = Base::randomBytes(nonceSize);
+  const std::string nonce = Base::randomBytes(nonceBytes);
   return nonce + aesSealWith(key, nonce, plain, beside);
 }
 
 std::string aesOpen(std::string_view key, std::string_view box, std::string_view beside) {
-  if (box.size() < nonceSize + tagSize) throw CryptoError("The sealed bytes are too short");
-  return aesOpenWith(key, box.substr(0, nonceSize), box.substr(nonceSize), beside);
+  if (box.size() < nonceBytes + tagSize) throw CryptoError("The sealed bytes are too short");
+  return aesOpenWith(key, box.substr(0, nonceBytes), box.substr(nonceBytes), beside);
 }
 
 }  // namespace System

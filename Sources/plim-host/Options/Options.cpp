@@ -22,10 +22,10 @@ using PlimProtocol::MessageKind;
 using PlimWords::Lang;
 
 /// Rows into which the person types secret words, which no log holds.
-constexpr std::array secretRows = {"vaultJoinWords", "vaultCodeWords"};
+constexpr std::array hiddenRows = {"vaultJoinWords", "vaultCodeWords"};
 
 std::string logged(const ChangeOption& change) {
-  bool secret = std::ranges::find(secretRows, change.id) != secretRows.end();
+  bool secret = std::ranges::find(hiddenRows, change.id) != hiddenRows.end();
   return fmt::format("option {} = {}", change.id, secret ? "…" : change.value);
 }
 

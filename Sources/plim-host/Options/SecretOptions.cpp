@@ -15,12 +15,12 @@ using PlimProtocol::OptionPages::agent;
 using PlimWords::Lang;
 using PlimWords::phrase;
 
-constexpr const char* section = "비밀 가리기";
+constexpr const char* hidingSection = "비밀 가리기";
 constexpr std::string_view shown = "secrets.shown";
 
 HostOptionEntry levelEntry() {
   return settingEntry(
-      {"secrets.level", agent, "키처럼 생긴 값", section},
+      {"secrets.level", agent, "키처럼 생긴 값", hidingSection},
       {.choices = {{"strict", "엄격", "키 모양이면 이름처럼 읽혀도 가려요. 에이전트가 필요한 값도 가려질 수 있어요"},
                    {"normal", "보통", "키 모양이고 낱말로 읽히지 않으면 가려요"},
                    {"loose", "느슨", "키 모양 옆에 token 같은 말이나 KEY= 자리가 있을 때만 가려요"}},
@@ -33,7 +33,7 @@ HostOptionEntry levelEntry() {
 
 HostOptionEntry revealEntry() {
   return settingEntry(
-      {"secrets.reveal", agent, "가린 값 보여 달라는 요청", section},
+      {"secrets.reveal", agent, "가린 값 보여 달라는 요청", hidingSection},
       {.choices =
            {{"ask", "물어요",
              "에이전트가 가린 값이 일에 필요하다고 하면, 폰에 값과 읽은 곳, 이유를 보여 주고 물어요. 금고 값, 키를 "
@@ -52,10 +52,10 @@ std::vector<HostOption> shownRows(const Host&, Lang lang) {
       SecretsFile::rules().shown.value_or(std::vector<PlimCore::ShownValue>());
   auto count = values.empty() ? phrase("비어 있음") : phrase("%@개", values.size());
   std::vector<HostOption> rows = {
-      RowPlace{std::string(shown), agent, "가리지 않는 값", section}.row(lang, say(count, lang))};
+      RowPlace{std::string(shown), agent, "가리지 않는 값", hidingSection}.row(lang, say(count, lang))};
   rows.back().how = say(phrase("폰의 보여 달라는 요청 카드에서 '앞으로 안 가리기'를 고른 값이에요"), lang);
   for (const PlimCore::ShownValue& value : values) {
-    RowPlace place{std::string(shown) + "." + value.digest, agent, value.hint, section};
+    RowPlace place{std::string(shown) + "." + value.digest, agent, value.hint, hidingSection};
     rows.push_back(place.row(lang, say(phrase("%@자", value.chars), lang)));
     rows.back().how = SecretsFile::file().path().string();
     rows.back().action = RowChoice{"remove", "지우기", "이 값을 다시 가려요"}.in(lang);

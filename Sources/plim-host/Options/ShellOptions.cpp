@@ -22,12 +22,12 @@ using PlimProtocol::OptionPages::agent;
 using PlimWords::Lang;
 using PlimWords::phrase;
 
-constexpr const char* section = "셸 명령";
+constexpr const char* shellSection = "셸 명령";
 constexpr std::string_view commands = "shell.commands";
 constexpr std::string_view add = "shell.commands.add";
 
 HostOptionEntry modeEntry(const char* id, ShellMode ShellSettings::*door, const char* title) {
-  return settingEntry({id, agent, title, section},
+  return settingEntry({id, agent, title, shellSection},
                       fieldSetting(door, ShellFile::load, ShellFile::change,
                                    {{"off", "꺼짐", "에이전트는 셸을 못 써요. 쓰려 하면 꺼져 있다고 알려요"},
                                     {"list", "허용 목록만", "허용 목록의 명령만 돌고, 나머지는 목록 밖이라고 알려요"},
@@ -43,11 +43,11 @@ std::vector<HostOption> commandRows(const Host&, Lang lang) {
   for (const std::string& command : ShellFile::load().commands) {
     bool exact = command.starts_with('=');
     auto how = exact ? phrase("이 명령 그대로만") : phrase("이 말로 시작하는 명령");
-    RowPlace place{rowOf(command), agent, command.substr(exact ? 1 : 0), section};
+    RowPlace place{rowOf(command), agent, command.substr(exact ? 1 : 0), shellSection};
     rows.push_back(place.row(lang, say(how, lang)));
     rows.back().action = remove.in(lang);
   }
-  rows.push_back(RowPlace{std::string(add), agent, "허용 목록에 더하기", section}.row(lang, ""));
+  rows.push_back(RowPlace{std::string(add), agent, "허용 목록에 더하기", shellSection}.row(lang, ""));
   rows.back().how = say(phrase("명령의 첫 말을 써요(swift build). 앞에 =를 붙이면 그 명령 그대로만 허용해요"), lang);
   rows.back().input = HostOption::Input::text;
   return rows;

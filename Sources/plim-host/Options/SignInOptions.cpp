@@ -18,14 +18,14 @@ using PlimProtocol::OptionPages::agent;
 using PlimWords::Lang;
 using PlimWords::phrase;
 
-constexpr const char* section = "AI 연결";
+constexpr const char* signInSection = "AI 연결";
 constexpr std::string_view signIns = "signIns";
 
 GrantFile grantFile() { return {PlimCore::PlimFolder::path(), logLine}; }
 
 HostOption nobody(Lang lang) {
   HostOption row =
-      RowPlace{std::string(signIns), agent, "로그인한 에이전트", section}.row(lang, say(phrase("없어요"), lang));
+      RowPlace{std::string(signIns), agent, "로그인한 에이전트", signInSection}.row(lang, say(phrase("없어요"), lang));
   row.change = HostOption::Change::elsewhere;
   row.how = say(phrase("커넥터(Claude, ChatGPT)는 폰에서 허용하면 로그인돼요"), lang);
   return row;
@@ -36,7 +36,7 @@ std::vector<HostOption> signInRows(const Host&, Lang lang) {
                             "이 로그인의 토큰을 바로 거절해요. 다시 쓰려면 폰에서 새로 허용해야 해요"};
   std::vector<HostOption> rows;
   for (const Grants::Grant& grant : grantFile().load()) {
-    RowPlace place{fmt::format("{}.{}", signIns, grant.id), agent, grant.asker, section};
+    RowPlace place{fmt::format("{}.{}", signIns, grant.id), agent, grant.asker, signInSection};
     rows.push_back(place.row(lang, say(phrase("%@에 로그인", Base::localDay({grant.made})), lang)));
     rows.back().action = revoke.in(lang);
     rows.back().action->confirm =
@@ -61,7 +61,7 @@ HostOptionEntry appsEntry() {
   auto shown = [](const std::string& apps, Lang lang) {
     return apps.empty() ? say(phrase("모든 앱"), lang) : Base::replaced(apps, ",", ", ");
   };
-  return launchEntry({"flag.agentApps", agent, "에이전트가 쓰는 앱", section},
+  return launchEntry({"flag.agentApps", agent, "에이전트가 쓰는 앱", signInSection},
                      {.setting = PlimCore::LaunchSetting::agentApps,
                       .input = HostOption::Input::text,
                       .hint = "번들 id를 쉼표로, 비우면 모든 앱",

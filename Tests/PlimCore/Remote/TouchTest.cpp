@@ -10,9 +10,9 @@ using namespace PlimCore;
 
 namespace {
 
-const Policy policy;
+const Policy touchPolicy;
 
-using Effects = TouchRules::Effects;
+using Touched = TouchRules::Effects;
 using Press = TouchRules::Press;
 using Phase = TouchRules::Phase;
 using Surface = TouchRules::Surface;
@@ -31,37 +31,37 @@ Pointer pointer(Press press, double x, double y) { return {press, left, {float(x
 }  // namespace
 
 TEST(TouchRules, TapsClickWhereTheyLandOrWhereThePointerIs) {
-  TouchRules rules(policy);
+  TouchRules rules(touchPolicy);
   EXPECT_EQ(rules.tap(Surface::picture, at(0.3, 0.4), 1),
-            (Effects{StopCoast{}, pointer(Press::down, 0.3, 0.4), pointer(Press::up, 0.3, 0.4)}));
-  EXPECT_EQ(rules.tap(Surface::picture, at(1.2, 0.4), 2), Effects());
+            (Touched{StopCoast{}, pointer(Press::down, 0.3, 0.4), pointer(Press::up, 0.3, 0.4)}));
+  EXPECT_EQ(rules.tap(Surface::picture, at(1.2, 0.4), 2), Touched());
   EXPECT_TRUE(rules.quickPressMayBegin(2.3));
   EXPECT_EQ(rules.twoFingerTap(Surface::picture, at(0.5, 0.5)),
-            (Effects{StopCoast{}, Pointer{Press::down, right, {0.5, 0.5}}, Pointer{Press::up, right, {0.5, 0.5}},
+            (Touched{StopCoast{}, Pointer{Press::down, right, {0.5, 0.5}}, Pointer{Press::up, right, {0.5, 0.5}},
                      Feel::tap}));
 
-  TouchRules trackpad(policy);
-  EXPECT_EQ(trackpad.tap(Surface::pad, at(0.1, 0.1), 1), Effects()) << "nobody knows yet where the pointer is";
+  TouchRules trackpad(touchPolicy);
+  EXPECT_EQ(trackpad.tap(Surface::pad, at(0.1, 0.1), 1), Touched()) << "nobody knows yet where the pointer is";
   trackpad.macPointer({0.5, 0.5});
   trackpad.setMode(TouchRules::Mode::trackpad);
   EXPECT_EQ(trackpad.tap(Surface::picture, at(0.1, 0.1), 1).at(1),
             (TouchRules::Effect(pointer(Press::down, 0.5, 0.5))));
   trackpad.pan(Phase::began, Surface::picture, 1, at(0.1, 0.1), {});
   EXPECT_EQ(trackpad.pan(Phase::moved, Surface::picture, 1, at(0.2, 0.1), {}),
-            (Effects{pointer(Press::move, 0.65, 0.5)}));
+            (Touched{pointer(Press::move, 0.65, 0.5)}));
   trackpad.pan(Phase::moved, Surface::picture, 1, at(0.9, 0.1), {});
   EXPECT_EQ(trackpad.pointer().at()->x, 1) << "no further than the displays";
 }
 
 TEST(TouchRules, OneFingerScrollsOrDrags) {
-  TouchRules rules(policy);
+  TouchRules rules(touchPolicy);
   auto pan = [&](Phase phase, double y, std::optional<TouchRules::Velocity> velocity = {}) {
     return rules.pan(phase, Surface::picture, 1, at(0.5, y), velocity);
   };
-  EXPECT_EQ(pan(Phase::began, 0.5), (Effects{StopCoast{}}));
-  EXPECT_EQ(pan(Phase::moved, 0.25), (Effects{Scroll{{0.5, 0.25}, 0, -0.25, ScrollPhase::began}}));
-  EXPECT_EQ(pan(Phase::moved, 0.5), (Effects{Scroll{{0.5, 0.5}, 0, 0.25, ScrollPhase::changed}}));
-  Effects end = pan(Phase::ended, 0.5, TouchRules::Velocity{0, 0.5});
+  EXPECT_EQ(pan(Phase::began, 0.5), (Touched{StopCoast{}}));
+  EXPECT_EQ(pan(Phase::moved, 0.25), (Touched{Scroll{{0.5, 0.25}, 0, -0.25, ScrollPhase::began}}));
+  EXPECT_EQ(pan(Phase::moved, 0.5), (Touched{Scroll{{0.5, 0.5}, 0, 0.25, ScrollPhase::changed}}));
+  Touched end = pan(Phase::ended, 0.5, TouchRules::Velocity{0, 0.5});
   ASSERT_EQ(end.size(), 2u);
   EXPECT_EQ(end[0], (TouchRules::Effect(Scroll{{0.5, 0.5}, 0, 0, ScrollPhase::ended})));
   EXPECT_EQ(std::get<TouchRules::Coast>(end[1]).momentum.dy(), 0.5);
@@ -69,25 +69,25 @@ TEST(TouchRules, OneFingerScrollsOrDrags) {
   pan(Phase::moved, 0.25);
   EXPECT_EQ(pan(Phase::ended, 0.25, TouchRules::Velocity{0, 0.05}).size(), 1u) << "too slow to go on";
 
-  EXPECT_EQ(rules.armGrab(true), (Effects{Feel::tap}));
-  EXPECT_EQ(rules.armGrab(true), Effects());
-  EXPECT_EQ(pan(Phase::began, 0.5), (Effects{StopCoast{}, pointer(Press::firstDown, 0.5, 0.5), Feel::held}));
-  EXPECT_EQ(pan(Phase::moved, 1.5), (Effects{pointer(Press::move, 0.5, 1)}));
-  EXPECT_EQ(pan(Phase::ended, 0.75), (Effects{pointer(Press::up, 0.5, 0.75)}));
+  EXPECT_EQ(rules.armGrab(true), (Touched{Feel::tap}));
+  EXPECT_EQ(rules.armGrab(true), Touched());
+  EXPECT_EQ(pan(Phase::began, 0.5), (Touched{StopCoast{}, pointer(Press::firstDown, 0.5, 0.5), Feel::held}));
+  EXPECT_EQ(pan(Phase::moved, 1.5), (Touched{pointer(Press::move, 0.5, 1)}));
+  EXPECT_EQ(pan(Phase::ended, 0.75), (Touched{pointer(Press::up, 0.5, 0.75)}));
   EXPECT_FALSE(rules.grabArmed());
 }
 
 TEST(TouchRules, FurtherFingersTakeOver) {
-  TouchRules rules(policy);
+  TouchRules rules(touchPolicy);
   rules.fingers(1);
   rules.pan(Phase::began, Surface::picture, 1, at(0.5, 0.5), {});
   rules.pan(Phase::moved, Surface::picture, 1, at(0.5, 0.25), {});
-  EXPECT_EQ(rules.fingers(2), Effects()) << "two go on scrolling";
-  EXPECT_EQ(rules.fingers(3), (Effects{Scroll{{0.5, 0.25}, 0, 0, ScrollPhase::ended}}));
-  EXPECT_EQ(rules.fingersAt(200, 100), Effects());
-  EXPECT_EQ(rules.fingersAt(161, 100), Effects());
-  EXPECT_EQ(rules.fingersAt(160, 100), (Effects{Action{Action::Desktop{DesktopAction::nextSpace}}}));
-  EXPECT_EQ(rules.fingersAt(0, 100), Effects()) << "once for each touch";
+  EXPECT_EQ(rules.fingers(2), Touched()) << "two go on scrolling";
+  EXPECT_EQ(rules.fingers(3), (Touched{Scroll{{0.5, 0.25}, 0, 0, ScrollPhase::ended}}));
+  EXPECT_EQ(rules.fingersAt(200, 100), Touched());
+  EXPECT_EQ(rules.fingersAt(161, 100), Touched());
+  EXPECT_EQ(rules.fingersAt(160, 100), (Touched{Action{Action::Desktop{DesktopAction::nextSpace}}}));
+  EXPECT_EQ(rules.fingersAt(0, 100), Touched()) << "once for each touch";
   rules.fingers(0);
 
   // A swipe the other way closes what one has opened, unless something else came in between.
@@ -101,46 +101,46 @@ TEST(TouchRules, FurtherFingersTakeOver) {
 }
 
 TEST(TouchRules, HoldsOpenTheLoupeOrPressThePad) {
-  TouchRules rules(policy);
-  EXPECT_EQ(rules.hold(Phase::began, Surface::picture, at(0.5, 0.5), 0), (Effects{StopCoast{}}));
-  EXPECT_EQ(rules.holdTick(0.4), Effects());
+  TouchRules rules(touchPolicy);
+  EXPECT_EQ(rules.hold(Phase::began, Surface::picture, at(0.5, 0.5), 0), (Touched{StopCoast{}}));
+  EXPECT_EQ(rules.holdTick(0.4), Touched());
   rules.hold(Phase::moved, Surface::picture, at(0.5, 0.25), 0.4);
-  EXPECT_EQ(rules.holdTick(0.8), Effects()) << "it moved";
-  EXPECT_EQ(rules.holdTick(0.9), (Effects{Feel::held, pointer(Press::down, 0.5, 0.25)}));
-  EXPECT_EQ(rules.hold(Phase::moved, Surface::picture, at(0.75, 0.25), 1), (Effects{pointer(Press::move, 0.75, 0.25)}));
+  EXPECT_EQ(rules.holdTick(0.8), Touched()) << "it moved";
+  EXPECT_EQ(rules.holdTick(0.9), (Touched{Feel::held, pointer(Press::down, 0.5, 0.25)}));
+  EXPECT_EQ(rules.hold(Phase::moved, Surface::picture, at(0.75, 0.25), 1), (Touched{pointer(Press::move, 0.75, 0.25)}));
   EXPECT_EQ(rules.loupe()->stage(), LoupePress::Stage::dragging);
   EXPECT_EQ(PlimWords::say(LoupePress::name(rules.loupe()->stage()), PlimWords::Lang::en), "Dragging");
-  EXPECT_EQ(rules.fingers(2), (Effects{pointer(Press::up, 0.75, 0.25)}));
-  EXPECT_EQ(rules.hold(Phase::ended, Surface::picture, at(0.75, 0.25), 2), Effects());
+  EXPECT_EQ(rules.fingers(2), (Touched{pointer(Press::up, 0.75, 0.25)}));
+  EXPECT_EQ(rules.hold(Phase::ended, Surface::picture, at(0.75, 0.25), 2), Touched());
   rules.fingers(0);
   rules.hold(Phase::began, Surface::picture, at(0.25, 0.25), 3);
   EXPECT_EQ(rules.hold(Phase::ended, Surface::picture, at(0.25, 0.25), 3.1),
-            (Effects{pointer(Press::down, 0.25, 0.25), pointer(Press::up, 0.25, 0.25)}));
+            (Touched{pointer(Press::down, 0.25, 0.25), pointer(Press::up, 0.25, 0.25)}));
 
   EXPECT_EQ(rules.hold(Phase::began, Surface::pad, at(0, 0), 4),
-            (Effects{StopCoast{}, pointer(Press::firstDown, 0.25, 0.25), Feel::held}));
-  EXPECT_EQ(rules.hold(Phase::ended, Surface::pad, at(0, 0), 5), (Effects{pointer(Press::up, 0.25, 0.25)}));
+            (Touched{StopCoast{}, pointer(Press::firstDown, 0.25, 0.25), Feel::held}));
+  EXPECT_EQ(rules.hold(Phase::ended, Surface::pad, at(0, 0), 5), (Touched{pointer(Press::up, 0.25, 0.25)}));
 }
 
 TEST(TouchRules, APressRightAfterATapDrags) {
-  TouchRules rules(policy);
+  TouchRules rules(touchPolicy);
   rules.tap(Surface::picture, at(0.5, 0.5), 0);
   EXPECT_TRUE(rules.quickPressMayBegin(0.3));
   EXPECT_FALSE(rules.quickPressMayBegin(0.31));
   rules.quickPress(Phase::began, at(0.5, 0.5), 0.2);
   Touch moved{0.75, 0.5, 211, 400};
-  EXPECT_EQ(rules.quickPress(Phase::moved, moved, 0.25), Effects()) << "another finger may still land";
+  EXPECT_EQ(rules.quickPress(Phase::moved, moved, 0.25), Touched()) << "another finger may still land";
   EXPECT_EQ(rules.quickPress(Phase::moved, moved, 0.3),
-            (Effects{pointer(Press::firstDown, 0.5, 0.5), Feel::held, pointer(Press::move, 0.75, 0.5)}));
-  EXPECT_EQ(rules.quickPress(Phase::ended, moved, 0.4), (Effects{pointer(Press::up, 0.75, 0.5)}));
+            (Touched{pointer(Press::firstDown, 0.5, 0.5), Feel::held, pointer(Press::move, 0.75, 0.5)}));
+  EXPECT_EQ(rules.quickPress(Phase::ended, moved, 0.4), (Touched{pointer(Press::up, 0.75, 0.5)}));
   rules.quickPress(Phase::began, at(0.5, 0.5), 1);
   EXPECT_EQ(rules.quickPress(Phase::ended, at(0.6, 0.5), 1.1).at(1),
             (TouchRules::Effect(pointer(Press::down, 0.5, 0.5))));
 }
 
 TEST(Momentum, SlowsDown) {
-  EXPECT_FALSE(Momentum::of(0.05, 0.05, policy));
-  Momentum momentum = *Momentum::of(1, 0, policy);
+  EXPECT_FALSE(Momentum::of(0.05, 0.05, touchPolicy));
+  Momentum momentum = *Momentum::of(1, 0, touchPolicy);
   EXPECT_NEAR(momentum.step(1).first, 0.432, 0.001);
   EXPECT_NEAR(momentum.dx(), 0.135, 0.001);
   momentum.step(2);
@@ -150,7 +150,7 @@ TEST(Momentum, SlowsDown) {
 
 TEST(Viewport, FitsZoomsAndFollowsThePointer) {
   const Viewport::Size pane{1000, 500}, video{1920, 1080};
-  Viewport viewport(policy);
+  Viewport viewport(touchPolicy);
   EXPECT_NEAR(viewport.picture(pane, video).x, 55.6, 0.1);
   viewport.zoom(true);
   EXPECT_EQ(viewport.level(pane, video), 2);
@@ -190,7 +190,7 @@ TEST(HeldKeys, TellModifiersAndLetGoInOrder) {
             (std::vector<HeldKeys::Stroke>{{4, false, shift}, {57, false, shift}, {229, false, {}}}));
   EXPECT_TRUE(keys.down().empty());
 
-  ClickCount clicks(policy);
+  ClickCount clicks(touchPolicy);
   EXPECT_EQ(clicks.current(), std::nullopt);
   for (auto [time, x, fresh, count] : {std::tuple(0.0, 0.0, false, 1),
                                        {0.3, 0.0, false, 2},

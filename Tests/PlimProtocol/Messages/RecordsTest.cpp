@@ -17,24 +17,25 @@ namespace {
 
 /// The record is written as this text, and read back from it.
 template <class T>
-void both(const T& record, const std::string& text) {
+void bothWays(const T& record, const std::string& text) {
   EXPECT_EQ(JSONWire::encode(record), text);
   EXPECT_EQ(JSONWire::decode<T>(text), record) << text;
 }
 
 TEST(DeviceRecords, AreTheseTexts) {
-  both(AgentActed{"mcp", "click", {}}, R"({"action":"click","client":"mcp"})");
-  both(AgentActed{"a/b", "openUrl", ""}, R"({"action":"openUrl","client":"a\/b","summary":""})");
-  both(AgentsStopped{true}, R"({"stopped":true})");
-  both(RemoteDoor{true, 2, false, "Ana"}, R"({"active":false,"client":"Ana","open":true,"signIns":2})");
-  both(Hello{}, "{}");
-  both(Hello{"plim", "7", 1, "phone", "ko", false},
-       R"({"app":"plim","build":"7","cardsOnly":false,"device":"phone","language":"ko","protocol":1})");
-  both(Goodbye{Goodbye::unsupported, {}, false}, R"({"reason":"unsupported","reconnect":false})");
-  both(Goodbye{"moved", "plim stopped on the Mac.", {}}, R"({"message":"plim stopped on the Mac.","reason":"moved"})");
-  both(ClientStats{60, 12.5, 8, 0, {}, {}}, R"({"fps":60,"latencyMs":12.5,"lost":0,"rttMs":8})");
-  both(HostSettings{StreamQuality::sharp, {}, {}}, R"({"quality":"sharp"})");
-  both(
+  bothWays(AgentActed{"mcp", "click", {}}, R"({"action":"click","client":"mcp"})");
+  bothWays(AgentActed{"a/b", "openUrl", ""}, R"({"action":"openUrl","client":"a\/b","summary":""})");
+  bothWays(AgentsStopped{true}, R"({"stopped":true})");
+  bothWays(RemoteDoor{true, 2, false, "Ana"}, R"({"active":false,"client":"Ana","open":true,"signIns":2})");
+  bothWays(Hello{}, "{}");
+  bothWays(Hello{"plim", "7", 1, "phone", "ko", false},
+           R"({"app":"plim","build":"7","cardsOnly":false,"device":"phone","language":"ko","protocol":1})");
+  bothWays(Goodbye{Goodbye::unsupported, {}, false}, R"({"reason":"unsupported","reconnect":false})");
+  bothWays(Goodbye{"moved", "plim stopped on the Mac.", {}},
+           R"({"message":"plim stopped on the Mac.","reason":"moved"})");
+  bothWays(ClientStats{60, 12.5, 8, 0, {}, {}}, R"({"fps":60,"latencyMs":12.5,"lost":0,"rttMs":8})");
+  bothWays(HostSettings{StreamQuality::sharp, {}, {}}, R"({"quality":"sharp"})");
+  bothWays(
       PromptShown{.id = -1'000'000,
                   .app = "plim",
                   .text = "?",
@@ -43,30 +44,30 @@ TEST(DeviceRecords, AreTheseTexts) {
                   .answers = {{{"no", 0}, {"yes", 1}}},
                   .primary = 1},
       R"({"answers":{"no":0,"yes":1},"app":"plim","buttons":["거절","승인"],"id":-1000000,"life":90,"primary":1,"text":"?"})");
-  both(PromptChoice{3, 1, "secret"}, R"({"button":1,"id":3,"text":"secret"})");
-  both(PromptGone{9'007'199'254'740'993}, R"({"id":9007199254740993})");
+  bothWays(PromptChoice{3, 1, "secret"}, R"({"button":1,"id":3,"text":"secret"})");
+  bothWays(PromptGone{9'007'199'254'740'993}, R"({"id":9007199254740993})");
 }
 
 TEST(DeviceRecords, OfWindowsAndMenusAreTheseTexts) {
-  both(ClipboardText{"a\nb"}, R"({"text":"a\nb"})");
-  both(StreamSource{}, "{}");
-  both(LaunchApp{"org.gnome.gedit"}, R"({"bundleID":"org.gnome.gedit"})");
-  both(AppList{{{{"a", "A"}, {"b", {}}}}}, R"({"apps":[{"bundleID":"a","name":"A"},{"bundleID":"b"}]})");
-  both(WindowList{{{{.id = 4'294'967'295, .title = "t", .width = 640, .height = 480}}},
-                  StreamSource{7, {}},
-                  {{{.id = 1, .main = true, .x = -1920, .y = 0, .plim = false}}},
-                  {}},
-       R"({"active":{"window":7},"displays":[{"id":1,"main":true,"plim":false,"x":-1920,"y":0}],)"
-       R"("windows":[{"height":480,"id":4294967295,"title":"t","width":640}]})");
-  both(MenuRequest{{"File", "Export"}}, R"({"path":["File","Export"]})");
-  both(MacMenu{{}, {"File"}, {{{"File", "Save"}, true, "cmd+s", false}}, {}},
-       R"({"items":[{"enabled":true,"path":["File","Save"],"shortcut":"cmd+s","submenu":false}],"path":["File"]})");
-  both(KeepValue{.name = "bank",
-                 .value = "v",
-                 .login = KeepLogin{"me", {{KeepPlace::Site{"a.com", true}}, {KeepPlace::App{"a"}}}, {}},
-                 .edit = true},
-       R"({"edit":true,"login":{"account":"me","places":[{"site":{"address":"a.com","thisHostOnly":true}},)"
-       R"({"app":{"bundleID":"a"}}]},"name":"bank","replace":false,"value":"v"})");
+  bothWays(ClipboardText{"a\nb"}, R"({"text":"a\nb"})");
+  bothWays(StreamSource{}, "{}");
+  bothWays(LaunchApp{"org.gnome.gedit"}, R"({"bundleID":"org.gnome.gedit"})");
+  bothWays(AppList{{{{"a", "A"}, {"b", {}}}}}, R"({"apps":[{"bundleID":"a","name":"A"},{"bundleID":"b"}]})");
+  bothWays(WindowList{{{{.id = 4'294'967'295, .title = "t", .width = 640, .height = 480}}},
+                      StreamSource{7, {}},
+                      {{{.id = 1, .main = true, .x = -1920, .y = 0, .plim = false}}},
+                      {}},
+           R"({"active":{"window":7},"displays":[{"id":1,"main":true,"plim":false,"x":-1920,"y":0}],)"
+           R"("windows":[{"height":480,"id":4294967295,"title":"t","width":640}]})");
+  bothWays(MenuRequest{{"File", "Export"}}, R"({"path":["File","Export"]})");
+  bothWays(MacMenu{{}, {"File"}, {{{"File", "Save"}, true, "cmd+s", false}}, {}},
+           R"({"items":[{"enabled":true,"path":["File","Save"],"shortcut":"cmd+s","submenu":false}],"path":["File"]})");
+  bothWays(KeepValue{.name = "bank",
+                     .value = "v",
+                     .login = KeepLogin{"me", {{KeepPlace::Site{"a.com", true}}, {KeepPlace::App{"a"}}}, {}},
+                     .edit = true},
+           R"({"edit":true,"login":{"account":"me","places":[{"site":{"address":"a.com","thisHostOnly":true}},)"
+           R"({"app":{"bundleID":"a"}}]},"name":"bank","replace":false,"value":"v"})");
 }
 
 TEST(DeviceRecords, RefuseWhatTheyAreNot) {
