@@ -121,7 +121,7 @@ void ReviewPair::post(const std::string& invite, const std::string& id) {
 }
 
 /// Missing as long as the device gave none, or the service cannot be asked.
-std::optional<Base::Data> ReviewPair::answer(const std::string& id) const {
+std::optional<Base::Data> ReviewPair::answer(const std::string& id) {
   try {
     const std::optional<PlimCore::JoinBox> box = server_.readJoin(id);
     return box ? box->answer : std::nullopt;

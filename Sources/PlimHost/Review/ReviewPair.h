@@ -10,7 +10,7 @@
 #include "Base/Time/Clock.h"
 #include "PlimHost/Review/ReviewAlerts.h"
 #include "PlimHost/Review/ReviewDevices.h"
-#include "PlimVault/HTTPVaultServer.h"
+#include "PlimVault/Service/HTTPVaultServer.h"
 #include "PlimWords/Phrase.h"
 #include "System/Crypto/P256.h"
 
@@ -53,12 +53,12 @@ class ReviewPair {
   void pair(const Meeting& meeting);
   PlimCore::ReviewDevice meet(const Meeting& meeting);
   void post(const std::string& invite, const std::string& id);
-  std::optional<Base::Data> answer(const std::string& id) const;
+  std::optional<Base::Data> answer(const std::string& id);
   PlimCore::ReviewDevice add(const PlimCore::ReviewHello& hello);
   void alert(const PlimWords::Phrase& text, const std::string& code = {});
 
   const Services services_;
-  const PlimVault::HTTPVaultServer server_;
+  PlimVault::HTTPVaultServer server_;
   std::mutex lock_;           // held while the windows change, so that an old pairing never closes a new code
   std::stop_source waiting_;  // guarded by lock_: ends the pairing under way
   Base::Tasks pairings_{"plim.review"};

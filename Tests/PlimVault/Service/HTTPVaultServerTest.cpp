@@ -1,4 +1,4 @@
-#include "PlimVault/HTTPVaultServer.h"
+#include "PlimVault/Service/HTTPVaultServer.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -6,11 +6,14 @@
 #include "Fakes/TestIdentity.h"
 #include "Fakes/WebServer.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimVault/Book/CryptoSealer.h"
+#include "PlimVault/Book/VaultBook.h"
 
 namespace PlimVault {
 namespace {
 
 using testing::EndsWith;
+using testing::StartsWith;
 using testing::ThrowsMessage;
 
 struct HTTPVaultServerTest : testing::Test {
@@ -51,6 +54,33 @@ TEST_F(HTTPVaultServerTest, ReadsAMailbox) {
   answer = {500, std::string(300, 'x')};
   EXPECT_THAT([&] { vault.readJoin("ab12"); },
               ThrowsMessage<VaultServerError>("plim.example 금고가 거절했어요 (500): " + std::string(200, 'x')));
+}
+
+TEST_F(HTTPVaultServerTest, SignsWhatItAsksOfAVault) {
+  const CryptoSealer sealer(System::P256Key::make(), System::P256Key::make());
+  VaultState state = VaultBook::create("ab", "mac", sealer).state;
+  answer = {200, Base::toJSON(state).encoded()};
+  EXPECT_EQ(vault.read("ab", sealer), state);
+  const WebServer::Request asked = server.requests().at(0);
+  EXPECT_EQ(asked.method + " " + asked.path, "POST /v1/vaults/ab/read");
+  const Base::JSON body = Base::JSON::parse(asked.body);
+  const std::string record = Base::fromJSON<Base::Data>(*body["record"]).bytes;
+  EXPECT_TRUE(sealer.verify(Base::fromJSON<Base::Data>(*body["signature"]).bytes, record, sealer.me()));
+  EXPECT_EQ(Base::fromJSON<Base::Data>(*body["key"]), sealer.me().signing);
+  EXPECT_THAT(record, StartsWith(R"({"at":1)"));
+  EXPECT_THAT(record, EndsWith(R"(,"op":"read","vault":"ab"})"));
+
+  answer = {200, R"({"lists":[]})"};
+  EXPECT_TRUE(vault.lists("ab", sealer).empty());
+  answer = {200, R"({"version":8})"};
+  EXPECT_EQ(vault.write(state, 7, "ab", sealer), (VaultWrite{VaultWrite::Kind::taken, 8}));
+  answer.status = 409;
+  EXPECT_EQ(vault.write(state, 7, "ab", sealer), (VaultWrite{VaultWrite::Kind::stale, 8}));
+  answer = {200, "no"};
+  EXPECT_THROW(vault.write(state, 7, "ab", sealer), VaultServerError);
+  answer = {404};
+  EXPECT_EQ(vault.read("ab", sealer), std::nullopt);
+  EXPECT_THROW(vault.lists("ab", sealer), VaultServerError);
 }
 
 TEST_F(HTTPVaultServerTest, NeverCallsAServiceThatNobodySetUp) {

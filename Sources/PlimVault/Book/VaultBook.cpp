@@ -1,0 +1,98 @@
+#include "PlimVault/Book/VaultBook.h"
+
+#include <algorithm>
+#include <map>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Secrets/SecretErrors.h"
+#include "System/Crypto/Seal.h"
+
+/// What lies in the vault.
+namespace PlimVault::VaultBook {
+namespace {
+
+using Kind = VaultRefusal::Kind;
+
+SealedEntry sealed(std::string id, const VaultEntry& entry, const OpenedVault& vault, const VaultSealer& sealer) {
+  return {std::move(id), vault.state.members.epoch, {sealer.seal(Base::toJSON(entry, inBox).encoded(), vault.key)}};
+}
+
+bool has(const OpenedVault& vault, const std::string& name) {
+  return std::ranges::any_of(vault.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
+}
+
+/// The vault with another item in the entry of that name. Throws SecretUnknown when there is none.
+VaultState withItem(const OpenedVault& vault, const std::string& name, const PlimCore::VaultItem& item,
+                    const VaultSealer& sealer) {
+  const auto found =
+      std::ranges::find_if(vault.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
+  if (found == vault.entries.end()) throw PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
+  VaultState next = vault.state;
+  SealedEntry& entry = next.entries[size_t(found - vault.entries.begin())];
+  entry = sealed(entry.id, {item, found->value, found->kept}, vault, sealer);
+  return next;
+}
+
+}  // namespace
+
+VaultKey key(const VaultMembers& list, const VaultSealer& sealer) {
+  const VaultMember* row = list.member(sealer.me());
+  if (!row) throw VaultRefusal(Kind::cannotOpen);
+  try {
+    return sealer.unwrap(row->wrapped.bytes);
+  } catch (const System::CryptoError&) {
+    throw VaultRefusal(Kind::cannotOpen);
+  }
+}
+
+OpenedVault open(VaultState state, VaultKey key, const VaultSealer& sealer) {
+  OpenedVault vault{std::move(state), std::move(key), {}};
+  for (const SealedEntry& each : vault.state.entries) {
+    if (each.epoch != vault.state.members.epoch) throw VaultRefusal(Kind::cannotOpen);
+    try {
+      const std::string plain = sealer.open(each.box.bytes, vault.key);
+      vault.entries.push_back(Base::fromJSON<VaultEntry>(Base::JSON::parse(plain), inBox));
+    } catch (const System::CryptoError&) {
+      throw VaultRefusal(Kind::cannotOpen);
+    } catch (const Base::JSONError&) {
+      throw VaultRefusal(Kind::cannotOpen);
+    }
+  }
+  return vault;
+}
+
+VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem>& items, Base::Date at,
+                const VaultSealer& sealer) {
+  std::map<std::string, size_t> places;
+  for (size_t i = 0; i < vault.entries.size(); i++) places.emplace(Base::nfc(vault.entries[i].name()), i);
+  VaultState next = vault.state;
+  for (const PlimCore::StoredItem& each : items) {
+    const auto [place, isNew] = places.emplace(Base::nfc(each.item.name), next.entries.size());
+    if (isNew) next.entries.push_back({.id = sealer.newEntryID()});
+    SealedEntry& entry = next.entries[place->second];
+    entry = sealed(entry.id, {each.item, each.value, at}, vault, sealer);
+  }
+  return next;
+}
+
+VaultState describe(const OpenedVault& vault, const PlimCore::VaultItem& item, const VaultSealer& sealer) {
+  return withItem(vault, item.name, item, sealer);
+}
+
+VaultState rename(const OpenedVault& vault, const std::string& old, const PlimCore::VaultItem& item,
+                  const VaultSealer& sealer) {
+  VaultState next = withItem(vault, old, item, sealer);
+  if (has(vault, item.name)) throw PlimCore::SecretNameTaken(item.name);
+  return next;
+}
+
+VaultState remove(const OpenedVault& vault, const std::string& name) {
+  VaultState next = vault.state;
+  next.entries.clear();
+  for (size_t i = 0; i < vault.entries.size(); i++) {
+    if (!Base::same(vault.entries[i].name(), name)) next.entries.push_back(vault.state.entries[i]);
+  }
+  return next;
+}
+
+}  // namespace PlimVault::VaultBook

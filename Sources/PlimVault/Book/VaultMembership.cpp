@@ -1,0 +1,106 @@
+#include <algorithm>
+
+#include "Base/Text/Coding.h"
+#include "PlimVault/Book/VaultBook.h"
+
+/// Who belongs to the vault.
+namespace PlimVault::VaultBook {
+namespace {
+
+using Kind = VaultRefusal::Kind;
+using Undroppable = VaultRefusal::Undroppable;
+
+VaultMembers signed_(VaultMembers list, const VaultSealer& sealer) {
+  list.signer = sealer.me();
+  list.signature = {sealer.sign(list.signedBytes())};
+  return list;
+}
+
+VaultMember wrappedFor(const DeviceKey& device, const std::string& name, const VaultKey& key,
+                       const VaultSealer& sealer) {
+  return {device, name, {sealer.wrap(key, device)}};
+}
+
+/// A new list after the one in force.
+VaultMembers after(const VaultMembers& list, std::vector<VaultMember> members, int64_t epoch,
+                   const VaultSealer& sealer) {
+  return signed_({.vault = list.vault, .version = list.version + 1, .epoch = epoch, .members = std::move(members)},
+                 sealer);
+}
+
+std::vector<VaultMember> without(const VaultMembers& list, const DeviceKey& device) {
+  std::vector<VaultMember> rest = list.members;
+  std::erase_if(rest, [&](const VaultMember& each) { return each.key == device; });
+  return rest;
+}
+
+}  // namespace
+
+std::string vaultID(const DeviceKey& recovery) {
+  const std::string& point = recovery.signing.bytes;  // its first byte is the same in all
+  return point.empty() ? "" : Base::hex(std::string_view(point).substr(1, 16));
+}
+
+OpenedVault create(const std::string& vault, const std::string& name, const VaultSealer& sealer) {
+  const VaultKey key = sealer.newVaultKey();
+  const VaultMembers list{
+      .vault = vault, .version = 1, .epoch = 1, .members = {wrappedFor(sealer.me(), name, key, sealer)}};
+  return {{.members = signed_(list, sealer)}, key, {}};
+}
+
+OpenedVault create(const std::string& name, const VaultSealer& sealer, const VaultSealer& recovery) {
+  const DeviceKey code = recovery.me();
+  OpenedVault vault = create(vaultID(code), name, sealer);
+  VaultMembers& list = vault.state.members;
+  list.members.push_back(wrappedFor(code, std::string(recoveryName), vault.key, sealer));
+  list = signed_(list, recovery);
+  return vault;
+}
+
+VaultState add(const JoinAsk& ask, const OpenedVault& vault, const VaultSealer& sealer) {
+  const VaultMembers& list = vault.state.members;
+  std::vector<VaultMember> members = list.members;
+  if (!list.member(ask.key)) {
+    if (members.size() >= VaultMembers::maxMembers) throw VaultRefusal(Kind::tooManyMembers);
+    members.push_back(wrappedFor(ask.key, ask.name, vault.key, sealer));
+  } else if (list.signer == sealer.me()) {
+    return vault.state;
+  }
+  VaultState next = vault.state;
+  next.members = after(list, std::move(members), list.epoch, sealer);
+  return next;
+}
+
+VaultState drop(const DeviceKey& device, const OpenedVault& vault, const VaultSealer& sealer) {
+  const VaultMembers& list = vault.state.members;
+  const VaultMember* row = list.member(device);
+  if (!row) return vault.state;
+  if (device == sealer.me()) throw VaultRefusal(Undroppable::thisDevice);
+  if (isRecovery(*row, list)) throw VaultRefusal(Undroppable::recovery);
+  return rekey(vault, without(list, device), sealer);
+}
+
+VaultState leave(const OpenedVault& vault, const VaultSealer& sealer) {
+  const VaultMembers& list = vault.state.members;
+  if (!list.member(sealer.me())) throw VaultRefusal(Kind::notAMember);
+  std::vector<VaultMember> rest = without(list, sealer.me());
+  if (std::ranges::all_of(rest, [&](const VaultMember& each) { return isRecovery(each, list); })) {
+    throw VaultRefusal(Undroppable::lastDevice);
+  }
+  return rekey(vault, std::move(rest), sealer);
+}
+
+VaultState rekey(const OpenedVault& vault, std::vector<VaultMember> members, const VaultSealer& signer) {
+  const VaultKey key = signer.newVaultKey();
+  const int64_t epoch = vault.state.members.epoch + 1;
+  VaultState next = vault.state;
+  for (SealedEntry& each : next.entries) {
+    // The bytes stay as they are: a newer version may have written more into them than this one reads.
+    each = {each.id, epoch, {signer.seal(signer.open(each.box.bytes, vault.key), key)}};
+  }
+  for (VaultMember& each : members) each = wrappedFor(each.key, each.name, key, signer);
+  next.members = after(vault.state.members, std::move(members), epoch, signer);
+  return next;
+}
+
+}  // namespace PlimVault::VaultBook

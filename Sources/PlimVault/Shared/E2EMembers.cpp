@@ -1,0 +1,162 @@
+#include "PlimCore/Settings/Policy.h"
+#include "PlimVault/Shared/AccountJoin.h"
+#include "PlimVault/Shared/E2EStore.h"
+
+/// Who shares the vault: the store's other half.
+namespace PlimVault {
+
+std::vector<E2EStore::Seat> E2EStore::seats() {
+  std::lock_guard hold(lock_);
+  std::vector<Seat> seats;
+  if (const auto vault = opened()) {
+    const VaultMembers& list = vault->state.members;
+    for (const VaultMember& each : list.members) {
+      seats.push_back({each.key, each.name, each.key == sealer().me(), VaultBook::isRecovery(each, list)});
+    }
+  }
+  return seats;
+}
+
+void E2EStore::remove(const DeviceKey& device) {
+  std::lock_guard hold(lock_);
+  if (!change([&](const OpenedVault& vault) { return VaultBook::drop(device, vault, sealer()); })) {
+    throw E2EError(E2EError::notInVault);
+  }
+}
+
+void E2EStore::leave() {
+  std::lock_guard hold(lock_);
+  try {
+    if (!change([&](const OpenedVault& vault) { return VaultBook::leave(vault, sealer()); })) {
+      throw E2EError(E2EError::notInVault);
+    }
+  } catch (const VaultRefusal& refusal) {
+    if (refusal.kind != VaultRefusal::Kind::notAMember || !isLeftOut()) throw;
+  }
+  device().forget();
+}
+
+/// Whether another device, or a leave whose answer was lost, has taken this one out already.
+bool E2EStore::isLeftOut() {
+  const std::optional<VaultHeld> held = device().load();
+  const std::optional<VaultState> state = held ? server().read(held->vault, sealer()) : std::nullopt;
+  return state && VaultBook::isLeftOut(state->members, held->seen, server().lists(held->vault, sealer()), sealer());
+}
+
+void E2EStore::refuseInVault() {
+  if (device().load()) throw E2EError(E2EError::alreadyInVault);
+}
+
+JoinCode E2EStore::askToJoin() {
+  const JoinCode code = JoinCode::made(sealer());
+  askToJoin(code);
+  return code;
+}
+
+void E2EStore::askToJoin(const JoinCode& code) {
+  std::lock_guard hold(lock_);
+  refuseInVault();
+  if (!server().putJoin(VaultBook::seal(asking(), code, sealer()), VaultBook::joinID(code, sealer()))) {
+    throw E2EError(E2EError::noSuchJoin, services_.policy.serviceDomain);
+  }
+}
+
+std::optional<std::string> E2EStore::joined(const JoinCode& code) {
+  std::lock_guard hold(lock_);
+  refuseInVault();
+  const std::optional<PlimCore::JoinBox> box = server().readJoin(VaultBook::joinID(code, sealer()));
+  if (!box || !box->answer) return std::nullopt;
+  return takeOver(VaultBook::openAnswer(box->answer->bytes, code, sealer()));
+}
+
+std::string E2EStore::take(const JoinAnswer& answer, const DeviceKey& approver) {
+  if (answer.addedBy != approver) throw AccountJoinError(AccountJoinError::notTheApprover);
+  std::lock_guard hold(lock_);
+  refuseInVault();
+  return takeOver(answer);
+}
+
+/// Believes the list alone that the member signed who let this device in.
+std::string E2EStore::takeOver(const JoinAnswer& answer) {
+  const std::optional<VaultState> state = server().read(answer.vault, sealer());
+  if (!state) throw E2EError(E2EError::noSuchVault, services_.policy.serviceDomain);
+  const VaultMembers& list = state->members;
+  VaultBook::trust(list, {VaultAnchor::AddedBy{answer.addedBy, answer.vault}}, sealer().me(), sealer());
+  device().save({answer.vault, list, {VaultBook::key(list, sealer()).raw}});
+  return answer.name;
+}
+
+std::optional<JoinAsk> E2EStore::waitingAsk(const JoinCode& code) {
+  std::lock_guard hold(lock_);
+  const std::optional<PlimCore::JoinBox> box = server().readJoin(VaultBook::joinID(code, sealer()));
+  if (!box) return std::nullopt;
+  return VaultBook::openAsk(box->ask.bytes, code, sealer());
+}
+
+JoinAsk E2EStore::joinAsked(const JoinCode& code) {
+  if (std::optional<JoinAsk> ask = waitingAsk(code)) return *std::move(ask);
+  throw E2EError(E2EError::noSuchJoin, services_.policy.serviceDomain);
+}
+
+JoinAnswer E2EStore::admit(const JoinAsk& ask) {
+  std::lock_guard hold(lock_);
+  return admitted(ask);
+}
+
+JoinAnswer E2EStore::admitted(const JoinAsk& ask) {
+  std::string id;
+  const bool isIn = change([&](const OpenedVault& vault) {
+    id = vault.state.members.vault;
+    return VaultBook::add(ask, vault, sealer());
+  });
+  if (!isIn) throw E2EError(E2EError::notInVault);
+  return {id, sealer().me(), services_.name};
+}
+
+void E2EStore::add(const JoinAsk& ask, const JoinCode& code) {
+  std::lock_guard hold(lock_);
+  const std::string answer = VaultBook::seal(admitted(ask), code, sealer());
+  if (!server().answerJoin(answer, VaultBook::joinID(code, sealer()))) {
+    throw E2EError(E2EError::noSuchJoin, services_.policy.serviceDomain);
+  }
+}
+
+E2EStore::Here E2EStore::here() {
+  std::lock_guard hold(lock_);
+  return {device().load().has_value(), device().unshownCode().has_value()};
+}
+
+std::optional<RecoveryCode> E2EStore::codeToShow() {
+  std::lock_guard hold(lock_);
+  std::optional<std::string> seed = device().unshownCode();
+  if (!seed) return std::nullopt;
+  return RecoveryCode(*std::move(seed));
+}
+
+void E2EStore::codeWritten() {
+  std::lock_guard hold(lock_);
+  device().keepUnshownCode(std::nullopt);
+}
+
+void E2EStore::recover(const RecoveryCode& code) {
+  std::lock_guard hold(lock_);
+  refuseInVault();
+  const std::unique_ptr<VaultSealer> recovery = sealer().recoverySealer(code.seed());
+  const DeviceKey its = recovery->me();
+  const std::string id = VaultBook::vaultID(its);
+  std::optional<VaultState> state = server().read(id, *recovery);
+  if (!state) throw E2EError(E2EError::noSuchVault, services_.policy.serviceDomain);
+  VaultBook::trustRecovered(state->members, server().lists(id, *recovery), *recovery);
+  const VaultKey key = VaultBook::key(state->members, *recovery);
+  const OpenedVault vault = VaultBook::open(*std::move(state), key, *recovery);
+
+  const std::vector<VaultMember> members = {{sealer().me(), services_.name, {}},
+                                            {its, std::string(VaultBook::recoveryName), {}}};
+  const VaultState next = VaultBook::rekey(vault, members, *recovery);
+  if (server().write(next, vault.state.version, id, *recovery).kind != VaultWrite::Kind::taken) {
+    throw E2EError(E2EError::busy, {}, "1");
+  }
+  device().save({id, next.members, {VaultBook::key(next.members, sealer()).raw}});
+}
+
+}  // namespace PlimVault

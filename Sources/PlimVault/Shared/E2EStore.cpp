@@ -1,0 +1,160 @@
+#include "PlimVault/Shared/E2EStore.h"
+
+#include <fmt/format.h>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Secrets/SecretErrors.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimVault {
+namespace {
+
+std::string textOf(E2EError::Kind kind, const std::string& service, const std::string& about) {
+  switch (kind) {
+    case E2EError::serverLost:
+      return fmt::format("{}에 이 Mac의 금고({}…)가 없어요", service, Base::first(about, 8));
+    case E2EError::busy:
+      return fmt::format("다른 기기가 계속 먼저 써서 {}번 모두 못 썼어요", about);
+    case E2EError::alreadyInVault:
+      return "이 Mac은 이미 plim 금고에 들어 있어요";
+    case E2EError::noSuchVault:
+      return fmt::format("이 복구 코드의 금고가 {}에 없어요", service);
+    case E2EError::notInVault:
+      return "이 Mac은 plim 금고에 들어 있지 않아서 다른 기기를 더할 수 없어요";
+    case E2EError::noSuchJoin:
+      return fmt::format("이 참가 코드를 {}에서 찾지 못했어요 (시간이 지났거나 코드가 달라요)", service);
+  }
+  return {};
+}
+
+PlimCore::SecretUnknown unknown(const std::string& name) {
+  return PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
+}
+
+}  // namespace
+
+E2EError::E2EError(Kind kind, const std::string& service, const std::string& about)
+    : std::runtime_error(textOf(kind, service, about)), kind(kind) {}
+
+E2EStore::E2EStore(Services services) : services_(std::move(services)), tries_(services_.policy.vaultWriteTries) {}
+
+std::string E2EStore::place() const {
+  return fmt::format("plim 금고 ({}, 종단간 암호화)", services_.policy.serviceDomain);
+}
+
+/// Missing when this device is in no vault.
+std::optional<OpenedVault> E2EStore::opened() {
+  const std::optional<VaultHeld> held = device().load();
+  if (!held) return std::nullopt;
+  std::optional<VaultState> state = server().read(held->vault, sealer());
+  if (!state) throw E2EError(E2EError::serverLost, services_.policy.serviceDomain, held->vault);
+  const VaultMembers& list = state->members;
+  trust(list, held->seen);
+  VaultKey key{held->key.bytes};
+  if (list != held->seen) {
+    if (list.epoch != held->seen.epoch) key = VaultBook::key(list, sealer());
+    device().save({held->vault, list, {key.raw}});
+  }
+  return VaultBook::open(std::move(*state), key, sealer());
+}
+
+void E2EStore::trust(const VaultMembers& list, const VaultMembers& seen) {
+  const DeviceKey me = sealer().me();
+  try {
+    VaultBook::trust(list, {VaultAnchor::Seen{seen}}, me, sealer());
+  } catch (const VaultRefusal& refusal) {
+    if (refusal.kind != VaultRefusal::Kind::notAMember || list.version <= seen.version + 1) throw;
+    VaultBook::catchUp(list, seen, server().lists(seen.vault, sealer()), me, sealer());
+  }
+}
+
+/// Brings a rule's next state to the server, from a fresh start whenever another device wrote first. False when this
+/// device is in no vault.
+bool E2EStore::change(const Rule& rule) {
+  for (int64_t i = 0; i < tries_; i++) {
+    const std::optional<OpenedVault> vault = opened();
+    if (!vault) return false;
+    const VaultState next = rule(*vault);
+    if (next == vault->state) return true;
+    const VaultWrite write = server().write(next, vault->state.version, vault->state.members.vault, sealer());
+    if (write.kind == VaultWrite::Kind::taken) return true;
+  }
+  throw E2EError(E2EError::busy, {}, std::to_string(tries_));
+}
+
+/// Makes a vault that begins with a rule's next state.
+void E2EStore::make(const Rule& rule) {
+  const std::string seed = sealer().newVaultKey().raw;
+  const OpenedVault vault = VaultBook::create(services_.name, sealer(), *sealer().recoverySealer(seed));
+  const VaultMembers& list = vault.state.members;
+  const std::optional<std::string> before = device().unshownCode();
+  device().keepUnshownCode(seed);
+  try {
+    const VaultWrite write = server().write(rule(vault), vault.state.version, list.vault, sealer());
+    if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+  } catch (...) {
+    try {
+      device().keepUnshownCode(before);
+    } catch (const std::exception&) {
+    }
+    throw;
+  }
+  device().save({list.vault, list, {vault.key.raw}});
+}
+
+std::vector<PlimCore::KeptSecret> E2EStore::items() {
+  std::lock_guard hold(lock_);
+  std::vector<PlimCore::KeptSecret> items;
+  if (auto vault = opened()) {
+    for (VaultEntry& each : vault->entries) items.push_back({std::move(each.item), each.kept});
+  }
+  return items;
+}
+
+std::optional<std::string> E2EStore::value(const std::string& name) {
+  std::lock_guard hold(lock_);
+  if (auto vault = opened()) {
+    for (VaultEntry& each : vault->entries) {
+      if (Base::same(each.name(), name)) return std::move(each.value);
+    }
+  }
+  return std::nullopt;
+}
+
+std::map<std::string, std::string> E2EStore::allValues() {
+  std::lock_guard hold(lock_);
+  std::map<std::string, std::string> values;
+  if (auto vault = opened()) {
+    for (VaultEntry& each : vault->entries) values.emplace(each.name(), std::move(each.value));
+  }
+  return values;
+}
+
+void E2EStore::keepAll(const std::vector<PlimCore::StoredItem>& items) {
+  if (items.empty()) return;
+  const Base::Date at{services_.clock.since1970()};
+  const Rule rule = [&](const OpenedVault& vault) { return VaultBook::keep(vault, items, at, sealer()); };
+  std::lock_guard hold(lock_);
+  if (!change(rule)) make(rule);
+}
+
+void E2EStore::describe(const PlimCore::VaultItem& item) {
+  std::lock_guard hold(lock_);
+  if (!change([&](const OpenedVault& vault) { return VaultBook::describe(vault, item, sealer()); })) {
+    throw unknown(item.name);
+  }
+}
+
+void E2EStore::rename(const std::string& old, const PlimCore::VaultItem& item) {
+  std::lock_guard hold(lock_);
+  if (!change([&](const OpenedVault& vault) { return VaultBook::rename(vault, old, item, sealer()); })) {
+    throw unknown(old);
+  }
+}
+
+void E2EStore::remove(const std::string& name) {
+  std::lock_guard hold(lock_);
+  change([&](const OpenedVault& vault) { return VaultBook::remove(vault, name); });
+}
+
+}  // namespace PlimVault

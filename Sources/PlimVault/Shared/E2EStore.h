@@ -1,0 +1,130 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "Base/Time/Clock.h"
+#include "PlimCore/Vault/SecretStore.h"
+#include "PlimVault/Book/VaultBook.h"
+#include "PlimVault/Book/VaultServer.h"
+
+namespace PlimCore {
+struct Policy;
+}
+
+namespace PlimVault {
+
+/// The shared vault's own failures; `what()` is a Korean sentence for the person.
+struct E2EError : std::runtime_error {
+  enum class Kind { serverLost, busy, alreadyInVault, noSuchVault, notInVault, noSuchJoin };
+  using enum Kind;
+  /// `about` is the vault's id, or how often was tried.
+  explicit E2EError(Kind kind, const std::string& service = {}, const std::string& about = {});
+  Kind kind;
+};
+
+/// The vault that several devices share. Only they can open it; the server keeps sealed bytes.
+///
+/// Nothing of it is kept here between two calls: each asks the server, checks what it is told, and writes only onto the
+/// version that it read. So a call may take as long as the server's answers, and throws VaultRefusal where the server
+/// tells what cannot be, and the errors of the server, the device and the sealer. Any thread may call; calls run one
+/// after the other.
+class E2EStore : public PlimCore::SecretStore {
+ public:
+  struct Services {
+    std::shared_ptr<VaultServer> server;
+    std::shared_ptr<VaultDevice> device;
+    std::shared_ptr<const VaultSealer> sealer;
+    std::string name;                ///< this device's, as the others see it
+    const PlimCore::Policy& policy;  ///< outlives the store, like the clock
+    const Base::WallClock& clock;
+  };
+  explicit E2EStore(Services services);
+
+  // A device in no vault has an empty one, and makes a vault with the first item that it keeps.
+
+  std::string place() const override;
+  std::vector<PlimCore::KeptSecret> items() override;
+  std::optional<std::string> value(const std::string& name) override;
+  std::map<std::string, std::string> allValues() override;
+  void keep(const std::string& value, const PlimCore::VaultItem& item) override { keepAll({{value, item}}); }
+  void keepAll(const std::vector<PlimCore::StoredItem>& items) override;
+  void describe(const PlimCore::VaultItem& item) override;
+  void rename(const std::string& old, const PlimCore::VaultItem& item) override;
+  void remove(const std::string& name) override;
+
+  // Members.
+
+  struct Seat {
+    DeviceKey key;
+    std::string name;
+    bool thisMac = false;
+    bool recovery = false;  ///< no device, but the recovery code
+    bool operator==(const Seat&) const = default;
+  };
+  std::vector<Seat> seats();
+  void remove(const DeviceKey& device);
+  void leave();
+
+  // Getting in. The new device asks, and asks again whether it was answered; a member finds the ask and adds it.
+
+  JoinAsk asking() const { return {services_.name, services_.sealer->me()}; }
+  JoinCode askToJoin();
+  void askToJoin(const JoinCode& code);
+  /// The name of the member that let this device in; missing as long as none has.
+  std::optional<std::string> joined(const JoinCode& code);
+  /// The same with an answer that came by another way, and has to be the approver's.
+  std::string take(const JoinAnswer& answer, const DeviceKey& approver);
+
+  std::optional<JoinAsk> waitingAsk(const JoinCode& code);
+  /// Throws E2EError when nobody asks with that code.
+  JoinAsk joinAsked(const JoinCode& code);
+  void add(const JoinAsk& ask, const JoinCode& code);
+  /// Makes the device a member; the answer is for it.
+  JoinAnswer admit(const JoinAsk& ask);
+
+  // The recovery code is made with the vault and stays until the person has written it down.
+
+  struct Here {
+    bool inVault = false;
+    bool codeWaits = false;  ///< to be written down
+    bool operator==(const Here&) const = default;
+  };
+  Here here();
+  bool inVault() { return here().inVault; }
+  std::optional<RecoveryCode> codeToShow();
+  void codeWritten();
+  /// Takes the code's vault over for this device alone; the others lose it.
+  void recover(const RecoveryCode& code);
+
+  const VaultSealer& sealer() const { return *services_.sealer; }
+
+ private:
+  using Rule = std::function<VaultState(const OpenedVault&)>;
+
+  // All of these are called with the lock held.
+
+  std::optional<OpenedVault> opened();
+  void trust(const VaultMembers& list, const VaultMembers& seen);
+  bool change(const Rule& rule);
+  void make(const Rule& rule);
+  bool isLeftOut();
+  void refuseInVault();
+  std::string takeOver(const JoinAnswer& answer);
+  JoinAnswer admitted(const JoinAsk& ask);
+
+  VaultServer& server() const { return *services_.server; }
+  VaultDevice& device() const { return *services_.device; }
+
+  const Services services_;
+  const int64_t tries_;  ///< writes of one change, when others write first
+  std::mutex lock_;
+};
+
+}  // namespace PlimVault

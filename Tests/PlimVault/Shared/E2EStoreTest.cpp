@@ -1,0 +1,246 @@
+#include "PlimVault/Shared/E2EStore.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <utility>
+
+#include "Fakes/FakeClock.h"
+#include "Fakes/MemoryVaultDevice.h"
+#include "Fakes/VaultService.h"
+#include "PlimCore/Secrets/SecretErrors.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimVault/Book/CryptoSealer.h"
+#include "PlimVault/Service/HTTPVaultServer.h"
+
+namespace PlimVault {
+namespace {
+
+using Refused = VaultRefusal::Kind;
+using testing::ElementsAre;
+using testing::Pair;
+using testing::ThrowsMessage;
+
+PlimCore::VaultItem item(const std::string& name) { return PlimCore::KeptSecret::value(name).item; }
+
+template <class Error, class Call>
+auto kindOf(Call call) {
+  try {
+    call();
+  } catch (const Error& error) {
+    return std::optional(error.kind);
+  }
+  return std::optional<decltype(Error::kind)>();
+}
+
+/// One server, three machines.
+struct E2EStoreTest : testing::Test {
+  E2EStoreTest() { policy.serviceURL = "https://localhost"; }
+
+  struct Mac {
+    Mac(E2EStoreTest& test, const std::string& name)
+        : store({std::make_shared<HTTPVaultServer>(test.policy, test.service), device,
+                 std::make_shared<CryptoSealer>(System::P256Key::make(), System::P256Key::make()), name, test.policy,
+                 test.clock}) {}
+    std::shared_ptr<MemoryVaultDevice> device = std::make_shared<MemoryVaultDevice>();
+    E2EStore store;
+  };
+
+  static void join(Mac& member, Mac& joining) {
+    const JoinCode code = joining.store.askToJoin();
+    EXPECT_EQ(joining.store.joined(code), std::nullopt);
+    const JoinCode typed = JoinCode::fromWords(Base::joined(code.words(), " "));
+    member.store.add(member.store.joinAsked(typed), typed);
+    EXPECT_EQ(joining.store.joined(code), member.store.asking().name);
+  }
+  /// The server's states of the one vault.
+  std::vector<VaultState> states() { return service.states(a.device->held->vault); }
+
+  PlimCore::Policy policy;
+  FakeClock clock{1000};
+  VaultService service;
+  Mac a{*this, "mac a"}, b{*this, "mac b"}, c{*this, "mac c"};
+};
+
+TEST_F(E2EStoreTest, TheFirstItemMakesTheVault) {
+  EXPECT_EQ(a.store.place(), "plim 금고 (plim.example, 종단간 암호화)");
+  EXPECT_TRUE(a.store.items().empty());
+  EXPECT_THROW(a.store.describe(item("one")), PlimCore::SecretUnknown);
+  a.store.remove("one");
+  a.store.keepAll({});
+  EXPECT_EQ(a.store.here(), (E2EStore::Here{false, false}));
+
+  a.store.keep("1", item("one"));
+  EXPECT_EQ(a.store.here(), (E2EStore::Here{true, true}));
+  EXPECT_THAT(a.store.items(), ElementsAre(PlimCore::KeptSecret{item("one"), Base::Date{1000}}));
+  EXPECT_EQ(a.store.value("one"), "1");
+  EXPECT_EQ(a.store.value("two"), std::nullopt);
+  EXPECT_EQ(states().size(), 1u);
+  EXPECT_THAT(a.store.seats(), ElementsAre(E2EStore::Seat{a.store.sealer().me(), "mac a", true, false},
+                                           testing::Field(&E2EStore::Seat::recovery, true)));
+  a.store.codeWritten();
+  EXPECT_EQ(a.store.codeToShow(), std::nullopt);
+}
+
+TEST_F(E2EStoreTest, BothDevicesChangeIt) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  b.store.keep("2", item("two"));
+  a.store.keep("3", item("three"));
+  b.store.remove("one");
+  a.store.rename("three", item("drei"));
+  const std::map<std::string, std::string> all = {{"drei", "3"}, {"two", "2"}};
+  EXPECT_EQ(a.store.allValues(), all);
+  EXPECT_EQ(b.store.allValues(), all);
+  const size_t count = states().size();
+  a.store.remove("none");
+  EXPECT_EQ(states().size(), count);
+  EXPECT_EQ(kindOf<E2EError>([&] { b.store.askToJoin(); }), E2EError::alreadyInVault);
+}
+
+TEST_F(E2EStoreTest, WhoWritesSecondStartsAgain) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  int others = 0;  // so often another device writes between this one's reading and its writing
+  const auto meddle = [&](const WebServer::Request& request, VaultService::Answer&) {
+    if (!request.path.ends_with("/read") || others == 0) return;
+    const int left = std::exchange(others, 0);
+    b.store.keep(std::to_string(left), item("two"));
+    others = left - 1;
+  };
+  service.meddling = meddle;
+  others = 2;
+  a.store.keep("3", item("three"));
+  EXPECT_EQ(b.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}, {"two", "1"}, {"three", "3"}}));
+
+  others = 3;
+  EXPECT_THAT([&] { a.store.keep("4", item("four")); },
+              ThrowsMessage<E2EError>("다른 기기가 계속 먼저 써서 3번 모두 못 썼어요"));
+  EXPECT_EQ(b.store.value("four"), std::nullopt);
+}
+
+TEST_F(E2EStoreTest, ARemovedDeviceIsOutAndCanComeBack) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  join(b, c);
+  const DeviceKey its = b.store.sealer().me();
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { b.store.remove(its); }), Refused::cannotDrop);
+  c.store.remove(its);
+  a.store.keep("2", item("two"));
+  // It was last there some lists ago, and the old key opens nothing that came later.
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { b.store.items(); }), Refused::notAMember);
+  EXPECT_EQ(kindOf<E2EError>([&] { b.store.askToJoin(); }), E2EError::alreadyInVault);
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { b.store.keep("x", item("x")); }), Refused::notAMember);
+  const size_t count = states().size();
+  b.store.leave();
+  EXPECT_EQ(states().size(), count);
+  EXPECT_TRUE(b.store.seats().empty());
+  join(a, b);
+  EXPECT_EQ(b.store.value("two"), "2");
+}
+
+TEST_F(E2EStoreTest, ADeviceLeaves) {
+  a.store.keep("1", item("one"));
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { a.store.leave(); }), Refused::cannotDrop);
+  EXPECT_TRUE(a.store.inVault());
+  join(a, b);
+
+  // The server takes it, but the answer is lost.
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    if (request.path.ends_with("/write")) answer = {502};
+  };
+  EXPECT_THROW(a.store.leave(), VaultServerError);
+  EXPECT_TRUE(a.store.inVault());
+  service.meddling = nullptr;
+  a.store.leave();
+  EXPECT_EQ(a.store.here(), (E2EStore::Here{false, true}));
+  EXPECT_EQ(b.store.value("one"), "1");
+  EXPECT_EQ(b.store.seats().size(), 2u);
+  EXPECT_EQ(kindOf<E2EError>([&] { a.store.leave(); }), E2EError::notInVault);
+}
+
+TEST_F(E2EStoreTest, TheRecoveryCodeBringsTheVaultBack) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const std::string written = Base::joined(a.store.codeToShow()->words(), " ");
+  const RecoveryCode code = RecoveryCode::fromWords(written);
+  EXPECT_EQ(kindOf<E2EError>([&] { b.store.recover(code); }), E2EError::alreadyInVault);
+  EXPECT_EQ(kindOf<E2EError>([&] { c.store.recover(RecoveryCode(std::string(32, 'x'))); }), E2EError::noSuchVault);
+
+  c.store.recover(code);
+  EXPECT_EQ(c.store.value("one"), "1");
+  EXPECT_THAT(c.store.seats(), ElementsAre(testing::Field(&E2EStore::Seat::thisMac, true),
+                                           testing::Field(&E2EStore::Seat::recovery, true)));
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { a.store.items(); }), Refused::notAMember);
+  a.store.leave();
+  a.store.recover(code);
+  EXPECT_EQ(a.store.value("one"), "1");
+}
+
+TEST_F(E2EStoreTest, AJoinThatFailedHalfWayCanBeTriedAgain) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const JoinCode code = c.store.askToJoin();
+  const JoinAsk ask = a.store.joinAsked(code);
+  a.store.add(ask, code);
+  b.store.admit({"another", CryptoSealer(System::P256Key::make(), System::P256Key::make()).me()});
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { c.store.joined(code); }), Refused::notAMember);
+  EXPECT_FALSE(c.store.inVault());
+  a.store.add(ask, code);
+  EXPECT_EQ(c.store.joined(code), "mac a");
+  EXPECT_EQ(c.store.value("one"), "1");
+  EXPECT_EQ(kindOf<E2EError>([&] { a.store.joinAsked(JoinCode::made(a.store.sealer())); }), E2EError::noSuchJoin);
+}
+
+TEST_F(E2EStoreTest, AVaultThatTheServerDidNotTakeLeavesNothingBehind) {
+  service.meddling = [&](const WebServer::Request&, VaultService::Answer& answer) { answer = {500, "full"}; };
+  EXPECT_THAT([&] { a.store.keep("1", item("one")); },
+              ThrowsMessage<VaultServerError>("plim.example 금고가 거절했어요 (500): full"));
+  EXPECT_EQ(a.store.here(), (E2EStore::Here{false, false}));
+}
+
+/// Whatever the server tells: who asks notices, and neither the server's vault nor what the device holds changes.
+TEST_F(E2EStoreTest, NoticesAServerThatLies) {
+  a.store.keep("1", item("one"));
+  const std::vector<VaultState> early = states();
+  join(a, b);
+  b.store.keep("2", item("two"));
+  EXPECT_EQ(a.store.value("two"), "2");
+  c.store.keep("c", item("one"));
+  const std::string others = Base::toJSON(service.states(c.device->held->vault).back()).encoded();
+  const VaultState now = states().back();
+
+  VaultState turnedBack = now, forged = now, swapped = now;
+  turnedBack.members = early.back().members;
+  forged.members.members.push_back({c.store.sealer().me(), "mac", {}});
+  forged.members.version++;
+  swapped.entries[0].box = {c.store.sealer().seal("x", {std::string(32, 'k')})};
+  const std::pair<const char*, std::string> lies[] = {
+      {"an old list of members", Base::toJSON(turnedBack).encoded()},
+      {"the whole old vault", Base::toJSON(early.back()).encoded()},
+      {"a member that nobody added", Base::toJSON(forged).encoded()},
+      {"an entry of its own", Base::toJSON(swapped).encoded()},
+      {"another vault", others},
+      {"something else", R"({"lists": []})"},
+  };
+  const VaultHeld held = *a.device->held;
+  const size_t count = states().size();
+  for (const auto& [what, body] : lies) {
+    service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+      if (request.path.ends_with("/read")) answer = {200, body};
+    };
+    EXPECT_ANY_THROW(a.store.allValues()) << what;
+    EXPECT_ANY_THROW(a.store.keep("3", item("three"))) << what;
+    EXPECT_ANY_THROW(a.store.leave()) << what;
+    service.meddling = nullptr;
+    EXPECT_EQ(*a.device->held, held) << what;
+    EXPECT_EQ(states().size(), count) << what;
+  }
+  service.meddling = [&](const WebServer::Request&, VaultService::Answer& answer) { answer = {404}; };
+  EXPECT_EQ(kindOf<E2EError>([&] { a.store.keep("3", item("three")); }), E2EError::serverLost);
+  service.meddling = nullptr;
+  EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}, {"two", "2"}}));
+}
+
+}  // namespace
+}  // namespace PlimVault
