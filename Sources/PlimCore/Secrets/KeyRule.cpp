@@ -121,7 +121,9 @@ std::string_view labelBefore(std::string_view text, size_t at) {
 
 void KeyRule::find(std::string_view text, Base::Range run, SecretFinds& into) const {
   const Base::Range piece = withoutLabel(text, run);
-  if (!isPath(text, piece)) return judge(text, piece, false, into);
+  // A key in Base64 has "/" in it too.
+  if (!isPath(text, piece) || SecretWords::isSecretLabel(labelBefore(text, piece.from)))
+    return judge(text, piece, false, into);
   for (size_t from = piece.from; from < piece.to;) {
     const size_t to = std::min(text.find('/', from), piece.to);
     judge(text, {from, to}, true, into);
