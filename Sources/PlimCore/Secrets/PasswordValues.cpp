@@ -31,11 +31,13 @@ bool isWordForOne(std::string_view value) {
   const std::string folded = lower(value);
   if (std::ranges::none_of(value, isDigit) && SecretWords::nameSecret(folded)) return true;  // "your-password"
   if (std::ranges::any_of(words, [&](std::string_view word) { return folded == word; })) return true;
-  return std::ranges::all_of(value, [&](char c) { return c == value.front() || c == '.'; });  // "****"
+  if (holdsAny(folded, {"xxxxxx", "......", "******"})) return true;
+  return std::ranges::all_of(value, [&](char c) { return c == value.front() || c == '.'; });  // "aaaa"
 }
 
 /// The name of a variable, a form to fill in, or a path.
 bool isPlaceholder(std::string_view value) {
+  if (value.size() >= 20 && SecretWords::randomShare(value) >= 0.6) return false;
   const char first = value.front(), last = value.back();
   auto isName = [](char c) { return isLetter(c) || isDigit(c) || c == '_'; };
   switch (first) {
@@ -102,10 +104,8 @@ bool mayBeKey(std::string_view value, Stands stands) {
   constexpr size_t fewest = 12, most = 512;
   if (value.size() < fewest || value.size() > most || isDateOrNumber(value) || standsForOne(value)) return false;
   if (!std::ranges::all_of(value, [](char c) { return c > ' ' && c < 127; })) return false;
-  if (SecretWords::wordShare(value) >= 0.7 || std::ranges::none_of(value, isDigit)) return false;
-  // What no words explain is no path or expression either.
-  if (SecretWords::withoutWords(value) * 3 >= value.size() * 2 && value.size() >= 20) return true;
-  return std::ranges::count_if(value, isDigit) >= 2 && value.find('/') == none &&
+  if (value.size() >= 20 && SecretWords::randomShare(value) >= 0.6 && std::ranges::any_of(value, isLetter)) return true;
+  return SecretWords::wordShare(value) < 0.7 && std::ranges::count_if(value, isDigit) >= 2 && value.find('/') == none &&
          (stands == Stands::asArgument || !isExpression(value));
 }
 

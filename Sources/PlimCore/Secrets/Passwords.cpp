@@ -8,6 +8,7 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Beginnings.h"
+#include "PlimCore/Secrets/KeyRule.h"
 #include "PlimCore/Secrets/PasswordValues.h"
 #include "PlimCore/Secrets/SecretWords.h"
 
@@ -102,6 +103,9 @@ Value valueAt(std::string_view text, size_t at, Stands stands) {
   while (to < std::min(text.size(), at + longestValue) && !isEnd(text[to])) to++;
   // The end of a sentence.
   while (stands == Stands::inText && to > at && std::string_view(".)").find(text[to - 1]) != none) to--;
+  // A Korean word in a sentence is none.
+  const std::string_view rest = text.substr(to, std::min(text.find('\n', to), text.size()) - to);
+  if (!isPlain && stands == Stands::inText && !Base::trimmedBlanks(rest.substr(0, 40)).empty()) return {};
   return {{at, to}, stands};
 }
 
@@ -152,7 +156,8 @@ Value valueOf(std::string_view text, Base::Range word) {
   while (at < text.size() && std::string_view("\"'\\]").find(text[at]) != none) at++;
   const size_t gap = blanksEnd(text, at);
   const std::string_view rest = text.substr(gap);
-  if (rest.starts_with("==") || rest.starts_with("=~")) return {};
+  const bool compares = rest.starts_with("==") || rest.starts_with("=~");
+  if (compares && !(label.isVariable && gap == label.end && isSettingLine(text, word.from, gap + 1))) return {};
   for (std::string_view sign : {":=", "=>", "=", ":", ","}) {
     if (!rest.starts_with(sign)) continue;
     // A comma parts the names of a list; only a variable or an option has its value behind one.
@@ -217,40 +222,38 @@ bool isInWord(std::string_view text, Base::Range word) {
 void behindLabel(std::string_view text, Base::Range word, Says says, SecretFinds& into) {
   if (isInWord(text, word)) return;
   const Value value = valueOf(text, word);
+  if (says == Says::key && SecretWords::isIDLabel(labelBefore(text, value.range.from))) return;
   if (says == Says::key) return addKey(text, value, into);
   says == Says::login ? addLogin(text, value.range, into) : addPassword(text, value, into);
 }
 
-/// The last argument of `echo` or `printf`, which the next command reads: `echo x | `.
+/// The last argument of `echo` or `printf`, which the next command reads: echo x | next
 Base::Range fedBy(std::string_view text, size_t at) {
   const std::string_view line = before(text, at, 300);
-  const std::string_view start = line.substr(line.rfind('\n') + 1);  // all where there is none
+  std::string_view start = line.substr(line.rfind('\n') + 1);  // all where there is none
   const size_t pipe = start.rfind('|');
-  if (pipe == none) return {};
-  const std::string_view command = Base::trimmedBlanks(start.substr(0, pipe));
+  start = Base::trimmedBlanks(start.substr(0, pipe == none ? 0 : pipe));
+  if (start.empty()) return {};
+  const bool isQuoted = isQuote(start.back());
+  const size_t to = static_cast<size_t>(start.data() - text.data()) + start.size() - isQuoted;
+  const size_t open = isQuoted ? start.rfind(start.back(), start.size() - 2) : start.find_last_of(" \t");
+  if (open == none) return {};
+  const std::string_view command = start.substr(0, open);
   const std::string_view own = command.substr(command.find_last_of(";&|") + 1);
-  if (own.find("echo ") == none && own.find("printf ") == none) return {};
-  size_t to = static_cast<size_t>(own.data() - text.data()) + own.size();
-  size_t from;
-  if (isQuote(text[to - 1])) {
-    to--;
-    from = own.substr(0, own.size() - 1).rfind(text[to]);
-  } else {
-    from = own.find_last_of(" \t");
-  }
-  return from == none ? Base::Range() : Base::Range{static_cast<size_t>(own.data() - text.data()) + from + 1, to};
+  if (own.find("echo") == none && own.find("printf") == none) return {};
+  return {to - (start.size() - isQuoted - open - 1), to};
 }
 
 /// The parts of an address behind that word that belong to no name: https://example.com/hooks/<key>
 void inHook(std::string_view text, size_t word, size_t end, SecretFinds& into) {
-  constexpr size_t fewest = 16;
+  constexpr size_t fewest = 20;
   const std::string_view start = before(text, word, 200);
   if (start.substr(start.find_last_of(" \t\n\"'") + 1).find("://") == none) return;
   const size_t stop = std::min(text.find_first_of(" \t\r\n\"'`<>)?#", end), text.size());
   for (size_t from = text.find('/', end); from < stop;) {
     const size_t to = std::min(text.find('/', from + 1), stop);
     const std::string_view part = text.substr(from + 1, to - from - 1);
-    if (SecretWords::withoutWords(part) >= fewest && std::ranges::any_of(part, isLetter)) {
+    if (part.size() >= fewest && mayBeKey(part, Stands::asArgument)) {
       into.push_back({{from + 1, to}, SecretWhy::key});
     }
     from = to;
@@ -308,10 +311,10 @@ void inPasswordFile(std::string_view text, SecretFinds& into) {
     const std::string_view line = text.substr(from, std::min(text.find('\n', at), text.size()) - from);
     const std::vector<std::string_view> fields = Base::split(line.substr(0, longestValue), ':', true);
     if (fields.size() != 5 || std::ranges::any_of(line, isSpace)) continue;
-    const bool hasPort = fields[1] == "*" || (fields[1].size() >= 4 && std::ranges::all_of(fields[1], isDigit));
-    if (!hasPort) continue;
-    const size_t password = from + line.size() - fields[4].size();
-    addPassword(text, {{password, from + line.size()}, Stands::inText}, into);
+    const bool isSure = fields[1] == "*" || fields[1] == "5432";
+    if (!isSure && (fields[1].size() < 4 || !std::ranges::all_of(fields[1], isDigit))) continue;
+    const Base::Range password{from + line.size() - fields[4].size(), from + line.size()};
+    addPassword(text, {password, isSure ? Stands::asArgument : Stands::inText}, into);
   }
 }
 

@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "Base/Text/Coding.h"
+#include "Base/Text/Hash.h"
 #include "Base/Text/Text.h"
 
 namespace {
@@ -48,7 +49,7 @@ std::string part(std::string_view text, std::mt19937& random) {
 
 Expected drawn(const Sample& sample, uint32_t round) {
   constexpr std::string_view open = "«", close = "»", openOther = "‹", closeOther = "›";
-  std::mt19937 random(static_cast<uint32_t>(sample.text.size()) + (round << 16));
+  std::mt19937 random(static_cast<uint32_t>(Base::hash(sample.text)) + round);
   Expected expected;
   for (size_t at = 0; at < sample.text.size();) {
     const std::string_view rest = sample.text.substr(at);

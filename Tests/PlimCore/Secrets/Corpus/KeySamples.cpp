@@ -23,12 +23,12 @@ output = json
        R"({"auths": {"registry.example.com": {"auth": "«*login:14»"}, "ghcr.example.com": {"auth": "«*login:30»"}}}
 {"db": {"user": "shop", "password": "«*signs:18»", "host": "db.example.com", "pool": 12}}
 )"},
-      {"keys", R"(alerts go to https://hooks.chat.example.com/services/‹T0*caps:8›/‹B0*caps:9›/«*letters:24»
+      {"keys", R"(alerts go to https://hooks.chat.example.com/services/‹T0|*caps:8›/‹B0|*caps:9›/«*letters:24»
 url: https://chat.example.com/api/webhooks/‹*digits:18›/«*url:68»
 docs: https://chat.example.com/developers/docs/resources/webhook-2025-edition/getting-started-with-webhooks
 )"},
       {"keys", R"($ cat ~/.pgpass
-db.example.com:5432:shop:ann:«*plainsigns:12»
+db.example.com:5432:shop:ann:«*letters:12»
 *:*:*:ben:«*letters:16»
 $ grep -n port settings.txt
 settings.txt:14:port:5432:default
