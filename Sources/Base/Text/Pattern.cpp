@@ -14,7 +14,7 @@ int32_t mostTime(std::string_view text) {
   return static_cast<int32_t>(100 + std::min<size_t>(text.size() / 250, 10'000));
 }
 
-void check(UErrorCode status) {
+void goOn(UErrorCode status) {
   if (U_FAILURE(status)) throw Pattern::GaveUp(std::string("A search was given up: ") + u_errorName(status));
 }
 
@@ -30,7 +30,7 @@ struct Pattern::Compiled {
     std::unique_ptr<icu::RegexMatcher> matcher(pattern->matcher(status));
     std::unique_ptr<UText, decltype(&utext_close)> bytes(
         utext_openUTF8(nullptr, text.data(), static_cast<int64_t>(text.size()), &status), &utext_close);
-    check(status);
+    goOn(status);
     matcher->reset(bytes.get());
     matcher->setTimeLimit(mostTime(text), status);
     return search(*matcher);
@@ -76,7 +76,7 @@ std::optional<Pattern::Match> Pattern::first(std::string_view text, size_t from)
   return compiled_->with(text, [&](icu::RegexMatcher& matcher) -> std::optional<Match> {
     UErrorCode status = U_ZERO_ERROR;
     const bool found = matcher.find(static_cast<int64_t>(from), status);
-    check(status);
+    goOn(status);
     return found ? std::optional(matchOf(matcher)) : std::nullopt;
   });
 }
@@ -86,7 +86,7 @@ std::vector<Pattern::Match> Pattern::all(std::string_view text) const {
     std::vector<Match> found;
     UErrorCode status = U_ZERO_ERROR;
     while (matcher.find(status) && U_SUCCESS(status)) found.push_back(matchOf(matcher));
-    check(status);
+    goOn(status);
     return found;
   });
 }
@@ -95,7 +95,7 @@ bool Pattern::matchesWhole(std::string_view text) const {
   return compiled_->with(text, [](icu::RegexMatcher& matcher) {
     UErrorCode status = U_ZERO_ERROR;
     const bool matches = matcher.matches(status);
-    check(status);
+    goOn(status);
     return matches;
   });
 }

@@ -10,6 +10,8 @@ namespace SecretWords {
 
 /// The share of the letters that belong to words, as names have them and keys do not.
 double wordShare(std::string_view run);
+/// The share of all characters that no word explains, signs too: much of a key, little of a path or an expression.
+double randomShare(std::string_view run);
 /// The letters and figures that belong to no word.
 size_t withoutWords(std::string_view run);
 /// It names a secret: "token", "api_key", "비밀번호".
