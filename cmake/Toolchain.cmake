@@ -9,7 +9,11 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
 endif()
 
 if(CMAKE_BUILD_TYPE STREQUAL Release)
-  # What people run binds every function at its start and can change none later.
+  # What people run stops where a fault in it would be used against them.
+  add_compile_options(-D_FORTIFY_SOURCE=2 -fstack-protector-strong -fstack-clash-protection)
+  if(CMAKE_SYSTEM_PROCESSOR STREQUAL x86_64)
+    add_compile_options(-fcf-protection)
+  endif()
   add_link_options(-Wl,-z,relro,-z,now,-z,noexecstack)
   # The same holds for these: they are found by optimising, and wrongly in optionals and strings.
   add_compile_options(-Wno-maybe-uninitialized -Wno-array-bounds -Wno-stringop-overflow -Wno-dangling-pointer -Wno-free-nonheap-object)
@@ -27,11 +31,6 @@ find_program(MOLD mold)
 if(MOLD)
   add_link_options(-fuse-ld=mold)
 endif()
-
-# Programs lie at another place in memory each time.
-include(CheckPIESupported)
-check_pie_supported()
-set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 
 set(PLIM_SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize names them")
 if(PLIM_SANITIZE)
