@@ -10,7 +10,7 @@
 #include "PlimHost/Log/Log.h"
 #include "System/Crypto/Certificates.h"
 #include "System/Crypto/Digest.h"
-#include "plim-host/Host/HostServer.h"
+#include "plim-host/Host/RunHost.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/IDFile.h"
 #include "plim-host/Start/OneHost.h"

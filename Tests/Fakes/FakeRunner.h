@@ -9,8 +9,8 @@
 #include "Fakes/FakeSession.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimCore/Records/AgentCall.h"
-#include "PlimMCP/Observe/Observer.h"
-#include "PlimMCP/Runner/CoreRunner.h"
+#include "PlimMCP/Dispatch/AgentTools.h"
+#include "PlimMCP/Runner/Observer.h"
 
 /// A desktop that shows what a test puts there. Set before the calls.
 struct FakeObserver : PlimMCP::Observer {
@@ -108,5 +108,5 @@ struct FakeRunner {
   }
 
  private:
-  std::optional<PlimMCP::CoreRunner> runner_;
+  std::optional<PlimMCP::AgentTools> runner_;
 };

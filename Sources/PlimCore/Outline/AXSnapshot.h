@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "PlimCore/Outline/AXNode.h"
-#include "PlimCore/Outline/TextSource.h"
+#include "PlimCore/Secrets/TextSource.h"
 
 namespace PlimCore {
 

@@ -9,9 +9,9 @@
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Windows/Windows.h"
-#include "PlimCore/Secrets/ShotVeil.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Outline/ShotVeil.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Capture/ShotReader.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 

@@ -9,7 +9,7 @@
 #include "Desktop/Geometry.h"
 #include "Desktop/Picture.h"
 #include "PlimCore/Outline/AXNode.h"
-#include "PlimMCP/Observe/Shot.h"
+#include "PlimMCP/Runner/Shot.h"
 
 namespace Desktop {
 class Apps;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PlimMCP/Observe/Observer.h"
+#include "PlimMCP/Runner/Observer.h"
 
 namespace Desktop {
 class Apps;

@@ -14,7 +14,7 @@
 #include "Base/Threads/Monitor.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "PlimCore/Outline/AXSnapshot.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace Desktop {
 class Apps;

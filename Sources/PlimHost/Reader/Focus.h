@@ -5,7 +5,7 @@
 
 #include "PlimCore/Admission/ActionCheck.h"
 #include "PlimCore/Outline/AXFocus.h"
-#include "PlimMCP/Observe/Observer.h"
+#include "PlimMCP/Runner/Observer.h"
 
 namespace plim_host {
 

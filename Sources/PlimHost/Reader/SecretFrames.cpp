@@ -6,8 +6,8 @@
 
 #include "Base/Text/Text.h"
 #include "Desktop/Windows/Windows.h"
+#include "PlimCore/Outline/ShotVeil.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Secrets/ShotVeil.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "Desktop/Accessibility/Element.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace Desktop {
 class Accessibility;

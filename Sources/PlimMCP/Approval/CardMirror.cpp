@@ -5,7 +5,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimMCP/SignIn/SignInCard.h"
+#include "PlimMCP/Approval/SignInCard.h"
 
 namespace PlimMCP {
 namespace {

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Secrets/SecretUse.h"
-#include "PlimCore/Vault/SignInPlace.h"
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimMCP/Approval/PhoneCard.h"
 
 namespace PlimCore {

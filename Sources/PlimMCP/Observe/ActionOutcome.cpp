@@ -10,8 +10,8 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Observe/ActionOutline.h"
-#include "PlimMCP/Observe/Observer.h"
 #include "PlimMCP/Observe/Screenshot.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Runner/Targets.h"
 
 namespace PlimMCP {

@@ -1,6 +1,7 @@
 #include "PlimMCP/Tools/ToolCatalog.h"
 
 #include <algorithm>
+#include <map>
 
 #include "PlimCore/Actions/ActionSpec.h"
 #include "PlimCore/Browser/BrowserSettings.h"
@@ -301,6 +302,16 @@ std::string toolName(ActionName action) {
     name += capital ? static_cast<char>(c - 'A' + 'a') : c;
   }
   return name;
+}
+
+std::optional<ActionName> action(std::string_view tool) {
+  static const std::map<std::string, ActionName, std::less<>> names = [] {
+    std::map<std::string, ActionName, std::less<>> names;
+    for (const auto& [name, text] : textsOf(ActionName())) names.emplace(toolName(name), name);
+    return names;
+  }();
+  auto found = names.find(tool);
+  return found == names.end() ? std::nullopt : std::optional(found->second);
 }
 
 std::optional<Folded> folded(std::string_view tool, const JSON::Object& arguments) {

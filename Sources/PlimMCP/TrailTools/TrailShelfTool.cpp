@@ -7,10 +7,10 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimMCP/Observe/Observer.h"
+#include "PlimMCP/Acting/TrailDoor.h"
+#include "PlimMCP/Acting/TrailNotes.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"
-#include "PlimMCP/TrailTools/TrailDoor.h"
-#include "PlimMCP/TrailTools/TrailNotes.h"
 #include "PlimMCP/TrailTools/TrailTools.h"
 
 namespace PlimMCP {

@@ -11,7 +11,7 @@
 #include "PlimMCP/Approval/ApprovalObservation.h"
 #include "PlimMCP/Approval/CardMirror.h"
 #include "PlimMCP/Approval/CardReaches.h"
-#include "PlimMCP/SignIn/SignInCard.h"
+#include "PlimMCP/Approval/SignInCard.h"
 
 namespace PlimMCP {
 namespace {

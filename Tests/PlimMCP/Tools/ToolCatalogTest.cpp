@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <set>
 
-#include "PlimMCP/Runner/ToolTable.h"
+#include "PlimMCP/Dispatch/ToolTable.h"
 
 using namespace PlimMCP;
 
