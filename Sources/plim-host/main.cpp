@@ -61,6 +61,7 @@ int main(int count, char** texts) {
   }
   Launch launch = launchOf(arguments);
   showKey(launch);
+  setSwitches(launch, arguments);
   const std::optional<Base::FileLock> folder = holdFolder();
   IDFile::startRun(PlimCore::Policy::standard());
   allowManyDescriptors();

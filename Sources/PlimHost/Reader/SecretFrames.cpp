@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <algorithm>
+#include <iterator>
 #include <set>
 
 #include "Base/Text/Text.h"
@@ -18,15 +20,17 @@ using PlimCore::AXNode;
 
 namespace {
 
-/// The windows of other programs that show in the area.
-std::vector<Desktop::Element> windowsIn(AXReader& reader, const Desktop::Rectangle& area) {
+/// The windows of other programs that show in the area; missing when one does not tell its own.
+std::optional<std::vector<Desktop::Element>> windowsIn(AXReader& reader, const Desktop::Rectangle& area) {
   std::set<pid_t> owners;
   std::vector<Desktop::Element> all;
   for (const Desktop::Window& window : reader.services().windows.windows(true)) {
     if (!window.frame.meets(area) || window.pid <= 0 || !owners.insert(window.pid).second) continue;
     auto application = reader.accessibility().application(window.pid);
     if (!application) continue;
-    for (Desktop::Element& each : reader.accessibility().windows(*application).value) all.push_back(std::move(each));
+    auto [code, windows] = reader.accessibility().windows(*application);
+    if (code == Desktop::Code::noAnswer) return std::nullopt;
+    std::ranges::move(windows, std::back_inserter(all));
   }
   return all;
 }
@@ -56,12 +60,14 @@ std::vector<AXNode::Rect> boxes(AXReader& reader, const Desktop::Tree::Node& nod
 
 }  // namespace
 
-std::vector<AXNode::Rect> secretFrames(AXReader& reader, const Desktop::Rectangle& area) {
+std::optional<std::vector<AXNode::Rect>> secretFrames(AXReader& reader, const Desktop::Rectangle& area) {
   const PlimCore::Policy& policy = reader.policy();
-  Desktop::Tree tree =
-      reader.accessibility().walk(windowsIn(reader, area), {.elements = static_cast<size_t>(policy.agentAXMaxNodes),
-                                                            .meeting = area,
-                                                            .seconds = policy.agentShotVeilAXBudget});
+  auto windows = windowsIn(reader, area);
+  if (!windows) return std::nullopt;
+  Desktop::Tree tree = reader.accessibility().walk(*windows, {.elements = static_cast<size_t>(policy.agentAXMaxNodes),
+                                                              .meeting = area,
+                                                              .seconds = policy.agentShotVeilAXBudget});
+  if (tree.cut || !tree.answered) return std::nullopt;
   std::vector<AXNode::Rect> all;
   for (const Desktop::Tree::Node& each : tree.nodes) {
     for (AXNode::Rect& box : boxes(reader, each)) all.push_back(box);

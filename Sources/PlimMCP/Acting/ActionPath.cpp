@@ -69,18 +69,18 @@ void guardValue(CoreRunner& runner, const JSON::Object& arguments, Wanted& wante
   auto* set = wanted.action.as<Action::SetValue>();
   if (!set || PlimCore::surfaceOf(wanted.action, wanted.app) == AgentSurface::browser) return;
   ValueNow now = valueNow(runner, set->element);
-  if (!ToolArguments::isTrue("replace", arguments)) PlimMCP::guardValue(runner, now.value);
+  if (!ToolArguments::isTrue("replace", arguments)) PlimMCP::guardValue(runner, now);
   wanted.replaced = std::move(now.value);
   if (!wanted.workplace) wanted.workplace = std::move(now.app);
 }
 
 /// Nobody is asked about something that cannot be done.
 void checkServices(const CoreRunner& runner, Action& action) {
+  if (auto* password = std::get_if<Action::MakePassword>(&action.value)) {
+    if (password->length == 0) password->length = runner.policy.vaultMadeLength;
+    if (auto why = action.unusable(runner.policy)) throw ArgumentError(*why);
+  }
   if (PlimCore::worksOnVault(action.name()) && !runner.vault) throw ToolFailure("failed", "this Mac has no vault");
-  auto* password = std::get_if<Action::MakePassword>(&action.value);
-  if (!password) return;
-  if (password->length == 0) password->length = runner.policy.vaultMadeLength;
-  if (auto why = action.unusable(runner.policy)) throw ArgumentError(*why);
 }
 
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {

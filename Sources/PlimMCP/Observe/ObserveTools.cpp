@@ -62,6 +62,7 @@ JSON json(const PlimCore::MenuEntry& entry) {
                        {"enabled", entry.enabled ? JSON(*entry.enabled) : JSON()}};
   if (entry.shortcut) json["shortcut"] = *entry.shortcut;
   if (entry.submenu) json["submenu"] = true;
+  if (entry.on) json["on"] = *entry.on;
   return json;
 }
 

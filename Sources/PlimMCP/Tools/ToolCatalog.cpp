@@ -322,8 +322,10 @@ std::optional<Folded> folded(std::string_view tool, const JSON::Object& argument
   if (tool == "comments" && arguments.contains("answer")) return Folded{"answer_comment", arguments};
   if (tool == "trails") {
     const JSON* run = arguments.find("run");
-    if (run && run->boolean() == true) {
+    const bool named = run && run->string() && !arguments.contains("name");  // {"run": "export-pdf"}
+    if (named || (run && run->boolean() == true)) {
       JSON::Object rest = arguments;
+      if (named) rest["name"] = *run;
       rest.erase("run");
       return Folded{"run_trail", std::move(rest)};
     }

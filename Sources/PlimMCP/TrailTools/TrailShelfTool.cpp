@@ -191,6 +191,7 @@ PlimTrails::TrailParameters trailParams(const JSON::Object& arguments, const cha
 }
 
 ToolResult listTrails(CoreRunner& runner, const Call& call) {
+  ToolArguments::boolean("run", call.arguments, false);  // true was another tool's; this refuses all else
   doorOf(runner);
   if (const JSON* keep = call.arguments.find("keep")) return keepTrail(runner, call, *keep);
   std::optional<std::string> name = ToolArguments::optionalString("name", call.arguments);

@@ -112,6 +112,7 @@ TEST_F(ActionPathTest, WordsEachRefusal) {
   fake.session.sink.onPerform = [](const Action&) { throw PlimCore::PersonActive("The person types."); };
   EXPECT_TRUE(fake.say("open_app", R"({"bundle_id":"org.x"})").starts_with("paused_for_human: "));
   EXPECT_EQ(fake.say("make_password", R"({"name":"git"})"), "failed: this Mac has no vault");
+  EXPECT_EQ(fake.say("make_password", R"({"name":"git","length":7})"), "bad_arguments: length is 8 to 64");
   EXPECT_EQ(fake.say("set_key_names", R"({"key":"a","on":true})"), "failed: this door keeps no agent keys");
   EXPECT_EQ(fake.session.person.cards, 2);
 }
