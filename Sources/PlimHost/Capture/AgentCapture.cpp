@@ -84,8 +84,10 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   if (area.width < 1 || area.height < 1) throw AgentError("the region is outside what was captured");
 
   // The fields are looked for while the picture is taken and read.
+  const auto* own = std::get_if<ShotSource::Window>(&source.value);
+  const std::optional<uint32_t> window = own ? std::optional(own->id) : std::nullopt;
   std::optional<std::vector<AXNode::Rect>> frames;
-  Base::Task looking("plim.secrets", [&] { frames = services_.secretFrames(area); });
+  Base::Task looking("plim.secrets", [&] { frames = services_.secretFrames(area, window); });
   Desktop::Picture picture = services_.capture.still({subject.subject, area});
   const PlimCore::Policy& policy = services_.policy;
   std::vector<AXNode::Rect> boxes =
@@ -96,13 +98,14 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
         "could not check the screenshot for keys (not every application in it answered in time), so it was not sent");
   }
   double width = picture.width(), height = picture.height();
-  std::ranges::copy(PlimCore::ShotVeil::pixels(*frames, {area.x, area.y, area.width / width, width, height},
-                                               policy.agentShotVeilPad),
-                    std::back_inserter(boxes));
+  std::ranges::copy(
+      PlimCore::ShotVeil::pixels(*frames, {area.x, area.y, area.width / width, width, height}, policy.agentShotVeilPad),
+      std::back_inserter(boxes));
   for (const AXNode::Rect& box : boxes) picture.fill({box.x, box.y, box.width, box.height}, {});
   // Only now: it would cover a part of what is read.
   if (auto cursor = pointer ? services_.capture.cursor() : std::nullopt) {
-    picture.draw(cursor->picture, {cursor->place.x - cursor->hotSpot.x - area.x, cursor->place.y - cursor->hotSpot.y - area.y});
+    picture.draw(cursor->picture,
+                 {cursor->place.x - cursor->hotSpot.x - area.x, cursor->place.y - cursor->hotSpot.y - area.y});
   }
   picture = shrunk(picture, longEdge);
   return {picture,

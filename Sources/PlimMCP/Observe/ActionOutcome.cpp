@@ -250,16 +250,18 @@ ValueNow valueNow(CoreRunner& runner, const std::string& element) {
   std::optional<PlimCore::Glance> glance = runner.observer->glance(focused ? std::nullopt : std::optional(element));
   if (!glance) return {};
   const std::optional<PlimCore::AXNode>& node = focused ? glance->focus.element : glance->target;
-  return {.value = node ? node->value : std::nullopt,
+  // Of an old password not even the length is told.
+  return {.value = node && !isSecure(*node) ? node->value : std::nullopt,
           .app = focused ? glance->focus.bundleID : std::nullopt,
           .answered = node ? node->answered || node->value : glance->answered};
 }
 
 void guardValue(const CoreRunner& runner, const ValueNow& now) {
   if (!now.answered) {
-    throw ToolFailure("uncertain",
-                      "the app was busy and did not tell what the element holds, which set_value would replace. Nothing "
-                      "was changed; try again, or pass replace: true");
+    throw ToolFailure(
+        "uncertain",
+        "the app was busy and did not tell what the element holds, which set_value would replace. Nothing "
+        "was changed; try again, or pass replace: true");
   }
   if (!now.value) return;
   int64_t length = static_cast<int64_t>(Base::characters(*now.value));

@@ -12,7 +12,7 @@ AgentDesktop::AgentDesktop(const Ground& ground, PlimCore::SecretFilter& filter)
       input(*desktop.input, ground.policy),
       sink({ground.policy, filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard}),
       shots({ground.policy, filter, *desktop.capture, *desktop.text, *desktop.windows, *desktop.apps,
-             [this](const Desktop::Rectangle& area) { return secretFrames(reader, area); }}),
+             [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }}),
       observer({reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *desktop.capture, *desktop.text,
                 *desktop.clipboard, *desktop.session}),
       look("plim.look", [this] {
