@@ -1,8 +1,8 @@
 #include <benchmark/benchmark.h>
 
+#include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Outline/AXOutline.h"
 #include "PlimCore/Outline/OutlineDelta.h"
-#include "PlimCore/Secrets/RuleFilter.h"
 #include "PlimCore/Settings/Policy.h"
 
 using namespace PlimCore;

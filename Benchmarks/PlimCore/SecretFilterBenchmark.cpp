@@ -4,7 +4,7 @@
 
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
-#include "PlimCore/Secrets/RuleFilter.h"
+#include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/MemoryStore.h"
 

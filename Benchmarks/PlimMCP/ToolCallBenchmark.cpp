@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "Fakes/FakeRunner.h"
-#include "PlimCore/Secrets/RuleFilter.h"
+#include "PlimCore/Filter/RuleFilter.h"
 #include "PlimMCP/Server/MCPServer.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 
@@ -15,7 +15,7 @@ void answerToolCall(benchmark::State& state, const std::string& tool, const std:
   FakeObserver observer;
   PlimCore::IDRun ids;
   auto filter = PlimCore::RuleFilter::standard(session.policy);
-  CoreRunner runner({.core = session.core,
+  AgentTools runner({.core = session.core,
                      .clock = session.clock,
                      .wall = session.clock,
                      .policy = session.policy,

@@ -1,6 +1,6 @@
 #include "Desktop/Picture.h"
 
-#include "Desktop/Pictures/Image.h"
+#include "Desktop/Image.h"
 #include "System/Library.h"
 
 namespace Desktop {

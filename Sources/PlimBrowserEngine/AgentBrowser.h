@@ -11,9 +11,9 @@
 #include "PlimCore/Browser/KeptTabs.h"
 #include "PlimCore/Outline/AXFocus.h"
 #include "PlimCore/Outline/AXSnapshot.h"
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimCore/SignIn/FocusedInput.h"
 #include "PlimCore/SignIn/SignInLook.h"
-#include "PlimCore/Vault/SignInPlace.h"
 
 namespace PlimBrowserEngine {
 

@@ -1,8 +1,5 @@
 #include "System/Poll.h"
 
-#include <sys/eventfd.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <chrono>
 #include <cstring>
@@ -10,27 +7,13 @@
 #include <stop_token>
 #include <vector>
 
-#include "Base/Files/Files.h"
+#include "System/Waker.h"
 
 namespace System {
 namespace {
 
 using std::chrono::nanoseconds;
 using std::chrono::steady_clock;
-
-/// Lets another thread end this thread's wait.
-class Waker {
- public:
-  int descriptor() const { return event_.get(); }
-  void wake() const { eventfd_write(event_.get(), 1); }
-  void forget() const {
-    eventfd_t count;
-    eventfd_read(event_.get(), &count);
-  }
-
- private:
-  Base::Descriptor event_{eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
-};
 
 std::optional<timespec> timeLeft(const Limit& limit) {
   if (!limit.clock) return std::nullopt;

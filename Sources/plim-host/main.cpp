@@ -10,7 +10,7 @@
 #include "PlimHost/Log/Log.h"
 #include "System/Crypto/Certificates.h"
 #include "System/Crypto/Digest.h"
-#include "plim-host/Host/HostServer.h"
+#include "plim-host/Host/RunHost.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/IDFile.h"
 #include "plim-host/Start/OneHost.h"
@@ -61,6 +61,7 @@ int main(int count, char** texts) {
   }
   Launch launch = launchOf(arguments);
   showKey(launch);
+  setSwitches(launch, arguments);
   const std::optional<Base::FileLock> folder = holdFolder();
   IDFile::startRun(PlimCore::Policy::standard());
   allowManyDescriptors();

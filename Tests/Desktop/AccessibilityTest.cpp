@@ -3,6 +3,7 @@
 #include <signal.h>
 #include <algorithm>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Input/Input.h"
 #include "Fakes/TestApp.h"
@@ -311,8 +312,31 @@ TEST_F(AccessibilityTest, ReadsAndPressesWebPages) {
   EXPECT_EQ(accessibility->read(find(application, "AXTextArea", "Letter")).value, "Dear Ann,\nhello\n• one");
   EXPECT_EQ(accessibility->perform(find(application, "AXButton", "Buy"), "AXPress"), Code::ok);
   find(application, "AXWebArea", "Bought");
-  EXPECT_EQ(accessibility->searchPage(page, "Sale", 5).code, Code::noAttribute);
   EXPECT_EQ(accessibility->menuBar(application).code, Code::noAttribute);
+}
+
+TEST_F(AccessibilityTest, ReadsTheBeginningOfALongPageAndSearchesAllOfIt) {
+  const std::string script = "for (let i = 0; i < 9000; i++) document.body.append(Object.assign(document.createElement"
+                             "('div'), {textContent: 'line ' + i}))";
+  TestApp browser = TestApp::chromium("data:text/html,<title>Log</title><body><script>" + script + "</script>");
+  Element application = root(browser);
+  find(application, "AXWebArea", "Log");
+  const std::vector<Element> windows = accessibility->windows(application).value;
+  Tree tree;
+  ASSERT_TRUE(eventually([&] { return (tree = accessibility->walk(windows, {.elements = 4000})).nodes.size() == 4000; }));
+  EXPECT_TRUE(tree.cut);
+  const Matches found = accessibility->search(windows, "LINE 8765", 5, 60);
+  EXPECT_TRUE(found.whole);
+  ASSERT_FALSE(found.elements.empty());
+  EXPECT_EQ(accessibility->read(found.elements.front()).title, "line 8765");
+  EXPECT_TRUE(accessibility->search(windows, "line 9876", 5, 60).elements.empty());
+
+  // Of what lies in an area the rest of the page need not be read.
+  accessibility->reveal(found.elements.front());
+  const Tree shown = accessibility->walk(windows, {.meeting = accessibility->read(found.elements.front()).frame});
+  EXPECT_FALSE(shown.cut);
+  EXPECT_EQ(shown.nodes.back().properties.title, "line 8765");
+  EXPECT_LT(shown.nodes.size(), 300u);
 }
 
 TEST_F(AccessibilityTest, WaitsForAHungProgramOnce) {
@@ -328,8 +352,16 @@ TEST_F(AccessibilityTest, WaitsForAHungProgramOnce) {
               EXPECT_EQ(tree(running).nodes.front().properties.title, "Qt Fields");
             }),
             timeout + 0.4);
-  kill(hung.pid(), SIGCONT);
-  EXPECT_TRUE(eventually([&] { return accessibility->read(text).code == Code::ok; }));
+  EXPECT_FALSE(accessibility->walk({application}, {}).answered);
+  EXPECT_FALSE(accessibility->read(text).answered);
+  Base::pause(Base::monotonicClock(), timeout);
+  // A new call waits for it again, so one that is only slow is read.
+  Base::Task wake("wake", [&] {
+    Base::pause(Base::monotonicClock(), timeout / 2);
+    kill(hung.pid(), SIGCONT);
+  });
+  EXPECT_EQ(accessibility->read(text).code, Code::ok);
+  EXPECT_TRUE(accessibility->walk({application}, {}).answered);
 
   kill(hung.pid(), SIGKILL);
   EXPECT_TRUE(eventually([&] { return accessibility->read(text).code == Code::gone; }));

@@ -56,8 +56,8 @@ struct CaptureTest : testing::Test {
 
   Picture shown(const Window& window) { return capture->still({{Subject::Kind::window, window.number}}); }
   Picture shown(const PlainWindow& window) { return shown(*windows->window(window.number())); }
-  Picture display(std::optional<Rectangle> area = std::nullopt, bool pointer = false) {
-    return capture->still({{Subject::Kind::display, screen.id}, area, pointer});
+  Picture display(std::optional<Rectangle> area = std::nullopt) {
+    return capture->still({{Subject::Kind::display, screen.id}, area});
   }
   void front(const PlainWindow& window) {
     ASSERT_TRUE(eventually([&] { return windows->raise(window.number()) == Code::ok; }));
@@ -158,19 +158,19 @@ TEST_F(CaptureTest, LeavesOutPrivateWindowsAndShowsWhatLiesBeneath) {
   EXPECT_EQ(pixel(picture, frame.center().x - screen.frame.x, frame.center().y - screen.frame.y), red);
 }
 
-TEST_F(CaptureTest, DrawsThePointerWhenAsked) {
+TEST_F(CaptureTest, TellsOfThePointerApartFromThePicture) {
   ColouredWindow window(red, {300, 100, 320, 240});
   front(window);
   const Point place = windows->window(window.number())->frame.center();
   xcb_test_fake_input(window.x(), XCB_MOTION_NOTIFY, 0, XCB_CURRENT_TIME, window.x().root(), place.x, place.y, 0);
   window.x().synchronise();
-  const Rectangle around{place.x - 20, place.y - 20, 40, 40};
-  EXPECT_EQ(count(display(around), red), 1600u);
-  EXPECT_LT(count(display(around, true), red), 1600u);
+  EXPECT_EQ(count(display(Rectangle{place.x - 20, place.y - 20, 40, 40}), red), 1600u);
   std::optional<Cursor> cursor = capture->cursor();
   ASSERT_TRUE(cursor);
   EXPECT_FALSE(cursor->picture.empty());
   EXPECT_LT(cursor->hotSpot.x, cursor->picture.width());
+  EXPECT_EQ(cursor->place.x, std::trunc(place.x));
+  EXPECT_EQ(cursor->place.y, std::trunc(place.y));
 }
 
 TEST_F(CaptureTest, SaysWhatIsNotThere) {

@@ -65,6 +65,13 @@ TEST_F(WindowsTest, ActsAndTellsWhetherTheWindowFollowed) {
   EXPECT_EQ(windows->move(number, {60, 70}), Code::ok);
   EXPECT_EQ(windows->resize(number, {400, 300}), Code::ok);
   EXPECT_EQ(now().frame, (Rectangle{60, 70, 400, 300}));
+  std::vector<uint32_t> least(18);
+  least[0] = 1 << 4, least[5] = 250, least[6] = 150;
+  plain.setNumbers("WM_NORMAL_HINTS", XCB_ATOM_WM_SIZE_HINTS, least);
+  EXPECT_TRUE(eventually([&] {
+    return windows->resize(number, {100, 100}) == Code::ok && now().frame.width >= 250;
+  })) << "the manager learns of it a moment later";
+  EXPECT_EQ(windows->resize(number, {400, 300}), Code::ok);
   EXPECT_EQ(windows->minimise(number, true), Code::ok);
   EXPECT_TRUE(now().minimised && !now().onScreen);
   EXPECT_EQ(numbers(true), std::vector<uint32_t>());

@@ -9,8 +9,8 @@
 #include "Fakes/FakeSession.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
-#include "plim-host/Host/Host.h"
-#include "plim-host/Host/HostDesktop.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Start/CommandLine.h"
 

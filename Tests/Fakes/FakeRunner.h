@@ -9,8 +9,8 @@
 #include "Fakes/FakeSession.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimCore/Records/AgentCall.h"
-#include "PlimMCP/Observe/Observer.h"
-#include "PlimMCP/Runner/CoreRunner.h"
+#include "PlimMCP/Dispatch/AgentTools.h"
+#include "PlimMCP/Runner/Observer.h"
 
 /// A desktop that shows what a test puts there. Set before the calls.
 struct FakeObserver : PlimMCP::Observer {
@@ -32,6 +32,7 @@ struct FakeObserver : PlimMCP::Observer {
     glances++;
     return onGlance ? onGlance(target) : std::nullopt;
   }
+  std::optional<PlimCore::AXFocus> surroundings(const std::string&) override { return around; }
   std::optional<std::string> clipboard() override { return copied; }
   std::optional<uint32_t> frontWindow(const std::string&) override { return front; }
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string&) override { return input; }
@@ -50,7 +51,7 @@ struct FakeObserver : PlimMCP::Observer {
   PlimMCP::Capture shot;
   PlimCore::AXSnapshot snapshot;
   std::vector<PlimCore::MenuEntry> menu;
-  std::optional<PlimCore::AXFocus> focus;
+  std::optional<PlimCore::AXFocus> focus, around;
   std::optional<std::string> copied;
   std::function<std::optional<PlimCore::Glance>(const std::optional<std::string>&)> onGlance;
   std::function<PlimCore::AXSnapshot(const OutlineWish&)> onOutline;
@@ -108,5 +109,5 @@ struct FakeRunner {
   }
 
  private:
-  std::optional<PlimMCP::CoreRunner> runner_;
+  std::optional<PlimMCP::AgentTools> runner_;
 };

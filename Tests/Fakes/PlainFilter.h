@@ -6,7 +6,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Secrets/ShownValue.h"
-#include "PlimCore/Vault/SignInPlace.h"
+#include "PlimCore/Shared/SignInPlace.h"
 
 /// A secret filter that knows a few values and nothing else.
 class PlainFilter : public PlimCore::SecretFilter {

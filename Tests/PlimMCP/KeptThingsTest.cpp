@@ -115,16 +115,16 @@ struct Comments : testing::Test {
       board, [](const std::string& name) { return name == "gone" ? std::nullopt : std::optional("PNG " + name); }};
 };
 
-TEST_F(Comments, AreListedNewestFirstWithAFewPictures) {
+TEST_F(Comments, AreListedOldestFirstWithAFewPictures) {
   for (int i = 1; i <= 6; i++) add(std::to_string(i), std::to_string(i));
   ToolResult result = fake.call("comments", "{}");
   const JSON::Array& open = *result.structured["open"]->array();
   ASSERT_EQ(open.size(), 6);
   EXPECT_EQ(open[0].encoded(),
-            R"({"at":"1970-01-01T00:00:00Z","id":"c6","on":"mac","picture":0,"point":{"x":11,"y":-4},"text":"6"})");
-  EXPECT_EQ(*open[4]["picture_left_out"], JSON("at most 4 pictures a call: comments id=c2 gives this one's"));
+            R"({"at":"1970-01-01T00:00:00Z","id":"c1","on":"mac","picture":0,"point":{"x":11,"y":-4},"text":"1"})");
+  EXPECT_EQ(*open[4]["picture_left_out"], JSON("at most 4 pictures a call: comments id=c5 gives this one's"));
   EXPECT_EQ(*result.structured["pictures_left_out"], JSON(2));
-  EXPECT_EQ(result.pngs.at(0), "PNG 6");
+  EXPECT_EQ(result.pngs.at(0), "PNG 1");
 }
 
 TEST_F(Comments, OneShowsAllOfItself) {
@@ -150,6 +150,15 @@ TEST_F(Comments, AreAnsweredOnceDone) {
   EXPECT_EQ(*all["answered"], JSON(1));
   EXPECT_EQ(*all["answers"]->array()->at(0)["answer"], JSON("done"));
   EXPECT_TRUE(all["open"]->array()->empty());
+
+  fake.session.policy.commentsShown = 2;
+  for (const char* id : {"c2", "c3"}) {
+    add(id);
+    fake.call("comments", std::string(R"({"answer":"done","id":")") + id + "\"}");
+  }
+  const JSON newest = fake.call("comments", R"({"all":true})").structured;
+  EXPECT_EQ(*newest["answers"]->array()->at(0)["id"], JSON("c3"));
+  EXPECT_EQ(newest["answers"]->array()->size(), 2);
 }
 
 TEST_F(Comments, AreWaitedFor) {

@@ -8,6 +8,7 @@
 #include "Desktop/Accessibility/Hands.h"
 #include "Desktop/Accessibility/Lookup.h"
 #include "Desktop/Accessibility/Menus.h"
+#include "Desktop/Accessibility/NameSearch.h"
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Places.h"
 #include "Desktop/Accessibility/Values.h"
@@ -39,7 +40,8 @@ class BusAccessibility : public Accessibility {
                        });
     if (mayBeHidden) {
       std::erase_if(all.value, [&](const Element& each) {
-        return Accessibility::read(each).title.empty() && !windowNumber(each);
+        const Properties it = Accessibility::read(each);
+        return it.answered && it.title.empty() && !windowNumber(each);
       });
     }
     return all;
@@ -60,6 +62,7 @@ class BusAccessibility : public Accessibility {
         frame = Places::moved(frame, Places::originOf(with, windows_, (*part)->element));
       }
       mayBeHidden = found.windows > 1 && toolkitOf(with, application) == Toolkit::chromium;
+      found.answered = with.answered();
       return found;
     });
     if (mayBeHidden) focus.windows = windows(application).value.size();
@@ -67,6 +70,9 @@ class BusAccessibility : public Accessibility {
   }
   Reply<std::optional<Element>> menuBar(const Element& application) override {
     return talk(nobody, [&](Conversation& with) { return Desktop::menuBar(with, application); });
+  }
+  Element windowAround(const Element& element) override {
+    return talk(element, [&](Conversation& with) { return Places::windowAround(with, element); });
   }
   std::optional<uint32_t> windowNumber(const Element& window) override {
     return talk<std::optional<uint32_t>>({}, [&](Conversation& with) -> std::optional<uint32_t> {
@@ -86,6 +92,7 @@ class BusAccessibility : public Accessibility {
       with.finish();
       for (size_t i = 0; i < elements.size(); i++) {
         if (all[i].frame) all[i].frame = Places::moved(*all[i].frame, Places::originOf(with, windows_, elements[i]));
+        all[i].answered = with.answered(elements[i].program());
       }
       return all;
     });
@@ -110,6 +117,10 @@ class BusAccessibility : public Accessibility {
   }
   Reply<std::optional<Element>> at(const Element& application, Point point) override {
     return talk(nobody, [&](Conversation& with) { return Places::at(with, windows_, application, point); });
+  }
+  Matches search(const std::vector<Element>& from, std::string_view text, size_t most, double seconds) override {
+    return talk(Matches{.whole = false},
+                [&](Conversation& with) { return searchNames(with, from, text, most, seconds); });
   }
   Reply<std::string> pageAddress(const Element& area) override;
   Reply<std::vector<MenuItem>> menuItems(const Element& menu) override {
@@ -176,9 +187,6 @@ class BusAccessibility : public Accessibility {
     auto root = application(pid);
     if (!root) return trusted() ? Code::noAttribute : Code::gone;
     return walk({*root}, {.levels = 12, .elements = 200}).nodes.empty() ? Code::noAnswer : Code::ok;
-  }
-  Reply<std::vector<Element>> searchPage(const Element&, std::string_view, size_t) override {
-    return {Code::noAttribute, {}};
   }
 
  private:

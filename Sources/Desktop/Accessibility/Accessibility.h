@@ -33,6 +33,8 @@ struct Properties {
   bool selected = false;
   std::optional<Rectangle> frame;
   std::optional<std::string> identifier;
+  bool loading = false;   ///< more of it is still to come, as of a page
+  bool answered = true;  ///< the program told all of this in time; of a walk the tree says so
 
   /// The first of title, description and placeholder that is not empty.
   const std::string& label() const;
@@ -48,6 +50,7 @@ struct Focus {
   std::optional<Part> window;   ///< missing for a program that is behind
   std::optional<Part> element;  ///< what has the keyboard when the program is in front
   size_t windows = 0;           ///< how many the program has
+  bool answered = true;         ///< the program told all of this in time
 };
 
 /// Elements with what is inside of them, each element once, in the order in which a person reads: an element, then all
@@ -61,7 +64,8 @@ struct Tree {
   };
   std::vector<Node> nodes;
   size_t repeats = 0;  ///< how often an element was listed again under another parent
-  bool cut = false;    ///< a limit left out elements, other than by `childrenEach` and `meeting`
+  bool cut = false;      ///< a limit left out elements, other than by `childrenEach` and `meeting`
+  bool answered = true;  ///< false when a program did not tell all in time: elements, or what they show, may be missing
 };
 
 /// Where a walk ends, and what it asks for.
@@ -78,6 +82,12 @@ struct Walk {
   bool contentsOnly = false;
 };
 
+/// What a search found.
+struct Matches {
+  std::vector<Element> elements;
+  bool whole = true;  ///< all was looked through
+};
+
 struct MenuItem {
   Element element;
   std::string title;            ///< empty for a separator
@@ -85,6 +95,7 @@ struct MenuItem {
   std::string key;              ///< what is pressed to choose it, without modifiers; empty when there is nothing
   int modifiers = 0;            ///< 1 shift, 2 option, 4 control, 8 no command key
   std::optional<Element> submenu;
+  std::optional<bool> on;  ///< whether it is ticked; missing for an item that never is
 };
 
 /// A part of a text, counted in code points.
@@ -95,8 +106,8 @@ struct TextRange {
 
 /// Reads and works other programs through the desktop's accessibility service, without pointer and keys. Any thread.
 ///
-/// A call waits for no answer longer than the time limit, and a program that let one time limit pass is not waited for
-/// again until it answers: then its elements read as `noAnswer` at once. Other programs are never slower for it. Where
+/// A call waits for no answer longer than the time limit. After a program let it pass, its elements read as `noAnswer` at
+/// once for as long again, until it answers; then it is waited for anew. Other programs are never slower for it. Where
 /// the desktop has no such service every call says so at once, and it is looked for again later.
 class Accessibility {
  public:
@@ -117,6 +128,8 @@ class Accessibility {
   /// Both with what they show, all asked at once.
   virtual Focus focus(const Element& application) = 0;
   virtual Reply<std::optional<Element>> menuBar(const Element& application) = 0;
+  /// The window that an element lies in.
+  virtual Element windowAround(const Element& element) = 0;
   /// The number of a window element in `Windows`.
   virtual std::optional<uint32_t> windowNumber(const Element& window) = 0;
 
@@ -131,6 +144,9 @@ class Accessibility {
   virtual Reply<std::optional<Element>> parent(const Element& element) = 0;
   /// The innermost element there.
   virtual Reply<std::optional<Element>> at(const Element& application, Point point) = 0;
+  /// At most `most` elements that show and whose name holds the text, in whatever case, of all that the elements hold:
+  /// also where a walk would be cut, as behind the first thousands of a page.
+  virtual Matches search(const std::vector<Element>& from, std::string_view text, size_t most, double seconds) = 0;
   /// The address of the page that an "AXWebArea" shows.
   virtual Reply<std::string> pageAddress(const Element& area) = 0;
   /// The items of a menu bar or of a submenu, open or not.
@@ -165,8 +181,6 @@ class Accessibility {
 
   /// Asks a browser to show its pages to accessibility.
   virtual Code exposeWeb(int32_t pid) = 0;
-  /// At most `most` elements of a page that hold the text; `noAttribute` where pages cannot be searched.
-  virtual Reply<std::vector<Element>> searchPage(const Element& area, std::string_view text, size_t most) = 0;
 };
 
 /// `timeout`: seconds that one answer of another program may take. The first call turns the service on, and some

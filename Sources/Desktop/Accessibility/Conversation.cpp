@@ -46,6 +46,15 @@ size_t Conversation::open(const std::string& program) const {
   return found == lanes_.end() ? 0 : found->second.waiting.size() + found->second.underWay;
 }
 
+bool Conversation::answered(const std::string& program) const {
+  auto found = lanes_.find(program);
+  return found == lanes_.end() || found->second.answered;
+}
+
+bool Conversation::answered() const {
+  return std::ranges::all_of(lanes_, [](const auto& each) { return each.second.answered; });
+}
+
 bool Conversation::step(double until) {
   sendAll();
   if (flights_.empty()) return false;
@@ -70,17 +79,21 @@ void Conversation::sendAll() {
   bool more = true;
   while (more) {
     for (auto& [program, lane] : lanes_) send(lane);
-    more = std::any_of(lanes_.begin(), lanes_.end(),
-                       [](const auto& each) { return !each.second.waiting.empty() && each.second.underWay < most; });
+    more = std::ranges::any_of(lanes_, [](const auto& each) { return each.second.maySend(); });
   }
 }
 
 void Conversation::send(Lane& lane) {
   if (lane.waiting.empty()) return;
-  Code refusal = lane.program.empty() || !wire_ || !wire_->alive() ? Code::gone
-                 : line_->silent(lane.program)                     ? Code::noAnswer
-                                                                   : Code::ok;
-  while (!lane.waiting.empty() && (refusal != Code::ok || lane.underWay < most)) {
+  Code refusal = Code::ok;
+  if (lane.program.empty() || !wire_ || !wire_->alive()) {
+    refusal = Code::gone;
+  } else if (!lane.trial && line_->silent(lane.program)) {
+    lane.trial = line_->mayBeTried(lane.program);
+    if (!lane.trial) refusal = Code::noAnswer;
+  }
+  lane.answered &= refusal != Code::noAnswer;
+  while (lane.maySend() || (refusal != Code::ok && !lane.waiting.empty())) {
     Question next = std::move(lane.waiting.front());
     lane.waiting.pop_front();
     if (refusal == Code::ok) {
@@ -99,7 +112,9 @@ void Conversation::land(const Message& message) {
   auto& [lane, answer] = flight.mapped();
   lane->underWay--;
   lane->heard = Base::monotonicClock().now();
+  if (std::exchange(lane->trial, false)) line_->spoke(lane->program);
   Code code = message.code();
+  lane->answered &= code != Code::noAnswer;
   answer(code, code == Code::ok ? message.values() : nullptr);
 }
 
@@ -107,6 +122,7 @@ void Conversation::land(const Message& message) {
 void Conversation::giveUp(Lane& lane) {
   Code code = wire_->alive() ? Code::noAnswer : Code::gone;
   if (code == Code::noAnswer) line_->fellSilent(lane.program);
+  lane.answered = lane.trial = false;
   std::vector<Answer> answers;
   for (auto each = flights_.begin(); each != flights_.end();) {
     auto next = std::next(each);

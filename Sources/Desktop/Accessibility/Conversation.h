@@ -33,6 +33,9 @@ class Conversation {
 
   /// How many questions to a program have no answer yet.
   size_t open(const std::string& program) const;
+  /// Whether all that the program was asked had an answer in time.
+  bool answered(const std::string& program) const;
+  bool answered() const;
   /// Waits for an answer and hands it on; false when none is open or the moment has come.
   bool step(double until = std::numeric_limits<double>::infinity());
   void finish() {
@@ -53,6 +56,10 @@ class Conversation {
     std::list<Question> waiting;
     size_t underWay = 0;
     double heard = 0;  ///< when it last answered, or was first asked
+    bool trial = false;    ///< it was silent before, and has to answer one question to be asked more
+    bool answered = true;  ///< no question is without answer
+
+    bool maySend() const { return !waiting.empty() && underWay < (trial ? 1 : most); }
   };
   struct Flight {
     Lane* lane;

@@ -110,19 +110,37 @@ bool Line::silent(const std::string& program) {
   std::lock_guard hold(lock_);
   auto found = silent_.find(program);
   if (found == silent_.end()) return false;
-  auto& [wire, question] = found->second;
-  if (!wire->answerTo(question, 0) && wire->alive()) return true;
+  const Unanswered& it = found->second;
+  if (!it.wire->answerTo(it.question, 0) && it.wire->alive()) return true;
   silent_.erase(found);
   return false;
 }
 
+bool Line::mayBeTried(const std::string& program) const {
+  std::lock_guard hold(lock_);
+  auto found = silent_.find(program);
+  return found == silent_.end() || Base::monotonicClock().now() >= found->second.waited + timeout_;
+}
+
+void Line::spoke(const std::string& program) {
+  std::lock_guard hold(lock_);
+  silent_.erase(program);
+}
+
 void Line::fellSilent(const std::string& program) {
+  {
+    std::lock_guard hold(lock_);
+    if (auto known = silent_.find(program); known != silent_.end()) {
+      known->second.waited = Base::monotonicClock().now();
+      return;
+    }
+  }
   auto wire = Wire::open(address_, Wire::To::bus, startTimeout);
   if (!wire) return;
   uint32_t question = wire->call(program.c_str(), std::string(rootPath).c_str(), Bus::getState, nullptr);
   if (wire->answerTo(question, 0)) return;
   std::lock_guard hold(lock_);
-  silent_[program] = {std::move(wire), question};
+  silent_[program] = {std::move(wire), question, Base::monotonicClock().now()};
 }
 
 void Line::keep(OpenAct act) {

@@ -34,8 +34,12 @@ class Line {
 
   /// Whether the program let the time limit pass and has not answered since.
   bool silent(const std::string& program);
+  /// Whether a silent program may be waited for again: for as long as somebody has just waited in vain, nobody does.
+  bool mayBeTried(const std::string& program) const;
   /// Notes that it did, and asks it something of which the answer takes that back.
   void fellSilent(const std::string& program);
+  /// Notes that a silent program answers again.
+  void spoke(const std::string& program);
 
   /// Acts that programs may still be within. Those left at the end of the line are let go.
   void keep(OpenAct act);
@@ -59,6 +63,7 @@ class Line {
   struct Unanswered {
     std::unique_ptr<Wire> wire;
     uint32_t question = 0;
+    double waited = 0;  ///< when somebody last gave up waiting for it
   };
   struct Known {
     std::optional<int32_t> pid;

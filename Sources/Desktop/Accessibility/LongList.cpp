@@ -15,10 +15,35 @@ namespace Desktop::LongList {
 
 namespace {
 
+/// Asks for the elements at these places, in their order.
+void take(Conversation& conversation, const Element& list, const std::set<int64_t>& places, Done done) {
+  struct Taken {
+    std::vector<Element> elements;
+    size_t open = 0;
+  };
+  auto taken = std::make_shared<Taken>();
+  taken->open = places.size();
+  if (places.empty()) return done({});
+  auto whole = std::make_shared<Done>(std::move(done));
+  for (int64_t each : places) {
+    conversation.ask(list, Bus::getChildAtIndex, g_variant_new("(i)", static_cast<int32_t>(each)),
+                     [taken, whole](Code, GVariant* values) {
+                       if (auto child = Values::element(values)) taken->elements.push_back(std::move(*child));
+                       if (--taken->open == 0) (*whole)(std::move(taken->elements));
+                     });
+  }
+}
+
+std::set<int64_t> between(int64_t from, int64_t to) {
+  std::set<int64_t> all;
+  for (int64_t i = from; i < to; i++) all.insert(all.end(), i);
+  return all;
+}
+
 /// Asks at many places of the list what lies there, and takes all from the first to the last of it.
 class Sight : public std::enable_shared_from_this<Sight> {
  public:
-  Sight(Conversation& conversation, const Element& list, std::function<void(std::vector<Element>)> done)
+  Sight(Conversation& conversation, const Element& list, Done done)
       : conversation_(conversation), list_(list), done_(std::move(done)) {}
 
   void begin() {
@@ -43,7 +68,7 @@ class Sight : public std::enable_shared_from_this<Sight> {
 
   void goOn() {
     while (open_ == 0 && next_) (this->*std::exchange(next_, nullptr))();
-    if (open_ == 0 && done_) std::exchange(done_, nullptr)(std::move(found_));
+    if (open_ == 0 && done_) take(conversation_, list_, wanted_, std::exchange(done_, nullptr));
   }
 
   void look() {
@@ -61,7 +86,7 @@ class Sight : public std::enable_shared_from_this<Sight> {
   }
 
   void findPlaces() {
-    next_ = &Sight::take;
+    next_ = &Sight::choose;
     there_.erase(list_);
     for (const Element& each : there_) {
       conversation_.ask(each, Bus::getIndexInParent, nullptr, part([](Sight& sight, GVariant* values) {
@@ -70,48 +95,112 @@ class Sight : public std::enable_shared_from_this<Sight> {
     }
   }
 
-  void take() {
+  void choose() {
     // The headers are the first of a table; of a list that tells nothing, its beginning has to do.
-    std::set<int64_t> wanted;
-    for (int64_t i = 0; i <= (places_.empty() ? most / 8 : columns_); i++) wanted.insert(i);
-    if (!places_.empty()) {
-      int64_t first = *places_.begin(), last = *places_.rbegin();
-      int64_t around = 3 * columns_ + (last - first) / 8;
-      for (int64_t i = std::max<int64_t>(first - around, 0); i <= last + around; i++) {
-        if (std::ssize(wanted) < most) wanted.insert(i);
-      }
-    }
-    found_.reserve(wanted.size());
-    for (int64_t each : wanted) {
-      conversation_.ask(list_, Bus::getChildAtIndex, g_variant_new("(i)", static_cast<int32_t>(each)),
-                        part([](Sight& sight, GVariant* values) {
-                          if (auto child = Values::element(values)) sight.found_.push_back(std::move(*child));
-                        }));
+    wanted_ = between(0, (places_.empty() ? most / 8 : columns_) + 1);
+    if (places_.empty()) return;
+    int64_t first = *places_.begin(), last = *places_.rbegin();
+    int64_t around = 3 * columns_ + (last - first) / 8;
+    for (int64_t i = std::max<int64_t>(first - around, 0); i <= last + around; i++) {
+      if (std::ssize(wanted_) < most) wanted_.insert(i);
     }
   }
 
   Conversation& conversation_;
   const Element list_;
-  std::function<void(std::vector<Element>)> done_;
+  Done done_;
   std::optional<Rectangle> frame_;
   int64_t columns_ = 1;
   std::unordered_set<Element> there_;
   std::set<int64_t> places_;  ///< of what is there, among the list's elements
-  std::vector<Element> found_;
+  std::set<int64_t> wanted_;
   int open_ = 0;
   void (Sight::*next_)() = nullptr;
 };
 
+/// Narrows down where the area begins and ends, with a few places at a time.
+class Area : public std::enable_shared_from_this<Area> {
+ public:
+  Area(Conversation& conversation, const Element& list, int64_t count, const Rectangle& area, Done done)
+      : conversation_(conversation), list_(list), area_(area), to_(count), done_(std::move(done)) {}
+
+  void narrow() {
+    if (to_ - from_ <= most / 4 || step_ == 1) {
+      const int64_t around = most / 40;
+      const int64_t first = std::max<int64_t>(from_ - around, 0);
+      return take(conversation_, list_, between(first, std::min(to_ + around, first + 4 * most)), std::move(done_));
+    }
+    step_ = std::max<int64_t>((to_ - from_) / 50, 1);
+    std::set<int64_t> places;
+    for (int64_t i = from_; i < to_; i += step_) places.insert(i);
+    take(conversation_, list_, places, [area = shared_from_this()](std::vector<Element> marks) {
+      area->askFrames(marks);
+    });
+  }
+
+ private:
+  void askFrames(const std::vector<Element>& marks) {
+    frames_.assign(marks.size(), std::nullopt);
+    open_ = marks.size();
+    if (marks.empty()) return std::exchange(done_, nullptr)({});
+    for (size_t i = 0; i < marks.size(); i++) {
+      conversation_.ask(marks[i], Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+                        [area = shared_from_this(), i](Code, GVariant* values) {
+                          area->frames_[i] = Values::frame(values);
+                          if (--area->open_ == 0) area->cut();
+                        });
+    }
+  }
+
+  void cut() {
+    const int64_t from = from_, to = to_;
+    for (size_t i = 0; i < frames_.size(); i++) {
+      const int64_t place = from + static_cast<int64_t>(i) * step_;
+      if (!frames_[i]) continue;
+      if (frames_[i]->bottom() <= area_.y) from_ = place;
+      if (frames_[i]->y >= area_.bottom()) {
+        to_ = place;
+        break;
+      }
+    }
+    if (from_ == from && to_ == to) step_ = 1;
+    narrow();
+  }
+
+  Conversation& conversation_;
+  const Element list_;
+  const Rectangle area_;
+  int64_t from_ = 0, to_;  ///< the elements in the area are among these
+  int64_t step_ = 0;
+  Done done_;
+  std::vector<std::optional<Rectangle>> frames_;
+  size_t open_ = 0;
+};
+
 }  // namespace
 
-bool mayBe(uint32_t role) {
+bool mayBe(uint32_t role, Toolkit toolkit) {
+  if (toolkit == Toolkit::chromium) {
+    constexpr AtspiRole short_[] = {ATSPI_ROLE_STATIC,      ATSPI_ROLE_LINK,      ATSPI_ROLE_HEADING,
+                                    ATSPI_ROLE_PUSH_BUTTON, ATSPI_ROLE_IMAGE,     ATSPI_ROLE_TABLE_ROW,
+                                    ATSPI_ROLE_TABLE_CELL,  ATSPI_ROLE_LIST_ITEM, ATSPI_ROLE_PAGE_TAB};
+    return std::ranges::find(short_, role) == std::end(short_);
+  }
   constexpr AtspiRole roles[] = {ATSPI_ROLE_TABLE, ATSPI_ROLE_TREE, ATSPI_ROLE_TREE_TABLE, ATSPI_ROLE_LIST,
                                  ATSPI_ROLE_LAYERED_PANE};
   return std::ranges::find(roles, role) != std::end(roles);
 }
 
-void read(Conversation& conversation, const Element& list, std::function<void(std::vector<Element>)> done) {
+void readInSight(Conversation& conversation, const Element& list, Done done) {
   std::make_shared<Sight>(conversation, list, std::move(done))->begin();
+}
+
+void readRange(Conversation& conversation, const Element& list, int64_t from, int64_t to, Done done) {
+  take(conversation, list, between(from, to), std::move(done));
+}
+
+void readInArea(Conversation& conversation, const Element& list, int64_t count, const Rectangle& area, Done done) {
+  std::make_shared<Area>(conversation, list, count, area, std::move(done))->narrow();
 }
 
 }  // namespace Desktop::LongList

@@ -135,6 +135,8 @@ Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element
   Toolkit toolkit = toolkitOf(conversation, menu);
   for (Entry& entry : entries(conversation, children)) {
     entry.item.submenu = submenuOf(entry);
+    const bool ticks = entry.role == ATSPI_ROLE_CHECK_MENU_ITEM || entry.role == ATSPI_ROLE_RADIO_MENU_ITEM;
+    if (ticks) entry.item.on = entry.states.has(ATSPI_STATE_CHECKED);
     // GTK tells hidden entries from those of a closed menu; Qt lists none that are hidden.
     bool hidden = toolkit == Toolkit::gtk3 && !entry.states.has(ATSPI_STATE_VISIBLE);
     if (!hidden) reply.value.push_back(std::move(entry.item));

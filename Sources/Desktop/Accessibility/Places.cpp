@@ -57,17 +57,6 @@ std::optional<Window> withTitleLike(const std::vector<Window>& windows, const st
   return best;
 }
 
-Element windowAround(Conversation& conversation, Element element) {
-  auto windows = Lookup::children(conversation, rootOf(element)).value;
-  if (windows.size() == 1) return windows.front().element;
-  for (int i = 0; i < mostSteps; i++) {
-    auto above = Lookup::parent(conversation, element).value;
-    if (!above || above->path() == rootPath) break;
-    element = *above;
-  }
-  return element;
-}
-
 /// What the program says lies at a place, as it counts. Each element answers with what lies directly in it.
 Element askedFor(Conversation& conversation, Element element, Point point) {
   for (int i = 0; i < mostSteps; i++) {
@@ -98,6 +87,17 @@ Element innermost(Conversation& conversation, const Root& from, Point point) {
 }
 
 }  // namespace
+
+Element windowAround(Conversation& conversation, Element element) {
+  auto windows = Lookup::children(conversation, rootOf(element)).value;
+  if (windows.size() == 1) return windows.front().element;
+  for (int i = 0; i < mostSteps; i++) {
+    auto above = Lookup::parent(conversation, element).value;
+    if (!above || above->path() == rootPath) break;
+    element = *above;
+  }
+  return element;
+}
 
 std::optional<Window> windowOf(Conversation& conversation, Windows& windows, const Element& window) {
   Properties element = Lookup::read(conversation, window, Detail::full).properties;

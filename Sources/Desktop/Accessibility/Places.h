@@ -9,6 +9,8 @@
 /// Brings together where programs say that their elements are and where the desktop has their windows.
 namespace Desktop::Places {
 
+/// The window that an element lies in.
+Element windowAround(Conversation& conversation, Element element);
 /// Which of the desktop's windows a window element is. The bus has no word for it: the process, the place and the title
 /// tell.
 std::optional<Window> windowOf(Conversation& conversation, Windows& windows, const Element& window);

@@ -161,23 +161,19 @@ class Job : public std::enable_shared_from_this<Job> {
   void askChildren() {
     bool leaf = it_.role == ATSPI_ROLE_LABEL && toolkit() != Toolkit::chromium;
     if (leaf) return;
-    // A browser has the elements of its pages ready, in sight or not.
-    if (toolkit() == Toolkit::chromium || !LongList::mayBe(it_.role)) return askAllChildren();
+    if (!LongList::mayBe(it_.role, toolkit())) return askAllChildren();
     get(Bus::childCount, [](Job& job, Code, GVariant* values) {
-      job.it_.longList = Values::number(values).value_or(0) > LongList::most;
-      job.it_.longList ? job.askChildrenInSight() : job.askAllChildren();
+      const int64_t count = Values::number(values).value_or(0);
+      if (count > LongList::most) {
+        job.it_.unread = count;
+      } else {
+        job.askAllChildren();
+      }
     });
   }
   void askAllChildren() {
     ask(Bus::getChildren, nullptr,
         [](Job& job, Code, GVariant* values) { job.it_.children = Values::elements(values); });
-  }
-  void askChildrenInSight() {
-    open_++;
-    LongList::read(conversation_, it_.element, [job = shared_from_this()](std::vector<Element> children) {
-      job->it_.children = std::move(children);
-      if (--job->open_ == 0) job->goOn();
-    });
   }
 
   void useName() {

@@ -18,7 +18,7 @@ struct Reading {
   States states;
   bool shown = false;  ///< false for what is on no screen, such as the items of a closed menu
   std::vector<Element> children;
-  bool longList = false;  ///< it has more children than those, out of sight
+  int64_t unread = 0;  ///< how many children it has beside those; of a long list all, for the caller to choose from
 };
 
 /// How much is read.

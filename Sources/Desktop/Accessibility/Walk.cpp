@@ -9,14 +9,12 @@
 #include <unordered_set>
 
 #include "Base/Time/Clock.h"
+#include "Desktop/Accessibility/LongList.h"
 #include "Desktop/Accessibility/Reading.h"
 
 namespace Desktop {
 
 namespace {
-
-/// The way from the roots to an element, as positions among siblings. Such ways sort as a person reads.
-using Way = std::vector<uint32_t>;
 
 /// Finds the place behind which no element can be among the first so many any more.
 class Horizon {
@@ -59,6 +57,7 @@ class Walker {
       startReading();
     } while (conversation_.step(end_));
     for (const Root& root : roots) add(root.element, 1);
+    tree_.answered = conversation_.answered();
     return std::move(tree_);
   }
 
@@ -89,18 +88,41 @@ class Walker {
   void came(Reading& reading, const Way& way, Point origin) {
     if (auto& frame = reading.properties.frame)
       frame = Rectangle{frame->x + origin.x, frame->y + origin.y, frame->width, frame->height};
-    if (way.size() > 1 && !belongs(reading)) {
-      horizon_.remove(way);
-    } else if (way.size() < limits_.levels) {
-      size_t count = std::min(reading.children.size(), limits_.childrenEach);
-      for (uint32_t i = 0; i < count; i++) {
-        Way further = way;
-        further.push_back(i);
-        found(reading.children[i], std::move(further), origin);
-      }
+    const Element element = reading.element;
+    const bool shown = way.size() == 1 || belongs(reading);
+    if (!shown) horizon_.remove(way);
+    readings_.emplace(element, std::move(reading));
+    if (!shown || way.size() >= limits_.levels) return;
+    if (readings_.at(element).unread == 0) return foundIn(element, way, origin);
+    readLongList(element, [this, element, way, origin](std::vector<Element> children) {
+      Reading& list = readings_.at(element);
+      list.unread -= std::min(list.unread, std::ssize(children));
+      list.children = std::move(children);
+      foundIn(element, way, origin);
+    });
+  }
+
+  void foundIn(const Element& parent, const Way& way, Point origin) {
+    const std::vector<Element>& children = readings_.at(parent).children;
+    size_t count = std::min(children.size(), limits_.childrenEach);
+    for (uint32_t i = 0; i < count; i++) {
+      Way further = way;
+      further.push_back(i);
+      found(children[i], std::move(further), origin);
     }
-    Element element = reading.element;
-    readings_.emplace(std::move(element), std::move(reading));
+  }
+
+  void readLongList(const Element& list, LongList::Done done) {
+    if (!isPage(list)) return LongList::readInSight(conversation_, list, std::move(done));
+    const int64_t count = readings_.at(list).unread;
+    if (limits_.meeting) return LongList::readInArea(conversation_, list, count, *limits_.meeting, std::move(done));
+    const size_t most = std::min(limits_.elements, limits_.childrenEach);
+    LongList::readRange(conversation_, list, 0, static_cast<int64_t>(std::min(most, static_cast<size_t>(count))),
+                        std::move(done));
+  }
+  /// A browser has the elements of its pages ready, in sight or not.
+  bool isPage(const Element& element) const {
+    return conversation_.line().toolkit(element.program()) == Toolkit::chromium;
   }
 
   bool belongs(const Reading& reading) const {
@@ -113,7 +135,7 @@ class Walker {
   /// none when they are scrolled out of sight, and the tabs of pages when only one page is open.
   bool isHidden(const Reading& parent, const Properties& around, const Reading& child) {
     const Properties& it = child.properties;
-    if (parent.longList && around.frame) return !it.frame || !it.frame->meets(*around.frame);
+    if (parent.unread > 0 && !isPage(parent.element) && around.frame) return !it.frame || !it.frame->meets(*around.frame);
     if (it.frame || (!around.frame && parent.role != ATSPI_ROLE_PAGE_TAB)) return false;
     if (it.role == "AXList" && (around.role == "AXPopUpButton" || around.role == "AXComboBox")) return true;
     // The parts of a cell have no width where a row does not show them.
@@ -169,8 +191,9 @@ class Walker {
     }
     Reading& reading = found->second;
     size_t place = tree_.nodes.size();
-    tree_.nodes.push_back({element, std::move(reading.properties), level, reading.children.size()});
-    tree_.cut |= reading.longList;
+    tree_.nodes.push_back(
+        {element, std::move(reading.properties), level, reading.children.size() + static_cast<size_t>(reading.unread)});
+    tree_.cut |= reading.unread > 0 && !limits_.meeting && reading.children.size() < limits_.childrenEach;
     if (level >= limits_.levels) {
       tree_.cut |= !reading.children.empty();
       return;
@@ -183,7 +206,6 @@ class Walker {
       bool left = known != readings_.end() && !added_.contains(child) &&
                   (!belongs(known->second) || isHidden(reading, tree_.nodes[place].properties, known->second));
       if (left) {
-        if (known->second.properties.code == Code::noAnswer) tree_.cut = true;
         tree_.nodes[place].children--;
         continue;
       }

@@ -19,16 +19,6 @@ Rectangle wholePart(const Rectangle& frame, const Rectangle& area) {
           std::clamp(std::round(height), 1.0, frame.bottom() - y)};
 }
 
-std::optional<std::pair<Cursor, Point>> readCursor(X11::Connection& x) {
-  auto answer = X11_ASK(x, xfixes_get_cursor_image);
-  if (!answer) return std::nullopt;
-  const uint32_t* pixels = xcb_xfixes_get_cursor_image_cursor_image(answer.get());
-  Cursor cursor{answer->cursor_serial, Point{double(answer->xhot), double(answer->yhot)},
-                Picture::ofBGRA(reinterpret_cast<const uint8_t*>(pixels), answer->width, answer->height,
-                                size_t(answer->width) * 4, false)};
-  return std::pair(std::move(cursor), Point{double(answer->x), double(answer->y)});
-}
-
 class ScreenCapture : public Capture {
  public:
   explicit ScreenCapture(CaptureServices services) : services_(std::move(services)) {}
@@ -74,13 +64,7 @@ Picture ScreenCapture::still(const Still& request) {
   const Rectangle frame = reader.frame(request.subject);
   const Rectangle part = wholePart(frame, request.area.value_or(frame));
   const Pixels pixels = reader.read(request.subject, part);
-  Picture picture = Picture::ofBGRA(pixels.bytes, pixels.width, pixels.height, pixels.stride, pixels.opaque);
-  if (!request.pointer) return picture;
-  if (auto cursor = readCursor(*x)) {
-    const auto& [shape, place] = *cursor;
-    picture.draw(shape.picture, {place.x - shape.hotSpot.x - part.x, place.y - shape.hotSpot.y - part.y});
-  }
-  return picture;
+  return Picture::ofBGRA(pixels.bytes, pixels.width, pixels.height, pixels.stride, pixels.opaque);
 }
 
 std::unique_ptr<Capture::Stream> ScreenCapture::stream(Movie movie) {
@@ -93,9 +77,14 @@ std::unique_ptr<Capture::Stream> ScreenCapture::stream(Movie movie) {
 
 std::optional<Cursor> ScreenCapture::cursor() {
   const std::shared_ptr<X11::Connection> x = X11::shared();
-  if (!x) return std::nullopt;
-  auto found = readCursor(*x);
-  return found ? std::optional(std::move(found->first)) : std::nullopt;
+  auto answer = x ? X11_ASK(*x, xfixes_get_cursor_image) : nullptr;
+  if (!answer) return std::nullopt;
+  const uint32_t* pixels = xcb_xfixes_get_cursor_image_cursor_image(answer.get());
+  return Cursor{.serial = answer->cursor_serial,
+                .hotSpot = {double(answer->xhot), double(answer->yhot)},
+                .place = {double(answer->x), double(answer->y)},
+                .picture = Picture::ofBGRA(reinterpret_cast<const uint8_t*>(pixels), answer->width, answer->height,
+                                           size_t(answer->width) * 4, false)};
 }
 
 }  // namespace

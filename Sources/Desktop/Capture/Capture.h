@@ -34,17 +34,17 @@ struct Subject {
 struct Cursor {
   uint32_t serial = 0;  ///< another one for another shape
   Point hotSpot;        ///< in the picture
+  Point place;          ///< of the hot spot on the screen
   Picture picture;
 };
 
-/// Takes pictures of the desktop, still and moving. A window is captured whole, also where others cover it; one that is
+/// Takes pictures of the desktop, still and moving, without the pointer. A window is captured whole, also where others cover it; one that is
 /// minimised or on another desktop as it was last seen. Any thread.
 class Capture {
  public:
   struct Still {
     Subject subject;
     std::optional<Rectangle> area = std::nullopt;  ///< only this part, in global points
-    bool pointer = false;                          ///< drawn into the picture
   };
 
   struct Movie {

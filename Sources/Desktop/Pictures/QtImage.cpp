@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "Desktop/Pictures/Image.h"
+#include "Desktop/Image.h"
 
 namespace Desktop {
 namespace {

@@ -99,15 +99,27 @@ std::vector<xcb_window_t> dialogsOf(X11::Connection& x, xcb_window_t window) {
   return all;
 }
 
-/// How much a program's window may differ from what was asked for because it grows in steps, as a terminal does.
-Size stepsOf(X11::Connection& x, xcb_window_t window) {
-  xcb_size_hints_t hints;
-  if (!xcb_icccm_get_wm_normal_hints_reply(x, xcb_icccm_get_wm_normal_hints(x, window), &hints, nullptr) ||
-      !(hints.flags & XCB_ICCCM_SIZE_HINT_P_RESIZE_INC)) {
-    return {1, 1};
+/// The sizes that a program lets its window have, inside of the frame. A terminal grows in steps.
+struct Sizes {
+  Size least{1, 1}, most{32767, 32767}, steps{1, 1};
+
+  Sizes(X11::Connection& x, xcb_window_t window) {
+    xcb_size_hints_t hints;
+    if (!xcb_icccm_get_wm_normal_hints_reply(x, xcb_icccm_get_wm_normal_hints(x, window), &hints, nullptr)) return;
+    auto take = [&](uint32_t flag, Size& size, int32_t width, int32_t height) {
+      if (hints.flags & flag) size = {std::max(1.0, double(width)), std::max(1.0, double(height))};
+    };
+    take(XCB_ICCCM_SIZE_HINT_P_MIN_SIZE, least, hints.min_width, hints.min_height);
+    take(XCB_ICCCM_SIZE_HINT_P_MAX_SIZE, most, hints.max_width, hints.max_height);
+    take(XCB_ICCCM_SIZE_HINT_P_RESIZE_INC, steps, hints.width_inc, hints.height_inc);
   }
-  return {std::max(1.0, double(hints.width_inc)), std::max(1.0, double(hints.height_inc))};
-}
+  Size nearest(Size to) const {
+    auto within = [](double least, double size, double most) {
+      return std::max(std::min(std::round(size), most), least);
+    };
+    return {within(least.width, to.width, most.width), within(least.height, to.height, most.height)};
+  }
+};
 
 Code changeState(Act& act, bool on, std::string_view first, std::string_view second = {}) {
   X11::Connection& x = act.x();
@@ -162,18 +174,17 @@ Code moveWindow(uint32_t number, Point to) {
 Code resizeWindow(uint32_t number, Size to) {
   Act act(number);
   if (Code code = act.possible({"_NET_WM_ACTION_RESIZE"}); code != Code::ok) return code;
-  Margins around = marginsOf(act.x(), number);
-  auto inside = [](double size, double margins) {
-    return static_cast<uint32_t>(std::clamp(std::round(size - margins), 1.0, 32767.0));
-  };
+  const Margins around = marginsOf(act.x(), number);
+  const Size frame{around.left + around.right, around.top + around.bottom};
+  const Sizes sizes(act.x(), number);
+  const Size size = sizes.nearest({to.width - frame.width, to.height - frame.height});
   constexpr uint32_t sizeAlone = 1 << 10 | 1 << 11 | fromPager << 12;
-  act.ask("_NET_MOVERESIZE_WINDOW", {sizeAlone, 0, 0, inside(to.width, around.left + around.right),
-                                     inside(to.height, around.top + around.bottom)});
-  Size steps = stepsOf(act.x(), number);
+  act.ask("_NET_MOVERESIZE_WINDOW",
+          {sizeAlone, 0, 0, static_cast<uint32_t>(size.width), static_cast<uint32_t>(size.height)});
   return act.await([&] {
     std::optional<Window> now = act.read();
-    return now && std::abs(now->frame.width - to.width) < steps.width &&
-           std::abs(now->frame.height - to.height) < steps.height;
+    return now && std::abs(now->frame.width - frame.width - size.width) < sizes.steps.width &&
+           std::abs(now->frame.height - frame.height - size.height) < sizes.steps.height;
   });
 }
 

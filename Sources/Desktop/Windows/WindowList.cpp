@@ -71,6 +71,7 @@ class Asked {
         type_(x, number, "_NET_WM_WINDOW_TYPE"),
         state_(x, number, "_NET_WM_STATE"),
         desktop_(x, number, "_NET_WM_DESKTOP"),
+        dialogOf_(x, number, "WM_TRANSIENT_FOR"),
         opacity_(x, number, "_NET_WM_WINDOW_OPACITY"),
         frame_(x, number, "_NET_FRAME_EXTENTS"),
         shadow_(x, number, "_GTK_FRAME_EXTENTS"),
@@ -120,6 +121,9 @@ class Asked {
     std::vector<uint32_t> state = state_.numbers();
     window.minimised = isOne(state, {"_NET_WM_STATE_HIDDEN"});
     window.fullScreen = isOne(state, {"_NET_WM_STATE_FULLSCREEN"});
+    window.modal = isOne(state, {"_NET_WM_STATE_MODAL"});
+    window.belongsTo = dialogOf_.number().value_or(0);
+    if (window.belongsTo == x_.root()) window.belongsTo = 0;
     std::optional<uint32_t> desktop = desktop_.number();
     bool here = !desktop || !currentDesktop || *desktop == *currentDesktop || *desktop == 0xffffffff;
     window.onScreen = viewable && here && !window.minimised;
@@ -127,7 +131,7 @@ class Asked {
 
   X11::Connection& x_;
   xcb_window_t number_;
-  Property title_, oldTitle_, names_, type_, state_, desktop_, opacity_, frame_, shadow_;
+  Property title_, oldTitle_, names_, type_, state_, desktop_, dialogOf_, opacity_, frame_, shadow_;
   xcb_get_window_attributes_cookie_t attributes_;
   xcb_get_geometry_cookie_t size_;
   xcb_translate_coordinates_cookie_t place_;

@@ -84,6 +84,11 @@ class XWindows : public Windows {
 
 }  // namespace
 
+bool Window::blocks(const Window& other) const {
+  const bool its = belongsTo == other.number || (belongsTo == 0 && other.belongsTo != number);
+  return modal && onScreen && other.pid == pid && other.number != number && its;
+}
+
 std::unique_ptr<Windows> makeWindows() { return std::make_unique<XWindows>(); }
 
 }  // namespace Desktop

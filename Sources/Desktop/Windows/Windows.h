@@ -25,6 +25,11 @@ struct Window {
   bool onScreen = false;  ///< false when minimised, hidden or on another desktop
   bool minimised = false;
   bool fullScreen = false;
+  bool modal = false;         ///< others of its program wait until it is closed
+  uint32_t belongsTo = 0;  ///< the window that it is a dialog of; 0 when it is of none, or of all of its program
+
+  /// Whether the other one waits until this is closed.
+  bool blocks(const Window& other) const;
   bool operator==(const Window&) const = default;
 };
 
@@ -63,7 +68,7 @@ class Windows {
   virtual Code raise(uint32_t number) = 0;
   virtual Code minimise(uint32_t number, bool on) = 0;
   virtual Code move(uint32_t number, Point to) = 0;
-  /// To this size with the title bar and borders.
+  /// To this size with the title bar and borders, or the nearest that the program lets it have.
   virtual Code resize(uint32_t number, Size to) = 0;
   /// Asks it to close, as its close button does.
   virtual Code close(uint32_t number) = 0;

@@ -50,7 +50,7 @@ bool ActionCheck::alreadyOn(const AXNode& node) {
 }
 
 std::optional<std::string> ActionCheck::unchanged(const Action& action, const Glance& before, const Glance& after) {
-  if (!applies(action) || !same(before, after)) return std::nullopt;
+  if (!applies(action) || !before.answered || !after.answered || !same(before, after)) return std::nullopt;
   const std::optional<AXNode>& target = before.target;
   if (action.as<Action::Click>() && target && alreadyOn(*target)) {
     return "the target" + (target->label.empty() ? "" : " (" + target->label + ")") +

@@ -14,6 +14,8 @@ struct Glance {
   AXFocus focus;
   std::optional<AXNode> target;   ///< the element that the action aims at, read afresh
   std::optional<int64_t> window;  ///< a digest of the focused window's controls
+  bool behind = false;            ///< the target lies in another window than the focused one
+  bool answered = true;           ///< false when the application did not tell all of this in time
 
   bool operator==(const Glance&) const = default;
 };
@@ -23,7 +25,7 @@ namespace ActionCheck {
 
 /// Only clicks and a few plain keys are checked.
 bool applies(const Action& action);
-/// The note for the agent; missing when something changed.
+/// The note for the agent; missing when something changed, or when that cannot be told.
 std::optional<std::string> unchanged(const Action& action, const Glance& before, const Glance& after);
 /// The two agree in everything that the check reads.
 bool same(const Glance& a, const Glance& b);

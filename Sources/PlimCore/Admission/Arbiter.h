@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
-#include "PlimCore/Admission/Actor.h"
-#include "PlimCore/Admission/Admission.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Actions/Admission.h"
 #include "PlimCore/Browser/BrowserSettings.h"
 #include "PlimCore/Shell/ShellSettings.h"
 

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace PlimCore {
 

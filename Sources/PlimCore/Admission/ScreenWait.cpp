@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "PlimCore/Session/Errors.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace PlimCore {
 

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Admission/Admission.h"
+#include "PlimCore/Actions/Admission.h"
 
 namespace PlimCore {
 

@@ -7,7 +7,7 @@
 #include <variant>
 
 #include "PlimCore/Browser/Block.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 /// What an agent reads when the agent browser could not do something.
 namespace PlimCore {

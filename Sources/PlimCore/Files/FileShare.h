@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Admission/Actor.h"
-#include "PlimCore/Admission/Admission.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Actions/Admission.h"
 #include "PlimCore/Settings/Policy.h"
 
 /// Which files agents may move, keep and attach. It works on the texts of paths and never touches a disk; `home` is the

@@ -27,6 +27,7 @@ struct AXNode {
   std::optional<Rect> frame;  ///< in points of the screen
   std::vector<std::string> actions;
   std::optional<std::string> identifier;
+  bool answered = true;  ///< false when the application did not tell all of it in time
   std::vector<AXNode> children;
 
   /// The first node with that handle: this one, or one inside of it in reading order.

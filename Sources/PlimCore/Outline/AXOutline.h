@@ -9,7 +9,7 @@
 
 #include "Base/JSON/Record.h"
 #include "PlimCore/Outline/AXNode.h"
-#include "PlimCore/Outline/TextSource.h"
+#include "PlimCore/Secrets/TextSource.h"
 
 namespace PlimCore {
 

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "PlimCore/Outline/AXNode.h"
-#include "PlimCore/Outline/TextSource.h"
+#include "PlimCore/Secrets/TextSource.h"
 
 namespace PlimCore {
 
@@ -16,7 +18,12 @@ struct AXSnapshot {
   std::optional<std::string> bundleID;
   AXNode root;
   bool truncated = false;  ///< there was more than was read
+  bool answered = true;    ///< false when the application did not tell all in time: what is missing may be there
+  bool loading = false;    ///< a page of it was not complete yet
+  bool searched = false;   ///< what is not in it was looked through for the text that was asked for
   std::vector<std::string> otherWindows;
+  /// The windows that wait for a dialog to be closed, by handle, each with the dialog's title.
+  std::map<int64_t, std::string> waiting;
   std::optional<std::string> site;
   std::optional<std::string> title;
 

@@ -75,9 +75,8 @@ class ElementWriter : public RowWriter {
     return style_.view == OutlineView::controls ? words.outsideOfCells : std::string();
   }
 
-  std::optional<std::string> flowing(const AXNode& node) const override {
-    if (node.role != "AXStaticText" || style_.view == OutlineView::controls) return std::nullopt;
-    return node.label.empty() ? node.value.value_or("") : node.label;
+  bool flows(std::string_view role) const override {
+    return role == "AXStaticText" && style_.view != OutlineView::controls;
   }
 
   void line(const AXNode& first, int depth, std::string text) override {
@@ -98,16 +97,33 @@ class ElementWriter : public RowWriter {
     return fmt::format("{} ({} lines, root opens it)", line_.name(region), lines);
   }
 
+  /// Names the parts that are worth opening. Where each holds next to nothing, only a search gets on.
   std::string more(size_t lines) override {
-    std::vector<Branch> largest = leftOut();
-    std::ranges::stable_sort(largest, std::ranges::greater(), &Branch::lines);
+    std::vector<Branch> parts = sections();
+    std::ranges::stable_sort(parts, std::ranges::greater(), &Branch::lines);
     std::string text = fmt::format(" … {} more lines", lines);
-    for (size_t i = 0; i < std::min<size_t>(largest.size(), 3); i++) {
-      const auto& [node, inside] = largest[i];
+    if (parts.empty() || parts.front().lines * 20 < lines) return text + ", find looks through them";
+    for (size_t i = 0; i < std::min<size_t>(parts.size(), 3); i++) {
+      const auto& [node, inside] = parts[i];
       if (i > 0 && inside < 5) break;
       text += fmt::format("{} e{} {} ({})", i == 0 ? ", root opens" : ",", node->handle, line_.name(*node), inside);
     }
     return text;
+  }
+
+  /// What is left out, each heading with what follows it: so `root` opens them.
+  std::vector<Branch> sections() const {
+    std::vector<Branch> parts;
+    for (const Branch& each : leftOut()) {
+      const bool follows = !parts.empty() && parts.back().node->role == "AXHeading" && each.node->role != "AXHeading" &&
+                           !traitsOf(each.node->role).region;
+      if (follows) {
+        parts.back().lines += each.lines;
+      } else {
+        parts.push_back(each);
+      }
+    }
+    return parts;
   }
 
   ElementLine line_;

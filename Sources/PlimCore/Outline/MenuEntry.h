@@ -13,6 +13,7 @@ struct MenuEntry {
   std::optional<bool> enabled;    ///< missing when it cannot be told
   std::optional<std::string> shortcut;
   bool submenu = false;
+  std::optional<bool> on;  ///< whether it is ticked; missing for an item that never is
 
   /// "cmd+shift+s". `modifiers`: 1 shift, 2 option, 4 control, 8 no command key.
   static std::string shortcutText(std::string_view key, int modifiers);

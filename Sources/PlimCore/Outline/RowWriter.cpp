@@ -61,6 +61,20 @@ void RowWriter::visitChildren(const AXNode& node, int depth, std::string_view sa
   inControl_ = outside;
 }
 
+/// The text of an element that flows in a line with others; missing for one that stands for itself. Code and stressed
+/// words have theirs inside.
+std::optional<std::string> RowWriter::flowing(const AXNode& node) const {
+  if (!flows(node.role)) return std::nullopt;
+  std::string text = node.label.empty() && node.value ? *node.value : node.label;
+  if (!text.empty()) return text;
+  for (const AXNode& child : node.children) {
+    std::optional<std::string> inside = flowing(child);
+    if (!inside) return std::nullopt;
+    text += *inside;
+  }
+  return text;
+}
+
 /// In a page, the pieces of text that follow each other in one element are one line.
 void RowWriter::visitFlowing(const AXNode& node, int depth, std::string_view said) {
   std::string text;

@@ -50,8 +50,8 @@ class RowWriter {
   void unwrap(Mark mark, std::string_view role, bool bare);
 
   virtual void element(const AXNode& node, RoleTraits traits, int depth, std::string_view said) = 0;
-  /// The text of an element that flows in a line with others of a page; missing for one that stands for itself.
-  virtual std::optional<std::string> flowing(const AXNode& node) const = 0;
+  /// Whether the texts of such elements of a page flow in a line with others.
+  virtual bool flows(std::string_view role) const = 0;
   /// A line that several elements make together.
   virtual void line(const AXNode& first, int depth, std::string text) = 0;
   /// The line that stands for a page region of so many lines.
@@ -70,6 +70,7 @@ class RowWriter {
 
  private:
   bool fold(const AXNode& node, int depth);
+  std::optional<std::string> flowing(const AXNode& node) const;
   void visitFlowing(const AXNode& node, int depth, std::string_view said);
 
   const size_t most_;

@@ -38,18 +38,7 @@ class WordWriter : public RowWriter {
     visitChildren(node, 0, words);
   }
 
-  /// Texts and links.
-  std::optional<std::string> flowing(const AXNode& node) const override {
-    if (node.role != "AXStaticText" && node.role != "AXLink") return std::nullopt;
-    std::string text = node.label.empty() && node.value ? *node.value : node.label;
-    if (!text.empty() || node.children.empty()) return text;
-    for (const AXNode& child : node.children) {
-      std::optional<std::string> inside = flowing(child);
-      if (!inside) return std::nullopt;
-      text += *inside;
-    }
-    return text;
-  }
+  bool flows(std::string_view role) const override { return role == "AXStaticText" || role == "AXLink"; }
 
   void line(const AXNode& first, int, std::string text) override { addText(first, text); }
 

@@ -2,7 +2,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimCore/Vault/SignInPlace.h"
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimCore/Vault/VaultItem.h"
 
 namespace PlimCore {

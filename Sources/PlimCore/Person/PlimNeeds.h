@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "Base/JSON/Record.h"
-#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Shared/NumberedBook.h"
 
 /// What agents miss in plim, for those who make it.

@@ -11,7 +11,7 @@
 #include "Base/JSON/Record.h"
 #include "Base/Threads/Bound.h"
 #include "Base/Time/Clock.h"
-#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Actions/Actor.h"
 
 namespace PlimCore {
 

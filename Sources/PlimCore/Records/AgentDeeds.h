@@ -8,8 +8,8 @@
 #include "Base/JSON/Record.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Admission/Actor.h"
-#include "PlimCore/Admission/Admission.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Actions/Admission.h"
 #include "PlimCore/Shared/NewestFirst.h"
 #include "PlimWords/Phrase.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PlimCore/Secrets/SecretRef.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace PlimCore {
 

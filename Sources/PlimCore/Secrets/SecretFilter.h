@@ -8,13 +8,13 @@
 #include <vector>
 
 #include "Base/Text/Pattern.h"
-#include "PlimCore/Outline/TextSource.h"
 #include "PlimCore/Secrets/SecretErrors.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Secrets/SecretUse.h"
 #include "PlimCore/Secrets/SecretWhy.h"
 #include "PlimCore/Secrets/ShownValue.h"
-#include "PlimCore/Vault/Passkey.h"
+#include "PlimCore/Secrets/TextSource.h"
+#include "PlimCore/Shared/Passkey.h"
 
 namespace PlimCore {
 

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "Base/JSON/Record.h"
-#include "PlimCore/Outline/TextSource.h"
 #include "PlimCore/Secrets/ShownValue.h"
+#include "PlimCore/Secrets/TextSource.h"
 
 namespace PlimCore {
 

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Admission/Actor.h"
-#include "PlimCore/Vault/SignInPlace.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Shared/SignInPlace.h"
 
 namespace PlimCore {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Base/JSON/Record.h"
-#include "PlimCore/Outline/TextSource.h"
 #include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Secrets/TextSource.h"
 
 namespace PlimCore {
 

@@ -15,7 +15,7 @@
 #include "PlimCore/Secrets/KnownTexts.h"
 #include "PlimCore/Secrets/SecretSure.h"
 #include "PlimCore/Secrets/SecretWhy.h"
-#include "PlimCore/Vault/SignInPlace.h"
+#include "PlimCore/Shared/SignInPlace.h"
 
 namespace PlimCore {
 

@@ -1,9 +1,9 @@
 #include "PlimCore/Session/Interfaces.h"
 
 #include "PlimCore/Secrets/SecretUse.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimCore/Shell/ShellJob.h"
-#include "PlimCore/Vault/SignInPlace.h"
 
 namespace PlimCore {
 

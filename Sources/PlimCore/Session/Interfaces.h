@@ -9,8 +9,8 @@
 
 #include "Base/Time/Clock.h"
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Admission/Actor.h"
-#include "PlimCore/Admission/Admission.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Actions/Admission.h"
 
 /// What the session core is given: it decides and orders an agent's work, and touches nothing outside itself.
 namespace PlimCore {

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "Base/JSON/Record.h"
-#include "PlimCore/Admission/Actor.h"
-#include "PlimCore/Admission/Admission.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Actions/Admission.h"
 
 namespace PlimCore {
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace PlimCore {
 

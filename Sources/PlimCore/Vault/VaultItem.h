@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "Base/JSON/Record.h"
-#include "PlimCore/Admission/Actor.h"
-#include "PlimCore/Vault/Passkey.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Shared/Passkey.h"
+#include "PlimCore/Shared/WebOrigin.h"
 #include "PlimCore/Vault/RefusedSignIn.h"
-#include "PlimCore/Vault/WebOrigin.h"
 
 namespace PlimCore {
 

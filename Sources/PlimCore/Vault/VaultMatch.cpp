@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "PlimCore/Vault/SignInPlace.h"
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimCore/Vault/VaultItem.h"
 
 namespace PlimCore::VaultMatch {

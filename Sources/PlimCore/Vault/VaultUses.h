@@ -6,7 +6,7 @@
 
 #include "Base/JSON/Record.h"
 #include "Base/Time/Clock.h"
-#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Shared/NewestFirst.h"
 
 namespace PlimCore {

@@ -9,7 +9,7 @@
 #include "Desktop/Picture.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Browser/BrowserErrors.h"
-#include "PlimCore/Secrets/ShotVeil.h"
+#include "PlimCore/Outline/ShotVeil.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Browser/SessionCookieFile.h"
 #include "PlimHost/Capture/ShotReader.h"

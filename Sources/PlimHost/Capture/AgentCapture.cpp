@@ -9,9 +9,9 @@
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Windows/Windows.h"
-#include "PlimCore/Secrets/ShotVeil.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Outline/ShotVeil.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Capture/ShotReader.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 
@@ -78,24 +78,35 @@ std::optional<uint32_t> AgentCapture::frontWindow(const std::string& bundleID) c
 }
 
 AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::optional<Desktop::Rectangle>& region,
-                                        int64_t longEdge) const {
+                                        int64_t longEdge, bool pointer) const {
   Subject subject = subjectOf(source, region);
   Desktop::Rectangle area = region ? region->common(subject.frame) : subject.frame;
   if (area.width < 1 || area.height < 1) throw AgentError("the region is outside what was captured");
 
-  // The fields are looked for while the picture is taken.
-  std::vector<AXNode::Rect> frames;
-  Base::Task looking("plim.secrets", [&] { frames = services_.secretFrames(area); });
-  Desktop::Picture picture = services_.capture.still({subject.subject, area, true});
-  looking.join();
-
+  // The fields are looked for while the picture is taken and read.
+  const auto* own = std::get_if<ShotSource::Window>(&source.value);
+  const std::optional<uint32_t> window = own ? std::optional(own->id) : std::nullopt;
+  std::optional<std::vector<AXNode::Rect>> frames;
+  Base::Task looking("plim.secrets", [&] { frames = services_.secretFrames(area, window); });
+  Desktop::Picture picture = services_.capture.still({subject.subject, area});
   const PlimCore::Policy& policy = services_.policy;
-  double width = picture.width(), height = picture.height();
   std::vector<AXNode::Rect> boxes =
-      PlimCore::ShotVeil::pixels(frames, {area.x, area.y, area.width / width, width, height}, policy.agentShotVeilPad);
-  std::ranges::copy(ShotReader::secrets(services_.reader, picture, services_.filter, policy.agentShotReadPad),
-                    std::back_inserter(boxes));
+      ShotReader::secrets(services_.reader, picture, services_.filter, policy.agentShotReadPad);
+  looking.join();
+  if (!frames) {
+    throw AgentError(
+        "could not check the screenshot for keys (not every application in it answered in time), so it was not sent");
+  }
+  double width = picture.width(), height = picture.height();
+  std::ranges::copy(
+      PlimCore::ShotVeil::pixels(*frames, {area.x, area.y, area.width / width, width, height}, policy.agentShotVeilPad),
+      std::back_inserter(boxes));
   for (const AXNode::Rect& box : boxes) picture.fill({box.x, box.y, box.width, box.height}, {});
+  // Only now: it would cover a part of what is read.
+  if (auto cursor = pointer ? services_.capture.cursor() : std::nullopt) {
+    picture.draw(cursor->picture,
+                 {cursor->place.x - cursor->hotSpot.x - area.x, cursor->place.y - cursor->hotSpot.y - area.y});
+  }
   picture = shrunk(picture, longEdge);
   return {picture,
           {area.x, area.y, area.width / picture.width()},

@@ -9,7 +9,7 @@
 #include "Desktop/Geometry.h"
 #include "Desktop/Picture.h"
 #include "PlimCore/Outline/AXNode.h"
-#include "PlimMCP/Observe/Shot.h"
+#include "PlimMCP/Runner/Shot.h"
 
 namespace Desktop {
 class Apps;
@@ -35,8 +35,11 @@ class AgentCapture {
     Desktop::TextReader& reader;
     Desktop::Windows& windows;
     Desktop::Apps& apps;
-    /// The frames of secret fields in that part of the screen.
-    std::function<std::vector<PlimCore::AXNode::Rect>(const Desktop::Rectangle&)> secretFrames;
+    /// The frames of secret fields in that part of the screen, or of that window wherever it is; missing when they
+    /// could not all be looked for.
+    std::function<std::optional<std::vector<PlimCore::AXNode::Rect>>(const Desktop::Rectangle&,
+                                                                     std::optional<uint32_t> window)>
+        secretFrames;
   };
 
   struct Still {
@@ -47,9 +50,10 @@ class AgentCapture {
 
   explicit AgentCapture(Services services) : services_(std::move(services)) {}
 
-  /// The region is in points of the screen; the picture's longer side has at most `longEdge` pixels. Throws.
-  Still still(const PlimMCP::ShotSource& source, const std::optional<Desktop::Rectangle>& region,
-              int64_t longEdge) const;
+  /// The region is in points of the screen; the picture's longer side has at most `longEdge` pixels. `pointer`: it is
+  /// drawn into the picture. Throws.
+  Still still(const PlimMCP::ShotSource& source, const std::optional<Desktop::Rectangle>& region, int64_t longEdge,
+              bool pointer = true) const;
   /// The application's window that lies in front of its others.
   std::optional<uint32_t> frontWindow(const std::string& bundleID) const;
 

@@ -2,9 +2,9 @@
 
 #include "Desktop/Picture.h"
 #include "Desktop/TextReader/TextReader.h"
+#include "PlimCore/Outline/ShotVeil.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Secrets/ShotVeil.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace plim_host::ShotReader {
 namespace {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Base/Files/Files.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimMCP/Files/FileShelf.h"
 
 namespace PlimCore {

@@ -5,9 +5,9 @@
 #include <string_view>
 
 #include "Desktop/Input/Input.h"
-#include "PlimCore/Session/Errors.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace plim_host {
 

@@ -12,8 +12,8 @@
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Person/PersonPrompt.h"
-#include "PlimCore/Session/Errors.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimCore/SignIn/FocusedInput.h"
 #include "PlimHost/Capture/AgentCapture.h"
 #include "PlimHost/Capture/ShotReader.h"
@@ -122,6 +122,10 @@ std::optional<PlimCore::Glance> HostObserver::glance(const std::optional<std::st
   return plim_host::glance(services_.reader, target);
 }
 
+std::optional<PlimCore::AXFocus> HostObserver::surroundings(const std::string& element) {
+  return plim_host::surroundings(services_.reader, element);
+}
+
 std::optional<std::string> HostObserver::clipboard() { return services_.clipboard.text(); }
 
 std::optional<uint32_t> HostObserver::frontWindow(const std::string& app) { return services_.shots.frontWindow(app); }
@@ -136,7 +140,7 @@ std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text,
   std::optional<uint32_t> window = frontWindow(app);
   if (!window) return std::nullopt;
   AgentCapture::Still still =
-      services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt, policy().agentReadTextLongEdge);
+      services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt, policy().agentReadTextLongEdge, false);
   return PlimMCP::TextRead{
       still.geometry, ShotReader::find(services_.text, still.picture, text, exact, policy().agentReadTextLanguages)};
 }

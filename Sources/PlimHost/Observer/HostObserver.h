@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PlimMCP/Observe/Observer.h"
+#include "PlimMCP/Runner/Observer.h"
 
 namespace Desktop {
 class Apps;
@@ -45,6 +45,7 @@ class HostObserver : public PlimMCP::Observer {
   std::vector<PlimCore::MenuEntry> menus(const App& app, const std::vector<std::string>& under) override;
   std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>& last) override;
   std::optional<PlimCore::Glance> glance(const std::optional<std::string>& target) override;
+  std::optional<PlimCore::AXFocus> surroundings(const std::string& element) override;
   std::optional<std::string> clipboard() override;
   std::optional<uint32_t> frontWindow(const std::string& app) override;
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string& app) override;

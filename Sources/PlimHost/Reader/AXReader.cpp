@@ -7,13 +7,14 @@
 
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/AXDelivery.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Outline/IDRun.h"
-#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/Nodes.h"
 #include "PlimHost/Windows/ScreenOwner.h"
+#include "PlimHost/Windows/WindowControl.h"
 
 namespace plim_host {
 
@@ -113,11 +114,24 @@ AXReader::Seen AXReader::seen(const std::string& id) {
   return snapshot->seen[wanted->handle - 1];
 }
 
-bool AXReader::Seen::isStill(const Desktop::Properties& now) const {
-  if (now.code != Desktop::Code::ok) return now.code != Desktop::Code::gone;
-  if (now.role != role || (frame && !now.frame)) return false;
-  // Titles of windows and hints in fields change with what the person writes.
-  return now.label() == label || role == "AXWindow" || PlimCore::PersonPrompt::isField(role);
+void AXReader::Seen::check(const Desktop::Properties& now, const std::string& id) const {
+  if (now.code == Desktop::Code::gone) throw TargetError(TargetError::Kind::stale, id + " is gone");
+  if (now.code != Desktop::Code::ok) return;
+  const bool reused = role == "AXRow" || role == "AXCell";
+  if (now.role == role && (!reused || now.label() == label)) return;
+  throw TargetError(TargetError::Kind::stale, id + " changed: it is something else now");
+}
+
+/// What a person cannot work behind a dialog, an agent cannot either, although programs would take it.
+void AXReader::checkNotWaiting(const Desktop::App& app, const Desktop::Element& element, const std::string& id) const {
+  const std::vector<Desktop::Window> all = services_.windows.windows(true);
+  if (std::ranges::none_of(all, [&](const auto& each) { return each.modal && each.pid == app.pid; })) return;
+  const auto window = accessibility().windowNumber(accessibility().windowAround(element));
+  const auto dialog = window ? WindowControl::dialogOver(services_.windows, *window) : std::nullopt;
+  if (!dialog) return;
+  throw TargetError(TargetError::Kind::covered,
+                    fmt::format("{} is behind the dialog \"{}\", which has to be answered first", id,
+                                dialog->title.value_or("")));
 }
 
 AXReader::Live AXReader::live(const std::string& id) {
@@ -125,7 +139,8 @@ AXReader::Live AXReader::live(const std::string& id) {
   Desktop::App app = owner(then.element);
   ScreenOwner::checkHandsOff(app.id, app.name, policy());
   Desktop::Properties now = accessibility().read(then.element);
-  if (!then.isStill(now)) throw TargetError(TargetError::Kind::stale, id + " is gone");
+  then.check(now, id);
+  checkNotWaiting(app, then.element, id);
   auto frame = rect(now.frame);
   if (then.frame && frame && !near(*then.frame, *frame, policy().agentElementMoveSlop)) {
     throw TargetError(TargetError::Kind::stale, id + " moved");
@@ -133,14 +148,19 @@ AXReader::Live AXReader::live(const std::string& id) {
   return {std::move(then.element), frame};
 }
 
-std::optional<Desktop::Properties> AXReader::properties(const std::string& id) {
+std::optional<Desktop::Element> AXReader::element(const std::string& id) {
   try {
-    Desktop::Properties now = accessibility().read(seen(id).element);
-    if (now.code != Desktop::Code::gone) return now;
+    return seen(id).element;
   } catch (const TargetError&) {
-    // Forgotten, or never there.
+    return std::nullopt;  // forgotten, or never there
   }
-  return std::nullopt;
+}
+
+std::optional<Desktop::Properties> AXReader::properties(const std::string& id) {
+  std::optional<Desktop::Element> element = this->element(id);
+  if (!element) return std::nullopt;
+  Desktop::Properties now = accessibility().read(*element);
+  return now.code == Desktop::Code::gone ? std::nullopt : std::optional(std::move(now));
 }
 
 AXFailure AXFailure::noApp(const std::string& app) {

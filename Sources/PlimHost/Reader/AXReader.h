@@ -14,7 +14,7 @@
 #include "Base/Threads/Monitor.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "PlimCore/Outline/AXSnapshot.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace Desktop {
 class Apps;
@@ -51,7 +51,7 @@ class AXReader {
     std::optional<uint32_t> window;  ///< goes before `app`
     bool allWindows = false;
     std::optional<int64_t> maxDepth;
-    std::optional<std::string> search;  ///< looked for in web pages that were too large to be read whole
+    std::optional<std::string> search;  ///< looked for also in what is too large to be read whole
   };
   struct Live {
     Desktop::Element element;
@@ -73,6 +73,8 @@ class AXReader {
   Live live(const std::string& id);
   /// What the element shows now, without any check but that it exists; missing when it does not.
   std::optional<Desktop::Properties> properties(const std::string& id);
+  /// The same for the element itself.
+  std::optional<Desktop::Element> element(const std::string& id);
 
   /// Throws PermissionMissing when applications cannot be read at all.
   void requireTrust() const;
@@ -96,8 +98,9 @@ class AXReader {
     std::string label;
     std::optional<PlimCore::AXNode::Rect> frame;
 
-    /// Programs take the name of an element that is gone for a new one, and fill rows of a list with other contents.
-    bool isStill(const Desktop::Properties& now) const;
+    /// Throws when the element, called `id` by the agent, is gone, or has become another: programs take the name of one
+    /// that is gone for a new one, and fill the rows of a list with other contents.
+    void check(const Desktop::Properties& now, const std::string& id) const;
   };
   struct Snapshot {
     std::string id;
@@ -106,12 +109,13 @@ class AXReader {
   struct Subject;
 
   Seen seen(const std::string& id);
+  void checkNotWaiting(const Desktop::App& app, const Desktop::Element& element, const std::string& id) const;
   void keep(std::string id, const Desktop::Tree& tree);
   Subject subjectOf(const Scope& scope);
   void askForWeb(const Desktop::App& app);
   void awaitPage(const Desktop::App& app) const;
-  std::vector<Desktop::Tree::Node> searchPages(const std::vector<Desktop::Element>& areas, const std::string& text,
-                                               const Desktop::Tree& tree);
+  void searchBehind(const std::vector<Desktop::Element>& windows, const std::string& text, Desktop::Tree& tree,
+                    PlimCore::AXSnapshot& snapshot) const;
 
   const Services services_;
   Base::Monitor monitor_;

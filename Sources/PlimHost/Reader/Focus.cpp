@@ -10,6 +10,7 @@
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
+#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
@@ -24,6 +25,7 @@ namespace {
 struct Look {
   std::optional<AXFocus> focus;  ///< missing when nothing is in front
   std::optional<Desktop::Element> window, element;
+  bool answered = true;  ///< the application told all of this in time
 };
 
 /// Programs without accessibility have windows too. One that has only just started may still come to show itself.
@@ -33,6 +35,12 @@ void addPlainWindow(AXReader& reader, const Desktop::App& app, AXFocus& focus) {
   focus.window = active->title.value_or("");
   auto isIts = [&](const Desktop::Window& each) { return each.pid == app.pid && each.layer == 0; };
   focus.windows = std::ranges::count_if(reader.services().windows.windows(false), isIts);
+}
+
+/// An element as agents may see it: what the person types into a prompt that only they answer is theirs.
+PlimCore::AXNode shown(const AXReader& reader, const Desktop::App& app, const Desktop::Properties& it) {
+  return reader.policy().agentHandsOffApps.contains(app.id) ? PlimCore::PersonPrompt::withoutFieldValues(node(it))
+                                                            : node(it);
 }
 
 Look look(AXReader& reader) {
@@ -53,9 +61,10 @@ Look look(AXReader& reader) {
   }
   if (found.element) {
     look.element = found.element->element;
-    focus.element = node(found.element->properties);
+    focus.element = shown(reader, *front, found.element->properties);
   }
   focus.windows = static_cast<int64_t>(found.windows);
+  look.answered = found.answered;
   return look;
 }
 
@@ -89,11 +98,10 @@ class Digest {
   uint64_t value_ = 0xCBF29CE484222325;
 };
 
-/// What its controls and texts show; places and names do not count.
-int64_t digest(AXReader& reader, const Desktop::Element& window) {
+/// What the controls and texts of a window show; places and names do not count.
+int64_t digestOf(const Desktop::Tree& window) {
   Digest digest;
-  Desktop::Walk limits{.elements = static_cast<size_t>(reader.policy().agentCheckNodes), .contentsOnly = true};
-  for (const Desktop::Tree::Node& each : reader.accessibility().walk({window}, limits).nodes) {
+  for (const Desktop::Tree::Node& each : window.nodes) {
     const Desktop::Properties& it = each.properties;
     digest.add(it.role);
     std::optional<std::string> value = it.role == "AXStaticText" ? it.title : it.value;
@@ -131,13 +139,39 @@ std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::s
   }
 }
 
+std::optional<AXFocus> surroundings(AXReader& reader, const std::string& id) {
+  const std::optional<Desktop::Element> element = reader.element(id);
+  if (!element) return std::nullopt;
+  const Desktop::App app = reader.owner(*element);
+  const Desktop::Properties window = reader.accessibility().read(reader.accessibility().windowAround(*element));
+  const auto application = reader.application(app);
+  if (window.role != "AXWindow" || !application) return std::nullopt;
+  AXFocus focus{.app = app.name, .window = window.label()};
+  if (!app.id.empty()) focus.bundleID = app.id;
+  focus.windows = std::ssize(reader.accessibility().windows(*application).value);
+  focus.notes = {"this window is behind; what has the keyboard is in another"};
+  return focus;
+}
+
 std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target) {
   if (!reader.accessibility().trusted()) return std::nullopt;
   Look now = look(reader);
   if (!now.focus) return std::nullopt;
-  PlimCore::Glance glance{.focus = std::move(*now.focus)};
-  if (auto shown = target ? reader.properties(*target) : std::nullopt) glance.target = node(*shown);
-  if (now.window) glance.window = digest(reader, *now.window);
+  PlimCore::Glance glance{.focus = std::move(*now.focus), .answered = now.answered};
+  if (auto its = target ? reader.properties(*target) : std::nullopt) {
+    const Desktop::Element element = *reader.element(*target);
+    glance.target = shown(reader, reader.owner(element), *its);
+    glance.answered &= its->answered;
+    const bool elsewhere = !now.window || element.program() != now.window->program();
+    glance.behind =
+        elsewhere || (glance.focus.windows > 1 && reader.accessibility().windowAround(element) != *now.window);
+  }
+  if (now.window) {
+    Desktop::Tree window = reader.accessibility().walk(
+        {*now.window}, {.elements = static_cast<size_t>(reader.policy().agentCheckNodes), .contentsOnly = true});
+    glance.window = digestOf(window);
+    glance.answered &= window.answered;
+  }
   return glance;
 }
 

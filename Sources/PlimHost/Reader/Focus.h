@@ -5,7 +5,7 @@
 
 #include "PlimCore/Admission/ActionCheck.h"
 #include "PlimCore/Outline/AXFocus.h"
-#include "PlimMCP/Observe/Observer.h"
+#include "PlimMCP/Runner/Observer.h"
 
 namespace plim_host {
 
@@ -15,6 +15,8 @@ class AXReader;
 /// window. After a while what is in front then; missing when nothing is.
 std::optional<PlimCore::AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect,
                                               const std::optional<PlimMCP::Observer::Seen>& last = {});
+/// The window that the element lies in, told like a focus; missing when it is gone.
+std::optional<PlimCore::AXFocus> surroundings(AXReader& reader, const std::string& element);
 /// What is in front now, with the element that an action aims at. Two of them tell whether the action changed anything.
 std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target);
 

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "PlimCore/Vault/SignInPlace.h"
+#include "PlimCore/Shared/SignInPlace.h"
 
 namespace plim_host {
 

@@ -28,7 +28,10 @@ Desktop::Element menuBar(AXReader& reader, const std::optional<std::string>& id)
 }
 
 std::vector<MenuItem> itemsOf(AXReader& reader, const std::optional<Desktop::Element>& menu) {
-  return menu ? reader.accessibility().menuItems(*menu).value : std::vector<MenuItem>();
+  if (!menu) return {};
+  auto [code, items] = reader.accessibility().menuItems(*menu);
+  if (code == Desktop::Code::noAnswer) throw AXFailure::refused("reading its menus", static_cast<int32_t>(code));
+  return items;
 }
 
 bool fits(std::string_view title, std::string_view wanted) {
@@ -64,7 +67,7 @@ void list(const std::vector<MenuItem>& items, const MenuPath& under, size_t most
     if (item.title.empty()) continue;
     if (entries.size() >= most) return;
     PlimCore::MenuEntry& entry = entries.emplace_back(
-        PlimCore::MenuEntry{.path = under, .enabled = item.enabled, .submenu = item.submenu.has_value()});
+        PlimCore::MenuEntry{.path = under, .enabled = item.enabled, .submenu = item.submenu.has_value(), .on = item.on});
     entry.path.push_back(item.title);
     if (!item.key.empty()) entry.shortcut = PlimCore::MenuEntry::shortcutText(item.key, item.modifiers);
   }

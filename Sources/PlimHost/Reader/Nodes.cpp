@@ -48,7 +48,8 @@ AXNode node(const Desktop::Properties& properties, int64_t handle) {
               .focused = properties.focused,
               .selected = properties.selected,
               .frame = rect(properties.frame),
-              .identifier = properties.identifier};
+              .identifier = properties.identifier,
+              .answered = properties.answered};
   if (isPressed(node.role)) node.actions = {"AXPress"};
   return node;
 }

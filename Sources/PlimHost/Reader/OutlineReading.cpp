@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <map>
 
 #include "Base/Text/URL.h"
 #include "Base/Time/Clock.h"
@@ -21,18 +22,43 @@ using Desktop::Element;
 
 namespace {
 
-/// The window that a person sees of an application: the one with the keyboard, else the frontmost of it.
-std::optional<Element> mainWindow(const AXReader& reader, const Element& application, pid_t pid,
-                                  const std::vector<Element>& windows) {
-  if (windows.size() < 2) return windows.empty() ? std::nullopt : std::optional(windows.front());
-  if (auto focused = reader.accessibility().focusedWindow(application).value) return focused;
-  for (const Desktop::Window& shown : reader.services().windows.windows(true)) {
-    if (shown.pid != pid || shown.layer != 0) continue;
-    for (const Element& each : windows) {
-      if (reader.accessibility().windowNumber(each) == shown.number) return each;
-    }
+/// An application's windows as a person sees them, the frontmost first.
+std::vector<Element> frontFirst(const AXReader& reader, const std::vector<Element>& windows) {
+  if (windows.size() < 2) return windows;
+  const std::vector<Desktop::Window> order = reader.services().windows.windows(true);
+  std::multimap<size_t, Element> sorted;  // by their place in that order; those that do not show come last
+  for (const Element& each : windows) {
+    const auto number = reader.accessibility().windowNumber(each);
+    const auto place = std::ranges::find(order, number.value_or(0), &Desktop::Window::number);
+    sorted.emplace(place - order.begin(), each);
   }
-  return windows.front();
+  std::vector<Element> all;
+  for (auto& [place, window] : sorted) all.push_back(window);
+  return all;
+}
+
+/// The one with the keyboard, else the frontmost.
+std::optional<Element> mainWindow(const AXReader& reader, const Element& application,
+                                  const std::vector<Element>& windows) {
+  if (windows.size() > 1) {
+    if (auto focused = reader.accessibility().focusedWindow(application).value) return focused;
+  }
+  return windows.empty() ? std::nullopt : std::optional(frontFirst(reader, windows).front());
+}
+
+/// The windows of a reading that wait for a dialog, as the snapshot has them.
+std::map<int64_t, std::string> waitingIn(const AXReader& reader, pid_t pid, const Desktop::Tree& tree) {
+  std::map<int64_t, std::string> waiting;
+  Desktop::Windows& windows = reader.services().windows;
+  const std::vector<Desktop::Window> all = windows.windows(true);
+  if (std::ranges::none_of(all, [&](const auto& each) { return each.modal && each.pid == pid; })) return waiting;
+  for (size_t i = 0; i < tree.nodes.size(); i++) {
+    const auto number =
+        tree.nodes[i].level == 1 ? reader.accessibility().windowNumber(tree.nodes[i].element) : std::nullopt;
+    const auto dialog = number ? WindowControl::dialogOver(windows, *number) : std::nullopt;
+    if (dialog) waiting.emplace(static_cast<int64_t>(i) + 1, dialog->title.value_or(""));
+  }
+  return waiting;
 }
 
 std::optional<std::string> siteOf(const std::string& address) {
@@ -71,9 +97,9 @@ AXReader::Subject AXReader::subjectOf(const Scope& scope) {
   if (!subject.application) return subject;
   auto [code, windows] = accessibility().windows(*subject.application);
   if (code == Code::noAnswer) throw AXFailure::refused("reading its windows", static_cast<int32_t>(code));
-  subject.windows = std::move(windows);
+  subject.windows = scope.allWindows ? frontFirst(*this, windows) : std::move(windows);
   if (scope.allWindows) return subject;
-  auto main = mainWindow(*this, *subject.application, *subject.app.pid, subject.windows);
+  auto main = mainWindow(*this, *subject.application, subject.windows);
   std::vector<Element> others = std::exchange(subject.windows, {});
   if (main) subject.windows = {*main};
   std::erase_if(others, [&](const Element& each) { return each == main; });
@@ -123,9 +149,11 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
   std::optional<Element> focus;
   if (std::ranges::count_if(tree.nodes, isFocused) > 1) focus = accessibility().focused(*subject.application).value;
   std::vector<Element> areas;
+  bool loading = false;
   for (Desktop::Tree::Node& each : tree.nodes) {
     each.properties.focused &= !focus || each.element == focus;
     if (each.properties.role == "AXWebArea") areas.push_back(each.element);
+    loading |= each.properties.loading;
   }
 
   PlimCore::AXSnapshot snapshot{.app = subject.app.name};
@@ -133,7 +161,10 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
   if (!subject.app.id.empty()) snapshot.bundleID = subject.app.id;
   snapshot.root = {.role = "AXApplication", .label = snapshot.app, .enabled = true, .children = nodes(tree, 1)};
   snapshot.truncated = tree.cut;
+  snapshot.answered = tree.answered;
+  snapshot.loading = loading;
   snapshot.otherWindows = std::move(subject.otherWindows);
+  snapshot.waiting = waitingIn(*this, *subject.app.pid, tree);
   if (!areas.empty()) snapshot.site = siteOf(accessibility().pageAddress(areas.front()).value);
   if (!tree.nodes.empty() && !tree.nodes.front().properties.title.empty()) {
     snapshot.title = tree.nodes.front().properties.title;
@@ -143,34 +174,30 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
         fmt::format("ax: {} listed {} elements again under another parent; read once", snapshot.app, tree.repeats));
   }
   if (snapshot.truncated && !scope.search.value_or("").empty()) {
-    for (const Desktop::Tree::Node& found : searchPages(areas, *scope.search, tree)) {
-      tree.nodes.push_back(found);
-      snapshot.root.children.push_back(node(found.properties, std::ssize(tree.nodes)));
-    }
+    searchBehind(subject.windows, *scope.search, tree, snapshot);
   }
   snapshot.id = fmt::format("s{}", PlimCore::IDRun::shared().next());
   keep(snapshot.id, tree);
   return snapshot;
 }
 
-/// What the pages hold of a text beside the elements of the tree.
-std::vector<Desktop::Tree::Node> AXReader::searchPages(const std::vector<Element>& areas, const std::string& text,
-                                                       const Desktop::Tree& tree) {
-  std::vector<Element> found;
-  for (const Element& area : areas) {
-    auto [code, matches] = accessibility().searchPage(area, text, policy().agentFindMaxMatches + 1);
-    services_.log(fmt::format("ax: page search \"{}\": ", services_.filter.hide(text, PlimCore::TextSource::summary)) +
-                  (code == Code::ok ? fmt::format("{} found", matches.size())
-                                    : fmt::format("AXError {}", static_cast<int32_t>(code))));
-    for (Element& each : matches) {
-      bool known = std::ranges::count(tree.nodes, each, &Desktop::Tree::Node::element) > 0;
-      if (!known && !std::ranges::count(found, each)) found.push_back(std::move(each));
-    }
-  }
+/// Adds what the windows hold of a text beside the elements of the tree.
+void AXReader::searchBehind(const std::vector<Element>& windows, const std::string& text, Desktop::Tree& tree,
+                            PlimCore::AXSnapshot& snapshot) const {
+  constexpr double seconds = 5;
+  const auto most = static_cast<size_t>(policy().agentFindMaxMatches) + 1;
+  auto [found, whole] = accessibility().search(windows, text, most, seconds);
+  services_.log(fmt::format("ax: page search \"{}\": {} found{}",
+                            services_.filter.hide(text, PlimCore::TextSource::summary), found.size(),
+                            whole ? "" : ", not looked through to the end"));
+  std::erase_if(found,
+                [&](const Element& each) { return std::ranges::count(tree.nodes, each, &Desktop::Tree::Node::element); });
   std::vector<Desktop::Properties> read = accessibility().read(found);
-  std::vector<Desktop::Tree::Node> all;
-  for (size_t i = 0; i < found.size(); i++) all.push_back({found[i], std::move(read[i])});
-  return all;
+  for (size_t i = 0; i < found.size(); i++) {
+    tree.nodes.push_back({found[i], std::move(read[i])});
+    snapshot.root.children.push_back(node(tree.nodes.back().properties, std::ssize(tree.nodes)));
+  }
+  snapshot.searched = whole;
 }
 
 }  // namespace plim_host

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "PlimCore/Person/PersonPrompt.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace plim_host {
 

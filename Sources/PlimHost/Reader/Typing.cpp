@@ -6,8 +6,8 @@
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Session/Errors.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
 
 namespace plim_host {

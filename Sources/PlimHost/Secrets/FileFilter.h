@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "PlimCore/Secrets/RuleFilter.h"
+#include "PlimCore/Filter/RuleFilter.h"
 
 namespace plim_host {
 

@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "Desktop/Capture/Capture.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace Desktop {
 class Session;

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace Desktop {
 class Windows;

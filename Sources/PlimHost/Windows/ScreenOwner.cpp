@@ -2,8 +2,8 @@
 
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
-#include "PlimCore/Session/Errors.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace plim_host {
 

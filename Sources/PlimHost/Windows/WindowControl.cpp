@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Action.h"
@@ -65,6 +67,14 @@ std::optional<Desktop::Element> element(Desktop::Accessibility& accessibility, u
     if (accessibility.windowNumber(each) == id) return each;
   }
   return std::nullopt;
+}
+
+std::optional<Desktop::Window> dialogOver(Desktop::Windows& windows, uint32_t id) {
+  const std::vector<Desktop::Window> all = windows.windows(false);
+  auto window = std::ranges::find(all, id, &Desktop::Window::number);
+  if (window == all.end()) return std::nullopt;
+  auto dialog = std::ranges::find_if(all, [&](const Desktop::Window& each) { return each.blocks(*window); });
+  return dialog == all.end() ? std::nullopt : std::optional(*dialog);
 }
 
 void perform(Desktop::Windows& windows, const WindowCommand& command, uint32_t id) {

@@ -6,10 +6,11 @@
 #include <optional>
 
 #include "Desktop/Accessibility/Element.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace Desktop {
 class Accessibility;
+struct Window;
 class Windows;
 }  // namespace Desktop
 
@@ -34,6 +35,8 @@ struct Failure : PlimCore::AgentError {
 pid_t owner(Desktop::Windows& windows, uint32_t id);
 /// The window in the outline of its process; missing when that does not show it.
 std::optional<Desktop::Element> element(Desktop::Accessibility& accessibility, uint32_t id, pid_t pid);
+/// The dialog until whose end the window waits; missing when it can be worked.
+std::optional<Desktop::Window> dialogOver(Desktop::Windows& windows, uint32_t id);
 /// Throws Failure unless the window is as asked for afterwards.
 void perform(Desktop::Windows& windows, const PlimCore::WindowCommand& command, uint32_t id);
 

@@ -5,7 +5,8 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimMCP/SignIn/SignInCard.h"
+#include "PlimMCP/Approval/CardWords.h"
+#include "PlimMCP/Approval/SignInCard.h"
 
 namespace PlimMCP {
 namespace {
@@ -57,22 +58,23 @@ CardMirror::CardMirror(ApprovalQueue& queue, const PlimCore::SecretFilter& filte
 
 std::optional<QueuedAsk> CardMirror::ask(const Action& action, const PlimWords::Phrase& text, bool late) const {
   std::string said = filter_.veil(inKorean(text));
+  auto shown = [&](const std::string& text) { return filter_.veil(CardWords::straight(text)); };
   std::string what(Base::textOf(action.name()));
   std::string change = said;
   if (auto* shell = action.as<Action::Shell>()) {
     what = "셸 명령 실행";
-    change = filter_.veil(shell->command);
+    change = shown(shell->command);
   } else if (auto* pull = action.as<Action::PullFile>()) {
     what = "이 Mac의 파일 가져가기";
-    change = filter_.veil(pull->path);
+    change = shown(pull->path);
   } else if (auto* push = action.as<Action::PushFile>()) {
     what = "이 Mac에 파일 놓기";
-    change = filter_.veil(push->path);
+    change = shown(push->path);
   }
   std::optional<size_t> budget = leftForWhy(what, change);
   if (!budget) return std::nullopt;
   std::string why = "plim: " + said;
-  why = std::string(Base::first(why, *budget - Base::characters(closesItself) - 1)) + " " + std::string(closesItself);
+  why = Base::shortened(why, *budget - Base::characters(closesItself) - 1) + " " + std::string(closesItself);
   return QueuedAsk{what, change, why, late ? policy_.agentQueuedLives : policy_.agentConfirmTimeout};
 }
 

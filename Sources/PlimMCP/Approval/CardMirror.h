@@ -9,7 +9,7 @@
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Secrets/SecretUse.h"
 #include "PlimMCP/Approval/ApprovalQueue.h"
 #include "PlimMCP/Approval/PhoneCard.h"

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Secrets/SecretUse.h"
-#include "PlimCore/Vault/SignInPlace.h"
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimMCP/Approval/PhoneCard.h"
 
 namespace PlimCore {
@@ -35,6 +35,9 @@ PhoneCard card(int64_t id, const CardStep& step);
 /// Where the action puts a hidden value: "into the selected field".
 PlimWords::Phrase into(const PlimCore::Action& action);
 const PlimWords::Phrase& secretNote();
+/// The text with the marks written out by which it would read in another order than it stands. What an agent gives goes
+/// through it before a person reads it.
+std::string straight(std::string text);
 
 }  // namespace CardWords
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Admission/Approvals.h"
 #include "PlimCore/Person/PersonInput.h"
 #include "PlimWords/Phrase.h"

@@ -3,12 +3,12 @@
 #include <fmt/format.h>
 
 #include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Acting/ActionPath.h"
 #include "PlimMCP/Calls/CallLog.h"
 #include "PlimMCP/Observe/ActionOutline.h"
-#include "PlimMCP/Runner/ActionPath.h"
 #include "PlimMCP/Runner/Targets.h"
-#include "PlimMCP/Runner/ToolTable.h"
 #include "PlimMCP/Tools/ToolArguments.h"
+#include "PlimMCP/Tools/ToolCatalog.h"
 
 namespace PlimMCP {
 namespace {
@@ -21,7 +21,8 @@ struct Step {
 
 Step stepOf(const JSON& json, size_t number) {
   const JSON* tool = json["tool"];
-  std::optional<PlimCore::ActionName> action = tool && tool->string() ? actionName(*tool->string()) : std::nullopt;
+  std::optional<PlimCore::ActionName> action =
+      tool && tool->string() ? ToolCatalog::action(*tool->string()) : std::nullopt;
   if (!action) {
     throw ArgumentError(fmt::format("step {}: tool is an action tool (observers are not batched)", number));
   }

@@ -9,7 +9,7 @@
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Approval/CardWords.h"
-#include "PlimMCP/Observe/Observer.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
 namespace PlimMCP {

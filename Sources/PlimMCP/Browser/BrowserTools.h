@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "PlimCore/Admission/Admission.h"
+#include "PlimCore/Actions/Admission.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 
 /// The agent browser's tabs, and the pages that agents have in the person's own browser.

@@ -3,9 +3,9 @@
 #include <fmt/format.h>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Outline/TextSource.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Secrets/TextSource.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shell/ShellHead.h"
 

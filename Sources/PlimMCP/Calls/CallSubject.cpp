@@ -2,9 +2,9 @@
 
 #include <array>
 
-#include "PlimCore/Outline/TextSource.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Secrets/TextSource.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Approval/CardWords.h"
 

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 
 #include "Base/JSON/Record.h"
 #include "Base/Text/Text.h"
@@ -124,7 +123,7 @@ ToolResult showOne(const CoreRunner& runner, const std::string& id) {
   return result;
 }
 
-/// The open comments, newest first; waits that long for one.
+/// The open comments, oldest first; waits that long for one.
 std::vector<PinComment> openComments(const CoreRunner& runner, double wait) {
   const double step = runner.policy.agentWaitStep;
   std::vector<PinComment> open = runner.comments->board.open();
@@ -132,13 +131,13 @@ std::vector<PinComment> openComments(const CoreRunner& runner, double wait) {
     if (PlimCore::CallBudget::cap(step) <= 0 || !Base::pause(runner.clock, step)) break;
     open = runner.comments->board.open();
   }
-  std::ranges::reverse(open);
   return open;
 }
 
+/// The newest answered ones, newest first.
 JSON::Array answered(const std::vector<PinComment>& all, const CoreRunner& runner) {
   JSON::Array answers;
-  for (const PinComment& each : std::views::reverse(all)) {
+  for (const PinComment& each : all) {
     if (static_cast<int64_t>(answers.size()) >= runner.policy.commentsShown) break;
     if (each.state != PinComment::State::answered) continue;
     JSON::Object json = PlimMCP::json(each, runner.filter);

@@ -8,8 +8,8 @@
 #include "Base/Time/Clock.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimMCP/Door/AgentDoor.h"
 #include "PlimMCP/Door/HTTPConversation.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Files/FileShelf.h"
 
 namespace PlimMCP {
@@ -119,7 +119,7 @@ std::optional<ToolResult> fileLink(const PlimCore::Action& action, const Caller&
                                                  : "Works once, for a few minutes: curl -T FILE URL"}}};
 }
 
-void addFileLinks(AgentDoor& door, FileLinks& links) {
+void addFileLinks(ToolDoor& door, FileLinks& links) {
   door.add({"/files/", "", [&links](const HTTPRequest& request) { return links.respond(request); }});
   door.takeFiles(links.maxBytes(), [&links](const HTTPRequest& request) { return links.turnsAway(request); });
 }

@@ -19,7 +19,7 @@ struct Policy;
 
 namespace PlimMCP {
 
-class AgentDoor;
+class ToolDoor;
 class FileShelf;
 
 /// Addresses under which remote agents take one file or put one, once and for a short time. Whoever has the address has
@@ -64,6 +64,6 @@ class FileLinks {
 std::optional<ToolResult> fileLink(const PlimCore::Action& action, const Caller& caller, FileLinks* links);
 
 /// Serves the links under "/files/".
-void addFileLinks(AgentDoor& door, FileLinks& links);
+void addFileLinks(ToolDoor& door, FileLinks& links);
 
 }  // namespace PlimMCP

@@ -6,7 +6,7 @@
 #include <variant>
 #include <vector>
 
-#include "PlimMCP/Door/Caller.h"
+#include "PlimMCP/Server/Caller.h"
 
 /// A hand-off moves one secret from a place to another without showing it to whoever asked.
 namespace PlimMCP::Handoff {

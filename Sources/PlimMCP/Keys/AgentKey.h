@@ -6,7 +6,7 @@
 #include <variant>
 #include <vector>
 
-#include "PlimMCP/Door/Caller.h"
+#include "PlimMCP/Server/Caller.h"
 
 namespace PlimMCP::AgentKeys {
 

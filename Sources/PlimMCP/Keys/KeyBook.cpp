@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 
 namespace PlimMCP {
@@ -79,7 +79,7 @@ bool KeyBook::setItems(bool on, const std::vector<std::string>& names, const std
   });
 }
 
-void addAgentKeys(AgentDoor& door, const KeyBook& keys) {
+void addAgentKeys(ToolDoor& door, const KeyBook& keys) {
   door.recognise([&keys](const std::string& token) -> std::optional<Caller> {
     std::optional<Key> key = keys.holder(token);
     if (!key) return std::nullopt;

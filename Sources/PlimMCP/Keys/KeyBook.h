@@ -12,7 +12,7 @@
 
 namespace PlimMCP {
 
-class AgentDoor;
+class ToolDoor;
 
 class AgentKeyStore : public RecordStore<AgentKeys::Key> {
  public:
@@ -60,6 +60,6 @@ class KeyBook : public CredentialBook<AgentKeys::Key, AgentKeyStore> {
 };
 
 /// Lets the holders of agent keys in.
-void addAgentKeys(AgentDoor& door, const KeyBook& keys);
+void addAgentKeys(ToolDoor& door, const KeyBook& keys);
 
 }  // namespace PlimMCP

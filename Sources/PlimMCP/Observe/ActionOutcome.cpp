@@ -10,8 +10,8 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Observe/ActionOutline.h"
-#include "PlimMCP/Observe/Observer.h"
 #include "PlimMCP/Observe/Screenshot.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Runner/Targets.h"
 
 namespace PlimMCP {
@@ -142,6 +142,9 @@ class Outcome {
     std::optional<PlimCore::AXFocus> focus =
         runner_.observer->settledFocus(inBrowser_ ? std::optional(tab()) : opened(done_.action), last);
     if (!focus) return std::nullopt;
+    if (auto element = firstElement(); element && wasBehind(*focus)) {
+      if (auto its = runner_.observer->surroundings(*element)) focus = std::move(its);
+    }
     answer_["after"] = json(*focus, runner_);
     const Action::Type* type = done_.action.as<Action::Type>();
     if (!type) return std::nullopt;
@@ -153,15 +156,21 @@ class Outcome {
     return std::nullopt;
   }
 
+  /// Whether the action was in a window that has not the keyboard.
+  bool wasBehind(const PlimCore::AXFocus& now) const {
+    if (inBrowser_ || opens(done_.action)) return false;
+    return done_.before ? done_.before->behind : workplace() && workplace() != now.bundleID;
+  }
+
   /// The application that the action was in, as far as it is known.
   std::optional<std::string> workplace() const {
     std::optional<std::string> its = elementsApp(runner_, done_.action);
     return its ? its : app_;
   }
 
-  /// What was seen before is of the application in front, which tells nothing about one behind.
+  /// What was seen before is of the window in front, which tells nothing about one behind.
   bool isComparable() const {
-    if (!done_.before) return false;
+    if (!done_.before || done_.before->behind) return false;
     std::optional<std::string> app = workplace();
     return !app || app == done_.before->focus.bundleID;
   }
@@ -241,14 +250,23 @@ ValueNow valueNow(CoreRunner& runner, const std::string& element) {
   std::optional<PlimCore::Glance> glance = runner.observer->glance(focused ? std::nullopt : std::optional(element));
   if (!glance) return {};
   const std::optional<PlimCore::AXNode>& node = focused ? glance->focus.element : glance->target;
-  return {node ? node->value : std::nullopt, focused ? glance->focus.bundleID : std::nullopt};
+  // Of an old password not even the length is told.
+  return {.value = node && !isSecure(*node) ? node->value : std::nullopt,
+          .app = focused ? glance->focus.bundleID : std::nullopt,
+          .answered = node ? node->answered || node->value : glance->answered};
 }
 
-void guardValue(const CoreRunner& runner, const std::optional<std::string>& now) {
-  if (!now) return;
-  int64_t length = static_cast<int64_t>(Base::characters(*now));
-  if (length <= runner.policy.agentReplaceGuardChars && Base::lines(*now).size() <= 1) return;
-  std::string shown = PlimCore::AXOutline::cut(*now, 60, PlimCore::TextSource::result, runner.filter);
+void guardValue(const CoreRunner& runner, const ValueNow& now) {
+  if (!now.answered) {
+    throw ToolFailure(
+        "uncertain",
+        "the app was busy and did not tell what the element holds, which set_value would replace. Nothing "
+        "was changed; try again, or pass replace: true");
+  }
+  if (!now.value) return;
+  int64_t length = static_cast<int64_t>(Base::characters(*now.value));
+  if (length <= runner.policy.agentReplaceGuardChars && Base::lines(*now.value).size() <= 1) return;
+  std::string shown = PlimCore::AXOutline::cut(*now.value, 60, PlimCore::TextSource::result, runner.filter);
   throw ToolFailure("would_replace",
                     fmt::format("the element holds {} characters (\"{}\"), and set_value replaces all of it. Pass "
                                 "replace: true if you mean to, or click into it and type to add. Nothing was changed",

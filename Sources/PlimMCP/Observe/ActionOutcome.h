@@ -25,11 +25,13 @@ ToolResult outcome(CoreRunner& runner, const Call& call, const DoneAction& done)
 struct ValueNow {
   std::optional<std::string> value;
   std::optional<std::string> app;
+  bool answered = true;  ///< false when the application did not tell the value in time
 };
 /// `element` is an id or "focused".
 ValueNow valueNow(CoreRunner& runner, const std::string& element);
-/// Throws ToolFailure "would_replace" when a new value would wipe out a long one, or one of several lines.
-void guardValue(const CoreRunner& runner, const std::optional<std::string>& now);
+/// Throws ToolFailure "would_replace" when a new value would wipe out a long one, or one of several lines, and
+/// "uncertain" when nobody can tell.
+void guardValue(const CoreRunner& runner, const ValueNow& now);
 
 /// How an action reached the desktop: "element", "pointer", "keyboard" …
 std::string_view wayOf(const PlimCore::Action& action);

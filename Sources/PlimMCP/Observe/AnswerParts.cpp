@@ -6,6 +6,15 @@ JSON frameJSON(const PlimCore::AXNode::Rect& frame) {
   return {{"x", frame.x}, {"y", frame.y}, {"width", frame.width}, {"height", frame.height}};
 }
 
+std::optional<std::string> gapIn(const PlimCore::AXSnapshot& snapshot) {
+  if (!snapshot.answered) return snapshot.app + " was busy and did not tell all of it; look again";
+  if (snapshot.loading) return "a page is still loading; look again for the rest";
+  if (snapshot.truncated && !snapshot.searched) {
+    return "it holds more than is read at once; find with text looks through all of it";
+  }
+  return std::nullopt;
+}
+
 void addMissing(JSON::Object& answer, const JSON& more) {
   if (!more.object()) return;
   for (const auto& [key, value] : *more.object()) {

@@ -1,12 +1,17 @@
 #pragma once
 
-#include "PlimCore/Outline/AXNode.h"
+#include <optional>
+#include <string>
+
+#include "PlimCore/Outline/AXSnapshot.h"
 #include "PlimMCP/Server/ToolRunner.h"
 
 /// What the answers of several tools have in common.
 namespace PlimMCP {
 
 JSON frameJSON(const PlimCore::AXNode::Rect& frame);
+/// Why something may be there although the reading does not hold it, with what to do about it; missing when it holds all.
+std::optional<std::string> gapIn(const PlimCore::AXSnapshot& snapshot);
 /// Adds the members of another answer that this one does not have itself.
 void addMissing(JSON::Object& answer, const JSON& more);
 

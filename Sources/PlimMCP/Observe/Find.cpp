@@ -66,19 +66,22 @@ class Looks {
         left_(static_cast<int64_t>(std::ceil(wait / runner.policy.agentWaitStep))),
         end_(runner.clock.now() + wait) {}
 
-  /// Waits for the next look; false when there is none.
-  bool again() {
-    if (left_ <= 0 || runner_.clock.now() >= end_ || PlimCore::CallBudget::cap(1) <= 0) return false;
+  bool last() const { return left_ <= 0 || runner_.clock.now() >= end_ || PlimCore::CallBudget::cap(1) <= 0; }
+  /// Whether a look is one of those that also read a picture, which takes as long as several others.
+  bool readsPixels() const { return taken_ % 4 == 3; }
+  /// Waits for the next look.
+  void next() {
     left_--;
+    taken_++;
     if (!Base::pause(runner_.clock, PlimCore::CallBudget::cap(runner_.policy.agentWaitStep))) {
       throw ToolFailure("failed", "the call was stopped while it waited");
     }
-    return true;
   }
 
  private:
   const CoreRunner& runner_;
   int64_t left_;
+  int64_t taken_ = 0;
   const double end_;
 };
 
@@ -98,6 +101,13 @@ void addSection(JSON::Object& answer, const Matches& matches, const AXSnapshot& 
   if (Base::characters(text) > most) answer["section_cut"] = "observe root " + id + " reads the rest";
 }
 
+/// The window that holds the element.
+const AXNode* windowOf(const AXNode& node, const AXSnapshot& snapshot) {
+  const std::vector<AXNode>& windows = snapshot.root.children;
+  auto next = std::ranges::find_if(windows, [&](const AXNode& each) { return each.handle > node.handle; });
+  return next == windows.begin() || std::prev(next)->role != "AXWindow" ? nullptr : &*std::prev(next);
+}
+
 ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& runner) {
   const PlimCore::Policy& policy = runner.policy;
   const bool tail = policy.agentTailApps.contains(snapshot.bundleID.value_or(""));
@@ -106,6 +116,7 @@ ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& 
 
   JSON::Array elements;
   for (const AXNode* node : matches) {
+    const AXNode* window = windowOf(*node, snapshot);
     const PlimCore::TextSource source = PlimCore::TextSource::element(node->role, snapshot.place());
     auto shown = [&](const std::string& text) {
       return PlimCore::AgentText::cut(runner.filter.hide(text, source), static_cast<size_t>(policy.agentTextChars),
@@ -118,6 +129,11 @@ ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& 
     if (node->value) element["value"] = shown(*node->value);
     if (node->identifier) element["identifier"] = *node->identifier;
     if (node->frame) element["frame"] = frameJSON(*node->frame);
+    if (window && snapshot.root.children.size() > 1) element["window"] = shown(window->label);
+    if (auto dialog = window ? snapshot.waiting.find(window->handle) : snapshot.waiting.end();
+        dialog != snapshot.waiting.end()) {
+      element["waits_for"] = shown(dialog->second);
+    }
     elements.push_back(std::move(element));
   }
 
@@ -130,11 +146,15 @@ ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& 
   return {.structured = std::move(answer)};
 }
 
-/// Ends the call. `also` tells what else was looked at.
-[[noreturn]] void notFound(const Search& search, const AXSnapshot& snapshot, const std::string& also = "") {
-  throw ToolFailure("not_found", fmt::format("nothing in {}'s windows matches{}{} (menus are not searched: read_menu "
-                                             "lists them); observe shows what is there",
-                                             snapshot.app, search.waited(), also));
+/// Why the call ends without a match. `also` tells what else was looked at.
+ToolFailure notFound(const Search& search, const AXSnapshot& snapshot, const std::string& also) {
+  if (const std::optional<std::string> gap = gapIn(snapshot)) {
+    return ToolFailure("uncertain", fmt::format("nothing that was read of {}'s windows matches{}{}, but {}", snapshot.app,
+                                                search.waited(), also, *gap));
+  }
+  return ToolFailure("not_found", fmt::format("nothing in {}'s windows matches{}{} (menus are not searched: read_menu "
+                                              "lists them); observe shows what is there",
+                                              snapshot.app, search.waited(), also));
 }
 
 /// The text was found only in what agents do not see of the line.
@@ -167,7 +187,12 @@ ToolResult pixelMatches(const TextRead& read, const AXSnapshot& snapshot, CoreRu
                                               snapshot.app, *snapshot.bundleID)}}};
 }
 
-ToolResult findOnPixels(const Search& search, const AXSnapshot& snapshot, CoreRunner& runner) {
+/// Looks for the text in the picture of the front window. Without a match `also` tells what came of it.
+std::optional<ToolResult> findOnPixels(const Search& search, const AXSnapshot& snapshot, CoreRunner& runner,
+                                       std::string& also) {
+  also.clear();
+  const bool hasPixels = snapshot.bundleID && !PlimCore::PlimBrowser::names(*snapshot.bundleID);
+  if (!search.text() || search.gone || !runner.policy.agentFindPixels || !hasPixels) return std::nullopt;
   const double start = runner.clock.now();
   auto note = [&](std::string how) {
     PlimCore::CallSteps::note({std::string(PlimCore::CallStep::pixels), std::move(how), std::nullopt,
@@ -178,13 +203,15 @@ ToolResult findOnPixels(const Search& search, const AXSnapshot& snapshot, CoreRu
     read = runner.observer->readText(*search.text(), search.exact, *snapshot.bundleID);
   } catch (const std::exception& error) {
     note("failed");
-    notFound(search, snapshot, fmt::format(" (reading its front window's pixels failed: {})", error.what()));
+    also = fmt::format(" (reading its front window's pixels failed: {})", error.what());
+    return std::nullopt;
   }
-  if (!read) notFound(search, snapshot);
+  if (!read) return std::nullopt;
   std::erase_if(read->found, [&](const PlimCore::ReadText& line) { return isHidden(*search.text(), line, runner); });
   if (read->found.empty()) {
     note("none");
-    notFound(search, snapshot, ", nor its front window's pixels");
+    also = ", nor its front window's pixels";
+    return std::nullopt;
   }
   note(fmt::format("{} found", read->found.size()));
   return pixelMatches(*read, snapshot, runner);
@@ -195,24 +222,29 @@ ToolResult findOnPixels(const Search& search, const AXSnapshot& snapshot, CoreRu
 ToolResult find(CoreRunner& runner, const Call& call) {
   const Search search = read(call.arguments, runner.policy);
   Looks looks(runner, search.wait);
+  std::string also;
   while (true) {
     auto snapshot = std::make_shared<const AXSnapshot>(runner.observer->outline(search.where));
     const auto most = static_cast<size_t>(runner.policy.agentFindMaxMatches) + 1;
     Matches matches = PlimCore::AXOutline::find(snapshot->root, {search.text(), search.role, search.exact}, most,
                                                 snapshot->place(), runner.filter);
-    if (matches.empty() == search.gone) {
+    if (search.gone ? matches.empty() && !gapIn(*snapshot) : !matches.empty()) {
       runner.seen.read(snapshot, runner.policy.agentSnapshotsKept);
+      runner.seen.show(snapshot->id, {.how = std::string(SnapshotBook::Shown::bySearch)});
       return found(std::move(matches), *snapshot, runner);
     }
     runner.observer->forget(snapshot->id);
-    if (looks.again()) continue;
-
-    if (search.gone) {
-      throw ToolFailure("still_there", fmt::format("it still matches in {}{}", snapshot->app, search.waited()));
+    const bool last = looks.last();
+    if (last || looks.readsPixels()) {
+      if (auto onPixels = findOnPixels(search, *snapshot, runner, also)) return *onPixels;
     }
-    bool hasPixels = snapshot->bundleID && !PlimCore::PlimBrowser::names(*snapshot->bundleID);
-    if (search.text() && runner.policy.agentFindPixels && hasPixels) return findOnPixels(search, *snapshot, runner);
-    notFound(search, *snapshot);
+    if (!last) {
+      looks.next();
+    } else if (!matches.empty()) {
+      throw ToolFailure("still_there", fmt::format("it still matches in {}{}", snapshot->app, search.waited()));
+    } else {
+      throw notFound(search, *snapshot, also);
+    }
   }
 }
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "PlimMCP/Observe/MacStatus.h"
+#include "PlimMCP/Runner/MacStatus.h"
 #include "PlimMCP/Server/ToolRunner.h"
 
 /// The state of the desktop as agents read it.

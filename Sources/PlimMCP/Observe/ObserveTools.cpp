@@ -7,10 +7,9 @@
 #include "PlimMCP/Browser/BrowserTools.h"
 #include "PlimMCP/Observe/Find.h"
 #include "PlimMCP/Observe/MacStatusJSON.h"
-#include "PlimMCP/Observe/Observer.h"
 #include "PlimMCP/Observe/Outline.h"
 #include "PlimMCP/Observe/Screenshot.h"
-#include "PlimMCP/Runner/ToolTable.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
 namespace PlimMCP {
@@ -63,6 +62,7 @@ JSON json(const PlimCore::MenuEntry& entry) {
                        {"enabled", entry.enabled ? JSON(*entry.enabled) : JSON()}};
   if (entry.shortcut) json["shortcut"] = *entry.shortcut;
   if (entry.submenu) json["submenu"] = true;
+  if (entry.on) json["on"] = *entry.on;
   return json;
 }
 

@@ -75,17 +75,42 @@ struct Changes {
   std::string whyNot;
 };
 
-Changes changesSince(const CoreRunner& runner, const std::string& since, const AXSnapshot& now,
-                     const std::vector<AXRow>& rows, const std::string& key, OutlineView view) {
-  std::shared_ptr<const SnapshotBook::Shown> before = runner.seen.shown(since);
-  if (!before) {
-    return {{},
-            since + (runner.seen.has(since) ? " came from find, which shows no outline to compare to"
-                                            : " is not a recent snapshot")};
+std::vector<const PlimCore::AXNode*> windowsOf(const AXSnapshot& snapshot) {
+  if (snapshot.root.role != "AXApplication") return {&snapshot.root};
+  std::vector<const PlimCore::AXNode*> windows;
+  for (const PlimCore::AXNode& each : snapshot.root.children) windows.push_back(&each);
+  return windows;
+}
+
+/// What a search read of the windows that are read now, as rows; missing when it did not see them.
+std::optional<std::vector<AXRow>> searchedRows(const AXSnapshot& search, const AXSnapshot& now,
+                                               const PlimCore::OutlineStyle& style) {
+  const std::vector<const PlimCore::AXNode*> seen = windowsOf(search);
+  std::vector<const PlimCore::AXNode*> windows;
+  for (const PlimCore::AXNode* each : windowsOf(now)) {
+    auto same = std::ranges::find(seen, each->label, &PlimCore::AXNode::label);
+    if (same == seen.end()) return std::nullopt;
+    windows.push_back(*same);
   }
-  if (runner.seen.bundleID(since) != now.bundleID) return {{}, since + " read another app"};
-  if (before->how != key) return {{}, since + " was read with other view, fold, window or max_depth"};
-  std::optional<std::string> lines = PlimCore::OutlineDelta::lines(before->rows, rows, view, runner.policy);
+  return PlimCore::AXOutline::rows(windows, style);
+}
+
+Changes changesSince(const CoreRunner& runner, const std::string& since, const AXSnapshot& now,
+                     const std::vector<AXRow>& rows, const std::string& key, const Look& look) {
+  const SnapshotBook::Snapshot earlier = runner.seen.find(since);
+  if (!earlier) return {{}, since + " is not a recent snapshot"};
+  if (earlier->bundleID != now.bundleID) return {{}, since + " read another app"};
+  const std::shared_ptr<const SnapshotBook::Shown> before = runner.seen.shown(since);
+  if (!before) return {{}, since + " was not shown whole"};
+  std::optional<std::vector<AXRow>> searched;
+  if (before->how == SnapshotBook::Shown::bySearch) {
+    searched = searchedRows(*earlier, now, {runner.policy, runner.filter, now.place(), look.view, look.fold});
+    if (!searched) return {{}, since + " came from find, which did not see this window"};
+  } else if (before->how != key) {
+    return {{}, since + " was read with other view, fold, window or max_depth"};
+  }
+  std::optional<std::string> lines =
+      PlimCore::OutlineDelta::lines(searched ? *searched : before->rows, rows, look.view, runner.policy);
   if (!lines) return {{}, "more than half of it changed"};
   return {std::move(lines), {}};
 }
@@ -122,7 +147,7 @@ ToolResult opened(const CoreRunner& runner, const JSON& root, const Look& look) 
 Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot, const std::vector<AXRow>& rows,
             const std::string& key, const Look& look, const std::optional<std::string>& since) {
   if (since) {
-    Changes changes = changesSince(runner, *since, snapshot, rows, key, look.view);
+    Changes changes = changesSince(runner, *since, snapshot, rows, key, look);
     if (changes.lines) {
       Shown shown(*changes.lines, look.limit);
       // Of changes that were cut nobody could tell later which lines the agent knows.
@@ -197,7 +222,9 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
                          {"bundle_id", snapshot->bundleID ? JSON(*snapshot->bundleID) : JSON()}};
   Shown shown = write(answer, runner, *snapshot, rows, keyOf(wish, look), look, since);
   bool full = static_cast<int64_t>(rows.size()) >= runner.policy.agentOutlineMaxRows;
-  answer["truncated"] = snapshot->truncated || full || shown.cut();
+  const std::optional<std::string> gap = gapIn(*snapshot);
+  answer["truncated"] = gap || full || shown.cut();
+  if (gap) answer["incomplete"] = *gap;
   if (shown.cut()) {
     answer["cut"] = shown.howCut() + "; root (a line's id), find, a window or max_depth reads less";
   }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "PlimMCP/Observe/Observer.h"
 #include "PlimMCP/Runner/CoreRunner.h"
+#include "PlimMCP/Runner/Observer.h"
 
 namespace PlimMCP {
 

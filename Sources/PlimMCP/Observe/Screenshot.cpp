@@ -9,9 +9,9 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/IDRun.h"
-#include "PlimCore/Secrets/ShotVeil.h"
+#include "PlimCore/Outline/ShotVeil.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimMCP/Observe/Observer.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
 namespace PlimMCP {

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "PlimCore/Outline/AXNode.h"
-#include "PlimMCP/Observe/Shot.h"
 #include "PlimMCP/Runner/CoreRunner.h"
+#include "PlimMCP/Runner/Shot.h"
 
 /// Pictures of the desktop for agents. All of these throw what `failure` words, and need the runner's observer.
 namespace PlimMCP {

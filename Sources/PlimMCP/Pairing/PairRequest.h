@@ -6,7 +6,7 @@
 #include <variant>
 #include <vector>
 
-#include "PlimMCP/Door/Caller.h"
+#include "PlimMCP/Server/Caller.h"
 
 /// Another machine of the person asks this one for an agent key.
 namespace PlimMCP {

@@ -6,7 +6,7 @@
 #include "Base/Text/ASCII.h"
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
-#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Keys/KeyBook.h"
 #include "PlimMCP/Pairing/PairWindow.h"
 
@@ -158,7 +158,7 @@ class Asking {
 
 }  // namespace
 
-void addPairing(AgentDoor& door, Pairing given) {
+void addPairing(ToolDoor& door, Pairing given) {
   auto pairing = std::make_shared<Pairing>(std::move(given));
   door.add({std::string(challengePath), "GET", [pairing](const HTTPRequest&) {
               std::optional<std::string> challenge = pairing->window.issueChallenge(pairing->random());

@@ -4,10 +4,10 @@
 #include <optional>
 #include <string>
 
-#include "PlimMCP/Keys/KeyRequest.h"
 #include "PlimMCP/Pairing/PairNumber.h"
 #include "PlimMCP/Pairing/PairRequest.h"
 #include "PlimMCP/Pairing/Pairs.h"
+#include "PlimMCP/SignIn/KeyRequest.h"
 
 namespace PlimMCP {
 
@@ -28,6 +28,6 @@ struct Pairing {
 };
 
 /// Serves GET /pairs/challenge and POST /pair-agent-keys.
-void addPairing(AgentDoor& door, Pairing pairing);
+void addPairing(ToolDoor& door, Pairing pairing);
 
 }  // namespace PlimMCP

@@ -5,12 +5,12 @@
 #include <string>
 #include <string_view>
 
-#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Session/Interfaces.h"
-#include "PlimMCP/Calls/UsageBook.h"
-#include "PlimMCP/Observe/ScreenshotBook.h"
 #include "PlimMCP/Runner/Failures.h"
+#include "PlimMCP/Runner/ScreenshotBook.h"
 #include "PlimMCP/Runner/SnapshotBook.h"
+#include "PlimMCP/Runner/UsageBook.h"
 #include "PlimMCP/Server/ToolRunner.h"
 
 namespace PlimCore {
@@ -70,20 +70,19 @@ struct Call {
   const Caller& caller;
 };
 
-/// Runs the tools of one door; any number of calls at once. What a tool does is a function in the folder of its
-/// subject, listed in ToolTable.cpp.
+/// What every tool of one door is handed: the host's services, and what agents were shown. Any number of calls use it
+/// at once. AgentTools runs them.
 class CoreRunner : public ToolRunner, public RunnerServices {
  public:
   explicit CoreRunner(RunnerServices services);
 
-  ToolResult run(const std::string& name, const JSON::Object& arguments, const Caller& caller) override;
-
   SnapshotBook seen;
   ScreenshotBook screenshots;
   UsageBook usage;
-
- private:
-  ToolResult dispatch(const Call& call);
 };
+
+/// Carries out one tool. What it throws becomes the answer as `failure` words it; an ArgumentError is "bad_arguments".
+/// The texts of its answer pass the secret filter afterwards.
+using ToolFunction = ToolResult (*)(CoreRunner& runner, const Call& call);
 
 }  // namespace PlimMCP

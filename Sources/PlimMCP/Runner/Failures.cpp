@@ -4,7 +4,7 @@
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Secrets/SecretErrors.h"
-#include "PlimCore/Session/Errors.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
 namespace PlimMCP {

@@ -4,7 +4,7 @@
 #include <stdexcept>
 #include <string>
 
-#include "PlimCore/Admission/Admission.h"
+#include "PlimCore/Actions/Admission.h"
 #include "PlimMCP/Server/ToolRunner.h"
 
 /// How the errors that tools meet are worded for agents.

@@ -3,8 +3,8 @@
 #include <set>
 
 #include "Base/JSON/Record.h"
-#include "PlimCore/Outline/TextSource.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Secrets/TextSource.h"
 
 namespace PlimMCP {
 

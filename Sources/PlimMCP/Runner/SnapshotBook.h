@@ -26,6 +26,8 @@ class SnapshotBook {
   };
   /// What an agent saw of a snapshot.
   struct Shown {
+    static constexpr std::string_view bySearch = "search";  ///< no rows, but what was looked for in all windows
+
     std::vector<PlimCore::AXRow> rows;
     std::string how;  ///< the arguments that shaped them
   };

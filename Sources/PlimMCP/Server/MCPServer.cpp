@@ -35,6 +35,9 @@ const JSON::Object& objectOr(const JSON* value, const JSON::Object& fallback) {
 
 const std::string* text(const JSON* value) { return value ? value->string() : nullptr; }
 
+/// An id comes back as it was sent, also one that no double holds.
+std::string written(const JSON& answer) { return answer.encoded({.exactWholes = true}); }
+
 JSON success(const JSON& id, JSON result) { return {{"jsonrpc", "2.0"}, {"id", id}, {"result", std::move(result)}}; }
 
 JSON complete(const JSON& id, JSON::Object result) {
@@ -62,7 +65,7 @@ std::string listOf(const std::vector<ToolDefinition>& tools) {
 
 /// The answer with a result that is JSON text already.
 std::string answerOf(const JSON& id, const std::string& result) {
-  return R"({"id":)" + id.encoded() + R"(,"jsonrpc":"2.0","result":)" + result + "}";
+  return R"({"id":)" + written(id) + R"(,"jsonrpc":"2.0","result":)" + result + "}";
 }
 
 }  // namespace
@@ -105,7 +108,7 @@ std::optional<std::string> MCPServer::handle(std::string_view body, const Caller
     request = JSON::parse(body);
   } catch (const Base::JSONError&) {
   }
-  if (!request.object()) return error(JSON(), -32700, "parse error").encoded();
+  if (!request.object()) return written(error(JSON(), -32700, "parse error"));
   const std::string* method = text(request["method"]);
   const JSON* id = request["id"];
   if (!method || !id) return std::nullopt;
@@ -117,13 +120,12 @@ std::string MCPServer::answer(const std::string& method, const JSON::Object& par
   const JSON::Object& meta = objectOr(params.find("_meta"), none);
   const std::string* version = text(meta.find("io.modelcontextprotocol/protocolVersion"));
   if (version && std::ranges::find(modernVersions, *version) == modernVersions.end()) {
-    return error(id, -32022, "Unsupported protocol version",
-                 JSON{{"supported", allVersions()}, {"requested", *version}})
-        .encoded();
+    return written(error(id, -32022, "Unsupported protocol version",
+                         JSON{{"supported", allVersions()}, {"requested", *version}}));
   }
   if (method == "tools/call") return call(params, id, caller);
   if (method == "tools/list") return answerOf(id, toolList_);
-  return answerPlain(method, params, id, caller).encoded();
+  return written(answerPlain(method, params, id, caller));
 }
 
 JSON MCPServer::answerPlain(const std::string& method, const JSON::Object& params, const JSON& id,
@@ -157,7 +159,7 @@ JSON MCPServer::initialize(const JSON::Object& params, const JSON& id, const Cal
 std::string MCPServer::call(const JSON::Object& params, const JSON& id, const Caller& caller) const {
   const std::string* name = text(params.find("name"));
   bool listed = name && std::ranges::find(tools_, *name, &ToolDefinition::name) != tools_.end();
-  if (!listed) return error(id, -32602, "Unknown tool: " + (name ? *name : "(none)")).encoded();
+  if (!listed) return written(error(id, -32602, "Unknown tool: " + (name ? *name : "(none)")));
   Caller named = caller;
   const JSON::Object& client =
       objectOr(objectOr(params.find("_meta"), none).find("io.modelcontextprotocol/clientInfo"), none);

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "Base/JSON/JSON.h"
-#include "PlimMCP/Door/Caller.h"
+#include "PlimMCP/Server/Caller.h"
 
 namespace PlimMCP {
 

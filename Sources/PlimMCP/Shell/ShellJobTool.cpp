@@ -2,7 +2,6 @@
 
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimCore/Session/SessionCore.h"
-#include "PlimMCP/Runner/ActionPath.h"
 #include "PlimMCP/Shell/ShellPasses.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
@@ -21,6 +20,21 @@ ToolResult shellJob(CoreRunner& runner, const Call& call) {
   }
   if (!output->running && runner.passes) runner.passes->endJob(job);
   return shellResult(*output, stop);
+}
+
+ToolResult shellResult(const PlimCore::ShellOutput& output, bool stopped) {
+  JSON::Object answer = {{"stdout", output.stdout_}, {"stderr", output.stderr_}};
+  if (output.running && output.job) {
+    answer["running"] = true;
+    answer["job"] = *output.job;
+    answer["note"] = "still running; shell_job with this job waits for more of it, or with stop stops it";
+  } else {
+    answer["exit_code"] = output.exitCode;
+  }
+  if (output.timedOut) answer["timed_out"] = true;
+  if (stopped) answer["stopped"] = true;
+  if (output.cut) answer["cut"] = "only the end of the output is shown";
+  return {.structured = std::move(answer)};
 }
 
 }  // namespace PlimMCP

@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "Base/Time/Clock.h"
-#include "PlimMCP/Door/Caller.h"
+#include "PlimMCP/Server/Caller.h"
 
 namespace PlimCore {
 struct Policy;

@@ -5,7 +5,7 @@
 
 #include "Base/Time/Clock.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Keys/Tokens.h"
 
 namespace PlimMCP {
@@ -67,7 +67,7 @@ std::optional<Grants::Grant> Grants::holder(const std::string& access) const {
   return std::nullopt;
 }
 
-void addGrants(AgentDoor& door, const Grants& grants) {
+void addGrants(ToolDoor& door, const Grants& grants) {
   door.recognise([&grants](const std::string& token) -> std::optional<Caller> {
     std::optional<Grants::Grant> grant = grants.holder(token);
     if (!grant) return std::nullopt;

@@ -16,7 +16,7 @@ struct Policy;
 
 namespace PlimMCP {
 
-class AgentDoor;
+class ToolDoor;
 
 /// The book of what remote agents hold after the person approved their sign-in. It reads its store for every question.
 /// Any thread may use it.
@@ -62,6 +62,6 @@ class Grants {
 BASE_JSON(Grants::Grant);
 
 /// Lets agents in that signed in.
-void addGrants(AgentDoor& door, const Grants& grants);
+void addGrants(ToolDoor& door, const Grants& grants);
 
 }  // namespace PlimMCP

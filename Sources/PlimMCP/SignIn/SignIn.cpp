@@ -7,7 +7,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Keys/Tokens.h"
 #include "PlimMCP/SignIn/Grants.h"
 #include "PlimMCP/SignIn/SignInPage.h"
@@ -268,7 +268,7 @@ bool SignIn::answerSignIn(int64_t id, bool approved, const std::optional<std::st
   return false;
 }
 
-void addSignIn(AgentDoor& door, SignIn& signIn) {
+void addSignIn(ToolDoor& door, SignIn& signIn) {
   door.challengeWith(SignIn::challenge);
   door.otherwise([&signIn](const HTTPRequest& request) { return signIn.respond(request); });
 }

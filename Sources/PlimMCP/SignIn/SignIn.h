@@ -16,12 +16,12 @@
 #include "PlimCore/Records/CardAnswers.h"
 #include "PlimMCP/Approval/CardMirror.h"
 #include "PlimMCP/Approval/CardReaches.h"
+#include "PlimMCP/Approval/SignInCard.h"
 #include "PlimMCP/Door/HTTPDoor.h"
-#include "PlimMCP/SignIn/SignInCard.h"
 
 namespace PlimMCP {
 
-class AgentDoor;
+class ToolDoor;
 class Grants;
 class KeyBook;
 
@@ -167,6 +167,6 @@ class SignIn {
 };
 
 /// Lets agents sign in at the door.
-void addSignIn(AgentDoor& door, SignIn& signIn);
+void addSignIn(ToolDoor& door, SignIn& signIn);
 
 }  // namespace PlimMCP

@@ -1,6 +1,7 @@
 #include "PlimMCP/Tools/ToolCatalog.h"
 
 #include <algorithm>
+#include <map>
 
 #include "PlimCore/Actions/ActionSpec.h"
 #include "PlimCore/Browser/BrowserSettings.h"
@@ -303,6 +304,16 @@ std::string toolName(ActionName action) {
   return name;
 }
 
+std::optional<ActionName> action(std::string_view tool) {
+  static const std::map<std::string, ActionName, std::less<>> names = [] {
+    std::map<std::string, ActionName, std::less<>> names;
+    for (const auto& [name, text] : textsOf(ActionName())) names.emplace(toolName(name), name);
+    return names;
+  }();
+  auto found = names.find(tool);
+  return found == names.end() ? std::nullopt : std::optional(found->second);
+}
+
 std::optional<Folded> folded(std::string_view tool, const JSON::Object& arguments) {
   if (tool == "recipes") {
     const JSON* keep = arguments.find("keep");
@@ -311,8 +322,10 @@ std::optional<Folded> folded(std::string_view tool, const JSON::Object& argument
   if (tool == "comments" && arguments.contains("answer")) return Folded{"answer_comment", arguments};
   if (tool == "trails") {
     const JSON* run = arguments.find("run");
-    if (run && run->boolean() == true) {
+    const bool named = run && run->string() && !arguments.contains("name");  // {"run": "export-pdf"}
+    if (named || (run && run->boolean() == true)) {
       JSON::Object rest = arguments;
+      if (named) rest["name"] = *run;
       rest.erase("run");
       return Folded{"run_trail", std::move(rest)};
     }

@@ -18,6 +18,8 @@ std::vector<ToolDefinition> browserOnly();
 
 /// The tool that stands for an action: `openApp` is "open_app".
 std::string toolName(PlimCore::ActionName action);
+/// The other way round; missing for tools that are no action.
+std::optional<PlimCore::ActionName> action(std::string_view tool);
 /// The arguments of that tool.
 JSON actionSchema(PlimCore::ActionName action);
 

@@ -4,8 +4,8 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Shared/WebOrigin.h"
 #include "PlimCore/Vault/VaultItem.h"
-#include "PlimCore/Vault/WebOrigin.h"
 
 namespace PlimMCP::ToolArguments {
 namespace {

@@ -2,13 +2,13 @@
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Acting/ActionPath.h"
+#include "PlimMCP/Acting/TrailDoor.h"
+#include "PlimMCP/Acting/TrailNotes.h"
 #include "PlimMCP/Calls/CallLog.h"
-#include "PlimMCP/Observe/Observer.h"
-#include "PlimMCP/Runner/ActionPath.h"
-#include "PlimMCP/Runner/ToolTable.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"
-#include "PlimMCP/TrailTools/TrailDoor.h"
-#include "PlimMCP/TrailTools/TrailNotes.h"
+#include "PlimMCP/Tools/ToolCatalog.h"
 #include "PlimMCP/TrailTools/TrailTools.h"
 
 namespace PlimMCP {
@@ -46,7 +46,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   }
 
   TrailOutcome perform(const TrailCall& step) override {
-    const std::optional<PlimCore::ActionName> action = actionName(step.tool);
+    const std::optional<PlimCore::ActionName> action = ToolCatalog::action(step.tool);
     if (!action) return failed("bad_arguments", step.tool + " is not an action");
     JSON::Object arguments;
     for (const auto& [key, value] : step.arguments) arguments[key] = value;

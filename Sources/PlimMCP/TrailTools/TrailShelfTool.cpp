@@ -7,10 +7,10 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimMCP/Observe/Observer.h"
+#include "PlimMCP/Acting/TrailDoor.h"
+#include "PlimMCP/Acting/TrailNotes.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"
-#include "PlimMCP/TrailTools/TrailDoor.h"
-#include "PlimMCP/TrailTools/TrailNotes.h"
 #include "PlimMCP/TrailTools/TrailTools.h"
 
 namespace PlimMCP {
@@ -191,6 +191,7 @@ PlimTrails::TrailParameters trailParams(const JSON::Object& arguments, const cha
 }
 
 ToolResult listTrails(CoreRunner& runner, const Call& call) {
+  ToolArguments::boolean("run", call.arguments, false);  // true was another tool's; this refuses all else
   doorOf(runner);
   if (const JSON* keep = call.arguments.find("keep")) return keepTrail(runner, call, *keep);
   std::optional<std::string> name = ToolArguments::optionalString("name", call.arguments);

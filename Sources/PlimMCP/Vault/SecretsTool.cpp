@@ -5,8 +5,8 @@
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultMatch.h"
-#include "PlimMCP/Keys/KeyReach.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
+#include "PlimMCP/Vault/KeyReach.h"
 
 namespace PlimMCP {
 namespace {

@@ -9,8 +9,8 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimMCP/Approval/PersonDesk.h"
-#include "PlimMCP/Keys/KeyReach.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
+#include "PlimMCP/Vault/KeyReach.h"
 
 namespace PlimMCP {
 namespace {

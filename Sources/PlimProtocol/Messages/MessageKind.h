@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "Base/JSON/Record.h"
+
 namespace PlimProtocol {
 
 /// What a message between the host and a device is about: the first byte of its frame. The numbers are those of the
@@ -66,6 +68,69 @@ enum class MessageKind : uint8_t {
   browserPointer,
   unknown = 255,  ///< any byte that names no other
 };
+
+/// Their names, for logs and whoever tries the host by hand.
+constexpr auto textsOf(MessageKind) {
+  using enum MessageKind;
+  return Base::texts<MessageKind>({{hello, "hello"},
+                                   {action, "action"},
+                                   {pointer, "pointer"},
+                                   {keyframeRequest, "keyframeRequest"},
+                                   {ping, "ping"},
+                                   {pong, "pong"},
+                                   {viewport, "viewport"},
+                                   {cursorShape, "cursorShape"},
+                                   {confirmRequest, "confirmRequest"},
+                                   {confirmReply, "confirmReply"},
+                                   {videoFrame, "videoFrame"},
+                                   {tick, "tick"},
+                                   {clientStats, "clientStats"},
+                                   {goodbye, "goodbye"},
+                                   {scroll, "scroll"},
+                                   {key, "key"},
+                                   {macPointer, "macPointer"},
+                                   {windowList, "windowList"},
+                                   {selectSource, "selectSource"},
+                                   {thumbnail, "thumbnail"},
+                                   {appIcon, "appIcon"},
+                                   {appList, "appList"},
+                                   {launchApp, "launchApp"},
+                                   {clipboard, "clipboard"},
+                                   {promptShown, "promptShown"},
+                                   {promptChoice, "promptChoice"},
+                                   {promptGone, "promptGone"},
+                                   {pairingWanted, "pairingWanted"},
+                                   {pairRequest, "pairRequest"},
+                                   {pairResult, "pairResult"},
+                                   {hostAddresses, "hostAddresses"},
+                                   {agentActed, "agentActed"},
+                                   {agentsStopped, "agentsStopped"},
+                                   {stopAgents, "stopAgents"},
+                                   {fetchMenu, "fetchMenu"},
+                                   {macMenu, "macMenu"},
+                                   {hostSettings, "hostSettings"},
+                                   {changeSettings, "changeSettings"},
+                                   {pushToken, "pushToken"},
+                                   {fetchOptions, "fetchOptions"},
+                                   {hostOptions, "hostOptions"},
+                                   {changeOption, "changeOption"},
+                                   {watchBrowser, "watchBrowser"},
+                                   {browserView, "browserView"},
+                                   {remoteDoor, "remoteDoor"},
+                                   {keepValue, "keepValue"},
+                                   {askFill, "askFill"},
+                                   {fillTarget, "fillTarget"},
+                                   {fillValue, "fillValue"},
+                                   {openNote, "openNote"},
+                                   {noteText, "noteText"},
+                                   {joinVault, "joinVault"},
+                                   {browserTurn, "browserTurn"},
+                                   {browserHand, "browserHand"},
+                                   {watchHistory, "watchHistory"},
+                                   {history, "history"},
+                                   {browserPointer, "browserPointer"},
+                                   {unknown, "unknown"}});
+}
 
 constexpr MessageKind messageKind(uint8_t byte) {
   bool named =

@@ -4,8 +4,8 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "plim-host/Devices/DeviceNews.h"
-#include "plim-host/Host/Host.h"
-#include "plim-host/Host/HostDesktop.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
 
 namespace plim_host {
 namespace {

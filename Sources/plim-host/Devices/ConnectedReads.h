@@ -2,7 +2,7 @@
 
 #include "Base/Threads/Task.h"
 #include "PlimHost/Stream/ClipboardWatch.h"
-#include "plim-host/Host/Event.h"
+#include "plim-host/Loop/Event.h"
 
 namespace PlimCore {
 struct Policy;

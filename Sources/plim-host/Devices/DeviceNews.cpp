@@ -9,7 +9,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/PromptCards.h"
-#include "plim-host/Host/Host.h"
+#include "plim-host/Loop/Host.h"
 
 namespace plim_host {
 namespace {

@@ -9,7 +9,7 @@
 #include "PlimHost/Stream/PointerSampler.h"
 #include "PlimHost/Windows/WindowCatalog.h"
 #include "PlimProtocol/Messages/Windows.h"
-#include "plim-host/Host/Event.h"
+#include "plim-host/Loop/Event.h"
 
 /// What the host sees on the desktop and tells its devices.
 namespace plim_host {

@@ -6,7 +6,7 @@
 #include "PlimHost/Reader/Menus.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Menus.h"
-#include "plim-host/Host/Host.h"
+#include "plim-host/Loop/Host.h"
 
 namespace plim_host {
 namespace {

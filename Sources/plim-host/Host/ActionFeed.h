@@ -2,7 +2,7 @@
 
 #include "Base/Threads/Mailbox.h"
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Admission/Actor.h"
+#include "PlimCore/Actions/Actor.h"
 
 namespace PlimCore {
 class SessionCore;

@@ -1,16 +1,18 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
-#include "PlimCore/Admission/Actor.h"
-#include "plim-host/Host/Event.h"
-#include "plim-host/Start/CommandLine.h"
+#include "PlimCore/Actions/Actor.h"
+#include "plim-host/Loop/Event.h"
 
 namespace PlimMCP {
-class AgentDoor;
+class ToolDoor;
 }
 
 namespace plim_host {
+
+struct Launch;
 
 /// Everything that stands behind the doors of agents: how their calls are admitted, asked about, carried out and
 /// written down.
@@ -22,17 +24,14 @@ class AgentServices {
   ~AgentServices();
 
   /// The door of agents on this machine, which shell commands reach at that address.
-  std::shared_ptr<PlimMCP::AgentDoor> localDoor(const std::string& token, const std::string& address);
+  std::shared_ptr<PlimMCP::ToolDoor> localDoor(const std::string& token, const std::string& address);
   /// The door of agents that come from elsewhere and sign in.
-  std::shared_ptr<PlimMCP::AgentDoor> remoteDoor(const std::string& address);
+  std::shared_ptr<PlimMCP::ToolDoor> remoteDoor(const std::string& address);
 
   /// The live state of a host that begins, over these services.
   Host host();
 
  private:
-  std::shared_ptr<PlimMCP::AgentDoor> door(PlimCore::AgentDoor which, const std::string& address);
-  void admitPasses(PlimMCP::AgentDoor& door, PlimCore::AgentDoor which);
-
   struct Parts;
   std::unique_ptr<Parts> parts_;
 };

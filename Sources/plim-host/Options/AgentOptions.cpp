@@ -2,7 +2,8 @@
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
-#include "plim-host/Host/Agents.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Options/AgentStop.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 

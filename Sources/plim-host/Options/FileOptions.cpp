@@ -4,8 +4,8 @@
 #include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/OptionPages.h"
-#include "plim-host/Host/Host.h"
-#include "plim-host/Host/HostDesktop.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 

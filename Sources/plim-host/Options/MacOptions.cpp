@@ -5,7 +5,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimProtocol/Messages/OptionPages.h"
-#include "plim-host/Host/Host.h"
+#include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Start/CommandLine.h"

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "plim-host/Host/Host.h"
+#include "plim-host/Loop/Host.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {

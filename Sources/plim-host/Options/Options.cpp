@@ -8,7 +8,7 @@
 
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
-#include "plim-host/Host/Host.h"
+#include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionEntry.h"
 #include "plim-host/Start/LaunchFile.h"
 

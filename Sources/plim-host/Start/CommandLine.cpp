@@ -99,11 +99,14 @@ Launch launchOf(const Arguments& arguments) {
   launch.agentApps = appsOf(launch.settings.at(LaunchSetting::agentApps));
   launch.identityFile = optionText(arguments, "identity", "plim-spike.p12");
   launch.identityPassword = optionText(arguments, "password", policy.identityPassword);
+  return launch;
+}
+
+void setSwitches(Launch& launch, const Arguments& arguments) {
   launch.switches = LaunchFile::resolveSwitches(arguments);
   if (launch.mcpRemotePort == 0 && launch.on(LaunchSwitch::mcpRelay)) {
-    launch.mcpRemotePort = static_cast<uint16_t>(policy.mcpRelayDoorPort);
+    launch.mcpRemotePort = static_cast<uint16_t>(PlimCore::Policy::standard().mcpRelayDoorPort);
   }
-  return launch;
 }
 
 }  // namespace plim_host

@@ -39,7 +39,9 @@ struct Launch {
   bool on(PlimCore::LaunchSwitch which) const { return switches.at(which).on; }
 };
 
-/// Ends the process when a setting cannot be used.
+/// All but the switches. Ends the process when a setting cannot be used.
 Launch launchOf(const Arguments& arguments);
+/// Settles the switches, and logs those that differ from the standard; once it is sure that the host can start.
+void setSwitches(Launch& launch, const Arguments& arguments);
 
 }  // namespace plim_host

@@ -2,8 +2,8 @@
 
 #include "PlimCore/Admission/ScreenHold.h"
 #include "PlimCore/Admission/ScreenWait.h"
-#include "PlimCore/Session/Errors.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 
 using namespace PlimCore;
 using Kind = ScreenWait::Kind;

@@ -104,6 +104,16 @@ TEST_F(Outline, WordsOfAPageFlowInLines) {
             "New message\nTo: ann@example.com\nPassword\nInbox\na.txt\n12 KB\nUrgent\nSave");
 }
 
+TEST_F(Outline, KeepsWordsThatAreMarkedInALine) {
+  AXNode line = node("AXGroup", "", {text("Run "), node("AXStaticText", "", {text("npm install")}), text(" first.")});
+  AXNode alone = node("AXGroup", "", {node("AXStaticText", "", {text("Only this")})});
+  AXNode page = numbered(node("AXWebArea", "Docs", {line, alone}), 1);
+  EXPECT_EQ(write(page), R"(e1 AXWebArea "Docs"
+ e3 AXStaticText "Run npm install first."
+ e8 AXStaticText "Only this")");
+  EXPECT_EQ(write(page, OutlineView::text), "Docs\nRun npm install first.\nOnly this");
+}
+
 TEST_F(Outline, SaysNothingTwice) {
   AXNode amount = node("AXTextField", "Amount", {text("2")});
   amount.value = "2";
@@ -181,6 +191,14 @@ TEST_F(Outline, EndsALargeWindowWithWhereToLookNext) {
   ASSERT_EQ(shown.size(), 50);
   EXPECT_EQ(shown.back().text, "AXButton \"Line\" … 154 more lines, root opens e102 AXList \"Second\" (101)");
   EXPECT_EQ(shown.back().handle, 49);
+
+  // Where no part holds much of it, none is worth opening.
+  lines.push_back(node("AXLandmarkContentInfo", "Footer", {node("AXLink", "Imprint")}));
+  shown = rows(numbered(node("AXWebArea", "Log", lines)));
+  EXPECT_THAT(shown.back().text, testing::EndsWith("more lines, find looks through them"));
+  lines[60].role = "AXHeading";
+  shown = rows(numbered(node("AXWebArea", "Log", lines)));
+  EXPECT_THAT(shown.back().text, testing::EndsWith("root opens e61 AXHeading \"Line\" (40)"));
 }
 
 TEST_F(Outline, CutsTheTextAtAWholeLine) {

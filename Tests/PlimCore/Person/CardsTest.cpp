@@ -8,8 +8,8 @@
 #include "PlimCore/Person/PushBook.h"
 #include "PlimCore/Person/TypedCaptcha.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimCore/Texts/StreamedText.h"
-#include "PlimCore/Vault/SignInPlace.h"
 #include "PlimCore/Vault/VaultItem.h"
 
 namespace PlimCore {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "PlimCore/Vault/SignInPlace.h"
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimCore/Vault/VaultItem.h"
 
 namespace PlimCore {

@@ -6,7 +6,7 @@
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Fakes/FakeSession.h"
-#include "PlimCore/Secrets/RuleFilter.h"
+#include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/VaultValue.h"
 

@@ -72,16 +72,19 @@ TEST_F(PlacesTest, FindsWhereSecretsShow) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);
   Desktop::Rectangle screen = windows->displays().front().frame;
-  EXPECT_TRUE(secretFrames(reader, screen).empty());
+  EXPECT_EQ(secretFrames(reader, screen), std::vector<PlimCore::AXNode::Rect>());
   std::string name = id(app, "AXTextField", "Name");
   setValue(reader, name, "한글 hunter2 tail");
   auto field = *reader.properties(name)->frame;
-  std::vector<PlimCore::AXNode::Rect> frames = secretFrames(reader, screen);
+  std::vector<PlimCore::AXNode::Rect> frames = secretFrames(reader, screen).value();
   ASSERT_EQ(frames.size(), 1u);
   EXPECT_GT(frames[0].x, field.x + 10) << "only the secret part";
   EXPECT_LT(frames[0].width, field.width / 2);
   Desktop::Rectangle elsewhere = {screen.right() - 5, screen.bottom() - 5, 5, 5};
-  EXPECT_TRUE(secretFrames(reader, elsewhere).empty());
+  EXPECT_EQ(secretFrames(reader, elsewhere), std::vector<PlimCore::AXNode::Rect>());
+  kill(app.pid(), SIGSTOP);
+  EXPECT_EQ(secretFrames(reader, screen), std::nullopt) << "nobody knows what else shows there";
+  kill(app.pid(), SIGCONT);
 }
 
 TEST_F(PlacesTest, KnowsThePageOfAField) {

@@ -171,9 +171,13 @@ TEST(CardWords, OfferWhatTheStepAllows) {
     std::vector<int64_t> vault;
   };
   const Offer offers[] = {
-      {{Action::Shell{"ls -la"}}, 3, true, {}},     {{Action::Shell{"ls | wc"}}, 2, true, {}},
-      {{Action::Shell{"echo $HOME"}}, 2, true, {}}, {{Action::Shell{"echo {{secret:1}}"}}, 2, true, {}},
-      {{Action::Type{"{{totp:a}}"}}, 2, true, {1}}, {{Action::MakePassword{"a", 20, true, {}, {}, {}}}, 2, true, {1}},
+      {{Action::Shell{"ls -la"}}, 3, true, {}},
+      {{Action::Shell{"ls | wc"}}, 2, true, {}},
+      {{Action::Shell{"echo $HOME"}}, 2, true, {}},
+      {{Action::Shell{"echo {{secret:1}}"}}, 2, true, {}},
+      {{Action::Shell{"ls \u202ea"}}, 2, true, {}},
+      {{Action::Type{"{{totp:a}}"}}, 2, true, {1}},
+      {{Action::MakePassword{"a", 20, true, {}, {}, {}}}, 2, true, {1}},
       {{Action::ForgetSecret{"a"}}, 2, false, {}},
   };
   for (const Offer& each : offers) {

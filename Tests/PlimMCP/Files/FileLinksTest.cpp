@@ -5,9 +5,9 @@
 #include "Fakes/FakeClock.h"
 #include "Fakes/FakeRunner.h"
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Secrets/RuleFilter.h"
+#include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Files/FileShelf.h"
 
 namespace PlimMCP {
@@ -50,7 +50,7 @@ struct FileLinksTest : testing::Test {
   NoTools tools;
   ClientNames names;
   MCPServer server{"1", {}, tools, names};
-  AgentDoor door{server};
+  ToolDoor door{server};
 };
 
 TEST_F(FileLinksTest, GivesAFileOnce) {

@@ -4,7 +4,7 @@
 
 #include "Fakes/FakeClock.h"
 #include "Fakes/MemoryRecords.h"
-#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 #include "PlimMCP/Keys/Tokens.h"
 

@@ -79,6 +79,28 @@ TEST_F(ActionOutcome, SaysThatNothingChangedOnlyOfWhatItSaw) {
   EXPECT_THAT(fake.say("key", R"({"key":"return","app":"org.mail"})"), testing::Not(HasSubstr("check")));
 }
 
+TEST_F(ActionOutcome, ReplacesNoValueThatNobodyCouldRead) {
+  fake.observer.onGlance = [](const auto&) {
+    PlimCore::AXNode field = element(2, "AXTextArea", "Letter");
+    field.answered = false;
+    return PlimCore::Glance{.focus = {.app = "Editor"}, .target = field};
+  };
+  EXPECT_THAT(fake.say("set_value", R"({"element":"s1.e2","value":"a"})"), StartsWith("uncertain: the app was busy"));
+  EXPECT_THAT(fake.say("set_value", R"({"element":"s1.e2","value":"a","replace":true})"), StartsWith("{"));
+  EXPECT_THAT(fake.say("click", R"({"element":"s1.e2"})"), StartsWith("{"));
+}
+
+TEST_F(ActionOutcome, DescribesTheWindowThatTheActionWasIn) {
+  focus("");
+  fake.observer.onGlance = [](const auto&) {
+    return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}, .behind = true};
+  };
+  fake.observer.around = PlimCore::AXFocus{.app = "Mail", .bundleID = "org.mail", .window = "Inbox"};
+  const JSON answer = fake.call("click", R"({"element":"s1.e2"})").structured;
+  EXPECT_EQ(*(*answer["after"])["window"], JSON("Inbox"));
+  EXPECT_FALSE(answer["check"]) << "what did not change is another window";
+}
+
 TEST_F(ActionOutcome, BringsAnOutlineOfWhereTheActionWas) {
   fake.call("observe", "{}");
   fake.observer.snapshot.id = "s2";

@@ -93,6 +93,33 @@ TEST_F(Find, WaitsUntilNothingMatches) {
   EXPECT_EQ(*answer["more"], JSON(false));
 }
 
+TEST_F(Find, NeverSaysThatSomethingIsNotThereOfWhatItHasNotSeen) {
+  fake.observer.snapshot.answered = false;
+  EXPECT_EQ(fake.say("find", R"({"role":"AXLink"})"),
+            "uncertain: nothing that was read of Editor's windows matches, but Editor was busy and did not tell all of "
+            "it; look again");
+  EXPECT_THAT(fake.say("find", R"({"text":"open","gone":true,"wait":1})"), HasSubstr("uncertain: "));
+  fake.observer.snapshot.answered = true;
+  fake.observer.snapshot.truncated = true;
+  EXPECT_THAT(fake.say("find", R"({"role":"AXLink"})"), HasSubstr("find with text looks through all of it"));
+  fake.observer.snapshot.searched = true;
+  EXPECT_THAT(fake.say("find", R"({"text":"open"})"), HasSubstr("not_found: "));
+  EXPECT_EQ(find(R"({"text":"open","gone":true})")["matches"]->encoded(), "[]");
+}
+
+TEST_F(Find, TellsTheWindowAndWhetherItWaitsForADialog) {
+  PlimCore::AXSnapshot& both = fake.observer.snapshot;
+  both.root = element(0, "AXApplication", "Editor",
+                      {element(1, "AXWindow", "Attach", {element(2, "AXButton", "Open")}),
+                       element(3, "AXWindow", "Letter", {element(4, "AXButton", "Open mail")})});
+  both.waiting = {{3, "Attach"}};
+  const JSON::Array& matches = *find(R"({"text":"open"})")["matches"]->array();
+  EXPECT_EQ(*matches.at(0)["window"], JSON("Attach"));
+  EXPECT_FALSE(matches.at(0)["waits_for"]);
+  EXPECT_EQ(*matches.at(1)["window"], JSON("Letter"));
+  EXPECT_EQ(*matches.at(1)["waits_for"], JSON("Attach"));
+}
+
 TEST_F(Find, AHeadingBringsItsSection) {
   fake.observer.snapshot.root.children = {
       element(2, "AXHeading", "Rates"), withValue(element(3, "AXStaticText", ""), std::string(2000, 'a')),
@@ -113,6 +140,10 @@ TEST_F(Find, ReadsThePictureWhereTheOutlineHasNothing) {
             R"({"target":{"screenshot_id":")" + shot + R"(","x":13,"y":9},"text":"Total 12"})");
   EXPECT_EQ(fake.runner().screenshots.display(13, 9, shot), std::pair(113.0, 59.0));
   EXPECT_EQ(fake.calls.at(0).steps.at(0).how, "2 found");
+
+  const double start = fake.session.clock.now();
+  find(R"({"text":"total","wait":10})");
+  EXPECT_LT(fake.session.clock.now() - start, 2) << "also while it waits";
 
   fake.observer.onPixels = []() -> std::optional<TextRead> { throw std::runtime_error("no picture"); };
   EXPECT_THAT(fake.say("find", R"({"text":"total"})"),

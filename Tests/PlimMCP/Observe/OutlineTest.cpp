@@ -82,12 +82,33 @@ TEST_F(Outline, TellsOnlyWhatChangedSinceAnEarlierReading) {
   EXPECT_EQ(text(answer, "note"), "nothing in the outline changed since s2");
 }
 
+TEST_F(Outline, ComparesWithWhatASearchSaw) {
+  fake.call("find", R"({"text":"save"})");
+  show("s2", {"Open", "Save", "Close", "Print", "Quit", "Undo"});
+  EXPECT_THAT(text(observe(R"({"since":"s1"})"), "changes"), testing::EndsWith("+ e7 AXButton \"Undo\""));
+  fake.call("find", R"({"text":"save"})");
+  fake.observer.snapshot.root.label = "Save as";
+  EXPECT_EQ(text(observe(R"({"since":"s2"})"), "delta"),
+            "the whole outline: s2 came from find, which did not see this window");
+}
+
+TEST_F(Outline, TellsWhatMayBeMissing) {
+  EXPECT_FALSE(observe("{}")["incomplete"]);
+  fake.observer.snapshot.truncated = true;
+  EXPECT_THAT(text(observe("{}"), "incomplete"), HasSubstr("more than is read at once"));
+  fake.observer.snapshot.loading = true;
+  EXPECT_THAT(text(observe("{}"), "incomplete"), HasSubstr("still loading"));
+  fake.observer.snapshot.answered = false;
+  EXPECT_THAT(text(observe("{}"), "incomplete"), StartsWith("Editor was busy"));
+  EXPECT_EQ(*observe("{}")["truncated"], JSON(true));
+}
+
 TEST_F(Outline, SaysWhyChangesCannotBeTold) {
   observe("{}");
   fake.show("s9", "org.editor");
   auto reason = [&](const char* arguments) { return text(observe(arguments), "delta"); };
   EXPECT_EQ(reason(R"({"since":"s7"})"), "the whole outline: s7 is not a recent snapshot");
-  EXPECT_EQ(reason(R"({"since":"s9"})"), "the whole outline: s9 came from find, which shows no outline to compare to");
+  EXPECT_EQ(reason(R"({"since":"s9"})"), "the whole outline: s9 was not shown whole");
   show("s2", {"Open"});
   EXPECT_EQ(reason(R"({"since":"s1","fold":false})"),
             "the whole outline: s1 was read with other view, fold, window or max_depth");

@@ -43,6 +43,7 @@ TEST_F(MCPServerTest, AnswersRequestsAndNothingElse) {
       R"({"error":{"code":-32700,"message":"parse error"},"id":null,"jsonrpc":"2.0"})";
   for (const Case& c : std::initializer_list<Case>{
            {R"({"id":null,"method":"ping"})", R"({"id":null,"jsonrpc":"2.0","result":{}})"},
+           {R"({"id":9007199254740993,"method":"ping"})", R"({"id":9007199254740993,"jsonrpc":"2.0","result":{}})"},
            {R"({"method":"ping"})", "nothing"},
            {R"({"id":7,"params":{}})", "nothing"},
            {R"({"id":7,"method":4})", "nothing"},

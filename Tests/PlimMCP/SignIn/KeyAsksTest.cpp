@@ -1,8 +1,8 @@
 #include <future>
 
-#include "PlimCore/Secrets/RuleFilter.h"
+#include "PlimCore/Filter/RuleFilter.h"
 
-#include "PlimMCP/Keys/KeyRequest.h"
+#include "PlimMCP/SignIn/KeyRequest.h"
 #include "PlimMCP/SignIn/Remote.h"
 
 namespace PlimMCP {

@@ -9,7 +9,7 @@
 #include "Fakes/FakeClock.h"
 #include "Fakes/MemoryRecords.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/SignIn/Grants.h"
 #include "PlimMCP/SignIn/SignIn.h"
 
@@ -73,7 +73,7 @@ class RemoteDoor : public testing::Test {
   NoTools tools;
   ClientNames names;
   MCPServer server{"1", {}, tools, names};
-  AgentDoor door{server};
+  ToolDoor door{server};
 };
 
 }  // namespace PlimMCP

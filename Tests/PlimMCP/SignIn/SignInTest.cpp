@@ -2,9 +2,9 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "PlimMCP/Door/TokenGuard.h"
 #include "PlimMCP/SignIn/Remote.h"
 #include "PlimMCP/SignIn/SignInPage.h"
-#include "PlimMCP/SignIn/TokenGuard.h"
 #include "System/Crypto/Digest.h"
 
 namespace PlimMCP {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "PlimMCP/Runner/ToolTable.h"
+#include "PlimMCP/Tools/ToolCatalog.h"
 
 using namespace PlimMCP;
 using PlimCore::Action;
@@ -12,7 +12,7 @@ namespace {
 /// The decoded action as JSON, with the screenshot of its points, or why it was refused.
 std::string decoded(std::string_view tool, std::string_view arguments) {
   try {
-    DecodedAction found = ToolArguments::decode(*actionName(tool), *JSON::parse(arguments).object());
+    DecodedAction found = ToolArguments::decode(*ToolCatalog::action(tool), *JSON::parse(arguments).object());
     std::string text = Base::toJSON(found.action).encoded();
     return found.screenshot ? text + " in " + *found.screenshot : text;
   } catch (const ArgumentError& error) {

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <set>
 
-#include "PlimMCP/Runner/ToolTable.h"
+#include "PlimMCP/Dispatch/ToolTable.h"
 
 using namespace PlimMCP;
 
@@ -61,5 +61,6 @@ TEST(ToolCatalog, FoldsCallsThatMeanAnotherOperation) {
   EXPECT_EQ(folded("recipes", R"({"keep":"x"})"), "as it is");
   EXPECT_EQ(folded("comments", R"({"answer":null,"id":"c5"})"), R"(answer_comment {"answer":null,"id":"c5"})");
   EXPECT_EQ(folded("trails", R"({"run":true,"name":"x"})"), R"(run_trail {"name":"x"})");
+  EXPECT_EQ(folded("trails", R"({"run":"x"})"), R"(run_trail {"name":"x"})");
   EXPECT_EQ(folded("trails", R"({"run":false,"name":"x"})"), "as it is");
 }

@@ -5,7 +5,7 @@
 
 #include "Fakes/FakeRunner.h"
 #include "Fakes/FakeWindow.h"
-#include "PlimMCP/TrailTools/TrailDoor.h"
+#include "PlimMCP/Acting/TrailDoor.h"
 #include "PlimTrails/TrailFolder.h"
 
 using namespace PlimMCP;

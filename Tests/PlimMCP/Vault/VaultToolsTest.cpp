@@ -5,8 +5,8 @@
 #include "Fakes/MemoryRecords.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimMCP/Approval/PersonDesk.h"
-#include "PlimMCP/Keys/KeyRequest.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
+#include "PlimMCP/SignIn/KeyRequest.h"
 
 using namespace PlimMCP;
 using AgentKeys::Key;

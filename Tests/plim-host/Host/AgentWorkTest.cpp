@@ -3,7 +3,7 @@
 
 #include "Fakes/TestApp.h"
 #include "PlimHost/Trails/TrailsFile.h"
-#include "PlimMCP/Door/AgentDoor.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "plim-host/Host/AgentServices.h"
 
 using namespace plim_host;
@@ -41,7 +41,7 @@ struct AgentWork : testing::Test {
 
   TestApp app = TestApp::own("QtFields");
   AgentServices services{Launch(), [](Event) {}};
-  std::shared_ptr<PlimMCP::AgentDoor> door = services.localDoor("token", "http://127.0.0.1:1/mcp");
+  std::shared_ptr<PlimMCP::ToolDoor> door = services.localDoor("token", "http://127.0.0.1:1/mcp");
   std::string id;
 };
 

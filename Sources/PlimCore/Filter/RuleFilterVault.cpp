@@ -1,0 +1,241 @@
+#include <algorithm>
+
+#include "Base/Text/Coding.h"
+#include "PlimCore/Filter/RuleFilter.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/ShellValues.h"
+#include "PlimCore/Vault/DigestingStore.h"
+#include "PlimCore/Vault/VaultMatch.h"
+#include "PlimCore/Vault/VaultValue.h"
+
+// What the filter puts into actions, and what of the vault may go where.
+
+namespace PlimCore {
+namespace {
+
+using Kind = SecretRef::Kind;
+
+bool isOfVault(const SecretRef& ref) {
+  return ref.kind == Kind::named || ref.kind == Kind::account || ref.kind == Kind::oneTime;
+}
+
+/// The action writes into a field, so that there is a place to ask for.
+bool hasPlace(const Action& action) { return action.as<Action::Type>() || action.as<Action::SetValue>(); }
+
+/// What a door may not have, or not in this place; nothing when the item may go there.
+std::optional<VaultLeave> leave(const VaultItem& item, const Action& action, AgentDoor door,
+                                const SecretFilter::PlaceOf& at) {
+  VaultLeave leave{item.name, {}, item.hiddenByScope(door)};
+  for (const VaultPlace& place : item.places) leave.places.push_back(place.text());
+  if (leave.hidden) return leave;
+  if (item.places.empty()) return std::nullopt;
+  std::optional<SignInPlace> place = hasPlace(action) ? at() : std::nullopt;
+  return place && VaultMatch::fits(item, *place) ? std::nullopt : std::optional(std::move(leave));
+}
+
+/// The text with each reference replaced.
+std::string filled(const std::string& text, const std::function<std::string(const SecretRef&)>& value) {
+  std::string out;
+  size_t from = 0;
+  for (const auto& [range, ref] : SecretRef::all(text)) {
+    out += text.substr(from, range.from - from) + value(ref);
+    from = range.to;
+  }
+  return out + text.substr(from);
+}
+
+}  // namespace
+
+Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
+  if (!carriesSecret(action)) return {action, {}};
+  auto put = [&](const SecretRef& ref) { return value(ref, action, use); };
+  if (const Action::Shell* shell = action.as<Action::Shell>()) return withShellValues(shell->command, put);
+  Resolved resolved{action, {}};
+  std::string* text = secretText(resolved.action);
+  *text = filled(*text, put);
+  return resolved;
+}
+
+std::string RuleFilter::value(const SecretRef& ref, const Action& action, const SecretUse& use) {
+  if (isOfVault(ref)) return kept(ref, action, use);
+  if (ref.kind == Kind::given) {
+    std::optional<SeenSecrets::Given> given = parts_.seen->given(ref);
+    const SecretUse::Agent* agent = use.agent();
+    const bool isElsewhere = agent && given && agent->at && *agent->at != given->at;
+    if (!given || !hasPlace(action) || isElsewhere) throw SecretUnknown(ref);
+    return given->code;
+  }
+  std::optional<SeenSecrets::Seen> seen = parts_.seen->find(ref);
+  if (!seen) throw SecretUnknown(ref);
+  return seen->keptAs.empty() ? seen->value : kept(ref, action, use);
+}
+
+std::optional<VaultItem> RuleFilter::itemOf(const SecretRef& ref, const std::vector<KeptSecret>& items) const {
+  std::vector<std::string> names = {ref.text};
+  if (ref.kind == Kind::given) return std::nullopt;
+  if (ref.kind == Kind::seen) {
+    std::optional<SeenSecrets::Seen> seen = parts_.seen->find(ref);
+    names = seen ? std::move(seen->keptAs) : std::vector<std::string>();
+  }
+  for (const std::string& name : names) {
+    if (const KeptSecret* found = named(items, name)) return found->item;
+  }
+  return std::nullopt;
+}
+
+std::string RuleFilter::kept(const SecretRef& ref, const Action& action, const SecretUse& use) {
+  std::optional<VaultItem> item = itemOf(ref, parts_.store->items());
+  const SecretUse::Agent* agent = use.agent();
+  // What agents may never use they need not know of; a note they saw is one of the values they saw.
+  if (!item || (agent && isOfVault(ref) && !item->kind.forAgents())) throw SecretUnknown(ref);
+  const SecretRef named{ref.kind == Kind::seen ? Kind::named : ref.kind, item->name};
+  if (agent && !agent->leave) {
+    if (auto leaves = leave(*item, action, agent->door, [&] { return agent->at; })) {
+      if (parts_.uses) parts_.uses->record(named, use, VaultUse::Outcome::refused);
+      throw SecretRefused(ref, ref.description() +
+                                   (leaves->hidden ? " is kept off limits to agents" : " is not kept for this place") +
+                                   ", so it was not put in");
+    }
+  }
+  pass(named, use);
+  std::string value = part(ref, *item);
+  if (parts_.uses) parts_.uses->record(named, use, VaultUse::Outcome::used);
+  // A code changes too often to be known by the vault's digests.
+  if (ref.kind == Kind::oneTime) parts_.seen->reference(value, SecretWhy::vault, TextSource::result);
+  return value;
+}
+
+void RuleFilter::pass(const SecretRef& named, const SecretUse& use) {
+  if (!parts_.gate) return;
+  try {
+    parts_.gate->pass(named);
+  } catch (const VaultLocked&) {
+    if (parts_.uses) parts_.uses->record(named, use, VaultUse::Outcome::locked);
+    throw;
+  }
+}
+
+std::string RuleFilter::part(const SecretRef& ref, const VaultItem& item) const {
+  if (ref.kind == Kind::account) {
+    if (!item.kind.login()) throw SecretUnknown(ref);
+    return item.kind.login()->account;
+  }
+  const std::optional<std::string> stored = parts_.store->value(item.name);
+  if (!stored) throw SecretUnknown(ref);
+  if (ref.kind == Kind::seen) {
+    for (std::string& each : DigestingStore::secrets(*stored, item, parts_.digests->noteWordMin)) {
+      if (parts_.seen->isFor(ref, each)) return std::move(each);
+    }
+    throw SecretUnknown(ref);
+  }
+  VaultValue value = VaultValue::of(*stored);
+  if (ref.kind == Kind::named) {
+    if (value.main.empty()) throw SecretUnknown(ref);
+    return std::move(value.main);
+  }
+  std::optional<std::string> code = value.oneTime && parts_.code ? parts_.code(*value.oneTime) : std::nullopt;
+  if (!code) throw SecretUnknown(ref);
+  return std::move(*code);
+}
+
+std::vector<VaultLeave> RuleFilter::leaving(const Action& action, AgentDoor door, const PlaceOf& at) {
+  std::vector<VaultLeave> leaving;
+  const std::vector<SecretRef> refs = secretRefs(action);
+  if (refs.empty()) return leaving;
+  std::vector<KeptSecret> items;
+  try {
+    items = parts_.store->items();
+  } catch (const std::exception&) {
+    return leaving;  // resolving says what is wrong with the vault
+  }
+  for (const SecretRef& ref : refs) {
+    std::optional<VaultItem> item = itemOf(ref, items);
+    std::optional<VaultLeave> one = item ? leave(*item, action, door, at) : std::nullopt;
+    if (one && std::ranges::find(leaving, *one) == leaving.end()) leaving.push_back(std::move(*one));
+  }
+  return leaving;
+}
+
+bool RuleFilter::held(const Action& action, AgentDoor door, const std::optional<std::string>& client,
+                      const PlaceOf& at) {
+  const std::vector<SecretRef> refs = secretRefs(action);
+  if (!parts_.holds || refs.empty() || action.needsThePerson() || !hasPlace(action)) return false;
+  if (!std::ranges::all_of(refs, isOfVault) || (parts_.gate && !parts_.gate->isOpen())) return false;
+  try {
+    const std::vector<KeptSecret> items = parts_.store->items();
+    std::optional<SignInPlace> place;
+    for (const SecretRef& ref : refs) {
+      std::optional<VaultItem> item = itemOf(ref, items);
+      if (!item || !item->hold) return false;
+      if (!place && !(place = at())) return false;
+      if (!parts_.holds->has({item->name, door, client, *place})) return false;
+    }
+    return true;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+void RuleFilter::approved(const Action& action, AgentDoor door, const std::optional<std::string>& client,
+                          const PlaceOf& at) {
+  const std::vector<SecretRef> refs = secretRefs(action);
+  if (!parts_.holds || refs.empty() || !hasPlace(action) || !leaving(action, door, at).empty()) return;
+  try {
+    const std::vector<KeptSecret> items = parts_.store->items();
+    std::optional<SignInPlace> place;
+    for (const SecretRef& ref : refs) {
+      std::optional<VaultItem> item = itemOf(ref, items);
+      if (!item || !item->hold) continue;
+      if (!place && !(place = at())) return;
+      parts_.holds->add({item->name, door, client, *place});
+    }
+  } catch (const std::exception&) {
+    // Nothing is held, and the person is asked again.
+  }
+}
+
+std::string RuleFilter::account(const std::string& text, const SecretUse& use) {
+  const auto refs = SecretRef::all(text);
+  if (refs.empty()) return text;
+  const SecretRef& ref = refs.front().second;
+  if (!SecretRef::isOneRef(text) || ref.kind != Kind::named) throw SecretUnknown(ref);
+  std::optional<VaultItem> item = itemOf(ref, parts_.store->items());
+  const bool isLogin = item && item->kind.login();
+  return kept(isLogin ? SecretRef{Kind::account, ref.text} : ref, {Action::Type{text}}, use);
+}
+
+PasskeyKey RuleFilter::passkey(const std::string& name, const std::string& credential, const SecretUse& use) {
+  const SecretRef ref{Kind::named, name};
+  std::optional<VaultItem> item = itemOf(ref, parts_.store->items());
+  if (!item) throw SecretUnknown(ref);
+  const std::vector<Passkey> passkeys = item->signing();
+  auto found = std::ranges::find(passkeys, credential, [](const Passkey& each) { return each.credential.bytes; });
+  if (found == passkeys.end()) throw SecretUnknown(ref);
+  if (const SecretUse::Agent* agent = use.agent()) {
+    const bool fits = agent->at && agent->at->origin() && found->fits(*agent->at->origin());
+    if (!lets(item->agents, agent->door) || !fits) {
+      throw SecretRefused(ref, "the passkey of " + ref.description() + " is not for this agent or this page");
+    }
+  }
+  pass({Kind::named, item->name}, use);
+  const VaultValue value = VaultValue::of(parts_.store->value(item->name).value_or(""));
+  std::optional<std::string> key;
+  if (item->kind.passkey()) {
+    key = Base::fromBase64(value.main);
+  } else if (auto its = value.keys.find(credential); its != value.keys.end()) {
+    key = its->second;
+  }
+  if (!key) throw SecretUnknown(ref);
+  if (parts_.uses) parts_.uses->record({Kind::named, item->name}, use, VaultUse::Outcome::used);
+  return {item->name, *found, std::move(*key)};
+}
+
+std::string RuleFilter::own(const std::string& name) {
+  const SecretRef ref{Kind::named, name};
+  std::string value = kept(ref, {Action::Type{}}, SecretUse::person());
+  if (!parts_.digests || !parts_.digests->holds(value))
+    parts_.seen->reference(value, SecretWhy::vault, TextSource::result);
+  return value;
+}
+
+}  // namespace PlimCore

@@ -1,0 +1,25 @@
+#include "PlimCore/Filter/VaultHolds.h"
+
+namespace PlimCore {
+
+VaultHolds::VaultHolds(double seconds, const Base::WallClock& clock) : seconds_(seconds), clock_(clock) {}
+
+void VaultHolds::add(const Use& use) {
+  std::lock_guard hold(mutex_);
+  const double now = clock_.since1970();
+  std::erase_if(until_, [&](const auto& each) { return each.second <= now; });
+  until_[keyOf(use)] = now + seconds_;
+}
+
+bool VaultHolds::has(const Use& use) const {
+  std::lock_guard hold(mutex_);
+  auto found = until_.find(keyOf(use));
+  return found != until_.end() && found->second > clock_.since1970();
+}
+
+void VaultHolds::drop() {
+  std::lock_guard hold(mutex_);
+  until_.clear();
+}
+
+}  // namespace PlimCore

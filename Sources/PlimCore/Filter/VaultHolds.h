@@ -1,0 +1,43 @@
+#pragma once
+
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <tuple>
+
+#include "Base/Time/Clock.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Shared/SignInPlace.h"
+
+namespace PlimCore {
+
+/// The uses of vault items that the person approved a while ago: the same agent may repeat them at the same place
+/// without asking. Any thread may call.
+class VaultHolds {
+ public:
+  struct Use {
+    std::string item;
+    AgentDoor door;
+    std::optional<std::string> client;
+    SignInPlace at;
+  };
+
+  VaultHolds(double seconds, const Base::WallClock& clock);
+
+  void add(const Use& use);
+  bool has(const Use& use) const;
+  /// Forgets all, as when the vault locks.
+  void drop();
+
+ private:
+  using Key = std::tuple<std::string, AgentDoor, std::optional<std::string>, std::string>;
+  static Key keyOf(const Use& use) { return {use.item, use.door, use.client, use.at.text()}; }
+
+  const double seconds_;
+  const Base::WallClock& clock_;
+  mutable std::mutex mutex_;
+  std::map<Key, double> until_;
+};
+
+}  // namespace PlimCore

@@ -1,9 +1,0 @@
-#include "PlimCore/Outline/TextSource.h"
-
-namespace PlimCore {
-
-const TextSource TextSource::result = {Kind::result};
-const TextSource TextSource::summary = {Kind::summary};
-const TextSource TextSource::screenText = {Kind::screenText};
-
-}  // namespace PlimCore

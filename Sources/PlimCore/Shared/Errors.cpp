@@ -1,0 +1,70 @@
+#include "PlimCore/Shared/Errors.h"
+
+#include <fmt/format.h>
+
+namespace PlimCore {
+namespace {
+
+std::string sent(int typed, std::string_view how) {
+  return typed == 0 ? "nothing was sent" : fmt::format("only the first {} characters {}", typed, how);
+}
+
+std::string_view ending(TargetError::Kind kind) {
+  switch (kind) {
+    case TargetError::Kind::stale:
+      return "; call observe again";
+    case TargetError::Kind::notFound:
+      return "";
+    case TargetError::Kind::covered:
+      return "; nothing was clicked. Move or close that window, or focus_app the target's app";
+    case TargetError::Kind::uncertain:
+      return ". It may have happened (a panel it opened is still open, or the app is busy), so plim did not do it "
+             "again; observe before you try it again";
+  }
+  return {};
+}
+
+}  // namespace
+
+HandsOff::HandsOff(std::string app)
+    : AgentError(
+          app +
+          " is showing a prompt only the person answers (a permission or a password); nothing was sent. Tell them "
+          "what it asks, then carry on without it or wait"),
+      app(std::move(app)) {}
+
+FocusChanged::FocusChanged(std::string expected, std::optional<std::string> actual, int typed)
+    : AgentError(fmt::format("{} is frontmost, not {}, so {}; focus_app {} or observe, then retry",
+                             actual.value_or("no app"), expected, sent(typed, "were typed"), expected)),
+      expected(std::move(expected)),
+      actual(std::move(actual)),
+      typed(typed) {}
+
+NotInFront::NotInFront(std::string app, std::string why, int typed)
+    : AgentError(fmt::format("{} is not in front and {}, so {}; focus_app {}, then retry", app, why,
+                             sent(typed, "went in"), app)),
+      app(std::move(app)),
+      why(std::move(why)),
+      typed(typed) {}
+
+PersonActive::PersonActive(std::string why)
+    : AgentError(fmt::format("a person is using the Mac and {}; nothing was sent. Retry in a moment, or act on an app "
+                             "that is not in front",
+                             why)),
+      why(std::move(why)) {}
+
+bool nothingWasSent(const std::exception& error) {
+  if (auto* changed = dynamic_cast<const FocusChanged*>(&error)) return changed->typed == 0;
+  if (auto* behind = dynamic_cast<const NotInFront*>(&error)) return behind->typed == 0;
+  return dynamic_cast<const PersonActive*>(&error) || dynamic_cast<const HandsOff*>(&error);
+}
+
+TargetError::TargetError(Kind kind, std::string text)
+    : AgentError(text + std::string(ending(kind))), kind(kind), text(std::move(text)) {}
+
+PermissionMissing::PermissionMissing(std::string permission)
+    : AgentError(permission +
+                 " is not allowed for plim-host (System Settings > Privacy & Security); status shows which"),
+      permission(std::move(permission)) {}
+
+}  // namespace PlimCore

@@ -1,0 +1,148 @@
+#include "PlimLink/QUICLink.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Base/Text/Bytes.h"
+#include "PlimLink/KeyFingerprint.h"
+
+namespace PlimLink {
+
+using PlimProtocol::Fragment;
+using PlimProtocol::FrameSequence;
+using PlimProtocol::MessageKind;
+using PlimProtocol::MessageReader;
+
+namespace {
+
+/// Pictures come faster than a slow link takes them. Of those not under way only the newest is worth sending: one of
+/// the browser, and one of each window, whose id stands first.
+uint64_t slotOf(MessageKind kind, std::string_view payload) {
+  const uint64_t own = uint64_t(kind) << 32;
+  if (kind == MessageKind::browserView) return own;
+  if (kind == MessageKind::thumbnail && payload.size() >= 4) return own | Base::take<uint32_t>(payload);
+  return 0;
+}
+
+}  // namespace
+
+size_t fragmentPayload(size_t datagramSize) {
+  constexpr size_t most = 1112, least = 213;
+  return (datagramSize < least ? most : std::min(datagramSize, most)) - Fragment::headerSize;
+}
+
+std::unique_ptr<System::QUIC::Port> QUICLink::serve(const Listening& listening, OnEvent onEvent) {
+  return std::make_unique<System::QUIC::Port>(
+      System::QUIC::Port::Settings{.address = listening.address,
+                                   .port = listening.port,
+                                   .protocols = {alpn},
+                                   .identity = listening.identity,
+                                   .greet = [=](auto connection) -> std::shared_ptr<Owner> {
+                                     return make(std::move(connection), onEvent, listening.receivesVideo);
+                                   },
+                                   .idle = listening.idle});
+}
+
+std::shared_ptr<QUICLink> QUICLink::connect(System::QUIC::Port& from, const std::string& host, uint16_t port,
+                                            const std::optional<std::string>& hostKey, OnEvent onEvent) {
+  std::shared_ptr<QUICLink> link;
+  from.dial(
+      host, port,
+      [=](const std::string& certificate) { return !hostKey || KeyFingerprint::ofCertificate(certificate) == hostKey; },
+      [&](auto connection) -> std::shared_ptr<Owner> { return link = make(std::move(connection), onEvent, true); });
+  return link;
+}
+
+std::shared_ptr<QUICLink> QUICLink::make(std::shared_ptr<System::QUIC::Connection> connection, OnEvent onEvent,
+                                         bool receivesVideo) {
+  std::shared_ptr<QUICLink> link(new QUICLink(std::move(connection), std::move(onEvent), receivesVideo));
+  link->self_ = link;
+  return link;
+}
+
+void QUICLink::sendControl(MessageKind kind, std::string_view payload) {
+  connection_->send(PlimProtocol::framed(kind, payload), slotOf(kind, payload));
+}
+
+void QUICLink::sendVideo(const PlimProtocol::VideoFrame& frame) {
+  uint32_t id;
+  size_t maxPayload;
+  {
+    std::lock_guard hold(lock_);
+    id = sending_.nextFrameID++;
+    maxPayload = sending_.maxPayload;
+  }
+  for (const Fragment& each : Fragment::split(frame.encoded(), id, frame.isKeyframe, maxPayload)) {
+    std::string bytes = each.encoded();
+    {
+      std::lock_guard hold(lock_);
+      sending_.queuedBytes += static_cast<int64_t>(bytes.size());
+    }
+    connection_->sendDatagram(std::move(bytes));
+  }
+}
+
+int64_t QUICLink::backlogBytes() const {
+  std::lock_guard hold(lock_);
+  return sending_.queuedBytes;
+}
+
+void QUICLink::ready(const System::QUIC::Peer& peer) {
+  if (peer.certificate) peerKey_ = KeyFingerprint::ofCertificate(*peer.certificate);
+  std::lock_guard hold(lock_);
+  if (peer.datagramSize >= 213) sending_.maxPayload = fragmentPayload(peer.datagramSize);
+}
+
+void QUICLink::received(std::string_view bytes) {
+  if (reason_) return;
+  if (!std::exchange(opened_, true)) tell(LinkEvent::Opened{peerKey_});
+  reader_.append(bytes);
+  try {
+    while (std::optional<MessageReader::Message> message = reader_.next()) {
+      const size_t size = PlimProtocol::Header::size + message->payload.size();
+      const size_t given = std::min(size, begun_);
+      begun_ -= given;
+      tell(LinkEvent::Control{message->kind, std::move(message->payload), holding(size - given)});
+    }
+  } catch (const MessageReader::Oversize& problem) {
+    return end(problem.what());
+  }
+  // A message may be longer than what a peer can send at once, so its parts make room as they come.
+  const size_t rest = reader_.buffer().size();
+  if (rest > begun_) connection_->taken(rest - begun_);
+  begun_ = rest;
+}
+
+/// Gives the peer room for as many bytes when it is let go.
+std::shared_ptr<void> QUICLink::holding(size_t bytes) const {
+  return {nullptr, [connection = connection_, bytes](void*) { connection->taken(bytes); }};
+}
+
+void QUICLink::finished() { end("control stream ended"); }
+
+void QUICLink::datagram(std::string_view bytes) {
+  if (!opened_ || !receivesVideo_ || reason_) return;
+  std::optional<Fragment> fragment = Fragment::decode(bytes);
+  if (!fragment) return;
+  const uint32_t id = fragment->frameID;
+  const std::optional<PlimProtocol::Reassembler::Frame> whole = reassembler_.add(std::move(*fragment));
+  if (!whole) return;
+  const FrameSequence::Verdict verdict = sequence_.accept(id, whole->isKeyframe);
+  if (verdict == FrameSequence::Verdict::skipAskingKeyframe) tell(LinkEvent::VideoLoss{});
+  if (verdict != FrameSequence::Verdict::deliver) return;
+  if (auto frame = PlimProtocol::VideoFrame::decode(whole->bytes)) tell(LinkEvent::Video{std::move(*frame)});
+}
+
+void QUICLink::datagramGone(size_t bytes) {
+  std::lock_guard hold(lock_);
+  sending_.queuedBytes -= static_cast<int64_t>(bytes);
+}
+
+void QUICLink::end(std::string reason) {
+  if (!reason_) reason_ = std::move(reason);
+  connection_->close();
+}
+
+void QUICLink::ended(const std::string& why) { tell(LinkEvent::Closed{reason_.value_or(why)}); }
+
+}  // namespace PlimLink

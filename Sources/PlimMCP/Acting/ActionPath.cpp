@@ -1,0 +1,203 @@
+#include "PlimMCP/Acting/ActionPath.h"
+
+#include <fmt/format.h>
+
+#include "PlimCore/Admission/Surface.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Acting/TrailNotes.h"
+#include "PlimMCP/Approval/CardWords.h"
+#include "PlimMCP/Files/FileLinks.h"
+#include "PlimMCP/Observe/ActionOutcome.h"
+#include "PlimMCP/Runner/Observer.h"
+#include "PlimMCP/Runner/Targets.h"
+#include "PlimMCP/Shell/ScreenTurn.h"
+#include "PlimMCP/Shell/ShellJobTool.h"
+#include "PlimMCP/Vault/KeyNamesTool.h"
+#include "PlimMCP/Vault/KeyReach.h"
+#include "PlimMCP/Vault/OwnItems.h"
+#include "PlimMCP/Vault/VaultChecks.h"
+
+namespace PlimMCP {
+namespace {
+
+using PlimCore::Action;
+using PlimCore::ActionName;
+using PlimCore::Admission;
+using PlimCore::AgentSurface;
+using PlimCore::SessionCore;
+
+/// An action with all that its call says about it.
+struct Wanted {
+  Action action;
+  std::optional<std::string> app = {};        ///< where its input goes, for actions that go to whatever is in front
+  std::optional<std::string> workplace = {};  ///< the application that it acts in, as far as it is known
+  std::optional<std::string> summary = {};
+  std::optional<std::string> replaced = {};  ///< the value that a new one is set in place of
+
+  /// Whether it is told to the agent when it changes nothing.
+  bool checked() const {
+    return PlimCore::ActionCheck::applies(action) && PlimCore::surfaceOf(action, app) != AgentSurface::browser;
+  }
+};
+
+/// A page for the agent browser as a whole gets a tab of its own.
+void giveTab(Action& action, PlimCore::AgentDoor door) {
+  auto* open = std::get_if<Action::OpenURL>(&action.value);
+  if (open && open->bundleID == PlimCore::PlimBrowser::bundleID) {
+    open->bundleID = PlimCore::PlimBrowser::app(newTab(door));
+  }
+}
+
+std::optional<std::string> appFor(const Action& action, const JSON::Object& arguments) {
+  if (!action.goesToFrontmost()) return std::nullopt;
+  std::optional<std::string> app = ToolArguments::optionalString("app", arguments);
+  if (app) return app;
+  throw ToolFailure("focus_changed",
+                    "which app is this for? Pass app (a bundle id, as observe or after.bundle_id names it); nothing "
+                    "was sent");
+}
+
+std::optional<std::string> summaryOf(const CoreRunner& runner, const JSON::Object& arguments) {
+  std::optional<std::string> summary = ToolArguments::optionalString("summary", arguments);
+  return summary ? AgentCardText::said(*summary, runner.filter, runner.policy.agentSummaryChars) : std::nullopt;
+}
+
+/// Looks at the value that would be lost.
+void guardValue(CoreRunner& runner, const JSON::Object& arguments, Wanted& wanted) {
+  auto* set = wanted.action.as<Action::SetValue>();
+  if (!set || PlimCore::surfaceOf(wanted.action, wanted.app) == AgentSurface::browser) return;
+  ValueNow now = valueNow(runner, set->element);
+  if (!ToolArguments::isTrue("replace", arguments)) PlimMCP::guardValue(runner, now);
+  wanted.replaced = std::move(now.value);
+  if (!wanted.workplace) wanted.workplace = std::move(now.app);
+}
+
+/// Nobody is asked about something that cannot be done.
+void checkServices(const CoreRunner& runner, Action& action) {
+  if (auto* password = std::get_if<Action::MakePassword>(&action.value)) {
+    if (password->length == 0) password->length = runner.policy.vaultMadeLength;
+    if (auto why = action.unusable(runner.policy)) throw ArgumentError(*why);
+  }
+  if (PlimCore::worksOnVault(action.name()) && !runner.vault) throw ToolFailure("failed", "this Mac has no vault");
+}
+
+Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
+  Wanted wanted{onDisplay(runner, ToolArguments::decode(name, call.arguments))};
+  giveTab(wanted.action, runner.door);
+  checkElementsApp(runner, wanted.action, call.arguments);
+  wanted.app = appFor(wanted.action, call.arguments);
+  wanted.workplace = wanted.app ? wanted.app : elementsApp(runner, wanted.action);
+  wanted.summary = summaryOf(runner, call.arguments);
+  guardValue(runner, call.arguments, wanted);
+  checkServices(runner, wanted.action);
+  checkVaultChange(runner, call.caller, wanted.action, ToolArguments::isTrue("replace", call.arguments));
+  return wanted;
+}
+
+/// Why the action was not carried out.
+ToolResult refusal(const CoreRunner& runner, const std::string& tool, const Admission& admission) {
+  if (auto* denied = admission.as<Admission::Denied>()) return ToolResult::failure("denied", denied->reason);
+  if (auto* refused = admission.as<Admission::BrowserRefused>()) return failure(refused->refusal);
+  if (auto* busy = admission.as<Admission::ScreenBusy>()) {
+    return ToolResult::failure(
+        "screen_busy",
+        fmt::format("another agent ({}) is doing a task on this Mac's screen; it frees within {:.0f} s. Retry then. "
+                    "Reads, the plim browser and shell commands that do not touch the screen go on meanwhile",
+                    busy->name, busy->freeIn));
+  }
+  if (admission.as<Admission::StillAsking>()) {
+    return ToolResult::failure(
+        "asked", fmt::format("the person has a card for {0} and has not answered yet; call {0} again with the same "
+                             "arguments in a little while to take their answer (the card stays up {1} s)",
+                             tool, static_cast<int64_t>(runner.policy.agentConfirmTimeout)));
+  }
+  if (auto* paused = admission.as<Admission::PausedForHuman>()) {
+    return ToolResult::failure("paused_for_human", fmt::format("a person is using the Mac; retry after {:.1f} s",
+                                                               std::max(0.0, paused->until - runner.clock.now())));
+  }
+  return ToolResult::failure("not_approved", "the person did not approve " + tool + "; do not retry it");
+}
+
+/// A carried-out action with what was seen and waited around it.
+struct Performed {
+  Admission admission;
+  std::optional<PlimCore::Glance> before = {};
+  double waited = 0;
+  bool behind = false;  ///< in an application that is not in front
+};
+
+/// How many actions of the running call were done in an application behind.
+size_t behindSoFar() {
+  const auto* steps = PlimCore::CallSteps::current.get();
+  return steps ? (*steps)->count(PlimCore::CallStep::behind) : 0;
+}
+
+Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted) {
+  SessionCore::Request request{.action = wanted.action,
+                               .by = PlimCore::Actor::agent(runner.door, caller.client),
+                               .holder = caller.credential,
+                               .frontmostApp = wanted.workplace,
+                               .inApp = wanted.app,
+                               .summary = wanted.summary,
+                               .tab = tabOf(runner, wanted.action)};
+  bool glances = runner.observer && wanted.checked();
+  Action::Names elements = wanted.action.elementIDs();
+  Performed done;
+  const size_t behind = behindSoFar();
+  ScreenTurn turn = screenTurn(runner, wanted.action, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
+    if (glances && after != PlimCore::ScreenWait::Kind::otherAgent) {
+      done.before = runner.observer->glance(elements.empty() ? std::nullopt : std::optional(elements.front()));
+    }
+    return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
+  });
+  done.admission = std::move(turn.answer.admission);
+  done.waited = turn.waited;
+  done.behind = behindSoFar() > behind;
+  return done;
+}
+
+ToolResult noting(double waited, ToolResult result) {
+  if (waited <= 0 || !result.structured.object()) return result;
+  JSON::Object members = *result.structured.object();
+  members["waited"] = fmt::format("a person was using the Mac; this waited {:.1f} s for them, then ran", waited);
+  result.structured = std::move(members);
+  return result;
+}
+
+ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Performed done) {
+  if (auto* names = wanted.action.as<Action::SetKeyNames>()) return switchKeyNames(runner, *names);
+  if (auto link = fileLink(wanted.action, call.caller, runner.files)) return std::move(*link);
+  if (auto vault = vaultOutcome(runner, call.caller, wanted.action)) {
+    return followedByKey(runner, call.caller, wanted.action, std::move(*vault));
+  }
+  ToolResult result =
+      outcome(runner, call,
+              {.action = wanted.action, .before = done.before, .replaced = wanted.replaced, .behind = done.behind});
+  noteForTrails(runner, call, wanted.action, wanted.app, done.before, result);
+  return followedByKey(runner, call.caller, wanted.action, noting(done.waited, std::move(result)));
+}
+
+}  // namespace
+
+ToolResult act(CoreRunner& runner, const Call& call, ActionName name) {
+  checkReach(runner, call);  // a step of a kept trail names items that its caller did not
+  Wanted wanted = wantedBy(runner, call, name);
+  if (auto* names = std::get_if<Action::SetKeyNames>(&wanted.action.value)) {
+    if (auto already = findKey(runner, call.caller, *names)) return *already;
+  }
+  if (auto already = narrowToChanges(runner, call.caller, wanted.action)) return *already;
+  Performed done;
+  if (auto* shell = wanted.action.as<Action::Shell>()) {
+    SessionCore::ShellAnswer ran = shellInTurn(runner, call.caller, shell->command, wanted.summary);
+    if (ran.admission.allows() && ran.output) return shellResult(*ran.output, false);
+    done.admission = std::move(ran.admission);
+  } else {
+    done = perform(runner, call.caller, wanted);
+  }
+  if (!done.admission.allows()) return refusal(runner, call.tool, done.admission);
+  return answer(runner, call, wanted, std::move(done));
+}
+
+}  // namespace PlimMCP

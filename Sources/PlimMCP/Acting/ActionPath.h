@@ -1,0 +1,12 @@
+#pragma once
+
+#include "PlimCore/Actions/Action.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+
+namespace PlimMCP {
+
+/// Carries out the call of a tool that stands for an action, from its arguments through the session core to the answer.
+/// Throws what `failure` words; nothing was done then, unless the words say so.
+ToolResult act(CoreRunner& runner, const Call& call, PlimCore::ActionName name);
+
+}  // namespace PlimMCP

@@ -1,0 +1,185 @@
+#include "PlimMCP/Acting/TrailNotes.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/Roles.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Acting/TrailDoor.h"
+
+namespace PlimMCP {
+
+using PlimCore::Action;
+using PlimCore::ElementID;
+using PlimTrails::TrailStart;
+using PlimTrails::TrailStep;
+using PlimTrails::TrailTarget;
+
+void TrailBook::note(const std::string& caller, const PlimTrails::TrailPolicy& policy,
+                     const std::function<void(PlimTrails::TrailRecorder&)>& change) {
+  std::lock_guard hold(lock_);
+  change(recorders_.try_emplace(caller, policy).first->second);
+}
+
+std::optional<PlimTrails::TrailRecorder> TrailBook::of(const std::string& caller) const {
+  std::lock_guard hold(lock_);
+  auto found = recorders_.find(caller);
+  return found == recorders_.end() ? std::nullopt : std::optional(found->second);
+}
+
+std::string TrailApps::plain(const std::string& app) {
+  return PlimCore::PlimBrowser::names(app) ? std::string(PlimCore::PlimBrowser::bundleID) : app;
+}
+
+std::optional<std::string> TrailApps::plain(const std::optional<std::string>& app) {
+  return app ? std::optional(plain(*app)) : std::nullopt;
+}
+
+std::optional<PlimTrails::TrailAfter> TrailApps::after(const JSON& answer) {
+  const JSON* after = answer["after"];
+  const JSON* app = after ? (*after)["bundle_id"] : nullptr;
+  if (!app || !app->string()) return std::nullopt;
+  PlimTrails::TrailAfter result{.app = plain(*app->string())};
+  if (const JSON* focused = (*after)["focused"]; focused && focused->string()) {
+    std::vector<std::string_view> words = Base::split(*focused->string(), ' ');
+    if (!words.empty()) result.focusedRole = words.front();
+  }
+  return result;
+}
+
+namespace {
+
+void hide(PlimTrails::TrailNode& node, PlimCore::TextSource& source, const PlimCore::SecretFilter& filter) {
+  source.role = node.role;
+  if (!node.label.empty()) node.label = filter.hide(node.label, source);
+  if (node.value) node.value = filter.hide(*node.value, source);
+  for (PlimTrails::TrailNode& child : node.children) hide(child, source, filter);
+}
+
+}  // namespace
+
+PlimTrails::TrailNode shownTree(const PlimCore::AXSnapshot& snapshot, const PlimCore::SecretFilter& filter) {
+  auto root = PlimTrails::TrailNode::of(snapshot.root);
+  PlimCore::TextSource source = PlimCore::TextSource::element({}, snapshot.place());
+  hide(root, source, filter);
+  return root;
+}
+
+namespace {
+
+/// Why an action cannot be played again.
+struct NotKept {
+  std::string why;
+};
+
+const NotKept gone{"its element's snapshot is gone"};
+
+/// The argument that names the action's element, with the element's id.
+struct Aim {
+  std::string argument;
+  std::string element;
+};
+
+std::optional<Aim> aimOf(const Action& action) {
+  if (auto* click = action.as<Action::Click>()) {
+    if (auto* element = click->at.element()) return Aim{"target", element->id};
+    throw NotKept{"a point, not an element: observe or find gives the element, which a trail can find again"};
+  }
+  auto* set = action.as<Action::SetValue>();
+  if (set && set->element != ElementID::focused) return Aim{"element", set->element};
+  return std::nullopt;
+}
+
+/// The call's arguments without what only counted at that moment.
+JSON::Object lasting(const JSON::Object& arguments, const Action& action) {
+  JSON::Object kept = arguments;
+  for (const char* key : {"observe", "summary", "look", "target", "element"}) kept.erase(key);
+  auto* set = action.as<Action::SetValue>();
+  if (set && set->element == ElementID::focused) kept["element"] = ElementID::focused;
+  for (const char* key : {"app", "bundle_id"}) {
+    const JSON* app = kept.find(key);
+    if (app && app->string()) kept[key] = TrailApps::plain(*app->string());
+  }
+  return kept;
+}
+
+std::optional<std::string> textIn(const JSON::Object& arguments, std::string_view key) {
+  const JSON* value = arguments.find(key);
+  return value && value->string() ? std::optional(*value->string()) : std::nullopt;
+}
+
+/// Finds the action's element, and the application that it lies in. Throws NotKept.
+void takeElement(TrailStep& step, const Aim& aim, const CoreRunner& runner, const PlimTrails::TrailPolicy& policy) {
+  std::optional<ElementID> id = ElementID::parse(aim.element);
+  std::optional<SnapshotBook::Element> found = id ? runner.seen.element(*id) : std::nullopt;
+  if (!found) throw gone;
+  auto locator = PlimTrails::TrailLocator::make(id->handle, PlimTrails::TrailNode::of(found->snapshot->root), policy);
+  if (!locator) throw gone;
+  step.target = TrailTarget{aim.argument, std::move(*locator)};
+  step.app = TrailApps::plain(found->snapshot->bundleID);
+}
+
+/// The call as a step of a trail. Throws NotKept.
+TrailStep stepOf(const CoreRunner& runner, const Call& call, const Action& action,
+                 const std::optional<std::string>& app, const ToolResult& done, const PlimTrails::TrailPolicy& policy) {
+  if (!policy.keptTools.contains(call.tool)) throw NotKept{"not kept in trails"};
+  const std::optional<Aim> aim = aimOf(action);
+  const JSON::Object arguments = lasting(call.arguments, action);
+
+  TrailStep step{.tool = call.tool};
+  for (const auto& [key, value] : arguments) {
+    auto seen = [](const std::string& text) { return text.find("{{secret:") != std::string::npos; };
+    if (std::ranges::any_of(PlimTrails::strings(value), seen)) {
+      throw NotKept{"it holds a {{secret:…}} only this session can fill; {{vault:name}} or a param can be kept"};
+    }
+    step.arguments.emplace(key, value);
+  }
+  if (aim) takeElement(step, *aim, runner, policy);
+  if (!step.app) step.app = TrailApps::plain(app);
+  if (!step.app) step.app = textIn(arguments, "bundle_id");
+  // What another application shows then says nothing about this step.
+  std::optional<PlimTrails::TrailAfter> after = TrailApps::after(done.structured);
+  if (after && after->app == step.app) step.after = std::move(after);
+  return step;
+}
+
+bool isPassword(const std::optional<std::string>& role) { return role && PlimCore::traitsOf(*role).secret; }
+
+/// The action puts a text of its own, and no reference, into a password field.
+bool typesPassword(const Action& action, const TrailStep& step, const std::optional<PlimCore::Glance>& before) {
+  const Action::Type* type = action.as<Action::Type>();
+  const Action::SetValue* set = action.as<Action::SetValue>();
+  if (!type && !set) return false;
+  std::string_view put = type ? type->text : set->value;
+  const bool hadFocus = before && before->focus.element && isPassword(before->focus.element->role);
+  if (step.target ? isPassword(step.target->locator.role) : hadFocus) {
+    put = put.substr(0, put.find_first_of("\t\n"));
+  } else if (step.after && isPassword(step.after->focusedRole)) {
+    put = put.substr(put.rfind('\t') + 1);  // all of it when the focus was not seen before
+  } else {
+    return false;
+  }
+  return !put.empty() && put.find("{{") == put.npos;
+}
+
+}  // namespace
+
+void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, const std::optional<std::string>& app,
+                   const std::optional<PlimCore::Glance>& before, const ToolResult& done) {
+  if (!runner.trails || done.isError) return;
+  const auto policy = PlimTrails::TrailPolicy::of(runner.policy);
+  const std::string& caller = call.caller.credential;
+  try {
+    TrailStep step = stepOf(runner, call, action, app, done, policy);
+    std::optional<TrailStart> start = step.app ? std::optional(TrailStart{*step.app, {}}) : std::nullopt;
+    const bool types = typesPassword(action, step, before);
+    runner.trails->book.note(caller, policy,
+                             [&](auto& recorder) { recorder.note(std::move(step), std::move(start), types); });
+  } catch (const NotKept& not_) {
+    runner.trails->book.note(caller, policy, [&](auto& recorder) { recorder.noteUnkept(call.tool, not_.why); });
+  }
+}
+
+}  // namespace PlimMCP

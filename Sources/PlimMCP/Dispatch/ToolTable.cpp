@@ -1,0 +1,78 @@
+#include "PlimMCP/Dispatch/ToolTable.h"
+
+#include "PlimMCP/Acting/ActionPath.h"
+#include "PlimMCP/Batch/BatchTool.h"
+#include "PlimMCP/Browser/BrowserTools.h"
+#include "PlimMCP/Comments/CommentTools.h"
+#include "PlimMCP/Files/FileLinks.h"
+#include "PlimMCP/Needs/NeedTool.h"
+#include "PlimMCP/Observe/ObserveTools.h"
+#include "PlimMCP/PersonSteps/PersonSteps.h"
+#include "PlimMCP/Recipes/RecipeTools.h"
+#include "PlimMCP/Shell/ShellJobTool.h"
+#include "PlimMCP/Tools/ToolCatalog.h"
+#include "PlimMCP/TrailTools/TrailTools.h"
+#include "PlimMCP/Vault/SecretsTool.h"
+
+namespace PlimMCP {
+namespace {
+
+struct Tool {
+  std::string_view name;
+  ToolFunction run;
+};
+
+ToolResult runAction(CoreRunner& runner, const Call& call) {
+  return act(runner, call, *ToolCatalog::action(call.tool));
+}
+ToolResult needVault(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this Mac has no vault"); }
+ToolResult needDesk(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this door has no one to ask"); }
+ToolResult needSecureInput(CoreRunner&, const Call&) {
+  return ToolResult::failure("unsupported",
+                             "this host has no secure input location set up; do not fall back to hand_over input");
+}
+ToolResult listFiles(CoreRunner& runner, const Call&) {
+  if (runner.files) return {.structured = runner.files->listing()};
+  return ToolResult::failure("failed", "this door makes no file links; files are for remote agents");
+}
+
+/// Every tool that is no action, with the operations into which calls are folded.
+constexpr Tool tools[] = {
+    {"answer_comment", answerComment},
+    {"batch", batch},
+    {"chrome_tab", chromeTab},
+    {"comments", listComments},
+    {"files", listFiles},
+    {"find", observe},
+    {"hand_over", handOver},
+    {"keep_recipe", keepRecipe},
+    {"list_apps", observe},
+    {"observe", observe},
+    {"read_clipboard", observe},
+    {"read_menu", observe},
+    {"recipes", listRecipes},
+    {"report_need", reportNeed},
+    {"reveal", needDesk},
+    {"run_trail", runTrail},
+    {"screenshot", observe},
+    {"secrets", listSecrets},
+    {"shell_job", shellJob},
+    {"sign_in", needVault},
+    {"status", observe},
+    {"tabs", browserTabs},
+    {"trails", listTrails},
+    {"vault_health", needVault},
+    {"vault_input", needSecureInput},
+};
+
+}  // namespace
+
+ToolFunction toolFunction(std::string_view name) {
+  if (ToolCatalog::action(name)) return runAction;
+  for (const Tool& tool : tools) {
+    if (tool.name == name) return tool.run;
+  }
+  return nullptr;
+}
+
+}  // namespace PlimMCP

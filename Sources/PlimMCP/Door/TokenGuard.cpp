@@ -1,0 +1,26 @@
+#include "PlimMCP/Door/TokenGuard.h"
+
+#include <algorithm>
+
+#include "Base/Time/Clock.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimMCP {
+
+void TokenGuard::missed() {
+  const double now = clock_.now();
+  std::lock_guard hold(lock_);
+  std::erase_if(misses_, [&](double each) { return now - each >= policy_.mcpRemoteMissWindow; });
+  misses_.push_back(now);
+  if (misses_.size() < static_cast<size_t>(policy_.mcpRemoteMisses)) return;
+  lockedUntil_ = now + policy_.mcpRemoteLockout;
+  misses_.clear();
+}
+
+double TokenGuard::locked() const {
+  const double now = clock_.now();
+  std::lock_guard hold(lock_);
+  return std::max(0.0, lockedUntil_ - now);
+}
+
+}  // namespace PlimMCP

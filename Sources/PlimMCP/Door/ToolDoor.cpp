@@ -1,0 +1,126 @@
+#include "PlimMCP/Door/ToolDoor.h"
+
+#include <cmath>
+
+#include "PlimMCP/Door/TokenGuard.h"
+
+namespace PlimMCP {
+
+HTTPResponse doorAnswer(int status, const JSON& body) {
+  return {.status = status,
+          .body = body.encoded({.escapeSlash = true}),
+          .contentType = "application/json",
+          .headers = {{"Cache-Control", "no-store"}}};
+}
+
+std::string_view formOf(const HTTPRequest& request) {
+  constexpr size_t longest = 65536;
+  return request.body.size() <= longest ? std::string_view(request.body) : std::string_view();
+}
+
+JSON::Object bodyOf(const HTTPRequest& request) {
+  try {
+    JSON body = JSON::parse(formOf(request));
+    return body.object() ? *body.object() : JSON::Object();
+  } catch (const Base::JSONError&) {
+    return {};
+  }
+}
+
+HTTPResponse doorFailure(int status, std::string_view error, std::string_view note) {
+  return {status, JSON{{"error", error}, {"note", note}}.encoded(), "application/json"};
+}
+
+ToolDoor::Recognise tokenFileCaller(std::string token) {
+  return [token = std::move(token)](const std::string& given) {
+    return HTTPDoor::same(given, token) ? std::optional(Caller::tokenFile()) : std::nullopt;
+  };
+}
+
+ToolDoor::ToolDoor(const MCPServer& server) : server_(server) {
+  add({std::string(path()), "POST", [this](const HTTPRequest& request) { return callTools(request); }});
+  add({"/healthz", "GET", [](const HTTPRequest&) { return HTTPResponse::text(200, "ok"); }});
+}
+
+HTTPResponse ToolDoor::respond(const HTTPRequest& request) const {
+  std::string_view target = std::string_view(request.path).substr(0, request.path.find('?'));
+  const Route* found = nullptr;
+  for (const Route& route : routes_) {
+    bool fits = route.path.ends_with('/') ? target.starts_with(route.path) : target == route.path;
+    if (!fits) continue;
+    found = &route;
+    if (route.method.empty() || route.method == request.method) break;
+  }
+  if (!found) return otherwise_ ? otherwise_(request) : HTTPResponse::text(404, "not found");
+  // A page of the web that runs in the person's browser must not reach the tools.
+  std::string_view origin = request.header("origin");
+  if (target == path() && !origin.empty() && !isLocal(origin))
+    return HTTPResponse::text(403, "this Origin may not call");
+  if (found->method.empty() || found->method == request.method) return found->answer(request);
+  HTTPResponse refusal = HTTPResponse::text(
+      405, found->otherMethod.empty() ? found->method + " " + std::string(target) : found->otherMethod);
+  refusal.headers["Allow"] = found->method;
+  return refusal;
+}
+
+std::optional<Caller> ToolDoor::holder(const std::string& token) const {
+  for (const Recognise& way : ways_) {
+    if (std::optional<Caller> caller = way(token)) return caller;
+  }
+  return std::nullopt;
+}
+
+bool ToolDoor::knows(const HTTPRequest& request) const {
+  std::optional<std::string> token = bearer(request.header("authorization"));
+  return token && holder(*token);
+}
+
+std::variant<Caller, HTTPResponse> ToolDoor::callerOf(const HTTPRequest& request) const {
+  std::optional<std::string> token = bearer(request.header("authorization"));
+  if (!token) {
+    return challenged(request, doorFailure(401, "no_key", "Send the key as \"Authorization: Bearer KEY\"."));
+  }
+  std::optional<Caller> caller = holder(*token);
+  if (!caller) return stranger(request);
+  auto text = [&](std::string_view name) {
+    std::string_view value = request.header(name);
+    return value.empty() ? std::nullopt : std::optional(std::string(value));
+  };
+  caller->session = PlimCore::AgentSession::of(text("x-conv"), text("x-phone"));
+  if (hasSignIn()) caller->base = request.base();
+  return std::move(*caller);
+}
+
+/// Tells the caller where to sign in.
+HTTPResponse ToolDoor::challenged(const HTTPRequest& request, HTTPResponse refusal) const {
+  std::optional<std::string> challenge = challenge_ ? challenge_(request) : std::nullopt;
+  refusal.headers["WWW-Authenticate"] = challenge.value_or("Bearer");
+  return refusal;
+}
+
+/// The answer to a token that nobody knows.
+HTTPResponse ToolDoor::stranger(const HTTPRequest& request) const {
+  if (guard_) {
+    const auto seconds = static_cast<int64_t>(std::ceil(guard_->locked()));
+    if (seconds > 0) {
+      HTTPResponse refusal =
+          doorFailure(429, "locked", "Too many wrong keys came. Try again in " + std::to_string(seconds) + " seconds.");
+      refusal.headers["Retry-After"] = std::to_string(seconds);
+      return refusal;
+    }
+    guard_->missed();
+  }
+  return challenged(request, doorFailure(401, "unknown_key",
+                                         "No agent has this key here; it may have been cut off. Ask the person for a "
+                                         "new one."));
+}
+
+HTTPResponse ToolDoor::callTools(const HTTPRequest& request) const {
+  std::variant<Caller, HTTPResponse> caller = callerOf(request);
+  if (auto* refusal = std::get_if<HTTPResponse>(&caller)) return *refusal;
+  std::optional<std::string> answer = server_.handle(request.body, std::get<Caller>(caller));
+  if (!answer) return {202};
+  return {200, std::move(*answer), "application/json"};
+}
+
+}  // namespace PlimMCP

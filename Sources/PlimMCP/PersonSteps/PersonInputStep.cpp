@@ -1,0 +1,316 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Session/SessionCore.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/SecretStore.h"
+#include "PlimCore/Vault/VaultMatch.h"
+#include "PlimCore/Vault/VaultValue.h"
+#include "PlimMCP/Acting/ActionPath.h"
+#include "PlimMCP/Approval/CardWords.h"
+#include "PlimMCP/Approval/PersonDesk.h"
+#include "PlimMCP/Calls/CallLog.h"
+#include "PlimMCP/PersonSteps/PersonSteps.h"
+#include "PlimMCP/Runner/Observer.h"
+#include "PlimMCP/Tools/ToolArguments.h"
+#include "PlimMCP/Vault/KeyReach.h"
+
+namespace PlimMCP {
+
+using PlimCore::Action;
+using PlimCore::KeptSecret;
+using PlimCore::PersonInput;
+using PlimCore::SecretRef;
+using PlimCore::SignInPlace;
+using PlimWords::Phrase;
+using PlimWords::phrase;
+
+namespace {
+
+/// What the agent asks for.
+struct Wish {
+  std::string app;
+  std::optional<std::string> element;
+  PersonInput what;
+  std::optional<std::string> label;    ///< what the field asks
+  std::optional<std::string> account;  ///< that the value belongs to
+  std::optional<std::string> keepAs;
+  std::optional<std::string> why;
+
+  /// The action that puts a text into the field.
+  Action entering(const std::string& text) const {
+    return element ? Action{Action::SetValue{*element, text}} : Action{Action::Type{text}};
+  }
+};
+
+PersonInput inputOf(const std::string& word) {
+  if (std::optional<PersonInput> what = Base::fromText<PersonInput>(word)) return *what;
+  std::vector<std::string_view> words;
+  for (const auto& [each, text] : textsOf(PersonInput())) words.push_back(text);
+  throw ArgumentError("what is one of " + Base::joined(words, ", "));
+}
+
+Wish read(const JSON::Object& arguments) {
+  const std::string app = ToolArguments::string("app", arguments);
+  const std::optional<std::string> element = ToolArguments::optionalString("element", arguments);
+  Wish wish{app, element, inputOf(ToolArguments::string("what", arguments)), {}, {}, {}, {}};
+  wish.label = ToolArguments::optionalString("label", arguments);
+  wish.account = ToolArguments::optionalString("account", arguments);
+  wish.keepAs = ToolArguments::optionalString("keep_as", arguments);
+  if (wish.keepAs && !SecretRef::isName(*wish.keepAs)) {
+    throw ArgumentError("keep_as is a vault name: lower-case letters, digits, '.', '_' and '-'");
+  }
+  if (wish.what == PersonInput::text && !wish.label) {
+    throw ArgumentError("what text needs label: what the field asks, for the person's card");
+  }
+  if (const JSON* why = arguments.find("why"); why && why->string()) wish.why = *why->string();
+  return wish;
+}
+
+std::string reference(const std::string& name) { return SecretRef{SecretRef::Kind::named, name}.description(); }
+
+/// The name for a value that the person lets the vault keep; missing for one that is never kept.
+std::optional<std::string> nameFor(const Wish& wish, const SignInPlace& at) {
+  if (wish.keepAs) return wish.keepAs;
+  if (wish.what == PersonInput::password) return PlimCore::PersonInputs::name(at);
+  if (wish.what == PersonInput::account) return PlimCore::PersonInputs::name(at) + "-account";
+  return PlimCore::PersonInputs::keptName(wish.what);
+}
+
+/// The person is not asked for a password that is kept, nor for one that would land elsewhere.
+void checkPassword(const Wish& wish, const SignInPlace& at, const std::vector<KeptSecret>& items, CoreRunner& runner,
+                   const Caller& caller) {
+  std::vector<std::string> logins;
+  for (const KeptSecret& each : items) {
+    if (each.item.kind.login() && PlimCore::VaultMatch::fits(each.item, at) && mayUse(each, runner, caller)) {
+      logins.push_back(each.name());
+    }
+  }
+  if (!logins.empty()) {
+    throw ToolFailure("use_sign_in",
+                      fmt::format("the vault keeps a login for {} ({}): call sign_in with the password field focused; "
+                                  "the person picks it on their phone and only the password goes in",
+                                  at.text(), Base::joined(logins, ", ")));
+  }
+  if (!wish.element && runner.observer && runner.observer->passwordFocused(wish.app) == false) {
+    throw ToolFailure("no_password_field",
+                      "the focused field is not a password field, so a password does not go there; click the password "
+                      "field, or pass element from observe");
+  }
+}
+
+/// The same for any other value.
+void checkValue(const Wish& wish, const std::optional<std::string>& name, const std::vector<KeptSecret>& items,
+                CoreRunner& runner, const Caller& caller) {
+  auto kept = name ? std::ranges::find(items, *name, &KeptSecret::name) : items.end();
+  if (kept != items.end() && mayUse(*kept, runner, caller)) {
+    throw ToolFailure("use_vault",
+                      fmt::format("the vault keeps {}: type {} into the field instead", *name, reference(*name)));
+  }
+  if (wish.element || !runner.observer) return;
+  if (runner.observer->fieldFocused(wish.app) != PlimCore::FieldFocus::other) return;
+  const char* hint = PlimCore::PlimBrowser::names(wish.app) ? "Tab to it, or click it by its element" : "click it";
+  throw ToolFailure("no_field", fmt::format("nothing that takes text has the focus, so the value would go nowhere; {}, "
+                                            "or pass element from observe, then hand_over again",
+                                            hint));
+}
+
+// The card.
+
+Phrase asking(PersonInput what, const std::string& place, const Phrase& who) {
+  switch (what) {
+    case PersonInput::account:
+      return phrase("%@ %@에 넣을 아이디를 물어요.", who, place);
+    case PersonInput::password:
+      return phrase("%@ %@의 비밀번호를 물어요. 넣어 주시면 이 Mac이 칸에 넣어요.", who, place);
+    case PersonInput::email:
+      return phrase("%@ %@에 넣을 이메일을 물어요.", who, place);
+    case PersonInput::phone:
+      return phrase("%@ %@에 넣을 전화번호를 물어요.", who, place);
+    case PersonInput::name:
+      return phrase("%@ %@에 넣을 이름을 물어요.", who, place);
+    case PersonInput::text:
+      break;
+  }
+  return phrase("%@ %@에 넣을 값을 물어요. 무엇인지는 아래 에이전트의 말에 있어요.", who, place);
+}
+
+/// A question to the person with what its buttons stand for.
+struct Card {
+  PersonDesk::Question question;
+  std::optional<int64_t> byHand = {};  ///< the button of a person who fills the field in themselves
+  std::optional<int64_t> keeps = {};   ///< the one that also keeps the value
+};
+
+Card cardFor(const Wish& wish, const std::string& place, bool mayKeep, const CoreRunner& runner) {
+  const bool remote = runner.door == PlimCore::AgentDoor::remote;
+  Card card;
+  std::vector<Phrase>& buttons = card.question.buttons;
+  buttons.push_back(phrase("거절"));
+  if (!PlimCore::PlimBrowser::names(wish.app)) {
+    card.byHand = buttons.size();
+    buttons.push_back(phrase("직접 할게요"));
+  }
+  card.question.primary = buttons.size();
+  buttons.push_back(phrase("넣기만"));
+  if (mayKeep) {
+    card.keeps = buttons.size();
+    buttons.push_back(phrase("넣고 금고에 저장"));
+  }
+
+  std::vector<std::string> words;
+  for (const auto& each : {wish.label, wish.why}) {
+    if (each && !each->empty()) words.push_back(*each);
+  }
+  card.question.key = fmt::format("agent({}) input {} {} {}", Base::textOf(runner.door), Base::textOf(wish.what), place,
+                                  wish.label.value_or(""));
+  card.question.text = asking(wish.what, place, remote ? phrase("원격 에이전트가") : phrase("에이전트가"));
+  card.question.note = phrase("값은 이 Mac이 칸에 넣고, 에이전트에게는 보내지 않아요.");
+  card.question.said = AgentCardText::said(Base::joined(words, " · "), runner.filter, runner.policy.agentWhyChars);
+  card.question.field = PlimCore::CardField::input(wish.what);
+  return card;
+}
+
+/// The answer to the agent when the person gave nothing.
+std::optional<ToolResult> unanswered(const Picked& picked, const Card& card, const std::string& place,
+                                     const PlimCore::Policy& policy) {
+  const auto seconds = static_cast<int64_t>(policy.agentConfirmTimeout);
+  if (std::holds_alternative<Picked::StillAsking>(picked.value)) {
+    return ToolResult::failure("asked", fmt::format("the person has the card and has not answered yet; call hand_over "
+                                                    "again with the same arguments in a little while (the card stays "
+                                                    "up {} s)",
+                                                    seconds));
+  }
+  if (!picked.button()) {
+    return ToolResult::failure("not_answered",
+                               fmt::format("the person did not answer in {} s; nothing went in", seconds));
+  }
+  if (*picked.button() == 0) return ToolResult::failure("not_approved", "the person declined");
+  if (picked.button() != card.byHand) return std::nullopt;
+  return ToolResult{
+      .structured = {{"with_person", "code"},
+                     {"at", place},
+                     {"next", "the person enters the code on the Mac themselves; wait a little, then observe"}}};
+}
+
+// The value.
+
+/// A value of the person under a reference that only holds for this call.
+class Given {
+ public:
+  Given(PlimCore::GivenCodes& codes, const std::string& value, const SignInPlace& at)
+      : codes_(codes), reference_(codes.give(value, at)) {}
+  Given(const Given&) = delete;
+  ~Given() { codes_.drop(reference_); }
+  std::string text() const { return reference_.description(); }
+
+ private:
+  PlimCore::GivenCodes& codes_;
+  const SecretRef reference_;
+};
+
+/// Puts the value into the field like any action of the agent, but without a second card.
+ToolResult enter(const Wish& wish, const Given& given, CoreRunner& runner, const Caller& caller) {
+  runner.desk->grant({wish.entering(given.text())}, PlimCore::Actor::agent(runner.door, caller.client));
+  JSON::Object arguments = {{"app", wish.app}, {"observe", false}};
+  if (wish.element) {
+    arguments["element"] = *wish.element;
+    arguments["value"] = given.text();
+    arguments["replace"] = true;
+  } else {
+    arguments["text"] = given.text();
+  }
+  const std::string tool = wish.element ? "set_value" : "type";
+  const Call typing{tool, arguments, caller};
+  return logged(runner, caller, "hand_over.input", {}, [&] {
+    return act(runner, typing, wish.element ? PlimCore::ActionName::setValue : PlimCore::ActionName::type);
+  });
+}
+
+/// Keeps the value in the vault. Whatever goes wrong is told; the value is in the field all the same.
+void keep(JSON::Object& answer, const std::string& name, const std::string& value, const Wish& wish,
+          const SignInPlace& at, PlimCore::GivenCodes& codes, CoreRunner& runner, const Caller& caller) {
+  try {
+    std::optional<std::string> account = wish.account;
+    if (account) {
+      account = codes.account(*account, PlimCore::SecretUse::agent(at, runner.door, caller.client, false));
+    }
+    const PlimCore::VaultValue stored{.main = value, .changed = runner.wall.since1970()};
+    runner.vault->keep(stored.stored(), PlimCore::PersonInputs::item(wish.what, name, at, account));
+    answer["kept"] = reference(name);
+  } catch (const std::exception& error) {
+    answer["not_kept"] = std::string("the value went in, but the vault did not keep it: ") + error.what();
+  }
+}
+
+SignInPlace placeOf(const Wish& wish, CoreRunner& runner) {
+  if (std::optional<SignInPlace> at = runner.core.place(wish.entering(""), wish.app)) return *at;
+  throw ToolFailure("no_place",
+                    "plim could not tell which site or app the field is on; focus it, or pass element from observe");
+}
+
+std::string valueOf(const PersonDesk::Answer& said, const Wish& wish, const PlimCore::Policy& policy) {
+  if (said.text) {
+    if (auto value = PlimCore::PersonInputs::value(wish.what, *said.text, policy)) return *value;
+  }
+  throw ToolFailure("bad_value", fmt::format("what the person gave is empty, has a line break or is over {} "
+                                             "characters, so nothing went in; hand_over with kind input again",
+                                             policy.givenTextMaxChars));
+}
+
+std::vector<KeptSecret> itemsOf(PlimCore::SecretStore& vault) {
+  try {
+    return vault.items();
+  } catch (const std::exception& error) {
+    throw ToolFailure("failed", std::string("the vault could not be read: ") + error.what());
+  }
+}
+
+std::string freeName(const std::string& name, const std::vector<KeptSecret>& items) {
+  std::set<std::string> taken;
+  for (const KeptSecret& each : items) taken.insert(each.name());
+  return PlimCore::PersonInputs::free(name, taken);
+}
+
+}  // namespace
+
+ToolResult handOverInput(CoreRunner& runner, const Call& call) {
+  if (!runner.desk || !runner.vault) throw ToolFailure("failed", "this Mac cannot ask the person");
+  const Wish wish = read(call.arguments);
+  const SignInPlace at = placeOf(wish, runner);
+  const std::vector<KeptSecret> items = itemsOf(*runner.vault);
+  std::optional<std::string> name = nameFor(wish, at);
+  const bool password = wish.what == PersonInput::password;
+  if (password) {
+    checkPassword(wish, at, items, runner, call.caller);
+  } else {
+    checkValue(wish, name, items, runner, call.caller);
+  }
+  if (name) name = freeName(*name, items);
+
+  const Card card = cardFor(wish, at.text(), name.has_value(), runner);
+  const PersonDesk::Answer said = runner.desk->ask(card.question);
+  if (auto nothing = unanswered(said.picked, card, at.text(), runner.policy)) return *nothing;
+  const std::string value = valueOf(said, wish, runner.policy);
+  auto* codes = dynamic_cast<PlimCore::GivenCodes*>(&runner.filter);
+  if (!codes) throw ToolFailure("failed", "this Mac cannot hold a given value");
+
+  const Given given(*codes, value, at);
+  const ToolResult typed = enter(wish, given, runner, call.caller);
+  if (typed.isError) return typed;
+  JSON::Object answer = typed.structured.object() ? *typed.structured.object() : JSON::Object();
+  answer["entered"] = Base::textOf(wish.what);
+  answer["at"] = at.text();
+  if (card.keeps && said.picked.button() == card.keeps) {
+    keep(answer, *name, value, wish, at, *codes, runner, call.caller);
+  }
+  answer["next"] = password ? "the person's password is in; press the page's button, then observe"
+                            : "the value is in; go on with the form";
+  return {.structured = std::move(answer)};
+}
+
+}  // namespace PlimMCP

@@ -1,0 +1,105 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "PlimCore/Admission/ActionCheck.h"
+#include "PlimCore/Browser/Block.h"
+#include "PlimCore/Browser/KeptTabs.h"
+#include "PlimCore/Outline/AXFocus.h"
+#include "PlimCore/Outline/AXSnapshot.h"
+#include "PlimCore/Outline/MenuEntry.h"
+#include "PlimCore/SignIn/FocusedInput.h"
+#include "PlimCore/SignIn/SignInLook.h"
+#include "PlimMCP/Runner/MacStatus.h"
+#include "PlimMCP/Runner/Shot.h"
+
+namespace PlimMCP {
+
+/// The desktop as the tools see it. Any thread may call, several at once. An "app" is a bundle id or the name of a tab
+/// of the agent browser ("plim.browser/m3").
+///
+/// What may throw says so; everything else answers nothing when it cannot tell. Operations with a body here are for
+/// hosts that have the facility, and answer for those that lack it.
+class Observer {
+ public:
+  using App = std::optional<std::string>;  ///< the one in front when missing
+
+  struct OutlineWish {
+    App app = {};
+    std::optional<uint32_t> window = {};  ///< the focused one when missing
+    bool allWindows = false;
+    std::optional<int64_t> maxDepth = {};
+    std::optional<std::string> search = {};  ///< look also where an application shows only what is asked for
+  };
+  struct ChromeWish {
+    std::string tab;
+    std::string op;                                    ///< "read" or "click"
+    std::optional<std::pair<double, double>> at = {};  ///< from 0 to 1 across and down the page
+  };
+
+  /// A focus that was seen at that moment of the host's clock.
+  struct Seen {
+    PlimCore::AXFocus focus;
+    double at = 0;
+  };
+
+  virtual ~Observer() = default;
+
+  virtual MacStatus status() = 0;
+  /// Throws.
+  virtual std::vector<RunningApp> apps() = 0;
+  virtual std::vector<InstalledScriptable> scriptableApps() { return {}; }
+
+  /// A PNG with secrets covered, cut to the region (in points of the screen), its longer side at most `longEdge`
+  /// pixels. Throws.
+  virtual Capture capture(const ShotSource& source, const std::optional<PlimCore::AXNode::Rect>& region,
+                          int64_t longEdge) = 0;
+
+  /// Throws.
+  virtual PlimCore::AXSnapshot outline(const OutlineWish& wish) = 0;
+  /// Lets go of what was kept for the elements of a snapshot.
+  virtual void forget(const std::string& /*snapshot*/) {}
+  /// The items under that path. Throws.
+  virtual std::vector<PlimCore::MenuEntry> menus(const App& app, const std::vector<std::string>& under) = 0;
+
+  /// The focus once it holds still, or once the expected application is in front with a window; the last one seen when
+  /// that takes too long. `last` is a look that was taken already.
+  virtual std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>& last) = 0;
+  /// A light look around an action.
+  virtual std::optional<PlimCore::Glance> glance(const std::optional<std::string>& /*target*/) { return {}; }
+
+  /// The window that an element lies in, in front or not, as the focus would be told if it were there; missing when it is
+  /// gone.
+  virtual std::optional<PlimCore::AXFocus> surroundings(const std::string& /*element*/) { return {}; }
+
+  virtual std::optional<std::string> clipboard() = 0;
+  virtual std::optional<uint32_t> frontWindow(const std::string& /*app*/) { return {}; }
+
+  // The agent browser and the person's own. All of these throw.
+  virtual Capture browserShot(const std::string& app);
+  /// The tabs, after closing the named one.
+  virtual std::vector<PlimCore::BrowserTabInfo> browserTabs(const std::optional<std::string>& close);
+  /// What the extension in the person's browser answered; missing when nothing did.
+  virtual std::optional<std::string> chromeTab(const ChromeWish& wish);
+  /// Gives the tab to the person. Missing when they hold it now; a text about the page when it is over already.
+  virtual std::optional<std::string> browserHandOver(PlimCore::BlockKind kind, const std::string& tab,
+                                                     const std::string& detail);
+
+  virtual std::optional<PlimCore::FocusedInput> focusedInput(const std::string& /*app*/) { return {}; }
+  /// The lines that hold the text in a picture of the application's front window. Throws.
+  virtual std::optional<TextRead> readText(const std::string& /*text*/, bool /*exact*/, const std::string& /*app*/) {
+    return {};
+  }
+  /// Puts the focus into a page's only password field; false when that was not done.
+  virtual bool focusLonePassword(const std::string& /*app*/) { return false; }
+  virtual std::optional<PlimCore::SignInLook> signInLook(const std::string& /*app*/) { return {}; }
+
+  std::optional<PlimCore::FieldFocus> fieldFocused(const std::string& app);
+  std::optional<bool> passwordFocused(const std::string& app);
+};
+
+}  // namespace PlimMCP

@@ -1,0 +1,79 @@
+#include "System/Loop.h"
+
+#include "System/Poll.h"
+
+namespace System {
+
+void Loop::end() {
+  {
+    std::lock_guard hold(lock_);
+    ended_ = true;
+  }
+  waker_.wake();
+  task_.join();
+  posted_.clear();
+}
+
+bool Loop::post(Work work) {
+  std::lock_guard hold(lock_);
+  if (ended_) return false;
+  posted_.push_back(std::move(work));
+  if (posted_.size() == 1) waker_.wake();
+  return true;
+}
+
+void Loop::wakeAt(double moment, Work due) {
+  moment_ = moment;
+  due_ = std::move(due);
+}
+
+void Loop::run() {
+  const auto ended = [this] {
+    std::lock_guard hold(lock_);
+    return ended_;
+  };
+  while (!ended()) {
+    if (rest_) rest_();
+    wait();
+    doPosted();
+    doDue();
+  }
+  watched_.clear();
+  due_ = rest_ = nullptr;
+}
+
+void Loop::wait() {
+  std::vector<pollfd> all{{waker_.descriptor(), POLLIN, 0}};
+  for (const auto& [descriptor, ready] : watched_) all.push_back({descriptor, POLLIN, 0});
+  Limit limit{.stop = {}};
+  if (moment_ < never) {
+    limit.clock = &Base::monotonicClock();
+    limit.moment = moment_;
+  }
+  if (waitFor(all, limit) != Woken::ready) return;
+  for (const pollfd& each : all) {
+    if (!each.revents || each.fd == waker_.descriptor()) continue;
+    // What is called may forget any descriptor, its own too.
+    auto found = watched_.find(each.fd);
+    if (found != watched_.end()) (*std::shared_ptr(found->second))();
+  }
+}
+
+void Loop::doPosted() {
+  std::vector<Work> now;
+  {
+    std::lock_guard hold(lock_);
+    if (posted_.empty() || ended_) return;
+    waker_.forget();
+    now.swap(posted_);
+  }
+  for (const Work& each : now) each();
+}
+
+void Loop::doDue() {
+  if (Base::monotonicClock().now() < moment_) return;
+  moment_ = never;
+  std::exchange(due_, nullptr)();
+}
+
+}  // namespace System

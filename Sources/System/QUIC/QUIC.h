@@ -1,0 +1,89 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "System/Crypto/Certificates.h"
+
+/// Encrypted connections over UDP. Each carries one stream of bytes both ways, which the dialling side opens, and
+/// datagrams that may get lost.
+namespace System::QUIC {
+
+/// The largest UDP payload that is sent or taken.
+constexpr size_t maxPacket = 1252;
+/// The largest datagram frame that is announced.
+constexpr uint64_t maxDatagramFrame = 65'535;
+
+/// One end of a connection. Any thread may use it; nothing waits, and nothing is sent once it has ended.
+class Connection {
+ public:
+  virtual ~Connection() = default;
+
+  /// Sends bytes on the stream, behind all that was given before. Those with a slot take the place of bytes with the
+  /// same slot that have not begun to leave; 0 is no slot.
+  virtual void send(std::string bytes, uint64_t slot = 0) = 0;
+  virtual void sendDatagram(std::string bytes) = 0;
+  /// So many of the stream's bytes have been dealt with: the peer may send as many more.
+  virtual void taken(size_t bytes) = 0;
+  /// Ends it once the peer has what was given to `send` before, or a moment later.
+  virtual void close() = 0;
+};
+
+/// What an established connection knows of its peer.
+struct Peer {
+  std::optional<std::string> certificate;  ///< its own, in DER; the peer has shown that it holds the key
+  size_t datagramSize = 0;                 ///< the largest datagram that fits; 0 when the peer takes none
+};
+
+/// Who has a connection. All calls come from the thread of its port, so they must be short.
+class Owner {
+ public:
+  virtual ~Owner() = default;
+
+  virtual void ready(const Peer&) {}
+  virtual void received(std::string_view bytes) = 0;
+  /// The peer sends nothing more on the stream.
+  virtual void finished() = 0;
+  virtual void datagram(std::string_view) {}
+  /// A datagram of so many bytes has left, or was dropped.
+  virtual void datagramGone(size_t) {}
+  /// The last call, once.
+  virtual void ended(const std::string& why) = 0;
+};
+
+/// Makes the owner of a new connection.
+using Greet = std::function<std::shared_ptr<Owner>(std::shared_ptr<Connection>)>;
+
+/// One UDP port with all connections that run over it.
+class Port {
+ public:
+  struct Settings {
+    std::string address = "0.0.0.0";             ///< of this machine, in numbers
+    uint16_t port = 0;                           ///< 0: the system chooses one
+    std::vector<std::string> protocols;          ///< both ends must share one
+    std::optional<KeyAndCertificates> identity;  ///< shown to peers
+    Greet greet;                                 ///< for whoever connects; without it nobody can
+    double idle = 30;                            ///< seconds of silence after which a peer counts as gone
+    size_t most = 256;                           ///< connections; a new one then replaces the quietest
+  };
+
+  /// Throws std::runtime_error when the port or the identity cannot be used.
+  explicit Port(Settings settings);
+  /// Closes all connections and waits for their last messages to arrive, for a second at most.
+  ~Port();
+
+  uint16_t port() const;
+  /// Connects; the owner is made before this returns. `accept` judges the certificate that the peer shows, in DER.
+  void dial(const std::string& host, uint16_t port, std::function<bool(const std::string& certificate)> accept,
+            Greet greet);
+
+ private:
+  class Engine;
+  std::unique_ptr<Engine> engine_;
+};
+
+}  // namespace System::QUIC

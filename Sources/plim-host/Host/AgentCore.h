@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Desktop/Input/PersonInput.h"
+#include "PlimCore/Session/SessionCore.h"
+#include "PlimHost/Log/HostLog.h"
+#include "plim-host/Host/Capability.h"
+#include "plim-host/Host/Ground.h"
+
+namespace plim_host {
+
+struct AgentDesktop;
+struct HostRecords;
+struct HostSecrets;
+struct PersonAnswers;
+
+/// Decides what agents may do, and orders and records it. Shell commands that still run end with it.
+struct AgentCore : Capability {
+  AgentCore(const Ground& ground, HostSecrets& secrets, HostRecords& records, PersonAnswers& answers,
+            AgentDesktop& desktop);
+  ~AgentCore() override;
+
+  void equip(PlimMCP::RunnerServices& tools) override;
+
+  const bool wasStopped;  ///< by the person, before this run
+  HostLog log;
+  PlimCore::SessionCore core;
+  std::unique_ptr<Desktop::PersonInput> person;  ///< holds agents back
+};
+
+}  // namespace plim_host

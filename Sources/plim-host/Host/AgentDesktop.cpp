@@ -1,0 +1,26 @@
+#include "plim-host/Host/AgentDesktop.h"
+
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Reader/SecretFrames.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+
+namespace plim_host {
+
+AgentDesktop::AgentDesktop(const Ground& ground, PlimCore::SecretFilter& filter)
+    : desktop(ground.policy),
+      reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, filter, logLine}),
+      input(*desktop.input, ground.policy),
+      sink({ground.policy, filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard}),
+      shots({ground.policy, filter, *desktop.capture, *desktop.text, *desktop.windows, *desktop.apps,
+             [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }}),
+      observer({reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *desktop.capture, *desktop.text,
+                *desktop.clipboard, *desktop.session}),
+      look("plim.look", [this] {
+        // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
+        desktop.accessibility->trusted();
+        desktop.input->allowed();
+      }) {}
+
+void AgentDesktop::equip(PlimMCP::RunnerServices& tools) { tools.observer = &observer; }
+
+}  // namespace plim_host

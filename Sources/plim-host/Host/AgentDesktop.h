@@ -1,0 +1,29 @@
+#pragma once
+
+#include "PlimHost/Actions/HostSink.h"
+#include "PlimHost/Capture/AgentCapture.h"
+#include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Observer/HostObserver.h"
+#include "PlimHost/Reader/AXReader.h"
+#include "plim-host/Host/Capability.h"
+#include "plim-host/Host/Ground.h"
+#include "plim-host/Loop/HostDesktop.h"
+
+namespace plim_host {
+
+/// The desktop as agents read it and act in it. It outlives the session core, which acts through the sink.
+struct AgentDesktop : Capability {
+  AgentDesktop(const Ground& ground, PlimCore::SecretFilter& filter);
+
+  void equip(PlimMCP::RunnerServices& tools) override;
+
+  HostDesktop desktop;
+  AXReader reader;
+  InputPoster input;
+  HostSink sink;
+  AgentCapture shots;
+  HostObserver observer;
+  Base::Task look;  ///< at the desktop, while the doors open already
+};
+
+}  // namespace plim_host

@@ -1,0 +1,52 @@
+#include "plim-host/Host/Credentials.h"
+
+#include "PlimHost/Door/RemoteDoorFile.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/PairHost.h"
+#include "PlimMCP/Door/ToolDoor.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+#include "PlimMCP/SignIn/KeyRequest.h"
+#include "plim-host/Host/HostSecrets.h"
+#include "plim-host/Host/PersonAnswers.h"
+#include "plim-host/Start/CommandLine.h"
+
+namespace plim_host {
+
+Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, PersonAnswers& answers,
+                         PlimCore::CardAnswers& history)
+    : ground(ground),
+      secrets(secrets),
+      answers(answers),
+      keyFile(ground.folder, logLine),
+      keys(ground.wall, keyFile),
+      grantFile(ground.folder, logLine),
+      grants(ground.policy, ground.wall, grantFile),
+      signIn({.policy = ground.policy,
+              .clock = ground.clock,
+              .grants = grants,
+              .show = [](const auto& card) { logLine("sign-in: " + card.asker + " asks to connect"); },
+              .gone = [](int64_t) {},
+              .agentKeys = &keys,
+              .cards = &history}),
+      guard(ground.policy, ground.clock),
+      pairFile(ground.folder, logLine),
+      pairWindow(ground.policy, ground.clock, ground.wall) {}
+
+void Credentials::equip(PlimMCP::RunnerServices& tools) { tools.agentKeys = &keys; }
+
+void Credentials::extend(PlimMCP::ToolDoor& door, PlimCore::AgentDoor which) {
+  const bool isRemote = which == PlimCore::AgentDoor::remote;
+  if (isRemote) PlimMCP::addGrants(door, grants);
+  PlimMCP::addAgentKeys(door, keys);
+  // Cards for new keys are the sign-in's, which a host without a door for agents from elsewhere lacks.
+  if (ground.launch.mcpRemotePort != 0) PlimMCP::addKeyRequests(door, signIn, secrets.names);
+  if (!isRemote) return;
+  PlimMCP::addSignIn(door, signIn);
+  PlimMCP::Pairing pairing = PairHost::pairing(pairFile, pairWindow, keys, answers.confirmer, ground.policy);
+  pairing.names = secrets.names;
+  pairing.remoteURL = [] { return RemoteDoorFile::load().value_or(RemoteDoorFile::State()).url; };
+  PlimMCP::addPairing(door, std::move(pairing));
+  door.guardWith(guard);
+}
+
+}  // namespace plim_host

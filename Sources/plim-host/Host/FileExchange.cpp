@@ -1,0 +1,26 @@
+#include "plim-host/Host/FileExchange.h"
+
+#include "PlimHost/Log/Log.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+#include "plim-host/Loop/AgentSeen.h"
+
+namespace plim_host {
+
+FileExchange::FileExchange(const Ground& ground)
+    : disk(ground.policy),
+      links(disk, ground.clock, ground.policy, [post = ground.post](const std::string& path, size_t bytes) {
+        logLine("files: " + std::to_string(bytes) + " bytes arrived at " + path);
+        post(agentSeen({.acted = {"remote", "fileArrived", std::nullopt}}));
+      }) {}
+
+void FileExchange::equip(PlimMCP::RunnerServices& tools) {
+  if (tools.door == PlimCore::AgentDoor::remote) tools.files = &links;
+}
+
+void FileExchange::extend(PlimMCP::ToolDoor& door, PlimCore::AgentDoor which) {
+  if (which != PlimCore::AgentDoor::remote) return;
+  disk.makeShares(logLine);
+  PlimMCP::addFileLinks(door, links);
+}
+
+}  // namespace plim_host

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "PlimHost/Secrets/FileFilter.h"
+#include "PlimMCP/SignIn/KeyRequest.h"
+#include "plim-host/Host/Capability.h"
+#include "plim-host/Host/Ground.h"
+
+namespace plim_host {
+
+/// The vault, and the filter that hides its values and other secrets from agents. Everything that shows, keeps or logs
+/// a text uses the filter, so it comes first and goes last.
+struct HostSecrets : Capability {
+  explicit HostSecrets(const Ground& ground) : filter(ground.policy) {}
+
+  FileFilter filter;
+
+  /// Of what the vault keeps, for whoever asks for a key to it.
+  const PlimMCP::ReadVaultNames names = [this] { return PlimMCP::vaultNames(*filter.parts().store); };
+  bool isOpen() const { return filter.parts().gate->isOpen(); }
+};
+
+}  // namespace plim_host

@@ -1,0 +1,30 @@
+#include "plim-host/Host/PersonAnswers.h"
+
+#include "PlimHost/Approval/ApprovalsFile.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/CardNumbers.h"
+#include "PlimHost/Shell/ShellFile.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+#include "plim-host/Host/HostSecrets.h"
+
+namespace plim_host {
+
+PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, PlimCore::CardAnswers& history)
+    : queue({ground.policy, web, ground.clock, ground.wall, ground.folder / "approval-queue.json",
+             Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json", logLine, [](const auto&...) {}}),
+      confirmer({.policy = ground.policy,
+                 .clock = ground.clock,
+                 .filter = secrets.filter,
+                 .show = [](const auto& card) { logLine("card " + std::to_string(card.id) + " asks the person"); },
+                 .gone = [](int64_t) {},
+                 .remember = ShellFile::allow,
+                 .log = logLine,
+                 .cards = &history,
+                 .standing = [] { return ApprovalsFile::load().auto_; },
+                 .vaultOpen = [&secrets] { return secrets.isOpen(); },
+                 .queue = &queue,
+                 .first = firstCardNumber(ground.folder / "cards.json", logLine)}) {}
+
+void PersonAnswers::equip(PlimMCP::RunnerServices& tools) { tools.desk = &confirmer; }
+
+}  // namespace plim_host

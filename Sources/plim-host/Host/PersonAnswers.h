@@ -1,0 +1,24 @@
+#pragma once
+
+#include "PlimHost/Approval/ApprovalQueueNet.h"
+#include "PlimMCP/Approval/PhoneConfirmer.h"
+#include "plim-host/Host/Capability.h"
+#include "plim-host/Host/Ground.h"
+
+namespace plim_host {
+
+struct HostSecrets;
+
+/// How the person is asked, and what they answered and no call has used yet. Open cards end with it.
+struct PersonAnswers : Capability {
+  /// `history` keeps what was answered.
+  PersonAnswers(const Ground& ground, const HostSecrets& secrets, PlimCore::CardAnswers& history);
+
+  void equip(PlimMCP::RunnerServices& tools) override;
+
+  System::HTTPS::Client web;
+  ApprovalQueueNet queue;
+  PlimMCP::PhoneConfirmer confirmer;
+};
+
+}  // namespace plim_host

@@ -1,0 +1,60 @@
+#include "plim-host/Host/RunHost.h"
+
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Door/MCPListener.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimMCP/Door/ToolDoor.h"
+#include "System/Processes/EndSignals.h"
+#include "plim-host/Host/AgentServices.h"
+#include "plim-host/Host/EndWatch.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostLoop.h"
+#include "plim-host/Options/Options.h"
+#include "plim-host/Start/StartWatch.h"
+
+namespace plim_host {
+namespace {
+
+std::string addressOf(uint16_t port) { return "http://127.0.0.1:" + std::to_string(port) + "/mcp"; }
+
+}  // namespace
+
+void runHost(const Launch& launch) {
+  HostLoop loop;
+  Post post = loop.post();
+  EndWatch endWatch;
+  System::EndSignals signals([&] {
+    endWatch.begin();
+    post(stop([&] { loop.end(); }));
+  });
+  StartWatch watch(PlimCore::Policy::standard());
+  AgentServices agents(launch, post);
+  std::unique_ptr<System::Server> local, remote;
+  try {
+    if (launch.mcpPort != 0) {
+      std::string address = addressOf(launch.mcpPort);
+      MCPListener::Token token = MCPListener::token("mcp-token");
+      local = MCPListener::serve(launch.mcpPort, agents.localDoor(token.token, address), logLine);
+      logLine("mcp on " + address + ", bearer token in " + token.file.string());
+    }
+    if (launch.mcpRemotePort != 0) {
+      std::string address = addressOf(launch.mcpRemotePort);
+      remote = MCPListener::serve(launch.mcpRemotePort, agents.remoteDoor(address), logLine);
+      logLine(
+          "mcp on " + address +
+          ", REMOTE door: sign in from a connector (Claude, ChatGPT) and approve on a device; reachable from outside "
+          "only through a tunnel you open (docs/mcp.md, Remote); plim-host tokens lists sign-ins");
+    }
+  } catch (const std::exception& error) {
+    fail(std::string("mcp: ") + error.what());
+  }
+  RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
+  watch.ready();
+  Host host = agents.host();
+  refreshOptions(host);
+  loop.run(host);
+  endWatch.begin();
+}
+
+}  // namespace plim_host

@@ -1,0 +1,42 @@
+#include "plim-host/Loop/HostLoop.h"
+
+#include <fmt/format.h>
+
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/SessionMessages.h"
+#include "plim-host/Loop/Host.h"
+
+namespace plim_host {
+
+void HostLoop::run(Host& host) {
+  while (std::optional<Event> event = events_.take()) {
+    timed(*event, host.policy, Base::monotonicClock(), [&] { event->handle(host); });
+  }
+}
+
+void timed(const Event& event, const PlimCore::Policy& policy, const Base::Clock& clock,
+           const std::function<void()>& handling) {
+  double began = clock.now();
+  handling();
+  double took = clock.now() - began;
+  if (took > policy.hostTurnSlow) {
+    logLine(fmt::format("slow: the host loop spent {} ms on {}", static_cast<int64_t>(took * 1000), event.name));
+  }
+}
+
+Event stop(std::function<void()> end) {
+  return {"stop", [end = std::move(end)](Host& host) {
+            if (host.stopping) return;
+            host.stopping = true;
+            logLine("stopping");
+            if (host.clients.empty()) return end();
+            host.broadcast(PlimProtocol::MessageKind::goodbye, PlimProtocol::JSONWire::encode(PlimProtocol::Goodbye{
+                                                                   .reason = std::string(PlimProtocol::Goodbye::quit),
+                                                                   .message = "plim stopped on the Mac."}));
+            host.goodbye = host.timer.after(host.policy.goodbyeFlush, end);
+          }};
+}
+
+}  // namespace plim_host

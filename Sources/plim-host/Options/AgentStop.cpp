@@ -1,0 +1,25 @@
+#include "plim-host/Options/AgentStop.h"
+
+#include "PlimCore/Session/SessionCore.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/StopFile.h"
+#include "PlimMCP/Approval/PhoneConfirmer.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Options/Options.h"
+
+namespace plim_host {
+
+void stopAgents(Host& host, bool stopped, std::string_view who) {
+  if (host.agentsStopped == stopped) return;
+  host.agentsStopped = stopped;
+  logLine(std::string("agents ") + (stopped ? "stopped" : "go on") + " by " + std::string(who));
+  host.core.stopAgents(stopped);
+  host.confirmer.forgetUnused();
+  StopFile::save(stopped);
+  host.broadcast(PlimProtocol::MessageKind::agentsStopped,
+                 PlimProtocol::JSONWire::encode(PlimProtocol::AgentsStopped{stopped}));
+  refreshOptions(host);
+}
+
+}  // namespace plim_host

@@ -1,0 +1,409 @@
+#include "PlimCore/Filter/RuleFilter.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <random>
+#include <thread>
+
+#include "Base/Text/Coding.h"
+#include "Fakes/FakeClock.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/DigestingStore.h"
+#include "PlimCore/Vault/MemoryStore.h"
+#include "PlimCore/Vault/VaultValue.h"
+
+namespace PlimCore {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+using Kind = SecretRef::Kind;
+
+const std::string password = "pine-Kettle-42-moon";
+const std::string key = "Zk8vQ2mX7pL4wN9r" + std::string("T3yB6sD1fH5jK0gC");  // made up
+
+SignInPlace page(std::string_view address) { return SignInPlace::page(*WebOrigin::of(address)); }
+SecretRef refIn(const std::string& text) { return SecretRef::all(text).at(0).second; }
+Action type(std::string text) { return {Action::Type{std::move(text)}}; }
+std::string typed(const Resolved& resolved) { return resolved.action.as<Action::Type>()->text; }
+
+struct RuleFilterTest : testing::Test {
+  FakeClock clock{1000};
+  Policy policy;
+  RuleFilter::Parts parts = made();
+  RuleFilter filter{policy, {}, parts};
+
+  RuleFilter::Parts made() {
+    RuleFilter::Parts parts;
+    parts.digests = std::make_shared<VaultDigests>(4, 8);
+    parts.store = std::make_shared<DigestingStore>(std::make_shared<MemoryStore>(), parts.digests, "here");
+    parts.seen = std::make_shared<SeenSecrets>(3);
+    parts.gate = std::make_shared<VaultGate>(true, 900, clock);
+    parts.uses = std::make_shared<VaultUses>(9, clock);
+    parts.holds = std::make_shared<VaultHolds>(1800, clock);
+    parts.code = [](const std::string& seed) { return std::optional(seed == "SEED" ? "482913" : "?"); };
+    parts.gate->open();
+    return parts;
+  }
+
+  void keepLogin(std::function<void(VaultItem&)> change = {}) {
+    VaultItem item;
+    item.name = "mail";
+    item.kind = VaultKind::login("ann@example.com");
+    item.hasOneTime = true;
+    item.places = {VaultPlace::site(*WebOrigin::of("example.com"), VaultSite::Match::site)};
+    if (change) change(item);
+    parts.store->keep(VaultValue{.main = password, .oneTime = "SEED"}.stored(), item);
+  }
+
+  SecretUse agent(std::optional<SignInPlace> at, bool leave = false) {
+    return SecretUse::agent(std::move(at), AgentDoor::local, "helper", leave);
+  }
+  std::string hide(std::string_view text) { return filter.hide(text, TextSource::result); }
+};
+
+TEST_F(RuleFilterTest, AValueKeepsItsID) {
+  const std::string once = hide("a " + key + " b");
+  EXPECT_EQ(once, "a " + refIn(once).description() + " b");
+  EXPECT_THAT(refIn(once).text, testing::MatchesRegex("[0-9a-f]{8}"));
+  EXPECT_EQ(hide(once), once);
+  EXPECT_EQ(hide("x=" + key), "x=" + refIn(once).description());
+  for (char c : {'a', 'b', 'c', 'd'}) hide(key + std::string(4, c));  // pushes it out
+  EXPECT_THROW(filter.resolve(type(once), agent({})), SecretUnknown);
+  EXPECT_EQ(hide("a " + key + " b"), once);
+  EXPECT_EQ(typed(filter.resolve(type(once), agent({}))), "a " + key + " b");
+  EXPECT_THAT(filter.hidden(once + once), ElementsAre(HiddenSecret{refIn(once), SecretWhy::likely, TextSource::result}))
+      << "each once";
+  // Another run, or another value: nothing tells the ids.
+  EXPECT_NE(RuleFilter(policy, {}, made()).hide("a " + key + " b", TextSource::result), once);
+}
+
+TEST_F(RuleFilterTest, HoldsNoVaultValueItself) {
+  keepLogin();
+  const std::string text = hide("the password is " + password);
+  const SecretRef ref = refIn(text);
+  EXPECT_EQ(parts.seen->find(ref)->value, "");
+  EXPECT_TRUE(filter.reveal(ref).as<Reveal::Refused>());
+  EXPECT_THROW(filter.showForGood(ref), NotRevealable);
+
+  // It is put in as the item would be: at its place, while the vault is open.
+  EXPECT_EQ(typed(filter.resolve(type(ref.description()), agent(page("example.com")))), password);
+  EXPECT_THROW(filter.resolve(type(ref.description()), agent(page("other.org"))), SecretRefused);
+  parts.gate->close();
+  EXPECT_THROW(filter.resolve(type(ref.description()), agent(page("example.com"))), VaultLocked);
+  parts.gate->open();
+  parts.store->remove("mail");
+  EXPECT_THROW(filter.resolve(type(ref.description()), agent(page("example.com"))), SecretUnknown);
+}
+
+TEST_F(RuleFilterTest, PutsTheVaultIn) {
+  keepLogin();
+  const SecretUse here = agent(page("login.example.com"));
+  EXPECT_EQ(typed(filter.resolve(type("{{account:mail}}\t{{vault:mail}}\t{{totp:mail}}"), here)),
+            "ann@example.com\t" + password + "\t482913");
+  EXPECT_EQ(hide("code 482913"), "code " + refIn(hide("code 482913")).description());
+  EXPECT_THAT(parts.uses->all(), SizeIs(3));
+  Resolved shell = filter.resolve({Action::Shell{"login '{{vault:mail}}'"}}, SecretUse::person());
+  EXPECT_EQ(shell.environment.at("PLIM_SECRET_1"), password);
+  EXPECT_THROW(filter.resolve(type("{{vault:none}}"), here), SecretUnknown);
+  EXPECT_EQ(filter.account("{{vault:mail}}", here), "ann@example.com");
+  EXPECT_EQ(filter.account("bob", here), "bob");
+  EXPECT_THROW(filter.account("{{vault:mail}} ", here), SecretUnknown);
+  EXPECT_EQ(filter.own("mail"), password);
+}
+
+TEST_F(RuleFilterTest, AsksBeforeAValueLeavesItsPlaces) {
+  keepLogin();
+  const Action action = type("{{vault:mail}}");
+  auto at = [](const char* address) { return [=] { return std::optional(page(address)); }; };
+  EXPECT_THAT(filter.leaving(action, AgentDoor::local, at("example.com")), IsEmpty());
+  const VaultLeave leave{"mail", {"example.com"}, false};
+  for (const char* other : {"http://example.com", "badexample.com", "example.com.evil.org"}) {
+    EXPECT_THAT(filter.leaving(action, AgentDoor::local, at(other)), ElementsAre(leave)) << other;
+    EXPECT_THROW(filter.resolve(action, agent(page(other))), SecretRefused);
+    EXPECT_EQ(typed(filter.resolve(action, agent(page(other), true))), password);
+  }
+  EXPECT_THAT(filter.leaving({Action::Shell{"echo {{vault:mail}}"}}, AgentDoor::local, at("example.com")),
+              ElementsAre(leave));
+  keepLogin([](VaultItem& item) { item.agents = VaultAgents::local; });
+  EXPECT_THAT(filter.leaving(action, AgentDoor::remote, at("example.com")),
+              ElementsAre(VaultLeave{"mail", {"example.com"}, true}));
+  EXPECT_EQ(parts.uses->all().front().outcome, VaultUse::Outcome::used);
+}
+
+TEST_F(RuleFilterTest, AnApprovalHoldsForAWhile) {
+  const Action action = type("{{vault:mail}}");
+  auto here = [] { return std::optional(page("example.com")); };
+  auto there = [] { return std::optional(page("shop.example.com")); };
+  auto held = [&](const Action& action, const SecretFilter::PlaceOf& at, const char* client = "helper") {
+    return filter.held(action, AgentDoor::local, client, at);
+  };
+  keepLogin();
+  filter.approved(action, AgentDoor::local, "helper", here);
+  EXPECT_FALSE(held(action, here));  // the item is asked for each time
+  keepLogin([](VaultItem& item) { item.hold = true; });
+  EXPECT_FALSE(held(action, here));
+  filter.approved(action, AgentDoor::local, "helper", here);
+  EXPECT_TRUE(held(action, here));
+  EXPECT_FALSE(held(action, there) || held(action, here, "other"));
+  EXPECT_FALSE(held({Action::Shell{"echo {{vault:mail}}"}}, here) ||
+               held(type("{{vault:mail}}{{secret:00000000}}"), here));
+  EXPECT_FALSE(held(type("no secret"), here));
+  clock.advance(899);
+  EXPECT_TRUE(held(action, here));
+  parts.gate->close();
+  EXPECT_FALSE(held(action, here));
+  parts.gate->open();
+  clock.advance(901);
+  parts.gate->open();
+  EXPECT_FALSE(held(action, here));
+  filter.approved(action, AgentDoor::local, "helper", [] { return std::optional(page("other.org")); });
+  EXPECT_FALSE(held(action, [] { return std::optional(page("other.org")); }));  // it was approved this once
+}
+
+TEST_F(RuleFilterTest, HoldsACodeForItsField) {
+  const SecretRef ref = filter.give("482913", page("example.com"));
+  EXPECT_EQ(ref.description(), "{{given:1}}");
+  EXPECT_EQ(typed(filter.resolve(type("{{given:1}}"), agent(page("example.com")))), "482913");
+  EXPECT_EQ(hide("value: 482913"), "value: {{given:1}}");
+  EXPECT_THROW(filter.resolve(type("{{given:1}}"), agent(page("other.org"))), SecretUnknown);
+  EXPECT_THROW(filter.resolve({Action::SetClipboard{"{{given:1}}"}}, agent({})), SecretUnknown);
+  filter.drop(ref);
+  EXPECT_THROW(filter.resolve(type("{{given:1}}"), agent(page("example.com"))), SecretUnknown);
+  EXPECT_EQ(hide("value: 482913"), "value: 482913");
+}
+
+TEST_F(RuleFilterTest, ShowsWhatThePersonSaysIsNoSecret) {
+  const SecretRef ref = refIn(hide(key));
+  const Reveal reveal = filter.reveal(ref);
+  ASSERT_TRUE(reveal.as<Reveal::Ask>());
+  EXPECT_EQ(reveal.as<Reveal::Ask>()->value, key);
+  const ShownValue shown = filter.showForGood(ref);
+  EXPECT_EQ(shown.hint, key.substr(0, 4) + "…" + key.substr(28));
+  EXPECT_EQ(hide(key), key);
+  EXPECT_EQ(RuleFilter(policy, {.shown = {{shown}}}, made()).hide(key, TextSource::result), key);
+  EXPECT_TRUE(RuleFilter(policy, {.reveal = RevealMode::off}, parts).reveal(ref).as<Reveal::Off>());
+  EXPECT_TRUE(filter.reveal({Kind::seen, "00000000"}).as<Reveal::Unknown>());
+}
+
+TEST_F(RuleFilterTest, KnowsPagesThatShowKeys) {
+  const std::string shortKey = key.substr(0, 24);
+  const TextSource keys = TextSource::element("AXTextField", {.site = "shop.example", .title = "Your API keys"});
+  EXPECT_EQ(hide(shortKey), shortKey);
+  const SecretRef ref = refIn(filter.hide(shortKey, keys));
+  EXPECT_TRUE(filter.reveal(ref).as<Reveal::Refused>());
+  const RuleFilter own(policy, {.keyPages = {{{"example.org", {}}}}}, made());
+  EXPECT_EQ(own.hide(shortKey, TextSource::element("AXTextField", {.site = "badexample.org"})), shortKey);
+  EXPECT_NE(own.hide(shortKey, TextSource::element("AXTextField", {.site = "a.example.org"})), shortKey);
+}
+
+TEST_F(RuleFilterTest, LevelsTellKeysFromNames) {
+  struct Case {
+    std::string text;
+    bool strict, normal, loose;
+  };
+  const Case cases[] = {
+      {key, true, true, false},
+      {"token " + key, true, true, true},
+      {"API_KEY=" + key, true, true, true},
+      {"shop-frontend-production-europe-2025-b2", true, false, false},
+      {"plain words only here and nothing else at all 12", false, false, false},
+  };
+  for (const Case& each : cases) {
+    auto hides = [&](SecretLevel level) {
+      return RuleFilter(policy, {.level = level}, made()).hide(each.text, TextSource::result) != each.text;
+    };
+    EXPECT_EQ(hides(SecretLevel::strict), each.strict) << each.text;
+    EXPECT_EQ(hides(SecretLevel::normal), each.normal) << each.text;
+    EXPECT_EQ(hides(SecretLevel::loose), each.loose) << each.text;
+  }
+}
+
+TEST_F(RuleFilterTest, FollowsThePersonsPatterns) {
+  const std::vector<SecretPattern> patterns = {
+      {"staff", "EMP-[0-9]{4}"}, {"case", "(?i)project\\s+ember"}, {"block", "<<[^>]+>>"}, {"choice", "red|blue"}};
+  const RuleFilter own(policy, {.patterns = patterns}, made());
+  auto spans = [&](std::string_view text) {
+    std::vector<std::string> found;
+    for (const Base::Range& range : own.spans(text, TextSource::result)) found.emplace_back(range.of(text));
+    return found;
+  };
+  EXPECT_THAT(spans("a EMP-1234 b\nEMP-12 EMP-99999\n"), ElementsAre("EMP-1234", "EMP-9999"));
+  EXPECT_THAT(spans(R"({"id":"\u0045MP-1234"} EMP%2D1234)"), ElementsAre("\\u0045MP-1234", "EMP%2D1234"));
+  EXPECT_THAT(spans("a line of a letter that is full of words and breaks in the staff number EMP-12\n34 and goes on"),
+              ElementsAre("EMP-12\n34"));
+  EXPECT_THAT(spans("Project\nEmber, <<a\nb>> and blue"), ElementsAre("Project\nEmber", "<<a\nb>>", "blue"));
+  try {
+    RuleFilter(policy, {.patterns = {{{"bad", "("}}}}, made());
+    FAIL();
+  } catch (const BadPattern& error) {
+    EXPECT_STREQ(error.what(), "secret pattern bad is not a regular expression: (");
+  }
+}
+
+TEST_F(RuleFilterTest, FindsVaultValuesHoweverTheyAreWritten) {
+  parts.store->keep("Tr0ub&dor/3\"x 한글", KeptSecret::value("a").item);
+  parts.store->keep(password, KeptSecret::value("b").item);
+  const char* texts[] = {
+      R"({"log":"it is Tr0ub&dor\/3\"x \ud55c\uae00, ok"})",
+      R"({"log":"{\"pw\":\"Tr0ub&dor/3\\\"x 한글\"}"})",
+      "https://a.example/?q=Tr0ub%26dor%2F3%22x%20%ED%95%9C%EA%B8%80&b",
+      "the password is pine-Ket\ntle-42-moon, ok",
+      "> the password is pine-Kettle-42-\r\n> moon, ok",
+      "quoted: p=\nine-Kettle-42-moon",
+      "pine-\n  Kettle-\n  42-moon",
+  };
+  for (const char* text : texts) {
+    const std::string hidden = hide(text);
+    ASSERT_TRUE(SecretRef::any(hidden)) << hidden;
+    const std::string value = typed(filter.resolve(type(refIn(hidden).description()), SecretUse::person()));
+    EXPECT_TRUE(value == password || value == "Tr0ub&dor/3\"x 한글") << hidden;
+    EXPECT_EQ(hidden.find("dor"), std::string::npos) << hidden;
+    EXPECT_EQ(hidden.find("ettle"), std::string::npos) << hidden;
+  }
+  EXPECT_THAT(hide("a pine-Kettle-42-\n\nmoon"), "a pine-Kettle-42-\n\nmoon");
+}
+
+TEST_F(RuleFilterTest, OnlyWhatIsSurelyASecretIsRememberedAndCoveredForThePerson) {
+  parts.store->keep(password, KeptSecret::value("a").item);
+  const std::string word = hide("DB_PASSWORD=birchwood --token=" + key);
+  EXPECT_EQ(word.find("birchwood"), std::string::npos);
+  EXPECT_EQ(hide("a birchwood table, " + key.substr(0, 16) + "\n" + key.substr(16)),
+            "a birchwood table, " + SecretRef::all(word).at(1).second.description());
+  EXPECT_EQ(typed(filter.resolve(type(refIn(word).description()), agent({}))), "birchwood");
+
+  // The person reads all that will run.
+  const std::string command = "mysql -pbirchwood; run --password=x4$(rm${IFS}-rf${IFS}a8d7f6a5d4f3b2)";
+  EXPECT_EQ(filter.veil(command), command);
+  EXPECT_NE(hide(command), command);
+  EXPECT_EQ(filter.veil("run " + password + " " + key),
+            "run " + refIn(hide(password)).description() + " " + refIn(hide(key)).description());
+}
+
+TEST_F(RuleFilterTest, HidesWhatAPatternGivesUpOn) {
+  const RuleFilter own(policy, {.patterns = {{{"pin", "(\\w+\\s?)+;pin \\d+"}, {"line", "(a+)+;id 7"}}}}, made());
+  auto hidden = [&](std::string_view text) { return own.hide(text, TextSource::result); };
+  const std::string slow(40, 'a');
+  EXPECT_TRUE(SecretRef::isOneRef(hidden(slow + "!\nx;pin 4711")));
+  EXPECT_EQ(hidden("b\n" + slow + "!;id 7\nc"), "b\n" + refIn(hidden(slow + "!;id 7")).description() + "\nc");
+}
+
+TEST_F(RuleFilterTest, TakesAnyText) {
+  parts.store->keep(password, KeptSecret::value("a").item);
+  parts.store->keep("4711", KeptSecret::value("b").item);
+  const RuleFilter own(policy, {.patterns = {{{"staff", "EMP-[0-9]+"}, {"open", "<<[^>]*"}}}}, parts);
+  const std::string pieces[] = {"\n",
+                                "\r\n",
+                                " ",
+                                "\\",
+                                "\\n",
+                                "\\u00",
+                                "\\ud83d\\ude00",
+                                "%",
+                                "%4",
+                                "%41",
+                                "=",
+                                "\"",
+                                "'",
+                                "://",
+                                "@",
+                                ":",
+                                "-----BEGIN ",
+                                "PRIVATE KEY",
+                                "-----",
+                                "-----END ",
+                                "password",
+                                "PASSWORD=",
+                                "token",
+                                "curl -u ",
+                                "eyJ",
+                                ".",
+                                "/",
+                                "sk_",
+                                "MIIEvQIBA",
+                                key,
+                                key.substr(0, 9),
+                                " " + password + " ",
+                                password.substr(0, 7),
+                                password.substr(7),
+                                "4711",
+                                "EMP-1",
+                                "<<",
+                                ">",
+                                "{{secret:",
+                                "{{vault:a}}",
+                                "}}",
+                                "비밀번호는 ",
+                                "\xeb",
+                                "\xff",
+                                std::string(60, 'a'),
+                                std::string(1, '\0')};
+  std::mt19937 random(1);
+  for (int round = 0; round < 3000; round++) {
+    std::string text;
+    for (size_t left = random() % 24; left > 0; left--) text += pieces[random() % std::size(pieces)];
+    for (const auto& ranges : {own.spans(text, TextSource::result), own.runs(text, TextSource::screenText)}) {
+      size_t at = 0;
+      for (const Base::Range& range : ranges) {
+        ASSERT_TRUE(at <= range.from && range.from < range.to && range.to <= text.size()) << Base::hex(text);
+        at = range.to;
+      }
+    }
+    ASSERT_EQ(own.hide(text, TextSource::result).find(" " + password + " "), std::string::npos) << Base::hex(text);
+  }
+}
+
+TEST_F(RuleFilterTest, ServesManyThreads) {
+  keepLogin();
+  std::vector<std::thread> threads;
+  for (int each = 0; each < 4; each++) {
+    threads.emplace_back([this, each] {
+      for (int round = 0; round < 50; round++) {
+        const std::string own = key + std::to_string(100 * each + round);
+        const std::string hidden = hide(own + " " + password);
+        EXPECT_EQ(hidden.find(password), std::string::npos);
+        filter.drop(filter.give(std::to_string(100000 + round), page("example.com")));
+        parts.store->keep("value-" + own, KeptSecret::value("item" + std::to_string(each)).item);
+        typed(filter.resolve(type("{{vault:mail}}"), agent(page("example.com"))));
+        filter.approved(type("{{vault:mail}}"), AgentDoor::local, "helper",
+                        [] { return std::optional(page("example.com")); });
+      }
+    });
+  }
+  for (std::thread& each : threads) each.join();
+  EXPECT_THAT(parts.uses->all(), SizeIs(9));
+}
+
+TEST_F(RuleFilterTest, KnowsValuesMisreadInPictures) {
+  parts.store->keep("Sol0-Ill1-B8S5", KeptSecret::value("a").item);
+  const std::string read = "login: SolO-Il1I-88S5 now";
+  EXPECT_THAT(filter.runs(read, TextSource::screenText), ElementsAre(Base::Range{7, 21}));
+  EXPECT_THAT(filter.spans(read, TextSource::screenText), IsEmpty());
+}
+
+TEST_F(RuleFilterTest, LendsAPasskeyToItsPageAlone) {
+  VaultItem item;
+  item.name = "mail";
+  item.kind = VaultKind::login("ann");
+  item.passkeys = {{"example.com", "ann", {"id"}, {"user"}}};
+  parts.store->keep(VaultValue{.keys = {{"id", "private"}}}.stored(), item);
+  EXPECT_EQ(filter.passkey("mail", "id", agent(page("login.example.com"))).key, "private");
+  EXPECT_THROW(filter.passkey("mail", "id", agent(page("other.org"))), SecretRefused);
+  EXPECT_THROW(filter.passkey("mail", "other", SecretUse::person()), SecretUnknown);
+}
+
+TEST_F(RuleFilterTest, HoldsKeyFiles) {
+  const std::string file = "# mine\n-----BEGIN " + std::string("PRIVATE KEY-----\nMIIE\n");
+  const std::optional<std::string> ref = filter.hold(file);
+  ASSERT_TRUE(ref);
+  EXPECT_EQ(filter.hold(file), ref);
+  EXPECT_EQ(typed(filter.resolve(type(*ref), agent({}))), file);
+  EXPECT_EQ(filter.hold("-----BEGIN CERTIFICATE-----"), std::nullopt);
+  EXPECT_TRUE(filter.hold(R"({"private_key":"x"})"));
+  EXPECT_FALSE(filter.hold(R"({"private_key":""})") || filter.hold(R"([{"private_key":"x"}])"));
+}
+
+}  // namespace
+}  // namespace PlimCore

@@ -1,0 +1,177 @@
+#include "PlimLink/QUICLink.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "Fakes/Eventually.h"
+#include "Fakes/Phone.h"
+
+using namespace PlimLink;
+using PlimProtocol::MessageKind;
+using PlimProtocol::VideoFrame;
+using testing::HasSubstr;
+
+namespace {
+
+const System::KeyAndCertificates& hostIdentity() {
+  static const auto made = System::openPKCS12(System::newIdentity("plim host", 30, "host"), "host");
+  return made;
+}
+
+/// The host's side of links: keeps what happens on them until it is taken.
+class Host {
+ public:
+  explicit Host(double idle = 30, uint16_t port = 0) {
+    port_ = QUICLink::serve({.address = "127.0.0.1", .port = port, .identity = hostIdentity(), .idle = idle},
+                            [this](const auto& link, auto event) {
+                              Base::Monitor::Hold hold(monitor_);
+                              link_ = link;
+                              events_.push_back(std::move(event));
+                              hold.changed();
+                            });
+  }
+
+  uint16_t port() const { return port_->port(); }
+  std::string key() const { return *KeyFingerprint::ofCertificate(hostIdentity().certificates.at(0)); }
+  std::shared_ptr<QUICLink> link() const {
+    Base::Monitor::Hold hold(monitor_);
+    return link_;
+  }
+  /// Takes the next event if it is of that sort; waits for one.
+  template <class What>
+  std::optional<What> next(double seconds = 20) {
+    Base::Monitor::Hold hold(monitor_);
+    const Base::Clock& clock = Base::monotonicClock();
+    if (!hold.wait(clock, clock.now() + seconds, [&] { return !events_.empty(); })) return std::nullopt;
+    What* what = std::get_if<What>(&events_.front().what);
+    if (!what) return std::nullopt;
+    std::optional<What> taken = std::move(*what);
+    events_.pop_front();
+    return taken;
+  }
+  size_t waiting() const {
+    Base::Monitor::Hold hold(monitor_);
+    return events_.size();
+  }
+
+ private:
+  mutable Base::Monitor monitor_;
+  std::shared_ptr<QUICLink> link_;  // guarded by monitor_, as what follows
+  std::deque<LinkEvent> events_;
+  std::unique_ptr<System::QUIC::Port> port_;
+};
+
+/// A phone with a link to a host that has heard its greeting.
+struct Linked {
+  explicit Linked(double idle = 30) : host(idle) {
+    phone.connect("127.0.0.1", host.port(), host.key());
+    EXPECT_EQ(host.next<LinkEvent::Opened>().value().peerKey, phone.key());
+    EXPECT_EQ(host.next<LinkEvent::Control>().value().kind, MessageKind::hello);
+    host.link()->sendControl(MessageKind::hostSettings, "");  // the host speaks too
+    EXPECT_TRUE(phone.next(MessageKind::hostSettings));
+  }
+
+  Host host;
+  Phone phone;
+};
+
+VideoFrame frameOf(size_t bytes, bool isKeyframe, uint64_t time) {
+  VideoFrame frame{isKeyframe, time, {}, std::string(bytes, 'v')};
+  if (isKeyframe) frame.parameterSets = {"vps", "sps", "pps"};
+  return frame;
+}
+
+TEST(QUICLink, CarriesMessagesBothWaysAndEndsWithAllSaid) {
+  Linked both;
+  const std::string much(3'000'000, 'x');  // far more than the peer takes at a time
+  both.phone.send(MessageKind::keepValue, much);
+  EXPECT_EQ(both.host.next<LinkEvent::Control>().value().payload, much);
+  both.host.link()->sendControl(MessageKind::tick, "");
+  both.host.link()->sendControl(MessageKind::clipboard, much);
+  both.host.link()->close();
+  EXPECT_EQ(both.host.next<LinkEvent::Closed>().value().reason, "closed");
+  EXPECT_EQ(both.phone.ended(), "the peer closed the link");
+  EXPECT_EQ(both.phone.next(MessageKind::clipboard), much);
+  EXPECT_EQ(both.phone.next(MessageKind::tick), "");
+}
+
+TEST(QUICLink, DialsOnlyTheHostOfTheKey) {
+  Host host;
+  Phone phone;
+  phone.connect("127.0.0.1", host.port(), std::string(64, '0'));
+  EXPECT_THAT(phone.ended().value(), HasSubstr("TLS: "));
+  EXPECT_FALSE(host.next<LinkEvent::Opened>(0.1));
+}
+
+TEST(QUICLink, CarriesVideoAndCountsWhatHasNotLeft) {
+  Linked both;
+  const std::shared_ptr<QUICLink> link = both.host.link();
+  for (int number = 0; number < 60; number++) {
+    const VideoFrame frame = frameOf(number % 30 ? 20'000 : 150'000, number % 30 == 0, static_cast<uint64_t>(number));
+    link->sendVideo(frame);
+    EXPECT_TRUE(number > 0 || link->backlogBytes() > 0);
+    ASSERT_EQ(both.phone.nextFrame(), frame);
+  }
+  EXPECT_TRUE(eventually([&] { return link->backlogBytes() == 0; }));
+}
+
+TEST(QUICLink, NoticesAPhoneThatIsGoneAndFollowsOneThatMoves) {
+  Linked both(2);
+  both.phone.move();
+  both.phone.send(MessageKind::tick);
+  EXPECT_EQ(both.host.next<LinkEvent::Control>().value().kind, MessageKind::tick);
+  both.host.link()->sendControl(MessageKind::tick, "after");
+  EXPECT_EQ(both.phone.next(MessageKind::tick), "after");
+
+  EXPECT_FALSE(both.host.next<LinkEvent::Closed>(3)) << "a quiet link lives on";
+  both.phone.vanish();
+  EXPECT_EQ(both.host.next<LinkEvent::Closed>().value().reason, "the peer is silent");
+}
+
+TEST(QUICLink, TellsAPhoneThatTheHostHasStartedAnew) {
+  auto before = std::make_unique<Host>();
+  const uint16_t port = before->port();
+  Phone phone;
+  phone.connect("127.0.0.1", port);
+  ASSERT_TRUE(before->next<LinkEvent::Opened>());
+  const std::shared_ptr<QUICLink> link = before->link();
+  phone.hold(true);  // it does not hear the old host's farewell
+  before.reset();
+  Host after(30, port);
+  phone.hold(false);
+  phone.send(MessageKind::tick, std::string(100, 'x'));
+  EXPECT_TRUE(phone.ended(5));
+}
+
+TEST(QUICLink, ReadsNoMoreThanIsHandled) {
+  Linked both;
+  const std::string payload(1000, 'x');
+  for (int number = 0; number < 5000; number++) both.phone.send(MessageKind::tick, payload);
+  ASSERT_TRUE(eventually([&] { return both.host.waiting() > 100; }));
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));
+  EXPECT_LT(both.host.waiting(), 300u);
+  for (int number = 0; number < 5000; number++) ASSERT_TRUE(both.host.next<LinkEvent::Control>()) << number;
+}
+
+TEST(QUICLink, OfPicturesThatWaitOnlyTheNewestIsSent) {
+  Linked both;
+  const std::shared_ptr<QUICLink> link = both.host.link();
+  both.phone.hold(true);
+  const std::string picture(100'000, 'p');
+  for (char number = 0; number < 50; number++) {
+    link->sendControl(MessageKind::browserView, number + picture);
+    for (char window : {'a', 'b'})
+      link->sendControl(MessageKind::thumbnail, std::string("\0\0\0", 3) + window + number + picture);
+    link->sendControl(MessageKind::promptGone, std::string(1, number));
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  both.phone.hold(false);
+  for (char number = 0; number < 50; number++)
+    EXPECT_EQ(both.phone.next(MessageKind::promptGone), std::string(1, number));
+  std::vector<int> views;
+  while (std::optional<std::string> view = both.phone.next(MessageKind::browserView, 0.5)) views.push_back(view->at(0));
+  EXPECT_LT(views.size(), 5u);
+  EXPECT_EQ(views.back(), 49);
+}
+
+}  // namespace

@@ -1,0 +1,155 @@
+#include <csignal>
+#include <fstream>
+#include <iostream>
+
+#include "Base/Text/Bytes.h"
+#include "Base/Text/Text.h"
+#include "Fakes/Phone.h"
+#include "PlimProtocol/Messages/Input.h"
+#include "PlimProtocol/Messages/Pairing.h"
+#include "PlimProtocol/Messages/PromptCards.h"
+
+using namespace PlimProtocol;
+
+namespace {
+
+constexpr std::string_view usage = R"(usage: phone HOST PORT [FILE]    or: phone 'plim-pair:{...}' [FILE]
+  FILE keeps the phone's identity and is made when there is none, so that the host knows the phone again. What comes
+  is printed; the pictures go to "screen.hevc". Type:
+    pair CODE NAME        answer an invitation; with a plim-pair text the phone does it by itself
+    tap X Y               places are shares of the picture, from 0 to 1
+    scroll X Y DX DY
+    type TEXT             into the program in front
+    key NUMBER            by its USB number, down and up
+    choose ID BUTTON [TEXT]   answer a card
+    KIND [JSON]           any other message, such as: fetchOptions    selectSource {"window":7}
+    move                  go on from another address
+    leave                 say goodbye and end
+    vanish                end without a word
+)";
+
+std::string identityFrom(const std::string& file) {
+  if (file.empty()) return Phone::newIdentity();
+  if (std::optional<std::string> kept = Base::readFile(file)) return *kept;
+  const std::string made = Phone::newIdentity();
+  Base::writeFile(file, made);
+  return made;
+}
+
+bool isText(std::string_view payload) { return Base::isValidUTF8(payload) && !payload.starts_with('\0'); }
+
+/// Prints messages, and keeps the pictures as a file that players read.
+class Screen {
+ public:
+  void show(const PlimLink::LinkEvent& event) {
+    if (auto* opened = event.get<PlimLink::LinkEvent::Opened>()) {
+      std::cout << "open; the host's key is " << opened->peerKey.value_or("unknown") << std::endl;
+    } else if (auto* closed = event.get<PlimLink::LinkEvent::Closed>()) {
+      std::cout << "closed: " << closed->reason << std::endl;
+    } else if (event.get<PlimLink::LinkEvent::VideoLoss>()) {
+      std::cout << "pictures were lost" << std::endl;
+    } else if (auto* video = event.get<PlimLink::LinkEvent::Video>()) {
+      keep(video->frame);
+    } else if (auto* message = event.get<PlimLink::LinkEvent::Control>()) {
+      if (message->kind == MessageKind::tick || message->kind == MessageKind::macPointer) return;
+      std::cout << Base::textOf(message->kind) << " ";
+      if (isText(message->payload)) {
+        std::cout << message->payload << std::endl;
+      } else {
+        std::cout << message->payload.size() << " bytes" << std::endl;
+      }
+    }
+  }
+
+ private:
+  void keep(const VideoFrame& frame) {
+    const std::string_view start("\0\0\0\1", 4);
+    for (const std::string& each : frame.parameterSets) file_ << start << each;
+    for (std::string_view rest = frame.nalus; rest.size() >= 4;) {
+      const size_t length = Base::take<uint32_t>(rest);
+      file_ << start << rest.substr(0, length);
+      rest.remove_prefix(std::min(length, rest.size()));
+    }
+    file_.flush();
+    if (++frames_ % 60 == 1) std::cout << "picture " << frames_ << std::endl;
+  }
+
+  std::ofstream file_{"screen.hevc", std::ios::binary};
+  int frames_ = 0;
+};
+
+float share(std::string_view text) { return static_cast<float>(Base::decimalNumber(text).value_or(0)); }
+
+void tap(Phone& phone, float x, float y) {
+  for (auto phase : {PointerEvent::Phase::move, PointerEvent::Phase::firstDown, PointerEvent::Phase::up}) {
+    phone.send(MessageKind::pointer, PointerEvent{phase, PointerEvent::Button::left, x, y}.encoded());
+  }
+}
+
+/// False for a line that is no command.
+bool obey(Phone& phone, const std::string& line) {
+  const std::vector<std::string_view> words = Base::words(line);
+  const auto rest = [&](size_t from) {
+    return from < words.size() ? line.substr(words[from].data() - line.data()) : "";
+  };
+  const auto number = [&](size_t at) { return at < words.size() ? Base::wholeNumber(words[at]).value_or(0) : 0; };
+  const std::string_view word = words[0];
+  if (word == "pair" && words.size() > 2) {
+    phone.sendJSON(MessageKind::pairRequest, PairRequest{std::string(words[1]), rest(2)});
+  } else if (word == "tap" && words.size() == 3) {
+    tap(phone, share(words[1]), share(words[2]));
+  } else if (word == "scroll" && words.size() == 5) {
+    phone.send(MessageKind::scroll,
+               ScrollEvent{share(words[1]), share(words[2]), share(words[3]), share(words[4])}.encoded());
+  } else if (word == "type") {
+    phone.send(MessageKind::action, JSONWire::text({{"type", {{"text", rest(1)}}}}));
+  } else if (word == "key" && words.size() == 2) {
+    for (bool down : {true, false}) {
+      phone.send(MessageKind::key, KeyEvent{static_cast<uint16_t>(number(1)), down}.encoded());
+    }
+  } else if (word == "choose" && words.size() > 2) {
+    phone.sendJSON(MessageKind::promptChoice,
+                   PromptChoice{number(1), number(2), words.size() > 3 ? std::optional(rest(3)) : std::nullopt});
+  } else if (word == "move") {
+    phone.move();
+  } else if (std::optional<MessageKind> kind = Base::fromText<MessageKind>(word)) {
+    phone.send(*kind, rest(1));
+  } else {
+    return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+int main(int count, char** texts) {
+  std::signal(SIGPIPE, SIG_IGN);
+  const std::vector<std::string> arguments(texts + 1, texts + count);
+  const std::optional<PairingInvite> invite = arguments.empty() ? std::nullopt : PairingInvite::read(arguments[0]);
+  const size_t needed = invite ? 1 : 2;
+  if (arguments.size() < needed || arguments.size() > needed + 1) {
+    std::cerr << usage;
+    return 2;
+  }
+  Screen screen;
+  Phone phone(identityFrom(arguments.size() > needed ? arguments[needed] : ""));
+  phone.onEvent = [&](const PlimLink::LinkEvent& event) { screen.show(event); };
+  std::cout << "phone key " << phone.key() << std::endl;
+  if (invite) {
+    phone.connect(invite->addresses.empty() ? "127.0.0.1" : invite->addresses[0], invite->port, invite->host);
+    phone.sendJSON(MessageKind::pairRequest, PairRequest{invite->code, "Phone"});
+  } else {
+    phone.connect(arguments[0], static_cast<uint16_t>(Base::wholeNumber(arguments[1]).value_or(0)));
+  }
+
+  for (std::string line; std::getline(std::cin, line);) {
+    if (Base::words(line).empty()) continue;
+    if (line == "vanish") return 0;
+    if (line == "leave") {
+      phone.leave();
+      phone.ended(2);
+      return 0;
+    }
+    if (!obey(phone, line)) std::cout << usage;
+  }
+}

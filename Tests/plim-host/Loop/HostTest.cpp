@@ -1,0 +1,98 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "Fakes/Eventually.h"
+#include "Fakes/FakeHost.h"
+#include "PlimHost/Person/StopFile.h"
+#include "plim-host/Host/ActionFeed.h"
+#include "plim-host/Loop/AgentSeen.h"
+#include "plim-host/Loop/HostLoop.h"
+#include "plim-host/Options/AgentStop.h"
+
+using namespace plim_host;
+using PlimCore::Action;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+
+namespace {
+
+struct HostTest : FakeHost {
+  ~HostTest() override { StopFile::file().remove(); }
+
+  void handle(const Event& event) { event.handle(host); }
+  void click(const std::string& client) { handle(agentSeen({.acted = {client, "click", std::nullopt}})); }
+};
+
+TEST_F(HostTest, TellsDevicesWhatAgentsDoAndNotWhatTheyLookAt) {
+  handle(agentSeen({.acted = {"ann", "find", std::nullopt}, .reading = true}));
+  handle(agentSeen({.acted = {"ann", "click", std::nullopt}, .waitingUntil = 7}));
+  EXPECT_THAT(sent, ElementsAre());
+  EXPECT_EQ(host.lastAgent->sight.waitingUntil, 7);
+
+  for (const char* client : {"a", "b", "c", "d"}) click(client);
+  EXPECT_EQ(sent.front(), R"(1 32 {"action":"click","client":"a"})");
+  EXPECT_EQ(sent.size(), 8u);
+  std::vector<std::string> lines;
+  for (const AgentLine& line : host.agentLines) lines.push_back(line.acted.client);
+  EXPECT_THAT(lines, ElementsAre("d", "c", "b")) << "the newest first";
+}
+
+TEST_F(HostTest, KeepsAgentsStoppedOverTheNextStart) {
+  EXPECT_FALSE(StopFile::load());
+  testing::internal::CaptureStdout();
+  stopAgents(host, true, "the Mac's menu bar");
+  stopAgents(host, true, "phone 1");
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), EndsWith(" agents stopped by the Mac's menu bar\n"));
+  ASSERT_EQ(sent.size(), 4u) << "and the options anew";
+  EXPECT_EQ(sent[0], R"(1 33 {"stopped":true})");
+  EXPECT_EQ(sent[1], R"(2 33 {"stopped":true})");
+  EXPECT_TRUE(session.core.agentsStopped());
+  EXPECT_TRUE(StopFile::load());
+
+  stopAgents(host, false, "phone 1");
+  EXPECT_FALSE(session.core.agentsStopped());
+  EXPECT_FALSE(StopFile::load());
+
+  Base::writeFile(StopFile::file().path(), "{\"stop");
+  EXPECT_TRUE(StopFile::load()) << "in doubt nothing runs";
+}
+
+TEST_F(HostTest, SaysGoodbyeOnceAndEndsWhenDevicesHadTimeToHearIt) {
+  HostLoop loop;
+  Post post = loop.post();
+  Event asked = stop([&] { loop.end(); });
+  post(asked);
+  post(asked);
+  post({"after", [this](Host&) { session.clock.advance(session.policy.goodbyeFlush); }});
+  loop.run(host);
+  EXPECT_EQ(sent.size(), 2u);
+  EXPECT_THAT(sent.front(), HasSubstr(R"({"message":"plim stopped on the Mac.","reason":"quit"})"));
+}
+
+TEST_F(HostTest, LogsAnEventThatHeldUpTheOthers) {
+  auto log = [&](double seconds) {
+    testing::internal::CaptureStdout();
+    timed({"clipboard", {}}, session.policy, session.clock, [&] { session.clock.advance(seconds); });
+    return testing::internal::GetCapturedStdout();
+  };
+  EXPECT_EQ(log(0.25), "");
+  EXPECT_THAT(log(0.5), EndsWith(" slow: the host loop spent 500 ms on clipboard\n"));
+}
+
+TEST_F(HostTest, SubmitsADevicesActionsInOrderWhateverBecomesOfThem) {
+  session.sink.onPerform = [](const Action& action) {
+    if (action.as<Action::Type>()->text == "2") throw std::runtime_error("no window");
+  };
+  testing::internal::CaptureStdout();
+  {
+    ActionFeed feed(session.core);
+    for (const char* text : {"1", "2", "3"}) feed.put({Action::Type{text}}, PlimCore::Actor::human("phone"));
+  }
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), EndsWith(" action type: no window\n"));
+  std::vector<std::string> typed;
+  for (const auto& each : session.sink.performed()) typed.push_back(each.action.as<Action::Type>()->text);
+  EXPECT_THAT(typed, ElementsAre("1", "2", "3"));
+}
+
+}  // namespace
