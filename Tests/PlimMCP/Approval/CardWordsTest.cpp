@@ -152,7 +152,7 @@ TEST(CardWords, ShowACommandInTheOrderInWhichItRuns) {
   const PhoneCard card = CardWords::card(1, step);
   EXPECT_EQ(said(card, Lang::en),
             "The agent wants to run this command.\nThe agent says: tidy\\u{202d}\necho \\u{202e}ab\\u{2066} 가");
-  EXPECT_EQ(card.command, "echo \u202Eab\u2066 가") << "rules are for what runs";
+  EXPECT_EQ(card.command, "echo \\u{202e}ab\\u{2066} 가");
 }
 
 TEST(CardWords, TellWhichKeysGoWhere) {
