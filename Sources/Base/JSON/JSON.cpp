@@ -151,54 +151,72 @@ JSON::Number numberOf(std::string_view token) {
   return {*value, {}};
 }
 
-/// Works for a document and for a value inside of it.
-template <class Value>
-JSON read(Value& value, int depth) {
-  switch (must(value.type())) {
-    case sj::json_type::null:
-      if (!must(value.is_null())) throw JSONError("not JSON: a word that is none");
-      return JSON();
-    case sj::json_type::boolean:
-      return JSON(must(value.get_bool()));
-    case sj::json_type::string:
-      return JSON(std::string(must(value.get_string())));
-    case sj::json_type::number: {
-      // The library checks the number; whole ones beyond 64 bits are right all the same.
-      std::string_view token;
-      if constexpr (requires { value.raw_json_token().value(); }) {
-        token = must(value.raw_json_token());
-      } else {
-        token = value.raw_json_token();
+/// Makes values of a text. The members of every list and object are gathered in one place, so that each list takes the
+/// room that it needs, once.
+class Reader {
+ public:
+  /// Works for a document and for a value inside of it.
+  template <class Value>
+  JSON read(Value& value, int depth) {
+    switch (must(value.type())) {
+      case sj::json_type::null:
+        if (!must(value.is_null())) throw JSONError("not JSON: a word that is none");
+        return JSON();
+      case sj::json_type::boolean:
+        return JSON(must(value.get_bool()));
+      case sj::json_type::string:
+        return JSON(std::string(must(value.get_string())));
+      case sj::json_type::number:
+        return number(value);
+      case sj::json_type::array: {
+        if (depth == JSON::deepest) throw JSONError("not JSON: nested too deeply");
+        const size_t first = items_.size();
+        for (auto item : must(value.get_array())) {
+          sj::value inner = must(std::move(item));
+          items_.push_back(read(inner, depth + 1));
+        }
+        const auto begin = items_.begin() + static_cast<std::ptrdiff_t>(first);
+        JSON::Array items(std::make_move_iterator(begin), std::make_move_iterator(items_.end()));
+        items_.erase(begin, items_.end());
+        return JSON(std::move(items));
       }
-      JSON::Number number = numberOf(token);
-      if (auto error = value.get_double().error()) refuse(error);
-      if (auto* whole = std::get_if<int64_t>(&number.whole)) return JSON(*whole);
-      if (auto* whole = std::get_if<uint64_t>(&number.whole)) return JSON(*whole);
-      return JSON(number.value);
-    }
-    case sj::json_type::array: {
-      if (depth == JSON::deepest) throw JSONError("not JSON: nested too deeply");
-      JSON::Array items;
-      for (auto item : must(value.get_array())) {
-        sj::value inner = must(std::move(item));
-        items.push_back(read(inner, depth + 1));
+      case sj::json_type::object: {
+        if (depth == JSON::deepest) throw JSONError("not JSON: nested too deeply");
+        const size_t first = members_.size();
+        for (auto item : must(value.get_object())) {
+          sj::field field = must(std::move(item));
+          std::string key(must(field.unescaped_key()));
+          JSON member = read(field.value(), depth + 1);
+          members_.emplace_back(std::move(key), std::move(member));
+        }
+        auto members = JSON::Object(std::span(members_).subspan(first));
+        members_.resize(first);
+        return JSON(std::move(members));
       }
-      return JSON(std::move(items));
     }
-    case sj::json_type::object: {
-      if (depth == JSON::deepest) throw JSONError("not JSON: nested too deeply");
-      std::vector<JSON::Object::Member> found;
-      for (auto item : must(value.get_object())) {
-        sj::field field = must(std::move(item));
-        std::string key(must(field.unescaped_key()));
-        JSON member = read(field.value(), depth + 1);
-        found.emplace_back(std::move(key), std::move(member));
-      }
-      return JSON(JSON::Object(std::move(found)));
-    }
+    throw JSONError("not JSON");
   }
-  throw JSONError("not JSON");
-}
+
+ private:
+  /// The library checks the number; whole ones beyond 64 bits are right all the same.
+  template <class Value>
+  static JSON number(Value& value) {
+    std::string_view token;
+    if constexpr (requires { value.raw_json_token().value(); }) {
+      token = must(value.raw_json_token());
+    } else {
+      token = value.raw_json_token();
+    }
+    JSON::Number number = numberOf(token);
+    if (auto error = value.get_double().error()) refuse(error);
+    if (auto* whole = std::get_if<int64_t>(&number.whole)) return JSON(*whole);
+    if (auto* whole = std::get_if<uint64_t>(&number.whole)) return JSON(*whole);
+    return JSON(number.value);
+  }
+
+  std::vector<JSON> items_;
+  std::vector<JSON::Object::Member> members_;
+};
 
 }  // namespace
 
@@ -269,10 +287,10 @@ std::string JSON::encoded(const Style& style) const {
 void JSON::encode(std::string& out, const Style& style) const { Writer{out, style}.write(*this, 0); }
 
 JSON JSON::parse(std::string_view text) {
-  thread_local sj::parser parser(64 * 1024 * 1024);
+  sj::parser parser(64 * 1024 * 1024);  // for this text alone: it keeps copies of what it reads
   simdjson::padded_string padded(text);
   sj::document document = must(parser.iterate(padded));
-  JSON value = read(document, 0);
+  JSON value = Reader().read(document, 0);
   if (document.current_location().error() != simdjson::OUT_OF_BOUNDS)
     throw JSONError("not JSON: something stands behind the value");
   return value;
@@ -302,12 +320,21 @@ JSON::Object::Object(std::initializer_list<std::pair<std::string_view, JSON>> me
   for (const auto& [key, value] : members) (*this)[key] = value;
 }
 
-JSON::Object::Object(std::vector<Member> members) : members_(std::move(members)) {
-  auto isAfter = [](const Member& a, const Member& b) { return a.first >= b.first; };
-  if (std::ranges::adjacent_find(members_, isAfter) == members_.end()) return;
-  std::ranges::stable_sort(members_, {}, &Member::first);
-  auto isSame = [](const Member& a, const Member& b) { return a.first == b.first; };
-  members_.erase(members_.begin(), std::unique(members_.rbegin(), members_.rend(), isSame).base());
+JSON::Object::Object(std::span<Member> members) {
+  members_.reserve(members.size());
+  auto isInOrder = [](const Member& a, const Member& b) { return a.first < b.first; };
+  if (std::ranges::adjacent_find(members, std::not_fn(isInOrder)) == members.end()) {
+    std::ranges::move(members, std::back_inserter(members_));
+    return;
+  }
+  std::vector<Member*> order;  // they are large, and each is moved only once
+  order.reserve(members.size());
+  for (Member& each : members) order.push_back(&each);
+  std::ranges::stable_sort(order, {}, [](const Member* each) -> std::string_view { return each->first; });
+  for (Member* each : order) {
+    if (!members_.empty() && members_.back().first == each->first) members_.pop_back();
+    members_.push_back(std::move(*each));
+  }
 }
 
 JSON& JSON::Object::operator[](std::string_view key) {
