@@ -6,6 +6,7 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <span>
 
 #include "Base/Text/Text.h"
 
@@ -151,6 +152,30 @@ JSON::Number numberOf(std::string_view token) {
   return {*value, {}};
 }
 
+bool areInOrder(std::span<const JSON::Object::Member> members) {
+  auto isWrong = [](const auto& a, const auto& b) { return a.first >= b.first; };
+  return std::ranges::adjacent_find(members, isWrong) == members.end();
+}
+
+/// Takes the members over, in the order of their keys; of those with the same key the last.
+std::vector<JSON::Object::Member> inOrder(std::span<JSON::Object::Member> members) {
+  std::vector<JSON::Object::Member> own;
+  own.reserve(members.size());
+  if (areInOrder(members)) {
+    std::ranges::move(members, std::back_inserter(own));
+    return own;
+  }
+  std::vector<JSON::Object::Member*> order;  // they are large, and each is moved only once
+  order.reserve(members.size());
+  for (JSON::Object::Member& each : members) order.push_back(&each);
+  std::ranges::stable_sort(order, {}, [](const auto* each) -> std::string_view { return each->first; });
+  for (JSON::Object::Member* each : order) {
+    if (!own.empty() && own.back().first == each->first) own.pop_back();
+    own.push_back(std::move(*each));
+  }
+  return own;
+}
+
 /// Makes values of a text. The members of every list and object are gathered in one place, so that each list takes the
 /// room that it needs, once.
 class Reader {
@@ -189,7 +214,7 @@ class Reader {
           JSON member = read(field.value(), depth + 1);
           members_.emplace_back(std::move(key), std::move(member));
         }
-        auto members = JSON::Object(std::span(members_).subspan(first));
+        JSON::Object members(inOrder(std::span(members_).subspan(first)));
         members_.resize(first);
         return JSON(std::move(members));
       }
@@ -320,22 +345,8 @@ JSON::Object::Object(std::initializer_list<std::pair<std::string_view, JSON>> me
   for (const auto& [key, value] : members) (*this)[key] = value;
 }
 
-JSON::Object::Object(std::span<Member> members) {
-  members_.reserve(members.size());
-  auto isInOrder = [](const Member& a, const Member& b) { return a.first < b.first; };
-  if (std::ranges::adjacent_find(members, std::not_fn(isInOrder)) == members.end()) {
-    std::ranges::move(members, std::back_inserter(members_));
-    return;
-  }
-  std::vector<Member*> order;  // they are large, and each is moved only once
-  order.reserve(members.size());
-  for (Member& each : members) order.push_back(&each);
-  std::ranges::stable_sort(order, {}, [](const Member* each) -> std::string_view { return each->first; });
-  for (Member* each : order) {
-    if (!members_.empty() && members_.back().first == each->first) members_.pop_back();
-    members_.push_back(std::move(*each));
-  }
-}
+JSON::Object::Object(std::vector<Member> members)
+    : members_(areInOrder(members) ? std::move(members) : inOrder(members)) {}
 
 JSON& JSON::Object::operator[](std::string_view key) {
   if (members_.empty() || members_.back().first < key) return members_.emplace_back(std::string(key), JSON()).second;

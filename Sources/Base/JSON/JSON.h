@@ -6,7 +6,6 @@
 #include <memory>
 #include <optional>
 #include <set>
-#include <span>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -109,8 +108,8 @@ class JSON::Object {
 
   Object() = default;
   Object(std::initializer_list<std::pair<std::string_view, JSON>> members);
-  /// Takes over members in any order; of those with the same key the last counts.
-  explicit Object(std::span<Member> members);
+  /// In any order; of members with the same key the last counts.
+  explicit Object(std::vector<Member> members);
 
   /// The member of that key, made null when missing.
   JSON& operator[](std::string_view key);
