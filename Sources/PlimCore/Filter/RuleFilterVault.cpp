@@ -5,6 +5,7 @@
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/ShellValues.h"
 #include "PlimCore/Vault/DigestingStore.h"
+#include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/VaultMatch.h"
 #include "PlimCore/Vault/VaultValue.h"
 
@@ -30,7 +31,8 @@ std::optional<VaultLeave> leave(const VaultItem& item, const Action& action, Age
   if (leave.hidden) return leave;
   if (item.places.empty()) return std::nullopt;
   std::optional<SignInPlace> place = hasPlace(action) ? at() : std::nullopt;
-  return place && VaultMatch::fits(item, *place) ? std::nullopt : std::optional(std::move(leave));
+  return place && VaultMatch::fits(item, *place, PublicSuffixes::standard()) ? std::nullopt
+                                                                             : std::optional(std::move(leave));
 }
 
 /// The text with each reference replaced.
