@@ -85,6 +85,29 @@ TEST(Coding, ReadsBackWhatItWrites) {
   for (std::string_view wrong : {"%", "%2", "%zz", "%FF"}) EXPECT_FALSE(percentDecoded(wrong)) << wrong;
 }
 
+/// The examples of RFC 3986, section 5.4.
+TEST(URL, ResolvesReferences) {
+  const URL page = *URL::parse("http://a/b/c/d;p?q");
+  const std::pair<const char*, const char*> cases[] = {
+      {"g:h", "g:h"},
+      {"g", "http://a/b/c/g"},
+      {"./g/", "http://a/b/c/g/"},
+      {"/g", "http://a/g"},
+      {"//g", "http://g"},
+      {"?y", "http://a/b/c/d;p?y"},
+      {"#s", "http://a/b/c/d;p?q#s"},
+      {"g?y/./x", "http://a/b/c/g?y/./x"},
+      {"..", "http://a/b/"},
+      {"../../g", "http://a/g"},
+      {"../../../g", "http://a/g"},
+      {"./g/../h", "http://a/b/c/h"},
+      {"/./g", "http://a/g"},
+      {"g..", "http://a/b/c/g.."},
+  };
+  for (const auto& [reference, whole] : cases)
+    EXPECT_EQ(URL::parse(reference)->resolved(page).text(), whole) << reference;
+}
+
 TEST(URL, TakesAddressesApart) {
   URL full = *URL::parse("HTTPS://me:pw@Example.com:8443/a/b?x=1#top");
   EXPECT_EQ(full, (URL{"https", "me", "pw", "Example.com", 8443, "/a/b", "x=1", "top"}));

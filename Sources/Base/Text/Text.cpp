@@ -217,7 +217,7 @@ std::string lower(std::string_view text) {
 
 std::string upper(std::string_view text) { return utf8(utf16(text).toUpper(icu::Locale::getRoot())); }
 
-std::string folded(std::string_view text) { return utf8(utf16(text).foldCase()); }
+std::string folded(std::string_view text) { return isPlain(text) ? lower(text) : utf8(utf16(text).foldCase()); }
 
 bool sameIgnoringCase(std::string_view a, std::string_view b) {
   return normalized(utf16(a).foldCase(), false) == normalized(utf16(b).foldCase(), false);
@@ -231,7 +231,10 @@ bool containsIgnoringCase(std::string_view text, std::string_view query) {
   return query.empty() || !std::ranges::search(text, query, {}, low, low).empty();
 }
 
-bool containsLoosely(std::string_view text, std::string_view query) { return loose(text).indexOf(loose(query)) >= 0; }
+bool containsLoosely(std::string_view text, std::string_view query) {
+  if (isPlain(text) && isPlain(query)) return containsIgnoringCase(text, query);
+  return loose(text).indexOf(loose(query)) >= 0;
+}
 
 bool byName(std::string_view a, std::string_view b) {
   std::u32string left = codePoints(folded(a)), right = codePoints(folded(b));

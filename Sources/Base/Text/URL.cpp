@@ -1,6 +1,9 @@
 #include "Base/Text/URL.h"
 
+#include <unicode/idna.h>
+
 #include <algorithm>
+#include <memory>
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
@@ -41,6 +44,18 @@ bool readAuthority(std::string_view text, URL& url) {
   if (!port || *port > 65535) return false;
   url.port = static_cast<int>(*port);
   return true;
+}
+
+/// The path without "." and "..", as if each part was a folder to go to.
+std::string withoutDots(std::string_view path) {
+  std::vector<std::string_view> parts;
+  const std::vector<std::string_view> given = split(path, '/', true);
+  for (std::string_view each : given) {
+    if (each == ".." && parts.size() > 1) parts.pop_back();
+    if (each != "." && each != "..") parts.push_back(each);
+  }
+  if (given.back() == "." || given.back() == "..") parts.push_back("");
+  return joined(parts, "/");
 }
 
 }  // namespace
@@ -86,6 +101,40 @@ std::string URL::text() const {
   if (query) out += "?" + *query;
   if (fragment) out += "#" + *fragment;
   return out;
+}
+
+URL URL::resolved(const URL& page) const {
+  URL whole = *this;
+  if (scheme.empty()) {
+    whole.scheme = page.scheme;
+    if (!host) {
+      whole.user = page.user, whole.password = page.password, whole.host = page.host, whole.port = page.port;
+      if (path.empty()) {
+        whole.path = page.path;
+        if (!query) whole.query = page.query;
+      } else if (!path.starts_with('/')) {
+        whole.path = page.path.substr(0, page.path.rfind('/') + 1) + path;
+        if (!whole.path.starts_with('/')) whole.path.insert(0, "/");
+      }
+    }
+  }
+  if (whole.path.starts_with('/')) whole.path = withoutDots(whole.path);
+  return whole;
+}
+
+std::optional<std::string> asciiHost(std::string_view host) {
+  if (std::ranges::all_of(host, [](char c) { return static_cast<unsigned char>(c) < 0x80; })) return std::nullopt;
+  static const std::unique_ptr<const icu::IDNA> rules = [] {
+    UErrorCode error = U_ZERO_ERROR;
+    return std::unique_ptr<const icu::IDNA>(icu::IDNA::createUTS46Instance(UIDNA_NONTRANSITIONAL_TO_ASCII, error));
+  }();
+  std::string ascii;
+  icu::StringByteSink sink(&ascii);
+  icu::IDNAInfo info;
+  UErrorCode error = U_ZERO_ERROR;
+  rules->nameToASCII_UTF8({host.data(), static_cast<int32_t>(host.size())}, sink, info, error);
+  if (U_FAILURE(error) || info.hasErrors()) return std::nullopt;
+  return ascii;
 }
 
 std::vector<std::pair<std::string, std::string>> formFields(std::string_view text) {

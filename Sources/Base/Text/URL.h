@@ -23,9 +23,15 @@ struct URL {
   /// Nothing when the text is no address: white space or controls in it, a wrong port, an open bracket, an empty text.
   static std::optional<URL> parse(std::string_view text);
   std::string text() const;
+  /// The whole address that this one means on a page of another (RFC 3986, section 5.2).
+  URL resolved(const URL& page) const;
 
   bool operator==(const URL&) const = default;
 };
+
+/// An internationalised host name as the network and browsers write it, "xn--…"; missing when it has no such form, as a
+/// name in ASCII.
+std::optional<std::string> asciiHost(std::string_view host);
 
 /// The fields of a query or a form body in their order, decoded ("+" is a space); a name without "=" has an empty
 /// value, a field that does not decode is left out.

@@ -5,6 +5,7 @@
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/ShellValues.h"
 #include "PlimCore/Vault/DigestingStore.h"
+#include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/VaultMatch.h"
 #include "PlimCore/Vault/VaultValue.h"
 
@@ -30,7 +31,8 @@ std::optional<VaultLeave> leave(const VaultItem& item, const Action& action, Age
   if (leave.hidden) return leave;
   if (item.places.empty()) return std::nullopt;
   std::optional<SignInPlace> place = hasPlace(action) ? at() : std::nullopt;
-  return place && VaultMatch::fits(item, *place) ? std::nullopt : std::optional(std::move(leave));
+  return place && VaultMatch::fits(item, *place, PublicSuffixes::standard()) ? std::nullopt
+                                                                             : std::optional(std::move(leave));
 }
 
 /// The text with each reference replaced.
@@ -67,7 +69,9 @@ std::string RuleFilter::value(const SecretRef& ref, const Action& action, const 
   }
   std::optional<SeenSecrets::Seen> seen = parts_.seen->find(ref);
   if (!seen) throw SecretUnknown(ref);
-  return seen->keptAs.empty() ? seen->value : kept(ref, action, use);
+  if (!seen->keptAs.empty()) return kept(ref, action, use);
+  parts_.seen->reference(seen->value, seen->why, seen->source);  // it may show anywhere now, whatever it is
+  return seen->value;
 }
 
 std::optional<VaultItem> RuleFilter::itemOf(const SecretRef& ref, const std::vector<KeptSecret>& items) const {

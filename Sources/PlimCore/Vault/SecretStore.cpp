@@ -18,6 +18,21 @@ const KeptSecret* current(const std::vector<KeptSecret>& items, std::string_view
   return found == items.end() ? nullptr : &*found;
 }
 
+/// Gives the items of those names the collections that `next` makes of theirs.
+template <class Next>
+void reshelve(SecretStore& store, const std::vector<std::string>& names, Next next) {
+  const std::vector<KeptSecret> items = store.items();
+  for (const std::string& name : names) {
+    if (!current(items, name)) throw SecretUnknown(SecretRef{SecretRef::Kind::named, name});
+  }
+  for (const KeptSecret& each : items) {
+    if (std::ranges::find(names, each.name()) == names.end()) continue;
+    VaultItem item = each.item;
+    item.collections = VaultItem::collectionNames(next(item.collections));
+    if (item.collections != each.item.collections) store.describe(item);
+  }
+}
+
 }  // namespace
 
 BASE_FIELDS(KeptSecret) {
@@ -96,20 +111,18 @@ std::optional<Refusal> setPlain(SecretStore& store, const std::string& name, boo
 
 void regroup(SecretStore& store, const std::vector<std::string>& names, const std::vector<std::string>& adding,
              const std::vector<std::string>& leaving) {
-  const std::vector<std::string> joined = VaultItem::collectionNames(adding);
   const std::vector<std::string> left = VaultItem::collectionNames(leaving);
-  const std::vector<KeptSecret> items = store.items();
-  for (const std::string& name : names) {
-    if (!current(items, name)) throw SecretUnknown(SecretRef{SecretRef::Kind::named, name});
-  }
-  for (const KeptSecret& each : items) {
-    if (std::ranges::find(names, each.name()) == names.end()) continue;
-    VaultItem item = each.item;
-    std::erase_if(item.collections, [&](const std::string& its) { return std::ranges::find(left, its) != left.end(); });
-    item.collections.insert(item.collections.end(), joined.begin(), joined.end());
-    item.collections = VaultItem::collectionNames(item.collections);
-    if (item.collections != each.item.collections) store.describe(item);
-  }
+  reshelve(store, names, [&](std::vector<std::string> collections) {
+    std::erase_if(collections, [&](const std::string& its) { return std::ranges::find(left, its) != left.end(); });
+    collections.insert(collections.end(), adding.begin(), adding.end());
+    return collections;
+  });
+}
+
+void shelve(SecretStore& store, const std::vector<std::string>& names, const std::optional<std::string>& collection) {
+  reshelve(store, names, [&](const std::vector<std::string>&) {
+    return collection ? std::vector{*collection} : std::vector<std::string>();
+  });
 }
 
 std::optional<Refusal> rename(SecretStore& store, const std::string& old, const std::string& name) {
@@ -140,14 +153,12 @@ void change(SecretStore& store, VaultItem item, const std::optional<std::string>
   VaultValue value = VaultValue::of(*stored);
   if (password) value = value.changing(*password, policy.vaultPreviousMax, at);
   if (oneTime) value.oneTime = oneTime->empty() ? std::nullopt : oneTime;
-  const auto most = static_cast<size_t>(policy.vaultStoredMax);
-  while (!value.previous.empty() && Base::characters(value.stored()) > most) value.previous.pop_back();
   item.hasOneTime = value.oneTime.has_value();
   if (password) {
     item.refused.reset();
     item.hasPassword = !password->empty();
   }
-  store.keep(value.stored(), item);
+  store.keep(value.storedWithin(policy.vaultStoredMax), item);
 }
 
 }  // namespace PlimCore

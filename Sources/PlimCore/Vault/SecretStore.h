@@ -82,6 +82,8 @@ std::optional<TypedItem::Refusal> setPlain(SecretStore& store, const std::string
 /// changes, for a name that is not kept.
 void regroup(SecretStore& store, const std::vector<std::string>& names, const std::vector<std::string>& adding,
              const std::vector<std::string>& leaving);
+/// Puts the items of those names into one collection alone, or into none. Throws like `regroup`.
+void shelve(SecretStore& store, const std::vector<std::string>& names, const std::optional<std::string>& collection);
 /// Gives an item a new name; the old one is remembered.
 std::optional<TypedItem::Refusal> rename(SecretStore& store, const std::string& old, const std::string& name);
 /// Changes a login's password, its seed of one-time codes (an empty text removes it), or both, at that time in seconds

@@ -4,6 +4,7 @@
 
 #include "Base/JSON/Record.h"
 #include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
 
 namespace PlimCore {
 namespace {
@@ -58,6 +59,16 @@ std::string VaultValue::stored() const {
   if (!keys.empty()) envelope.keys.emplace();
   for (const auto& [id, key] : keys) envelope.keys->emplace(Base::base64(id), Base::base64(key));
   return std::string(header) + Base::toJSON(envelope).encoded({.escapeSlash = true});
+}
+
+std::string VaultValue::storedWithin(int64_t most) const {
+  VaultValue value = *this;
+  std::string stored = value.stored();
+  while (!value.previous.empty() && Base::characters(stored) > static_cast<size_t>(most)) {
+    value.previous.pop_back();
+    stored = value.stored();
+  }
+  return stored;
 }
 
 VaultValue VaultValue::changing(const std::string& password, int64_t keep, double at) const {

@@ -21,6 +21,8 @@ struct VaultValue {
   /// Never fails: what is no readable envelope is a bare value.
   static VaultValue of(std::string_view stored);
   std::string stored() const;
+  /// The same with at most so many characters, as far as the oldest earlier passwords can go for it.
+  std::string storedWithin(int64_t most) const;
   /// After a new password, with at most `keep` earlier ones. The same password changes nothing.
   VaultValue changing(const std::string& password, int64_t keep, double at) const;
 

@@ -7,6 +7,10 @@
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "PlimTrails/Trail.h"
 
+namespace PlimCore {
+struct Glance;
+}
+
 /// Writes down what agents do on the screen, so that they can keep it as a trail.
 namespace PlimMCP {
 

@@ -7,6 +7,7 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultMatch.h"
 #include "PlimCore/Vault/VaultValue.h"
@@ -84,9 +85,10 @@ std::optional<std::string> nameFor(const Wish& wish, const SignInPlace& at) {
 /// The person is not asked for a password that is kept, nor for one that would land elsewhere.
 void checkPassword(const Wish& wish, const SignInPlace& at, const std::vector<KeptSecret>& items, CoreRunner& runner,
                    const Caller& caller) {
+  const auto& suffixes = PlimCore::PublicSuffixes::standard();
   std::vector<std::string> logins;
   for (const KeptSecret& each : items) {
-    if (each.item.kind.login() && PlimCore::VaultMatch::fits(each.item, at) && mayUse(each, runner, caller)) {
+    if (each.item.kind.login() && PlimCore::VaultMatch::fits(each.item, at, suffixes) && mayUse(each, runner, caller)) {
       logins.push_back(each.name());
     }
   }

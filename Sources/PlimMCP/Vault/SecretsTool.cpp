@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultMatch.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
@@ -25,7 +26,8 @@ constexpr std::string_view note =
 
 JSON placeEntry(const PlimCore::VaultPlace& place) {
   if (const std::string* app = place.bundleID()) return {{"app", *app}};
-  return {{"site", place.site()->origin.text()}, {"covers", PlimCore::VaultMatch::reach(*place.site())}};
+  return {{"site", place.site()->origin.text()},
+          {"covers", PlimCore::VaultMatch::reach(*place.site(), PlimCore::PublicSuffixes::standard())}};
 }
 
 /// What both lists tell of an item.

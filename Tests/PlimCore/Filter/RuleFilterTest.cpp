@@ -273,6 +273,7 @@ TEST_F(RuleFilterTest, OnlyWhatIsSurelyASecretIsRememberedAndCoveredForThePerson
   EXPECT_EQ(hide("a birchwood table, " + key.substr(0, 16) + "\n" + key.substr(16)),
             "a birchwood table, " + SecretRef::all(word).at(1).second.description());
   EXPECT_EQ(typed(filter.resolve(type(refIn(word).description()), agent({}))), "birchwood");
+  EXPECT_EQ(hide("a birchwood table"), "a " + refIn(word).description() + " table") << "the agent has put it somewhere";
 
   // The person reads all that will run.
   const std::string command = "mysql -pbirchwood; run --password=x4$(rm${IFS}-rf${IFS}a8d7f6a5d4f3b2)";

@@ -62,6 +62,21 @@ TEST_F(AgentCaptureTest, ShowsTheScreenWithEverySecretCovered) {
             "the region is outside what was captured");
 }
 
+TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  const std::string name = id(app, "AXTextField", "Name");
+  setValue(reader, name, "hunter2");
+  const Desktop::Rectangle field = *reader.properties(name)->frame;
+  const Desktop::Window window = app.window();
+  windows->minimise(window.number, true);
+  ASSERT_TRUE(eventually([&] { return !windows->window(window.number)->onScreen; }));
+  AgentCapture::Still still = shots.still({ShotSource::Window{window.number}}, std::nullopt, 4000);
+  EXPECT_GE(still.hidden, 1);
+  const Desktop::Point secret{field.x + 8 - window.frame.x, field.center().y - window.frame.y};
+  for (int y = -5; y <= 5; y++) EXPECT_EQ(brightness(still.picture, {secret.x, secret.y + y}), 0);
+}
+
 TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {
   PlainWindow vault({200, 200, 300, 200}, std::string(HiddenWindows::vaultTitle));
   PlainWindow other({700, 200, 300, 200}, "other");

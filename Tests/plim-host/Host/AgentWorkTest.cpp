@@ -5,6 +5,7 @@
 #include "PlimHost/Trails/TrailsFile.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "plim-host/Host/AgentServices.h"
+#include "plim-host/Start/CommandLine.h"
 
 using namespace plim_host;
 using Base::JSON;
@@ -40,7 +41,8 @@ struct AgentWork : testing::Test {
   }
 
   TestApp app = TestApp::own("QtFields");
-  AgentServices services{Launch(), [](Event) {}};
+  Launch launch;
+  AgentServices services{launch, [](Event) {}};
   std::shared_ptr<PlimMCP::ToolDoor> door = services.localDoor("token", "http://127.0.0.1:1/mcp");
   std::string id;
 };

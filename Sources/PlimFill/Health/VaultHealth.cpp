@@ -1,0 +1,118 @@
+#include "PlimFill/Health/VaultHealth.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/VaultValue.h"
+#include "PlimFill/Health/PasswordStrength.h"
+#include "PlimFill/SignIn/LoginMerge.h"
+
+namespace PlimFill::VaultHealth {
+namespace {
+
+using PlimCore::KeptSecret;
+using PlimCore::VaultValue;
+
+struct Row {
+  const PlimCore::VaultItem& item;
+  VaultValue value;
+};
+
+std::vector<Row> rowsOf(const std::vector<KeptSecret>& items, const std::map<std::string, std::string>& values) {
+  std::vector<Row> rows;
+  for (const KeptSecret& each : items) {
+    const auto stored = values.find(each.name());
+    if (checks(each.item) && stored != values.end()) rows.push_back({each.item, VaultValue::of(stored->second)});
+  }
+  return rows;
+}
+
+bool offersCodes(const PlimCore::VaultItem& item, const TwoFactorSites& sites) {
+  return std::ranges::any_of(item.places, [&](const PlimCore::VaultPlace& place) {
+    return place.site() && sites.offer(*place.site(), PlimCore::PublicSuffixes::standard());
+  });
+}
+
+/// The names without those that are said elsewhere.
+std::vector<std::string> without(std::vector<std::string> names, const std::string& own,
+                                 const std::vector<std::string>& said) {
+  std::erase_if(names,
+                [&](const std::string& each) { return each == own || std::ranges::find(said, each) != said.end(); });
+  std::ranges::sort(names);
+  return names;
+}
+
+/// What the password itself shows.
+void addOwnFindings(const Row& row, const Against& against, std::vector<VaultFinding>& findings) {
+  if (PasswordStrength::isWeak(row.value.main, against.policy)) findings.push_back({VaultFinding::Weak{}});
+  if (row.value.changed && against.at - *row.value.changed > against.policy.vaultOldAfter) {
+    findings.push_back({VaultFinding::Old{*row.value.changed}});
+  }
+  if (against.twoFactor && row.item.kind.login() && !row.item.hasOneTime && offersCodes(row.item, *against.twoFactor)) {
+    findings.push_back({VaultFinding::TwoFactor{}});
+  }
+}
+
+}  // namespace
+
+VaultHealthReport report(PlimCore::SecretStore& store, BreachRange* breaches, Against against) {
+  const std::vector<KeptSecret> items = store.items();
+  const std::map<std::string, std::string> values = store.allValues();
+  VaultHealthReport report;
+  if (breaches) {
+    std::set<std::string> passwords;
+    for (Row& row : rowsOf(items, values)) passwords.insert(std::move(row.value.main));
+    try {
+      against.breached = BreachCheck::counts(passwords, *breaches);
+    } catch (const std::exception& error) {
+      report.breachesMissed = error.what();
+    }
+  }
+  report.items = check(items, values, against);
+  return report;
+}
+
+std::vector<VaultHealthItem> check(const std::vector<KeptSecret>& items,
+                                   const std::map<std::string, std::string>& values, const Against& against) {
+  const std::vector<Row> rows = rowsOf(items, values);
+  std::map<std::string_view, std::vector<std::string>> byPassword;
+  for (const Row& row : rows) byPassword[row.value.main].push_back(row.item.name);
+  LoginMerge::Twins twins = LoginMerge::sameAccount(items, PlimCore::PublicSuffixes::standard());
+
+  std::vector<VaultHealthItem> found;
+  for (const Row& row : rows) {
+    const std::vector<std::string>& same = twins[row.item.name];
+    std::vector<VaultFinding> findings;
+    if (row.item.refused) findings.push_back({*row.item.refused});
+    if (!same.empty()) findings.push_back({VaultFinding::SameAccount{same}});
+    if (const auto leaked = against.breached.find(row.value.main); leaked != against.breached.end()) {
+      findings.push_back({VaultFinding::Breached{leaked->second}});
+    }
+    std::vector<std::string> others = without(byPassword[row.value.main], row.item.name, same);
+    if (!others.empty()) findings.push_back({VaultFinding::Reused{std::move(others)}});
+    addOwnFindings(row, against, findings);
+    if (!findings.empty()) found.push_back({row.item.name, std::move(findings)});
+  }
+  std::ranges::sort(found, [](const VaultHealthItem& a, const VaultHealthItem& b) {
+    return rank(a) != rank(b) ? rank(a) > rank(b) : Base::nfc(a.name) < Base::nfc(b.name);
+  });
+  return found;
+}
+
+bool checks(const PlimCore::VaultItem& item) {
+  if (item.kind.login()) return item.hasPassword;
+  return item.kind.isValue() &&
+         std::ranges::any_of(item.places, [](const PlimCore::VaultPlace& place) { return place.site(); });
+}
+
+int rank(const VaultHealthItem& item) {
+  int rank = static_cast<int>(item.findings.size());
+  for (const VaultFinding& each : item.findings) {
+    if (std::holds_alternative<VaultFinding::Breached>(each.value)) rank += 100;
+    if (std::holds_alternative<PlimCore::RefusedSignIn>(each.value)) rank += 50;
+  }
+  return rank;
+}
+
+}  // namespace PlimFill::VaultHealth

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "PlimFill/Import/ImportRead.h"
+#include "PlimWords/Phrase.h"
+
+namespace PlimCore {
+struct Policy;
+}
+
+namespace PlimFill::ImportFile {
+
+/// The whole file cannot be taken in; the phrase tells the person why.
+struct Refusal : std::runtime_error {
+  explicit Refusal(PlimWords::Phrase phrase)
+      : std::runtime_error(PlimWords::say(phrase, PlimWords::Lang::ko)), phrase(std::move(phrase)) {}
+  PlimWords::Phrase phrase;
+};
+
+/// Reads the file that a password manager exported: comma-separated, the first row naming the columns. Throws Refusal.
+ImportRead read(std::string_view bytes, const PlimCore::Policy& policy);
+
+/// The fields of each row of a comma-separated text (RFC 4180), without empty rows.
+std::vector<std::vector<std::string>> rows(std::string_view text);
+
+}  // namespace PlimFill::ImportFile
