@@ -9,8 +9,10 @@
 #include "Fakes/FakeSession.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
+#include "System/HTTPS/Client.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
+#include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Start/CommandLine.h"
 
@@ -42,11 +44,14 @@ struct FakeHost : testing::Test {
   plim_host::Launch launch{.settings = plim_host::LaunchFile::resolveSettings({}),
                            .switches = plim_host::LaunchFile::resolveSwitches({})};
   Base::Mailbox<plim_host::Event> events;  ///< posted; a test handles them
+  System::HTTPS::Client web;
+  plim_host::HostVault vault{session.policy, web, {[](bool) {}, [] {}}};
   plim_host::Host host{.policy = session.policy,
                        .core = session.core,
                        .confirmer = confirmer,
                        .desktop = desktop,
                        .reader = reader,
+                       .vault = vault,
                        .timer = timer,
                        .post = [this](plim_host::Event event) { events.put(std::move(event)); },
                        .launch = launch,

@@ -1,5 +1,7 @@
+#include <fmt/format.h>
 #include <unicode/datefmt.h>
 
+#include <ctime>
 #include <memory>
 
 #include "Base/Time/LocalDate.h"
@@ -22,6 +24,13 @@ using Format = icu::DateFormat;
 
 std::string localText(Date date) {
   return written(date, std::unique_ptr<Format>(Format::createDateTimeInstance(Format::kMedium, Format::kShort)));
+}
+
+std::string localMinute(Date date) {
+  const auto seconds = static_cast<time_t>(date.since1970);
+  std::tm local = {};
+  localtime_r(&seconds, &local);
+  return fmt::format("{}/{} {:02}:{:02}", local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min);
 }
 
 std::string localDay(Date date) {

@@ -8,6 +8,8 @@ namespace Base {
 
 /// Day, hour and minute in the person's time zone, written as their language does.
 std::string localText(Date date);
+/// The same in numbers and without the year: "3/7 09:05".
+std::string localMinute(Date date);
 /// The day alone, in numbers.
 std::string localDay(Date date);
 

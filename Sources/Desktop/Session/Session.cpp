@@ -60,12 +60,7 @@ class XSession : public Session {
     x->synchronise();
   }
 
-  std::optional<std::string> computerName() override {
-    if (std::optional<std::string> given = setting("/etc/machine-info", "PRETTY_HOSTNAME")) return given;
-    char name[256] = "";
-    if (gethostname(name, sizeof name - 1) != 0 || !*name) return std::nullopt;
-    return name;
-  }
+  std::optional<std::string> computerName() override { return Desktop::computerName(); }
 
   std::vector<std::string> languages() override {
     std::string all;
@@ -119,6 +114,13 @@ class XSession : public Session {
 };
 
 }  // namespace
+
+std::optional<std::string> computerName() {
+  if (std::optional<std::string> given = setting("/etc/machine-info", "PRETTY_HOSTNAME")) return given;
+  char name[256] = "";
+  if (gethostname(name, sizeof name - 1) != 0 || !*name) return std::nullopt;
+  return name;
+}
 
 std::unique_ptr<Session> makeSession(Base::Path flags, std::function<void(const std::string&)> log) {
   return std::make_unique<XSession>(std::move(flags), std::move(log));

@@ -10,6 +10,9 @@
 
 namespace Desktop {
 
+/// The name that a person gave the machine, else its host name.
+std::optional<std::string> computerName();
+
 /// The person's login session and the machine it runs on. Any thread. Without the system's services the session counts
 /// as unlocked, and no call-back comes.
 class Session {

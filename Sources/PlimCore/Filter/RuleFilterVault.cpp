@@ -223,12 +223,7 @@ PasskeyKey RuleFilter::passkey(const std::string& name, const std::string& crede
   }
   pass({Kind::named, item->name}, use);
   const VaultValue value = VaultValue::of(parts_.store->value(item->name).value_or(""));
-  std::optional<std::string> key;
-  if (item->kind.passkey()) {
-    key = Base::fromBase64(value.main);
-  } else if (auto its = value.keys.find(credential); its != value.keys.end()) {
-    key = its->second;
-  }
+  std::optional<std::string> key = value.keyOf(*item, credential);
   if (!key) throw SecretUnknown(ref);
   if (parts_.uses) parts_.uses->record({Kind::named, item->name}, use, VaultUse::Outcome::used);
   return {item->name, *found, std::move(*key)};

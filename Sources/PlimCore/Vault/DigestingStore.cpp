@@ -62,26 +62,50 @@ std::vector<std::string> DigestingStore::secrets(const std::string& stored, cons
 }
 
 void DigestingStore::refresh() {
+  uint64_t before;
+  {
+    std::lock_guard hold(mutex_);
+    before = writes_;
+  }
   const std::map<std::string, std::string> values = inner_->allValues();
   std::map<std::string, VaultItem> items;
   for (KeptSecret& each : inner_->items()) items[each.name()] = std::move(each.item);
+  std::lock_guard hold(mutex_);
   std::set<std::string> keys;
+  for (const auto& [name, number] : last_) {
+    if (number > before) keys.insert(key(name));  // written since: the table knows better
+  }
   for (const auto& [name, stored] : values) {
     auto item = items.find(name);
+    if (!keys.insert(key(name)).second) continue;
     digest(stored, item == items.end() ? KeptSecret::value(name).item : item->second);
-    keys.insert(key(name));
   }
   digests_->keep(key({}), keys);
 }
 
+std::optional<std::string> DigestingStore::value(const std::string& name) {
+  std::optional<std::string> stored = inner_->value(name);
+  if (!stored || digests_->holds(VaultValue::of(*stored).main)) return stored;
+  for (const KeptSecret& each : inner_->items()) {
+    if (each.name() == name) wrote(name, [&] { digest(*stored, each.item); });
+  }
+  return stored;
+}
+
+void DigestingStore::wrote(const std::string& name, const std::function<void()>& update) {
+  std::lock_guard hold(mutex_);
+  last_[name] = ++writes_;
+  update();
+}
+
 void DigestingStore::keep(const std::string& value, const VaultItem& item) {
   inner_->keep(value, item);
-  digest(value, item);
+  wrote(item.name, [&] { digest(value, item); });
 }
 
 void DigestingStore::keepAll(const std::vector<StoredItem>& items) {
   inner_->keepAll(items);
-  for (const StoredItem& each : items) digest(each.value, each.item);
+  for (const auto& [value, item] : items) wrote(item.name, [&] { digest(value, item); });
 }
 
 void DigestingStore::describe(const VaultItem& item) {
@@ -90,21 +114,23 @@ void DigestingStore::describe(const VaultItem& item) {
   const bool isKnown = kept != items.end() && kept->item.isOpen() == item.isOpen();
   inner_->describe(item);
   if (isKnown) return;
-  if (item.isOpen()) {
-    digests_->remove(key(item.name));
-  } else if (auto value = inner_->value(item.name)) {
-    digest(*value, item);
-  }
+  std::optional<std::string> value;
+  if (!item.isOpen()) value = inner_->value(item.name);
+  wrote(item.name, [&] {
+    if (value) digest(*value, item);
+    if (item.isOpen()) digests_->remove(key(item.name));
+  });
 }
 
 void DigestingStore::rename(const std::string& old, const VaultItem& item) {
   inner_->rename(old, item);
-  digests_->move(key(old), key(item.name));
+  wrote(old, [] {});
+  wrote(item.name, [&] { digests_->move(key(old), key(item.name)); });
 }
 
 void DigestingStore::remove(const std::string& name) {
   inner_->remove(name);
-  digests_->remove(key(name));
+  wrote(name, [&] { digests_->remove(key(name)); });
 }
 
 SecretCreationStore& DigestingStore::creating() const {

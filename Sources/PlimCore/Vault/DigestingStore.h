@@ -1,6 +1,10 @@
 #pragma once
 
+#include <cstdint>
+#include <functional>
+#include <map>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -27,7 +31,8 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
 
   std::string place() const override { return inner_->place(); }
   std::vector<KeptSecret> items() override { return inner_->items(); }
-  std::optional<std::string> value(const std::string& name) override { return inner_->value(name); }
+  /// Also makes sure that the table knows it: another program or device may have kept it.
+  std::optional<std::string> value(const std::string& name) override;
   std::map<std::string, std::string> allValues() override { return inner_->allValues(); }
   void keep(const std::string& value, const VaultItem& item) override;
   void describe(const VaultItem& item) override;
@@ -43,6 +48,8 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
 
  private:
   std::string key(const std::string& name) const;
+  /// After a write: brings the table in step, whatever a refresh reads meanwhile.
+  void wrote(const std::string& name, const std::function<void()>& update);
   void digest(const std::string& stored, const VaultItem& item);
   /// The inner store as one that creates secrets; throws when it does not.
   SecretCreationStore& creating() const;
@@ -50,6 +57,10 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
   const std::shared_ptr<SecretStore> inner_;
   const std::shared_ptr<VaultDigests> digests_;
   const std::string tag_;
+
+  std::mutex mutex_;                      // guards the steps of a write or a refresh in the table, and all below
+  uint64_t writes_ = 0;                   // so far
+  std::map<std::string, uint64_t> last_;  // the number of each name's last write
 };
 
 }  // namespace PlimCore

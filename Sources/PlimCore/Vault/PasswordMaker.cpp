@@ -52,6 +52,7 @@ std::string PasswordMaker::make(int64_t length, bool symbols, const std::functio
 }
 
 void keepMade(SecretStore& store, const MadePassword& made, const Policy& policy, double at) {
+  const auto hold = store.changing();
   const std::vector<KeptSecret> items = store.items();
   auto existing = std::ranges::find(items, made.name, &KeptSecret::name);
   VaultItem item = existing == items.end() ? newItem(made.name, items) : existing->item;

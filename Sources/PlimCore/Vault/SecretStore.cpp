@@ -21,6 +21,7 @@ const KeptSecret* current(const std::vector<KeptSecret>& items, std::string_view
 /// Gives the items of those names the collections that `next` makes of theirs.
 template <class Next>
 void reshelve(SecretStore& store, const std::vector<std::string>& names, Next next) {
+  const auto hold = store.changing();
   const std::vector<KeptSecret> items = store.items();
   for (const std::string& name : names) {
     if (!current(items, name)) throw SecretUnknown(SecretRef{SecretRef::Kind::named, name});
@@ -81,13 +82,15 @@ std::vector<StoredItem> storedItems(SecretStore& store) {
 
 void keepValue(SecretStore& store, const std::string& value, const std::string& name,
                const std::optional<std::string>& collection) {
+  const auto hold = store.changing();
   const std::vector<KeptSecret> items = store.items();
   VaultItem item;
   item.name = name;
   if (const KeptSecret* existing = current(items, name)) {
     item.agents = existing->item.agents;
     item.hold = existing->item.hold;
-    item.setCollection(collection ? collection : existing->item.collection());
+    item.collections = existing->item.collections;
+    if (collection) item.setCollection(collection);
   } else {
     item.setCollection(collection ? collection : VaultShelf::home(name, items));
   }
@@ -95,6 +98,7 @@ void keepValue(SecretStore& store, const std::string& value, const std::string& 
 }
 
 std::optional<Refusal> setPlain(SecretStore& store, const std::string& name, bool plain) {
+  const auto hold = store.changing();
   const std::vector<KeptSecret> items = store.items();
   const KeptSecret* found = current(items, name);
   if (!found) return Refusal{Refusal::Kind::missing, name};
@@ -126,6 +130,7 @@ void shelve(SecretStore& store, const std::vector<std::string>& names, const std
 }
 
 std::optional<Refusal> rename(SecretStore& store, const std::string& old, const std::string& name) {
+  const auto hold = store.changing();
   if (name == old) return std::nullopt;
   if (!SecretRef::isName(name)) return Refusal{Refusal::Kind::badName, {}};
   const std::vector<KeptSecret> items = store.items();
@@ -148,6 +153,7 @@ std::optional<Refusal> rename(SecretStore& store, const std::string& old, const 
 
 void change(SecretStore& store, VaultItem item, const std::optional<std::string>& password,
             const std::optional<std::string>& oneTime, const Policy& policy, double at) {
+  const auto hold = store.changing();
   std::optional<std::string> stored = store.value(item.name);
   if (!stored) throw SecretUnknown(SecretRef{SecretRef::Kind::named, item.name});
   VaultValue value = VaultValue::of(*stored);

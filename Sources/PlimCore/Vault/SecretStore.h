@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <mutex>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -66,14 +67,20 @@ class SecretStore {
   /// A name that is not kept is no error.
   virtual void remove(const std::string& name) = 0;
   virtual std::map<std::string, std::string> allValues();
+
+  /// Held by whoever reads items, changes them and writes them back, so that no other such change is lost.
+  [[nodiscard]] std::unique_lock<std::recursive_mutex> changing() { return std::unique_lock(changing_); }
+
+ private:
+  std::recursive_mutex changing_;  // one such operation makes use of another
 };
 
-// What every store can do through the operations above. Another thread may change the store between two of them.
+// What every store can do through the operations above, each as one change.
 
 /// The items that have a value, in the store's order.
 std::vector<StoredItem> storedItems(SecretStore& store);
 /// Keeps a plain value, also in place of an item of any other kind, which leaves to the new one only who may use it
-/// and its collection.
+/// and its collections.
 void keepValue(SecretStore& store, const std::string& value, const std::string& name,
                const std::optional<std::string>& collection);
 /// Says whether a kept value is no secret.

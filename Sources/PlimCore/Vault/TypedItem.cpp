@@ -1,10 +1,52 @@
 #include "PlimCore/Vault/TypedItem.h"
 
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/OneTimeSecret.h"
+#include "PlimCore/Vault/SecretStore.h"
+#include "PlimCore/Vault/VaultValue.h"
 
 namespace PlimCore {
+namespace {
+
+using Refusal = TypedItem::Refusal;
+
+/// The seed of one-time codes; empty when none was typed.
+std::string_view seedOf(const TypedItem& typed) {
+  return typed.oneTime ? Base::trimmed(*typed.oneTime) : std::string_view();
+}
+
+std::optional<VaultPlace> read(const TypedItem::Place& typed) {
+  if (const auto* app = std::get_if<TypedItem::App>(&typed)) {
+    return VaultPlace::isBundleID(app->bundleID) ? std::optional(VaultPlace::app(app->bundleID)) : std::nullopt;
+  }
+  const auto& site = std::get<TypedItem::Site>(typed);
+  std::optional<WebOrigin> origin = WebOrigin::of(site.address);
+  if (!origin) return std::nullopt;
+  return VaultPlace::site(std::move(*origin), site.thisHostOnly ? VaultSite::Match::host : VaultSite::Match::site);
+}
+
+Refusal unread(const TypedItem::Place& typed) {
+  if (const auto* app = std::get_if<TypedItem::App>(&typed)) return {Refusal::Kind::badApp, app->bundleID};
+  return {Refusal::Kind::badSite, std::get<TypedItem::Site>(typed).address};
+}
+
+/// What stays of an item that another takes the place of.
+void carryOver(const VaultItem& kept, VaultItem& item) {
+  item.agents = kept.agents;
+  item.hold = kept.hold;
+  item.formerNames = kept.formerNames;
+  item.refused = kept.refused;
+  item.collections = kept.collections;
+  if (!kept.kind.login() || !item.kind.login()) return;
+  item.passkeys = kept.passkeys;
+  item.hasPassword = kept.hasPassword;
+}
+
+}  // namespace
 
 PlimWords::Phrase TypedItem::Refusal::phrase() const {
   const int64_t* number = std::get_if<int64_t>(&about);
@@ -54,13 +96,87 @@ std::string TypedItem::Refusal::text() const {
   return text;
 }
 
+std::variant<VaultItem, Refusal> TypedItem::checked(const Policy& policy) const {
+  const auto most = static_cast<size_t>(policy.vaultTypedValueMax);
+  const bool staysSecret = mode == Mode::edit && !kind.isNote();
+  if (!SecretRef::isName(name)) return Refusal{Refusal::Kind::badName, {}};
+  if (secret.empty() && !staysSecret) return Refusal{Refusal::Kind::emptyValue, {}};
+  if (Base::characters(secret) > most) return Refusal{Refusal::Kind::longValue, policy.vaultTypedValueMax};
+  if (const std::string_view seed = seedOf(*this); !seed.empty()) {
+    if (!kind.login()) return Refusal{Refusal::Kind::oneTimeOffLogin, {}};
+    if (Base::characters(seed) > most || !OneTimeSecret::of(seed)) return Refusal{Refusal::Kind::badOneTime, {}};
+  }
+  VaultItem item;
+  item.name = name;
+  item.kind = kind;
+  if (kind.isNote()) return item;
+  if (const VaultKind::Login* login = kind.login()) {
+    const std::string account(Base::trimmed(login->account));
+    if (account.empty()) return Refusal{Refusal::Kind::noAccount, {}};
+    if (Base::characters(account) > static_cast<size_t>(policy.vaultAccountMax)) {
+      return Refusal{Refusal::Kind::longAccount, policy.vaultAccountMax};
+    }
+    item.kind = VaultKind::login(account);
+  }
+  if (places.size() > static_cast<size_t>(policy.vaultPlacesMax)) {
+    return Refusal{Refusal::Kind::manyPlaces, policy.vaultPlacesMax};
+  }
+  for (const Place& typed : places) {
+    std::optional<VaultPlace> place = read(typed);
+    if (!place) return unread(typed);
+    if (std::ranges::find(item.places, *place) == item.places.end()) item.places.push_back(std::move(*place));
+  }
+  return item;
+}
+
+std::optional<Refusal> TypedItem::edits(const VaultKind* kept) const {
+  if (kind.login()) {
+    if (kept && (kept->login() || kept->isValue())) return std::nullopt;
+    return Refusal{Refusal::Kind::noLogin, name};
+  }
+  if (kept && *kept == kind) return std::nullopt;
+  return Refusal{kind.isNote() ? Refusal::Kind::noNote : Refusal::Kind::noValue, name};
+}
+
 std::optional<std::string> TypedItem::agentKeepRefusal(const std::string& name, const std::string& secret,
                                                        const Policy& policy) {
-  const int64_t most = policy.vaultTypedValueMax;
-  auto refused = [](Refusal refusal) { return PlimWords::say(refusal.phrase(), PlimWords::Lang::en); };
-  if (!SecretRef::isName(name)) return refused({Refusal::Kind::badName, {}});
-  if (secret.empty()) return refused({Refusal::Kind::emptyValue, {}});
-  if (Base::characters(secret) > static_cast<size_t>(most)) return refused({Refusal::Kind::longValue, most});
+  const auto checked = TypedItem{.name = name, .secret = secret, .mode = Mode::replace}.checked(policy);
+  const Refusal* refusal = std::get_if<Refusal>(&checked);
+  return refusal ? std::optional(PlimWords::say(refusal->phrase(), PlimWords::Lang::en)) : std::nullopt;
+}
+
+std::optional<Refusal> keep(SecretStore& store, const TypedItem& typed, const Policy& policy, double at) {
+  const auto hold = store.changing();
+  auto checked = typed.checked(policy);
+  if (auto* refusal = std::get_if<Refusal>(&checked)) return std::move(*refusal);
+  VaultItem& item = std::get<VaultItem>(checked);
+  const std::vector<KeptSecret> items = store.items();
+  const auto found = std::ranges::find(items, typed.name, &KeptSecret::name);
+  const VaultItem* kept = found == items.end() ? nullptr : &found->item;
+  if (kept) carryOver(*kept, item);
+
+  if (typed.mode == TypedItem::Mode::add && kept) return Refusal{Refusal::Kind::taken, typed.name};
+  if (typed.mode == TypedItem::Mode::edit) {
+    if (auto refusal = typed.edits(kept ? &kept->kind : nullptr)) return refusal;
+    if (item.kind.isNote()) {
+      store.keep(typed.secret, item);
+      return std::nullopt;
+    }
+    const auto password = typed.secret.empty() ? std::nullopt : std::optional(typed.secret);
+    const auto seed = typed.oneTime ? std::optional(std::string(seedOf(typed))) : std::nullopt;
+    change(store, item, password, seed, policy, at);
+    return std::nullopt;
+  }
+
+  VaultValue value{.main = typed.secret};
+  if (const std::string_view seed = seedOf(typed); !seed.empty()) value.oneTime = seed;
+  if (!item.kind.isNote()) value.changed = at;
+  if (!item.passkeys.empty()) value.keys = VaultValue::of(store.value(item.name).value_or("")).keys;
+  if (item.kind.login()) {
+    item.hasOneTime = value.oneTime.has_value();
+    item.hasPassword = !typed.secret.empty();
+  }
+  store.keep(value.stored(), item);
   return std::nullopt;
 }
 

@@ -4,13 +4,16 @@
 #include <optional>
 #include <string>
 #include <variant>
+#include <vector>
 
 #include "Base/JSON/Record.h"
+#include "PlimCore/Vault/VaultItem.h"
 #include "PlimWords/Phrase.h"
 
 namespace PlimCore {
 
 struct Policy;
+class SecretStore;
 
 /// What a person or an agent types to put something into the vault.
 struct TypedItem {
@@ -44,10 +47,44 @@ struct TypedItem {
     bool operator==(const Refusal&) const = default;
   };
 
+  struct Site {
+    std::string address;
+    bool thisHostOnly = false;
+    bool operator==(const Site&) const = default;
+  };
+  struct App {
+    std::string bundleID;
+    bool operator==(const App&) const = default;
+  };
+  using Place = std::variant<Site, App>;
+
+  enum class Mode {
+    add,      ///< a new name
+    replace,  ///< whether or not the name is kept
+    edit      ///< the kept item of that name; an empty secret leaves the one it has
+  };
+
+  std::string name;
+  VaultKind kind;  ///< a login, a value or a note
+  std::vector<Place> places;
+  std::string secret;
+  std::optional<std::string> oneTime;
+  Mode mode = Mode::add;
+
+  /// The item as it would be kept, without its secrets, or why not.
+  std::variant<VaultItem, Refusal> checked(const Policy& policy) const;
+  /// Why it may not change a kept item of that kind, missing when there is none of the name; nothing when it may.
+  std::optional<Refusal> edits(const VaultKind* kept) const;
+
   /// Why an agent may not keep this value under this name, in words for it; missing when it may.
   static std::optional<std::string> agentKeepRefusal(const std::string& name, const std::string& secret,
                                                      const Policy& policy);
 };
+
+/// Keeps it at that time in seconds since 1970. What the vault knows of an item of the name stays: who may use it, its
+/// collections and passkeys. A refusal changes nothing.
+std::optional<TypedItem::Refusal> keep(SecretStore& store, const TypedItem& typed, const Policy& policy, double at);
+
 constexpr auto textsOf(TypedItem::Refusal::Kind) {
   using enum TypedItem::Refusal::Kind;
   return Base::texts<TypedItem::Refusal::Kind>({{longValue, "longValue"},

@@ -23,10 +23,14 @@ bool VaultGate::isOn() const {
 }
 
 void VaultGate::open() {
+  bool ranOut;
   {
     std::lock_guard hold(mutex_);
-    state_.open(clock_.since1970(), idle_);
+    const double now = clock_.since1970();
+    ranOut = on_ && state_.openUntil && !state_.isOpen(now);
+    state_.open(now, idle_);
   }
+  if (ranOut) tell(false);  // nobody has heard of it yet
   tell(true);
 }
 
@@ -34,7 +38,7 @@ void VaultGate::close() {
   bool wasOpen;
   {
     std::lock_guard hold(mutex_);
-    wasOpen = on_ && state_.isOpen(clock_.since1970());
+    wasOpen = on_ && state_.openUntil;
     state_.lock();
   }
   if (wasOpen) tell(false);

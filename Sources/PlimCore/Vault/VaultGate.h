@@ -40,7 +40,8 @@ class VaultGate {
   void pass(const SecretRef& ref);
   /// The person's setting. Switching it on or off locks.
   void set(bool on, double idle);
-  /// Called, with no lock held, each time the vault opens or locks.
+  /// Called, with no lock held, each time the vault opens or locks. That its time ran out is told by the next call of
+  /// `open`, `close` or `pass`.
   void onChange(Listener listener);
 
  private:

@@ -5,6 +5,7 @@
 #include "Base/JSON/Record.h"
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "PlimCore/Vault/VaultItem.h"
 
 namespace PlimCore {
 namespace {
@@ -80,6 +81,15 @@ VaultValue VaultValue::changing(const std::string& password, int64_t keep, doubl
   value.main = password;
   value.changed = at;
   return value;
+}
+
+std::optional<std::string> VaultValue::keyOf(const VaultItem& item, const std::string& credential) const {
+  const std::vector<Passkey> passkeys = item.signing();
+  const auto isIt = [&](const Passkey& each) { return each.credential.bytes == credential; };
+  if (std::ranges::none_of(passkeys, isIt)) return std::nullopt;
+  if (item.kind.passkey()) return Base::fromBase64(main);
+  const auto found = keys.find(credential);
+  return found == keys.end() ? std::nullopt : std::optional(found->second);
 }
 
 }  // namespace PlimCore

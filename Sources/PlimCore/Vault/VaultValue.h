@@ -9,6 +9,8 @@
 
 namespace PlimCore {
 
+struct VaultItem;
+
 /// What lies under an item's name. A value with nothing but `main` is stored as the bare text, which any store and
 /// older data can read; a richer one behind a mark, as JSON.
 struct VaultValue {
@@ -25,6 +27,8 @@ struct VaultValue {
   std::string storedWithin(int64_t most) const;
   /// After a new password, with at most `keep` earlier ones. The same password changes nothing.
   VaultValue changing(const std::string& password, int64_t keep, double at) const;
+  /// The private key of one of the item's passkeys, by the passkey's id.
+  std::optional<std::string> keyOf(const VaultItem& item, const std::string& credential) const;
 
   bool operator==(const VaultValue&) const = default;
 };

@@ -12,6 +12,9 @@ namespace PlimFill::VaultHealth {
 namespace {
 
 using PlimCore::KeptSecret;
+using PlimCore::VaultFinding;
+using PlimCore::VaultHealthItem;
+using PlimCore::VaultHealthReport;
 using PlimCore::VaultValue;
 
 struct Row {

@@ -1,29 +1,16 @@
 #pragma once
 
-#include <optional>
 #include <string>
 #include <vector>
 
 #include "PlimCore/Vault/SecretStore.h"
+#include "PlimCore/Vault/VaultHealth.h"
 #include "PlimFill/Health/BreachCheck.h"
 #include "PlimFill/Health/TwoFactorSites.h"
-#include "PlimFill/Health/VaultFinding.h"
 
 namespace PlimFill {
 
-struct VaultHealthItem {
-  std::string name;
-  std::vector<VaultFinding> findings;
-  bool operator==(const VaultHealthItem&) const = default;
-};
-
-/// What the person should look at in the vault. No value is in it.
-struct VaultHealthReport {
-  std::vector<VaultHealthItem> items;         ///< the most serious first
-  std::optional<std::string> breachesMissed;  ///< why leaks could not be looked up, when that was asked for
-  bool operator==(const VaultHealthReport&) const = default;
-};
-
+/// The check of the vault's passwords. What it finds names items, never a value.
 namespace VaultHealth {
 
 /// What is looked at besides the items.
@@ -35,13 +22,13 @@ struct Against {
 };
 
 /// Looks through a store; leaks are looked up when `breaches` is given. Throws the store's errors.
-VaultHealthReport report(PlimCore::SecretStore& store, BreachRange* breaches, Against against);
-std::vector<VaultHealthItem> check(const std::vector<PlimCore::KeptSecret>& items,
-                                   const std::map<std::string, std::string>& values, const Against& against);
+PlimCore::VaultHealthReport report(PlimCore::SecretStore& store, BreachRange* breaches, Against against);
+std::vector<PlimCore::VaultHealthItem> check(const std::vector<PlimCore::KeptSecret>& items,
+                                             const std::map<std::string, std::string>& values, const Against& against);
 /// Only passwords of logins, and values for web sites, are looked at.
 bool checks(const PlimCore::VaultItem& item);
 /// A leaked password first, then a refused one, then by how much there is.
-int rank(const VaultHealthItem& item);
+int rank(const PlimCore::VaultHealthItem& item);
 
 }  // namespace VaultHealth
 

@@ -110,10 +110,14 @@ ImportRead read(std::string_view bytes, const PlimCore::Policy& policy) {
   }
   ImportRead read{.source = ImportRead::File{}};
   for (size_t i = 1; i < all.size(); i++) take(all[i], places, int(i), read);
-  if (read.entries.size() > size_t(policy.vaultItemsMax)) {
-    throw Refusal(phrase("항목이 %@개보다 많아요", policy.vaultItemsMax));
-  }
+  checkCount(read.entries.size(), policy);
   return read;
+}
+
+void checkCount(size_t entries, const PlimCore::Policy& policy) {
+  if (entries > size_t(policy.vaultItemsMax)) {
+    throw Refusal(PlimWords::phrase("항목이 %@개보다 많아요", policy.vaultItemsMax));
+  }
 }
 
 std::vector<Row> rows(std::string_view text) {

@@ -24,6 +24,8 @@ struct Refusal : std::runtime_error {
 /// Reads the file that a password manager exported: comma-separated, the first row naming the columns. Throws Refusal.
 ImportRead read(std::string_view bytes, const PlimCore::Policy& policy);
 
+/// Throws Refusal for more than the vault can hold.
+void checkCount(size_t entries, const PlimCore::Policy& policy);
 /// The fields of each row of a comma-separated text (RFC 4180), without empty rows.
 std::vector<std::vector<std::string>> rows(std::string_view text);
 

@@ -13,6 +13,7 @@ namespace PlimFill::VaultShelf {
 namespace {
 
 using PlimCore::KeptSecret;
+using PlimCore::VaultFinding;
 using Findings = std::map<std::string, std::vector<VaultFinding>>;
 
 bool isIn(View view, const KeptSecret& kept, const Findings& findings) {

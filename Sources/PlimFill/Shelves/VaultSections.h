@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "PlimCore/Vault/SecretStore.h"
-#include "PlimFill/Health/VaultFinding.h"
+#include "PlimCore/Vault/VaultHealth.h"
 
 namespace PlimCore {
 class PublicSuffixes;
@@ -44,8 +44,8 @@ std::map<View, size_t> counts(const std::vector<PlimCore::KeptSecret>& items, co
 std::vector<std::string> collections(const std::vector<PlimCore::KeptSecret>& items);
 
 /// What can be told without the values, by the items' names.
-std::map<std::string, std::vector<VaultFinding>> findings(const std::vector<PlimCore::KeptSecret>& items,
-                                                          const PlimCore::PublicSuffixes& suffixes);
+std::map<std::string, std::vector<PlimCore::VaultFinding>> findings(const std::vector<PlimCore::KeptSecret>& items,
+                                                                    const PlimCore::PublicSuffixes& suffixes);
 /// The items that a search finds by name, collection or place; a blank one finds all.
 std::vector<PlimCore::KeptSecret> matching(const std::vector<PlimCore::KeptSecret>& items, std::string_view query);
 /// Where an item is used, each as one word.

@@ -128,6 +128,7 @@ StoredItem merged(const std::vector<StoredItem>& others, const StoredItem& targe
 }
 
 void add(PlimCore::SecretStore& store, const PlimCore::VaultPlace& place, const std::string& name) {
+  const auto hold = store.changing();
   VaultItem item = loginNamed(store.items(), name);
   if (std::ranges::find(item.places, place) != item.places.end()) return;
   item.places.push_back(place);
@@ -136,6 +137,7 @@ void add(PlimCore::SecretStore& store, const PlimCore::VaultPlace& place, const 
 
 void merge(PlimCore::SecretStore& store, const std::vector<std::string>& names, const std::string& target,
            const PlimCore::Policy& policy) {
+  const auto hold = store.changing();
   const std::vector<KeptSecret> items = store.items();
   const auto login = [&](const std::string& name) {
     const VaultItem& item = loginNamed(items, name);

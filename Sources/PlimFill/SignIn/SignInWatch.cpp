@@ -15,6 +15,7 @@ SignInOutcome SignInWatch::judge(const PlimCore::SignInLook& look) {
 
 bool signedIn(PlimCore::SecretStore& store, const std::string& name, SignInOutcome outcome,
               const PlimCore::RefusedSignIn& refusal) {
+  const auto hold = store.changing();
   if (outcome == SignInOutcome::open) return false;
   const std::vector<KeptSecret> items = store.items();
   const KeptSecret* found = PlimCore::named(items, name);
@@ -32,6 +33,7 @@ bool signedIn(PlimCore::SecretStore& store, const std::string& name, SignInOutco
 }
 
 void dismissRefused(PlimCore::SecretStore& store, const std::string& name) {
+  const auto hold = store.changing();
   for (KeptSecret& each : store.items()) {
     if (each.name() != name) continue;
     if (each.item.refused) {

@@ -12,6 +12,7 @@
 #include "PlimMCP/Shell/ShellJobTool.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 #include "PlimMCP/TrailTools/TrailTools.h"
+#include "PlimMCP/Vault/HealthTool.h"
 #include "PlimMCP/Vault/SecretsTool.h"
 
 namespace PlimMCP {
@@ -61,7 +62,7 @@ constexpr Tool tools[] = {
     {"status", observe},
     {"tabs", browserTabs},
     {"trails", listTrails},
-    {"vault_health", needVault},
+    {"vault_health", vaultHealth},
     {"vault_input", needSecureInput},
 };
 

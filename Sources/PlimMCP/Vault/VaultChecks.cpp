@@ -33,8 +33,10 @@ Items itemsOf(const CoreRunner& runner) {
   }
 }
 
-/// Of a vault that cannot be read, the keeping that follows tells.
-void checkNewValue(const CoreRunner& runner, const Caller& caller, const std::string& name, bool replace) {
+/// Of a vault that cannot be read, the keeping that follows tells. Only a plain value gives way to another: a login
+/// would lose its account, its codes and its passkeys.
+void checkNewValue(const CoreRunner& runner, const Caller& caller, const std::string& name, bool replace,
+                   bool isPassword = false) {
   Items items;
   try {
     items = runner.vault->items();
@@ -49,7 +51,7 @@ void checkNewValue(const CoreRunner& runner, const Caller& caller, const std::st
                           " is kept already and your key does not open it, so it is not replaced. Choose another name, "
                           "or take_secrets to have the person make it your key's");
   }
-  if (!kept->item.forAgents(runner.door)) {
+  if (!kept->item.forAgents(runner.door) || !(kept->item.kind.isValue() || isPassword)) {
     throw ToolFailure("name_taken", "the vault uses the name " + name + " for something else; choose another name");
   }
   if (!replace) {
@@ -147,7 +149,7 @@ JSON::Object counts(const Action::Groups& groups) {
 void checkVaultChange(const CoreRunner& runner, const Caller& caller, const Action& action, bool replace) {
   if (auto* it = action.as<Action::KeepSecret>()) return checkNewValue(runner, caller, it->name, replace);
   if (auto* it = action.as<Action::KeepFile>()) return checkNewValue(runner, caller, it->name, replace);
-  if (auto* it = action.as<Action::MakePassword>()) return checkNewValue(runner, caller, it->name, replace);
+  if (auto* it = action.as<Action::MakePassword>()) return checkNewValue(runner, caller, it->name, replace, true);
   if (auto* it = action.as<Action::GroupSecrets>()) return checkGroups(runner, caller, *it);
   if (auto* it = action.as<Action::SetPlain>()) return checkPlain(runner, caller, *it);
   if (auto* it = action.as<Action::ForgetSecret>()) return checkForgetting(runner, caller, it->name);

@@ -1,17 +1,20 @@
 #include "plim-host/Host/AgentDesktop.h"
 
+#include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimMCP/Runner/CoreRunner.h"
+#include "plim-host/Host/HostSecrets.h"
 
 namespace plim_host {
 
-AgentDesktop::AgentDesktop(const Ground& ground, PlimCore::SecretFilter& filter)
+AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets)
     : desktop(ground.policy),
-      reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, filter, logLine}),
+      reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine}),
       input(*desktop.input, ground.policy),
-      sink({ground.policy, filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard}),
-      shots({ground.policy, filter, *desktop.capture, *desktop.text, *desktop.windows, *desktop.apps,
+      sink({ground.policy, secrets.filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard, nullptr,
+            secrets.vault.store.get()}),
+      shots({ground.policy, secrets.filter, *desktop.capture, *desktop.text, *desktop.windows, *desktop.apps,
              [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }}),
       observer({reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *desktop.capture, *desktop.text,
                 *desktop.clipboard, *desktop.session}),
@@ -19,7 +22,9 @@ AgentDesktop::AgentDesktop(const Ground& ground, PlimCore::SecretFilter& filter)
         // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
         desktop.accessibility->trusted();
         desktop.input->allowed();
-      }) {}
+      }) {
+  secrets.vault.lockWith(*desktop.session);
+}
 
 void AgentDesktop::equip(PlimMCP::RunnerServices& tools) { tools.observer = &observer; }
 

@@ -11,9 +11,11 @@
 
 namespace plim_host {
 
+struct HostSecrets;
+
 /// The desktop as agents read it and act in it. It outlives the session core, which acts through the sink.
 struct AgentDesktop : Capability {
-  AgentDesktop(const Ground& ground, PlimCore::SecretFilter& filter);
+  AgentDesktop(const Ground& ground, HostSecrets& secrets);
 
   void equip(PlimMCP::RunnerServices& tools) override;
 

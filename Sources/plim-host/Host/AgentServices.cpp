@@ -44,7 +44,7 @@ struct AgentServices::Parts {
   HostSecrets secrets{ground};
   HostRecords records{ground, secrets.filter};
   PersonAnswers answers{ground, secrets, records.cards};
-  AgentDesktop desktop{ground, secrets.filter};
+  AgentDesktop desktop{ground, secrets};
   AgentCore core{ground, secrets, records, answers, desktop};
   Credentials credentials{ground, secrets, answers, records.cards};
   FileExchange files{ground};
@@ -110,6 +110,7 @@ Host AgentServices::host() {
           .confirmer = it.answers.confirmer,
           .desktop = desktop,
           .reader = it.desktop.reader,
+          .vault = it.secrets.vault,
           .timer = desktop.timer,
           .post = it.ground.post,
           .launch = it.ground.launch,

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <memory>
+
 #include "Base/Files/Files.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Files/PlimFolder.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Service/ServicesFile.h"
+#include "System/HTTPS/Client.h"
 #include "plim-host/Loop/Event.h"
 
 namespace plim_host {
@@ -14,7 +17,10 @@ struct Launch;
 struct Ground {
   const Launch& launch;
   const Post post;  ///< for what the host's loop has to know
-  const PlimCore::Policy& policy = PlimCore::Policy::standard();
+  const std::unique_ptr<const ServicesFile::Outside> outside =
+      std::make_unique<ServicesFile::Outside>(ServicesFile::load());
+  const PlimCore::Policy& policy = outside->settings;
+  const System::HTTPS::Client web{outside->authorities};
   const Base::Clock& clock = Base::monotonicClock();
   const Base::WallClock& wall = Base::systemWallClock();
   const Base::Path folder = PlimCore::PlimFolder::path();

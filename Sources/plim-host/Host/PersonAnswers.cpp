@@ -10,7 +10,7 @@
 namespace plim_host {
 
 PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, PlimCore::CardAnswers& history)
-    : queue({ground.policy, web, ground.clock, ground.wall, ground.folder / "approval-queue.json",
+    : queue({ground.policy, ground.web, ground.clock, ground.wall, ground.folder / "approval-queue.json",
              Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json", logLine, [](const auto&...) {}}),
       confirmer({.policy = ground.policy,
                  .clock = ground.clock,

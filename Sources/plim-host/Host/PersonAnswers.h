@@ -16,7 +16,6 @@ struct PersonAnswers : Capability {
 
   void equip(PlimMCP::RunnerServices& tools) override;
 
-  System::HTTPS::Client web;
   ApprovalQueueNet queue;
   PlimMCP::PhoneConfirmer confirmer;
 };

@@ -35,6 +35,7 @@ class ConnectedReads;
 struct HostDesktop;
 struct HostOptionEntry;
 struct Launch;
+struct HostVault;
 
 /// A connected device that may work with the host.
 struct Client {
@@ -63,6 +64,7 @@ struct Host {
   PlimMCP::PhoneConfirmer& confirmer;
   HostDesktop& desktop;
   AXReader& reader;
+  HostVault& vault;
   Base::Timer& timer;
   Post post;
   const Launch& launch;

@@ -12,6 +12,7 @@ HostOptionEntries agentOptions();
 HostOptionEntries shellOptions();
 HostOptionEntries signInOptions();
 HostOptionEntries secretOptions();
+HostOptionEntries vaultOptions();
 HostOptionEntries browserOptions();
 HostOptionEntries fileOptions();
 HostOptionEntries macOptions();

@@ -264,6 +264,7 @@ TEST_F(RuleFilterTest, FindsVaultValuesHoweverTheyAreWritten) {
     EXPECT_EQ(hidden.find("ettle"), std::string::npos) << hidden;
   }
   EXPECT_THAT(hide("a pine-Kettle-42-\n\nmoon"), "a pine-Kettle-42-\n\nmoon");
+  EXPECT_EQ(hide("P=pine-Ket\ntle-42-moon\nTOKEN").find("moon"), std::string::npos) << "the next line is another word";
 }
 
 TEST_F(RuleFilterTest, OnlyWhatIsSurelyASecretIsRememberedAndCoveredForThePerson) {
@@ -401,6 +402,9 @@ TEST_F(RuleFilterTest, HoldsKeyFiles) {
   ASSERT_TRUE(ref);
   EXPECT_EQ(filter.hold(file), ref);
   EXPECT_EQ(typed(filter.resolve(type(*ref), agent({}))), file);
+  const std::string line(70, 'k');
+  hide("-----BEGIN " + std::string("PRIVATE KEY-----\nMIIEvQIBA\n") + line + "\n-----END PRIVATE KEY-----");
+  EXPECT_EQ(hide("x\n" + line + "\ny").find(line), std::string::npos) << "a part of it that shows alone";
   EXPECT_EQ(filter.hold("-----BEGIN CERTIFICATE-----"), std::nullopt);
   EXPECT_TRUE(filter.hold(R"({"private_key":"x"})"));
   EXPECT_FALSE(filter.hold(R"({"private_key":""})") || filter.hold(R"([{"private_key":"x"}])"));

@@ -75,7 +75,7 @@ TEST(SecretStore, KeepsAPlainValueInPlaceOfALogin) {
   VaultItem now = store.items().front().item;
   EXPECT_TRUE(now.kind.isValue() && now.hold && now.places.empty());
   EXPECT_EQ(now.agents, VaultAgents::local);
-  EXPECT_THAT(now.collections, ElementsAre("Work"));
+  EXPECT_THAT(now.collections, ElementsAre("Work", "Mail"));
 
   keepValue(store, "z", "work-api", {});  // goes where its like are
   EXPECT_EQ(named(store.items(), "work-api")->item.collection(), "Work");

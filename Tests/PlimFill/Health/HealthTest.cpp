@@ -11,6 +11,9 @@ namespace PlimFill {
 namespace {
 
 using PlimCore::KeptSecret;
+using PlimCore::VaultFinding;
+using PlimCore::VaultHealthItem;
+using PlimCore::VaultHealthReport;
 using PlimCore::VaultValue;
 using testing::ElementsAre;
 using testing::IsEmpty;

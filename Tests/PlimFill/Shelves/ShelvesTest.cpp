@@ -11,6 +11,7 @@ namespace PlimFill {
 namespace {
 
 using PlimCore::KeptSecret;
+using PlimCore::VaultFinding;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::Pair;

@@ -98,6 +98,7 @@ TEST_F(OptionsTest, TellWhatBecameOfAChange) {
            .confirmer = confirmer,
            .desktop = desktop,
            .reader = reader,
+           .vault = vault,
            .timer = timer,
            .post = host.post,
            .launch = launch,

@@ -1,0 +1,86 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <shared_mutex>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "PlimCore/Vault/SecretStore.h"
+
+namespace PlimCore {
+
+/// The host's one vault, which lies in one of several places and can move between them. Any thread may call. Reads go
+/// on while it moves; what is written meanwhile moves too, and waits for the last step.
+class SwitchStore : public SecretStore {
+ public:
+  struct Place {
+    std::string id;
+    std::string title;  ///< for the person
+    std::shared_ptr<SecretStore> store;
+  };
+  /// The place in which an operation began.
+  struct Selection {
+    Place place;
+    std::string id;  ///< another one after each move
+  };
+  struct SelectionError : std::runtime_error {
+    enum class Kind {
+      moving,
+      changed  ///< it moved since the selection was taken
+    };
+    explicit SelectionError(Kind kind);
+    Kind kind;
+  };
+  struct MoveStopped : std::runtime_error {
+    MoveStopped() : std::runtime_error("the vault stays where it was") {}
+  };
+
+  /// Begins in the place of that id, or in the first when there is none.
+  SwitchStore(std::vector<Place> places, std::string_view start);
+
+  const std::vector<Place>& places() const { return places_; }
+  const Place& current() const;
+
+  Selection selection() const;
+  /// Runs a step on the place of a selection, while nothing moves. The step must not call this store.
+  void withSelection(const Selection& selection, const std::function<void(const Place&)>& step) const;
+
+  /// Goes to another place, and says how many items it took along. With `copying` those that the new place lacks come
+  /// too; its own are never touched. What fails or is stopped leaves the vault where it was. Nothing happens for an
+  /// unknown id.
+  int64_t move(std::string_view id, bool copying);
+
+  std::string place() const override { return current().store->place(); }
+  std::vector<KeptSecret> items() override { return current().store->items(); }
+  std::optional<std::string> value(const std::string& name) override { return current().store->value(name); }
+  std::map<std::string, std::string> allValues() override { return current().store->allValues(); }
+  void keep(const std::string& value, const VaultItem& item) override;
+  void describe(const VaultItem& item) override;
+  void rename(const std::string& old, const VaultItem& item) override;
+  void keepAll(const std::vector<StoredItem>& items) override;
+  void remove(const std::string& name) override;
+
+ private:
+  struct Copy;
+
+  void write(const std::vector<std::string>& names, const std::function<void(SecretStore&)>& step);
+
+  const std::vector<Place> places_;  // never empty
+  std::shared_mutex writes_;         // shared by each write; a move's last step has it alone
+  mutable std::mutex mutex_;         // guards all below
+  size_t now_ = 0;
+  std::string selectionID_;
+  bool moving_ = false;
+  std::set<std::string> written_;  // names, since the move began
+};
+
+/// The names of the items in `here` that lie in any of the others exactly so, in order.
+std::vector<std::string> removableCopies(const std::vector<StoredItem>& here,
+                                         const std::vector<std::vector<StoredItem>>& elsewhere);
+
+}  // namespace PlimCore

@@ -1,0 +1,246 @@
+#include "PlimFill/Import/ImportPlan.h"
+
+#include <algorithm>
+#include <set>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Person/PersonInput.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/PublicSuffixes.h"
+#include "PlimCore/Vault/VaultValue.h"
+#include "PlimFill/Passkeys/PasskeyAuthenticator.h"
+#include "PlimFill/Passkeys/PasskeyHome.h"
+
+namespace PlimFill {
+namespace {
+
+using PlimCore::KeptSecret;
+using PlimCore::TypedItem;
+using PlimCore::VaultItem;
+using PlimCore::VaultKind;
+using PlimCore::WebOrigin;
+
+constexpr size_t longestBase = 60, longestNoted = 56;
+
+/// What a login is known by: where, and whose.
+std::string loginKey(const std::string& domain, const std::string& account) {
+  return domain + '\0' + Base::lower(account);
+}
+
+/// A vault name from the site, else from the title.
+std::string baseName(const ImportedEntry& entry, const std::optional<std::string>& domain) {
+  std::string plain;
+  for (const char32_t each : Base::codePoints(Base::lower(domain.value_or(entry.title)))) {
+    const bool isPlain =
+        (each >= U'a' && each <= U'z') || (each >= U'0' && each <= U'9') || each == U'_' || each == U'.';
+    plain += isPlain ? static_cast<char>(each) : '-';
+  }
+  const std::string name = Base::joined(Base::split(plain, '-'), "-");
+  const bool isName = !name.empty() && name.front() != '_' && name.front() != '.';
+  return isName ? name.substr(0, longestBase) : "item";
+}
+
+/// The name, or the name with a number behind it.
+bool isNumbered(std::string_view name, std::string_view base) {
+  if (!name.starts_with(base)) return false;
+  name.remove_prefix(base.size());
+  return name.empty() || (name.size() > 1 && name[0] == '-' &&
+                          std::ranges::all_of(name.substr(1), [](char c) { return c >= '0' && c <= '9'; }));
+}
+
+class Planning {
+ public:
+  Planning(const std::vector<KeptSecret>& kept, const std::map<std::string, std::string>& values,
+           const PlimCore::Policy& policy, const PlimCore::PublicSuffixes& suffixes)
+      : kept_(kept), values_(values), policy_(policy), suffixes_(suffixes) {
+    for (const KeptSecret& each : kept) {
+      taken_.insert(each.name());
+      items_.push_back(each.item);
+      const VaultKind::Login* login = each.item.kind.login();
+      for (const PlimCore::VaultPlace& place : each.item.places) {
+        if (!login || !place.site()) continue;
+        logins_.emplace(loginKey(suffixes.registrable(place.site()->origin.host), login->account), &each);
+      }
+    }
+  }
+
+  void add(const ImportedEntry& entry) {
+    ImportPlan::Row row{.id = int(rows.size()), .entry = entry};
+    const std::optional<std::string> domain = takeSites(row);
+    const bool isNote = entry.password.empty() && entry.oneTime.empty();
+    row.kind = isNote ? VaultKind::note() : entry.account.empty() ? VaultKind{} : VaultKind::login(entry.account);
+    if (isNote) row.places.clear();
+
+    const std::string key = loginKey(domain.value_or(""), entry.account) + '\0' + entry.password;
+    const auto repeated = repeats_.find(key);
+    if (row.kind.login() && domain && repeated != repeats_.end()) {
+      addRepeated(std::move(row), rows[size_t(repeated->second)]);
+      return;
+    }
+    if (const KeptSecret* same = keptFor(row, domain)) {
+      row.name = same->name();
+      const bool isSame = entry.password.empty() || isNote || keptValue(row.name) == entry.password;
+      row.fate = isSame ? ImportPlan::Fate(ImportPlan::Kept{row.name}) : ImportPlan::Differs{row.name};
+    } else {
+      row.name = free(baseName(entry, domain));
+      const auto checked = row.typed().checked(policy_);
+      const auto* refusal = std::get_if<TypedItem::Refusal>(&checked);
+      row.fate = refusal ? ImportPlan::Fate(ImportPlan::Refused{*refusal}) : ImportPlan::New{};
+      row.take = !refusal;
+    }
+    if (!isNote && domain) repeats_[key] = row.id;
+    const bool isNew = std::holds_alternative<ImportPlan::New>(row.fate);
+    const std::string name = row.name;
+    rows.push_back(std::move(row));
+    if (!isNote && isNew && !entry.note.empty()) addNote(entry, name);
+  }
+
+  void add(const ImportedPasskey& imported) {
+    const PlimCore::Passkey& passkey = imported.passkey;
+    if (!seen_.insert(passkey.site + '\0' + passkey.credential.bytes).second) return;
+    ImportPlan::PasskeyRow row{.id = int(rows.size() + passkeys.size()), .imported = imported};
+    for (const KeptSecret& each : kept_) {
+      const std::vector<PlimCore::Passkey> its = each.item.signing();
+      if (std::ranges::find(its, passkey.credential, &PlimCore::Passkey::credential) == its.end()) continue;
+      row.held = each.name();
+      break;
+    }
+    const std::string key = loginKey(suffixes_.registrable(passkey.site), passkey.user);
+    const auto named = named_.find(key);
+    const std::optional<std::string> home = row.held ? row.held : homeOf(passkey, key);
+    row.name = home                    ? *home
+               : named != named_.end() ? named->second
+                                       : PasskeyAuthenticator::itemName(passkey.site, taken_);
+    taken_.insert(row.name);
+    named_[key] = row.name;
+    row.take = !row.held;
+    passkeys.push_back(std::move(row));
+  }
+
+  std::vector<ImportPlan::Row> rows;
+  std::vector<ImportPlan::PasskeyRow> passkeys;
+
+ private:
+  /// The sites of the entry as places; the registrable domain of the first.
+  std::optional<std::string> takeSites(ImportPlan::Row& row) const {
+    std::vector<WebOrigin> accepted;
+    for (const std::string& site : row.entry.sites) {
+      const std::optional<WebOrigin> origin = WebOrigin::of(site);
+      const bool isMore = origin && std::ranges::find(accepted, *origin) == accepted.end() &&
+                          accepted.size() < size_t(policy_.vaultPlacesMax);
+      if (!isMore) {
+        row.dropped.push_back(site);
+        continue;
+      }
+      accepted.push_back(*origin);
+      row.places.push_back(TypedItem::Site{origin->text()});
+    }
+    return accepted.empty() ? std::nullopt : std::optional(suffixes_.registrable(accepted.front().host));
+  }
+
+  /// The kept item that the entry is about: a login of the same account and site; without these one of its name with
+  /// the same value.
+  const KeptSecret* keptFor(const ImportPlan::Row& row, const std::optional<std::string>& domain) const {
+    if (row.kind.login() && domain) {
+      const auto found = logins_.find(loginKey(*domain, row.entry.account));
+      return found == logins_.end() ? nullptr : found->second;
+    }
+    const std::string base = baseName(row.entry, domain);
+    for (const KeptSecret& each : kept_) {
+      const bool isSame =
+          each.item.kind == row.kind && isNumbered(each.name(), base) && keptValue(each.name()) == row.secret();
+      if (isSame) return &each;
+    }
+    return nullptr;
+  }
+
+  std::string keptValue(const std::string& name) const {
+    const auto stored = values_.find(name);
+    return stored == values_.end() ? "" : PlimCore::VaultValue::of(stored->second).main;
+  }
+
+  void addRepeated(ImportPlan::Row row, ImportPlan::Row& first) {
+    for (const TypedItem::Place& place : row.places) {
+      const bool isNew = std::ranges::find(first.places, place) == first.places.end();
+      if (isNew && first.places.size() < size_t(policy_.vaultPlacesMax)) first.places.push_back(place);
+    }
+    row.name = first.name;
+    row.fate = ImportPlan::Repeated{first.id};
+    row.take = false;
+    rows.push_back(std::move(row));
+  }
+
+  /// A new login's note gets an item of its own.
+  void addNote(const ImportedEntry& entry, const std::string& login) {
+    rows.push_back({.id = int(rows.size()),
+                    .entry = {.title = entry.title, .note = entry.note, .line = entry.line},
+                    .name = free(login.substr(0, longestNoted) + "-note"),
+                    .kind = VaultKind::note(),
+                    .fate = ImportPlan::New{}});
+  }
+
+  /// The login that the passkey goes with: a kept one, or one that comes with it.
+  std::optional<std::string> homeOf(const PlimCore::Passkey& passkey, const std::string& key) {
+    if (const VaultItem* home = PasskeyHome::login(passkey, items_, false, suffixes_)) return home->name;
+    if (coming_.empty()) listComing();
+    const auto found = coming_.find(key);
+    return found == coming_.end() ? std::nullopt : std::optional(found->second);
+  }
+
+  void listComing() {
+    for (const ImportPlan::Row& row : rows) {
+      if (!std::holds_alternative<ImportPlan::New>(row.fate) || !row.kind.login()) continue;
+      for (const TypedItem::Place& place : row.places) {
+        const auto origin = WebOrigin::of(std::get<TypedItem::Site>(place).address);
+        if (!origin) continue;
+        coming_.emplace(loginKey(suffixes_.registrable(origin->host), row.kind.login()->account), row.name);
+      }
+    }
+  }
+
+  std::string free(const std::string& wanted) {
+    return *taken_.insert(PlimCore::PersonInputs::free(wanted, taken_)).first;
+  }
+
+  const std::vector<KeptSecret>& kept_;
+  const std::map<std::string, std::string>& values_;
+  const PlimCore::Policy& policy_;
+  const PlimCore::PublicSuffixes& suffixes_;
+  PasskeyHome::Items items_;                         // the kept ones
+  std::map<std::string, const KeptSecret*> logins_;  // the first of each site and account
+  std::map<std::string, std::string> coming_;        // new logins by the same
+  std::set<std::string> taken_;                      // names of items
+  std::map<std::string, int> repeats_;               // rows by site, account and password
+  std::set<std::string> seen_;                       // passkeys
+  std::map<std::string, std::string> named_;         // items of passkeys by site and account
+};
+
+}  // namespace
+
+TypedItem ImportPlan::Row::typed() const {
+  return {.name = name,
+          .kind = kind,
+          .places = places,
+          .secret = secret(),
+          .oneTime = entry.oneTime.empty() ? std::nullopt : std::optional(entry.oneTime)};
+}
+
+ImportPlan ImportPlan::of(const ImportRead& read, const std::vector<KeptSecret>& kept,
+                          const std::map<std::string, std::string>& values, const PlimCore::Policy& policy,
+                          const PlimCore::PublicSuffixes& suffixes) {
+  Planning planning(kept, values, policy, suffixes);
+  for (const ImportedEntry& each : read.entries) planning.add(each);
+  for (const ImportedPasskey& each : read.passkeys) planning.add(each);
+  return {.rows = std::move(planning.rows),
+          .skipped = read.skipped,
+          .room = std::max<int64_t>(policy.vaultItemsMax - int64_t(kept.size()), 0),
+          .passkeys = std::move(planning.passkeys),
+          .source = read.source};
+}
+
+ImportPlan ImportPlan::of(const ImportRead& read, PlimCore::SecretStore& store, const PlimCore::Policy& policy) {
+  const std::vector<KeptSecret> items = store.items();
+  return of(read, items, store.allValues(), policy, PlimCore::PublicSuffixes::standard());
+}
+
+}  // namespace PlimFill

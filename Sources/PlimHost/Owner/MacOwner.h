@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "Base/Threads/Task.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "System/Owner/OwnerCheck.h"
+
+namespace plim_host {
+
+/// The windows in which the owner of this machine is asked. Any thread may call.
+class OwnerWindows {
+ public:
+  virtual ~OwnerWindows() = default;
+  /// Waits for the account's password; missing when the person closes the window or the running call is stopped.
+  virtual std::optional<std::string> password(const std::string& reason) = 0;
+  virtual void alert(const std::string& message, const std::string& details) = 0;
+};
+
+/// Has the owner of this machine confirm in person what only they may do. Any thread may call.
+class MacOwner {
+ public:
+  MacOwner(const System::OwnerCheck& check, OwnerWindows& windows) : check_(check), windows_(windows) {}
+
+  /// Waits for the owner, who reads the reason. Nothing when they confirmed, else the text to show or print. A stop of
+  /// the running call takes the question back.
+  std::optional<std::string> confirm(const std::string& reason) const;
+  /// Makes a choice, after a check when it is the owner's alone. Returns at once; the end of this takes back what still
+  /// asks.
+  void ask(const PlimProtocol::HostOption::Choice& choice, std::function<void()> then);
+
+ private:
+  const System::OwnerCheck& check_;
+  OwnerWindows& windows_;
+  Base::Tasks asking_{"plim.owner"};
+};
+
+}  // namespace plim_host

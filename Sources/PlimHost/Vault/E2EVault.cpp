@@ -1,0 +1,21 @@
+#include "PlimHost/Vault/E2EVault.h"
+
+#include "Base/Time/Clock.h"
+#include "PlimVault/Keychain/KeychainVaultDevice.h"
+#include "PlimVault/Service/HTTPVaultServer.h"
+#include "PlimVault/Shared/E2EStore.h"
+
+namespace plim_host {
+
+std::shared_ptr<PlimVault::E2EStore> E2EVault::store() const {
+  const auto device = std::make_shared<PlimVault::KeychainVaultDevice>(keychain);
+  return std::make_shared<PlimVault::E2EStore>(
+      PlimVault::E2EStore::Services{.server = std::make_shared<PlimVault::HTTPVaultServer>(policy, web),
+                                    .device = device,
+                                    .sealer = std::make_shared<PlimVault::CryptoSealer>(device->sealer()),
+                                    .name = computer.value_or("Mac"),
+                                    .policy = policy,
+                                    .clock = Base::systemWallClock()});
+}
+
+}  // namespace plim_host

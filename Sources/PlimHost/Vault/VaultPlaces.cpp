@@ -1,0 +1,67 @@
+#include "PlimHost/Vault/VaultPlaces.h"
+
+#include <algorithm>
+
+#include "PlimCore/Vault/DigestingStore.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Vault/VaultFile.h"
+#include "PlimVault/Keychain/KeychainStore.h"
+#include "PlimVault/Keychain/PinnedKeychain.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::SecretStore;
+using PlimVault::KeychainStore;
+using Place = PlimCore::SwitchStore::Place;
+
+Place unavailable(const std::string& id, const std::string& title, const std::string& why) {
+  return {id, title, std::make_shared<UnavailableVault>(title, [why] { throw std::runtime_error(why); })};
+}
+
+/// The vault that devices share, when there is one or the person chose it.
+void addShared(std::vector<Place>& places, const VaultSources& sources, const std::string& chosen) {
+  const std::string id = "plim", title = "plim 금고";
+  std::string why = "this host has none";
+  try {
+    if (sources.shared) return places.push_back({id, title, sources.shared()});
+  } catch (const std::exception& error) {
+    why = error.what();
+    logLine("vault: plim's own vault is off: " + why);
+  }
+  if (chosen == id) places.push_back(unavailable(id, title, "plim's own vault is off: " + why));
+}
+
+}  // namespace
+
+std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
+                                                  const std::shared_ptr<PlimCore::VaultDigests>& digests) {
+  std::vector<Place> places = {
+      {"mac", "이 Mac", std::make_shared<KeychainStore>(sources.keychain)},
+      {"icloud", "iCloud 키체인", std::make_shared<KeychainStore>(sources.keychain, KeychainStore::Place::devices)}};
+  std::string chosen = "vault.json";  // an id of its own while the file tells none
+  try {
+    chosen = VaultFile::place();
+  } catch (const std::exception& error) {
+    logLine("vault.json: " + std::string(error.what()) + "; the vault cannot be used until the host starts again");
+    places.push_back(unavailable(chosen, chosen + " · 설정 확인 필요", "vault.json cannot be read"));
+  }
+  if (chosen == "vault-input") {
+    const std::string title = "독립 입력 금고 · 설정 확인 필요";
+    places.push_back({chosen, title, std::make_shared<UnavailableVault>(title, [] {
+                        using PlimVault::PinnedKeychain::Failure;
+                        throw Failure(Failure::Kind::changed);
+                      })});
+  }
+  addShared(places, sources, chosen);
+  for (Place& place : places) {
+    place.store = std::make_shared<PlimCore::DigestingStore>(std::move(place.store), digests, place.id);
+  }
+  return std::make_shared<PlimCore::SwitchStore>(std::move(places), chosen);
+}
+
+void refreshDigests(const PlimCore::SwitchStore& vault) {
+  if (auto* store = dynamic_cast<PlimCore::DigestingStore*>(vault.current().store.get())) store->refresh();
+}
+
+}  // namespace plim_host

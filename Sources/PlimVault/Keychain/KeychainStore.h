@@ -1,0 +1,61 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "PlimCore/Vault/SecretCreation.h"
+#include "PlimCore/Vault/SecretStore.h"
+#include "System/Keychain/Keychain.h"
+
+namespace PlimVault {
+
+/// Keeps each vault item as one item of a keychain: its name is the account, its description lies beside the value.
+/// Throws KeychainError.
+class KeychainStore : public PlimCore::SecretStore, public PlimCore::SecretCreationStore {
+ public:
+  static constexpr std::string_view service = "app.plim.vault";
+  /// Whose items a keychain that devices share would hold.
+  static constexpr std::string_view group = "plim.app.plim.vault";
+
+  enum class Place {
+    login,    ///< the keychain of this machine's user
+    own,      ///< a separate one, which also creates secrets under receipts
+    devices,  ///< the one that devices share through their system; there is none here, and every use says so
+  };
+
+  explicit KeychainStore(std::shared_ptr<const System::Keychain> keychain, Place place = Place::login)
+      : keychain_(std::move(keychain)), place_(place) {}
+
+  std::string place() const override;
+  std::vector<PlimCore::KeptSecret> items() override;
+  std::optional<std::string> value(const std::string& name) override;
+  std::map<std::string, std::string> allValues() override;
+  void keep(const std::string& value, const PlimCore::VaultItem& item) override { keepAll({{value, item}}); }
+  /// All of them or none.
+  void keepAll(const std::vector<PlimCore::StoredItem>& items) override;
+  void describe(const PlimCore::VaultItem& item) override;
+  void rename(const std::string& old, const PlimCore::VaultItem& item) override;
+  void remove(const std::string& name) override;
+
+  bool supportsSecretCreation() const override { return place_ == Place::own; }
+  PlimCore::SecretCreationReceipt createSecret(const std::string& value, const PlimCore::VaultItem& item,
+                                               const std::string& storeID, const std::string& operationID) override;
+  std::optional<PlimCore::SecretCreationReceipt> creationEvidence(const std::string& name, const std::string& storeID,
+                                                                  const std::string& operationID) override;
+
+ private:
+  std::shared_ptr<const System::KeychainItems> read(const std::string& doing) const;
+  void change(const std::string& doing, const std::function<void(System::Keychain::Draft&)>& work) const;
+
+  const std::shared_ptr<const System::Keychain> keychain_;
+  const Place place_;
+
+  std::mutex mutex_;  // guards both below
+  std::shared_ptr<const System::KeychainItems> listedFrom_;
+  std::vector<PlimCore::KeptSecret> listed_;
+};
+
+}  // namespace PlimVault

@@ -1,0 +1,97 @@
+#include "System/Owner/OwnerCheck.h"
+
+#include <pwd.h>
+#include <security/pam_appl.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <cstring>
+
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+#include "Base/Threads/Task.h"
+#include "System/Library.h"
+
+namespace System {
+namespace {
+
+constexpr const char* service = "plim";  // without rules of that name the machine's standard ones count
+constexpr const char* agentShell = "plim-shell";
+
+struct PAM {
+  const Library library{"libpam.so.0"};
+  decltype(pam_start)* const start = library.get<decltype(pam_start)>("pam_start");
+  decltype(pam_start_confdir)* const startWith = library.get<decltype(pam_start_confdir)>("pam_start_confdir");
+  decltype(pam_authenticate)* const authenticate = library.get<decltype(pam_authenticate)>("pam_authenticate");
+  decltype(pam_end)* const end = library.get<decltype(pam_end)>("pam_end");
+  decltype(pam_strerror)* const text = library.get<decltype(pam_strerror)>("pam_strerror");
+};
+
+struct Conversation {
+  const OwnerCheck::Password& password;
+  bool cancelled = false;
+
+  std::optional<std::string> answer() {
+    if (cancelled) return std::nullopt;
+    std::optional<std::string> given = password();
+    cancelled = !given || Base::currentStop().stop_requested();
+    return cancelled ? std::nullopt : given;
+  }
+};
+
+/// PAM frees what it gets with free().
+int converse(int count, const pam_message** messages, pam_response** responses, void* data) {
+  auto& talk = *static_cast<Conversation*>(data);
+  auto* answers = static_cast<pam_response*>(std::calloc(static_cast<size_t>(count), sizeof(pam_response)));
+  if (!answers) return PAM_BUF_ERR;
+  *responses = answers;
+  for (int at = 0; at < count; at++) {
+    const int style = messages[at]->msg_style;
+    if (style != PAM_PROMPT_ECHO_OFF && style != PAM_PROMPT_ECHO_ON) continue;
+    std::string given = talk.answer().value_or("");
+    answers[at].resp = strdup(given.c_str());
+    Base::wipe(given);
+  }
+  return PAM_SUCCESS;
+}
+
+pid_t parentOf(pid_t process) {
+  const std::string stat = Base::readFile("/proc/" + std::to_string(process) + "/stat").value_or("");
+  const size_t name = stat.rfind(')');  // which may hold anything
+  const std::vector<std::string_view> fields = name == std::string::npos
+                                                   ? std::vector<std::string_view>()
+                                                   : Base::words(std::string_view(stat).substr(name + 1));
+  return fields.size() < 2 ? 0 : static_cast<pid_t>(Base::wholeNumber(fields[1]).value_or(0));
+}
+
+bool isInAgentShell() {
+  for (pid_t each = getppid(); each > 1; each = parentOf(each)) {
+    std::error_code none;
+    const Base::Path program = std::filesystem::read_symlink("/proc/" + std::to_string(each) + "/exe", none);
+    if (program.filename().string().starts_with(agentShell)) return true;  // " (deleted)" may follow
+  }
+  return false;
+}
+
+}  // namespace
+
+OwnerCheck::Outcome OwnerCheck::ask(const Password& password) const {
+  if (isInAgentShell()) return Outcome::refused;
+  const PAM pam;
+  const passwd* user = getpwuid(getuid());
+  if (!user) throw std::runtime_error("nobody can be asked here: this user has no account");
+  Conversation talk{password};
+  const pam_conv conversation{converse, &talk};
+  pam_handle_t* handle = nullptr;
+  int status = rules_.empty() ? pam.start(service, user->pw_name, &conversation, &handle)
+                              : pam.startWith(service, user->pw_name, &conversation, rules_.c_str(), &handle);
+  if (status == PAM_SUCCESS) status = pam.authenticate(handle, PAM_DISALLOW_NULL_AUTHTOK);
+  const std::string why = pam.text(handle, status);
+  if (handle) pam.end(handle, status);
+  if (talk.cancelled || Base::currentStop().stop_requested()) return Outcome::cancelled;
+  if (status == PAM_SUCCESS) return Outcome::confirmed;
+  if (status == PAM_AUTH_ERR || status == PAM_MAXTRIES || status == PAM_PERM_DENIED) return Outcome::refused;
+  throw std::runtime_error(why);
+}
+
+}  // namespace System

@@ -1,0 +1,10 @@
+#include "plim-host/Host/HostSecrets.h"
+
+#include "PlimCore/Vault/SwitchStore.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+
+namespace plim_host {
+
+void HostSecrets::equip(PlimMCP::RunnerServices& tools) { tools.vault = vault.store.get(); }
+
+}  // namespace plim_host

@@ -1,0 +1,87 @@
+#include "plim-host/Loop/HostVault.h"
+
+#include "Desktop/Session/Session.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Vault/E2EVault.h"
+#include "PlimHost/Vault/VaultFile.h"
+#include "PlimHost/Vault/VaultPlaces.h"
+#include "PlimVault/Keys/DeviceCodes.h"
+#include "PlimVault/Shared/E2EStore.h"
+#include "System/Keychain/Keychain.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::Policy;
+using PlimCore::VaultDigests;
+using PlimCore::VaultGate;
+using PlimCore::VaultHolds;
+using PlimCore::VaultUses;
+
+constexpr double nextReading = 60;  // seconds after one that failed
+
+std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
+  const VaultFile::Lock lock = VaultFile::lock(policy);
+  return std::make_shared<VaultGate>(lock.on, lock.idle, Base::systemWallClock());
+}
+
+/// Until it has worked once: from then on the store keeps the digests in step itself.
+void readValues(const PlimCore::SwitchStore& store) {
+  std::string told;
+  while (true) {
+    try {
+      return refreshDigests(store);
+    } catch (const std::exception& error) {
+      const std::string why = error.what();
+      if (why != told) {
+        logLine("vault: digests not read (" + why + "); a kept value shows only where it looks like a key");
+      }
+      told = why;
+    }
+    if (!Base::pause(Base::monotonicClock(), nextReading)) return;
+  }
+}
+
+}  // namespace
+
+HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Told told)
+    : keychain(std::make_shared<System::Keychain>(System::Keychain::standardFile())),
+      digests(std::make_shared<VaultDigests>(static_cast<size_t>(policy.vaultDigestMinChars),
+                                             static_cast<size_t>(policy.vaultNoteWordMinChars))),
+      store(vaultStore({keychain,
+                        [&] {
+                          return E2EVault{policy, web, keychain, Desktop::computerName()}.store();
+                        }},
+                       digests)),
+      gate(lockOf(policy)),
+      holds(std::make_shared<VaultHolds>(policy.vaultHold, Base::systemWallClock())),
+      usesFile(PlimCore::PlimFolder::path() / "vault-uses.json", logLine),
+      uses(std::make_shared<VaultUses>(static_cast<size_t>(policy.vaultUsesKept), Base::systemWallClock(),
+                                       usesFile.load(),
+                                       [this, used = std::move(told.used)] {
+                                         usesWriter.changed();
+                                         used();
+                                       })),
+      usesWriter(usesFile, [this] { return uses->all(); }),
+      reading("plim.digests", [this] { readValues(*store); }) {
+  gate->onChange(std::move(told.lock));
+}
+
+void HostVault::lockWith(Desktop::Session& session) const {
+  session.onLock([gate = gate] { gate->close(); });
+  session.onSleep([gate = gate](const Desktop::Session::SleepDelay&) { gate->close(); });
+}
+
+PlimCore::RuleFilter::Parts HostVault::parts() const {
+  return {.store = store,
+          .seen = {},
+          .digests = digests,
+          .gate = gate,
+          .uses = uses,
+          .holds = holds,
+          .code = PlimVault::codeNow};
+}
+
+}  // namespace plim_host

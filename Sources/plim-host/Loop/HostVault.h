@@ -1,0 +1,49 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "PlimCore/Filter/RuleFilter.h"
+#include "PlimHost/Person/ListFile.h"
+
+namespace Desktop {
+class Session;
+}
+namespace PlimCore {
+class SwitchStore;
+}
+namespace System {
+class Keychain;
+namespace HTTPS {
+class Caller;
+}
+}  // namespace System
+
+namespace plim_host {
+
+/// What the person keeps, built once: filter, sink and tools all work on the same store.
+struct HostVault {
+  /// Told of changes; they return at once.
+  struct Told {
+    std::function<void(bool open)> lock;
+    std::function<void()> used;
+  };
+  HostVault(const PlimCore::Policy& policy, const System::HTTPS::Caller& web, Told told);
+
+  /// Locks the vault when the screen locks and before the machine sleeps.
+  void lockWith(Desktop::Session& session) const;
+  /// For the secret filter.
+  PlimCore::RuleFilter::Parts parts() const;
+
+  const std::shared_ptr<const System::Keychain> keychain;  ///< of the person who runs the host
+  const std::shared_ptr<PlimCore::VaultDigests> digests;
+  const std::shared_ptr<PlimCore::SwitchStore> store;
+  const std::shared_ptr<PlimCore::VaultGate> gate;
+  const std::shared_ptr<PlimCore::VaultHolds> holds;
+  const ListFile<PlimCore::VaultUse> usesFile;
+  const std::shared_ptr<PlimCore::VaultUses> uses;
+  ListWriter<PlimCore::VaultUse> usesWriter;  ///< ends before the uses, which it reads for the last time then
+  const Base::Task reading;                   ///< of all values, so that the filter knows them
+};
+
+}  // namespace plim_host

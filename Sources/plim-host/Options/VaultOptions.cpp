@@ -1,0 +1,136 @@
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "Base/Time/LocalDate.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Vault/VaultFile.h"
+#include "PlimProtocol/Messages/OptionPages.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostVault.h"
+#include "plim-host/Options/OptionBook.h"
+#include "plim-host/Options/OptionRows.h"
+#include "plim-host/Start/LaunchFile.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::VaultUse;
+using PlimProtocol::ChangeOption;
+using PlimProtocol::HostOption;
+using PlimProtocol::OptionPages::vault;
+using PlimWords::Lang;
+using PlimWords::phrase;
+
+constexpr const char *opensVault = "open", *neverLocks = "off";
+
+std::vector<HostOption> lockRows(const Host& host, Lang lang) {
+  const bool isOn = host.vault.gate->isOn(), isOpen = host.vault.gate->isOpen();
+  const RowPlace place{"vaultLock", vault, "금고 잠금"};
+  HostOption row = place.row(lang, say(PlimWords::phraseOf(!isOn ? "꺼짐" : isOpen ? "열림" : "잠김"), lang));
+  if (!isOn) {
+    row.change = HostOption::Change::elsewhere;
+    row.how = say(phrase("자동 잠금에서 켜요"), lang);
+  } else if (isOpen) {
+    row.action = RowChoice{"lock", "지금 잠그기",
+                           "잠기면 에이전트도 사람도 금고 값을 쓰기 전에 Face ID나 Touch ID로 다시 열어요"}
+                     .in(lang);
+  } else {
+    row.action =
+        RowChoice{opensVault, "열기", "Face ID나 Touch ID로 열어요. 열려 있어도 값을 쓸 때마다 물어요"}.in(lang);
+    row.action->owner = true;
+  }
+  return {row};
+}
+
+HostOptionEntry lockEntry() {
+  auto pick = [](Host& host, const ChangeOption& change, const std::string& who) {
+    logLine("vault: " + change.value + " by " + who);
+    if (change.value == opensVault) {
+      host.vault.gate->open();
+    } else {
+      host.vault.gate->close();
+    }
+  };
+  return {.id = "vaultLock", .rows = lockRows, .pick = pick};
+}
+
+std::vector<HostOption> idleRows(const Host& host, Lang lang) {
+  constexpr int64_t minute = 60, hour = 3600;
+  std::vector<RowChoice> choices;
+  for (int64_t idle : host.policy.vaultLockIdleChoices) {
+    choices.push_back(
+        {std::to_string(idle), idle >= hour ? phrase("%@시간", idle / hour) : phrase("%@분", idle / minute)});
+  }
+  choices.push_back({neverLocks, "끄기", "금고가 잠기지 않아요. 값을 쓸 때마다 묻는 것은 그대로예요"});
+  const auto idle = static_cast<int64_t>(VaultFile::lock(host.policy).idle);
+  return {RowPlace{"vaultLockIdle", vault, "자동 잠금"}.row(
+      lang, host.vault.gate->isOn() ? std::to_string(idle) : neverLocks, choices)};
+}
+
+HostOptionEntry idleEntry() {
+  auto pick = [](Host& host, const ChangeOption& change, const std::string& who) {
+    const PlimCore::VaultGate& gate = *host.vault.gate;
+    const bool on = change.value != neverLocks;
+    // Without a lock the vault is open, and opening it takes the owner.
+    if (!on && gate.isOn() && !gate.isOpen()) {
+      throw OptionRefused([](Lang lang) {
+        return lang == Lang::ko ? "금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"
+                                : "The vault is locked. Open it with Face ID, then pick again";
+      });
+    }
+    VaultFile::write("lock", change.value);
+    const std::optional<int64_t> idle = Base::wholeNumber(change.value);
+    host.vault.gate->set(on, idle ? static_cast<double>(*idle) : host.policy.vaultLockIdle);
+    logLine("vault: lock " + (on ? "after " + change.value + " s unused" : std::string(neverLocks)) + " by " + who);
+  };
+  return {.id = "vaultLockIdle", .rows = idleRows, .pick = pick};
+}
+
+PlimWords::Phrase titleOf(const VaultUse& use) {
+  if (use.part == VaultUse::Part::account) return phrase("%@ 아이디", use.name);
+  if (use.part == VaultUse::Part::code) return phrase("%@ 2FA 코드", use.name);
+  return phrase("%@", use.name);
+}
+
+std::string whose(const VaultUse& use, Lang lang) {
+  const char* who = !use.door                                 ? "사람"
+                    : *use.door == PlimCore::AgentDoor::local ? "이 Mac 에이전트"
+                                                              : "원격으로 온 에이전트";
+  return say(PlimWords::phraseOf(who), lang) + (use.client ? " (" + *use.client + ")" : "");
+}
+
+const char* outcomeOf(const VaultUse& use) {
+  using Outcome = VaultUse::Outcome;
+  if (use.outcome == Outcome::used) return "썼어요";
+  if (use.outcome == Outcome::locked) return "잠겨 있어 막았어요";
+  return use.outcome == Outcome::refused ? "다른 곳이라 막았어요" : "거절했어요";
+}
+
+std::vector<HostOption> useRows(const Host& host, Lang lang) {
+  constexpr const char* section = "최근 사용";
+  std::vector<VaultUse> uses = host.vault.uses->all();
+  uses.resize(std::min(uses.size(), static_cast<size_t>(host.policy.vaultUsesShown)));
+  std::vector<HostOption> rows;
+  for (const VaultUse& use : uses) {
+    std::vector<std::string> parts = {Base::localMinute({use.at}), whose(use, lang)};
+    if (use.place) parts.push_back(*use.place);
+    parts.push_back(say(PlimWords::phraseOf(outcomeOf(use)), lang));
+    const RowPlace place{"vaultUses." + std::to_string(rows.size()), vault, titleOf(use), section};
+    rows.push_back(place.row(lang, Base::joined(parts, " · ")));
+  }
+  if (rows.empty()) {
+    const auto none = phrase("에이전트나 사람이 금고 값을 쓰면 여기에 남아요. 값은 남기지 않아요");
+    rows.push_back(RowPlace{"vaultUses", vault, "아직 없어요", section}.row(lang, say(none, lang)));
+  }
+  for (HostOption& row : rows) row.change = HostOption::Change::elsewhere;
+  return rows;
+}
+
+}  // namespace
+
+HostOptionEntries vaultOptions() {
+  return {lockEntry(), idleEntry(), {.id = "vaultUses", .rows = useRows, .many = true}};
+}
+
+}  // namespace plim_host
