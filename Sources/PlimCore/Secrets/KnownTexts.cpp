@@ -112,6 +112,19 @@ KnownTexts::Entry KnownTexts::entry(std::string_view text, uint64_t salt) {
   return {formOf(text), formOf(looksOf(text))};
 }
 
+std::vector<std::string> KnownTexts::parts(const std::string& value) {
+  constexpr size_t ownLine = 32;
+  std::vector<std::string> parts = {value};
+  const std::vector<std::string_view> lines = Base::lines(value);
+  if (lines.size() == 1) return parts;
+  parts.emplace_back(Base::trimmed(value));
+  for (std::string_view line : lines) {
+    const std::vector<std::string_view> words = Base::words(line);
+    if (words.size() == 1 && words.front().size() >= ownLine) parts.emplace_back(words.front());
+  }
+  return parts;
+}
+
 KnownTexts::KnownTexts(const std::vector<Entry>& entries, uint64_t salt)
     : salt_(salt), exact_{Beginnings(static_cast<uint32_t>(salt)), {}}, looks_(exact_) {
   auto add = [](Table& table, const Form& form) {

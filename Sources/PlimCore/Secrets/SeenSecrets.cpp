@@ -2,16 +2,12 @@
 
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
-#include "Base/Text/Text.h"
 
 namespace PlimCore {
 namespace {
 
 /// So many values keep their ids, also when they are held no more.
 constexpr size_t mostIDs = 100'000;
-
-/// A line of a private key that is long enough to be told from any other text.
-constexpr size_t ownLine = 32;
 
 }  // namespace
 
@@ -118,11 +114,7 @@ std::shared_ptr<const KnownTexts> SeenSecrets::known() const {
     std::vector<KnownTexts::Entry> entries;
     for (const auto& [id, seen] : seen_) {
       if (seen.sure == SecretSure::place) continue;
-      entries.push_back(KnownTexts::entry(seen.value, salt_));
-      if (seen.why != SecretWhy::keyFile) continue;
-      for (std::string_view line : Base::lines(seen.value)) {  // a part of a key shows in a terminal too
-        if (line.size() >= ownLine && line.find(' ') == line.npos) entries.push_back(KnownTexts::entry(line, salt_));
-      }
+      for (const std::string& part : KnownTexts::parts(seen.value)) entries.push_back(KnownTexts::entry(part, salt_));
     }
     for (const auto& [id, given] : given_) entries.push_back(KnownTexts::entry(given.code, salt_));
     known_ = std::make_shared<const KnownTexts>(entries, salt_);

@@ -11,9 +11,6 @@ namespace {
 
 constexpr char between = '\0';
 
-/// A line of a kept file that is long enough to be told from any other text: a part of a key shows in a terminal too.
-constexpr size_t ownLine = 32;
-
 std::vector<std::string> ofNote(std::string_view text, size_t wordMin) {
   std::vector<std::string> found;
   for (std::string_view line : Base::lines(text)) {
@@ -24,17 +21,6 @@ std::vector<std::string> ofNote(std::string_view text, size_t wordMin) {
     if (Base::characters(word) >= wordMin) found.emplace_back(word);
   }
   return found;
-}
-
-void add(std::vector<std::string>& found, const std::string& value) {
-  found.push_back(value);
-  std::vector<std::string_view> lines = Base::lines(value);
-  if (lines.size() == 1) return;
-  found.emplace_back(Base::trimmed(value));
-  for (std::string_view line : lines) {
-    std::vector<std::string_view> words = Base::words(line);
-    if (words.size() == 1 && words.front().size() >= ownLine) found.emplace_back(words.front());
-  }
 }
 
 }  // namespace
@@ -55,9 +41,8 @@ std::vector<std::string> DigestingStore::secrets(const std::string& stored, cons
   if (item.isOpen()) return {};
   if (item.kind.isNote()) return ofNote(stored, noteWordMin);
   const VaultValue value = VaultValue::of(stored);
-  std::vector<std::string> found;
-  add(found, value.main);
-  for (const std::string& each : value.previous) add(found, each);
+  std::vector<std::string> found = KnownTexts::parts(value.main);
+  for (const std::string& each : value.previous) std::ranges::move(KnownTexts::parts(each), std::back_inserter(found));
   return found;
 }
 
