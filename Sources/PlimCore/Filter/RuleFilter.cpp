@@ -60,7 +60,11 @@ SecretFinds RuleFilter::find(std::string_view text, const TextSource& from, bool
 }
 
 SecretFinds RuleFilter::withoutShown(std::string_view text, SecretFinds finds) const {
-  std::erase_if(finds, [&](const SecretFind& each) { return mayBeShown(each.why) && isShown(each.in(text)); });
+  std::erase_if(finds, [&](const SecretFind& each) {
+    if (!mayBeShown(each.why)) return false;
+    const std::string_view value = each.in(text);
+    return isShown(value) || (parts_.digests && parts_.digests->isOpen(value));
+  });
   return finds;
 }
 

@@ -145,7 +145,7 @@ std::string RuleFilter::part(const SecretRef& ref, const VaultItem& item) const 
 std::vector<VaultLeave> RuleFilter::leaving(const Action& action, AgentDoor door, const PlaceOf& at) {
   std::vector<VaultLeave> leaving;
   const std::vector<SecretRef> refs = secretRefs(action);
-  if (refs.empty()) return leaving;
+  if (std::ranges::none_of(refs, isOfVault)) return leaving;
   std::vector<KeptSecret> items;
   try {
     items = parts_.store->items();

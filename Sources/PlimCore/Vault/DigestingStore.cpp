@@ -34,7 +34,11 @@ std::string DigestingStore::key(const std::string& name) const { return tag_ + b
 std::string DigestingStore::nameIn(const std::string& key) { return key.substr(key.rfind(between) + 1); }
 
 void DigestingStore::digest(const std::string& stored, const VaultItem& item) {
-  digests_->set(key(item.name), secrets(stored, item, digests_->noteWordMin));
+  if (item.isOpen()) {
+    digests_->setOpen(key(item.name), VaultValue::of(stored).main);
+  } else {
+    digests_->set(key(item.name), secrets(stored, item, digests_->noteWordMin));
+  }
 }
 
 std::vector<std::string> DigestingStore::secrets(const std::string& stored, const VaultItem& item, size_t noteWordMin) {
@@ -70,7 +74,9 @@ void DigestingStore::refresh() {
 
 std::optional<std::string> DigestingStore::value(const std::string& name) {
   std::optional<std::string> stored = inner_->value(name);
-  if (!stored || digests_->holds(VaultValue::of(*stored).main)) return stored;
+  if (!stored) return stored;
+  const std::string main = VaultValue::of(*stored).main;
+  if (digests_->holds(main) || digests_->isOpen(main)) return stored;
   for (const KeptSecret& each : inner_->items()) {
     if (each.name() == name) wrote(name, [&] { digest(*stored, each.item); });
   }
@@ -99,12 +105,7 @@ void DigestingStore::describe(const VaultItem& item) {
   const bool isKnown = kept != items.end() && kept->item.isOpen() == item.isOpen();
   inner_->describe(item);
   if (isKnown) return;
-  std::optional<std::string> value;
-  if (!item.isOpen()) value = inner_->value(item.name);
-  wrote(item.name, [&] {
-    if (value) digest(*value, item);
-    if (item.isOpen()) digests_->remove(key(item.name));
-  });
+  if (auto value = inner_->value(item.name)) wrote(item.name, [&] { digest(*value, item); });
 }
 
 void DigestingStore::rename(const std::string& old, const VaultItem& item) {

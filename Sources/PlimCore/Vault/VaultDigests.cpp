@@ -18,12 +18,28 @@ void VaultDigests::set(const std::string& key, const std::vector<std::string>& v
     }
   }
   std::lock_guard hold(mutex_);
+  open_.erase(key);
   if (entries.empty()) {
     byKey_.erase(key);
   } else {
     byKey_[key] = std::move(entries);
   }
   all_.reset();
+}
+
+void VaultDigests::setOpen(const std::string& key, const std::string& value) {
+  set(key, {});
+  if (value.size() < KnownTexts::shortest) return;
+  const KnownTexts::Entry entry = KnownTexts::entry(value, salt_);
+  std::lock_guard hold(mutex_);
+  open_[key] = entry;
+}
+
+bool VaultDigests::isOpen(std::string_view text) const {
+  std::lock_guard hold(mutex_);
+  if (open_.empty() || text.size() < KnownTexts::shortest) return false;
+  const KnownTexts::Entry entry = KnownTexts::entry(text, salt_);
+  return std::ranges::any_of(open_, [&](const auto& each) { return each.second == entry; });
 }
 
 void VaultDigests::move(const std::string& key, const std::string& to) {
@@ -34,12 +50,19 @@ void VaultDigests::move(const std::string& key, const std::string& to) {
     entries.key() = to;
     byKey_.insert(std::move(entries));
   }
+  open_.erase(to);
+  if (auto open = open_.extract(key)) {
+    open.key() = to;
+    open_.insert(std::move(open));
+  }
   all_.reset();
 }
 
 void VaultDigests::keep(std::string_view prefix, const std::set<std::string>& only) {
   std::lock_guard hold(mutex_);
-  std::erase_if(byKey_, [&](const auto& each) { return each.first.starts_with(prefix) && !only.contains(each.first); });
+  auto isGone = [&](const auto& each) { return each.first.starts_with(prefix) && !only.contains(each.first); };
+  std::erase_if(byKey_, isGone);
+  std::erase_if(open_, isGone);
   all_.reset();
 }
 

@@ -25,12 +25,16 @@ class VaultDigests {
   /// Replaces what is known under a key.
   void set(const std::string& key, const std::vector<std::string>& values);
   void remove(const std::string& key) { set(key, {}); }
+  /// Says that what lies under the key is no secret, though it may look like one.
+  void setOpen(const std::string& key, const std::string& value);
   void move(const std::string& key, const std::string& to);
   /// Forgets the keys with that prefix that are not in `only`.
   void keep(std::string_view prefix, const std::set<std::string>& only);
 
   bool holds(std::string_view text) const { return known()->holds(text); }
   bool isEmpty() const { return known()->isEmpty(); }
+  /// Whether the whole text was said to be no secret.
+  bool isOpen(std::string_view text) const;
   /// Where known values stand, in order and without overlaps.
   std::vector<Base::Range> ranges(std::string_view text) const;
   /// All that is known now; it does not change any more.
@@ -45,6 +49,7 @@ class VaultDigests {
   const uint64_t salt_;
   mutable std::mutex mutex_;
   std::map<std::string, std::set<KnownTexts::Entry>> byKey_;
+  std::map<std::string, KnownTexts::Entry> open_;  // by key too
   mutable std::shared_ptr<const KnownTexts> all_;  // missing after a change, until somebody asks
 };
 

@@ -85,8 +85,10 @@ TEST_F(DigestingStoreTest, FollowsTheStore) {
   open.plain = true;
   store.describe(open);
   EXPECT_FALSE(digests->holds("value-one"));
+  EXPECT_TRUE(digests->isOpen("value-one"));
   store.describe(item("b"));
   EXPECT_TRUE(digests->holds("value-one"));
+  EXPECT_FALSE(digests->isOpen("value-one"));
   EXPECT_ANY_THROW(store.rename("none", item("c")));
   store.remove("b");
   EXPECT_TRUE(digests->isEmpty());
@@ -98,6 +100,36 @@ TEST_F(DigestingStoreTest, ReadsTheStoreAfresh) {
   inner->keep("value-one", item("a"));
   store.refresh();
   EXPECT_TRUE(digests->holds("value-one") && digests->holds("value-far"));
+  EXPECT_FALSE(digests->holds("value-old"));
+}
+
+TEST_F(DigestingStoreTest, KnowsWhatAnotherProgramKeptOnceItIsUsed) {
+  inner->keep("value-one", item("a"));
+  EXPECT_FALSE(digests->holds("value-one"));
+  EXPECT_EQ(store.value("a"), "value-one");
+  EXPECT_TRUE(digests->holds("value-one"));
+}
+
+/// What is kept while all values are read is known afterwards, and what was changed by its new value.
+TEST(DigestingStore, ForgetsNoWriteDuringARefresh) {
+  struct Slow : MemoryStore {
+    using MemoryStore::MemoryStore;
+    std::map<std::string, std::string> allValues() override {
+      auto values = MemoryStore::allValues();
+      meanwhile();
+      return values;
+    }
+    std::function<void()> meanwhile;
+  };
+  const auto inner = std::make_shared<Slow>(std::map<std::string, std::string>{{"a", "value-old"}});
+  const auto digests = std::make_shared<VaultDigests>(4, 8);
+  DigestingStore store(inner, digests, "here");
+  inner->meanwhile = [&] {
+    store.keep("value-new", KeptSecret::value("a").item);
+    store.keep("value-two", KeptSecret::value("b").item);
+  };
+  store.refresh();
+  EXPECT_TRUE(digests->holds("value-new") && digests->holds("value-two"));
   EXPECT_FALSE(digests->holds("value-old"));
 }
 

@@ -43,6 +43,18 @@ TEST_F(GateTest, EachUseKeepsItOpen) {
   EXPECT_THAT(heard, ElementsAre(true, false));
 }
 
+/// Approvals held for agents end when it locks: whoever finds the time run out tells that first.
+TEST_F(GateTest, TellsThatItsTimeRanOut) {
+  gate.open();
+  clock.set(2000);
+  gate.close();
+  EXPECT_THAT(heard, ElementsAre(true, false));
+  gate.open();
+  clock.set(3000);
+  gate.open();
+  EXPECT_THAT(heard, ElementsAre(true, false, true, false, true));
+}
+
 TEST_F(GateTest, TellsWhatChanged) {
   gate.close();
   EXPECT_THAT(heard, IsEmpty());

@@ -9,6 +9,7 @@
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Secrets/SecretsFile.h"
 #include "PlimHost/Shell/ShellFile.h"
+#include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Options/OptionRows.h"
 
@@ -168,6 +169,33 @@ TEST_F(OptionsTest, HideShownValuesAgain) {
   EXPECT_EQ(value("secrets.shown"), "2");
   EXPECT_THAT(change("secrets.shown." + first.digest, "remove"), HasSubstr("hidden again, by phone"));
   EXPECT_THAT(SecretsFile::rules().shown.value(), ElementsAre(PlimCore::ShownValue::of("second value")));
+}
+
+TEST_F(OptionsTest, OpenAndLockTheVault) {
+  EXPECT_EQ(value("vaultLock"), "Locked");
+  EXPECT_EQ(row("vaultLock").action->owner, true);
+  EXPECT_THAT(change("vaultLockIdle", "off"), HasSubstr("The vault is locked. Open it"));
+  EXPECT_THAT(change("vaultLock", "open"), HasSubstr(" vault: open by phone\n"));
+  EXPECT_TRUE(host.vault.gate->isOpen());
+  EXPECT_EQ(value("vaultLock"), "Open");
+  EXPECT_THAT(change("vaultLockIdle", "300"), HasSubstr(" vault: lock after 300 s unused by phone\n"));
+  EXPECT_TRUE(host.vault.gate->isOpen()) << "only the time is another";
+  EXPECT_EQ(row("vaultLockIdle").valueTitle(), "5 min");
+  EXPECT_THAT(change("vaultLockIdle", "off"), HasSubstr(" vault: lock off by phone\n"));
+  EXPECT_EQ(value("vaultLock"), "Off");
+  EXPECT_EQ(value("vaultLockIdle"), "off");
+  change("vaultLockIdle", "900");
+  EXPECT_EQ(value("vaultLock"), "Locked");
+  EXPECT_EQ(VaultFile::lock(host.policy), (VaultFile::Lock{true, 900}));
+}
+
+TEST_F(OptionsTest, TellTheUsesOfTheVault) {
+  EXPECT_EQ(row("vaultUses").title, "None yet");
+  const PlimCore::SecretRef code{PlimCore::SecretRef::Kind::oneTime, "mail"};
+  host.vault.uses->record(code, PlimCore::SecretUse::agent({}, PlimCore::AgentDoor::local, "Claude", false),
+                          PlimCore::VaultUse::Outcome::locked);
+  EXPECT_EQ(row("vaultUses.0").title, "mail 2FA code");
+  EXPECT_THAT(value("vaultUses.0"), EndsWith(" · Agent on this Mac (Claude) · Locked, so stopped"));
 }
 
 TEST_F(OptionsTest, CountFilesThatCame) {

@@ -1,0 +1,98 @@
+#include "PlimHost/Vault/VaultPlaces.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/MemoryStore.h"
+#include "PlimHost/Vault/VaultFile.h"
+#include "PlimVault/Keychain/PinnedKeychain.h"
+#include "System/Keychain/Keychain.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::Policy;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+struct VaultPlacesTest : testing::Test {
+  VaultPlacesTest() { file("{}"); }
+  ~VaultPlacesTest() override {
+    std::filesystem::remove_all(PlimCore::PlimFolder::path());
+    std::filesystem::remove_all(System::Keychain::standardFile().parent_path());
+  }
+
+  static void file(const std::string& text) { Base::writeFile(VaultFile::file().path(), text); }
+  std::shared_ptr<PlimCore::SwitchStore> store() {
+    return vaultStore({std::make_shared<System::Keychain>(System::Keychain::standardFile()), shared}, digests);
+  }
+  static std::vector<std::string> ids(const PlimCore::SwitchStore& store) {
+    std::vector<std::string> ids;
+    for (const auto& place : store.places()) ids.push_back(place.id);
+    return ids;
+  }
+  /// A use fails, and nothing is kept in another place instead.
+  void expectUnusable() {
+    const auto chosen = store();
+    EXPECT_ANY_THROW(chosen->items());
+    EXPECT_ANY_THROW(chosen->keep("value-one", PlimCore::KeptSecret::value("a").item));
+    EXPECT_TRUE(chosen->places().front().store->items().empty());
+  }
+
+  const std::shared_ptr<PlimCore::VaultDigests> digests = std::make_shared<PlimCore::VaultDigests>(4, 8);
+  std::function<std::shared_ptr<PlimCore::SecretStore>()> shared = [] {
+    return std::make_shared<PlimCore::MemoryStore>();
+  };
+};
+
+TEST_F(VaultPlacesTest, KeepsOnThisMachineAtFirst) {
+  const auto first = store();
+  EXPECT_THAT(ids(*first), ElementsAre("mac", "icloud", "plim"));
+  first->keep("value-one", PlimCore::KeptSecret::value("a").item);
+  EXPECT_TRUE(digests->holds("value-one"));
+  file(R"({"place": "plim"})");
+  EXPECT_TRUE(store()->items().empty());
+  file(R"({"place": "somewhere"})");
+  const auto later = store();
+  EXPECT_EQ(later->value("a"), "value-one");
+  digests->remove(std::string("mac\0a", 5));
+  refreshDigests(*later);
+  EXPECT_TRUE(digests->holds("value-one"));
+}
+
+TEST_F(VaultPlacesTest, UsesNoOtherPlaceThanTheChosenOne) {
+  shared = []() -> std::shared_ptr<PlimCore::SecretStore> { throw std::runtime_error("no keys"); };
+  EXPECT_THAT(ids(*store()), ElementsAre("mac", "icloud"));
+  for (const char* text : {R"({"place": "plim"})", R"({"place": "vault-input"})", R"({"place": 1})", "{"}) {
+    file(text);
+    expectUnusable();
+  }
+  file(R"({"place": "vault-input"})");
+  EXPECT_THROW(store()->items(), PlimVault::PinnedKeychain::Failure);
+}
+
+TEST_F(VaultPlacesTest, ReadsThePersonsChoices) {
+  using VaultFile::Lock;
+  const Policy& policy = Policy::standard();
+  for (const auto& [text, lock] : {std::pair("{}", Lock{true, 900}),
+                                   {R"({"lock": "300"})", Lock{true, 300}},
+                                   {R"({"lock": "off"})", Lock{false, 900}},
+                                   {R"({"lock": " 300"})", Lock{true, 900}},
+                                   {"{", Lock{true, 900}}}) {
+    file(text);
+    EXPECT_EQ(VaultFile::lock(policy), lock) << text;
+  }
+  EXPECT_ANY_THROW(VaultFile::write("lock", "off"));
+  EXPECT_EQ(Base::readFile(VaultFile::file().path()), "{");
+  file(R"({"fillIDs": "yes", "place": "icloud"})");
+  EXPECT_FALSE(VaultFile::fillIDs(policy));
+  EXPECT_TRUE(VaultFile::twoFactor(policy));
+  VaultFile::write("twoFactor", "off");
+  EXPECT_FALSE(VaultFile::twoFactor(policy));
+  EXPECT_EQ(VaultFile::place(), "icloud");
+}
+
+}  // namespace
+}  // namespace plim_host
