@@ -35,30 +35,11 @@ bool isWordForOne(std::string_view value) {
   return std::ranges::all_of(value, [&](char c) { return c == value.front() || c == '.'; });  // "aaaa"
 }
 
-/// The name of a variable, a form to fill in, or a path.
+/// The name of a variable, a form to fill in, or a path: $NAME, <password>, %s, {{ name }}, [...], /run/secrets/name.
 bool isPlaceholder(std::string_view value) {
-  if (value.size() >= 20 && SecretWords::randomShare(value) >= 0.6) return false;
-  const char first = value.front(), last = value.back();
-  auto isName = [](char c) { return isLetter(c) || isDigit(c) || c == '_'; };
-  switch (first) {
-    case '$':
-      return value.starts_with("${") || value.starts_with("$(") ||
-             (std::ranges::all_of(value.substr(1), isName) && SecretWords::withoutWords(value) < 8);
-    case '<':
-      return last == '>';
-    case '{':
-      return last == '}';
-    case '[':
-      return last == ']';
-    case '(':
-      return last == ')';
-    case '%':
-      return last == '%' || value.size() < 4 || value.starts_with("%(") || value.starts_with("%{");
-    case '/':
-      return SecretWords::wordShare(value) > 0.5;
-    default:
-      return false;
-  }
+  if (std::string_view("$<%{[(/").find(value.front()) == none) return false;
+  const bool isRandom = SecretWords::randomShare(value) >= 0.6 && std::ranges::any_of(value, isDigit);
+  return value.size() < 10 || !isRandom;
 }
 
 /// A name or a call in a program: `config.password2`, `getpass()`.
@@ -75,10 +56,9 @@ bool isDateOrNumber(std::string_view value) {
 
 /// Korean words without a blank that say nothing about passwords.
 bool mayBeKorean(std::string_view value, Stands stands) {
-  constexpr size_t fewest = 5;  // two or three make a word of their own
-  if (stands == Stands::inText && (Base::characters(value) < fewest || std::ranges::any_of(value, isLetter))) {
-    return false;
-  }
+  // A few syllables make a word of their own.
+  if (Base::characters(value) < (stands == Stands::inText ? 5 : 4)) return false;
+  if (stands == Stands::inText && std::ranges::any_of(value, isLetter)) return false;
   return !holdsAny(value,
                    {"입력", "변경", "확인", "설정", "사용", "이상", "이하", "필요", "없음", "있음", "없습", "있습",
                     "자리", "문자", "만료", "초기", "찾기", "잊으", "보기", "표시", "숨기", "오류", "틀렸", "틀린",

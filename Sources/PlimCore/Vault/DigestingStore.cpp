@@ -136,7 +136,7 @@ SecretCreationReceipt DigestingStore::createSecret(const std::string& value, con
   // Known before it is kept, and under a key of its own: nobody learns whether the creation came about.
   digests_->set(std::string("creation") + between + Base::randomUUID() + between + item.name, {value});
   SecretCreationReceipt receipt = store.createSecret(value, item, storeID, operationID);
-  digest(value, item);  // follows the item when it is renamed
+  wrote(item.name, [&] { digest(value, item); });
   return receipt;
 }
 
