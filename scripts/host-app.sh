@@ -15,3 +15,9 @@ cp "build/$preset/bin/plim" "build/$preset/bin/plim-shell" "$new/Contents/Helper
 rm -rf "$app"
 mv "$new" "$app"
 echo "Installed $app"
+# The one that runs would miss its own build.
+host="$app/Contents/MacOS/plim-host"
+case $("$host" service) in
+  "not installed"*) ;;
+  *) "$host" service restart ;;
+esac

@@ -10,13 +10,17 @@ median = statistics.median
 
 
 class Table:
-    """What was measured, a line each, printed as it comes."""
+    """What was measured, a line each, printed as it comes. With `ratios` only those must hold: they compare two things on
+    the same machine, whatever else that does."""
 
-    def __init__(self):
+    def __init__(self, ratios=False):
         self.failed = 0
+        self.ratios = ratios
         print(f"{'':46}{'measured':>14}{'must hold':>14}", flush=True)
 
     def add(self, what, value, unit="", most=None, least=None):
+        if self.ratios and unit:
+            most = least = None
         holds = (most is None or value <= most) and (least is None or value >= least)
         bar = f"<= {most:g}{unit}" if most is not None else f">= {least:,}{unit}" if least is not None else ""
         figure = f"{value:,.0f}" if abs(value) >= 1000 else f"{value:.3g}"
@@ -153,11 +157,12 @@ def main():
     parser = argparse.ArgumentParser(prog="scripts/measure")
     parser.add_argument("parts", nargs="*", metavar="PART", choices=[[], *PARTS], help=", ".join(PARTS))
     parser.add_argument("--soak", type=float, metavar="MINUTES", help="mixed calls from 8 agents instead")
+    parser.add_argument("--ratios", action="store_true", help="fail only for what is held against the same machine")
     parser.add_argument("--host", default="build/release/bin/plim-host", help="the program to measure")
     options = parser.parse_args()
     if options.soak:
         sys.exit(soak.run(options.host, options.soak * 60))
-    table = Table()
+    table = Table(options.ratios)
     for part in options.parts or PARTS:
         PARTS[part](table, options.host)
     sys.exit(table.failed > 0)

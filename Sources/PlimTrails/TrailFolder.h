@@ -14,6 +14,7 @@ class TrailFolder : public TrailShelf {
   Listing all() const override;
   std::optional<Trail> trail(const std::string& name) const override;
   void put(const Trail& trail) override;
+  Hold hold() override { return std::make_shared<const Base::FileLock>(folder_ / ".lock"); }
 
  private:
   Base::Path fileOf(const std::string& name) const { return folder_ / (name + ".json"); }

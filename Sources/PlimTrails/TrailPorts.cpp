@@ -31,6 +31,7 @@ std::variant<Trail, TrailRefusal> taken(const std::string& name, const TrailPara
 /// ran stays as it is, and a failure changes nothing for the run.
 void record(const Trail& played, std::string_view outcome, Base::Date at, TrailShelf& shelf) {
   try {
+    const TrailShelf::Hold held = shelf.hold();
     std::optional<Trail> trail = shelf.trail(played.name);
     if (!trail || trail->kept != played.kept) return;
     trail->runs = trail->runs.after(outcome, at);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <variant>
@@ -25,6 +26,9 @@ class TrailShelf {
   virtual std::optional<Trail> trail(const std::string& name) const = 0;
   /// Stores the trail under its name, in place of one that is there.
   virtual void put(const Trail& trail) = 0;
+  /// Nobody else who holds it changes the shelf meanwhile: for looking at what is there before putting.
+  using Hold = std::shared_ptr<const void>;
+  virtual Hold hold() = 0;
 };
 
 class TrailScreen {

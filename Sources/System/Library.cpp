@@ -21,7 +21,12 @@ Library::Library(const std::string& name) : name_(name), handle_(dlopen(name.c_s
 }
 
 Library Library::own(const std::string& name) {
-  return Library(std::filesystem::read_symlink("/proc/self/exe").replace_filename(name));
+  const std::filesystem::path running = "/proc/self/exe", program = std::filesystem::read_symlink(running);
+  std::error_code isGone;
+  if (!std::filesystem::equivalent(running, program, isGone)) {
+    throw std::runtime_error(name + " cannot be used: another build of plim was installed. Start plim anew.");
+  }
+  return Library(std::filesystem::path(program).replace_filename(name));
 }
 
 void* Library::find(const char* name) const {

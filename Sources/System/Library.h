@@ -11,7 +11,8 @@ class Library {
   /// Throws std::runtime_error, which names the library, when it is not there.
   explicit Library(const std::string& name);
 
-  /// One of our own, which lie beside the program.
+  /// One of our own, which lie beside the program. Throws too when the program's file was replaced since it started:
+  /// the library is then another build's, and would crash it.
   static Library own(const std::string& name);
 
   /// A function of the library by its name: `library.get<decltype(sws_scale)>("sws_scale")`.

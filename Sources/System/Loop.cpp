@@ -33,7 +33,7 @@ void Loop::run() {
     return ended_;
   };
   while (!ended()) {
-    if (rest_) rest_();
+    if (rest_) Base::runGuarded("loop", rest_);
     wait();
     doPosted();
     doDue();
@@ -55,7 +55,7 @@ void Loop::wait() {
     if (!each.revents || each.fd == waker_.descriptor()) continue;
     // What is called may forget any descriptor, its own too.
     auto found = watched_.find(each.fd);
-    if (found != watched_.end()) (*std::shared_ptr(found->second))();
+    if (found != watched_.end()) Base::runGuarded("loop", *std::shared_ptr(found->second));
   }
 }
 
@@ -67,13 +67,13 @@ void Loop::doPosted() {
     waker_.forget();
     now.swap(posted_);
   }
-  for (const Work& each : now) each();
+  for (const Work& each : now) Base::runGuarded("loop", each);
 }
 
 void Loop::doDue() {
   if (Base::monotonicClock().now() < moment_) return;
   moment_ = never;
-  std::exchange(due_, nullptr)();
+  Base::runGuarded("loop", std::exchange(due_, nullptr));
 }
 
 }  // namespace System

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "Base/Files/Files.h"
 #include "System/Limit.h"
 
 namespace System {
@@ -24,6 +25,10 @@ auto retried(Call call) {
   while (result < 0 && errno == EINTR) result = call();
   return result;
 }
+
+/// The descriptor that a call has made. Throws std::runtime_error when it made none: whoever waits for one that is not
+/// there waits for ever.
+Base::Descriptor made(int descriptor);
 
 /// A sentence of what went wrong and the system's reason for it, an errno.
 std::string because(std::string_view what, int number);

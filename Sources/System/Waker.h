@@ -2,11 +2,12 @@
 
 #include <sys/eventfd.h>
 
-#include "Base/Files/Files.h"
+#include "System/Poll.h"
 
 namespace System {
 
-/// Lets another thread end this thread's wait: its descriptor is readable from `wake` to `forget`.
+/// Lets another thread end this thread's wait: its descriptor is readable from `wake` to `forget`. Making one throws
+/// std::runtime_error when no descriptor is left.
 class Waker {
  public:
   int descriptor() const { return event_.get(); }
@@ -17,7 +18,7 @@ class Waker {
   }
 
  private:
-  Base::Descriptor event_{eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
+  Base::Descriptor event_{made(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK))};
 };
 
 }  // namespace System

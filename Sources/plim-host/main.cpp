@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "Base/Text/Coding.h"
+#include "Base/Threads/Task.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "System/Crypto/Certificates.h"
@@ -59,6 +60,7 @@ int main(int count, char** texts) {
     auto command = std::ranges::find(subCommands(), std::string_view(arguments[0]), &SubCommand::word);
     if (command != subCommands().end()) return command->run({arguments.begin() + 1, arguments.end()});
   }
+  Base::handleFailures(logLine);
   Launch launch = launchOf(arguments);
   showKey(launch);
   setSwitches(launch, arguments);

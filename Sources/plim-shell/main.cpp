@@ -3,8 +3,9 @@
 //   to the host    4 bytes, the errno of the start, 0 when it runs; 4 more when the command ends, its waitpid status
 //   from the host  a byte: end the command with its process group. The end of the stream, be it the end of the host:
 //                  end everything.
-// What is to end is asked first, and killed after GRACE seconds. The program ends when nothing is left.
-// Usage: plim-shell GRACE PROGRAM [ARGUMENTS]
+// What is to end is asked first, and killed after GRACE seconds. Applications that the command opened for the person,
+// with xdg-open or its like, stay. The program ends when nothing else is left. Usage: plim-shell GRACE PROGRAM
+// [ARGUMENTS]
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -23,6 +24,11 @@
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
+#include <fstream>
+#include <map>
+#include <set>
+#include <string>
+#include <string_view>
 #include <vector>
 
 namespace {
@@ -40,6 +46,9 @@ double now() {
 /// A running process; 0 as its number when there is none.
 struct Process {
   pid_t pid = 0, parent = 0, group = 0;
+  unsigned long long started = 0;
+  bool opens = false;  ///< it is the program that opens files and addresses for the person
+  bool stays = false;
 
   static Process read(const char* number) {
     char path[300], text[1024];
@@ -52,30 +61,49 @@ struct Process {
     const char* behindName = std::strrchr(text, ')');  // the name may hold anything
     char state = 'Z';
     Process process{std::atoi(number)};
+    constexpr const char* form = " %c %d %d %*d %*d %*d %*u %*u %*u %*u %*u %*u %*u %*d %*d %*d %*d %*d %*d %llu";
     const bool isWhole =
-        behindName && std::sscanf(behindName + 1, " %c %d %d", &state, &process.parent, &process.group) == 3;
+        behindName && std::sscanf(behindName + 1, form, &state, &process.parent, &process.group, &process.started) == 4;
+    process.opens = std::strstr(text, "(xdg-open)") != nullptr;
     return isWhole && state != 'Z' ? process : Process();
   }
 };
 
-/// All that this program is an ancestor of: whoever loses their parent becomes its child.
-std::vector<Process> offspring() {
-  std::vector<Process> others, found = {{getpid()}};
-  DIR* folder = opendir("/proc");
-  while (const dirent* entry = folder ? readdir(folder) : nullptr) {
-    if (*entry->d_name < '1' || *entry->d_name > '9') continue;
-    if (const Process process = Process::read(entry->d_name); process.pid) others.push_back(process);
+/// What the desktop notes in the environment of each application that it starts: the number of its first process.
+struct Launched {
+  static constexpr std::string_view name = "GIO_LAUNCHED_DESKTOP_FILE_PID=";
+
+  static std::string of(pid_t pid) {
+    std::ifstream file("/proc/" + std::to_string(pid) + "/environ");
+    for (std::string line; std::getline(file, line, '\0');) {
+      if (line.starts_with(name)) return line;
+    }
+    return "";
   }
-  if (folder) closedir(folder);
-  for (size_t next = 0; next < found.size(); next++) {
-    const pid_t parent = found[next].pid;
-    const auto children = std::partition(others.begin(), others.end(), [=](auto& it) { return it.parent != parent; });
-    found.insert(found.end(), children, others.end());
-    others.erase(children, others.end());
+};
+
+/// Who runs: what this program is an ancestor of, as whoever loses their parent becomes its child, and all others.
+class Census {
+ public:
+  Census() {
+    DIR* folder = opendir("/proc");
+    while (const dirent* entry = folder ? readdir(folder) : nullptr) {
+      if (*entry->d_name < '1' || *entry->d_name > '9') continue;
+      if (const Process process = Process::read(entry->d_name); process.pid) others.push_back(process);
+    }
+    if (folder) closedir(folder);
+    offspring.push_back({getpid()});
+    for (size_t next = 0; next < offspring.size(); next++) {
+      const pid_t parent = offspring[next].pid;
+      const auto children = std::partition(others.begin(), others.end(), [=](auto& it) { return it.parent != parent; });
+      offspring.insert(offspring.end(), children, others.end());
+      others.erase(children, others.end());
+    }
   }
-  found.erase(found.begin());
-  return found;
-}
+
+  std::vector<Process> offspring;  ///< parents first, this program the very first
+  std::vector<Process> others;
+};
 
 /// Starts the program in a process group of its own, with every signal as the system starts with it.
 pid_t start(char** words) {
@@ -98,10 +126,11 @@ void forget(char** texts) {
   for (; *texts; texts++) explicit_bzero(*texts, std::strlen(*texts));
 }
 
-/// What is being ended, and how far that is.
+/// What is being ended, and how far that is. Applications that the command opened for the person stay: they may hold
+/// unsaved work.
 class Ending {
  public:
-  explicit Ending(double grace) : grace_(grace) {}
+  explicit Ending(double grace) : grace_(grace), own_(Launched::of(getpid())) {}
 
   /// Asks a process group, or everything when it is 0.
   void begin(pid_t group) {
@@ -114,33 +143,72 @@ class Ending {
   /// Kills what is left once its time is up, and again until nothing is.
   void goOn() {
     if (next_ == 0 || now() < next_) return;
-    next_ = signal(SIGKILL) ? now() + pause_ : 0;
+    // Somebody who was just being born can be missed once.
+    missed_ = signal(SIGKILL) ? 0 : missed_ + 1;
+    next_ = missed_ < 2 ? now() + pause_ : 0;
     pause_ = std::min(2 * pause_, 1.0);
   }
+  /// Everything was ended, and what is left stays.
+  bool isOver() const { return next_ == 0 && group_ == 0; }
   /// Milliseconds until there is something to do.
   int wait() const { return next_ == 0 ? -1 : std::max(0, int((next_ - now()) * 1000) + 1); }
 
  private:
-  bool signal(int number) const {
+  /// Marks who stays, with all that they start. Who was one before stays one, although a parent has gone.
+  void markStaying(std::vector<Process>& offspring) {
+    std::map<pid_t, const Process*> known;
+    for (Process& each : offspring) {
+      const auto parent = known.find(each.parent);
+      const bool isOpened = parent != known.end() && (parent->second->stays || (parent->second->opens && !each.opens));
+      const auto before = staying_.find(each.pid);
+      each.stays = isOpened || (before != staying_.end() && before->second == each.started) ||
+                   (!known.empty() && isLaunched(each.pid));
+      if (each.stays) staying_[each.pid] = each.started;
+      known[each.pid] = &each;
+    }
+  }
+  bool isLaunched(pid_t pid) const {
+    const std::string note = Launched::of(pid);
+    return !note.empty() && note != own_;
+  }
+
+  /// False when there was nobody to hear it. A group hears it at once, so that no member can leave a child behind.
+  bool signal(int number) {
+    Census all;
+    markStaying(all.offspring);
+    std::set<pid_t> spared = {getpgrp()}, groups;
+    for (const Process& each : all.others) spared.insert(each.group);
+    for (const Process& each : all.offspring) {
+      if (each.stays) spared.insert(each.group);
+    }
     bool any = false;
-    for (const Process& each : offspring()) {
-      if (group_ == 0 || each.group == group_) any = kill(each.pid, number) == 0 || any;
+    for (const Process& each : all.offspring) {
+      if (each.stays || each.pid == getpid() || (group_ != 0 && each.group != group_)) continue;
+      const bool isAlone = spared.contains(each.group);
+      if (!isAlone && !groups.insert(each.group).second) continue;
+      any = kill(isAlone ? each.pid : -each.group, number) == 0 || any;
     }
     return any;
   }
 
   const double grace_;
-  pid_t group_ = 0;
+  const std::string own_;
+  std::map<pid_t, unsigned long long> staying_;  // with the moment of their start: numbers are used again
+  pid_t group_ = -1;
   double next_ = 0;  // 0: nothing is being ended
   double pause_ = 0;
+  int missed_ = 0;  // times in a row that nobody was found
 };
 
-/// Takes ended children off the system's list; false when none are left.
-bool bury(pid_t command) {
+/// Takes ended children off the system's list; false when none are left. With the command goes the file that held its
+/// text.
+bool bury(pid_t command, const std::string& text) {
   int status = 0;
   pid_t pid = 0;
   while ((pid = waitpid(-1, &status, WNOHANG)) > 0) {
-    if (pid == command) tell(status);
+    if (pid != command) continue;
+    if (!text.empty()) unlink(text.c_str());
+    tell(status);
   }
   return pid == 0;
 }
@@ -155,16 +223,19 @@ int main(int count, char** words) {
   sigemptyset(&child);
   sigaddset(&child, SIGCHLD);
   const int ended = signalfd(-1, &child, SFD_CLOEXEC | SFD_NONBLOCK);
+  if (ended < 0) return tell(errno), 2;  // nobody would notice the command's end
   fcntl(host, F_SETFD, FD_CLOEXEC);
   prctl(PR_SET_CHILD_SUBREAPER, 1);
   Ending ending(std::atof(words[1]));
+  const char* file = getenv("PLIM_SHELL_COMMAND_FILE");
+  const std::string text = file ? file : "";
   const pid_t command = start(words + 2);
   for (int stream : {0, 1, 2}) close(stream);  // the host waits for their end
   forget(words + 1);
   forget(environ);
 
   pollfd watched[] = {{host, POLLIN, 0}, {ended, POLLIN, 0}};
-  while (bury(command)) {
+  while (bury(command, text) && !ending.isOver()) {
     poll(watched, 2, ending.wait());
     signalfd_siginfo signal;
     while (read(ended, &signal, sizeof signal) > 0) {

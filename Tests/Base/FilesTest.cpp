@@ -21,7 +21,6 @@ namespace {
 
 struct JSONFileTest : testing::Test {
   Path folder = homeFolder() / testing::UnitTest::GetInstance()->current_test_info()->name();
-  Path lock = folder / "a.lock";
   JSONFile<Map> file{folder / "deep" / "a.json"};
   std::vector<std::string> logged;
   JSONFile<Map>::Log log = [this](const std::string& line) { logged.push_back(line); };
@@ -33,7 +32,7 @@ TEST_F(JSONFileTest, WritesWholeFilesForTheOwnerAlone) {
   EXPECT_EQ(file.read(), std::nullopt);
   makeFolders(folder / "deep");
   std::ofstream(folder / "deep" / "a.json.new") << "left over from a crash, and longer than what comes";
-  file.write({{"a/b", 1}}, true);
+  file.write({{"a/b", 1}});
   EXPECT_EQ(readFile(file.path()), "{\n  \"a/b\": 1\n}");
   struct stat about;
   ASSERT_EQ(stat(file.path().c_str(), &about), 0);
@@ -62,7 +61,7 @@ TEST_F(JSONFileTest, IsNotHeldUpByWhatIsNoFile) {
 
 TEST_F(JSONFileTest, NeverWritesOverWhatItCannotRead) {
   writeFile(file.path(), "{broken");
-  EXPECT_FALSE(file.changeKept(lock, log, [](Map& map) { map["a"] = 1; }));
+  EXPECT_FALSE(file.changeKept(log, [](Map& map) { map["a"] = 1; }));
   EXPECT_EQ(file.loadClosed(log), Map());
   EXPECT_EQ(readFile(file.path()), "{broken");
   ASSERT_EQ(logged.size(), 2u);
@@ -72,7 +71,7 @@ TEST_F(JSONFileTest, NeverWritesOverWhatItCannotRead) {
 
 TEST_F(JSONFileTest, LosesNoChangeOfThreadsAndProcesses) {
   auto count = [&](int times) {
-    for (int i = 0; i < times; i++) file.changeKept(lock, log, [](Map& map) { map["n"]++; });
+    for (int i = 0; i < times; i++) file.changeKept(log, [](Map& map) { map["n"]++; });
   };
   std::vector<pid_t> children;
   for (int i = 0; i < 3; i++) {

@@ -121,6 +121,16 @@ TEST(URL, TakesAddressesApart) {
             (std::vector<std::pair<std::string, std::string>>{{"a", "1 2"}, {"b", "&"}, {"c", ""}}));
 }
 
+TEST(URL, TellsWhatNobodyHasSetUp) {
+  EXPECT_FALSE(isSetUp("https://plim.example/welcome"));
+  EXPECT_FALSE(isSetUp("relay.plim.example"));
+  EXPECT_FALSE(isSetUp(""));
+  EXPECT_TRUE(isSetUp("https://easylist.to/example"));
+  EXPECT_TRUE(isSetUp("stun.cloudflare.com"));
+  EXPECT_FALSE(isSetUp("https://Plim.example.:443/"));
+  EXPECT_TRUE(isSetUp("https://plim.example.org/"));
+}
+
 TEST(Pattern, FindsBytesOfTheText) {
   Pattern pattern("(나)(x)?", "i");
   std::string text = "가나 나X";

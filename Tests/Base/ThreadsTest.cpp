@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "Base/Threads/Mailbox.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Timer.h"
@@ -42,6 +44,28 @@ TEST(Tasks, AreStoppedAndWaitedFor) {
     EXPECT_EQ(ended, 20);
     EXPECT_FALSE(tasks.start([] {}));
   }
+}
+
+TEST(Tasks, WhatTheyThrowIsToldAndEndsNothing) {
+  Mailbox<std::string> told;
+  handleFailures([&](const std::string& problem) { told.put(problem); });
+  auto fail = [] { throw std::runtime_error("broken"); };
+  std::atomic<int> done = 0;
+  {
+    Worker worker("worker");
+    worker.post(fail);
+    worker.post([&] { done++; });
+    Tasks tasks("tasks");
+    tasks.start(fail);
+    EXPECT_TRUE(eventually([&] { return tasks.running() == 0; }));
+    Timer timer(monotonicClock());
+    auto first = timer.after(0, fail), second = timer.after(0, [&] { done++; });
+    EXPECT_TRUE(eventually([&] { return done == 2; }));
+  }
+  handleFailures({});
+  std::set<std::string> all;
+  while (auto each = told.takeNow()) all.insert(*each);
+  EXPECT_EQ(all, (std::set<std::string>{"worker failed: broken", "tasks failed: broken", "timer failed: broken"}));
 }
 
 TEST(Monitor, WaitsOnAClockThatTheTestMoves) {

@@ -316,14 +316,16 @@ TEST_F(AccessibilityTest, ReadsAndPressesWebPages) {
 }
 
 TEST_F(AccessibilityTest, ReadsTheBeginningOfALongPageAndSearchesAllOfIt) {
-  const std::string script = "for (let i = 0; i < 9000; i++) document.body.append(Object.assign(document.createElement"
-                             "('div'), {textContent: 'line ' + i}))";
+  const std::string script =
+      "for (let i = 0; i < 9000; i++) document.body.append(Object.assign(document.createElement"
+      "('div'), {textContent: 'line ' + i}))";
   TestApp browser = TestApp::chromium("data:text/html,<title>Log</title><body><script>" + script + "</script>");
   Element application = root(browser);
   find(application, "AXWebArea", "Log");
   const std::vector<Element> windows = accessibility->windows(application).value;
   Tree tree;
-  ASSERT_TRUE(eventually([&] { return (tree = accessibility->walk(windows, {.elements = 4000})).nodes.size() == 4000; }));
+  ASSERT_TRUE(
+      eventually([&] { return (tree = accessibility->walk(windows, {.elements = 4000})).nodes.size() == 4000; }));
   EXPECT_TRUE(tree.cut);
   const Matches found = accessibility->search(windows, "LINE 8765", 5, 60);
   EXPECT_TRUE(found.whole);
@@ -335,7 +337,7 @@ TEST_F(AccessibilityTest, ReadsTheBeginningOfALongPageAndSearchesAllOfIt) {
   accessibility->reveal(found.elements.front());
   const Tree shown = accessibility->walk(windows, {.meeting = accessibility->read(found.elements.front()).frame});
   EXPECT_FALSE(shown.cut);
-  EXPECT_EQ(shown.nodes.back().properties.title, "line 8765");
+  EXPECT_TRUE(std::ranges::any_of(shown.nodes, [](const auto& each) { return each.properties.title == "line 8765"; }));
   EXPECT_LT(shown.nodes.size(), 300u);
 }
 

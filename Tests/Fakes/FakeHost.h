@@ -45,7 +45,7 @@ struct FakeHost : testing::Test {
                            .switches = plim_host::LaunchFile::resolveSwitches({})};
   Base::Mailbox<plim_host::Event> events;  ///< posted; a test handles them
   System::HTTPS::Client web;
-  plim_host::HostVault vault{session.policy, web, {[](bool) {}, [] {}}};
+  plim_host::HostVault vault{session.policy, web, {[](bool) {}, [] {}, [] {}}};
   plim_host::Host host{.policy = session.policy,
                        .core = session.core,
                        .confirmer = confirmer,

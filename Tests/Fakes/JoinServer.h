@@ -8,7 +8,7 @@
 
 #include "Fakes/TestIdentity.h"
 #include "Fakes/WebServer.h"
-#include "PlimCore/Vault/JoinBox.h"
+#include "PlimVault/Book/JoinBox.h"
 #include "System/HTTPS/Client.h"
 
 /// The mailboxes of the rendezvous service, over HTTPS.
@@ -32,7 +32,7 @@ class JoinServer {
     const std::string id = request.path.substr(place.size());
     std::lock_guard hold(lock_);
     if (request.method == "POST") {
-      boxes_[id] = Base::fromJSON<PlimCore::JoinBox>(Base::JSON::parse(request.body));
+      boxes_[id] = Base::fromJSON<PlimVault::JoinBox>(Base::JSON::parse(request.body));
       return {taken};
     }
     const auto box = boxes_.find(id);
@@ -43,7 +43,7 @@ class JoinServer {
 
   const Device device_;
   std::mutex lock_;
-  std::map<std::string, PlimCore::JoinBox> boxes_;  // guarded by lock_
+  std::map<std::string, PlimVault::JoinBox> boxes_;  // guarded by lock_
   const TestIdentity files_;
   const System::HTTPS::Client web_{files_.certificate()};
   WebServer server_{[this](const WebServer::Request& request) { return answer(request); }, files_.identity()};

@@ -6,12 +6,15 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "Base/Files/Files.h"
 #include "Base/JSON/JSON.h"
+#include "Base/Random.h"
+#include "Base/Text/Coding.h"
 #include "Base/Threads/Monitor.h"
 #include "Fakes/WebServer.h"
 
@@ -34,18 +37,21 @@ class QueueCompanion {
     return {{"X-Conv", "conversation"}, {"X-Phone", "phone"}};
   }
 
-  /// `supportFolder` is plim's own in the user's home.
+  /// `supportFolder` is plim's own in the user's home. Throws when the person has a queue of their own there.
   explicit QueueCompanion(Base::Path supportFolder, Base::Path home = Base::homeFolder())
       : settings(supportFolder / "approval-queue.json"),
         seat(home / "Library/Logs/queue-porch/host-ask.json"),
         server_([this](const WebServer::Request& request) { return answer(request); }) {
-    Base::writeFile(settings,
-                    Base::JSON{{"number", "host-1"}, {"key", key}, {"human", "person-1"}, {"url", "http://127.0.0.1:9"}}
-                        // nobody is there: the seat is the only way
-                        .encoded());
+    const std::string there = Base::readFile(settings).value_or(nowhere);
+    if (there.find(nowhere) == there.npos) {
+      throw std::runtime_error("The file " + settings.string() + " sets up another queue: move it away first.");
+    }
+    const Base::JSON own{{"number", "host-1"}, {"key", key_}, {"human", "person-1"}, {"url", nowhere}};
+    Base::writeFile(settings, own.encoded());
     announce(getpid());
   }
   ~QueueCompanion() {
+    if (Base::readFile(settings).value_or("").find(key_) == std::string::npos) return;  // somebody else's by now
     Base::removeFile(seat);
     Base::removeFile(settings);
   }
@@ -78,14 +84,16 @@ class QueueCompanion {
   std::function<void(const Ask&)> onAsk = [](const Ask&) {};  ///< set before the host asks
   const Base::Path settings;
   const Base::Path seat;
-  static constexpr const char* key = "companion-key";
 
  private:
+  /// The queue's service in its settings: nobody is there, so the seat is the only way.
+  static constexpr const char* nowhere = "http://127.0.0.1:9";
+
   static WebServer::Answer json(int status, const Base::JSON& body) { return {status, body.encoded()}; }
 
   WebServer::Answer answer(const WebServer::Request& request) {
     auto authorization = request.headers.find("authorization");
-    if (authorization == request.headers.end() || authorization->second != std::string("Bearer ") + key) {
+    if (authorization == request.headers.end() || authorization->second != "Bearer " + key_) {
       return json(401, {{"error", "unauthorized"}});
     }
     if (request.method == "POST" && request.path == "/asks") return take(Base::JSON::parse(request.body));
@@ -137,6 +145,7 @@ class QueueCompanion {
     return nullptr;
   }
 
+  const std::string key_ = Base::hex(Base::randomBytes(16));
   mutable std::mutex lock_;
   std::vector<Ask> asks_;  // guarded by lock_
   WebServer server_;       // ends first

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "Fakes/WebServer.h"
-#include "PlimCore/Vault/JoinBox.h"
+#include "PlimVault/Book/JoinBox.h"
 #include "PlimVault/Book/VaultRecords.h"
 #include "System/Crypto/P256.h"
 #include "System/HTTPS/Client.h"
@@ -105,10 +105,10 @@ class VaultService : public System::HTTPS::Caller {
       box->second.answer = Base::fromJSON<Base::Data>(*body["answer"]);
       return {204};
     }
-    return {boxes_.emplace(id, Base::fromJSON<PlimCore::JoinBox>(body)).second ? 204 : 409};
+    return {boxes_.emplace(id, Base::fromJSON<PlimVault::JoinBox>(body)).second ? 204 : 409};
   }
 
   std::mutex lock_;
-  std::map<std::string, States> states_;            // guarded by lock_
-  std::map<std::string, PlimCore::JoinBox> boxes_;  // guarded by lock_
+  std::map<std::string, States> states_;             // guarded by lock_
+  std::map<std::string, PlimVault::JoinBox> boxes_;  // guarded by lock_
 };

@@ -28,14 +28,26 @@ class Echo : public HTTPDoor {
     }
     return HTTPResponse::text(200, request.method + request.path + "=" + request.body);
   }
-  std::optional<HTTPResponse> turnsAway(const HTTPRequest& request) const override {
-    if (request.path == "/files/mine") return std::nullopt;
+  Receiver receiver(const HTTPRequest& request) const override {
+    struct Counting : Upload {
+      explicit Counting(size_t& longest) : longest(longest) {}
+      std::optional<HTTPResponse> take(std::string_view bytes) override {
+        longest = std::max(longest, bytes.size());
+        count += bytes.size();
+        return bytes == "full" ? std::optional(HTTPResponse::text(409, "full")) : std::nullopt;
+      }
+      HTTPResponse end() override { return HTTPResponse::text(201, std::to_string(count)); }
+      size_t& longest;
+      size_t count = 0;
+    };
+    if (request.path == "/files/mine") return std::make_unique<Counting>(longestPiece);
     return HTTPResponse::text(404, "no such file");
   }
   bool knows(const HTTPRequest& request) const override { return request.header("authorization") == "known"; }
   size_t maxFileBody() const override { return 8'000'000; }
 
   mutable std::atomic<bool> waiting = false, stopped = false;
+  mutable size_t longestPiece = 0;  ///< of a file
 };
 
 /// A connection that brings the given pieces, then nothing more.
@@ -115,12 +127,18 @@ TEST_F(Conversing, ABadRequestIsTheLast) {
   EXPECT_TRUE(finished);
 }
 
-TEST_F(Conversing, AFileIsTakenOnlyFromWhomeverTheDoorLetsIn) {
+TEST_F(Conversing, AFileIsTakenAsItComesFromWhomeverTheDoorLetsIn) {
   std::string head = " HTTP/1.1\r\nExpect: 100-continue\r\nContent-Length: 5000000\r\n\r\n";
   EXPECT_THAT(hear({"PUT /files/other" + head}), HasSubstr("404 Not Found"));
   EXPECT_TRUE(finished);
   std::string file(5'000'000, 'x');
-  EXPECT_EQ(hear({"PUT /files/mine" + head, file}), "HTTP/1.1 100 Continue\r\n\r\n" + answer("PUT/files/mine=" + file));
+  const std::string taken = HTTPResponse::text(201, "5000000").bytes();
+  EXPECT_EQ(hear({"PUT /files/mine" + head, file}), "HTTP/1.1 100 Continue\r\n\r\n" + taken);
+  EXPECT_LE(door->longestPiece, 65536u);
+  const std::string small = "PUT /files/mine HTTP/1.1\r\nContent-Length: 4\r\n\r\n";
+  EXPECT_EQ(hear({small + "fourGET /b HTTP/1.1\r\n\r\n"}), HTTPResponse::text(201, "4").bytes() + answer("GET/b="));
+  EXPECT_THAT(hear({small + "full", "GET /b HTTP/1.1\r\n\r\n"}), HasSubstr("409 Conflict"));
+  EXPECT_TRUE(finished);
 }
 
 TEST_F(Conversing, EndsWhereTheCallerAsksForIt) {
@@ -167,10 +185,10 @@ TEST_F(Conversing, AFailureIsAnAnswerAndALine) {
 /// The same over real connections.
 class Serving : public testing::Test {
  protected:
-  void serve(std::optional<System::Identity> identity = {}) {
+  void serve(std::optional<System::Identity> identity = {}, size_t most = 100) {
     auto listener = std::make_unique<System::Listener>("127.0.0.1", 0, identity);
     server = serveHTTP(
-        std::move(listener), door, [](const std::string&) {}, clock);
+        std::move(listener), door, [](const std::string&) {}, clock, most);
   }
   std::unique_ptr<System::Stream> connect() { return System::connect("127.0.0.1", server->port()); }
   /// Reads as many bytes as the answer has.
@@ -243,13 +261,7 @@ TEST_F(Serving, AHalfSentRequestIsClosedAfterItsTime) {
 }
 
 TEST_F(Serving, ANewConnectionTakesThePlaceOfTheMostSilent) {
-  server = std::make_unique<System::Server>(
-      std::make_unique<System::Listener>("127.0.0.1", 0),
-      [&] {
-        return std::make_unique<HTTPConversation>(
-            door, [](const std::string&) {}, clock);
-      },
-      [](std::string_view, const std::string&) {}, clock, 2);
+  serve({}, 2);
   auto join = [&](size_t connections) {
     auto stream = connect();
     EXPECT_TRUE(eventually([&] { return server->connections() == connections; }));
@@ -264,6 +276,21 @@ TEST_F(Serving, ANewConnectionTakesThePlaceOfTheMostSilent) {
   another->write("GET / HTTP/1.1\r\n\r\n");
   EXPECT_EQ(read(*another, 8), "HTTP/1.1");
   EXPECT_FALSE(door->stopped);
+}
+
+TEST_F(Serving, NewConnectionsWaitWhileAllAreBusy) {
+  serve({}, 1);
+  auto busy = connect();
+  busy->write("GET /wait HTTP/1.1\r\n\r\n");
+  ASSERT_TRUE(eventually([&] { return door->waiting.load(); }));
+  auto another = connect();
+  another->write("GET / HTTP/1.1\r\n\r\n");
+  ASSERT_TRUE(eventually([&] { return clock.waitsUntil() == clock.now() + 1; }));
+  EXPECT_EQ(server->connections(), 1u);
+  busy->close();
+  ASSERT_TRUE(eventually([&] { return server->connections() == 0; }));
+  clock.advance(1);
+  EXPECT_EQ(read(*another, 8), "HTTP/1.1");
 }
 
 TEST_F(Serving, SpeaksTLSAlike) {

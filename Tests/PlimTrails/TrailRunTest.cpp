@@ -26,7 +26,17 @@ class MemoryShelf : public TrailShelf {
     if (unreadable) throw std::runtime_error("torn");
     return kept && kept->name == name ? kept : std::nullopt;
   }
-  void put(const Trail& trail) override { kept = trail; }
+  void put(const Trail& trail) override {
+    EXPECT_FALSE(holder.expired()) << "somebody else could have put another one since it was read";
+    kept = trail;
+  }
+  Hold hold() override {
+    auto held = std::make_shared<int>();
+    holder = held;
+    return held;
+  }
+
+  std::weak_ptr<int> holder;
 
   std::optional<Trail> kept;
   bool unreadable = false;

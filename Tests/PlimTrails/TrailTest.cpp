@@ -59,6 +59,16 @@ TEST_F(Folder, KeepsTrailsForTheirOwnerAlone) {
   EXPECT_EQ(folder.trail("../inner/newer"), std::nullopt);
 }
 
+TEST_F(Folder, HasOneHolderAtATime) {
+  {
+    const TrailShelf::Hold held = folder.hold();
+    EXPECT_FALSE(Base::FileLock::ifFree(path / ".lock"));
+    folder.put(sample());
+  }
+  EXPECT_TRUE(Base::FileLock::ifFree(path / ".lock"));
+  EXPECT_EQ(folder.all().trails.size(), 1);
+}
+
 TEST_F(Folder, OneBadFileHidesNoOther) {
   folder.put(sample());
   for (const char* name : {"bad.json", "notes.txt", ".x.json", "x.JSON", "My Trail.json"}) write(name, "{");

@@ -24,8 +24,8 @@ class Place : public QToolButton {
 
 }  // namespace
 
-/// A window full of buttons over a field, for measuring. Its argument is their number; their names count from 1. It says
-/// on the output what is done in it.
+/// A window full of buttons over a field, for measuring. Its argument is their number; their names count from 1. It
+/// says on the output what is done in it.
 int main(int count, char** arguments) {
   QApplication application(count, arguments);
   QWidget window;

@@ -5,20 +5,29 @@
 #include "Base/Text/Text.h"
 #include "Fakes/QueueCompanion.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Shared/LogText.h"
 
-/// The approval queue's companion program for a terminal: shows what agents ask, and takes "yes 1" or "no 1". A host
-/// that runs for the same user finds it by itself.
-int main(int count, char** arguments) {
+using PlimCore::LogText::oneLine;
+
+/// The approval queue's companion program for a terminal, for trying: shows what agents ask, and takes "yes 1" or
+/// "no 1". A host that runs for the same user finds it by itself.
+int main(int count, char** arguments) try {
   const std::string always = count > 1 ? arguments[1] : "";
   if (count > 2 || (!always.empty() && always != "yes" && always != "no")) {
     std::cerr << "usage: queue-companion [yes|no]\n  With yes or no every ask gets that answer at once.\n";
     return 2;
   }
   std::signal(SIGPIPE, SIG_IGN);
+  // They end the wait for a line, so that the queue is turned off again.
+  struct sigaction end = {};
+  end.sa_handler = [](int) {};
+  for (int signal : {SIGINT, SIGTERM, SIGHUP}) sigaction(signal, &end, nullptr);
   QueueCompanion companion(PlimCore::PlimFolder::path());
   companion.onAsk = [&](const QueueCompanion::Ask& ask) {
-    std::cout << companion.asks().size() << ": " << ask.what << "\n   " << ask.change << "\n   " << ask.why
-              << std::endl;
+    std::cout << companion.asks().size() << ": ";
+    // An agent's text must not steer the terminal.
+    for (const std::string& text : {ask.what, ask.change, ask.why}) std::cout << oneLine(text) << "\n   ";
+    std::cout << std::endl;
     if (!always.empty()) companion.decide(ask.id, always == "yes");
   };
   std::cout << "Agents' requests need these headers:\n";
@@ -35,4 +44,7 @@ int main(int count, char** arguments) {
                    companion.decide(asks[static_cast<size_t>(*number) - 1].id, words[0] == "yes");
     std::cout << (decided ? "answered" : "there is no such open ask") << std::endl;
   }
+} catch (const std::exception& error) {
+  std::cerr << error.what() << "\n";
+  return 1;
 }

@@ -78,8 +78,6 @@ TEST(HTTPS, HasLimits) {
 TEST(HTTPS, NeverCallsWhatIsNotSetUp) {
   EXPECT_THAT([&] { HTTPS::Client().send({.url = "https://Relay.plim.example/x"}); },
               ThrowsMessage<HTTPS::Error>("relay.plim.example is not set up."));
-  EXPECT_FALSE(HTTPS::isSetUp("https://plim.example.:443/"));
-  EXPECT_TRUE(HTTPS::isSetUp("https://plim.example.org/"));
 }
 
 TEST(HTTPS, DownloadsOnlyWholeGoodAnswers) {

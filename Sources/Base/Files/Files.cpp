@@ -24,14 +24,6 @@ auto retried(Call call) {
   return result;
 }
 
-void writeAll(int file, std::string_view bytes, const Path& path) {
-  while (!bytes.empty()) {
-    ssize_t count = retried([&] { return ::write(file, bytes.data(), bytes.size()); });
-    if (count < 0) throw FileError("could not be written", path, errno);
-    bytes.remove_prefix(static_cast<size_t>(count));
-  }
-}
-
 /// False when it does not wait and another holds the lock.
 bool lock(const Descriptor& file, const Path& path, bool waits = true) {
   if (retried([&] { return flock(file.get(), waits ? LOCK_EX : LOCK_EX | LOCK_NB); }) == 0) return true;
@@ -58,11 +50,6 @@ Descriptor openLocked(const Path& path, mode_t mode) {
       return file;
     }
   }
-}
-
-void synchronizeFolder(const Path& folder) {
-  Descriptor file(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  if (!file || fsync(file.get()) < 0) throw FileError("could not be flushed to the disk", folder, errno);
 }
 
 Path folderOf(const Path& path) { return path.has_parent_path() ? path.parent_path() : Path("."); }
@@ -140,7 +127,23 @@ void makeFolders(const Path& folder, mode_t mode) {
   if (!std::filesystem::is_directory(folder)) throw FileError("could not be made", folder, number);
 }
 
-void writeFile(const Path& path, std::string_view bytes, bool synchronize, mode_t mode) {
+void writeAll(const Descriptor& file, std::string_view bytes, const Path& path) {
+  while (!bytes.empty()) {
+    ssize_t count = retried([&] { return ::write(file.get(), bytes.data(), bytes.size()); });
+    if (count < 0) throw FileError("could not be written", path, errno);
+    bytes.remove_prefix(static_cast<size_t>(count));
+  }
+}
+
+void flushFolder(const Path& folder) {
+  Descriptor file(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  // EINVAL: a file system that knows no such thing.
+  if (!file || (fsync(file.get()) < 0 && errno != EINVAL)) {
+    throw FileError("could not be flushed to the disk", folder, errno);
+  }
+}
+
+void writeFile(const Path& path, std::string_view bytes, mode_t mode) {
   makeFolders(folderOf(path));
   Path temporary = path;
   temporary += ".new";
@@ -149,14 +152,15 @@ void writeFile(const Path& path, std::string_view bytes, bool synchronize, mode_
     if (ftruncate(file.get(), 0) < 0 || fchmod(file.get(), mode) < 0) {
       throw FileError("could not be written", temporary, errno);
     }
-    writeAll(file.get(), bytes, temporary);
-    if (synchronize && fsync(file.get()) < 0) throw FileError("could not be flushed to the disk", temporary, errno);
+    writeAll(file, bytes, temporary);
+    // Before it takes the old one's place: else a power cut can leave neither.
+    if (fsync(file.get()) < 0) throw FileError("could not be flushed to the disk", temporary, errno);
     if (rename(temporary.c_str(), path.c_str()) < 0) throw FileError("could not be replaced", path, errno);
   } catch (...) {
     unlink(temporary.c_str());  // a full disk is short of its room; the lock is still held
     throw;
   }
-  if (synchronize) synchronizeFolder(folderOf(path));
+  flushFolder(folderOf(path));
 }
 
 void appendLine(const Path& path, std::string_view line) {
@@ -171,7 +175,7 @@ void appendLine(const Path& path, std::string_view line) {
   }
   std::string bytes = last == '\n' ? "" : "\n";
   bytes.append(line).append("\n");
-  writeAll(file.get(), bytes, path);
+  writeAll(file, bytes, path);
 }
 
 void removeFile(const Path& path) { unlink(path.c_str()); }

@@ -52,11 +52,16 @@ std::optional<std::string> readFile(const Path& path);
 /// Makes the folder and all that lead to it. Those that are new get `mode`.
 void makeFolders(const Path& folder, mode_t mode = 0777);
 
-/// Replaces the file as a whole: a reader sees the old bytes or the new ones, and a failure leaves the old. Written
-/// with `mode` to
-/// "<name>.new" beside it, under a lock there, so that writers at the same time follow each other. With `synchronize`
-/// it is on the disk when this returns.
-void writeFile(const Path& path, std::string_view bytes, bool synchronize = false, mode_t mode = 0600);
+/// Replaces the file as a whole: a reader sees the old bytes or the new ones, and a failure leaves the old. They are on
+/// the disk when this returns. Written with `mode` to "<name>.new" beside it, under a lock there, so that writers at
+/// the same time follow each other.
+void writeFile(const Path& path, std::string_view bytes, mode_t mode = 0600);
+void writeFile(const Path& path, std::string_view bytes, bool) = delete;  // it would be taken for a mode
+
+/// Writes all of the bytes to an open file. Throws FileError, which calls it `path`.
+void writeAll(const Descriptor& file, std::string_view bytes, const Path& path);
+/// Brings to the disk what was made, renamed or removed in the folder.
+void flushFolder(const Path& folder);
 
 /// Adds a line to a file of lines, made with mode 0600 when there is none. A last line that was torn off by a crash or
 /// a full disk is ended first, so that it takes nothing else with it.

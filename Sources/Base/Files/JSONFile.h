@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cerrno>
 #include <functional>
 #include <mutex>
 #include <optional>
@@ -30,38 +31,37 @@ class JSONFile {
     return fromJSON<T>(JSON::parse(*bytes), form_);
   }
 
-  /// Throws FileError; then the old file is whole.
-  void write(const T& value, bool synchronize = false) const {
-    writeFile(path_, toJSON(value, form_).encoded({.pretty = true, .exactWholes = true}), synchronize);
+  /// Throws FileError; then the old file is whole. So it is when the new one would be too long to be read again.
+  void write(const T& value) const {
+    const std::string text = toJSON(value, form_).encoded({.pretty = true, .exactWholes = true});
+    if (text.size() > JSON::longest) throw FileError("could not be written", path_, EFBIG);
+    writeFile(path_, text);
   }
 
-  /// Reads, changes and writes under the lock, which also holds against other processes. Whatever `start` and `change`
-  /// throw goes to the caller, and nothing is written.
+  /// Reads with `start`, changes and writes under the lock "<name>.lock" beside the file, which also holds against
+  /// other processes. Whatever `start` and `change` throw goes to the caller, and nothing is written.
   template <class Start, class Change>
-  T change(const Path& lock, bool synchronize, Start start, Change change) const {
-    FileLock held(lock);
+  T changeFrom(Start start, Change change) const {
+    Path lock = path_;
+    FileLock held(lock.replace_extension("lock"));
     T value = start();
     change(value);
-    write(value, synchronize);
+    write(value);
     return value;
   }
 
-  /// For settings: begins from `standard` when there is no file. The lock lies beside it.
+  /// For settings: begins from `standard` when there is no file.
   template <class Change>
   T change(const T& standard, Change change) const {
-    Path lock = path_;
-    lock.replace_extension("lock");
-    return this->change(
-        lock, false, [&] { return read().value_or(standard); }, change);
+    return changeFrom([&] { return read().value_or(standard); }, change);
   }
 
   /// For lists and maps: begins from the empty one when there is no file, and hands a failure to the log. A file that
   /// cannot be read is never written over. False when the change was not kept.
   template <class Change>
-  bool changeKept(const Path& lock, const Log& log, Change change) const {
+  bool changeKept(const Log& log, Change change) const {
     try {
-      this->change(
-          lock, false, [&] { return read().value_or(T()); }, change);
+      this->change(T(), change);
       return true;
     } catch (const std::exception& error) {
       log(name() + ": " + error.what() + "; not changed");

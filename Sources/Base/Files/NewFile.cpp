@@ -7,36 +7,37 @@
 #include <cerrno>
 
 namespace Base {
-namespace {
 
-/// False with the reason in errno.
-bool fill(const Descriptor& file, std::string_view bytes, mode_t mode) {
-  if (fchmod(file.get(), mode) < 0) return false;
-  while (!bytes.empty()) {
-    const ssize_t count = ::write(file.get(), bytes.data(), bytes.size());
-    if (count > 0) bytes.remove_prefix(static_cast<size_t>(count));
-    if (count < 0 && errno != EINTR) return false;
+NewFile::NewFile(Path path, mode_t mode)
+    : path_(std::move(path)),
+      folder_(path_.has_parent_path() ? path_.parent_path() : Path(".")),
+      file_(open(folder_.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode)) {
+  if (!file_) {  // not every file system has files without a name
+    file_ = Descriptor(open(path_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+    hasName_ = bool(file_);
   }
-  return fsync(file.get()) == 0;  // else the name can outlive a power cut and the bytes not
+  if (!file_ || fchmod(file_.get(), mode) < 0) throw FileError("could not be made", path_, errno);
 }
 
-}  // namespace
+NewFile::~NewFile() {
+  if (hasName_) unlink(path_.c_str());
+}
+
+void NewFile::keep() {
+  // Else the name could outlive a power cut and the bytes not.
+  if (fsync(file_.get()) < 0) throw FileError("could not be written", path_, errno);
+  const Path unnamed = "/proc/self/fd/" + std::to_string(file_.get());
+  if (!hasName_ && linkat(AT_FDCWD, unnamed.c_str(), AT_FDCWD, path_.c_str(), AT_SYMLINK_FOLLOW) < 0) {
+    throw FileError("could not be made", path_, errno);
+  }
+  hasName_ = false;
+  flushFolder(folder_);
+}
 
 void createFile(const Path& path, std::string_view bytes, mode_t mode) {
-  const Path folder = path.has_parent_path() ? path.parent_path() : Path(".");
-  Descriptor file(open(folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode));
-  const bool hasName = !file;  // not every file system has files without a name
-  if (hasName) file = Descriptor(open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
-  if (!file) throw FileError("could not be made", path, errno);
-  if (!fill(file, bytes, mode)) {
-    const int number = errno;
-    if (hasName) unlink(path.c_str());
-    throw FileError("could not be written", path, number);
-  }
-  const Path unnamed = "/proc/self/fd/" + std::to_string(file.get());
-  if (!hasName && linkat(AT_FDCWD, unnamed.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) < 0) {
-    throw FileError("could not be made", path, errno);
-  }
+  NewFile file(path, mode);
+  file.append(bytes);
+  file.keep();
 }
 
 }  // namespace Base

@@ -274,6 +274,18 @@ const JSON* JSON::operator[](std::string_view key) const {
   return members ? members->find(key) : nullptr;
 }
 
+std::optional<std::string> JSON::textAt(std::string_view key) const {
+  const Object* members = object();
+  return members ? members->textAt(key) : std::nullopt;
+}
+
+std::optional<int64_t> JSON::wholeAt(std::string_view key) const {
+  const JSON* member = (*this)[key];
+  const Number* number = member ? member->exactNumber() : nullptr;
+  const int64_t* whole = number ? std::get_if<int64_t>(&number->whole) : nullptr;
+  return whole ? std::optional(*whole) : std::nullopt;
+}
+
 std::string_view JSON::kind() const {
   constexpr std::array<std::string_view, 6> names = {"null", "true or false", "a number",
                                                      "text", "a list",        "an object"};
@@ -312,7 +324,7 @@ std::string JSON::encoded(const Style& style) const {
 void JSON::encode(std::string& out, const Style& style) const { Writer{out, style}.write(*this, 0); }
 
 JSON JSON::parse(std::string_view text) {
-  sj::parser parser(64 * 1024 * 1024);  // for this text alone: it keeps copies of what it reads
+  sj::parser parser(JSON::longest);  // for this text alone: it keeps copies of what it reads
   simdjson::padded_string padded(text);
   sj::document document = must(parser.iterate(padded));
   JSON value = Reader().read(document, 0);
@@ -360,6 +372,11 @@ const JSON* JSON::Object::find(std::string_view key) const {
   auto at = std::ranges::lower_bound(members_, key, {},
                                      [](const Member& member) -> std::string_view { return member.first; });
   return at != members_.end() && at->first == key ? &at->second : nullptr;
+}
+
+std::optional<std::string> JSON::Object::textAt(std::string_view key) const {
+  const JSON* member = find(key);
+  return member && member->string() ? std::optional(*member->string()) : std::nullopt;
 }
 
 void JSON::Object::erase(std::string_view key) {

@@ -61,6 +61,9 @@ class JSON {
   const Object* object() const;
   /// The member of that name; missing when there is none or this is no object. A null member is there.
   const JSON* operator[](std::string_view key) const;
+  /// The member's text, or whole number; missing too when it is something else.
+  std::optional<std::string> textAt(std::string_view key) const;
+  std::optional<int64_t> wholeAt(std::string_view key) const;
 
   /// How messages name the kind: "true or false", "a number", "text", "a list", "an object", "null".
   std::string_view kind() const;
@@ -83,6 +86,8 @@ class JSON {
   /// Throws JSONError when the text is not one JSON value: wrong UTF-8, more than `deepest` levels, anything behind it.
   static JSON parse(std::string_view text);
   static constexpr int deepest = 512;
+  /// Bytes of a text that can be read.
+  static constexpr size_t longest = 64 * 1024 * 1024;
 
   /// Equal in kind and content; texts canonically, numbers as doubles.
   friend bool operator==(const JSON& a, const JSON& b);
@@ -114,6 +119,7 @@ class JSON::Object {
   /// The member of that key, made null when missing.
   JSON& operator[](std::string_view key);
   const JSON* find(std::string_view key) const;
+  std::optional<std::string> textAt(std::string_view key) const;
   bool contains(std::string_view key) const { return find(key) != nullptr; }
   void erase(std::string_view key);
   void reserve(size_t count) { members_.reserve(count); }

@@ -139,15 +139,24 @@ std::optional<std::string> asciiHost(std::string_view host) {
 
 std::vector<std::pair<std::string, std::string>> formFields(std::string_view text) {
   std::vector<std::pair<std::string, std::string>> fields;
+  auto decoded = [](std::string_view piece) { return percentDecoded(replaced(piece, "+", " ")).value_or(""); };
   for (std::string_view piece : split(text, '&')) {
-    std::string plain(piece);
-    std::ranges::replace(plain, '+', ' ');
-    size_t equals = std::min(plain.find('='), plain.size());
-    auto name = percentDecoded(std::string_view(plain).substr(0, equals));
-    auto value = percentDecoded(std::string_view(plain).substr(std::min(equals + 1, plain.size())));
-    if (name && value) fields.emplace_back(std::move(*name), std::move(*value));
+    if (piece.starts_with('=')) piece.remove_prefix(1);
+    const size_t equals = std::min(piece.find('='), piece.size());
+    std::string name = decoded(piece.substr(0, equals));
+    if (name.empty()) continue;
+    fields.emplace_back(std::move(name), decoded(piece.substr(std::min(equals + 1, piece.size()))));
   }
   return fields;
+}
+
+bool isThisMachine(std::string_view host) { return host == "localhost" || host == "127.0.0.1" || host == "::1"; }
+
+bool isSetUp(std::string_view address) {
+  const std::optional<URL> url = URL::parse(address);
+  std::string host = lower(url && url->host ? *url->host : address);
+  if (host.ends_with('.')) host.pop_back();
+  return !host.empty() && host != "example" && !host.ends_with(".example");
 }
 
 }  // namespace Base

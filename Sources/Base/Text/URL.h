@@ -33,8 +33,13 @@ struct URL {
 /// name in ASCII.
 std::optional<std::string> asciiHost(std::string_view host);
 
-/// The fields of a query or a form body in their order, decoded ("+" is a space); a name without "=" has an empty
-/// value, a field that does not decode is left out.
+/// The fields of a query or a form body in their order, decoded ("+" is a space). A name without "=" has an empty
+/// value, as has one whose value does not decode; what has no name is left out.
 std::vector<std::pair<std::string, std::string>> formFields(std::string_view text);
+
+/// Whether the name of a host means the machine that asks.
+bool isThisMachine(std::string_view host);
+/// Whether somebody runs what the address, or the name of a host, leads to: nobody can have a name under ".example".
+bool isSetUp(std::string_view address);
 
 }  // namespace Base

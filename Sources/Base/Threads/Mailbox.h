@@ -53,7 +53,7 @@ class Mailbox {
 /// Runs what it is given one after the other on a thread of its own. Its end waits for all that was posted before.
 class Worker {
  public:
-  explicit Worker(std::string name) : task_(std::move(name), [this] { work(); }) {}
+  explicit Worker(std::string name) : name_(std::move(name)), task_(name_, [this] { work(); }) {}
   ~Worker() {
     posted_.close();
     task_.join();
@@ -63,9 +63,10 @@ class Worker {
 
  private:
   void work() {
-    while (std::optional<std::function<void()>> next = posted_.take(std::stop_token())) (*next)();
+    while (std::optional<std::function<void()>> next = posted_.take(std::stop_token())) runGuarded(name_, *next);
   }
 
+  const std::string name_;
   Mailbox<std::function<void()>> posted_;
   Task task_;
 };

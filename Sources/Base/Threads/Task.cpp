@@ -8,6 +8,12 @@ namespace {
 thread_local Bindings bound;
 const Bound<std::stop_token> stopOfTask;
 
+/// The program's own; set before it has threads.
+std::function<void(const std::string&)>& failures() {
+  static std::function<void(const std::string&)> tell;
+  return tell;
+}
+
 }  // namespace
 
 Bindings bindings() { return bound; }
@@ -20,12 +26,23 @@ std::stop_token currentStop() {
 
 Bound<std::stop_token>::Scope stoppingWith(std::stop_token stop) { return stopOfTask.with(std::move(stop)); }
 
+void handleFailures(std::function<void(const std::string&)> tell) { failures() = std::move(tell); }
+
+void runGuarded(std::string_view name, const std::function<void()>& work) {
+  if (!failures()) return work();
+  try {
+    work();
+  } catch (const std::exception& error) {
+    failures()(std::string(name) + " failed: " + error.what());
+  }
+}
+
 Task::Task(std::string name, std::function<void()> work)
     : thread_([name = std::move(name), work = std::move(work), outer = bindings()](std::stop_token stop) mutable {
         pthread_setname_np(pthread_self(), name.substr(0, 15).c_str());
         setBindings(std::move(outer));
         auto scope = stoppingWith(std::move(stop));
-        work();
+        runGuarded(name, work);
         work = nullptr;
       }) {}
 
@@ -47,7 +64,7 @@ bool Tasks::start(std::function<void()> work) {
   running_++;
   try {
     entry.task = Task(name_, [this, &entry, work = std::move(work)]() mutable {
-      work();
+      runGuarded(name_, work);
       work = nullptr;
       running_--;
       entry.done = true;

@@ -7,6 +7,7 @@
 #include <mutex>
 #include <stop_token>
 #include <string>
+#include <string_view>
 #include <thread>
 
 #include "Base/Threads/Bound.h"
@@ -17,6 +18,13 @@ namespace Base {
 std::stop_token currentStop();
 /// Waits within the scope end with this token instead.
 Bound<std::stop_token>::Scope stoppingWith(std::stop_token stop);
+
+/// Runs what has no caller: a task, an event, a call of the timer. What it throws goes to the one who handles failures,
+/// and the thread goes on.
+void runGuarded(std::string_view name, const std::function<void()>& work);
+/// For a whole program, before its first thread: a sentence for each piece of work that failed so. Without this, such a
+/// failure ends the program.
+void handleFailures(std::function<void(const std::string& problem)> tell);
 
 /// A piece of work on a thread of its own, with the bound values of its starter but its own stop token. Whoever starts
 /// a task owns it: its end asks the work to stop and waits for it.

@@ -38,7 +38,7 @@ void Timer::run() {
     std::function<void()> call = std::move(next->second.call);
     entries_.erase(next);
     hold.away([&] {
-      call();
+      runGuarded("timer", call);
       call = nullptr;
     });
     calling_ = 0;

@@ -33,7 +33,7 @@ struct Properties {
   bool selected = false;
   std::optional<Rectangle> frame;
   std::optional<std::string> identifier;
-  bool loading = false;   ///< more of it is still to come, as of a page
+  bool loading = false;  ///< more of it is still to come, as of a page
   bool answered = true;  ///< the program told all of this in time; of a walk the tree says so
 
   /// The first of title, description and placeholder that is not empty.
@@ -63,7 +63,7 @@ struct Tree {
     size_t children = 0;  ///< how many the element has, whether or not they are among the nodes
   };
   std::vector<Node> nodes;
-  size_t repeats = 0;  ///< how often an element was listed again under another parent
+  size_t repeats = 0;    ///< how often an element was listed again under another parent
   bool cut = false;      ///< a limit left out elements, other than by `childrenEach` and `meeting`
   bool answered = true;  ///< false when a program did not tell all in time: elements, or what they show, may be missing
 };
@@ -106,9 +106,9 @@ struct TextRange {
 
 /// Reads and works other programs through the desktop's accessibility service, without pointer and keys. Any thread.
 ///
-/// A call waits for no answer longer than the time limit. After a program let it pass, its elements read as `noAnswer` at
-/// once for as long again, until it answers; then it is waited for anew. Other programs are never slower for it. Where
-/// the desktop has no such service every call says so at once, and it is looked for again later.
+/// A call waits for no answer longer than the time limit. After a program let it pass, its elements read as `noAnswer`
+/// at once for as long again, until it answers; then it is waited for anew. Other programs are never slower for it.
+/// Where the desktop has no such service every call says so at once, and it is looked for again later.
 class Accessibility {
  public:
   virtual ~Accessibility() = default;

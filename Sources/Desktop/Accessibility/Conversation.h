@@ -55,7 +55,7 @@ class Conversation {
     std::string program;
     std::list<Question> waiting;
     size_t underWay = 0;
-    double heard = 0;  ///< when it last answered, or was first asked
+    double heard = 0;      ///< when it last answered, or was first asked
     bool trial = false;    ///< it was silent before, and has to answer one question to be asked more
     bool answered = true;  ///< no question is without answer
 

@@ -51,7 +51,7 @@ class Sight : public std::enable_shared_from_this<Sight> {
     conversation_.ask(list_, Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
                       part([](Sight& sight, GVariant* values) { sight.frame_ = Values::frame(values); }));
     conversation_.get(list_, Bus::columns, part([](Sight& sight, GVariant* values) {
-                        sight.columns_ = std::clamp<int64_t>(Values::number(values).value_or(1), 1, most / 8);
+                        sight.columns_ = std::max<int64_t>(Values::number(values).value_or(1), 1);
                       }));
   }
 
@@ -96,6 +96,7 @@ class Sight : public std::enable_shared_from_this<Sight> {
   }
 
   void choose() {
+    if (!places_.empty() && columns_ > most / 8) return chooseOfSheet();
     // The headers are the first of a table; of a list that tells nothing, its beginning has to do.
     wanted_ = between(0, (places_.empty() ? most / 8 : columns_) + 1);
     if (places_.empty()) return;
@@ -103,6 +104,22 @@ class Sight : public std::enable_shared_from_this<Sight> {
     int64_t around = 3 * columns_ + (last - first) / 8;
     for (int64_t i = std::max<int64_t>(first - around, 0); i <= last + around; i++) {
       if (std::ssize(wanted_) < most) wanted_.insert(i);
+    }
+  }
+
+  /// Spreadsheets have thousands of columns, of which a few show.
+  void chooseOfSheet() {
+    int64_t left = columns_, right = 0;
+    for (int64_t each : places_) {
+      left = std::min(left, each % columns_);
+      right = std::max(right, each % columns_);
+    }
+    const int64_t top = *places_.begin() / columns_, bottom = *places_.rbegin() / columns_;
+    const int64_t across = (right - left) / 4 + 1, down = (bottom - top) / 8 + 1;
+    for (int64_t row = std::max<int64_t>(top - down, 0); row <= bottom + down; row++) {
+      for (int64_t column = std::max<int64_t>(left - across, 0); column <= right + across; column++) {
+        if (std::ssize(wanted_) < 2 * most) wanted_.insert(row * columns_ + column);
+      }
     }
   }
 
@@ -133,9 +150,8 @@ class Area : public std::enable_shared_from_this<Area> {
     step_ = std::max<int64_t>((to_ - from_) / 50, 1);
     std::set<int64_t> places;
     for (int64_t i = from_; i < to_; i += step_) places.insert(i);
-    take(conversation_, list_, places, [area = shared_from_this()](std::vector<Element> marks) {
-      area->askFrames(marks);
-    });
+    take(conversation_, list_, places,
+         [area = shared_from_this()](std::vector<Element> marks) { area->askFrames(marks); });
   }
 
  private:

@@ -16,7 +16,7 @@ namespace Desktop {
 namespace {
 
 /// How far below its window a menu bar is looked for.
-constexpr int depthOfMenuBars = 5;
+constexpr int depthOfMenuBars = 8;
 
 struct Entry {
   MenuItem item;
@@ -35,7 +35,7 @@ std::vector<Entry> entries(Conversation& conversation, const std::vector<Element
                      [&](Code, GVariant* values) { entry.role = Values::number(values).value_or(0); });
     conversation.ask(element, Bus::getState, nullptr, [&](Code code, GVariant* values) {
       entry.states = Values::states(values);
-      if (code == Code::ok) entry.item.enabled = entry.states.has(ATSPI_STATE_SENSITIVE);
+      if (code == Code::ok) entry.item.enabled = isEnabled(entry.states);
     });
     conversation.get(element, Bus::name,
                      [&](Code, GVariant* values) { entry.item.title = Base::trimmed(Values::text(values)); });
@@ -82,25 +82,33 @@ void press(std::string_view modifier, Shortcut& shortcut) {
   if (modifier == "Meta" || modifier == "Super") shortcut.modifiers |= control;
 }
 
-/// The menu bar of a window; missing when it has none near its top.
+/// The menu bar of a window, one that shows before others; missing when it has none near its top.
 std::optional<Element> menuBarIn(Conversation& conversation, const Element& window) {
+  std::optional<Element> hidden;
   std::vector<Element> level = {window};
   for (int depth = 0; depth < depthOfMenuBars && !level.empty(); depth++) {
     std::vector<std::vector<Element>> below(level.size());
     std::vector<uint32_t> roles(level.size());
+    std::vector<States> states(level.size());
     for (size_t i = 0; i < level.size(); i++) {
       conversation.ask(level[i], Bus::getRole, nullptr,
                        [&, i](Code, GVariant* values) { roles[i] = Values::number(values).value_or(0); });
+      conversation.ask(level[i], Bus::getState, nullptr,
+                       [&, i](Code, GVariant* values) { states[i] = Values::states(values); });
       conversation.ask(level[i], Bus::getChildren, nullptr,
                        [&, i](Code, GVariant* values) { below[i] = Values::elements(values); });
     }
     conversation.finish();
-    auto bar = std::find(roles.begin(), roles.end(), uint32_t(ATSPI_ROLE_MENU_BAR));
-    if (bar != roles.end()) return level[bar - roles.begin()];
-    level.clear();
-    for (auto& each : below) level.insert(level.end(), each.begin(), each.end());
+    std::vector<Element> next;
+    for (size_t i = 0; i < level.size(); i++) {
+      const bool bar = roles[i] == ATSPI_ROLE_MENU_BAR;
+      if (bar && states[i].has(ATSPI_STATE_SHOWING)) return level[i];
+      if (bar && !hidden) hidden = level[i];
+      next.insert(next.end(), below[i].begin(), below[i].end());
+    }
+    level = std::move(next);
   }
-  return std::nullopt;
+  return hidden;
 }
 
 }  // namespace

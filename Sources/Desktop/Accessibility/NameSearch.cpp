@@ -27,7 +27,8 @@ class NameSearch {
     do {
       askMore();
     } while (found_.size() < most_ && conversation_.step(until));
-    Matches matches{.whole = coming_.empty() && conversation_.answered() && Base::monotonicClock().now() < until};
+    Matches matches{.whole = !endless_ && coming_.empty() && conversation_.answered() &&
+                             Base::monotonicClock().now() < until};
     for (auto& [way, element] : found_) {
       if (matches.elements.size() < most_) matches.elements.push_back(std::move(element));
     }
@@ -35,6 +36,9 @@ class NameSearch {
   }
 
  private:
+  /// The cells of a spreadsheet are more than can be looked through.
+  static constexpr int64_t mostInList = 50'000;
+
   struct Coming {
     Element element;
     int64_t from = 0, count = 0;  ///< of a long list, its next elements in place of itself
@@ -58,7 +62,9 @@ class NameSearch {
     conversation_.get(element, Bus::childCount, [this, element, way](Code, GVariant* values) {
       open_--;
       const int64_t count = Values::number(values).value_or(0);
-      if (count > LongList::most) {
+      if (count > mostInList) {
+        endless_ = true;
+      } else if (count > LongList::most) {
         coming_[below(way, 0)] = {element, 0, count};
       } else if (count > 0) {
         askChildren(element, way);
@@ -109,7 +115,8 @@ class NameSearch {
   std::map<Way, Coming> coming_;
   std::unordered_set<Element> seen_;
   std::map<Way, Element> found_;
-  size_t open_ = 0;  ///< elements that are being asked
+  size_t open_ = 0;       ///< elements that are being asked
+  bool endless_ = false;  ///< a list was left out
 };
 
 }  // namespace

@@ -117,7 +117,8 @@ class Job : public std::enable_shared_from_this<Job> {
     it_.shown = isShown();
     properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);
     properties.selected = it_.states.has(ATSPI_STATE_SELECTED);
-    if (statesRead_) properties.enabled = it_.states.has(ATSPI_STATE_SENSITIVE) || it_.role == ATSPI_ROLE_APPLICATION;
+    properties.loading = it_.role == ATSPI_ROLE_DOCUMENT_WEB && it_.states.has(ATSPI_STATE_BUSY);
+    if (statesRead_) properties.enabled = isEnabled(it_.states) || it_.role == ATSPI_ROLE_APPLICATION;
     // A page of GTK 3 is its own tab, and has none to be pressed where the tabs are hidden.
     bool hiddenTab = it_.role == ATSPI_ROLE_PAGE_TAB && properties.enabled == false && toolkit() == Toolkit::gtk3;
     if (hiddenTab) {
@@ -131,7 +132,8 @@ class Job : public std::enable_shared_from_this<Job> {
     if (detail_ != Detail::full) askChildren();
     if (detail_ == Detail::contents) {
       next_ = &Job::useName;
-      if (properties.role == "AXStaticText" || it_.role == ATSPI_ROLE_COMBO_BOX) askName();
+      const bool named = properties.role == "AXStaticText" || it_.role == ATSPI_ROLE_COMBO_BOX;
+      if (named || it_.role == ATSPI_ROLE_STATUS_BAR) askName();
     } else {
       next_ = &Job::nameFromElsewhere;
       askAttributes();
@@ -183,6 +185,8 @@ class Job : public std::enable_shared_from_this<Job> {
     // GTK 4 gives the name of its class where there is no other.
     bool ofClass = toolkit() == Toolkit::gtk4 && (name_.starts_with("Gtk") || name_.starts_with("Adw"));
     if (ofClass) return;
+    // The status bar of GTK 3 is a text, and hides what is in it.
+    if (it_.role == ATSPI_ROLE_STATUS_BAR && it_.children.empty()) it_.properties.role = "AXStaticText";
     // A pop-up button is named by what is chosen in it.
     bool chosen = it_.role == ATSPI_ROLE_COMBO_BOX && toolkit() != Toolkit::chromium;
     if (chosen && !it_.properties.value) {
@@ -237,7 +241,7 @@ class Job : public std::enable_shared_from_this<Job> {
       default:
         break;
     }
-    if (!isField(it_.properties.role)) return;
+    if (!isField(it_.properties.role) && !isSheetCell()) return;
     ask(Bus::getText, g_variant_new("(ii)", 0, toolkit() == Toolkit::gtk4 ? G_MAXINT : -1),
         [](Job& job, Code code, GVariant* values) {
           std::string text = Values::text(values);
@@ -245,6 +249,11 @@ class Job : public std::enable_shared_from_this<Job> {
           const bool inPage = job.toolkit() == Toolkit::chromium;
           inPage&& RichText::hasMarks(text) ? job.askParts(std::move(text)) : job.setValue(std::move(text));
         });
+  }
+
+  /// The name of a cell of a spreadsheet is its place, "B7".
+  bool isSheetCell() const {
+    return it_.role == ATSPI_ROLE_TABLE_CELL && it_.states.has(ATSPI_STATE_MULTI_LINE) && toolkit() == Toolkit::gtk3;
   }
 
   void setValue(std::optional<std::string> value) { it_.properties.value = std::move(value); }

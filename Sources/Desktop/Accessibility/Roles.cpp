@@ -110,6 +110,8 @@ std::string_view landmarkName(std::string_view webRole) {
   return "AXGroup";
 }
 
+bool isEnabled(States states) { return states.has(ATSPI_STATE_SENSITIVE) || states.has(ATSPI_STATE_ENABLED); }
+
 bool isField(std::string_view roleName) {
   return roleName == "AXTextField" || roleName == "AXTextArea" || roleName == "AXSecureTextField" ||
          roleName == "AXComboBox";

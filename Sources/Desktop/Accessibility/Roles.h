@@ -23,6 +23,10 @@ std::string_view roleName(uint32_t role, States states);
 /// The system's name for a part of a page, by the role that the page gives it: "navigation", "banner" …
 std::string_view landmarkName(std::string_view webRole);
 
+/// Whether an element in these states can be used. GTK 4 sets but the one state for it, the cells of spreadsheets the
+/// other.
+bool isEnabled(States states);
+
 /// Whether an element of this role holds a text that a person can write.
 bool isField(std::string_view roleName);
 

@@ -135,7 +135,8 @@ class Walker {
   /// none when they are scrolled out of sight, and the tabs of pages when only one page is open.
   bool isHidden(const Reading& parent, const Properties& around, const Reading& child) {
     const Properties& it = child.properties;
-    if (parent.unread > 0 && !isPage(parent.element) && around.frame) return !it.frame || !it.frame->meets(*around.frame);
+    if (parent.unread > 0 && !isPage(parent.element) && around.frame)
+      return !it.frame || !it.frame->meets(*around.frame);
     if (it.frame || (!around.frame && parent.role != ATSPI_ROLE_PAGE_TAB)) return false;
     if (it.role == "AXList" && (around.role == "AXPopUpButton" || around.role == "AXComboBox")) return true;
     // The parts of a cell have no width where a row does not show them.

@@ -38,8 +38,8 @@ struct Cursor {
   Picture picture;
 };
 
-/// Takes pictures of the desktop, still and moving, without the pointer. A window is captured whole, also where others cover it; one that is
-/// minimised or on another desktop as it was last seen. Any thread.
+/// Takes pictures of the desktop, still and moving, without the pointer. A window is captured whole, also where others
+/// cover it; one that is minimised or on another desktop as it was last seen. Any thread.
 class Capture {
  public:
   struct Still {

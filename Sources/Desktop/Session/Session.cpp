@@ -82,7 +82,7 @@ class XSession : public Session {
     return found == all.end() ? std::nullopt : found->second.boolean();
   }
   void setFlag(const std::string& name, bool on) override {
-    flags_.changeKept(flags_.path().string() + ".lock", log_, [&](auto& all) { all[name] = on; });
+    flags_.changeKept(log_, [&](auto& all) { all[name] = on; });
   }
 
  private:

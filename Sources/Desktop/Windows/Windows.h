@@ -25,7 +25,7 @@ struct Window {
   bool onScreen = false;  ///< false when minimised, hidden or on another desktop
   bool minimised = false;
   bool fullScreen = false;
-  bool modal = false;         ///< others of its program wait until it is closed
+  bool modal = false;      ///< others of its program wait until it is closed
   uint32_t belongsTo = 0;  ///< the window that it is a dialog of; 0 when it is of none, or of all of its program
 
   /// Whether the other one waits until this is closed.

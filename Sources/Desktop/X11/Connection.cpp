@@ -41,6 +41,10 @@ std::shared_ptr<Connection> Connection::open(std::string* why) {
     return nullptr;
   }
   std::shared_ptr<Connection> made(new Connection(connection, screenOf(connection, number)));
+  if (!made->woken_) {
+    if (why) *why = "no descriptor is left to wait with";
+    return nullptr;
+  }
   made->agreeOnVersions();
   return made;
 }

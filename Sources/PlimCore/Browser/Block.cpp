@@ -11,10 +11,7 @@ namespace {
 
 using Base::JSON;
 
-std::string textAt(const JSON& json, std::string_view key) {
-  const JSON* found = json[key];
-  return found && found->string() ? *found->string() : std::string();
-}
+std::string textAt(const JSON& json, std::string_view key) { return json.textAt(key).value_or(""); }
 
 std::optional<BlockEvent> dialog(const JSON& event, std::string_view, std::string_view page) {
   std::string url = textAt(event, "url");

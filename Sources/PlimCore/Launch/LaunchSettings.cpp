@@ -81,19 +81,22 @@ std::string cleaned(std::string_view text) {
   return Base::joined(entries, ",");
 }
 
+std::optional<uint16_t> portOf(std::string_view text) {
+  const int64_t port = Base::wholeNumber(cleaned(text)).value_or(-1);
+  return port >= 0 && port <= 65535 ? std::optional(static_cast<uint16_t>(port)) : std::nullopt;
+}
+
 std::optional<std::string> problem(LaunchSetting which, std::string_view text, PlimWords::Lang lang) {
-  std::string clean = cleaned(text);
-  int64_t port = Base::wholeNumber(clean).value_or(-1);
   switch (which) {
     case LaunchSetting::port:
-      if (port >= 1 && port <= 65535) return std::nullopt;
+      if (portOf(text).value_or(0) != 0) return std::nullopt;
       return say(phrase("포트는 1부터 65535까지의 숫자예요"), lang);
     case LaunchSetting::mcpPort:
     case LaunchSetting::mcpRemotePort:
-      if (port >= 0 && port <= 65535) return std::nullopt;
+      if (portOf(text)) return std::nullopt;
       return say(phrase("포트는 0(꺼짐)부터 65535까지의 숫자예요"), lang);
     case LaunchSetting::agentApps:
-      if (clean.find(' ') == std::string::npos) return std::nullopt;
+      if (cleaned(text).find(' ') == std::string::npos) return std::nullopt;
       return say(
           phrase("앱은 번들 id를 쉼표로 나눠 적어요 (com.apple.Safari, com.google.Chrome). 비우면 모든 앱이에요"),
           lang);

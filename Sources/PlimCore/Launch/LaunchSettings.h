@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <string>
@@ -65,6 +66,8 @@ ResolvedSetting resolve(LaunchSetting which, const std::vector<std::string>& arg
 
 /// Without white space around the text and around the entries of a list, and without empty entries.
 std::string cleaned(std::string_view text);
+/// The port that a setting's text names; missing when it names none.
+std::optional<uint16_t> portOf(std::string_view text);
 /// What is wrong with a setting's text, for the person; missing when it can be used.
 std::optional<std::string> problem(LaunchSetting which, std::string_view text, PlimWords::Lang lang);
 

@@ -20,7 +20,8 @@ struct AXSnapshot {
   bool truncated = false;  ///< there was more than was read
   bool answered = true;    ///< false when the application did not tell all in time: what is missing may be there
   bool loading = false;    ///< a page of it was not complete yet
-  bool searched = false;   ///< what is not in it was looked through for the text that was asked for
+  /// Whether all that is not in it was looked through for the text that was asked for; missing when it was not needed.
+  std::optional<bool> searched;
   std::vector<std::string> otherWindows;
   /// The windows that wait for a dialog to be closed, by handle, each with the dialog's title.
   std::map<int64_t, std::string> waiting;

@@ -89,7 +89,7 @@ class ElementWriter : public RowWriter {
     if (style_.view == OutlineView::controls && !traits.control && node.actions.empty()) return false;
     if (node.role == "AXStaticText") return !words.empty() && !repeats(words, said);
     const bool repeated = words == said && !node.value;
-    if (node.role == "AXCell") return !repeated;
+    if (node.role == "AXCell") return !repeated && node.value != "";  // an empty one of a sheet
     return !traits.silent || !node.actions.empty() || (!words.empty() && !repeated);
   }
 

@@ -4,9 +4,11 @@
 #include <set>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Settings/Policy.h"
 
 namespace PlimCore {
 
@@ -99,7 +101,10 @@ std::vector<AgentDeed> sorted(std::vector<AgentDeed> deeds) {
 std::optional<AgentAsk> AgentAsk::of(const Action& action, const Actor& by, const SecretFilter& filter) {
   if (!by.isAgent()) return std::nullopt;
   std::optional<std::string> subject = subjectOf(action);
-  if (subject) subject = filter.hide(*subject, TextSource::summary);
+  if (subject) {
+    const size_t most = static_cast<size_t>(Policy::standard().callAboutChars);
+    subject = AgentCall::shortText(filter.hide(*subject, TextSource::summary), most);
+  }
   return AgentAsk{std::string(Base::textOf(action.name())), std::move(subject), *by.door(), by.client()};
 }
 

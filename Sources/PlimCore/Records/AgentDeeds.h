@@ -21,7 +21,7 @@ class SecretFilter;
 /// What an agent asked for, fit to be shown: it never holds a secret.
 struct AgentAsk {
   std::string name;                    ///< an action's name, or the tool's for a look
-  std::optional<std::string> subject;  ///< what it was about, in a few words
+  std::optional<std::string> subject;  ///< what it was about, in a line
   AgentDoor door = AgentDoor::local;
   std::optional<std::string> client;
 

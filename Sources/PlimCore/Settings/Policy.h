@@ -526,7 +526,7 @@ struct Policy {
   double agentSecretWordShare = 0.7;   // share by which the secret filter tells ordinary words from keys
   int64_t agentSecretNearChars = 80;   // distance within which a key and the text near it belong together
   double agentShotVeilPad = 2.0;       // points added on every side of a veil over a secret field
-  double agentShotVeilAXBudget = 0.4;  // longest search for secret fields before a screenshot is veiled
+  double agentShotVeilAXBudget = 2.0;  // longest search for secret fields; the picture is read meanwhile
   double agentShotReadPad = 0.1;       // pad around text read from a screenshot when it is veiled
   int64_t agentSecretsKept = 256;      // seen secrets remembered, to hide them when they come back
   double agentSecretRulesCheck = 1.0;  // time between checks whether the secret rules changed on disk
@@ -672,8 +672,5 @@ struct Policy {
 
   std::string identityPassword = "zell";  // of its key file, where none is given
 };
-
-/// Whether the address, or the host name, is one that somebody runs: not under ".example".
-bool isSetUp(std::string_view address);
 
 }  // namespace PlimCore

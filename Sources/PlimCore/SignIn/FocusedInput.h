@@ -1,8 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "Base/JSON/Record.h"
 
@@ -20,17 +23,30 @@ constexpr auto textsOf(FieldFocus) {
 }
 
 /// By the role and subrole of an element in a window.
-inline FieldFocus fieldFocusOf(const std::optional<std::string>& role, const std::optional<std::string>& subrole) {
-  if (role == "AXSecureTextField" || subrole == "AXSecureTextField") return FieldFocus::password;
-  bool takesText = role == "AXTextField" || role == "AXTextArea" || role == "AXComboBox";
-  return takesText ? FieldFocus::text : FieldFocus::other;
-}
+FieldFocus fieldFocusOf(const std::optional<std::string>& role, const std::optional<std::string>& subrole);
+/// Why nothing can be filled into that element, in Korean for the person; missing when it takes text.
+std::optional<std::string> fillRefusal(const std::optional<std::string>& role,
+                                       const std::optional<std::string>& subrole);
 
 /// The input that has the keyboard.
 struct FocusedInput {
   FieldFocus kind = FieldFocus::other;
   std::optional<int64_t> held;  ///< how many characters it holds
   bool operator==(const FocusedInput&) const = default;
+
+  /// From a page's answer to the question where the keyboard is: "password 12", "text 0" or "other". Missing for
+  /// others.
+  static std::optional<FocusedInput> of(std::string_view answer);
 };
+
+/// The page answered that the keyboard is in a frame that it may not look into.
+namespace FocusFrame {
+
+/// The frame's address; missing for any other answer.
+std::optional<std::string> address(std::string_view answer);
+/// The ids of the frames to ask in its place: those of that address, else those of its host.
+std::vector<std::string> matching(const std::string& address, const std::map<std::string, std::string>& frames);
+
+}  // namespace FocusFrame
 
 }  // namespace PlimCore

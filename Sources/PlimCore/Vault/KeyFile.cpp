@@ -23,9 +23,7 @@ bool isKey(std::string_view text) {
   if (PrivateKeys::hasFirstLine(text)) return true;
   if (!Base::trimmed(text).starts_with('{')) return false;
   try {
-    const Base::JSON json = Base::JSON::parse(text);
-    const Base::JSON* key = json["private_key"];
-    return key && key->string() && !key->string()->empty();
+    return !Base::JSON::parse(text).textAt("private_key").value_or("").empty();
   } catch (const Base::JSONError&) {
     return false;
   }

@@ -120,6 +120,7 @@ void SwitchStore::write(const std::vector<std::string>& names, const std::functi
   SecretStore& store = *places_[now_].store;
   hold.unlock();
   step(store);
+  if (wrote_) wrote_();
 }
 
 void SwitchStore::keep(const std::string& value, const VaultItem& item) {

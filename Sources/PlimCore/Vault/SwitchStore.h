@@ -55,6 +55,9 @@ class SwitchStore : public SecretStore {
   /// unknown id.
   int64_t move(std::string_view id, bool copying);
 
+  /// Called after each write that went well; returns at once. Set before other threads write.
+  void onWrite(std::function<void()> call) { wrote_ = std::move(call); }
+
   std::string place() const override { return current().store->place(); }
   std::vector<KeptSecret> items() override { return current().store->items(); }
   std::optional<std::string> value(const std::string& name) override { return current().store->value(name); }
@@ -71,6 +74,7 @@ class SwitchStore : public SecretStore {
   void write(const std::vector<std::string>& names, const std::function<void(SecretStore&)>& step);
 
   const std::vector<Place> places_;  // never empty
+  std::function<void()> wrote_;
   std::shared_mutex writes_;         // shared by each write; a move's last step has it alone
   mutable std::mutex mutex_;         // guards all below
   size_t now_ = 0;

@@ -57,7 +57,7 @@ void NoiseList::fetch() {
       throw System::HTTPS::Error("The answer is no filter list.");
     }
     Base::makeFolders(file_.parent_path());
-    Base::writeFile(file_, answer.body, false, 0644);
+    Base::writeFile(file_, answer.body, mode_t{0644});
     use(answer.body, address);
   } catch (const std::exception& error) {
     services_.log("noise: could not fetch " + address + ": " + error.what() +

@@ -14,7 +14,7 @@ MCPListener::Token MCPListener::token(const std::string& name) {
   std::optional<std::string> kept = Base::readFile(file);
   if (!kept) {
     std::string made = Base::hex(Base::randomBytes(32));
-    Base::writeFile(file, made, true);  // an empty one would keep the host from starting
+    Base::writeFile(file, made);
     return {made, file};
   }
   std::string token(Base::trimmed(*kept));

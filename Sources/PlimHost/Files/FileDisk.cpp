@@ -56,7 +56,35 @@ std::string contents(const std::string& real, const std::string& path, int64_t m
   return naming(path, "could not be read", [&] { return Base::readFile(file.path()).value(); });
 }
 
+/// A new file on its way to the disk.
+class Incoming : public PlimMCP::ShelfUpload {
+ public:
+  Incoming(const fs::path& real, const std::string& path, int64_t most)
+      : path_(path), most_(most), folder_(real.parent_path(), path) {
+    naming(path_, "could not be made", [&] { file_.emplace(folder_.path() / real.filename()); });
+  }
+
+  void append(std::string_view bytes) override {
+    count_ += static_cast<int64_t>(bytes.size());
+    if (count_ > most_) throw FileRefused("the file is over " + std::to_string(most_) + " bytes");
+    naming(path_, "could not be written", [&] { file_->append(bytes); });
+  }
+  void keep() override {
+    naming(path_, "could not be written", [&] { file_->keep(); });
+  }
+
+ private:
+  const std::string path_;
+  const int64_t most_;  ///< bytes
+  int64_t count_ = 0;
+  const Held folder_;
+  std::optional<Base::NewFile> file_;
+};
+
 }  // namespace
+
+FileDisk::FileDisk(const PlimCore::Policy& policy, const Base::Path& home)
+    : policy_(policy), home_(fs::weakly_canonical(home).string()) {}
 
 void FileDisk::makeShares(const std::function<void(const std::string&)>& log) const {
   for (const std::string& folder : {policy_.fileOutbox, policy_.fileInbox}) {
@@ -84,10 +112,8 @@ std::string FileDisk::real(const std::string& path) const {
   return normal;
 }
 
-/// The person's home may itself lie behind a link: then what agents never reach in it has another path than its name.
 void FileDisk::checkReached(const std::string& real) const {
-  std::error_code ignored;
-  auto answer = PlimCore::FileShare::keep(real, policy_, fs::weakly_canonical(home_, ignored).string());
+  auto answer = PlimCore::FileShare::keep(real, policy_, home_);
   if (answer) throw FileRefused(answer->as<PlimCore::Admission::Denied>()->reason);
 }
 
@@ -142,13 +168,8 @@ std::string FileDisk::writable(const std::string& path) const {
 
 std::string FileDisk::read(const std::string& path) { return contents(readable(path), path, policy_.fileLinkMaxBytes); }
 
-void FileDisk::write(const std::string& data, const std::string& path) {
-  if (data.size() > static_cast<size_t>(policy_.fileLinkMaxBytes)) {
-    throw FileRefused("the file is over " + std::to_string(policy_.fileLinkMaxBytes) + " bytes");
-  }
-  const fs::path file = writable(path);
-  const Held folder(file.parent_path(), path);
-  naming(path, "could not be written", [&] { Base::createFile(folder.path() / file.filename(), data); });
+std::unique_ptr<PlimMCP::ShelfUpload> FileDisk::write(const std::string& path) {
+  return std::make_unique<Incoming>(writable(path), path, policy_.fileLinkMaxBytes);
 }
 
 std::vector<PlimMCP::ShelfFile> FileDisk::list(const std::string& folder) {

@@ -24,11 +24,10 @@ struct FileRefused : PlimCore::AgentError {
 class FileDisk : public PlimMCP::FileShelf {
  public:
   /// The settings outlive it.
-  explicit FileDisk(const PlimCore::Policy& policy, std::string home = Base::homeFolder().string())
-      : policy_(policy), home_(std::move(home)) {}
+  explicit FileDisk(const PlimCore::Policy& policy, const Base::Path& home = Base::homeFolder());
 
   std::string read(const std::string& path) override;
-  void write(const std::string& data, const std::string& path) override;
+  std::unique_ptr<PlimMCP::ShelfUpload> write(const std::string& path) override;
   std::vector<PlimMCP::ShelfFile> list(const std::string& folder) override;
 
   /// Makes the folders from which and to which files move without asking. Problems go to the log.
@@ -55,7 +54,7 @@ class FileDisk : public PlimMCP::FileShelf {
   void checkReached(const std::string& real) const;
 
   const PlimCore::Policy& policy_;
-  const std::string home_;
+  const std::string home_;  ///< where it really lies: a name of it may lead through a link
 };
 
 }  // namespace plim_host

@@ -25,9 +25,7 @@ std::vector<Key> AgentKeyFile::readChecked() {
 }
 
 void AgentKeyFile::changeChecked(bool createIfMissing, const std::function<void(std::vector<Key>&)>& change) {
-  file.change(
-      lockFile, true, [&] { return createIfMissing ? file.read().value_or(std::vector<Key>()) : readChecked(); },
-      change);
+  file.changeFrom([&] { return createIfMissing ? file.read().value_or(std::vector<Key>()) : readChecked(); }, change);
 }
 
 namespace {

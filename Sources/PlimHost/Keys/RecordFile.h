@@ -18,15 +18,12 @@ class RecordFile : public Store {
   using Log = std::function<void(const std::string&)>;
 
   RecordFile(const Base::Path& folder, const std::string& name, Log log)
-      : file(folder / (name + ".json")), lockFile(folder / (name + ".lock")), log_(std::move(log)) {}
+      : file(folder / (name + ".json")), log_(std::move(log)) {}
 
   std::vector<T> load() override { return file.loadClosed(log_); }
-  bool change(const std::function<void(std::vector<T>&)>& change) override {
-    return file.changeKept(lockFile, log_, change);
-  }
+  bool change(const std::function<void(std::vector<T>&)>& change) override { return file.changeKept(log_, change); }
 
   const Base::JSONFile<std::vector<T>> file;
-  const Base::Path lockFile;
 
  protected:
   const Log log_;

@@ -5,7 +5,8 @@
 
 namespace plim_host {
 
-/// Writes one line of the host's log, with the time of day, to standard output. Any thread may call it.
+/// Writes one line of the host's log, with the time of day, to standard output; of a very long one the
+/// beginning. Any thread may call it.
 void logLine(std::string_view text);
 
 /// Ends the process when it cannot go on: the message goes to standard error, the exit status is 2.

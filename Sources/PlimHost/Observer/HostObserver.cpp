@@ -139,8 +139,8 @@ std::optional<PlimCore::FocusedInput> HostObserver::focusedInput(const std::stri
 std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text, bool exact, const std::string& app) {
   std::optional<uint32_t> window = frontWindow(app);
   if (!window) return std::nullopt;
-  AgentCapture::Still still =
-      services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt, policy().agentReadTextLongEdge, false);
+  AgentCapture::Still still = services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt,
+                                                    policy().agentReadTextLongEdge, false);
   return PlimMCP::TextRead{
       still.geometry, ShotReader::find(services_.text, still.picture, text, exact, policy().agentReadTextLanguages)};
 }

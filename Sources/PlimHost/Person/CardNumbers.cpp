@@ -18,8 +18,6 @@ int64_t anyNumber() { return first + static_cast<int64_t>(Base::randomNumber() %
 
 int64_t firstCardNumber(const Base::Path& path, const std::function<void(const std::string&)>& log) {
   Base::JSONFile<int64_t> file(path);
-  Base::Path lock = path;
-  lock.replace_extension(".lock");
   int64_t number = anyNumber();
   auto known = [&] {
     try {
@@ -34,7 +32,7 @@ int64_t firstCardNumber(const Base::Path& path, const std::function<void(const s
     next += ofOneRun;
   };
   try {
-    file.change(lock, true, known, take);
+    file.changeFrom(known, take);
   } catch (const std::exception& error) {
     log(file.name() + ": " + error.what() + "; the cards of this run have numbers by chance");
     return anyNumber();

@@ -66,8 +66,8 @@ void list(const std::vector<MenuItem>& items, const MenuPath& under, size_t most
   for (const MenuItem& item : items) {
     if (item.title.empty()) continue;
     if (entries.size() >= most) return;
-    PlimCore::MenuEntry& entry = entries.emplace_back(
-        PlimCore::MenuEntry{.path = under, .enabled = item.enabled, .submenu = item.submenu.has_value(), .on = item.on});
+    PlimCore::MenuEntry& entry = entries.emplace_back(PlimCore::MenuEntry{
+        .path = under, .enabled = item.enabled, .submenu = item.submenu.has_value(), .on = item.on});
     entry.path.push_back(item.title);
     if (!item.key.empty()) entry.shortcut = PlimCore::MenuEntry::shortcutText(item.key, item.modifiers);
   }

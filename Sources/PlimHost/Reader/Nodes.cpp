@@ -32,7 +32,11 @@ struct Builder {
     if (box) node.actions.clear();
     if (box && it.children > 0) node.selected = false;  // as its parts say
     next++;
-    while (next < tree.nodes.size() && tree.nodes[next].level > it.level) node.children.push_back(take());
+    const bool combo = node.role == "AXComboBox" || node.role == "AXPopUpButton";
+    while (next < tree.nodes.size() && tree.nodes[next].level > it.level) {
+      AXNode& child = node.children.emplace_back(take());
+      if (combo && child.role == "AXTextField" && child.label.empty()) child.label = node.label;
+    }
     return node;
   }
 };

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 
+#include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Apps/Apps.h"
@@ -59,6 +60,13 @@ std::map<int64_t, std::string> waitingIn(const AXReader& reader, pid_t pid, cons
     if (dialog) waiting.emplace(static_cast<int64_t>(i) + 1, dialog->title.value_or(""));
   }
   return waiting;
+}
+
+bool shows(const Desktop::Tree& tree, const std::string& text) {
+  return std::ranges::any_of(tree.nodes, [&](const Desktop::Tree::Node& each) {
+    const Desktop::Properties& it = each.properties;
+    return Base::containsIgnoringCase(it.label(), text) || Base::containsIgnoringCase(it.value.value_or(""), text);
+  });
 }
 
 std::optional<std::string> siteOf(const std::string& address) {
@@ -173,8 +181,9 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
     services_.log(
         fmt::format("ax: {} listed {} elements again under another parent; read once", snapshot.app, tree.repeats));
   }
-  if (snapshot.truncated && !scope.search.value_or("").empty()) {
-    searchBehind(subject.windows, *scope.search, tree, snapshot);
+  const std::string text = scope.search.value_or("");
+  if (snapshot.truncated && !text.empty() && !shows(tree, text)) {
+    searchBehind(subject.windows, text, tree, snapshot);
   }
   snapshot.id = fmt::format("s{}", PlimCore::IDRun::shared().next());
   keep(snapshot.id, tree);
@@ -190,8 +199,8 @@ void AXReader::searchBehind(const std::vector<Element>& windows, const std::stri
   services_.log(fmt::format("ax: page search \"{}\": {} found{}",
                             services_.filter.hide(text, PlimCore::TextSource::summary), found.size(),
                             whole ? "" : ", not looked through to the end"));
-  std::erase_if(found,
-                [&](const Element& each) { return std::ranges::count(tree.nodes, each, &Desktop::Tree::Node::element); });
+  std::erase_if(
+      found, [&](const Element& each) { return std::ranges::count(tree.nodes, each, &Desktop::Tree::Node::element); });
   std::vector<Desktop::Properties> read = accessibility().read(found);
   for (size_t i = 0; i < found.size(); i++) {
     tree.nodes.push_back({found[i], std::move(read[i])});

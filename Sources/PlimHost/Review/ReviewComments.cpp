@@ -7,8 +7,8 @@
 namespace plim_host {
 namespace {
 
-/// How pictures begin that are nothing but pixels: JPEG, GIF, BMP, WebP and TIFF. A drawing could bring in files of this
-/// machine.
+/// How pictures begin that are nothing but pixels: JPEG, GIF, BMP, WebP and TIFF. A drawing could bring in files of
+/// this machine.
 constexpr std::string_view pixels[] = {"\xFF\xD8", "GIF8", "BM", "RIFF", "II*", "MM"};
 
 /// A PNG as it is, another picture as PNG; missing when it is none.

@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "Base/Text/URL.h"
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimReview/ReviewSeal.h"
@@ -37,7 +38,7 @@ void ReviewPair::start(const std::optional<std::string>& host) {
         "이 Mac에는 %@의 문을 여는 키가 없어서 기기에서 보낼 수 없어요. 시뮬레이터에서는 연결 없이 보낼 수 있어요.",
         service));
   }
-  if (!PlimCore::isSetUp(services_.policy.serviceURL)) {
+  if (!Base::isSetUp(services_.policy.serviceURL)) {
     services_.log("review: pairing ended, " + service + " is not set up");
     return alert(phrase("연결하지 못했어요: %@", phrase("%@이(가) 아직 설정되지 않았어요", service)));
   }
@@ -123,7 +124,7 @@ void ReviewPair::post(const std::string& invite, const std::string& id) {
 /// Missing as long as the device gave none, or the service cannot be asked.
 std::optional<Base::Data> ReviewPair::answer(const std::string& id) {
   try {
-    const std::optional<PlimCore::JoinBox> box = server_.readJoin(id);
+    const std::optional<PlimVault::JoinBox> box = server_.readJoin(id);
     return box ? box->answer : std::nullopt;
   } catch (const std::runtime_error&) {
     return std::nullopt;

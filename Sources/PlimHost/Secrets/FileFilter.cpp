@@ -117,13 +117,4 @@ PasskeyKey FileFilter::passkey(const std::string& name, const std::string& crede
 }
 std::optional<std::string> FileFilter::hold(const std::string& keyFile) { return now()->hold(keyFile); }
 
-std::optional<VaultHealthReport> FileFilter::lastHealth() const {
-  std::lock_guard hold(mutex_);
-  return health_;
-}
-void FileFilter::setHealth(VaultHealthReport report) {
-  std::lock_guard hold(mutex_);
-  health_ = std::move(report);
-}
-
 }  // namespace plim_host

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "PlimCore/Filter/RuleFilter.h"
-#include "PlimCore/Vault/VaultHealth.h"
 
 namespace plim_host {
 
@@ -17,8 +16,7 @@ namespace plim_host {
 class FileFilter : public PlimCore::SecretFilter,
                    public PlimCore::GivenCodes,
                    public PlimCore::PasskeySource,
-                   public PlimCore::KeyFileHolder,
-                   public PlimCore::VaultHealthSource {
+                   public PlimCore::KeyFileHolder {
  public:
   /// Parts that are missing are made by the settings; without a store the vault is empty and keeps nothing.
   explicit FileFilter(const PlimCore::Policy& policy, PlimCore::RuleFilter::Parts parts = {},
@@ -51,9 +49,6 @@ class FileFilter : public PlimCore::SecretFilter,
                                const PlimCore::SecretUse& use) override;
   std::optional<std::string> hold(const std::string& keyFile) override;
 
-  std::optional<PlimCore::VaultHealthReport> lastHealth() const override;
-  void setHealth(PlimCore::VaultHealthReport report);
-
  private:
   void look() const;  // under mutex_
 
@@ -66,7 +61,6 @@ class FileFilter : public PlimCore::SecretFilter,
   mutable bool isFromFile_ = false;
   mutable std::optional<Base::Date> stamp_;  ///< of the file that it is from; missing when there was none
   mutable std::string problem_;              ///< the last one that the log told
-  std::optional<PlimCore::VaultHealthReport> health_;
 };
 
 }  // namespace plim_host

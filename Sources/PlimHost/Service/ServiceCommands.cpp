@@ -14,6 +14,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/HostKey.h"
 #include "PlimHost/Service/HostService.h"
+#include "PlimHost/Shell/ShellRun.h"
 #include "System/LoginAgent/LoginAgent.h"
 #include "System/LoginAgent/PropertyList.h"
 #include "System/Processes/Child.h"
@@ -25,6 +26,9 @@ using Words = std::vector<std::string>;
 
 constexpr std::string_view usage =
     "usage: plim-host service [install [host flags] | restart [--now] | reload | uninstall]";
+/// For this program's own use.
+constexpr std::string_view loadWord = "load";
+constexpr double longestLoad = 90;
 constexpr std::string_view movedAside =
     "plim.app을 응용 프로그램 폴더로 옮긴 뒤 다시 열어 주세요. 지금은 다운로드한 자리에서 열려서 macOS가 임시 "
     "복사본으로 "
@@ -61,7 +65,8 @@ void writeAgent(const std::string& executable, const Words& arguments) {
                                    HostService::propertyList({executable, arguments, log().string(), folder})));
 }
 
-void loadAgain() {
+/// Ends the agent, and starts it by the property list.
+void load() {
   const PlimCore::Policy& policy = PlimCore::Policy::standard();
   const Base::Clock& clock = Base::monotonicClock();
   const double deadline = clock.now() + policy.serviceUnloadWait;
@@ -81,6 +86,36 @@ void loadAgain() {
     Base::pause(clock, policy.serviceUnloadPoll);
   }
   launchctl(start);
+}
+
+/// This process's own, without what belongs to the command of an agent in which it may run: the new host keeps it.
+System::Environment cleanEnvironment() {
+  System::Environment all = System::ownEnvironment();
+  std::erase_if(all, [](const auto& each) { return each.first.starts_with("PLIM_"); });
+  for (const char* name : {"XPC_SERVICE_NAME", "GIO_LAUNCHED_DESKTOP_FILE"}) all.erase(name);
+  const std::string helpers = ShellRun::helpers() ? ShellRun::helpers()->string() + ":" : "";
+  if (std::string& path = all["PATH"]; path.starts_with(helpers)) path.erase(0, helpers.size());
+  // So plim-shell takes it for an application that was opened for the person, and lets it live.
+  all["GIO_LAUNCHED_DESKTOP_FILE_PID"] = std::to_string(getpid());
+  return all;
+}
+
+/// Has a process of its own do that: with the agent end the commands of its agents, and this may be one.
+void loadAgain() {
+  System::Pipe errors = System::Pipe::make();
+  System::Child loader(System::Launch{.program = executable(),
+                                      .arguments = {"service", std::string(loadWord)},
+                                      .environment = cleanEnvironment(),
+                                      .descriptors = {{2, errors.writing.get()}}});
+  loader.letGo();
+  errors.writing.close();
+  std::string problem;
+  std::vector<std::pair<Base::Descriptor, System::ChildOutput::Sink>> pipes;
+  pipes.emplace_back(std::move(errors.reading), [&](std::string_view text) { problem += text; });
+  System::ChildOutput(std::move(pipes)).follow(loader, System::Limit::in(longestLoad));
+  if (const auto exit = loader.exit(); !exit || !exit->good()) {
+    throw Failed(problem.empty() ? "The service was not loaded in time." : std::string(Base::trimmed(problem)));
+  }
 }
 
 /// Made when the host is to run with the key of its own; gives what the person is told of it.
@@ -173,6 +208,14 @@ int command(const Words& arguments) {
       restart(false);
     } else if (what == "reload") {
       reloadAndNote();
+    } else if (what == loadWord) {
+      try {
+        load();
+        return 0;
+      } catch (const std::exception& error) {
+        fmt::print(stderr, "{}\n", error.what());
+        return 1;
+      }
     } else if (what == "uninstall") {
       fmt::print("{}\n", uninstall());
     } else if (!what.empty()) {
@@ -211,7 +254,7 @@ std::string uninstall() {
   // The file goes first: the end of the agent may be the end of this process.
   std::error_code error;
   std::filesystem::remove(agentFile(), error);
-  if (error) return agentFile().string() + ": " + error.message();
+  if (error) throw Failed(agentFile().string() + ": " + error.message());
   try {
     launchctl({"bootout", target()});
   } catch (const Failed&) {
@@ -244,9 +287,6 @@ void restart(bool reopeningSetup) {
   const std::optional<Base::JSON> list = installed();
   if (!list || !HostService::isStale(*list)) {
     launchctl({"kickstart", "-k", target()});
-  } else if (isThisProcess()) {
-    // Loading it again ends this process, so that another one has to do it.
-    System::Child(System::Launch{.program = executable(), .arguments = {"service", "reload"}}).letGo();
   } else {
     reload();
   }

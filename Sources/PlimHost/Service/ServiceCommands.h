@@ -28,7 +28,7 @@ int command(const std::vector<std::string>& arguments);
 
 /// Installs this program with those host flags and starts it; gives what the person reads. Throws Failed.
 std::string install(const std::vector<std::string>& flags, const std::string& folder);
-/// The same for the end of it, which also ends the running host.
+/// The same for the end of it, which also ends the running host. Throws Failed.
 std::string uninstall();
 /// Writes the property list in its present form, with the program and flags it has, and starts the agent by it. Throws
 /// Failed.

@@ -9,7 +9,7 @@
 namespace plim_host {
 
 /// What a login shell is started with to run a command. Plain text that is not too long is an argument; all else goes
-/// through a private file, which is gone with this object.
+/// through a private file, which goes with this object, and before with the command (plim-shell sees to that).
 class CommandText {
  public:
   /// `folder` takes the file. Throws FileError when it cannot be made.

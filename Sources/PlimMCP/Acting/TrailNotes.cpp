@@ -38,13 +38,15 @@ std::optional<std::string> TrailApps::plain(const std::optional<std::string>& ap
   return app ? std::optional(plain(*app)) : std::nullopt;
 }
 
+bool TrailApps::lasts(const std::string& app) { return !app.starts_with("pid "); }
+
 std::optional<PlimTrails::TrailAfter> TrailApps::after(const JSON& answer) {
   const JSON* after = answer["after"];
-  const JSON* app = after ? (*after)["bundle_id"] : nullptr;
-  if (!app || !app->string()) return std::nullopt;
-  PlimTrails::TrailAfter result{.app = plain(*app->string())};
-  if (const JSON* focused = (*after)["focused"]; focused && focused->string()) {
-    std::vector<std::string_view> words = Base::split(*focused->string(), ' ');
+  const auto app = after ? after->textAt("bundle_id") : std::nullopt;
+  if (!app) return std::nullopt;
+  PlimTrails::TrailAfter result{.app = plain(*app)};
+  if (const auto focused = after->textAt("focused")) {
+    std::vector<std::string_view> words = Base::split(*focused, ' ');
     if (!words.empty()) result.focusedRole = words.front();
   }
   return result;
@@ -100,15 +102,9 @@ JSON::Object lasting(const JSON::Object& arguments, const Action& action) {
   auto* set = action.as<Action::SetValue>();
   if (set && set->element == ElementID::focused) kept["element"] = ElementID::focused;
   for (const char* key : {"app", "bundle_id"}) {
-    const JSON* app = kept.find(key);
-    if (app && app->string()) kept[key] = TrailApps::plain(*app->string());
+    if (const auto app = kept.textAt(key)) kept[key] = TrailApps::plain(*app);
   }
   return kept;
-}
-
-std::optional<std::string> textIn(const JSON::Object& arguments, std::string_view key) {
-  const JSON* value = arguments.find(key);
-  return value && value->string() ? std::optional(*value->string()) : std::nullopt;
 }
 
 /// Finds the action's element, and the application that it lies in. Throws NotKept.
@@ -139,7 +135,8 @@ TrailStep stepOf(const CoreRunner& runner, const Call& call, const Action& actio
   }
   if (aim) takeElement(step, *aim, runner, policy);
   if (!step.app) step.app = TrailApps::plain(app);
-  if (!step.app) step.app = textIn(arguments, "bundle_id");
+  if (!step.app) step.app = arguments.textAt("bundle_id");
+  if (step.app && !TrailApps::lasts(*step.app)) throw NotKept{std::string(TrailApps::nameless)};
   // What another application shows then says nothing about this step.
   std::optional<PlimTrails::TrailAfter> after = TrailApps::after(done.structured);
   if (after && after->app == step.app) step.after = std::move(after);

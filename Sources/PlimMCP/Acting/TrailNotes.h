@@ -31,6 +31,9 @@ namespace TrailApps {
 /// The application as trails name it: a tab of the agent browser lives only now, so the browser stands for it.
 std::string plain(const std::string& app);
 std::optional<std::string> plain(const std::optional<std::string>& app);
+/// Whether it will be called the same another time: one that is no installed application goes by its process.
+bool lasts(const std::string& app);
+inline constexpr std::string_view nameless = "its application is not an installed one, so a trail could not name it";
 /// What the answer to an action says under "after".
 std::optional<PlimTrails::TrailAfter> after(const JSON& answer);
 

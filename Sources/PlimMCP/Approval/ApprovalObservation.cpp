@@ -116,7 +116,7 @@ ApprovalObservation ApprovalObservationJournal::record(const ApprovalObservation
   std::lock_guard hold(lock_);
   Base::JSONFile<ApprovalObservation> kept(file(observation.identity(), ".json"));
   if (std::optional<ApprovalObservation> earlier = kept.read()) return *earlier;
-  kept.write(observation, true);
+  kept.write(observation);
   return observation;
 }
 
@@ -177,7 +177,7 @@ bool ApprovalObservationJournal::acknowledge(const ApprovalObservation& observat
   std::lock_guard hold(lock_);
   const std::string identity = observation.identity();
   if (Base::JSONFile<ApprovalObservation>(file(identity, ".json")).read() != observation) return false;
-  Base::JSONFile<std::string>(file(identity, ".ack")).write(observation.eventId, true);
+  Base::JSONFile<std::string>(file(identity, ".ack")).write(observation.eventId);
   return true;
 }
 

@@ -22,16 +22,8 @@ class Members {
     } catch (const Base::JSONError&) {
     }
   }
-  std::optional<std::string> text(std::string_view key) const {
-    const JSON* member = json_[key];
-    return member && member->string() ? std::optional(*member->string()) : std::nullopt;
-  }
-  std::optional<int64_t> whole(std::string_view key) const {
-    const JSON* member = json_[key];
-    const JSON::Number* number = member ? member->exactNumber() : nullptr;
-    const int64_t* whole = number ? std::get_if<int64_t>(&number->whole) : nullptr;
-    return whole ? std::optional(*whole) : std::nullopt;
-  }
+  std::optional<std::string> text(std::string_view key) const { return json_.textAt(key); }
+  std::optional<int64_t> whole(std::string_view key) const { return json_.wholeAt(key); }
   bool isTrue(std::string_view key) const {
     const JSON* member = json_[key];
     return member && member->boolean().value_or(false);
@@ -52,10 +44,7 @@ std::optional<QueuedVerdict> answered(const std::optional<std::string>& word) {
   return std::nullopt;
 }
 
-bool isLoopback(const std::optional<std::string>& host) {
-  std::string name = Base::lower(host.value_or(""));
-  return name == "localhost" || name == "127.0.0.1" || name == "::1";
-}
+bool isLoopback(const std::optional<std::string>& host) { return Base::isThisMachine(Base::lower(host.value_or(""))); }
 
 }  // namespace
 

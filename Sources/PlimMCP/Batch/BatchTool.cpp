@@ -20,13 +20,12 @@ struct Step {
 };
 
 Step stepOf(const JSON& json, size_t number) {
-  const JSON* tool = json["tool"];
-  std::optional<PlimCore::ActionName> action =
-      tool && tool->string() ? ToolCatalog::action(*tool->string()) : std::nullopt;
+  const std::string tool = json.textAt("tool").value_or("");
+  const std::optional<PlimCore::ActionName> action = ToolCatalog::action(tool);
   if (!action) {
     throw ArgumentError(fmt::format("step {}: tool is an action tool (observers are not batched)", number));
   }
-  Step step{*action, *tool->string(), {}};
+  Step step{*action, tool, {}};
   if (const JSON* arguments = json["arguments"]; arguments && arguments->object())
     step.arguments = *arguments->object();
   step.arguments["observe"] = false;  // one look at the end is enough
@@ -40,11 +39,6 @@ std::vector<Step> stepsOf(const JSON::Object& arguments, int64_t most) {
   std::vector<Step> steps;
   for (const JSON& each : *list->array()) steps.push_back(stepOf(each, steps.size() + 1));
   return steps;
-}
-
-std::string textOf(const JSON& answer, std::string_view key, std::string_view missing) {
-  const JSON* value = answer[key];
-  return std::string(value && value->string() ? *value->string() : missing);
 }
 
 JSON::Object membersOf(const JSON& answer) { return answer.object() ? *answer.object() : JSON::Object(); }
@@ -61,8 +55,8 @@ ActionOutline lookAfter(const std::vector<Step>& steps, const CoreRunner& runner
         look.app = elementsApp(runner, action);
       } else if (opens(action)) {
         look.app = opened(action);
-      } else if (const JSON* app = each.arguments.find("app"); app && app->string() && action.goesToFrontmost()) {
-        look.app = *app->string();
+      } else if (const auto app = each.arguments.textAt("app"); app && action.goesToFrontmost()) {
+        look.app = app;
       }
     } catch (const ArgumentError&) {
     }
@@ -76,7 +70,7 @@ ToolResult stopped(const ToolResult& result, const Step& step, JSON::Array done)
   answer["step"] = number;
   answer["done"] = std::move(done);
   answer["message"] = fmt::format("step {} ({}): {}; the steps after it did not run", number, step.tool,
-                                  textOf(result.structured, "message", "failed"));
+                                  result.structured.textAt("message").value_or("failed"));
   return {.structured = std::move(answer), .isError = true};
 }
 
@@ -90,7 +84,7 @@ ToolResult batch(CoreRunner& runner, const Call& call) {
     const Call inner{each.tool, each.arguments, call.caller};
     result = logged(runner, call.caller, "batch." + each.tool, {}, [&] { return act(runner, inner, each.action); });
     if (result.isError) return stopped(result, each, std::move(done));
-    done.push_back(each.tool + " via " + textOf(result.structured, "via", "?"));
+    done.push_back(each.tool + " via " + result.structured.textAt("via").value_or("?"));
   }
 
   JSON::Object answer = membersOf(result.structured);

@@ -114,8 +114,7 @@ ToolResult chromeTab(CoreRunner& runner, const Call& call) {
                       "open there. Nothing is known about what the page did");
   }
   JSON result = replied(*reply);
-  const JSON* error = result["error"];
-  if (error && error->string()) throw ToolFailure("failed", "the extension says: " + *error->string());
+  if (const auto error = result.textAt("error")) throw ToolFailure("failed", "the extension says: " + *error);
   return {.structured = {{"app", app}, {"op", op}, {"result", std::move(result)}}};
 }
 

@@ -13,16 +13,6 @@ namespace {
 
 using PlimCore::AgentCall;
 
-const std::string* textAt(const JSON* object, std::string_view key) {
-  const JSON* value = object ? (*object)[key] : nullptr;
-  return value ? value->string() : nullptr;
-}
-
-const std::string* textAt(const JSON::Object& object, std::string_view key) {
-  const JSON* value = object.find(key);
-  return value ? value->string() : nullptr;
-}
-
 /// The arguments that tell, beside the summary, what a call of the tool is about.
 struct Telling {
   std::string_view tool;
@@ -36,7 +26,7 @@ constexpr Telling telling[] = {{"find", {"text", "role"}}, {"shell", {"command"}
 std::optional<std::string> aboutOf(const CoreRunner& runner, const Call& call) {
   std::string text;
   auto add = [&](std::string_view key) {
-    const std::string* value = textAt(call.arguments, key);
+    const std::optional<std::string> value = call.arguments.textAt(key);
     if (value) text += (text.empty() ? "" : " · ") + *value;
   };
   add("summary");
@@ -52,23 +42,22 @@ std::optional<std::string> aboutOf(const CoreRunner& runner, const Call& call) {
 /// The application that the arguments name, or that their element lies in.
 std::optional<std::string> appOf(const CoreRunner& runner, const JSON::Object& arguments) {
   for (std::string_view key : {"app", "bundle_id"}) {
-    if (const std::string* app = textAt(arguments, key)) return *app;
+    if (auto app = arguments.textAt(key)) return app;
   }
-  const std::string* element = textAt(arguments, "element");
-  if (!element) element = textAt(arguments.find("target"), "element");
+  std::optional<std::string> element = arguments.textAt("element");
+  const JSON* target = element ? nullptr : arguments.find("target");
+  if (target) element = target->textAt("element");
   std::optional<PlimCore::ElementID> id = element ? PlimCore::ElementID::parse(*element) : std::nullopt;
   return id ? runner.seen.bundleID(id->snapshot) : std::nullopt;
 }
-
-std::optional<std::string> copied(const std::string* text) { return text ? std::optional(*text) : std::nullopt; }
 
 }  // namespace
 
 CallSubject CallSubject::of(const CoreRunner& runner, const Call& call) {
   CallSubject subject{.about = aboutOf(runner, call), .app = AgentCall::appOf(appOf(runner, call.arguments))};
-  if (call.tool == "shell") subject.shell = copied(textAt(call.arguments, "command"));
-  if (call.tool == "open_url") subject.site = AgentCall::siteOf(copied(textAt(call.arguments, "url")));
-  if (const std::string* summary = textAt(call.arguments, "summary")) {
+  if (call.tool == "shell") subject.shell = call.arguments.textAt("command");
+  if (call.tool == "open_url") subject.site = AgentCall::siteOf(call.arguments.textAt("url"));
+  if (const auto summary = call.arguments.textAt("summary")) {
     subject.summary = AgentCardText::said(*summary, runner.filter, runner.policy.agentSummaryChars);
   }
   return subject;

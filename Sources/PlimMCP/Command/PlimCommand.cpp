@@ -30,11 +30,6 @@ const JSON::Object* propertiesOf(const ToolDefinition& tool) {
   return properties ? properties->object() : nullptr;
 }
 
-const std::string* textAt(const JSON& object, std::string_view key) {
-  const JSON* value = object[key];
-  return value ? value->string() : nullptr;
-}
-
 /// What a description says before its first detail.
 std::string firstSentence(std::string_view text) {
   return std::string(Base::trimmedBlanks(text.substr(0, text.find_first_of(".:("))));
@@ -55,9 +50,8 @@ std::string described(const ToolDefinition& tool) {
   std::string text = tool.name + ": " + tool.description;
   const JSON::Object* properties = propertiesOf(tool);
   for (const auto& [name, schema] : properties ? *properties : JSON::Object()) {
-    const std::string* type = textAt(schema, "type");
-    const std::string* description = textAt(schema, "description");
-    text += "\n  " + name + "=<" + (type ? *type : "json") + ">";
+    const std::optional<std::string> description = schema.textAt("description");
+    text += "\n  " + name + "=<" + schema.textAt("type").value_or("json") + ">";
     if (isRequired(tool, name)) text += " (required)";
     if (description) text += "  " + *description;
   }
@@ -121,9 +115,8 @@ std::vector<std::string> picturesIn(const JSON& result) {
   std::vector<std::string> pictures;
   const JSON* content = result["content"];
   for (const JSON& each : content && content->array() ? *content->array() : JSON::Array()) {
-    const std::string* type = textAt(each, "type");
-    const std::string* data = textAt(each, "data");
-    if (!type || *type != "image" || !data) continue;
+    const std::optional<std::string> data = each.textAt("data");
+    if (each.textAt("type") != "image" || !data) continue;
     if (auto png = Base::fromBase64(*data)) pictures.push_back(std::move(*png));
   }
   return pictures;
@@ -143,13 +136,13 @@ Ask ask(const std::vector<std::string>& words, const Tools& tools) {
 }
 
 JSON value(const std::string& text, const std::string& name, const JSON* schema) {
-  const std::string* type = schema ? textAt(*schema, "type") : nullptr;
-  if (type && *type == "string") return text;
-  if (type && (*type == "integer" || *type == "number")) {
+  const std::string type = schema ? schema->textAt("type").value_or("") : "";
+  if (type == "string") return text;
+  if (type == "integer" || type == "number") {
     if (auto number = Base::decimalNumber(text)) return *number;
     throw CommandUsage(name + " is a number, not " + text);
   }
-  if (type && *type == "boolean") {
+  if (type == "boolean") {
     std::string word = Base::lower(text);
     if (word == "true" || word == "yes" || word == "1") return true;
     if (word == "false" || word == "no" || word == "0") return false;
@@ -169,10 +162,7 @@ std::string body(const Ask::Call& call) {
 Printed printed(std::string_view answer, std::string folder, const std::string& stamp) {
   std::optional<JSON> read = parsed(answer);
   if (!read) return unusable("the door's answer is not JSON");
-  if (const JSON* error = (*read)["error"]) {
-    const std::string* message = textAt(*error, "message");
-    return unusable(message ? *message : "error");
-  }
+  if (const JSON* error = (*read)["error"]) return unusable(error->textAt("message").value_or("error"));
   const JSON* result = (*read)["result"];
   const JSON* structured = result ? (*result)["structuredContent"] : nullptr;
   if (!structured) return unusable("the door's answer has no result");

@@ -153,7 +153,7 @@ JSON::Array answered(const std::vector<PinComment>& all, const CoreRunner& runne
 ToolResult listComments(CoreRunner& runner, const Call& call) {
   const CommentShelf& shelf = shelfOf(runner);
   const double wait = ToolArguments::number("wait", call.arguments).value_or(0);
-  if (const JSON* id = call.arguments.find("id"); id && id->string()) return showOne(runner, *id->string());
+  if (const auto id = call.arguments.textAt("id")) return showOne(runner, *id);
 
   const std::vector<PinComment> open = openComments(runner, std::clamp(wait, 0.0, runner.policy.commentWaitMax));
   ToolResult result;

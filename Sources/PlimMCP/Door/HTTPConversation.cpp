@@ -48,27 +48,50 @@ void HTTPConversation::keepBounded(System::Stream& stream) {
 }
 
 void HTTPConversation::answerAll(System::Stream& stream) {
-  while (state_ == State::reading) {
-    std::optional<HTTPRequest> request = next(stream);
-    if (!request) return;
-    answer(*request, stream);
+  while (state_ == State::reading && (head_ || beginNext(stream))) {
+    if (upload_) {
+      upload(stream);
+      if (upload_) return;
+    } else if (buffer_.size() >= head_->length) {
+      answer(takeRequest(), stream);
+    } else {
+      return;
+    }
   }
 }
 
-/// The next request, once all of it has come.
-std::optional<HTTPRequest> HTTPConversation::next(System::Stream& stream) {
-  if (!head_) {
-    if (buffer_.empty()) return std::nullopt;
-    HTTPRequest::Head head = HTTPRequest::head(buffer_, HTTPDoor::maxBody, door_->maxFileBody());
-    if (auto* bad = std::get_if<HTTPRequest::Bad>(&head)) {
-      sendLast({400, bad->reason, "text/plain"}, stream);
-    } else if (auto* ready = std::get_if<HTTPRequest::Ready>(&head)) {
-      begin(std::move(*ready), stream);
-    } else if (!by_) {
-      by_ = clock_.now() + patience;
-    }
+/// Reads the head of the next request; false when it has not come, or was refused.
+bool HTTPConversation::beginNext(System::Stream& stream) {
+  if (buffer_.empty()) return false;
+  HTTPRequest::Head head = HTTPRequest::head(buffer_, HTTPDoor::maxBody, door_->maxFileBody());
+  if (auto* bad = std::get_if<HTTPRequest::Bad>(&head)) {
+    sendLast({400, bad->reason, "text/plain"}, stream);
+  } else if (auto* ready = std::get_if<HTTPRequest::Ready>(&head)) {
+    begin(std::move(*ready), stream);
+  } else if (!by_) {
+    by_ = clock_.now() + patience;
   }
-  if (!head_ || buffer_.size() < head_->length) return std::nullopt;
+  return head_.has_value();
+}
+
+/// The head is there, and its body may follow.
+void HTTPConversation::begin(HTTPRequest::Ready head, System::Stream& stream) {
+  if (head.request.isForFiles() && head.length > 0) {
+    HTTPDoor::Receiver receiver = door_->receiver(head.request);
+    if (auto* refusal = std::get_if<HTTPResponse>(&receiver)) return sendLast(std::move(*refusal), stream);
+    upload_ = std::move(std::get<std::unique_ptr<Upload>>(receiver));
+  }
+  buffer_.erase(0, head.bodyStart);
+  if (buffer_.size() < head.length) {
+    by_ = clock_.now() + secondsFor(head.length);
+    isKnown_ = upload_ || door_->knows(head.request);
+    if (Base::lower(head.request.header("expect")) == "100-continue") stream.write("HTTP/1.1 100 Continue\r\n\r\n");
+  }
+  head_ = std::move(head);
+}
+
+/// The request whose body is there; what follows it stays.
+HTTPRequest HTTPConversation::takeRequest() {
   HTTPRequest request = std::move(head_->request);
   std::string rest = buffer_.substr(head_->length);
   buffer_.resize(head_->length);
@@ -79,23 +102,23 @@ std::optional<HTTPRequest> HTTPConversation::next(System::Stream& stream) {
   return request;
 }
 
-/// The head is there, and its body may follow.
-void HTTPConversation::begin(HTTPRequest::Ready head, System::Stream& stream) {
-  if (head.request.isForFiles() && head.length > 0) {
-    if (std::optional<HTTPResponse> refusal = door_->turnsAway(head.request))
-      return sendLast(std::move(*refusal), stream);
-  }
-  buffer_.erase(0, head.bodyStart);
-  if (buffer_.size() < head.length) {
-    by_ = clock_.now() + secondsFor(head.length);
-    isKnown_ = head.request.isForFiles() || door_->knows(head.request);
-    if (Base::lower(head.request.header("expect")) == "100-continue") stream.write("HTTP/1.1 100 Continue\r\n\r\n");
-  }
-  head_ = std::move(head);
+/// Hands on what has come of the file, and answers at its end.
+void HTTPConversation::upload(System::Stream& stream) {
+  const size_t count = std::min(buffer_.size(), head_->length);
+  std::optional<HTTPResponse> refusal = upload_->take(std::string_view(buffer_).substr(0, count));
+  buffer_.erase(0, count);
+  head_->length -= count;
+  if (!refusal && head_->length > 0) return;
+  const std::unique_ptr<Upload> upload = std::move(upload_);
+  if (refusal) return sendLast(std::move(*refusal), stream);
+  answer(takeRequest(), upload->end(), stream);
 }
 
 void HTTPConversation::answer(const HTTPRequest& request, System::Stream& stream) {
-  HTTPResponse response = ask(request);
+  answer(request, ask(request), stream);
+}
+
+void HTTPConversation::answer(const HTTPRequest& request, HTTPResponse response, System::Stream& stream) {
   if (request.isLast()) response.close = true;
   if (door_->hasSignIn() && (response.status != 200 || !request.path.starts_with(door_->path()))) {
     log_(HTTPDoor::summary(request, response));
@@ -149,14 +172,14 @@ void HTTPConversation::sendLast(HTTPResponse response, System::Stream& stream, b
 
 std::unique_ptr<System::Server> serveHTTP(std::unique_ptr<System::Listener> listener,
                                           std::shared_ptr<const HTTPDoor> door, HTTPConversation::Log log,
-                                          const Base::Clock& clock) {
+                                          const Base::Clock& clock, size_t mostConnections) {
   auto greet = [=, &clock, fromStrangers = std::make_shared<std::atomic<size_t>>(0)] {
     return std::make_unique<HTTPConversation>(door, log, clock, fromStrangers);
   };
   auto tell = [log](std::string_view about, const std::string& problem) {
     log("mcp " + std::string(about) + ": " + problem);
   };
-  return std::make_unique<System::Server>(std::move(listener), greet, tell, clock);
+  return std::make_unique<System::Server>(std::move(listener), greet, tell, clock, mostConnections);
 }
 
 }  // namespace PlimMCP

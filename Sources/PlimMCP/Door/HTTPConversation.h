@@ -37,9 +37,12 @@ class HTTPConversation : public System::Conversation {
   enum class State { reading, ending, ended };
 
   void answerAll(System::Stream& stream);
-  std::optional<HTTPRequest> next(System::Stream& stream);
+  bool beginNext(System::Stream& stream);
   void begin(HTTPRequest::Ready head, System::Stream& stream);
+  HTTPRequest takeRequest();
+  void upload(System::Stream& stream);
   void answer(const HTTPRequest& request, System::Stream& stream);
+  void answer(const HTTPRequest& request, HTTPResponse response, System::Stream& stream);
   HTTPResponse ask(const HTTPRequest& request) const;
   void send(const HTTPResponse& response, System::Stream& stream, bool withBody = true);
   void sendLast(HTTPResponse response, System::Stream& stream, bool withBody = true);
@@ -53,7 +56,8 @@ class HTTPConversation : public System::Conversation {
   size_t counted_ = 0;  ///< of this one there
   State state_ = State::reading;
   std::string buffer_;  ///< what has come of the next request; of its body alone once `head_` is set
-  std::optional<HTTPRequest::Ready> head_;  ///< the request whose body is still coming
+  std::optional<HTTPRequest::Ready> head_;  ///< the request whose body is still coming; `length` counts what is missing
+  std::unique_ptr<Upload> upload_;          ///< takes that body, when it is a file
   bool isKnown_ = false;                    ///< the door has let its sender in
   std::optional<double> by_;                ///< when the request that has begun must be whole
 };
@@ -61,6 +65,7 @@ class HTTPConversation : public System::Conversation {
 /// Serves the door to all who connect. `log` gets one line at a time.
 std::unique_ptr<System::Server> serveHTTP(std::unique_ptr<System::Listener> listener,
                                           std::shared_ptr<const HTTPDoor> door, HTTPConversation::Log log,
-                                          const Base::Clock& clock = Base::monotonicClock());
+                                          const Base::Clock& clock = Base::monotonicClock(),
+                                          size_t mostConnections = System::Server::mostConnections());
 
 }  // namespace PlimMCP

@@ -1,8 +1,5 @@
 #include "PlimMCP/Door/HTTPDoor.h"
 
-#include <algorithm>
-#include <array>
-
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
@@ -10,9 +7,8 @@
 namespace PlimMCP {
 
 bool HTTPDoor::isLocal(std::string_view origin) {
-  static constexpr auto local = std::to_array<std::string_view>({"localhost", "127.0.0.1", "::1", "[::1]"});
   std::optional<Base::URL> url = Base::URL::parse(origin);
-  return url && url->host && std::ranges::find(local, *url->host) != local.end();
+  return url && url->host && Base::isThisMachine(*url->host);
 }
 
 std::optional<std::string> HTTPDoor::bearer(std::string_view authorization) {

@@ -1,14 +1,26 @@
 #pragma once
 
 #include <cstddef>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <variant>
 
 #include "PlimMCP/Door/HTTPRequest.h"
 #include "PlimMCP/Door/HTTPResponse.h"
 
 namespace PlimMCP {
+
+/// A body that goes to its place as it comes, and never lies in memory as a whole. What is not ended leaves nothing.
+class Upload {
+ public:
+  virtual ~Upload() = default;
+  /// An answer ends it: the rest is not wanted.
+  virtual std::optional<HTTPResponse> take(std::string_view bytes) = 0;
+  /// All of it has come.
+  virtual HTTPResponse end() = 0;
+};
 
 /// What answers the requests of agents. Any number of threads ask it at once.
 class HTTPDoor {
@@ -19,8 +31,9 @@ class HTTPDoor {
 
   /// Answers a request, for as long as that takes; the running call is stopped when the caller hangs up.
   virtual HTTPResponse respond(const HTTPRequest& request) const = 0;
-  /// Sees a request for "/files/" before its body is taken into memory; an answer turns the sender away.
-  virtual std::optional<HTTPResponse> turnsAway(const HTTPRequest&) const { return std::nullopt; }
+  /// Sees a request for "/files/" before its body, and says who takes that; an answer turns the sender away.
+  using Receiver = std::variant<std::unique_ptr<Upload>, HTTPResponse>;
+  virtual Receiver receiver(const HTTPRequest&) const { return HTTPResponse::text(404, "not found"); }
   /// Whether the sender shows a credential that the door takes.
   virtual bool knows(const HTTPRequest&) const { return false; }
   /// The longest body that a file may have; 0 for a door without file links.

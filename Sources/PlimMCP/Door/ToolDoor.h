@@ -42,15 +42,15 @@ class ToolDoor : public HTTPDoor {
   void otherwise(Answer answer) { otherwise_ = std::move(answer); }
   /// Makes guessing tokens slow. The guard outlives the door.
   void guardWith(TokenGuard& guard) { guard_ = &guard; }
-  /// Takes bodies of that length under "/files/", each only when `turnsAway` has nothing against it.
-  void takeFiles(size_t maxBytes, std::function<std::optional<HTTPResponse>(const HTTPRequest&)> turnsAway) {
+  /// Takes bodies of that length under "/files/", each as `receiver` says.
+  void takeFiles(size_t maxBytes, std::function<Receiver(const HTTPRequest&)> receiver) {
     maxFileBody_ = maxBytes;
-    turnsAway_ = std::move(turnsAway);
+    receiver_ = std::move(receiver);
   }
 
   HTTPResponse respond(const HTTPRequest& request) const override;
-  std::optional<HTTPResponse> turnsAway(const HTTPRequest& request) const override {
-    return turnsAway_ ? turnsAway_(request) : std::nullopt;
+  Receiver receiver(const HTTPRequest& request) const override {
+    return receiver_ ? receiver_(request) : HTTPDoor::receiver(request);
   }
   bool knows(const HTTPRequest& request) const override;
   size_t maxFileBody() const override { return maxFileBody_; }
@@ -72,7 +72,7 @@ class ToolDoor : public HTTPDoor {
   Answer otherwise_;
   TokenGuard* guard_ = nullptr;
   size_t maxFileBody_ = 0;
-  std::function<std::optional<HTTPResponse>(const HTTPRequest&)> turnsAway_;
+  std::function<Receiver(const HTTPRequest&)> receiver_;
 };
 
 /// A JSON object that nobody may keep: it can hold secrets.

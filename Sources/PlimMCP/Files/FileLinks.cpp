@@ -1,6 +1,7 @@
 #include "PlimMCP/Files/FileLinks.h"
 
-#include <cmath>
+#include <algorithm>
+#include <span>
 
 #include "Base/Random.h"
 #include "Base/Text/ASCII.h"
@@ -8,7 +9,6 @@
 #include "Base/Time/Clock.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimMCP/Door/HTTPConversation.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Files/FileShelf.h"
 
@@ -21,16 +21,21 @@ std::string_view targetOf(const HTTPRequest& request) {
 
 std::string_view methodOf(FileLinks::Way way) { return way == FileLinks::Way::pull ? "GET" : "PUT"; }
 
-JSON listed(FileShelf& shelf, const std::string& folder) {
+/// The newest `most` files, and how many more there are.
+JSON listed(FileShelf& shelf, const std::string& folder, size_t most) {
   JSON::Array files;
+  JSON::Object listing = {{"folder", folder}};
   try {
-    for (const ShelfFile& file : shelf.list(folder)) {
+    const std::vector<ShelfFile> all = shelf.list(folder);
+    for (const ShelfFile& file : std::span(all).first(std::min(most, all.size()))) {
       files.push_back({{"path", file.path}, {"bytes", file.bytes}, {"modified", Base::Date{file.modified}.iso8601()}});
     }
+    if (all.size() > most) listing["more"] = all.size() - most;
+    listing["files"] = std::move(files);
   } catch (const std::exception& error) {
-    return {{"folder", folder}, {"problem", error.what()}};
+    listing["problem"] = error.what();
   }
-  return {{"folder", folder}, {"files", std::move(files)}};
+  return listing;
 }
 
 }  // namespace
@@ -50,57 +55,89 @@ std::string FileLinks::make(Way way, const std::string& path) {
 }
 
 JSON FileLinks::listing() const {
-  return {{"outbox", listed(shelf_, policy_.fileOutbox)}, {"inbox", listed(shelf_, policy_.fileInbox)}};
+  const size_t most = static_cast<size_t>(policy_.fileListMax);
+  return {{"outbox", listed(shelf_, policy_.fileOutbox, most)}, {"inbox", listed(shelf_, policy_.fileInbox, most)}};
 }
 
-/// Called with the lock held.
-std::optional<HTTPResponse> FileLinks::refusal(const HTTPRequest& request, double now) {
+/// Takes the link that the request is for; nobody else can use it then.
+std::variant<FileLinks::Link, HTTPResponse> FileLinks::take(const HTTPRequest& request) {
+  std::lock_guard hold(lock_);
   auto link = links_.find(targetOf(request));
-  if (link == links_.end() || link->second.until <= now) {
+  if (link == links_.end() || link->second.until <= clock_.now()) {
     return doorFailure(404, "unknown_link", "This link was used or its time is over. Ask for a new one.");
   }
   const std::string_view method = methodOf(link->second.way);
-  if (request.method == method) return std::nullopt;
+  if (request.method == method) return std::move(links_.extract(link).mapped());
   HTTPResponse refusal = HTTPResponse::text(405, std::string(method) + " this link");
   refusal.headers["Allow"] = method;
   return refusal;
 }
 
-std::optional<HTTPResponse> FileLinks::turnsAway(const HTTPRequest& request) {
-  const double now = clock_.now();
-  std::lock_guard hold(lock_);
-  std::optional<HTTPResponse> refusal = this->refusal(request, now);
-  if (!refusal) {
-    // What begins in time may take as long as the door lets it.
-    double& until = links_.find(targetOf(request))->second.until;
-    until = std::max(until, now + HTTPConversation::patience +
-                                static_cast<double>(policy_.fileLinkMaxBytes) / HTTPConversation::slowest);
+/// A file on its way to the shelf.
+class FileLinks::Incoming : public Upload {
+ public:
+  Incoming(FileLinks& links, std::string place, Link link)
+      : links_(links), place_(std::move(place)), link_(std::move(link)), file_(links.shelf_.write(link_.path)) {}
+  ~Incoming() override {
+    if (!file_) return;
+    std::lock_guard hold(links_.lock_);
+    links_.links_.emplace(place_, link_);  // it broke off
   }
-  return refusal;
-}
 
-HTTPResponse FileLinks::respond(const HTTPRequest& request) {
-  const double now = clock_.now();
-  Link link;
-  {
-    std::lock_guard hold(lock_);
-    if (std::optional<HTTPResponse> refusal = this->refusal(request, now)) return *refusal;
-    link = links_.extract(links_.find(targetOf(request))).mapped();
+  std::optional<HTTPResponse> take(std::string_view bytes) override {
+    try {
+      file_->append(bytes);
+      count_ += bytes.size();
+      return std::nullopt;
+    } catch (const std::exception& error) {
+      file_ = nullptr;
+      return doorFailure(409, "failed", error.what());
+    }
   }
+  HTTPResponse end() override {
+    const std::unique_ptr<ShelfUpload> file = std::move(file_);
+    try {
+      file->keep();
+    } catch (const std::exception& error) {
+      return doorFailure(409, "failed", error.what());
+    }
+    links_.arrived_(link_.path, count_);
+    return {201, JSON{{"path", link_.path}, {"bytes", count_}}.encoded(), "application/json"};
+  }
+
+ private:
+  FileLinks& links_;
+  const std::string place_;
+  const Link link_;
+  std::unique_ptr<ShelfUpload> file_;  ///< null once it is settled
+  size_t count_ = 0;
+};
+
+HTTPDoor::Receiver FileLinks::receiver(const HTTPRequest& request) {
+  auto taken = take(request);
+  if (auto* refusal = std::get_if<HTTPResponse>(&taken)) return std::move(*refusal);
+  Link& link = std::get<Link>(taken);
+  if (link.way == Way::pull) return give(link);
   try {
-    return move(link, request.body);
+    return std::make_unique<Incoming>(*this, std::string(targetOf(request)), std::move(link));
   } catch (const std::exception& error) {
     return doorFailure(409, "failed", error.what());
   }
 }
 
-HTTPResponse FileLinks::move(const Link& link, const std::string& body) {
-  if (link.way == Way::push) {
-    shelf_.write(body, link.path);
-    arrived_(link.path, body.size());
-    return {201, JSON{{"path", link.path}, {"bytes", body.size()}}.encoded(), "application/json"};
+HTTPResponse FileLinks::respond(const HTTPRequest& request) {
+  HTTPDoor::Receiver receiver = this->receiver(request);
+  if (auto* answer = std::get_if<HTTPResponse>(&receiver)) return std::move(*answer);
+  return std::get<std::unique_ptr<Upload>>(receiver)->end();  // an empty file
+}
+
+HTTPResponse FileLinks::give(const Link& link) {
+  HTTPResponse file{200, "", "application/octet-stream"};
+  try {
+    file.body = shelf_.read(link.path);
+  } catch (const std::exception& error) {
+    return doorFailure(409, "failed", error.what());
   }
-  HTTPResponse file{200, shelf_.read(link.path), "application/octet-stream"};
   const std::string name = link.path.substr(link.path.rfind('/') + 1);
   file.headers = {{"Cache-Control", "no-store"},
                   {"Content-Disposition", "attachment; filename*=UTF-8''" + Base::percentEncoded(name)}};
@@ -121,7 +158,7 @@ std::optional<ToolResult> fileLink(const PlimCore::Action& action, const Caller&
 
 void addFileLinks(ToolDoor& door, FileLinks& links) {
   door.add({"/files/", "", [&links](const HTTPRequest& request) { return links.respond(request); }});
-  door.takeFiles(links.maxBytes(), [&links](const HTTPRequest& request) { return links.turnsAway(request); });
+  door.takeFiles(links.maxBytes(), [&links](const HTTPRequest& request) { return links.receiver(request); });
 }
 
 }  // namespace PlimMCP

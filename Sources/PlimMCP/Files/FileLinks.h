@@ -39,8 +39,8 @@ class FileLinks {
 
   size_t maxBytes() const;
   HTTPResponse respond(const HTTPRequest& request);
-  /// The answer to a sender whose file nobody waits for.
-  std::optional<HTTPResponse> turnsAway(const HTTPRequest& request);
+  /// Who takes the file that is to come. A link takes one at a time, and serves again when that breaks off.
+  HTTPDoor::Receiver receiver(const HTTPRequest& request);
 
  private:
   struct Link {
@@ -48,8 +48,10 @@ class FileLinks {
     std::string path;
     double until;
   };
-  std::optional<HTTPResponse> refusal(const HTTPRequest& request, double now);
-  HTTPResponse move(const Link& link, const std::string& body);
+  class Incoming;
+
+  std::variant<Link, HTTPResponse> take(const HTTPRequest& request);
+  HTTPResponse give(const Link& link);
 
   FileShelf& shelf_;
   const Base::Clock& clock_;

@@ -94,8 +94,8 @@ T read(const Base::JSONFile<T>& file) {
 /// The anchor comes last: an event counts from the moment that the anchor covers it.
 void write(const Base::Path& folder, const Book& book, const std::string& digest) {
   try {
-    bookFile(folder).write(book, true);
-    anchorFile(folder).write({.identity = book.identity, .revision = book.events.size(), .digest = digest}, true);
+    bookFile(folder).write(book);
+    anchorFile(folder).write({.identity = book.identity, .revision = book.events.size(), .digest = digest});
   } catch (const Base::FileError&) {
     throw DurableJournalError(Kind::unavailable);
   }

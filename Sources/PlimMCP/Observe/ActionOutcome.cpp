@@ -90,9 +90,11 @@ const PlimCore::Target::Point* pointOf(const Action& action) {
 class Outcome {
  public:
   Outcome(CoreRunner& runner, const Call& call, const DoneAction& done)
-      : runner_(runner), call_(call), done_(done), elements_(done.action.elementIDs()) {
-    const JSON* app = call.arguments.find("app");
-    if (app && app->string()) app_ = *app->string();
+      : runner_(runner),
+        call_(call),
+        done_(done),
+        elements_(done.action.elementIDs()),
+        app_(call.arguments.textAt("app")) {
     inBrowser_ = PlimCore::surfaceOf(done.action, app_) == PlimCore::AgentSurface::browser;
   }
 
@@ -212,7 +214,7 @@ class Outcome {
   void addOutline() {
     const JSON* observe = call_.arguments.find("observe");
     ActionOutline{observe, firstElement(), opens(done_.action), appToRead()}.add(answer_, runner_);
-    const bool delta = observe && observe->string() && *observe->string() == "delta";
+    const bool delta = call_.arguments.textAt("observe") == "delta";
     if (delta && answer_.contains("outline") && !answer_.contains("delta")) {
       answer_["delta"] = "the whole outline: the action had no element id to compare from";
     }

@@ -9,10 +9,9 @@ JSON frameJSON(const PlimCore::AXNode::Rect& frame) {
 std::optional<std::string> gapIn(const PlimCore::AXSnapshot& snapshot) {
   if (!snapshot.answered) return snapshot.app + " was busy and did not tell all of it; look again";
   if (snapshot.loading) return "a page is still loading; look again for the rest";
-  if (snapshot.truncated && !snapshot.searched) {
-    return "it holds more than is read at once; find with text looks through all of it";
-  }
-  return std::nullopt;
+  if (!snapshot.truncated || snapshot.searched == true) return std::nullopt;
+  return snapshot.searched ? "it holds more than could be looked through; narrow it down, or use its own search"
+                           : "it holds more than is read at once; find with text looks through all of it";
 }
 
 void addMissing(JSON::Object& answer, const JSON& more) {

@@ -10,7 +10,8 @@
 namespace PlimMCP {
 
 JSON frameJSON(const PlimCore::AXNode::Rect& frame);
-/// Why something may be there although the reading does not hold it, with what to do about it; missing when it holds all.
+/// Why something may be there although the reading does not hold it, with what to do about it; missing when it holds
+/// all.
 std::optional<std::string> gapIn(const PlimCore::AXSnapshot& snapshot);
 /// Adds the members of another answer that this one does not have itself.
 void addMissing(JSON::Object& answer, const JSON& more);

@@ -149,8 +149,8 @@ ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& 
 /// Why the call ends without a match. `also` tells what else was looked at.
 ToolFailure notFound(const Search& search, const AXSnapshot& snapshot, const std::string& also) {
   if (const std::optional<std::string> gap = gapIn(snapshot)) {
-    return ToolFailure("uncertain", fmt::format("nothing that was read of {}'s windows matches{}{}, but {}", snapshot.app,
-                                                search.waited(), also, *gap));
+    return ToolFailure("uncertain", fmt::format("nothing that was read of {}'s windows matches{}{}, but {}",
+                                                snapshot.app, search.waited(), also, *gap));
   }
   return ToolFailure("not_found", fmt::format("nothing in {}'s windows matches{}{} (menus are not searched: read_menu "
                                               "lists them); observe shows what is there",

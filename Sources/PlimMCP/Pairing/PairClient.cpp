@@ -20,17 +20,12 @@ JSON bodyOf(const HTTPResponse& response) {
   }
 }
 
-std::optional<std::string> text(const JSON& body, std::string_view key) {
-  const JSON* member = body[key];
-  return member && member->string() ? std::optional(*member->string()) : std::nullopt;
-}
-
 bool isTrue(const JSON& body, std::string_view key) {
   const JSON* member = body[key];
   return member && member->boolean().value_or(false);
 }
 
-PairClient::Failure failure(const JSON& body) { return {text(body, "error").value_or("bad_reply")}; }
+PairClient::Failure failure(const JSON& body) { return {body.textAt("error").value_or("bad_reply")}; }
 
 JSON::Array list(const std::vector<std::string>& names) { return {names.begin(), names.end()}; }
 
@@ -50,10 +45,10 @@ std::string bodyOf(const PairRequest& request, const std::string& signature) {
 
 std::variant<PairClient::Done, PairClient::Failure> read(const HTTPResponse& response) {
   JSON body = bodyOf(response);
-  std::optional<std::string> key = text(body, "key_id");
-  std::optional<std::string> pair = text(body, "pair");
+  std::optional<std::string> key = body.textAt("key_id");
+  std::optional<std::string> pair = body.textAt("pair");
   if (response.status != 200 || !isTrue(body, "ok") || !key || !pair) return failure(body);
-  return PairClient::Done{*key, *pair, text(body, "mcp_url"), isTrue(body, "already")};
+  return PairClient::Done{*key, *pair, body.textAt("mcp_url"), isTrue(body, "already")};
 }
 
 /// One exchange, with a challenge of its own.
@@ -63,7 +58,7 @@ std::variant<PairClient::Done, PairClient::Failure> exchange(const PairClient& c
   std::optional<HTTPResponse> given = client.send({.method = "GET", .path = std::string(askPath)});
   if (!given) return Failure{"unreachable"};
   JSON body = bodyOf(*given);
-  std::optional<std::string> challenge = text(body, "challenge");
+  std::optional<std::string> challenge = body.textAt("challenge");
   if (given->status != 200 || !challenge) return failure(body);
 
   PairRequest request{client.hostKey, *challenge, ask.name, ask.agent, ask.reach, ask.keySHA256};

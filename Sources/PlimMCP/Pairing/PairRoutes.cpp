@@ -35,10 +35,7 @@ bool isHash(std::string_view text) {
 }
 
 std::optional<Signed> read(const JSON::Object& body) {
-  auto text = [&](std::string_view key) {
-    const JSON* value = body.find(key);
-    return value && value->string() ? *value->string() : std::string();
-  };
+  auto text = [&](std::string_view key) { return body.textAt(key).value_or(""); };
   auto bytes = [&](std::string_view key) { return Base::fromBase64(text(key)).value_or(""); };
   auto isLong = [](size_t size, size_t most) { return size >= 1 && size <= most; };
   const JSON* reach = body.find("reach");

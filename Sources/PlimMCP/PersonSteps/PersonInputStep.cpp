@@ -68,7 +68,7 @@ Wish read(const JSON::Object& arguments) {
   if (wish.what == PersonInput::text && !wish.label) {
     throw ArgumentError("what text needs label: what the field asks, for the person's card");
   }
-  if (const JSON* why = arguments.find("why"); why && why->string()) wish.why = *why->string();
+  if (auto why = arguments.textAt("why")) wish.why = std::move(*why);
   return wish;
 }
 

@@ -7,19 +7,11 @@
 #include "PlimMCP/Browser/BrowserTools.h"
 
 namespace PlimMCP {
-namespace {
-
-std::string textIn(const JSON::Object& arguments, std::string_view key) {
-  const JSON* value = arguments.find(key);
-  return value && value->string() ? *value->string() : "";
-}
-
-}  // namespace
 
 ToolResult handOver(CoreRunner& runner, const Call& call) {
   constexpr std::array secondSteps = {"code", "approve", "passkey"};
-  const std::string kind = textIn(call.arguments, "kind");
-  const std::string app = textIn(call.arguments, "app");
+  const std::string kind = call.arguments.textAt("kind").value_or("");
+  const std::string app = call.arguments.textAt("app").value_or("");
   if (kind == "input") return handOverInput(runner, call);
   const bool onScreen = (kind == "captcha" || kind == "action") && !app.empty() && !PlimCore::PlimBrowser::tab(app);
   if (onScreen || std::ranges::find(secondSteps, kind) != secondSteps.end()) {

@@ -21,6 +21,7 @@ class PlimNeeds;
 class SecretFilter;
 class SecretStore;
 class SessionCore;
+class VaultHealthSource;
 }  // namespace PlimCore
 
 namespace PlimMCP {
@@ -53,6 +54,7 @@ struct RunnerServices {
   Observer* observer = nullptr;
   FileLinks* files = nullptr;
   PlimCore::SecretStore* vault = nullptr;
+  const PlimCore::VaultHealthSource* health = nullptr;
   KeyBook* agentKeys = nullptr;
   PersonDesk* desk = nullptr;
   const CommentShelf* comments = nullptr;

@@ -72,8 +72,8 @@ class Observer {
   /// A light look around an action.
   virtual std::optional<PlimCore::Glance> glance(const std::optional<std::string>& /*target*/) { return {}; }
 
-  /// The window that an element lies in, in front or not, as the focus would be told if it were there; missing when it is
-  /// gone.
+  /// The window that an element lies in, in front or not, as the focus would be told if it were there; missing when it
+  /// is gone.
   virtual std::optional<PlimCore::AXFocus> surroundings(const std::string& /*element*/) { return {}; }
 
   virtual std::optional<std::string> clipboard() = 0;

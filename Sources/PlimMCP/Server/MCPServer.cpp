@@ -120,8 +120,8 @@ std::string MCPServer::answer(const std::string& method, const JSON::Object& par
   const JSON::Object& meta = objectOr(params.find("_meta"), none);
   const std::string* version = text(meta.find("io.modelcontextprotocol/protocolVersion"));
   if (version && std::ranges::find(modernVersions, *version) == modernVersions.end()) {
-    return written(error(id, -32022, "Unsupported protocol version",
-                         JSON{{"supported", allVersions()}, {"requested", *version}}));
+    return written(
+        error(id, -32022, "Unsupported protocol version", JSON{{"supported", allVersions()}, {"requested", *version}}));
   }
   if (method == "tools/call") return call(params, id, caller);
   if (method == "tools/list") return answerOf(id, toolList_);

@@ -81,9 +81,8 @@ std::variant<KeyRequest, HTTPResponse> KeyRequest::read(const JSON::Object& body
   if (body.contains("vaults")) return bad("vaults is gone: send collections (모음 names) and items (item names)");
   const JSON* names = body.find("names");
   if (names && !names->boolean()) return bad("names is true or false");
-  const JSON* agent = body.find("agent");
   KeyRequest request;
-  if (agent && agent->string()) request.agent = Base::trimmedBlanks(*agent->string());
+  request.agent = Base::trimmedBlanks(body.textAt("agent").value_or(request.agent));
   std::optional<std::vector<std::string>> collections = namesIn(body, "collections");
   std::optional<std::vector<std::string>> items = namesIn(body, "items");
   if (!collections || !items || !isAgent(request.agent)) {

@@ -115,15 +115,7 @@ std::optional<std::string> SignIn::challenge(const HTTPRequest& request) {
 
 Fields SignIn::fields(std::string_view text) {
   Fields fields;
-  auto decoded = [](std::string_view piece) {
-    return Base::percentDecoded(Base::replaced(piece, "+", " ")).value_or("");
-  };
-  for (std::string_view part : Base::split(text, '&')) {
-    if (part.starts_with('=')) part.remove_prefix(1);
-    const size_t equals = std::min(part.find('='), part.size());
-    std::string name = decoded(part.substr(0, equals));
-    if (!name.empty()) fields[name] = equals < part.size() ? decoded(part.substr(equals + 1)) : "";
-  }
+  for (auto& [name, value] : Base::formFields(text)) fields[name] = std::move(value);
   return fields;
 }
 

@@ -18,11 +18,6 @@ using PlimCore::MouseButton;
 using PlimCore::Target;
 using PlimCore::WindowCommand;
 
-const std::string* textAt(std::string_view key, const JSON::Object& arguments) {
-  const JSON* value = arguments.find(key);
-  return value ? value->string() : nullptr;
-}
-
 /// Reads the targets of one call; their points all come from one screenshot.
 class Targets {
  public:
@@ -31,8 +26,8 @@ class Targets {
   Target read(std::string_view key) {
     const JSON* value = arguments_.find(key);
     if (value && value->object()) return read(key, *value->object());
-    const std::string* element = value ? value->string() : nullptr;
-    if (!element && key == "target") element = textAt("element", arguments_);
+    std::optional<std::string> element = arguments_.textAt(key);
+    if (!element && key == "target") element = arguments_.textAt("element");
     if (!element) refuse(key, R"( is required: {"element": "s3.e17"}, or {"x", "y", "screenshot_id"})");
     return this->element(key, *element);
   }
@@ -50,14 +45,14 @@ class Targets {
   }
 
   Target read(std::string_view key, const JSON::Object& target) {
-    if (const std::string* id = textAt("element", target)) return element(key, *id);
+    if (const auto id = target.textAt("element")) return element(key, *id);
     const JSON* x = target.find("x");
     const JSON* y = target.find("y");
     if (!x || !x->number() || !y || !y->number()) refuse(key, " needs element, or x and y with screenshot_id");
-    const std::string* shot = textAt("screenshot_id", target);
+    const std::optional<std::string> shot = target.textAt("screenshot_id");
     if (!shot) refuse(key, " needs the screenshot_id its x and y came from");
     if (screenshot_ && *screenshot_ != *shot) throw ArgumentError("both points must come from one screenshot");
-    screenshot_ = *shot;
+    screenshot_ = shot;
     return {Target::Point{*x->number(), *y->number()}};
   }
 
@@ -152,7 +147,7 @@ Action menu(const JSON::Object& arguments) {
 }
 
 Action desktop(const JSON::Object& arguments) {
-  const std::string* name = textAt("action", arguments);
+  const std::optional<std::string> name = arguments.textAt("action");
   std::optional<PlimCore::DesktopAction> action = name ? Base::fromText<PlimCore::DesktopAction>(*name) : std::nullopt;
   if (!action) {
     throw ArgumentError("action is one of missionControl, appExpose, nextSpace, previousSpace, apps, showDesktop");

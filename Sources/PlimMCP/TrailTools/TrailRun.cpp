@@ -22,11 +22,6 @@ TrailOutcome failed(std::string code, std::string message) {
   return {TrailOutcome::Failed{std::move(code), std::move(message)}};
 }
 
-std::string textOf(const JSON& answer, std::string_view key, std::string_view missing) {
-  const JSON* value = answer[key];
-  return std::string(value && value->string() ? *value->string() : missing);
-}
-
 /// The screen and the hands of one run: each step is a call of the agent like any other.
 class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
  public:
@@ -56,8 +51,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
       runner_.seen.read(std::exchange(last_, nullptr), runner_.policy.agentSnapshotsKept);
     }
     for (const char* key : {"app", "bundle_id"}) {
-      const JSON* app = arguments.find(key);
-      if (app && app->string()) arguments[key] = live(*app->string());
+      if (const auto app = arguments.textAt(key)) arguments[key] = live(*app);
     }
     arguments["observe"] = false;
     arguments["summary"] = name_ + " " + std::to_string(step.step);
@@ -66,7 +60,8 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     const ToolResult result =
         logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action); });
     if (result.isError) {
-      return failed(textOf(result.structured, "code", "failed"), textOf(result.structured, "message", ""));
+      return failed(result.structured.textAt("code").value_or("failed"),
+                    result.structured.textAt("message").value_or(""));
     }
     if (step.tool == "open_url") noteTab(result.structured);
     return {TrailOutcome::Ok{TrailApps::after(result.structured)}};
@@ -80,8 +75,8 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
 
   void noteTab(const JSON& answer) {
     const JSON* after = answer["after"];
-    const JSON* app = after ? (*after)["bundle_id"] : nullptr;
-    if (app && app->string() && PlimCore::PlimBrowser::tab(*app->string())) tab_ = *app->string();
+    const auto app = after ? after->textAt("bundle_id") : std::nullopt;
+    if (app && PlimCore::PlimBrowser::tab(*app)) tab_ = app;
   }
 
   void forget() {

@@ -121,6 +121,7 @@ Keep read(const JSON& argument, const PlimCore::Policy& policy) {
   }
   result.wish.check = checkOf(keep);
   result.shownIn = result.wish.check.app;
+  if (!TrailApps::lasts(result.shownIn)) throw ArgumentError("check: " + std::string(TrailApps::nameless));
   result.wish.check.app = TrailApps::plain(result.shownIn);
   result.wish.params = trailParams(keep, "params maps a name to the text you used this time");
   result.replaces = ToolArguments::isTrue("replace", keep);
@@ -167,6 +168,7 @@ ToolResult keepTrail(const CoreRunner& runner, const Call& call, const JSON& arg
   }
   const Trail& trail = std::get<Trail>(kept);
   checkLasts(trail, runner);
+  const PlimTrails::TrailShelf::Hold held = door.shelf.hold();
   if (!keep.replaces && door.shelf.trail(trail.name)) {
     throw ToolFailure("exists", "a trail " + trail.name + " is kept already; replace: true keeps this one instead");
   }

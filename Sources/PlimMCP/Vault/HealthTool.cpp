@@ -3,7 +3,6 @@
 #include <set>
 
 #include "Base/Time/Date.h"
-#include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultHealth.h"
 #include "PlimMCP/Vault/KeyReach.h"
@@ -49,8 +48,8 @@ void add(JSON::Object& view, const VaultFinding& finding, const Visible& visible
 
 ToolResult vaultHealth(CoreRunner& runner, const Call& call) {
   if (!runner.vault) return ToolResult::failure("failed", "this Mac has no vault");
-  const auto* source = dynamic_cast<const PlimCore::VaultHealthSource*>(&runner.filter);
-  const std::optional<PlimCore::VaultHealthReport> report = source ? source->lastHealth() : std::nullopt;
+  const std::optional<PlimCore::VaultHealthReport> report =
+      runner.health ? runner.health->lastHealth() : std::nullopt;
   if (!report) return {.structured = {{"to_fix", JSON::Array()}, {"checked", false}, {"note", notChecked}}};
   Visible visible;
   try {

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "PlimCore/Vault/JoinBox.h"
+#include "PlimVault/Book/JoinBox.h"
 #include "PlimVault/Book/VaultSealer.h"
 
 /// What the shared vault stands on. Every call may block and may throw; then nothing is known of what it did.
@@ -40,7 +40,7 @@ class VaultServer {
   // Mailboxes in which two devices meet that share a code. False when the server does not take the letter.
 
   virtual bool putJoin(std::string_view ask, const std::string& id) = 0;
-  virtual std::optional<PlimCore::JoinBox> readJoin(const std::string& id) = 0;
+  virtual std::optional<JoinBox> readJoin(const std::string& id) = 0;
   virtual bool answerJoin(std::string_view answer, const std::string& id) = 0;
 };
 

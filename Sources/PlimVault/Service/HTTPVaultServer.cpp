@@ -50,11 +50,11 @@ bool HTTPVaultServer::putJoin(std::string_view ask, const std::string& id) {
   return reached([&] { return service_.post({"joins", id}, {{"ask", Base::base64(ask)}}); }).status == 204;
 }
 
-std::optional<PlimCore::JoinBox> HTTPVaultServer::readJoin(const std::string& id) {
+std::optional<JoinBox> HTTPVaultServer::readJoin(const std::string& id) {
   const Response answer = reached([&] { return service_.get({"joins", id}); });
   if (answer.status == 404) return std::nullopt;
   if (answer.status != 200) throw refused(answer);
-  return Base::fromJSON<PlimCore::JoinBox>(Base::JSON::parse(answer.body));
+  return Base::fromJSON<JoinBox>(Base::JSON::parse(answer.body));
 }
 
 bool HTTPVaultServer::answerJoin(std::string_view answer, const std::string& id) {

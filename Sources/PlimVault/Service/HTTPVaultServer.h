@@ -26,7 +26,7 @@ class HTTPVaultServer : public VaultServer {
   VaultWrite write(const VaultState& state, int64_t expected, const std::string& vault, const VaultSealer& by) override;
   std::vector<VaultMembers> lists(const std::string& vault, const VaultSealer& by) override;
   bool putJoin(std::string_view ask, const std::string& id) override;
-  std::optional<PlimCore::JoinBox> readJoin(const std::string& id) override;
+  std::optional<JoinBox> readJoin(const std::string& id) override;
   bool answerJoin(std::string_view answer, const std::string& id) override;
 
  private:

@@ -64,7 +64,7 @@ void E2EStore::askToJoin(const JoinCode& code) {
 std::optional<std::string> E2EStore::joined(const JoinCode& code) {
   std::lock_guard hold(lock_);
   refuseInVault();
-  const std::optional<PlimCore::JoinBox> box = server().readJoin(VaultBook::joinID(code, sealer()));
+  const std::optional<JoinBox> box = server().readJoin(VaultBook::joinID(code, sealer()));
   if (!box || !box->answer) return std::nullopt;
   return takeOver(VaultBook::openAnswer(box->answer->bytes, code, sealer()));
 }
@@ -88,7 +88,7 @@ std::string E2EStore::takeOver(const JoinAnswer& answer) {
 
 std::optional<JoinAsk> E2EStore::waitingAsk(const JoinCode& code) {
   std::lock_guard hold(lock_);
-  const std::optional<PlimCore::JoinBox> box = server().readJoin(VaultBook::joinID(code, sealer()));
+  const std::optional<JoinBox> box = server().readJoin(VaultBook::joinID(code, sealer()));
   if (!box) return std::nullopt;
   return VaultBook::openAsk(box->ask.bytes, code, sealer());
 }

@@ -188,7 +188,7 @@ class Call {
 };
 
 Response call(const Request& request, const Base::Path& authorities, Sink sink) {
-  if (!isSetUp(request.url)) throw Error(hostOf(request.url) + " is not set up.");
+  if (!Base::isSetUp(request.url)) throw Error(hostOf(request.url) + " is not set up.");
   try {
     if (!curl().ready) throw Error("Calls to web services cannot be made here.");
   } catch (const std::runtime_error& problem) {
@@ -198,11 +198,6 @@ Response call(const Request& request, const Base::Path& authorities, Sink sink) 
 }
 
 }  // namespace
-
-bool isSetUp(std::string_view url) {
-  std::string host = hostOf(url);
-  return host != "example" && !host.ends_with(".example");
-}
 
 Response Client::send(const Request& request) const {
   std::string body;

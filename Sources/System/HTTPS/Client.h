@@ -35,16 +35,13 @@ struct Response {
   std::string body;
 };
 
-/// False for the address of a service that nobody has set up: its host ends in ".example". Such a one is never called.
-bool isSetUp(std::string_view url);
-
 /// The calls as an interface, for whoever tests without a network.
 class Caller {
  public:
   virtual ~Caller() = default;
 
   /// Makes the call and waits for the whole answer, whatever its status. Throws Error, also once the running call is
-  /// stopped.
+  /// stopped, and for a service that is not set up: that is never called.
   virtual Response send(const Request& request) const = 0;
   /// The same with the answer's body written to a file in place of the response. Nothing is written unless all of it
   /// came with a status of 200 to 299.

@@ -148,7 +148,7 @@ void Keychain::change(const std::function<void(Draft&)>& work) const {
     Draft draft(*before->items, key.text);
     work(draft);
     if (!draft.changed_) return;
-    if (isNew) Base::writeFile(keyFile(id), key.text, true);
+    if (isNew) Base::writeFile(keyFile(id), key.text);
     write(id, std::move(draft.items_), key.text);
   } catch (const Base::FileError& error) {
     throw KeychainProblem(error.what(), keychainUnwritten);
@@ -162,7 +162,7 @@ void Keychain::make() const {
 void Keychain::write(const std::string& id, KeychainItems items, std::string_view key) const {
   Contents contents{std::move(items)};
   const std::string header = std::string(mark) + id;
-  Base::writeFile(file_, header + aesSeal(key, Base::toJSON(contents).encoded(), header), true);
+  Base::writeFile(file_, header + aesSeal(key, Base::toJSON(contents).encoded(), header));
   std::lock_guard hold(mutex_);
   known_ =
       std::make_shared<Known>(Known{stampOf(file_), id, std::make_shared<KeychainItems>(std::move(contents.items))});

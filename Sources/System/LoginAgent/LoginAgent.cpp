@@ -4,7 +4,11 @@
 #include <fmt/format.h>
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/inotify.h>
+#include <sys/signalfd.h>
+#include <sys/socket.h>
 #include <sys/syscall.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 #include <optional>
@@ -94,16 +98,11 @@ struct Job {
   static Job read(const Base::Path& description);
 };
 
-std::string textAt(const Base::JSON& list, std::string_view key) {
-  const Base::JSON* value = list[key];
-  return value && value->string() ? *value->string() : "";
-}
-
 Job Job::read(const Base::Path& description) {
   const std::optional<std::string> bytes = Base::readFile(description);
   if (!bytes) throw std::runtime_error("There is no file " + description.string() + ".");
   const Base::JSON list = PropertyList::parse(*bytes);
-  Job job{textAt(list, "Label"), {}, textAt(list, "StandardOutPath"), {}};
+  Job job{list.textAt("Label").value_or(""), {}, list.textAt("StandardOutPath").value_or(""), {}};
   const Base::JSON* words = list["ProgramArguments"];
   for (const Base::JSON& word : words && words->array() ? *words->array() : Base::JSON::Array()) {
     if (word.string()) job.launch.arguments.push_back(*word.string());
@@ -113,7 +112,7 @@ Job Job::read(const Base::Path& description) {
   }
   job.launch.program = job.launch.arguments.front();
   job.launch.arguments.erase(job.launch.arguments.begin());
-  job.launch.folder = textAt(list, "WorkingDirectory");
+  job.launch.folder = list.textAt("WorkingDirectory").value_or("");
   job.launch.environment = ownEnvironment();
   (*job.launch.environment)["XPC_SERVICE_NAME"] = job.label;
   const Base::JSON* services = list["MachServices"];
@@ -123,25 +122,66 @@ Job Job::read(const Base::Path& description) {
   return job;
 }
 
-/// The keeper's signals. They are blocked and waited for: its program's end, the wish for a new start, the own end.
+/// Notices the end of the person's session: of the display on which this process was started.
+class Session {
+ public:
+  Session() {
+    const std::string display = getenv("DISPLAY") ? getenv("DISPLAY") : "";
+    socket_ = folder + ("/X" + display.substr(0, display.find('.')).erase(0, 1));
+    if (!display.starts_with(':') || !answers()) return;  // elsewhere, or none
+    changes_ = Base::Descriptor(inotify_init1(IN_CLOEXEC | IN_NONBLOCK));
+    inotify_add_watch(changes_.get(), folder.c_str(), IN_DELETE);
+  }
+  /// Readable when it may have ended.
+  int descriptor() const { return changes_.get(); }
+  bool ended() const {
+    char events[4096];
+    while (read(changes_.get(), events, sizeof events) > 0) {
+    }
+    return !answers();
+  }
+
+ private:
+  bool answers() const {
+    sockaddr_un place{.sun_family = AF_UNIX};
+    socket_.copy(place.sun_path, sizeof place.sun_path - 1);
+    const Base::Descriptor line(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    return connect(line.get(), reinterpret_cast<const sockaddr*>(&place), sizeof place) == 0;
+  }
+
+  const std::string folder = "/tmp/.X11-unix";
+  std::string socket_;
+  Base::Descriptor changes_;
+};
+
+/// The keeper's signals. They are blocked and waited for: its program's end, the wish for a new start, the own end. The
+/// end of the session counts as that too.
 class Signals {
  public:
   Signals() {
-    sigemptyset(&set_);
-    for (int signal : {SIGCHLD, SIGUSR1, SIGTERM, SIGINT}) sigaddset(&set_, signal);
-    sigprocmask(SIG_BLOCK, &set_, nullptr);
+    sigset_t set;
+    sigemptyset(&set);
+    for (int signal : {SIGCHLD, SIGUSR1, SIGTERM, SIGINT}) sigaddset(&set, signal);
+    sigprocmask(SIG_BLOCK, &set, nullptr);
     ::signal(SIGHUP, SIG_IGN);  // it outlives the terminal from which it was started
+    signals_ = made(signalfd(-1, &set, SFD_CLOEXEC | SFD_NONBLOCK));
   }
   /// The next signal; 0 when none came in that time.
   int next(double seconds) const {
-    const timespec time{time_t(seconds), long((seconds - double(time_t(seconds))) * 1e9)};
-    const int signal = sigtimedwait(&set_, nullptr, &time);
-    return signal > 0 ? signal : 0;
+    const Limit limit = Limit::in(seconds);
+    pollfd watched[] = {{signals_.get(), POLLIN, 0}, {session_.descriptor(), POLLIN, 0}};
+    while (waitFor(watched, limit) == Woken::ready) {
+      signalfd_siginfo signal;
+      if (read(signals_.get(), &signal, sizeof signal) == sizeof signal) return static_cast<int>(signal.ssi_signo);
+      if (watched[1].revents && session_.ended()) return SIGTERM;
+    }
+    return 0;
   }
   static bool isEnd(int signal) { return signal == SIGTERM || signal == SIGINT; }
 
  private:
-  sigset_t set_;
+  const Session session_;
+  Base::Descriptor signals_;
 };
 
 class Keeper {
@@ -199,7 +239,10 @@ class Keeper {
     tell(state);
     int signal = 0;
     while (child.running() && (signal == 0 || signal == SIGCHLD)) signal = signals_.next(86400);
-    if (signal == 0 || signal == SIGCHLD) return 0;
+    if (signal == 0 || signal == SIGCHLD) {
+      tell("state = waiting\n");
+      return 0;
+    }
     tell("state = stopping\n");
     child.end(endGrace);
     return signal;

@@ -9,7 +9,7 @@ namespace System {
 
 /// Runs a program for as long as its user is logged in, as a property list describes it: Label, ProgramArguments,
 /// WorkingDirectory, StandardOutPath. A small keeper process starts it at login, and again whenever it ends. Only one
-/// of a label runs; a new one takes the old one's place.
+/// of a label runs; a new one takes the old one's place. It ends with the display on which it was started.
 class LoginAgent {
  public:
   /// `keeper` is a program that hands its arguments behind the word "keeper" to `keep`.

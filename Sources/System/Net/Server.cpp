@@ -2,6 +2,7 @@
 
 #include <sys/epoll.h>
 #include <sys/eventfd.h>
+#include <sys/resource.h>
 
 #include <algorithm>
 #include <atomic>
@@ -12,6 +13,7 @@
 
 #include "Base/Files/Files.h"
 #include "Base/Threads/Task.h"
+#include "System/Poll.h"
 
 namespace System {
 namespace {
@@ -104,14 +106,18 @@ class Server::Engine {
 
   void acceptAll() {
     try {
-      while (std::unique_ptr<Stream> stream = listener_->acceptNow()) begin(std::move(stream));
-      listen(listener_->descriptor(), ofListener);
+      while (hasRoom()) {
+        std::unique_ptr<Stream> stream = listener_->acceptNow();
+        if (!stream) return listen(listener_->descriptor(), ofListener);
+        begin(std::move(stream));
+      }
     } catch (const NetStopped&) {
-    } catch (const NetError& error) {
+      return;
+    } catch (const std::exception& error) {
       log_("listener", error.what());
-      full_ = true;
-      lookBy(clock_.now() + secondsUntilRoom);
     }
+    full_ = true;
+    lookBy(clock_.now() + secondsUntilRoom);
   }
 
   void begin(std::unique_ptr<Stream> stream) {
@@ -130,11 +136,22 @@ class Server::Engine {
     watch(heard_, EPOLL_CTL_ADD, descriptor, EPOLLIN | EPOLLONESHOT, id);
   }
 
+  /// Whether there may be one more connection, if need be in the place of a silent one.
+  bool hasRoom() const {
+    std::lock_guard hold(lock_);
+    return connections_.size() < most_ || silent().silentSince != never;
+  }
+
   /// Called with the lock held.
   void makeRoom() {
-    auto silent =
-        std::ranges::min_element(connections_, {}, [](const auto& each) { return each.second->silentSince.load(); });
-    if (silent->second->silentSince.exchange(never) != never) silent->second->stream->close();
+    Connection& one = silent();
+    if (one.silentSince.exchange(never) != never) one.stream->close();
+  }
+
+  /// The one that has been silent the longest, if any is. Called with the lock held.
+  Connection& silent() const {
+    auto since = [](const auto& each) { return each.second->silentSince.load(); };
+    return *std::ranges::min_element(connections_, {}, since)->second;
   }
 
   /// One worker is told when there is something to read, once.
@@ -224,11 +241,11 @@ class Server::Engine {
   const std::function<std::unique_ptr<Conversation>()> greet_;
   const Log log_;
   const Base::Clock& clock_;
-  const size_t most_;                                      ///< connections
-  const Descriptor heard_{epoll_create1(EPOLL_CLOEXEC)};   ///< for the workers
-  const Descriptor hungUp_{epoll_create1(EPOLL_CLOEXEC)};  ///< for the watcher
-  const Descriptor end_{eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
-  const Descriptor look_{eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
+  const size_t most_;                                            ///< connections
+  const Descriptor heard_{made(epoll_create1(EPOLL_CLOEXEC))};   ///< for the workers
+  const Descriptor hungUp_{made(epoll_create1(EPOLL_CLOEXEC))};  ///< for the watcher
+  const Descriptor end_{made(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK))};
+  const Descriptor look_{made(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK))};
 
   std::atomic<bool> ended_ = false;
   std::atomic<int> waiting_ = 0;          ///< workers without work
@@ -246,6 +263,12 @@ Server::Server(std::unique_ptr<Listener> listener, std::function<std::unique_ptr
     : engine_(std::make_unique<Engine>(std::move(listener), std::move(greet), std::move(log), clock, most)) {}
 
 Server::~Server() = default;
+
+size_t Server::mostConnections() {
+  constexpr size_t most = 1000;
+  rlimit limit;
+  return getrlimit(RLIMIT_NOFILE, &limit) < 0 ? most : std::clamp<size_t>(limit.rlim_cur / 4, 4, most);
+}
 
 uint16_t Server::port() const { return engine_->port(); }
 size_t Server::connections() const { return engine_->connections(); }

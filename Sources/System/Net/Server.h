@@ -34,10 +34,14 @@ class Server {
   /// Gets a sentence, and what it is about: "connection" for one that broke, "listener" when none can be taken.
   using Log = std::function<void(std::string_view about, const std::string& problem)>;
 
+  /// A quarter of the descriptors that the process may have, and no more than 1000.
+  static size_t mostConnections();
+
   /// `greet` begins the conversation with a new peer. Beyond `most` connections each new one takes the place of the one
-  /// that has been silent the longest, so that nobody can take up all descriptors of the process.
+  /// that has been silent the longest, so that nobody can take up all descriptors of the process. While none is silent,
+  /// new ones wait.
   Server(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet, Log log,
-         const Base::Clock& clock = Base::monotonicClock(), size_t most = 1000);
+         const Base::Clock& clock = Base::monotonicClock(), size_t most = mostConnections());
   /// Closes all connections, stops what is being answered and waits for it.
   ~Server();
 

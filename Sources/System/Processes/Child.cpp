@@ -164,10 +164,10 @@ void takeRest(Descriptor& pipe, const ChildOutput::Sink& sink) {
 /// A file in memory that reads as the bytes: unlike a pipe it takes all of them at once.
 Descriptor fileOf(std::string_view bytes) {
   Descriptor file(memfd_create("input", MFD_CLOEXEC));
-  while (!bytes.empty()) {
-    ssize_t count = retried([&] { return ::write(file.get(), bytes.data(), bytes.size()); });
-    if (count < 0) throw ProcessError(because("The input of a program cannot be kept", errno));
-    bytes.remove_prefix(static_cast<size_t>(count));
+  try {
+    Base::writeAll(file, bytes, "input of a program");
+  } catch (const Base::FileError& error) {
+    throw ProcessError(error.what());
   }
   lseek(file.get(), 0, SEEK_SET);
   return file;
@@ -207,7 +207,14 @@ Pipe Pipe::make() {
   return {Descriptor(ends[0]), Descriptor(ends[1])};
 }
 
-Child::Child(const Launch& launch) : pid_(start(launch)), handle_(handleOf(pid_)) { buryLater(std::nullopt); }
+Child::Child(const Launch& launch) : pid_(start(launch)), handle_(handleOf(pid_)) {
+  buryLater(std::nullopt);
+  if (handle_) return;
+  const int failure = errno;
+  kill(-pid_, SIGKILL);
+  buryLater(pid_);
+  throw ProcessError(because("The program " + launch.program + " cannot be watched", failure));
+}
 
 Child::~Child() {
   if (!running()) return;

@@ -18,7 +18,7 @@ EndSignals::EndSignals(std::function<void()> asked) {
   // nohup ignores it for us.
   if (sigaction(SIGHUP, nullptr, &hangUp) == 0 && hangUp.sa_handler != SIG_IGN) sigaddset(&ends, SIGHUP);
   pthread_sigmask(SIG_BLOCK, &ends, nullptr);
-  auto signals = std::make_shared<Base::Descriptor>(signalfd(-1, &ends, SFD_CLOEXEC | SFD_NONBLOCK));
+  auto signals = std::make_shared<Base::Descriptor>(made(signalfd(-1, &ends, SFD_CLOEXEC | SFD_NONBLOCK)));
   wait_ = Base::Task("signals", [signals, asked = std::move(asked)] {
     pollfd watched{signals->get(), POLLIN, 0};
     signalfd_siginfo signal;

@@ -1,5 +1,7 @@
 #include "plim-host/Host/AgentDesktop.h"
 
+#include <fmt/format.h>
+
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/SecretFrames.h"
@@ -21,7 +23,10 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets)
       look("plim.look", [this] {
         // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
         desktop.accessibility->trusted();
-        desktop.input->allowed();
+        if (desktop.input->allowed()) return;
+        fmt::print(
+            "Input is not allowed yet: plim works an X11 desktop, and this session is none (Wayland is not). Log in to "
+            "one, then restart plim-host.\n");
       }) {
   secrets.vault.lockWith(*desktop.session);
 }

@@ -5,6 +5,9 @@
 
 namespace plim_host {
 
-void HostSecrets::equip(PlimMCP::RunnerServices& tools) { tools.vault = vault.store.get(); }
+void HostSecrets::equip(PlimMCP::RunnerServices& tools) {
+  tools.vault = vault.store.get();
+  tools.health = &vault.health;
+}
 
 }  // namespace plim_host

@@ -4,8 +4,8 @@
 
 namespace plim_host {
 
-std::unique_ptr<HostWindows> HostWindows::open(const Base::Path& folder) {
-  static const System::Library library(folder / "plim-host-windows.so");
+std::unique_ptr<HostWindows> HostWindows::open() {
+  static const System::Library library = System::Library::own("plim-host-windows.so");
   return std::unique_ptr<HostWindows>(library.get<HostWindows*()>("openHostWindows")());
 }
 

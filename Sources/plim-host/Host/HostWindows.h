@@ -5,8 +5,6 @@
 #include <optional>
 #include <string>
 
-#include "Base/Files/Files.h"
-
 namespace Desktop {
 class Apps;
 }
@@ -31,9 +29,9 @@ struct FocusServices {
 class HostWindows {
  public:
   /// On the program's main thread, once, and before any other thread made a picture: what draws both takes the first
-  /// thread that uses it for the one of the windows. There has to be a display. `folder` is the program's. Throws
-  /// std::runtime_error when the library cannot be loaded.
-  static std::unique_ptr<HostWindows> open(const Base::Path& folder);
+  /// thread that uses it for the one of the windows. There has to be a display. Throws std::runtime_error when the
+  /// library cannot be loaded.
+  static std::unique_ptr<HostWindows> open();
   virtual ~HostWindows() = default;
 
   /// Serves the windows until `end`; on the main thread too.

@@ -11,6 +11,7 @@
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/Options/Options.h"
+#include "plim-host/Options/VaultNews.h"
 #include "plim-host/Start/StartWatch.h"
 
 namespace plim_host {
@@ -53,6 +54,7 @@ void runHost(const Launch& launch) {
   watch.ready();
   Host host = agents.host();
   refreshOptions(host);
+  post(vaultCheckDue());
   loop.run(host);
   endWatch.begin();
 }

@@ -18,6 +18,7 @@
 #include "PlimProtocol/Messages/Windows.h"
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Event.h"
+#include "plim-host/Loop/VaultCheck.h"
 
 namespace PlimCore {
 class SessionCore;
@@ -86,6 +87,8 @@ struct Host {
   PlimProtocol::WindowList windowList = {};
   std::optional<PlimProtocol::CursorShape> cursorShape = {};
   PlimCore::PromptDesk desk = {};
+
+  VaultCheck vaultCheck = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
 

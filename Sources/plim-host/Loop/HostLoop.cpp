@@ -12,7 +12,8 @@ namespace plim_host {
 
 void HostLoop::run(Host& host) {
   while (std::optional<Event> event = events_.take()) {
-    timed(*event, host.policy, Base::monotonicClock(), [&] { event->handle(host); });
+    timed(*event, host.policy, Base::monotonicClock(),
+          [&] { Base::runGuarded(event->name, [&] { event->handle(host); }); });
   }
 }
 

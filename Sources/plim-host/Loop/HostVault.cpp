@@ -3,6 +3,7 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimFill/Passkeys/PasskeyHome.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/E2EVault.h"
 #include "PlimHost/Vault/VaultFile.h"
@@ -27,12 +28,22 @@ std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
   return std::make_shared<VaultGate>(lock.on, lock.idle, Base::systemWallClock());
 }
 
+void foldPasskeys(PlimCore::SwitchStore& store, const Policy& policy) {
+  try {
+    const int moved = PlimFill::PasskeyHome::fold(store, policy);
+    if (moved > 0) logLine("vault: " + std::to_string(moved) + " passkey(s) moved into their logins");
+  } catch (const std::exception& error) {
+    logLine("vault: passkeys not moved into logins (" + std::string(error.what()) + "); they sign as they are");
+  }
+}
+
 /// Until it has worked once: from then on the store keeps the digests in step itself.
-void readValues(const PlimCore::SwitchStore& store) {
+void readValues(PlimCore::SwitchStore& store, const Policy& policy) {
   std::string told;
   while (true) {
     try {
-      return refreshDigests(store);
+      refreshDigests(store);
+      return foldPasskeys(store, policy);
     } catch (const std::exception& error) {
       const std::string why = error.what();
       if (why != told) {
@@ -55,6 +66,7 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
                           return E2EVault{policy, web, keychain, Desktop::computerName()}.store();
                         }},
                        digests)),
+      health(*store, policy, web),
       gate(lockOf(policy)),
       holds(std::make_shared<VaultHolds>(policy.vaultHold, Base::systemWallClock())),
       usesFile(PlimCore::PlimFolder::path() / "vault-uses.json", logLine),
@@ -65,8 +77,9 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
                                          used();
                                        })),
       usesWriter(usesFile, [this] { return uses->all(); }),
-      reading("plim.digests", [this] { readValues(*store); }) {
+      reading("plim.digests", [this, &policy] { readValues(*store, policy); }) {
   gate->onChange(std::move(told.lock));
+  store->onWrite(std::move(told.changed));
 }
 
 void HostVault::lockWith(Desktop::Session& session) const {

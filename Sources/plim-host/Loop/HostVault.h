@@ -5,6 +5,7 @@
 
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimHost/Person/ListFile.h"
+#include "PlimHost/Vault/HealthCheck.h"
 
 namespace Desktop {
 class Session;
@@ -27,6 +28,7 @@ struct HostVault {
   struct Told {
     std::function<void(bool open)> lock;
     std::function<void()> used;
+    std::function<void()> changed;  ///< an item was kept, changed or removed
   };
   HostVault(const PlimCore::Policy& policy, const System::HTTPS::Caller& web, Told told);
 
@@ -38,6 +40,7 @@ struct HostVault {
   const std::shared_ptr<const System::Keychain> keychain;  ///< of the person who runs the host
   const std::shared_ptr<PlimCore::VaultDigests> digests;
   const std::shared_ptr<PlimCore::SwitchStore> store;
+  HealthCheck health;
   const std::shared_ptr<PlimCore::VaultGate> gate;
   const std::shared_ptr<PlimCore::VaultHolds> holds;
   const ListFile<PlimCore::VaultUse> usesFile;

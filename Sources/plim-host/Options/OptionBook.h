@@ -13,6 +13,7 @@ HostOptionEntries shellOptions();
 HostOptionEntries signInOptions();
 HostOptionEntries secretOptions();
 HostOptionEntries vaultOptions();
+HostOptionEntries vaultHealthOptions();
 HostOptionEntries browserOptions();
 HostOptionEntries fileOptions();
 HostOptionEntries macOptions();

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+#include "PlimCore/Vault/VaultHealth.h"
 #include "plim-host/Loop/Event.h"
 
 /// What the host does with news of the vault.
@@ -9,5 +12,13 @@ namespace plim_host {
 Event vaultLockChanged(bool open);
 /// A value was put in somewhere, or held back.
 Event vaultUsed();
+
+/// The vault's passwords are to be looked through, as soon as it is open.
+Event vaultCheckDue();
+/// That was done.
+Event vaultChecked(PlimCore::VaultHealthReport report);
+
+/// The other items for the same account as an item of the report.
+std::vector<std::string> twinsOf(const PlimCore::VaultHealthItem& item);
 
 }  // namespace plim_host

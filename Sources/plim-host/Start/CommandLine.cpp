@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <cstdio>
 
 #include "Base/Text/Text.h"
@@ -15,6 +14,7 @@
 #include "PlimHost/Keys/HandoffKeyFile.h"
 #include "PlimHost/Keys/HandoffOperationFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Service/HostKey.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "System/LoginAgent/LoginAgent.h"
@@ -31,11 +31,9 @@ constexpr std::string_view usage =
     "[--rendezvous] [--identity P12] [--password PW]";
 
 uint16_t portOf(const LaunchFile::Settings& settings, LaunchSetting setting) {
-  std::string text = PlimCore::cleaned(settings.at(setting).text);
-  uint16_t port = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
-  if (text.empty() || error != std::errc() || end != text.data() + text.size()) fail(usage);
-  return port;
+  const std::optional<uint16_t> port = PlimCore::portOf(settings.at(setting).text);
+  if (!port) fail(usage);
+  return *port;
 }
 
 /// An empty list is every application when it was saved, and none when it was asked for by the flag.
@@ -72,6 +70,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"forget", DeviceCommands::forget},
       SubCommand{"handoff-keys", HandoffKeyFile::command},
       SubCommand{"handoff-operations", HandoffOperationFile::command},
+      SubCommand{"identity", HostKey::command},
       SubCommand{"keeper", System::LoginAgent::keep},
       SubCommand{"pair", [](const Arguments&) { return notYet("Pairing a device"); }},
       SubCommand{"relay", [](const Arguments&) { return notYet("Counting relayed traffic"); }},

@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <charconv>
 #include <cstdio>
 #include <optional>
 
@@ -42,17 +41,9 @@ Base::JSONFile<Map> file() { return PlimCore::PlimFolder::file<Map>("launch.json
 
 std::string keyOf(auto which) { return std::string(Base::textOf(which)); }
 
-std::optional<uint16_t> portOf(const std::string& text) {
-  std::string cleaned = PlimCore::cleaned(text);
-  uint16_t port = 0;
-  auto [end, error] = std::from_chars(cleaned.data(), cleaned.data() + cleaned.size(), port);
-  bool whole = !cleaned.empty() && error == std::errc() && end == cleaned.data() + cleaned.size();
-  return whole ? std::optional(port) : std::nullopt;
-}
-
 std::optional<PlimCore::PortClash> clashIn(const TextOf& textOf) {
-  auto port = portOf(textOf(LaunchSetting::port)), mcp = portOf(textOf(LaunchSetting::mcpPort)),
-       remote = portOf(textOf(LaunchSetting::mcpRemotePort));
+  auto port = PlimCore::portOf(textOf(LaunchSetting::port)), mcp = PlimCore::portOf(textOf(LaunchSetting::mcpPort)),
+       remote = PlimCore::portOf(textOf(LaunchSetting::mcpRemotePort));
   if (!port || !mcp || !remote) return std::nullopt;
   return PlimCore::portClash(*port, *mcp, *remote, PlimCore::Policy::standard());
 }
@@ -92,8 +83,6 @@ std::string inQuotes(std::string_view text) {
 /// Changes one member under the lock. A file that cannot be read is set aside first: what it held is not lost.
 void put(const std::string& key, Saved value) {
   auto saved = file();
-  Base::Path lock = path();
-  lock.replace_extension("lock");
   auto start = [&] {
     try {
       return saved.read().value_or(Map());
@@ -103,7 +92,7 @@ void put(const std::string& key, Saved value) {
       return Map();
     }
   };
-  saved.change(lock, false, start, [&](Map& map) { map[key] = std::move(value); });
+  saved.changeFrom(start, [&](Map& map) { map[key] = std::move(value); });
 }
 
 template <class T>

@@ -110,7 +110,7 @@ TEST_F(Outline, KeepsWordsThatAreMarkedInALine) {
   AXNode page = numbered(node("AXWebArea", "Docs", {line, alone}), 1);
   EXPECT_EQ(write(page), R"(e1 AXWebArea "Docs"
  e3 AXStaticText "Run npm install first."
- e8 AXStaticText "Only this")");
+ e9 AXStaticText "Only this")");
   EXPECT_EQ(write(page, OutlineView::text), "Docs\nRun npm install first.\nOnly this");
 }
 

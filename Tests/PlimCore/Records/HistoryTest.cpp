@@ -69,6 +69,10 @@ TEST(AgentDeeds, HoldNoKnownSecret) {
   AgentDeeds deeds(2, clock, filter);
   deeds.record({Action::Shell{"login hunter2"}}, agent, {}, {Admission::Allow()}, false);
   EXPECT_EQ(deeds.all().at(0).ask.subject, "login {{secret:1}}");
+  deeds.record({Action::Shell{"cat <<END\n" + std::string(4'000'000, 'x')}}, agent, {}, {Admission::Denied{"no"}},
+               false);
+  const std::string subject = deeds.all().at(0).ask.subject.value();
+  EXPECT_TRUE(subject.starts_with("cat <<END xxx") && subject.size() < 200) << subject.size();
 }
 
 TEST(CardAnswers, TellWhatAButtonMeant) {

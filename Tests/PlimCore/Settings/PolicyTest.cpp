@@ -25,13 +25,5 @@ TEST(Policy, HoldsTogether) {
   EXPECT_EQ(ports.size(), 5u) << "each needs a port of its own, apart from the host's two";
 }
 
-TEST(Policy, TellsWhichServicesAreSetUp) {
-  EXPECT_FALSE(isSetUp("https://plim.example/welcome"));
-  EXPECT_FALSE(isSetUp("relay.plim.example"));
-  EXPECT_FALSE(isSetUp(""));
-  EXPECT_TRUE(isSetUp("https://easylist.to/example"));
-  EXPECT_TRUE(isSetUp("stun.cloudflare.com"));
-}
-
 }  // namespace
 }  // namespace PlimCore

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "Base/Text/URL.h"
 #include "PlimCore/Settings/Policy.h"
 
 namespace PlimCore {
@@ -35,12 +36,12 @@ TEST_F(ServicesTest, NeverFallBackToAnother) {
   const Policy policy = over(R"({"service": "http://vault.home.net", "breaches": "https://x.net/", "stun": "x.net",
     "twoFactor": "file:///etc/passwd"})");
   for (const std::string& each : {policy.serviceURL, policy.breachRangeURL, policy.stunHost, policy.twoFactorURL}) {
-    EXPECT_FALSE(isSetUp(each)) << each;
+    EXPECT_FALSE(Base::isSetUp(each)) << each;
   }
   EXPECT_EQ(log.size(), 4u);
   const Policy none = Services::none(Policy::standard());
   for (const std::string& each : {none.noiseListURL, none.acmeDirectory, none.stunHost, none.mcpRelayHost}) {
-    EXPECT_FALSE(isSetUp(each)) << each;
+    EXPECT_FALSE(Base::isSetUp(each)) << each;
   }
 }
 

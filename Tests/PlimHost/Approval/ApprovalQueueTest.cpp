@@ -90,6 +90,15 @@ TEST(ApprovalQueueSeat, CarriesAnAskToThePersonAndBack) {
   EXPECT_EQ(companion.asks()[1].note, "here:approve");
 }
 
+TEST(ApprovalQueueSeat, IsNotTriedOverTheQueueOfThePerson) {
+  const Base::Path settings = PlimCore::PlimFolder::path() / "approval-queue.json";
+  const std::string own = R"({"url":"https://queue.example"})";
+  Base::writeFile(settings, own);
+  EXPECT_THROW(QueueCompanion(PlimCore::PlimFolder::path()), std::runtime_error);
+  EXPECT_EQ(Base::readFile(settings), own);
+  Base::removeFile(settings);
+}
+
 TEST(ApprovalQueueSeat, TakesOnlyAYesForAnEarlierAnswer) {
   Client client;
   QueueCompanion companion(PlimCore::PlimFolder::path());

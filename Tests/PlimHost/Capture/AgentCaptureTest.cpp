@@ -69,6 +69,7 @@ TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {
   setValue(reader, name, "hunter2");
   const Desktop::Rectangle field = *reader.properties(name)->frame;
   const Desktop::Window window = app.window();
+  EXPECT_GE(shots.still({ShotSource::Window{window.number}}, std::nullopt, 4000).hidden, 1);
   windows->minimise(window.number, true);
   ASSERT_TRUE(eventually([&] { return !windows->window(window.number)->onScreen; }));
   AgentCapture::Still still = shots.still({ShotSource::Window{window.number}}, std::nullopt, 4000);

@@ -25,6 +25,12 @@ class FileDiskTest : public testing::Test {
   }
   void TearDown() override { fs::remove_all(home); }
 
+  static void write(FileDisk& disk, const std::string& data, const std::string& path) {
+    auto file = disk.write(path);
+    file->append(data);
+    file->keep();
+  }
+
   template <class Work>
   std::string refusal(Work work) {
     try {
@@ -66,21 +72,23 @@ TEST_F(FileDiskTest, ReadsPlainFilesOnly) {
 }
 
 TEST_F(FileDiskTest, WritesNewFilesOnly) {
-  disk.write("new", "~/plim/inbox/deep/er/x");
+  write(disk, "new", "~/plim/inbox/deep/er/x");
   EXPECT_EQ(Base::readFile(home + "/plim/inbox/deep/er/x"), "new");
-  disk.write("", "~/docs/empty");
+  write(disk, "", "~/docs/empty");
   EXPECT_EQ(Base::readFile(home + "/docs/empty"), "");
-  EXPECT_EQ(refusal([&] { disk.write("b", "~/docs/a.txt"); }), "~/docs/a.txt is already there; pick another name");
+  EXPECT_EQ(refusal([&] { write(disk, "b", "~/docs/a.txt"); }), "~/docs/a.txt is already there; pick another name");
   EXPECT_EQ(Base::readFile(home + "/docs/a.txt"), "a");
-  EXPECT_EQ(refusal([&] { disk.write("b", "~/none/x"); }), home + "/none is not there");
-  EXPECT_NE(refusal([&] { disk.write("b", "~/link/x"); }), "");
-  EXPECT_NE(refusal([&] { disk.write("b", "~/plim/inbox/link/new/x"); }), "");
+  EXPECT_EQ(refusal([&] { write(disk, "b", "~/none/x"); }), home + "/none is not there");
+  EXPECT_NE(refusal([&] { write(disk, "b", "~/link/x"); }), "");
+  EXPECT_NE(refusal([&] { write(disk, "b", "~/plim/inbox/link/new/x"); }), "");
   EXPECT_FALSE(fs::exists(home + "/docs/new"));
   fs::create_symlink(home + "/nowhere", home + "/docs/dangling");
-  EXPECT_NE(refusal([&] { disk.write("b", "~/docs/dangling"); }), "");
+  EXPECT_NE(refusal([&] { write(disk, "b", "~/docs/dangling"); }), "");
   EXPECT_FALSE(fs::exists(home + "/nowhere"));
+  disk.write("~/docs/half")->append("half");
+  EXPECT_FALSE(fs::exists(home + "/docs/half"));
   policy.fileLinkMaxBytes = 1;
-  EXPECT_EQ(refusal([&] { disk.write("12", "~/docs/big"); }), "the file is over 1 bytes");
+  EXPECT_EQ(refusal([&] { write(disk, "12", "~/docs/big"); }), "the file is over 1 bytes");
 }
 
 /// Where a path leads counts, not how it is written.
@@ -97,8 +105,11 @@ TEST_F(FileDiskTest, NeverReachesProtectedFilesThroughLinks) {
   fs::remove(other);
   fs::create_directory_symlink(home, other);
   FileDisk behindLink(policy, other);
+  EXPECT_EQ(behindLink.read("~/docs/a.txt"), "a");
+  write(behindLink, "b", "~/plim/inbox/b.txt");
+  EXPECT_EQ(behindLink.list("~/plim/inbox").at(0).path, "~/plim/inbox/b.txt");
   EXPECT_EQ(refusal([&] { behindLink.read(home + "/.ssh/id"); }), never);
-  EXPECT_EQ(refusal([&] { behindLink.write("", home + "/.ssh/new"); }), never);
+  EXPECT_EQ(refusal([&] { write(behindLink, "", home + "/.ssh/new"); }), never);
   fs::remove(other);
 }
 

@@ -17,10 +17,7 @@ using PlimMCP::AgentKeys::Key;
 class AgentKeyFileTest : public testing::Test {
  protected:
   void SetUp() override { TearDown(); }
-  void TearDown() override {
-    std::filesystem::remove(keys.file.path());
-    std::filesystem::remove(keys.lockFile);
-  }
+  void TearDown() override { std::filesystem::remove(keys.file.path()); }
 
   std::string lines;
   AgentKeyFile keys{PlimCore::PlimFolder::path(), [this](const std::string& line) { lines += line + "\n"; }};

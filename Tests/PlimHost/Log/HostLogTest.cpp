@@ -7,6 +7,7 @@
 #include "Fakes/PlainFilter.h"
 #include "PlimCore/Records/AgentDeeds.h"
 #include "PlimCore/Vault/VaultUses.h"
+#include "PlimHost/Log/Log.h"
 
 using namespace plim_host;
 using PlimCore::Action;
@@ -36,6 +37,12 @@ TEST(HostLogTest, TellsOfAgentsAtWorkAndKeepsSecretsOutOfTheLog) {
   record({Action::Shell{"login hunter2"}}, local, allow);
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               EndsWith(" 1.50 agent(door: PlimCore.AgentDoor.local) shell \"login …\" allow\n"));
+
+  testing::internal::CaptureStdout();
+  logLine(std::string(4'000'000, 'x'));
+  const std::string line = testing::internal::GetCapturedStdout();
+  EXPECT_LT(line.size(), 30000u);
+  EXPECT_THAT(line, EndsWith("x… (4000000 bytes)\n"));
 
   record({Action::Type{"a"}}, Actor::agent(AgentDoor::remote), {Admission::PausedForHuman{9}});
   record({Action::Type{"a"}}, Actor::agent(AgentDoor::remote, "ann"), allow);

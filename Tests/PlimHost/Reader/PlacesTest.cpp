@@ -119,5 +119,5 @@ TEST_F(PlacesTest, KnowsThePageOfAField) {
 
   policy.agentAXMaxNodes = 30;
   reader.read({.search = "hunter2"});
-  EXPECT_EQ(log.back(), "ax: page search \"{{secret:1}}\": AXError -25205");
+  EXPECT_EQ(log.back(), "ax: page search \"{{secret:1}}\": 0 found");
 }

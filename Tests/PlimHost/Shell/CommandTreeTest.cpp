@@ -15,18 +15,20 @@ struct CommandTreeTest : testing::Test {
   const std::string mark =
       "87" + std::to_string(Base::randomNumber() % 100'000'000);  // what each process shows of itself
 
-  size_t running(std::string_view program = "") const {
-    size_t count = 0;
+  size_t running(std::string_view program = "") const { return all(program).size(); }
+  std::vector<pid_t> all(std::string_view program) const {
+    std::vector<pid_t> found;
     for (const auto& entry : std::filesystem::directory_iterator("/proc")) {
-      if (!Base::wholeNumber(entry.path().filename().string())) continue;
+      const auto pid = Base::wholeNumber(entry.path().filename().string());
+      if (!pid) continue;
       try {
         const std::string words = Base::readFile(entry.path() / "cmdline").value_or("");
-        count += words.starts_with(program) && words.find(mark) != words.npos;
+        if (words.starts_with(program) && words.find(mark) != words.npos) found.push_back(static_cast<pid_t>(*pid));
       } catch (const Base::FileError&) {
         // It has just ended.
       }
     }
-    return count;
+    return found;
   }
   CommandTree start(const std::string& command) const {
     return {{.program = "/bin/zsh", .arguments = {"-c", Base::replaced(command, "MARK", mark)}}, 0.3};
@@ -56,6 +58,26 @@ TEST_F(CommandTreeTest, EndsWhatLeftTheCommandWhenTheHostIsGone) {
       EXPECT_FALSE(tree.gone(System::Limit::in(0)));
     }
     EXPECT_TRUE(eventually([&] { return running() == 0; })) << each.command;
+  }
+}
+
+/// They may hold unsaved work.
+TEST_F(CommandTreeTest, WhatWasOpenedForThePersonStays) {
+  const Base::Path folder = Base::homeFolder() / "opened";
+  Base::makeFolders(folder);
+  Base::writeFile(folder / "xdg-open", "#!/bin/sh\n\"$@\"\n", mode_t{0700});
+  Base::writeFile(folder / "app.desktop", "[Desktop Entry]\nType=Application\nName=a\nExec=sleep " + mark + "\n");
+  for (const std::string& open :
+       {"PATH=" + folder.string() + ":$PATH xdg-open sleep MARK", "gio launch " + (folder / "app.desktop").string()}) {
+    CommandTree tree = start("sleep MARK & " + open + "& wait");
+    ASSERT_TRUE(eventually([&] { return running("sleep") == 2; })) << open;
+    EXPECT_TRUE(tree.end());
+    EXPECT_TRUE(eventually([&] { return running("sleep") == 1; })) << open;
+    tree.endAll();
+    EXPECT_TRUE(tree.gone(System::Limit::in(20)));
+    EXPECT_EQ(running("sleep"), 1u) << open;
+    for (pid_t each : all("sleep")) kill(each, SIGTERM);
+    EXPECT_TRUE(eventually([&] { return running("sleep") == 0; }));
   }
 }
 

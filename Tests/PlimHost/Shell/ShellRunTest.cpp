@@ -33,6 +33,10 @@ TEST_F(ShellRunTest, GivesWhatACommandWroteAndHowItEnded) {
             (ShellOutput{.exitCode = 3, .stdout_ = "out\n", .stderr_ = "err\n"}));
   EXPECT_EQ(run("echo \"$X 한글\" $PLIM_SHELL_COMMAND_FILE:t | cut -c1-21", {{"X", "값"}}).stdout_,
             "값 한글 plim-shell\n");
+  auto job = start("echo 한글 $PLIM_SHELL_COMMAND_FILE");
+  const std::string said = job->output(30).stdout_;
+  EXPECT_FALSE(std::filesystem::exists(Base::trimmed(said.substr(said.find(' ') + 1))))
+      << said << "although the job is kept";
   EXPECT_EQ(run("pwd").stdout_, Base::homeFolder().string() + "\n");
   EXPECT_EQ(run("yes | head -1").exitCode, 0) << "a pipe that breaks ends its writer";
   EXPECT_EQ(run(": " + std::string(200000, 'x') + "\necho long").stdout_, "long\n");

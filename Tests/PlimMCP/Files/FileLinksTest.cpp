@@ -19,12 +19,24 @@ struct Shelf : FileShelf {
   std::map<std::string, std::string> files = {{"~/a b", "old"}};
 
   std::string read(const std::string& path) override { return files.at(path); }
-  void write(const std::string& data, const std::string& path) override {
-    if (!files.emplace(path, data).second) throw std::runtime_error(path + " is already there; pick another name");
+  std::unique_ptr<ShelfUpload> write(const std::string& path) override {
+    if (files.contains(path)) throw std::runtime_error(path + " is already there; pick another name");
+    struct Incoming : ShelfUpload {
+      Incoming(Shelf& shelf, std::string path) : shelf(shelf), path(std::move(path)) {}
+      void append(std::string_view more) override {
+        if (more == "too much") throw std::runtime_error("The disk is full.");
+        bytes += more;
+      }
+      void keep() override { shelf.files[path] = bytes; }
+      Shelf& shelf;
+      const std::string path;
+      std::string bytes;
+    };
+    return std::make_unique<Incoming>(*this, path);
   }
   std::vector<ShelfFile> list(const std::string& folder) override {
     if (folder == "~/plim/inbox") throw std::runtime_error("no");
-    return {{folder + "/x", 3, 86400}};
+    return {{folder + "/x", 3, 86400}, {folder + "/older", 3, 0}};
   }
 };
 
@@ -37,8 +49,12 @@ struct FileLinksTest : testing::Test {
 
   HTTPResponse ask(const std::string& method, const std::string& path, const std::string& body = "") {
     HTTPRequest request{method, path, {}, body};
-    if (std::optional<HTTPResponse> refusal = body.empty() ? std::nullopt : door.turnsAway(request)) return *refusal;
-    return door.respond(request);
+    if (body.empty()) return door.respond(request);
+    HTTPDoor::Receiver receiver = door.receiver(request);
+    if (auto* refusal = std::get_if<HTTPResponse>(&receiver)) return *refusal;
+    auto& upload = std::get<std::unique_ptr<Upload>>(receiver);
+    std::optional<HTTPResponse> refusal = upload->take(body);
+    return refusal ? *refusal : upload->end();
   }
 
   FakeClock clock;
@@ -79,13 +95,25 @@ TEST_F(FileLinksTest, TakesAFileOnce) {
 TEST_F(FileLinksTest, LetsLinksRunOutButNotWhileAFileComes) {
   const std::string pull = links.make(FileLinks::Way::pull, "~/a b"), push = links.make(FileLinks::Way::push, "~/new");
   clock.advance(299);
-  HTTPRequest slow{"PUT", push, {}, ""};
-  EXPECT_EQ(door.turnsAway(slow), std::nullopt);
+  HTTPDoor::Receiver slow = door.receiver({"PUT", push, {}, ""});
   clock.advance(1);
   EXPECT_EQ(ask("GET", pull).status, 404);
-  slow.body = "data";
-  EXPECT_EQ(door.respond(slow).status, 201);
+  EXPECT_EQ(std::get<std::unique_ptr<Upload>>(slow)->end().status, 201);
   EXPECT_EQ(door.maxFileBody(), 67108864u);
+}
+
+TEST_F(FileLinksTest, TakeOneFileAtATimeAndAgainWhenItBreaksOff) {
+  const std::string push = links.make(FileLinks::Way::push, "~/new");
+  {
+    HTTPDoor::Receiver first = door.receiver({"PUT", push, {}, ""});
+    ASSERT_TRUE(std::holds_alternative<std::unique_ptr<Upload>>(first));
+    EXPECT_EQ(ask("PUT", push, "other").status, 404);
+  }
+  EXPECT_FALSE(shelf.files.contains("~/new"));
+  EXPECT_EQ(ask("PUT", push, "again").status, 201);
+  EXPECT_EQ(shelf.files["~/new"], "again");
+  EXPECT_EQ(ask("PUT", links.make(FileLinks::Way::push, "~/full"), "too much").status, 409);
+  EXPECT_FALSE(shelf.files.contains("~/full"));
 }
 
 /// Answers of tools pass the filter on their way to the agent.
@@ -104,9 +132,10 @@ TEST_F(FileLinksTest, AnswersTheTools) {
   EXPECT_EQ(ask("GET", url.substr(caller.base->size())).body, "old");
   EXPECT_TRUE(fileLink(Action{Action::PushFile{"~/new"}}, caller, nullptr)->isError);
   EXPECT_EQ(fileLink(Action{Action::SetClipboard{"x"}}, caller, &links), std::nullopt);
+  policy.fileListMax = 1;
   EXPECT_EQ(links.listing().encoded(),
             R"({"inbox":{"folder":"~/plim/inbox","problem":"no"},"outbox":{"files":[{"bytes":3,)"
-            R"("modified":"1970-01-02T00:00:00Z","path":"~/plim/outbox/x"}],"folder":"~/plim/outbox"}})");
+            R"("modified":"1970-01-02T00:00:00Z","path":"~/plim/outbox/x"}],"folder":"~/plim/outbox","more":1}})");
 }
 
 TEST_F(FileLinksTest, ServeRemoteAgents) {

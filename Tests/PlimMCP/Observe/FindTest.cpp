@@ -113,7 +113,8 @@ TEST_F(Find, TellsTheWindowAndWhetherItWaitsForADialog) {
                       {element(1, "AXWindow", "Attach", {element(2, "AXButton", "Open")}),
                        element(3, "AXWindow", "Letter", {element(4, "AXButton", "Open mail")})});
   both.waiting = {{3, "Attach"}};
-  const JSON::Array& matches = *find(R"({"text":"open"})")["matches"]->array();
+  const JSON answer = find(R"({"text":"open"})");
+  const JSON::Array& matches = *answer["matches"]->array();
   EXPECT_EQ(*matches.at(0)["window"], JSON("Attach"));
   EXPECT_FALSE(matches.at(0)["waits_for"]);
   EXPECT_EQ(*matches.at(1)["window"], JSON("Letter"));

@@ -85,8 +85,9 @@ TEST_F(Outline, TellsOnlyWhatChangedSinceAnEarlierReading) {
 TEST_F(Outline, ComparesWithWhatASearchSaw) {
   fake.call("find", R"({"text":"save"})");
   show("s2", {"Open", "Save", "Close", "Print", "Quit", "Undo"});
-  EXPECT_THAT(text(observe(R"({"since":"s1"})"), "changes"), testing::EndsWith("+ e7 AXButton \"Undo\""));
+  EXPECT_THAT(text(observe(R"({"since":"s1"})"), "changes"), testing::EndsWith("+  e7 AXButton \"Undo\""));
   fake.call("find", R"({"text":"save"})");
+  fake.observer.snapshot.id = "s3";
   fake.observer.snapshot.root.label = "Save as";
   EXPECT_EQ(text(observe(R"({"since":"s2"})"), "delta"),
             "the whole outline: s2 came from find, which did not see this window");

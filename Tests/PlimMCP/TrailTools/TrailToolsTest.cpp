@@ -108,6 +108,8 @@ TEST_F(Trails, RefuseWhatWouldNotRunAgain) {
   EXPECT_THAT(keep("", 1), HasSubstr("only this session can fill"));
   fake.call("click", R"({"element":"s77.e3","observe":false})");
   EXPECT_THAT(keep("", 1), HasSubstr("its element's snapshot is gone"));
+  fake.call("type", R"({"text":"a","app":"pid 812","observe":false})");
+  EXPECT_THAT(keep("", 1), HasSubstr("its application is not an installed one"));
   EXPECT_EQ(fake.say("trails", R"({"name":"No"})"), "not_found: no trail No; trails without name lists them");
 }
 

@@ -4,6 +4,7 @@
 #include "Fakes/FakeRunner.h"
 #include "Fakes/MemoryRecords.h"
 #include "PlimCore/Vault/MemoryStore.h"
+#include "PlimCore/Vault/VaultHealth.h"
 #include "PlimMCP/Approval/PersonDesk.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 #include "PlimMCP/SignIn/KeyRequest.h"
@@ -65,6 +66,25 @@ struct VaultToolsTest : testing::Test {
   FakeRunner fake;
   KeyBook book{fake.session.clock, keys};
 };
+
+TEST_F(VaultToolsTest, TellOnlyOfTheCallersItemsWhatToFix) {
+  using PlimCore::VaultFinding;
+  struct Report : PlimCore::VaultHealthSource {
+    std::optional<PlimCore::VaultHealthReport> lastHealth() const override {
+      return PlimCore::VaultHealthReport{{{"git", {{VaultFinding::Reused{{"api", "bank"}}}, {VaultFinding::Old{0}}}},
+                                          {"bank", {{VaultFinding::Weak{}}}},
+                                          {"mail", {{VaultFinding::SameAccount{{"bank"}}}}}},
+                                         "offline"};
+    }
+  } report;
+  fake.services.health = &report;
+  const std::string said = say("vault_health", "{}");
+  EXPECT_THAT(said,
+              HasSubstr(R"({"name":"git","reused_with":["api"],"reused_with_others":1,"set":"1970-01-01T00:00:00Z"})"));
+  EXPECT_THAT(said, HasSubstr(R"({"name":"mail","same_account":[]})"));
+  EXPECT_THAT(said, HasSubstr("not looked up at the last check"));
+  EXPECT_THAT(said, testing::Not(HasSubstr(R"("weak")")));
+}
 
 }  // namespace
 

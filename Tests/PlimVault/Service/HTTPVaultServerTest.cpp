@@ -42,9 +42,9 @@ TEST_F(HTTPVaultServerTest, PutsAnAskIntoAMailbox) {
 
 TEST_F(HTTPVaultServerTest, ReadsAMailbox) {
   answer = {200, R"({"ask":"YXNrPw=="})"};
-  EXPECT_EQ(vault.readJoin("ab12"), (PlimCore::JoinBox{{"ask?"}, std::nullopt}));
+  EXPECT_EQ(vault.readJoin("ab12"), (JoinBox{{"ask?"}, std::nullopt}));
   answer = {200, R"({"ask":"YXNrPw==","answer":"eWVz"})"};
-  EXPECT_EQ(vault.readJoin("ab12"), (PlimCore::JoinBox{{"ask?"}, Base::Data{"yes"}}));
+  EXPECT_EQ(vault.readJoin("ab12"), (JoinBox{{"ask?"}, Base::Data{"yes"}}));
   EXPECT_EQ(server.requests().at(0).method + " " + server.requests().at(0).path, "GET /v1/joins/ab12");
 
   answer = {404};

@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -29,9 +30,11 @@ struct HostProgram : testing::Test {
   void start() {
     System::Environment environment = System::ownEnvironment();
     environment.erase("DISPLAY");
+    const Base::Descriptor output(open(log.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
     host.emplace(System::Launch{.program = program(),
                                 .arguments = {"--no-menu-bar", "--identity", identity, "--mcp-port", port},
-                                .environment = environment});
+                                .environment = environment,
+                                .descriptors = {{1, output.get()}}});
     ASSERT_TRUE(eventually([&] {
       try {
         return System::HTTPS::Client().send({.url = address + "/healthz"}).status == 200;
@@ -63,12 +66,19 @@ struct HostProgram : testing::Test {
   }
 
   const Base::Path identity = PlimCore::PlimFolder::path() / "test.p12";
+  const Base::Path log = PlimCore::PlimFolder::path() / "test.log";
   const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
   const std::string address = "http://127.0.0.1:" + port;
   std::optional<System::Child> host;
 };
 
 }  // namespace
+
+TEST_F(HostProgram, SaysThatItHasNoDesktopToWork) {
+  EXPECT_TRUE(eventually([&] {
+    return Base::readFile(log).value_or("").find("\nInput is not allowed yet: ") != std::string::npos;
+  })) << Base::readFile(log).value_or("");
+}
 
 TEST_F(HostProgram, KeepsWhatItAnsweredForWhenItIsKilled) {
   for (int i = 0; i < 3; i++) {

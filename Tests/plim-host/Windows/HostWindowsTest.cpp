@@ -53,7 +53,6 @@ struct HostWindowsTest : TestDesktop {
     EXPECT_THAT(all, HasSubstr(text));
   }
 
-  const Base::Path folder = std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin";
   std::unique_ptr<Desktop::Capture> capture =
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
   Base::Timer timer{Base::monotonicClock()};
@@ -63,7 +62,7 @@ struct HostWindowsTest : TestDesktop {
 };
 
 TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
-  const std::unique_ptr<HostWindows> own = HostWindows::open(folder);
+  const std::unique_ptr<HostWindows> own = HostWindows::open();
   Base::Answer<FocusServices::Press> press;
   for (int i = 0; i < 2; i++) {
     own->traceFocus({*apps, [&] { return press.settled() ? press.wait() : std::nullopt; },

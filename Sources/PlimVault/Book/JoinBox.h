@@ -4,7 +4,7 @@
 
 #include "Base/JSON/Record.h"
 
-namespace PlimCore {
+namespace PlimVault {
 
 /// A mailbox on the vault server in which two ends that share a code meet. The server sees sealed bytes alone.
 struct JoinBox {
@@ -14,4 +14,4 @@ struct JoinBox {
 };
 BASE_JSON(JoinBox);
 
-}  // namespace PlimCore
+}  // namespace PlimVault

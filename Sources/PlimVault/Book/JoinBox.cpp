@@ -1,0 +1,10 @@
+#include "PlimVault/Book/JoinBox.h"
+
+namespace PlimVault {
+
+BASE_FIELDS(JoinBox) {
+  field("ask", it.ask);
+  field("answer", it.answer);
+}
+
+}  // namespace PlimVault

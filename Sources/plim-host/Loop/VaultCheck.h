@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <set>
+#include <string>
+
+#include "Base/Threads/Timer.h"
+#include "PlimCore/Vault/VaultHealth.h"
+
+namespace plim_host {
+
+/// How the check of the vault's passwords stands.
+struct VaultCheck {
+  std::optional<PlimCore::VaultHealthReport> report;  ///< the last one of this run
+  /// The items with leaked passwords in the last report that knew of leaks.
+  std::optional<std::set<std::string>> breached;
+  bool due = false;  ///< wanted and not begun; it waits for the vault to open
+  bool running = false;
+  std::optional<Base::Timer::Alarm> next;  ///< the daily one, once there was a report
+};
+
+}  // namespace plim_host
