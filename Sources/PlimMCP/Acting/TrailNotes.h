@@ -7,13 +7,18 @@
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "PlimTrails/Trail.h"
 
+namespace PlimCore {
+struct Glance;
+}
+
 /// Writes down what agents do on the screen, so that they can keep it as a trail.
 namespace PlimMCP {
 
-/// Notes an action that was carried out, with the answer to it. `app` is the application that the call named. Nothing
-/// of it reaches the agent.
+/// Notes an action that was carried out, with the answer to it. `app` is the application that the call named, `before`
+/// what was seen before the action. Nothing of it reaches the agent.
 void noteForTrails(CoreRunner& runner, const Call& call, const PlimCore::Action& action,
-                   const std::optional<std::string>& app, const ToolResult& done);
+                   const std::optional<std::string>& app, const std::optional<PlimCore::Glance>& before,
+                   const ToolResult& done);
 
 /// The screen as the agent may see it, so that no check or search tells what is hidden.
 PlimTrails::TrailNode shownTree(const PlimCore::AXSnapshot& snapshot, const PlimCore::SecretFilter& filter);
