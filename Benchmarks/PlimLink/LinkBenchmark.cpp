@@ -1,6 +1,8 @@
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <semaphore>
+#include <thread>
 
 #include "PlimCore/Settings/Policy.h"
 #include "PlimLink/PathHost.h"
@@ -54,17 +56,18 @@ void picture(benchmark::State& state) {
   Linked both;
   const PlimProtocol::VideoFrame frame{.isKeyframe = true,
                                        .nalus = std::string(static_cast<size_t>(state.range(0)), 'v')};
-  double worst = 0;
+  std::vector<double> times;
   for (auto _ : state) {
     const auto began = std::chrono::steady_clock::now();
     both.host->sendVideo(frame);
     both.came.acquire();
     const std::chrono::duration<double> took = std::chrono::steady_clock::now() - began;
     state.SetIterationTime(took.count());
-    worst = std::max(worst, took.count());
+    times.push_back(took.count() * 1000);
     std::this_thread::sleep_until(began + std::chrono::microseconds(16'667));
   }
-  state.counters["worst_ms"] = worst * 1000;
+  std::ranges::sort(times);
+  state.counters["95%_ms"] = times[times.size() * 95 / 100];
 }
 BENCHMARK(picture)->Arg(20'000)->Arg(100'000)->Arg(400'000)->UseManualTime()->Iterations(300)->Unit(
     benchmark::kMillisecond);

@@ -28,7 +28,10 @@ bool isPaired(const std::optional<std::string>& key) {
 
 void opened(const DeviceLine::Link& link, const std::optional<std::string>& key) {
   logLine(std::string(isPaired(key) ? "" : "un") + "paired device, key " + key.value_or("none"));
-  if (isPaired(key)) return link->sendControl(MessageKind::tick, "");
+  if (isPaired(key)) {
+    link->trust();
+    return link->sendControl(MessageKind::tick, "");
+  }
   link->sendControl(MessageKind::goodbye,
                     PlimProtocol::JSONWire::encode(Goodbye{.reason = Goodbye::notPaired, .reconnect = false}));
   link->close();
