@@ -147,6 +147,9 @@ class Outcome {
     if (auto element = firstElement(); element && wasBehind(*focus)) {
       if (auto its = runner_.observer->surroundings(*element)) focus = std::move(its);
     }
+    if (auto* window = done_.action.as<Action::Window>()) {
+      if (auto its = runner_.observer->window(window->id)) focus = std::move(its);
+    }
     answer_["after"] = json(*focus, runner_);
     const Action::Type* type = done_.action.as<Action::Type>();
     if (!type) return std::nullopt;
