@@ -58,18 +58,9 @@ std::optional<Element> submenuOf(const Entry& entry) {
   return std::nullopt;
 }
 
-/// The names of keys that GTK writes in place of their sign.
-std::string signOf(std::string_view key) {
-  static constexpr std::pair<std::string_view, std::string_view> signs[] = {
-      {"plus", "+"},       {"minus", "-"},       {"equal", "="},        {"comma", ","},     {"period", "."},
-      {"slash", "/"},      {"backslash", "\\"},  {"question", "?"},     {"semicolon", ";"}, {"colon", ":"},
-      {"apostrophe", "'"}, {"bracketleft", "["}, {"bracketright", "]"}, {"grave", "`"},     {"asterisk", "*"},
-      {"space", " "},      {"KP_Add", "+"},      {"KP_Subtract", "-"},  {"exclam", "!"},    {"numbersign", "#"},
-  };
-  for (auto& [name, sign] : signs) {
-    if (key == name) return std::string(sign);
-  }
-  return std::string(key);
+/// The key that both toolkits call Delete: what is written on the system's own "delete" deletes backwards.
+std::string nameOf(std::string_view key) {
+  return key == "Delete" || key == "Del" || key == "KP_Delete" ? "forwarddelete" : std::string(key);
 }
 
 constexpr int shift = 1, option = 2, control = 4, noCommand = 8;
@@ -128,7 +119,7 @@ Shortcut shortcutIn(std::string_view binding) {
     binding.remove_prefix(plus + 1);
   }
   if (binding.empty() || binding == "VoidSymbol") return {};
-  shortcut.key = signOf(binding);
+  shortcut.key = nameOf(binding);
   return shortcut;
 }
 
@@ -140,14 +131,17 @@ Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element
     children = Values::elements(values);
   });
   conversation.finish();
-  Toolkit toolkit = toolkitOf(conversation, menu);
-  for (Entry& entry : entries(conversation, children)) {
+  std::vector<Entry> all = entries(conversation, children);
+  // GTK tells hidden entries from those of a closed menu; Qt lists none that are hidden, and office programs call none
+  // visible.
+  auto isVisible = [](const Entry& entry) { return entry.states.has(ATSPI_STATE_VISIBLE); };
+  const bool isGTK = toolkitOf(conversation, menu) == Toolkit::gtk3, tells = std::ranges::any_of(all, isVisible);
+  for (Entry& entry : all) {
     entry.item.submenu = submenuOf(entry);
     const bool ticks = entry.role == ATSPI_ROLE_CHECK_MENU_ITEM || entry.role == ATSPI_ROLE_RADIO_MENU_ITEM;
     if (ticks) entry.item.on = entry.states.has(ATSPI_STATE_CHECKED);
-    // GTK tells hidden entries from those of a closed menu; Qt lists none that are hidden.
-    bool hidden = toolkit == Toolkit::gtk3 && !entry.states.has(ATSPI_STATE_VISIBLE);
-    if (!hidden) reply.value.push_back(std::move(entry.item));
+    entry.item.keepsMenu = isGTK && !tells;
+    if (!isGTK || !tells || isVisible(entry)) reply.value.push_back(std::move(entry.item));
   }
   return reply;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Desktop/Geometry.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Settings/Policy.h"
 
@@ -52,6 +53,7 @@ class HostSink : public PlimCore::InputSink {
  private:
   void inBrowser(const PlimCore::Action& action, const std::optional<std::string>& app);
   PlimCore::Target pointFor(const PlimCore::Target& target);
+  PlimCore::Target reach(const std::string& element, Desktop::Point middle);
   void click(const PlimCore::Action::Click& click);
   void setValue(const PlimCore::Action::SetValue& set);
   void open(const PlimCore::Action::OpenURL& address);
