@@ -34,6 +34,7 @@ struct FakeObserver : PlimMCP::Observer {
   }
   bool hasBrowser() const override { return browser; }
   std::optional<PlimCore::AXFocus> surroundings(const std::string&) override { return around; }
+  std::optional<PlimCore::AXFocus> window(uint32_t) override { return around; }
   std::optional<std::string> clipboard() override { return copied; }
   std::optional<uint32_t> frontWindow(const std::string&) override { return front; }
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string&) override { return input; }

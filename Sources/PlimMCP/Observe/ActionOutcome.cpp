@@ -160,6 +160,9 @@ class Outcome {
     if (auto element = firstElement(); element && wasBehind(*focus)) {
       if (auto its = runner_.observer->surroundings(*element)) focus = std::move(its);
     }
+    if (auto* window = done_.action.as<Action::Window>()) {
+      if (auto its = runner_.observer->window(window->id)) focus = std::move(its);
+    }
     answer_["after"] = json(*focus, runner_);
     if (opened_ && !inBrowser_ && focus->bundleID != opened_) {
       answer_["check"] = *opened_ + " has not come to the front yet; find with wait waits for what it is to show";

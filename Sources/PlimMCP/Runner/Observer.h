@@ -83,6 +83,9 @@ class Observer {
   /// is gone.
   virtual std::optional<PlimCore::AXFocus> surroundings(const std::string& /*element*/) { return {}; }
 
+  /// The same of a window by its number, with its place and size; missing when there is none.
+  virtual std::optional<PlimCore::AXFocus> window(uint32_t /*number*/) { return {}; }
+
   virtual std::optional<std::string> clipboard() = 0;
   virtual std::optional<uint32_t> frontWindow(const std::string& /*app*/) { return {}; }
 

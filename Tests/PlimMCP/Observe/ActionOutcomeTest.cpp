@@ -117,6 +117,8 @@ TEST_F(ActionOutcome, DescribesTheWindowThatTheActionWasIn) {
   const JSON answer = fake.call("click", R"({"element":"s1.e2"})").structured;
   EXPECT_EQ(*(*answer["after"])["window"], JSON("Inbox"));
   EXPECT_FALSE(answer["check"]) << "what did not change is another window";
+  const JSON resized = fake.call("window", R"({"window":7,"command":"resize","width":5,"height":5})").structured;
+  EXPECT_EQ(*(*resized["after"])["window"], JSON("Inbox"));
 }
 
 TEST_F(ActionOutcome, BringsAnOutlineOfWhereTheActionWas) {
