@@ -197,7 +197,7 @@ void HostSink::setValue(const Action::SetValue& set) {
 
 void HostSink::open(const Action::OpenURL& address) {
   FileDisk(services_.policy).checkShown(address.url);
-  openAddress(services_.apps, services_.windows, address, services_.policy);
+  openAddress(services_.reader, address);
 }
 
 void HostSink::quit(const std::string& bundleID) {
