@@ -1,5 +1,7 @@
 #include "PlimHost/Actions/HostSink.h"
 
+#include <algorithm>
+
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
@@ -195,7 +197,7 @@ void HostSink::setValue(const Action::SetValue& set) {
 
 void HostSink::open(const Action::OpenURL& address) {
   FileDisk(services_.policy).checkShown(address.url);
-  openAddress(services_.apps, services_.windows, address, services_.policy);
+  openAddress(services_.reader, address);
 }
 
 void HostSink::quit(const std::string& bundleID) {
@@ -234,6 +236,13 @@ void HostSink::checkInFront(const std::string& app, int typed) {
   throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
 }
 
+/// An open menu or list of choices takes the keys, whatever field the application calls focused.
+bool HostSink::showsMenu(const std::string& app) {
+  const std::optional<Desktop::App> its = services_.apps.withId(app);
+  const std::vector<Desktop::Window> all = services_.windows.windows(true);
+  return its && std::ranges::any_of(all, [&](const auto& each) { return each.pid == its->pid && each.layer > 0; });
+}
+
 namespace {
 
 std::string_view lineEndOf(std::string_view text) {
@@ -249,7 +258,7 @@ std::string_view lineEndOf(std::string_view text) {
 /// as it can, the rest a few keys at a time. Return at the end is always the key: it sends, calculates or opens.
 void HostSink::typeInFront(const std::string& text, const std::string& app) {
   const PlimCore::Policy& policy = services_.policy;
-  Keyboard keyboard{services_.input, text, wantsKeys(services_.reader, text)};
+  Keyboard keyboard{services_.input, text, showsMenu(app) || wantsKeys(services_.reader, text)};
   int typed = 0;
   const std::string_view lineEnd = lineEndOf(text),
                          before = std::string_view(text).substr(0, text.size() - lineEnd.size());

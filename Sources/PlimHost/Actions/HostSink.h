@@ -62,6 +62,7 @@ class HostSink : public PlimCore::InputSink {
 
   struct Keyboard;
   void checkInFront(const std::string& app, int typed);
+  bool showsMenu(const std::string& app);
   void typeInFront(const std::string& text, const std::string& app);
   void typePiece(const std::string& piece, Keyboard& keyboard);
   void typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay);
