@@ -104,8 +104,8 @@ Value valueAt(std::string_view text, size_t at, Stands stands) {
   // The end of a sentence.
   while (stands == Stands::inText && to > at && std::string_view(".)").find(text[to - 1]) != none) to--;
   // A Korean word in a sentence is none.
-  const std::string_view rest = text.substr(to, std::min(text.find('\n', to), text.size()) - to);
-  if (!isPlain && stands == Stands::inText && !Base::trimmedBlanks(rest.substr(0, 40)).empty()) return {};
+  const std::string_view rest = text.substr(to, 40);
+  if (!isPlain && stands == Stands::inText && !Base::trimmedBlanks(rest.substr(0, rest.find('\n'))).empty()) return {};
   return {{at, to}, stands};
 }
 
@@ -249,12 +249,13 @@ void inHook(std::string_view text, size_t word, size_t end, SecretFinds& into) {
   constexpr size_t fewest = 20;
   const std::string_view start = before(text, word, 200);
   if (start.substr(start.find_last_of(" \t\n\"'") + 1).find("://") == none) return;
-  const size_t stop = std::min(text.find_first_of(" \t\r\n\"'`<>)?#", end), text.size());
-  for (size_t from = text.find('/', end); from < stop;) {
-    const size_t to = std::min(text.find('/', from + 1), stop);
-    const std::string_view part = text.substr(from + 1, to - from - 1);
+  std::string_view path = text.substr(end, longestValue);
+  path = path.substr(0, path.find_first_of(" \t\r\n\"'`<>)?#"));
+  for (size_t from = path.find('/'); from < path.size();) {
+    const size_t to = std::min(path.find('/', from + 1), path.size());
+    const std::string_view part = path.substr(from + 1, to - from - 1);
     if (part.size() >= fewest && mayBeKey(part, Stands::asArgument)) {
-      into.push_back({{from + 1, to}, SecretWhy::key});
+      into.push_back({{end + from + 1, end + to}, SecretWhy::key});
     }
     from = to;
   }
@@ -309,8 +310,9 @@ void inPasswordFile(std::string_view text, SecretFinds& into) {
     if (at + 1 == text.size() || !(isDigit(text[at + 1]) || text[at + 1] == '*')) continue;
     const size_t from = text.rfind('\n', at) + 1;  // 0 when there is none
     const std::string_view line = text.substr(from, std::min(text.find('\n', at), text.size()) - from);
-    const std::vector<std::string_view> fields = Base::split(line.substr(0, longestValue), ':', true);
-    if (fields.size() != 5 || std::ranges::any_of(line, isSpace)) continue;
+    if (line.size() > longestValue || std::ranges::any_of(line, isSpace)) continue;
+    const std::vector<std::string_view> fields = Base::split(line, ':', true);
+    if (fields.size() != 5) continue;
     const bool isSure = fields[1] == "*" || fields[1] == "5432";
     if (!isSure && (fields[1].size() < 4 || !std::ranges::all_of(fields[1], isDigit))) continue;
     const Base::Range password{from + line.size() - fields[4].size(), from + line.size()};

@@ -18,7 +18,7 @@ namespace PlimMCP {
 std::string trailsOwner(const CoreRunner& runner, const Caller& caller);
 
 /// Notes an action that was carried out, with the answer to it. `app` is the application in which it was, `before` what
-/// was seen before the action. Nothing of it reaches the agent.
+/// was seen before it. Nothing of it reaches the agent.
 void noteForTrails(CoreRunner& runner, const Call& call, const PlimCore::Action& action,
                    const std::optional<std::string>& app, const std::optional<PlimCore::Glance>& before,
                    const ToolResult& done);
