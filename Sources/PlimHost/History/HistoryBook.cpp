@@ -169,31 +169,32 @@ bool holds(const Item& item, const std::string& query, Lang lang) {
   auto has = [&](std::string_view text) { return Base::lower(text).find(query) != std::string::npos; };
   auto hasAny = [&](const std::optional<std::string>& text) { return text && has(*text); };
   const std::string byRule = say(phrase("자동 승인"), lang);
-  return std::visit(
-      ByKind{[&](const AgentRun& run) {
-               return std::ranges::any_of(run.deeds,
-                                          [&](const AgentDeed& deed) {
-                                            return has(LogWords::action(deed.ask, lang)) || hasAny(deed.ask.subject) ||
-                                                   hasAny(deed.summary);
-                                          }) ||
-                      has(PlimCore::AgentWords::name(run.client.value_or(""), lang)) ||
-                      (std::ranges::any_of(run.cards, isByRule) && has(byRule));
-             },
-             [&](const CardAnswer& card) {
-               return has(LogWords::title(card.asked, lang)) || (isByRule(card) && has(byRule));
-             },
-             [&](const PinComment& comment) {
-               return has(comment.text) || hasAny(comment.answer) || hasAny(comment.appName);
-             },
-             [&](const PlimNeed& need) {
-               return has(need.need) || has(need.doing) || has(need.blocked) || hasAny(need.answer);
-             }},
-      item);
+  return std::visit(ByKind{[&](const AgentRun& run) {
+                             return std::ranges::any_of(run.deeds,
+                                                        [&](const AgentDeed& deed) {
+                                                          return has(LogWords::action(deed.ask, lang)) ||
+                                                                 hasAny(deed.ask.subject) || hasAny(deed.summary);
+                                                        }) ||
+                                    has(PlimCore::AgentWords::name(run.client.value_or(""), lang)) ||
+                                    (std::ranges::any_of(run.cards, isByRule) && has(byRule));
+                           },
+                           [&](const CardAnswer& card) {
+                             return has(LogWords::title(card.asked, lang)) || (isByRule(card) && has(byRule));
+                           },
+                           [&](const PinComment& comment) {
+                             return has(comment.text) || hasAny(comment.answer) || hasAny(comment.appName);
+                           },
+                           [&](const PlimNeed& need) {
+                             return has(need.need) || has(need.doing) || has(need.blocked) || hasAny(need.answer);
+                           }},
+                    item);
 }
 
 std::optional<std::string> unanswered(const Logs& logs, Lang lang) {
   std::vector<std::string> parts;
-  auto open = [](const auto& all) { return std::ranges::count_if(all, [](const auto& it) { return !isAnswered(it); }); };
+  auto open = [](const auto& all) {
+    return std::ranges::count_if(all, [](const auto& it) { return !isAnswered(it); });
+  };
   if (const auto count = open(logs.comments)) parts.push_back(say(phrase("코멘트 %@", count), lang));
   if (const auto count = open(logs.needs)) parts.push_back(say(phrase("개선 요청 %@", count), lang));
   return parts.empty() ? std::nullopt : std::optional(Base::joined(parts, ", "));
@@ -252,11 +253,15 @@ std::set<HistoryFilter> filtersOf(const Item& item) {
                }
                return its;
              },
-             [](const CardAnswer& card) { return isBlocked(card) ? Filters{cards, blocked} : Filters{cards}; },
+             [](const CardAnswer& card) {
+               return isBlocked(card) ? Filters{cards, blocked} : Filters{cards};
+             },
              [](const PinComment& comment) {
                return isAnswered(comment) ? Filters{comments} : Filters{comments, unanswered};
              },
-             [](const PlimNeed& need) { return isAnswered(need) ? Filters{needs} : Filters{needs, unanswered}; }},
+             [](const PlimNeed& need) {
+               return isAnswered(need) ? Filters{needs} : Filters{needs, unanswered};
+             }},
       item);
 }
 

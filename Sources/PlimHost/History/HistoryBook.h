@@ -32,7 +32,7 @@ using Item = std::variant<PlimCore::AgentRun, PlimCore::CardAnswer, PlimCore::Pi
 /// Whom and when it is built for.
 struct Reader {
   const PlimCore::Policy& policy;
-  double now = 0;                                                      ///< seconds since 1970
+  double now = 0;                                                         ///< seconds since 1970
   std::function<std::optional<std::string>(const std::string&)> picture;  ///< the bytes of a comment's picture
   PlimWords::Lang lang = PlimWords::Lang::ko;
 };

@@ -20,7 +20,8 @@ std::string whoLine(PlimCore::AgentDoor door, const std::optional<std::string>& 
 }
 
 HistoryCard cardOf(const PlimCore::CardAnswer& answer, std::optional<std::string> asked, PlimWords::Lang lang) {
-  const auto how = answer.auto_.value_or(false) ? PlimWords::phrase("자동 승인 (카드 없이)") : PlimWords::phrase("승인 카드");
+  const auto how =
+      answer.auto_.value_or(false) ? PlimWords::phrase("자동 승인 (카드 없이)") : PlimWords::phrase("승인 카드");
   return {answer.at, std::move(asked), say(how, lang), markOf(answer, lang), answer.device};
 }
 
@@ -80,14 +81,14 @@ void fill(HistoryDetail& detail, const PlimCore::PinComment& comment, const Read
 void fill(HistoryDetail& detail, const PlimCore::PlimNeed& need, const Reader& reader) {
   using PlimWords::phrase;
   detail.whoLine = whoLine(need.door, need.client, reader.lang);
-  detail.need = {{{say(phrase("필요한 것"), reader.lang), need.need},
-                  {say(phrase("하던 일"), reader.lang), need.doing},
-                  {say(phrase("막힌 곳"), reader.lang), need.blocked}},
-                 need.answer,
-                 need.answeredAt,
-                 say(need.answer ? phrase("plim 개발 쪽의 답")
-                                 : phrase("답을 기다려요. plim 개발 쪽이 읽고 답하면 여기에 붙어요"),
-                     reader.lang)};
+  detail.need = {
+      {{say(phrase("필요한 것"), reader.lang), need.need},
+       {say(phrase("하던 일"), reader.lang), need.doing},
+       {say(phrase("막힌 곳"), reader.lang), need.blocked}},
+      need.answer,
+      need.answeredAt,
+      say(need.answer ? phrase("plim 개발 쪽의 답") : phrase("답을 기다려요. plim 개발 쪽이 읽고 답하면 여기에 붙어요"),
+          reader.lang)};
 }
 
 }  // namespace

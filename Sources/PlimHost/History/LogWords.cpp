@@ -32,9 +32,9 @@ std::string shortened(std::string_view text, size_t limit) {
 std::string time(double at) { return Base::localMinute({at}); }
 
 std::string who(const std::optional<PlimCore::AgentDoor>& door, const std::optional<std::string>& client, Lang lang) {
-  const auto words = !door                                   ? phrase("사람")
+  const auto words = !door                                 ? phrase("사람")
                      : *door == PlimCore::AgentDoor::local ? phrase("이 Mac 에이전트")
-                                                             : phrase("원격으로 온 에이전트");
+                                                           : phrase("원격으로 온 에이전트");
   return say(words, lang) + (client ? " (" + *client + ")" : "");
 }
 
