@@ -249,7 +249,8 @@ ValueNow valueNow(CoreRunner& runner, const std::string& element) {
   std::optional<PlimCore::Glance> glance = runner.observer->glance(focused ? std::nullopt : std::optional(element));
   if (!glance) return {};
   const std::optional<PlimCore::AXNode>& node = focused ? glance->focus.element : glance->target;
-  return {.value = node ? node->value : std::nullopt,
+  // Of an old password not even the length is told.
+  return {.value = node && !isSecure(*node) ? node->value : std::nullopt,
           .app = focused ? glance->focus.bundleID : std::nullopt,
           .answered = node ? node->answered || node->value : glance->answered};
 }
