@@ -128,7 +128,8 @@ Host AgentServices::host() {
           .launch = it.ground.launch,
           .optionBook = optionBook(),
           .language = PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front())),
-          .agentsStopped = it.core.wasStopped};
+          .agentsStopped = it.core.wasStopped,
+          .history = it.records.history()};
 }
 
 }  // namespace plim_host

@@ -19,6 +19,7 @@
 #include "PlimProtocol/Messages/Windows.h"
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Event.h"
+#include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Loop/VaultCheck.h"
 
 namespace PlimCore {
@@ -44,6 +45,7 @@ struct Client {
   std::string name;
   PlimWords::Lang language;
   std::function<void(PlimProtocol::MessageKind, const std::string& payload)> send;  ///< returns at once
+  std::optional<PlimProtocol::HistoryAsk> history = {};                             ///< that it looks at
 };
 
 /// What an agent did last, as the loop saw it.
@@ -92,6 +94,7 @@ struct Host {
   PlimCore::PromptDesk desk = {};
 
   VaultCheck vaultCheck = {};
+  HostHistory history = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
 
