@@ -143,11 +143,15 @@ TrailStep stepOf(const CoreRunner& runner, const Call& call, const Action& actio
 
 }  // namespace
 
+std::string trailsOwner(const CoreRunner& runner, const Caller& caller) {
+  return caller.actor(runner.door).holder().value_or("");
+}
+
 void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, const std::optional<std::string>& app,
                    const ToolResult& done) {
   if (!runner.trails || done.isError) return;
   const auto policy = PlimTrails::TrailPolicy::of(runner.policy);
-  const std::string& caller = call.caller.credential;
+  const std::string caller = trailsOwner(runner, call.caller);
   try {
     TrailStep step = stepOf(runner, call, action, app, done, policy);
     std::optional<TrailStart> before = step.app ? std::optional(TrailStart{*step.app, {}}) : std::nullopt;

@@ -165,10 +165,7 @@ class Outcome {
   }
 
   /// The application that the action was in, as far as it is known.
-  std::optional<std::string> workplace() const {
-    std::optional<std::string> its = elementsApp(runner_, done_.action);
-    return its ? its : app_;
-  }
+  const std::optional<std::string>& workplace() const { return done_.app; }
 
   /// What was seen before is of the window in front, which tells nothing about one behind.
   bool isComparable() const {

@@ -175,8 +175,7 @@ TEST_F(FillTest, SignsForNoOtherPage) {
   EXPECT_THAT(web("https://a.example.com", "me"), StartsWith(R"({"assertion":)"));
   EXPECT_EQ(web("http://example.com", "me"),
             R"({"refused":{"_0":"not a page a passkey signs for: http://example.com"}})");
-  EXPECT_EQ(web("https://Other.com", "me"),
-            R"({"refused":{"_0":"shop's passkey is for example.com, not other.com"}})");
+  EXPECT_EQ(web("https://Other.com", "me"), R"({"refused":{"_0":"shop's passkey is for example.com, not other.com"}})");
   EXPECT_EQ(web("https://example.com", "Me"), R"({"refused":{"_0":"shop's passkey is me's, not Me's"}})");
 
   const ChromeAsk good{"get", "https://example.com", "example.com", "YQ", {"aWQ"}};

@@ -67,7 +67,8 @@ std::vector<std::string> vaultOfCorpus() {
 
 std::vector<Sample> corpus() {
   std::vector<Sample> all;
-  for (auto samples : {shellSamples(), codeSamples(), dataSamples(), letterSamples(), koreanSamples(), mixedSamples()}) {
+  for (auto samples :
+       {shellSamples(), codeSamples(), dataSamples(), letterSamples(), koreanSamples(), mixedSamples()}) {
     all.insert(all.end(), samples.begin(), samples.end());
   }
   return all;

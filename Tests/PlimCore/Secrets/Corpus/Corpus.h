@@ -8,8 +8,8 @@
 #include "Base/Text/Pattern.h"
 
 /// Texts as agents meet them, in which the secrets are marked. Nothing in them is real: «...» is a secret, ‹...› only
-/// looks like one. Both are made of parts with "|" between them; a part such as *hex:40 stands for so many characters of
-/// an alphabet, drawn anew for each place. So no text in this folder holds a whole key.
+/// looks like one. Both are made of parts with "|" between them; a part such as *hex:40 stands for so many characters
+/// of an alphabet, drawn anew for each place. So no text in this folder holds a whole key.
 struct Sample {
   std::string_view kind;
   std::string_view text;
