@@ -20,7 +20,7 @@ Base::JSON recordToJSON(const E& value, const Base::JSONForm&) {
 
 template <LenientValue E>
 void recordFromJSON(E& value, const Base::JSON& json, const Base::JSONForm&) {
-  if (!json.string()) Base::Coding::wrongKind("text", json);
+  if (!json.string()) Base::Records::wrongKind("text", json);
   value = Base::fromText<E>(*json.string()).value_or(E::unknown);
 }
 
