@@ -10,6 +10,7 @@
 
 namespace plim_host {
 
+using Link = std::shared_ptr<PlimLink::QUICLink>;
 using PlimLink::LinkEvent;
 using PlimProtocol::Goodbye;
 using PlimProtocol::MessageKind;
@@ -26,7 +27,7 @@ bool isPaired(const std::optional<std::string>& key) {
   }
 }
 
-void opened(const DeviceLine::Link& link, const std::optional<std::string>& key) {
+void opened(const Link& link, const std::optional<std::string>& key) {
   logLine(std::string(isPaired(key) ? "" : "un") + "paired device, key " + key.value_or("none"));
   if (isPaired(key)) {
     link->trust();
@@ -39,7 +40,7 @@ void opened(const DeviceLine::Link& link, const std::optional<std::string>& key)
 
 }  // namespace
 
-void deviceHeard(Host&, const DeviceLine::Link& link, const LinkEvent& event) {
+void deviceHeard(Host&, const Link& link, const LinkEvent& event) {
   if (const auto* open = event.get<LinkEvent::Opened>()) return opened(link, open->peerKey);
   const auto* message = event.get<LinkEvent::Control>();
   if (!message) return;
