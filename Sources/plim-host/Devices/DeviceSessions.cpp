@@ -10,8 +10,8 @@
 
 namespace plim_host {
 
-using Link = std::shared_ptr<PlimLink::QUICLink>;
 using PlimLink::LinkEvent;
+using Link = std::shared_ptr<PlimLink::QUICLink>;
 using PlimProtocol::Goodbye;
 using PlimProtocol::MessageKind;
 
