@@ -32,7 +32,6 @@ void runHost(const Launch& launch) {
   });
   StartWatch watch(PlimCore::Policy::standard());
   AgentServices agents(launch, post);
-  DeviceLine devices({agents.ground(), deviceHeard, agents.reviewComments()});
   std::unique_ptr<System::Server> local, remote;
   try {
     if (launch.mcpPort != 0) {
@@ -52,6 +51,7 @@ void runHost(const Launch& launch) {
   } catch (const std::exception& error) {
     fail(std::string("mcp: ") + error.what());
   }
+  DeviceLine devices({agents.ground(), deviceHeard, agents.reviewComments()});
   RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
   watch.ready();
   Host host = agents.host();
