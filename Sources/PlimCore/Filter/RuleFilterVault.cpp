@@ -69,7 +69,9 @@ std::string RuleFilter::value(const SecretRef& ref, const Action& action, const 
   }
   std::optional<SeenSecrets::Seen> seen = parts_.seen->find(ref);
   if (!seen) throw SecretUnknown(ref);
-  return seen->keptAs.empty() ? seen->value : kept(ref, action, use);
+  if (!seen->keptAs.empty()) return kept(ref, action, use);
+  parts_.seen->reference(seen->value, seen->why, seen->source);  // it may show anywhere now, whatever it is
+  return seen->value;
 }
 
 std::optional<VaultItem> RuleFilter::itemOf(const SecretRef& ref, const std::vector<KeptSecret>& items) const {

@@ -112,6 +112,19 @@ KnownTexts::Entry KnownTexts::entry(std::string_view text, uint64_t salt) {
   return {formOf(text), formOf(looksOf(text))};
 }
 
+std::vector<std::string> KnownTexts::parts(const std::string& value) {
+  constexpr size_t ownLine = 32;
+  std::vector<std::string> parts = {value};
+  const std::vector<std::string_view> lines = Base::lines(value);
+  if (lines.size() == 1) return parts;
+  parts.emplace_back(Base::trimmed(value));
+  for (std::string_view line : lines) {
+    const std::vector<std::string_view> words = Base::words(line);
+    if (words.size() == 1 && words.front().size() >= ownLine) parts.emplace_back(words.front());
+  }
+  return parts;
+}
+
 KnownTexts::KnownTexts(const std::vector<Entry>& entries, uint64_t salt)
     : salt_(salt), exact_{Beginnings(static_cast<uint32_t>(salt)), {}}, looks_(exact_) {
   auto add = [](Table& table, const Form& form) {
@@ -184,15 +197,16 @@ std::optional<KnownTexts::Found> KnownTexts::broken(std::string_view text, size_
   // The words that follow each other over line breaks, as far as the longest known text goes.
   std::string whole;
   std::vector<size_t> places;
+  size_t length = 0;
   for (size_t from = at, to = at + lineBreak; from < to && whole.size() <= longest_;) {
     for (const size_t end = Readings::lineEnd(text, to); from < end; from++)
       whole += text[from], places.push_back(from);
+    // It may end with any of the lines, and the next one be another word.
+    if (whole.size() >= shortest) length = std::max(length, matching(exact_, whole, whole, 0));
     if (to == text.size() || text[to] != '\n') break;
     from = Readings::lineBegin(text, to + 1);
     to = std::min(text.find_first_of(" \t\n", from), text.size());
   }
-  if (whole.size() < shortest) return std::nullopt;
-  const size_t length = matching(exact_, whole, whole, 0);
   // Two short words would make a third by chance.
   if (length < surelyMeant + 2 || places[length - 1] < at + lineBreak) return std::nullopt;
   return Found{{at, places[length - 1] + 1}, whole.substr(0, length)};

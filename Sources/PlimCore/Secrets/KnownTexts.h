@@ -31,6 +31,9 @@ class KnownTexts {
   /// Texts of at least four bytes can be found.
   static constexpr size_t shortest = Beginnings::length;
   static Entry entry(std::string_view text, uint64_t salt);
+  /// The texts by which a value is found: itself, and those of its lines that can be told from any other text, as a
+  /// part of a key shows in a terminal too.
+  static std::vector<std::string> parts(const std::string& value);
 
   KnownTexts(const std::vector<Entry>& entries, uint64_t salt);
 

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "PlimCore/Secrets/KnownTexts.h"
+#include "PlimCore/Secrets/SecretSure.h"
 #include "PlimCore/Secrets/SecretWhy.h"
 #include "PlimCore/Shared/SignInPlace.h"
 
@@ -32,11 +33,13 @@ class SeenSecrets {
     std::vector<std::string> keptAs;  ///< the names under which the vault may keep it
     SecretWhy why = SecretWhy::key;
     TextSource source;
+    SecretSure sure = SecretSure::form;
   };
 
   /// Remembers a value, why it was hidden and where it was read. Gives its reference; for a code that the person gave,
   /// the one under which it was given.
-  SecretRef reference(std::string_view value, SecretWhy why, const TextSource& from);
+  SecretRef reference(std::string_view value, SecretWhy why, const TextSource& from,
+                      SecretSure sure = SecretSure::form);
   /// The same for a value of the vault, which is not held itself.
   SecretRef vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from);
   /// Nothing when it was never seen or is too old.
@@ -53,7 +56,7 @@ class SeenSecrets {
   void drop(const SecretRef& given);
   std::optional<Given> given(const SecretRef& ref) const;
 
-  /// The held values and codes, to find them in texts.
+  /// The codes, and the held values that are secrets wherever they stand, to find them in texts.
   std::shared_ptr<const KnownTexts> known() const;
 
  private:

@@ -377,6 +377,10 @@ std::optional<PhoneConfirmer::Tap> PhoneConfirmer::ask(Card card, double wait) {
     card.id = takeNumber();
   }
   if (std::optional<Tap> byRule = standingYes(card)) return byRule;
+  if (!isSeen()) {
+    services_.log("card " + std::to_string(card.id) + ": nobody can be asked now");
+    return std::nullopt;
+  }
   std::optional<Tap> answer = show(card, wait);
   record(card, answer);
   return answer;

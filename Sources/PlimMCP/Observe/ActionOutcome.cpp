@@ -184,10 +184,7 @@ class Outcome {
   }
 
   /// The application that the action was in, as far as it is known.
-  std::optional<std::string> workplace() const {
-    std::optional<std::string> its = elementsApp(runner_, done_.action);
-    return its ? its : app_;
-  }
+  const std::optional<std::string>& workplace() const { return done_.app; }
 
   /// What was seen before is of the window in front, which tells nothing about one behind.
   bool isComparable() const {
@@ -272,7 +269,8 @@ ValueNow valueNow(CoreRunner& runner, const std::string& element) {
   std::optional<PlimCore::Glance> glance = runner.observer->glance(focused ? std::nullopt : std::optional(element));
   if (!glance) return {};
   const std::optional<PlimCore::AXNode>& node = focused ? glance->focus.element : glance->target;
-  return {.value = node ? node->value : std::nullopt,
+  // Of an old password not even the length is told.
+  return {.value = node && !isSecure(*node) ? node->value : std::nullopt,
           .app = focused ? glance->focus.bundleID : std::nullopt,
           .answered = node ? node->answered || node->value : glance->answered};
 }

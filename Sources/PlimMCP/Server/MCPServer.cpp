@@ -74,15 +74,21 @@ std::string answerOf(const JSON& id, const std::string& result) {
 
 void ClientNames::keep(const Caller& caller, const std::string& name) {
   std::lock_guard hold(lock_);
-  names_[{caller.credential, std::nullopt}] = name;
-  if (caller.conversation) names_[{caller.credential, caller.conversation}] = name;
+  names_.push_front({caller.credential, caller.session, caller.conversation, name});
+  if (names_.size() > kept) names_.pop_back();
 }
 
 std::optional<std::string> ClientNames::of(const Caller& caller) const {
   std::lock_guard hold(lock_);
-  auto found = names_.find({caller.credential, caller.conversation});
-  if (found == names_.end()) found = names_.find({caller.credential, std::nullopt});
-  return found == names_.end() ? std::nullopt : std::optional(found->second);
+  auto newest = [&](auto fits) -> std::optional<std::string> {
+    auto found = std::ranges::find_if(
+        names_, [&](const Given& each) { return each.credential == caller.credential && fits(each); });
+    return found == names_.end() ? std::nullopt : std::optional(found->name);
+  };
+  std::optional<std::string> name =
+      newest([&](const Given& each) { return each.session && each.session == caller.session; });
+  if (!name) name = newest([&](const Given& each) { return each.conversation == caller.conversation; });
+  return name ? name : newest([](const Given&) { return true; });
 }
 
 MCPServer::MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, ClientNames& names)

@@ -17,6 +17,7 @@
 #include "PlimHost/Service/HostKey.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellFile.h"
+#include "PlimHost/Vault/VaultImport.h"
 #include "System/LoginAgent/LoginAgent.h"
 
 namespace plim_host {
@@ -77,6 +78,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"service", ServiceCommands::command},
       SubCommand{"shell", ShellFile::command},
       SubCommand{"tokens", GrantFile::command},
+      SubCommand{"vault", VaultImport::command},
       SubCommand{"vault-input", [](const Arguments&) { return notYet("The input vault"); }},
   };
   return commands;
