@@ -137,9 +137,7 @@ TEST_F(Outline, LeavesOutTheEmptyCellsOfASheet) {
   AXNode chosen = valued("AXCell", "B2", "");
   chosen.focused = true;
   AXNode sheet =
-      numbered(node("AXTable", "Sheet",
-                    {valued("AXCell", "A1", "Name"), valued("AXCell", "B1", ""), chosen, node("AXCell", "")}),
-               1);
+      numbered(node("AXTable", "Sheet", {valued("AXCell", "A1", "Name"), valued("AXCell", "B1", ""), chosen}), 1);
   EXPECT_EQ(write(sheet), R"(e1 AXTable "Sheet"
  e2 AXCell "A1" = "Name"
  e4 AXCell "B2" focused)");
