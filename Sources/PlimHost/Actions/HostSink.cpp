@@ -129,10 +129,7 @@ void HostSink::perform(const Action& action) {
   if (auto* it = action.as<Action::FocusApp>()) return must(services_.apps.open(it->bundleID));
   if (auto* it = action.as<Action::QuitApp>()) return quit(it->bundleID);
   if (auto* it = action.as<Action::OpenURL>()) return open(*it);
-  if (auto* it = action.as<Action::Menu>()) {
-    if (pressMenu(services_.reader, it->path)) services_.input.press({"escape", {}});
-    return;
-  }
+  if (auto* it = action.as<Action::Menu>()) return chooseFromMenu(it->path);
   if (auto* it = action.as<Action::SetClipboard>()) return services_.clipboard.setText(it->text);
   if (auto* it = action.as<Action::Window>()) {
     ScreenOwner(services_.windows, services_.apps).checkHandsOff(it->id, services_.policy);
@@ -193,6 +190,16 @@ void HostSink::setValue(const Action::SetValue& set) {
     throw ActionFailed("the value was typed, but " + set.element +
                        " still holds nothing; it may take no such characters, or none now");
   }
+}
+
+void HostSink::chooseFromMenu(const std::vector<std::string>& path) {
+  auto front = [&] { return services_.windows.active().value_or(Desktop::Window()).number; };
+  const uint32_t before = front();
+  if (pressMenu(services_.reader, path)) services_.input.press({"escape", {}});
+  // The next step is meant for the dialog that such an item brings up.
+  const bool asks = path.back().ends_with("...") || path.back().ends_with("…");
+  if (asks)
+    Base::within(services_.policy.agentSettleMax, services_.policy.typeKeyPoll, [&] { return front() != before; });
 }
 
 void HostSink::open(const Action::OpenURL& address) {

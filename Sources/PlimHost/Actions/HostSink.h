@@ -56,6 +56,7 @@ class HostSink : public PlimCore::InputSink {
   PlimCore::Target reach(const std::string& element, Desktop::Point middle);
   void click(const PlimCore::Action::Click& click);
   void setValue(const PlimCore::Action::SetValue& set);
+  void chooseFromMenu(const std::vector<std::string>& path);
   void open(const PlimCore::Action::OpenURL& address);
   void quit(const std::string& bundleID);
   void answerPrompt(const PlimCore::Action::AnswerPrompt& answer);
