@@ -11,7 +11,7 @@
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/Options/Options.h"
-#include "plim-host/Options/VaultNews.h"
+#include "plim-host/Options/VaultReads.h"
 #include "plim-host/Start/StartWatch.h"
 
 namespace plim_host {
@@ -54,7 +54,7 @@ void runHost(const Launch& launch) {
   watch.ready();
   Host host = agents.host();
   refreshOptions(host);
-  post(vaultCheckDue());
+  post(vaultChanged());
   loop.run(host);
   endWatch.begin();
 }

@@ -90,6 +90,7 @@ struct Host {
   std::optional<PlimProtocol::CursorShape> cursorShape = {};
   PlimCore::PromptDesk desk = {};
 
+  VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
   HostHistory history = {};
 
