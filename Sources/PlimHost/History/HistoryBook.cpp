@@ -21,9 +21,7 @@ using PlimProtocol::HistoryAsk;
 using PlimProtocol::HistoryDoor;
 using PlimProtocol::HistoryEntry;
 using PlimProtocol::HistoryFilter;
-using PlimProtocol::HistoryKind;
 using PlimProtocol::HistoryMark;
-using PlimProtocol::HistoryMarkKind;
 using PlimWords::Lang;
 using PlimWords::phrase;
 using Ending = CardAnswer::Ending;
@@ -93,29 +91,29 @@ std::string tallyOf(const AgentRun& run, Lang lang) {
 
 std::vector<HistoryMark> marksOf(const AgentRun& run, bool live, Lang lang) {
   std::vector<HistoryMark> marks;
-  if (live) marks.push_back({HistoryMarkKind::live, say(phrase("지금 하는 중"), lang)});
+  if (live) marks.push_back({HistoryMark::Kind::live, say(phrase("지금 하는 중"), lang)});
   if (live && run.deeds.back().outcome == AgentDeed::Outcome::asking) {
-    marks.push_back({HistoryMarkKind::asking, say(phrase("승인 기다리는 중"), lang)});
+    marks.push_back({HistoryMark::Kind::asking, say(phrase("승인 기다리는 중"), lang)});
   }
-  auto add = [&](HistoryMarkKind kind, const PlimWords::Phrase& words, auto count) {
+  auto add = [&](HistoryMark::Kind kind, const PlimWords::Phrase& words, auto count) {
     if (count > 0) marks.push_back({kind, say(words, lang) + " " + std::to_string(count)});
   };
   auto cards = [&](auto which) { return std::ranges::count_if(run.cards, which); };
   auto deeds = [&](AgentDeed::Outcome outcome) { return std::ranges::count(run.deeds, outcome, &AgentDeed::outcome); };
-  add(HistoryMarkKind::autoApproved, phrase("자동 승인"), cards(isByRule));
-  add(HistoryMarkKind::allowed, phrase("승인"),
+  add(HistoryMark::Kind::autoApproved, phrase("자동 승인"), cards(isByRule));
+  add(HistoryMark::Kind::allowed, phrase("승인"),
       cards([](const CardAnswer& card) { return !isByRule(card) && !isBlocked(card); }));
-  add(HistoryMarkKind::declined, phrase("거절"), cards([](const auto& card) { return card.ending == Ending::no; }));
-  add(HistoryMarkKind::timedOut, phrase("답 없이 지남"),
+  add(HistoryMark::Kind::declined, phrase("거절"), cards([](const auto& card) { return card.ending == Ending::no; }));
+  add(HistoryMark::Kind::timedOut, phrase("답 없이 지남"),
       cards([](const auto& card) { return card.ending == Ending::timedOut; }));
-  add(HistoryMarkKind::failed, phrase("실패"), deeds(AgentDeed::Outcome::failed));
-  add(HistoryMarkKind::refused, phrase("막힘"), deeds(AgentDeed::Outcome::refused));
+  add(HistoryMark::Kind::failed, phrase("실패"), deeds(AgentDeed::Outcome::failed));
+  add(HistoryMark::Kind::refused, phrase("막힘"), deeds(AgentDeed::Outcome::refused));
   return marks;
 }
 
 HistoryMark answerMark(bool isAnswered, Lang lang) {
-  if (isAnswered) return {HistoryMarkKind::answered, say(phrase("답했어요"), lang)};
-  return {HistoryMarkKind::unanswered, say(phrase("답을 기다려요"), lang)};
+  if (isAnswered) return {HistoryMark::Kind::answered, say(phrase("답했어요"), lang)};
+  return {HistoryMark::Kind::unanswered, say(phrase("답을 기다려요"), lang)};
 }
 
 void setAgent(HistoryEntry& entry, PlimCore::AgentDoor door, const std::optional<std::string>& client, Lang lang) {
@@ -124,7 +122,7 @@ void setAgent(HistoryEntry& entry, PlimCore::AgentDoor door, const std::optional
 }
 
 void fill(HistoryEntry& entry, const AgentRun& run, const Reader& reader) {
-  entry.kind = HistoryKind::run;
+  entry.kind = HistoryEntry::Kind::run;
   entry.at = run.start();
   entry.until = run.end();
   entry.live = reader.policy.historyLive >= reader.now - run.end();
@@ -135,7 +133,7 @@ void fill(HistoryEntry& entry, const AgentRun& run, const Reader& reader) {
 }
 
 void fill(HistoryEntry& entry, const CardAnswer& card, const Reader& reader) {
-  entry.kind = HistoryKind::card;
+  entry.kind = HistoryEntry::Kind::card;
   entry.at = card.at;
   if (const PlimCore::AgentAsk* ask = card.asked.agent()) setAgent(entry, ask->door, ask->client, reader.lang);
   entry.title = LogWords::title(card.asked, reader.lang);
@@ -148,7 +146,7 @@ void fill(HistoryEntry& entry, const CardAnswer& card, const Reader& reader) {
 }
 
 void fill(HistoryEntry& entry, const PinComment& comment, const Reader& reader) {
-  entry.kind = HistoryKind::comment;
+  entry.kind = HistoryEntry::Kind::comment;
   entry.at = comment.at;
   entry.title = LogWords::shortened(comment.text);
   entry.line = placeOf(comment);
@@ -156,7 +154,7 @@ void fill(HistoryEntry& entry, const PinComment& comment, const Reader& reader) 
 }
 
 void fill(HistoryEntry& entry, const PlimNeed& need, const Reader& reader) {
-  entry.kind = HistoryKind::need;
+  entry.kind = HistoryEntry::Kind::need;
   entry.at = need.at;
   setAgent(entry, need.door, need.client, reader.lang);
   entry.title = LogWords::shortened(need.need);
@@ -268,13 +266,13 @@ std::set<HistoryFilter> filtersOf(const Item& item) {
 HistoryMark markOf(const CardAnswer& card, Lang lang) {
   if (isByRule(card)) {
     const bool picked = card.ending == Ending::picked && card.button;
-    return {HistoryMarkKind::autoApproved, picked ? say(phrase("'%@' 자동으로 골랐어요", say(*card.button, lang)), lang)
+    return {HistoryMark::Kind::autoApproved, picked ? say(phrase("'%@' 자동으로 골랐어요", say(*card.button, lang)), lang)
                                                   : say(phrase("자동 승인했어요"), lang)};
   }
-  HistoryMarkKind kind = HistoryMarkKind::allowed;
-  if (card.ending == Ending::no) kind = HistoryMarkKind::declined;
-  if (card.ending == Ending::timedOut) kind = HistoryMarkKind::timedOut;
-  if (card.ending == Ending::picked) kind = HistoryMarkKind::done;
+  HistoryMark::Kind kind = HistoryMark::Kind::allowed;
+  if (card.ending == Ending::no) kind = HistoryMark::Kind::declined;
+  if (card.ending == Ending::timedOut) kind = HistoryMark::Kind::timedOut;
+  if (card.ending == Ending::picked) kind = HistoryMark::Kind::done;
   return {kind, LogWords::ending(card, lang)};
 }
 

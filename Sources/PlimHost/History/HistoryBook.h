@@ -10,7 +10,7 @@
 #include "PlimCore/Person/PinComment.h"
 #include "PlimCore/Person/PlimNeeds.h"
 #include "PlimCore/Records/AgentRuns.h"
-#include "PlimProtocol/Messages/History.h"
+#include "PlimProtocol/History/HistoryView.h"
 
 namespace PlimCore {
 struct Policy;

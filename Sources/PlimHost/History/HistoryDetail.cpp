@@ -9,9 +9,7 @@ namespace {
 
 using PlimProtocol::HistoryCard;
 using PlimProtocol::HistoryDetail;
-using PlimProtocol::HistoryMarkKind;
 using PlimProtocol::HistoryStep;
-using PlimProtocol::HistoryStepKind;
 
 constexpr size_t longestSubject = 300;
 
@@ -35,11 +33,11 @@ HistoryStep stepOf(const PlimCore::RunStep& step, PlimWords::Lang lang) {
   const PlimCore::AgentDeed& deed = step.deed;
   HistoryStep shown;
   shown.times = step.times;
-  shown.kind = sameWord(PlimCore::deedKind(deed.ask.name), HistoryStepKind::other);
+  shown.kind = sameWord(PlimCore::deedKind(deed.ask.name), HistoryStep::Kind::other);
   shown.said = LogWords::action(deed.ask, lang);
   if (deed.ask.subject) shown.subject = LogWords::shortened(*deed.ask.subject, longestSubject);
-  shown.code = shown.kind == HistoryStepKind::command;
-  shown.mark = {sameWord(deed.outcome, HistoryMarkKind::unknown), LogWords::outcome(deed.outcome, lang)};
+  shown.code = shown.kind == HistoryStep::Kind::command;
+  shown.mark = {sameWord(deed.outcome, HistoryMark::Kind::unknown), LogWords::outcome(deed.outcome, lang)};
   if (step.card) shown.card = cardOf(*step.card, {}, lang);
   return shown;
 }

@@ -114,7 +114,21 @@ int64_t digestOf(const Desktop::Tree& window) {
   return digest.value();
 }
 
+/// Whether the window is a dialog that was about to act. It had until `end` to go away then.
+bool letAct(AXReader& reader, const std::optional<Desktop::Element>& window, double end) {
+  if (!window || !reader.accessibility().isActing(*window)) return false;
+  const Base::Clock& clock = Base::monotonicClock();
+  while (clock.now() < end && look(reader).window == window) {
+    if (!Base::pause(clock, reader.policy().agentSettleStep)) break;
+  }
+  return true;
+}
+
 }  // namespace
+
+bool awaitDialog(AXReader& reader) {
+  return letAct(reader, look(reader).window, Base::monotonicClock().now() + reader.policy().agentSettleMax);
+}
 
 std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect,
                                     const std::optional<PlimMCP::Observer::Seen>& last) {
@@ -131,6 +145,10 @@ std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::s
     const double next = clock.now() + policy.agentSettleStep;  // from look to look
     Look now = look(reader);
     bool settled = expect ? now.focus && now.focus->bundleID == expect && now.focus->window : now.focus == previous;
+    if (settled && !expect && letAct(reader, now.window, end)) {
+      now = look(reader);
+      settled = false;
+    }
     if (settled || clock.now() >= end || !Base::pauseUntil(clock, next)) {
       if (now.focus) noteSelection(reader, now);
       return now.focus;

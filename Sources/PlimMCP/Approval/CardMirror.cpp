@@ -16,6 +16,7 @@ using PlimCore::Action;
 constexpr size_t mostCharacters = 1900;  // of one ask, all its texts together
 constexpr size_t leastWhy = 81;
 constexpr size_t mostNotice = 300;
+constexpr double seatPoll = 0.2;  // seconds; a seat on this machine is asked in a moment
 constexpr std::string_view closesItself = "여기서 승인하면 Mac·폰의 plim 카드는 저절로 닫혀요.";
 
 std::string inKorean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
@@ -132,7 +133,8 @@ std::optional<QueuedTicket> CardMirror::post(const QueuedAsk& ask,
 
 std::optional<CardMirror::End> CardMirror::watch(const QueuedTicket& ticket, std::stop_token ended,
                                                  const std::function<bool(bool)>& deliver) {
-  while (Base::pause(clock_, policy_.agentQueuePoll, ended)) {
+  const bool here = std::holds_alternative<QueuedTicket::Seat>(ticket.place);
+  while (Base::pause(clock_, here ? seatPoll : policy_.agentQueuePoll, ended)) {
     switch (queue_.verdict(ticket)) {
       case QueuedVerdict::yes:
         return deliver(true) ? End::yesThere : End::lateYes;

@@ -205,6 +205,7 @@ static constexpr Row optionBookRows[] = {
     {"이 Mac의 로그인 키체인에만 있어요", "Only in this Mac's login keychain"},
     {"iCloud 키체인", "iCloud Keychain"},
     {"iCloud 키체인 (이 Apple 계정의 Mac 모두)", "iCloud Keychain (all Macs of this Apple account)"},
+    {"plim 금고 (%@, 종단간 암호화)", "plim vault (%@, end-to-end encrypted)"},
     {"이 Mac의 키체인 (app.plim.vault)", "This Mac's keychain (app.plim.vault)"},
     {"같은 Apple 계정의 Mac 모두에 있어요. Apple이 종단간 암호화해요. 옮길 때 이 Mac의 값도 복사해요",
      "On every Mac with the same Apple account, end-to-end encrypted by Apple. Moving copies this Mac's values too"},

@@ -6,6 +6,7 @@
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimMCP/Dispatch/AgentTools.h"
 #include "PlimMCP/Door/ToolDoor.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Shell/ShellPasses.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 #include "plim-host/Host/AgentCore.h"
@@ -32,7 +33,10 @@ struct Door {
           services.passes = &passes;
           return std::move(services);
         }()),
-        server("dev", PlimMCP::ToolCatalog::all(), runner, names),
+        server("dev",
+               runner.observer && runner.observer->hasBrowser() ? PlimMCP::ToolCatalog::all()
+                                                                : PlimMCP::ToolCatalog::withoutBrowser(),
+               runner, names),
         cutOff(folder, [this] { ShellRun::endWith(passes.takeLapsed()); }) {}
 
   PlimMCP::ShellPasses passes;
@@ -105,6 +109,9 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::localDoor(const std::string& t
 std::shared_ptr<PlimMCP::ToolDoor> AgentServices::remoteDoor(const std::string& address) {
   return parts_->open(PlimCore::AgentDoor::remote, address, std::nullopt);
 }
+
+const Ground& AgentServices::ground() const { return parts_->ground; }
+const ReviewComments& AgentServices::reviewComments() const { return parts_->records.reviewComments; }
 
 Host AgentServices::host() {
   Parts& it = *parts_;

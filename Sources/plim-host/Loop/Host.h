@@ -11,6 +11,7 @@
 #include "Base/Time/Date.h"
 #include "PlimCore/Person/PromptDesk.h"
 #include "PlimHost/Log/HostLog.h"
+#include "PlimHost/Reach/Reach.h"
 #include "PlimHost/Windows/WindowCatalog.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/MessageKind.h"
@@ -82,6 +83,8 @@ struct Host {
   Base::Timer::Alarm goodbye = {};              ///< the end, once devices had time to hear of it
   Base::Task restart = {};                      ///< the same for a new start
   PlimProtocol::HostOptions shownOptions = {};  ///< as this desktop shows them
+
+  Reach reach = {};  ///< where devices find this machine
 
   // The desktop as devices know it.
   std::shared_ptr<ConnectedReads> reads = {};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PlimProtocol/Messages/History.h"
+#include "PlimProtocol/History/HistoryView.h"
 #include "plim-host/Loop/Event.h"
 
 /// The history on this desktop and on devices.

@@ -13,6 +13,7 @@
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
+#include "plim-host/Options/VaultReads.h"
 #include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
@@ -158,7 +159,7 @@ std::vector<HostOption> itemRows(const Host& host, Lang lang) {
   if (items) state = items->empty() ? phrase("비어 있음") : phrase("%@개", items->size());
   HostOption head = RowPlace{"vault", vault, "보관 위치"}.row(lang, say(state, lang));
   head.change = HostOption::Change::elsewhere;
-  head.how = say(PlimWords::phraseOf(host.vault.store->place()), lang);
+  head.how = say(vaultPlace(*host.vault.store, host.policy), lang);
   if (!items) return {head};
   head.keeps = RowChoice{PlimProtocol::KeepValue::takesLogins, "값 넣기",
                          "값이나 로그인(아이디와 암호, 쓰는 사이트)을 넣으면 Mac의 금고에만 들어가요. 이 기기에는 남지 "

@@ -96,6 +96,11 @@ Event vaultChanged() {
           }};
 }
 
+PlimWords::Phrase vaultPlace(const PlimCore::SwitchStore& store, const PlimCore::Policy& policy) {
+  if (store.current().id == "plim") return phrase("plim 금고 (%@, 종단간 암호화)", policy.serviceDomain);
+  return PlimWords::phraseOf(store.place());
+}
+
 void keepValue(Host& host, const KeepValue& value, const std::string& who, const OptionAsker& asker) {
   const std::string called = PlimCore::SecretRef::isName(value.name) ? value.name : "a value";
   auto work = [&store = *host.vault.store, &policy = host.policy, value, called, who] {
@@ -104,7 +109,7 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
     try {
       if (auto refusal = keep(store, typedItem(value), policy, now)) refused = refusal->phrase();
     } catch (const std::exception& error) {
-      refused = phrase("금고에 넣지 못했어요 (%@): %@", PlimWords::phraseOf(store.place()), error.what());
+      refused = phrase("금고에 넣지 못했어요 (%@): %@", vaultPlace(store, policy), error.what());
     }
     logLine("vault: " + called + (refused ? " not kept by " : " kept by ") + who +
             (value.replace ? ", replacing" : ""));

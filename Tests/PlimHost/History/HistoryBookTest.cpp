@@ -90,7 +90,7 @@ TEST_F(HistoryBookTest, OpensARunInItsSteps) {
   ASSERT_EQ(detail.chapters->size(), 2u);
   const HistoryStep& looked = detail.chapters->at(0).steps.at(0);
   EXPECT_THAT(looked.times, ElementsAre(1005, 1010));
-  EXPECT_EQ(looked.kind, HistoryStepKind::read);
+  EXPECT_EQ(looked.kind, HistoryStep::Kind::read);
   const HistoryStep& command = detail.chapters->at(1).steps.at(0);
   EXPECT_EQ(detail.chapters->at(1).said, "Publish");
   EXPECT_TRUE(command.code);
@@ -110,7 +110,7 @@ TEST(History, ReadsWordsThatItDoesNotKnow) {
   auto read = [](const char* text) { return Base::fromJSON<HistoryAsk>(Base::JSON::parse(text)); };
   EXPECT_EQ(read(R"({"watch":true,"filter":"new"})").filter, HistoryFilter::unknown);
   EXPECT_THROW(read(R"({"watch":true,"filter":1})"), Base::JSONError);
-  EXPECT_EQ(Base::toJSON(HistoryMark{HistoryMarkKind::autoApproved, "x"}).encoded(),
+  EXPECT_EQ(Base::toJSON(HistoryMark{HistoryMark::Kind::autoApproved, "x"}).encoded(),
             R"({"kind":"auto_approved","said":"x"})");
 }
 
