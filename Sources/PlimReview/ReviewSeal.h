@@ -22,12 +22,12 @@ std::string letterKey(const System::P256Key& mine, std::string_view theirs);
 std::string seal(std::string_view bytes, std::string_view key);
 std::string open(std::string_view box, std::string_view key);
 
-template <Base::Coding::IsRecord Record>
+template <Base::Records::IsRecord Record>
 std::string seal(const Record& record, std::string_view key) {
   return seal(Base::toJSON(record).encoded(), key);
 }
 /// Throws Base::JSONError when the box holds something else.
-template <Base::Coding::IsRecord Record>
+template <Base::Records::IsRecord Record>
 Record open(std::string_view box, std::string_view key) {
   return Base::fromJSON<Record>(Base::JSON::parse(open(box, key)));
 }

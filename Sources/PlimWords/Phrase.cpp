@@ -104,7 +104,7 @@ void recordFromJSON(Phrase& phrase, const Base::JSON& json, const Base::JSONForm
     std::string key;
     std::vector<Base::JSON> values;
   } plain;
-  Base::Coding::FieldReader field(json, form);
+  Base::Records::FieldReader field(json, form);
   field("key", plain.key);
   field("values", plain.values);
   phrase = {std::move(plain.key), {}};

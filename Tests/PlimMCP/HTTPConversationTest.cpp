@@ -167,7 +167,7 @@ TEST_F(Conversing, StrangersTogetherHoldOnlySoMuch) {
     return stream.written;
   };
   const std::string much(4'000'000, 'x'), head = "POST /a HTTP/1.1\r\nContent-Length: 4000001\r\n";
-  for (size_t taken = 0; taken + much.size() <= HTTPConversation::mostFromStrangers; taken += much.size()) {
+  for (size_t taken = 0; taken + much.size() <= HTTPLimits::fromStrangers; taken += much.size()) {
     EXPECT_EQ(hear(head + "\r\n" + much), "");
   }
   EXPECT_THAT(hear(head + "\r\n" + much), HasSubstr("503 Service Unavailable"));

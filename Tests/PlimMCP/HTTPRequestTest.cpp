@@ -12,7 +12,7 @@ constexpr size_t fileLimit = 67'108'864;
 
 /// The outcome in one text: "incomplete", "bad: " and the reason, or method, path, length header and body.
 std::string outcome(std::string_view bytes) {
-  HTTPRequest::Parse parse = HTTPRequest::parse(bytes, HTTPDoor::maxBody, fileLimit);
+  HTTPRequest::Parse parse = HTTPRequest::parse(bytes, HTTPLimits::body, fileLimit);
   if (std::holds_alternative<HTTPRequest::Incomplete>(parse)) return "incomplete";
   if (auto* bad = std::get_if<HTTPRequest::Bad>(&parse)) return "bad: " + bad->reason;
   const auto& request = std::get<HTTPRequest>(parse);
@@ -66,7 +66,7 @@ TEST(HTTPRequest, ReadsWhatItShouldAndRefusesTheRest) {
 
 TEST(HTTPRequest, RefusesALongHeadHoweverItArrives) {
   std::string start = "GET / HTTP/1.1\r\nA: ", end = "\r\n\r\n";
-  std::string longest = start + std::string(HTTPRequest::longestHead - start.size() - end.size(), 'x') + end;
+  std::string longest = start + std::string(HTTPLimits::head - start.size() - end.size(), 'x') + end;
   EXPECT_EQ(outcome(longest).substr(0, 6), "GET|/|");
   std::string longer = start + "x" + longest.substr(start.size());
   EXPECT_EQ(outcome(longer), "bad: headers too long");

@@ -4,7 +4,7 @@
 
 #include "Base/Text/Coding.h"
 
-namespace Base::Coding {
+namespace Base::Records {
 
 void wrongKind(std::string_view expected, const JSON& given) {
   throw JSONError("expected " + std::string(expected) + ", found " + std::string(given.kind()));
@@ -91,4 +91,4 @@ const JSON::Object::Member& onlyCase(const JSON& json, std::span<const std::stri
   return *found;
 }
 
-}  // namespace Base::Coding
+}  // namespace Base::Records

@@ -93,7 +93,7 @@ inline constexpr struct MayBeMissing {
 
 // The rest of this header is the machinery.
 
-namespace Coding {
+namespace Records {
 
 template <class T>
 concept IsRecord = requires(T& value, const JSON& json, const JSONForm& form) {
@@ -306,17 +306,17 @@ void readCase(T& value, const std::array<std::string_view, N>& names, const JSON
   }
 }
 
-}  // namespace Coding
+}  // namespace Records
 
 template <class T>
 JSON toJSON(const T& value, const JSONForm& form) {
-  return Coding::write(value, form);
+  return Records::write(value, form);
 }
 
 template <class T>
 T fromJSON(const JSON& json, const JSONForm& form) {
   T value{};
-  Coding::read(value, json, form);
+  Records::read(value, json, form);
   return value;
 }
 
@@ -328,23 +328,23 @@ T fromJSON(const JSON& json, const JSONForm& form) {
 
 #define BASE_FIELDS(Type)                                                                 \
   template <class Field, class It>                                                        \
-  static void fieldsOf(::Base::Coding::Of<Type>, Field& field, It& it);                   \
+  static void fieldsOf(::Base::Records::Of<Type>, Field& field, It& it);                  \
   ::Base::JSON recordToJSON(const Type& it, const ::Base::JSONForm& form) {               \
-    ::Base::Coding::FieldWriter field(form);                                              \
-    fieldsOf(::Base::Coding::Of<Type>(), field, it);                                      \
+    ::Base::Records::FieldWriter field(form);                                             \
+    fieldsOf(::Base::Records::Of<Type>(), field, it);                                     \
     return field.take();                                                                  \
   }                                                                                       \
   void recordFromJSON(Type& it, const ::Base::JSON& json, const ::Base::JSONForm& form) { \
-    ::Base::Coding::FieldReader field(json, form);                                        \
-    fieldsOf(::Base::Coding::Of<Type>(), field, it);                                      \
+    ::Base::Records::FieldReader field(json, form);                                       \
+    fieldsOf(::Base::Records::Of<Type>(), field, it);                                     \
   }                                                                                       \
   template <class Field, class It>                                                        \
-  static void fieldsOf(::Base::Coding::Of<Type>, [[maybe_unused]] Field& field, [[maybe_unused]] It& it)
+  static void fieldsOf(::Base::Records::Of<Type>, [[maybe_unused]] Field& field, [[maybe_unused]] It& it)
 
-#define BASE_CASES(Type, ...)                                                                   \
-  ::Base::JSON recordToJSON(const Type& it, const ::Base::JSONForm& form) {                     \
-    return ::Base::Coding::writeCase(it, std::to_array<std::string_view>({__VA_ARGS__}), form); \
-  }                                                                                             \
-  void recordFromJSON(Type& it, const ::Base::JSON& json, const ::Base::JSONForm& form) {       \
-    ::Base::Coding::readCase(it, std::to_array<std::string_view>({__VA_ARGS__}), json, form);   \
+#define BASE_CASES(Type, ...)                                                                    \
+  ::Base::JSON recordToJSON(const Type& it, const ::Base::JSONForm& form) {                      \
+    return ::Base::Records::writeCase(it, std::to_array<std::string_view>({__VA_ARGS__}), form); \
+  }                                                                                              \
+  void recordFromJSON(Type& it, const ::Base::JSON& json, const ::Base::JSONForm& form) {        \
+    ::Base::Records::readCase(it, std::to_array<std::string_view>({__VA_ARGS__}), json, form);   \
   }

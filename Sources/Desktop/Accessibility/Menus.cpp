@@ -73,19 +73,19 @@ void press(std::string_view modifier, Shortcut& shortcut) {
   if (modifier == "Meta" || modifier == "Super") shortcut.modifiers |= control;
 }
 
-/// The menu bar of a window, one that shows before others; missing when it has none near its top.
+/// The menu bar of a window, one that has a place before others; missing when it has none near its top.
 std::optional<Element> menuBarIn(Conversation& conversation, const Element& window) {
   std::optional<Element> hidden;
   std::vector<Element> level = {window};
   for (int depth = 0; depth < depthOfMenuBars && !level.empty(); depth++) {
     std::vector<std::vector<Element>> below(level.size());
     std::vector<uint32_t> roles(level.size());
-    std::vector<States> states(level.size());
+    std::vector<bool> placed(level.size());
     for (size_t i = 0; i < level.size(); i++) {
       conversation.ask(level[i], Bus::getRole, nullptr,
                        [&, i](Code, GVariant* values) { roles[i] = Values::number(values).value_or(0); });
-      conversation.ask(level[i], Bus::getState, nullptr,
-                       [&, i](Code, GVariant* values) { states[i] = Values::states(values); });
+      conversation.ask(level[i], Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+                       [&, i](Code, GVariant* values) { placed[i] = Values::frame(values).has_value(); });
       conversation.ask(level[i], Bus::getChildren, nullptr,
                        [&, i](Code, GVariant* values) { below[i] = Values::elements(values); });
     }
@@ -93,7 +93,7 @@ std::optional<Element> menuBarIn(Conversation& conversation, const Element& wind
     std::vector<Element> next;
     for (size_t i = 0; i < level.size(); i++) {
       const bool bar = roles[i] == ATSPI_ROLE_MENU_BAR;
-      if (bar && states[i].has(ATSPI_STATE_SHOWING)) return level[i];
+      if (bar && placed[i]) return level[i];
       if (bar && !hidden) hidden = level[i];
       next.insert(next.end(), below[i].begin(), below[i].end());
     }

@@ -75,8 +75,8 @@ class SwitchStore : public SecretStore {
 
   const std::vector<Place> places_;  // never empty
   std::function<void()> wrote_;
-  std::shared_mutex writes_;         // shared by each write; a move's last step has it alone
-  mutable std::mutex mutex_;         // guards all below
+  std::shared_mutex writes_;  // shared by each write; a move's last step has it alone
+  mutable std::mutex mutex_;  // guards all below
   size_t now_ = 0;
   std::string selectionID_;
   bool moving_ = false;

@@ -36,7 +36,7 @@ class HostSink : public PlimCore::InputSink {
     Desktop::Windows& windows;
     Desktop::Clipboard& clipboard;
     PlimBrowserEngine::AgentBrowser* browser = nullptr;  ///< missing where there is none
-    PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none that lasts
+    PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none
   };
 
   explicit HostSink(Services services) : services_(services) {}

@@ -129,9 +129,8 @@ void AXReader::checkNotWaiting(const Desktop::App& app, const Desktop::Element& 
   const auto window = accessibility().windowNumber(accessibility().windowAround(element));
   const auto dialog = window ? WindowControl::dialogOver(services_.windows, *window) : std::nullopt;
   if (!dialog) return;
-  throw TargetError(
-      TargetError::Kind::covered,
-      fmt::format("{} is behind the dialog \"{}\", which has to be answered first", id, dialog->title.value_or("")));
+  throw TargetError(TargetError::Kind::waiting,
+                    fmt::format("{} is behind the dialog \"{}\"", id, dialog->title.value_or("")));
 }
 
 void AXReader::forgetPlaces() {

@@ -70,7 +70,7 @@ void foldPasskeys(PlimCore::SwitchStore& vault, const PlimCore::Policy& policy) 
     const int moved = PlimFill::PasskeyHome::fold(vault, policy);
     if (moved > 0) logLine("vault: " + std::to_string(moved) + " passkey(s) moved into their logins");
   } catch (const std::exception& error) {
-    logLine("vault: passkeys not moved into logins (" + std::string(error.what()) + ")");
+    logLine("vault: passkeys not moved into logins (" + std::string(error.what()) + "); they sign as they are");
   }
 }
 

@@ -173,10 +173,13 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
   if (auto vault = vaultOutcome(runner, call.caller, wanted.action)) {
     return followedByKey(runner, call.caller, wanted.action, std::move(*vault));
   }
-  ToolResult result = outcome(
-      runner, call,
-      {.action = wanted.action, .before = std::move(done.before), .replaced = wanted.replaced, .behind = done.behind});
-  noteForTrails(runner, call, wanted.action, wanted.app, result);
+  ToolResult result = outcome(runner, call,
+                              {.action = wanted.action,
+                               .app = wanted.workplace,
+                               .before = done.before,
+                               .replaced = wanted.replaced,
+                               .behind = done.behind});
+  noteForTrails(runner, call, wanted.action, wanted.workplace, done.before, result);
   return followedByKey(runner, call.caller, wanted.action, noting(done.waited, std::move(result)));
 }
 

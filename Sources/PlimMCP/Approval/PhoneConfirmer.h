@@ -75,7 +75,8 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   PersonDesk::Answer ask(const Question& question) override;
   void grant(const std::vector<PlimCore::Action>& actions, const PlimCore::Actor& to) override;
 
-  /// A question of the host itself: waits that many seconds for the answer. The card's number is set here.
+  /// A question of the host itself: waits that many seconds for the answer, and not at all when nobody has the card.
+  /// The card's number is set here.
   std::optional<Tap> ask(Card card, double wait);
   /// The same for a secret that the person types, with the second button as the main one.
   std::optional<Tap> askSecureInput(Card card, double wait);

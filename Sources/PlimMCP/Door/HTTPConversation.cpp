@@ -1,37 +1,34 @@
 #include "PlimMCP/Door/HTTPConversation.h"
 
-#include <array>
 #include <utility>
 
+#include "Base/Memory/ReadBuffer.h"
 #include "Base/Text/Text.h"
+#include "PlimMCP/Door/HTTPLimits.h"
 
 namespace PlimMCP {
 namespace {
 
 /// Up to here head and body leave together.
 constexpr size_t smallBody = 65536;
-/// What a sender may always have on its way: a head as clients send it.
-constexpr size_t fewBytes = 4096;
-/// How long a peer may go on sending after its request was refused.
-constexpr double secondsToEnd = 5;
 
 double secondsFor(size_t bytes) {
-  return HTTPConversation::patience + static_cast<double>(bytes) / HTTPConversation::slowest;
+  return HTTPLimits::patience + static_cast<double>(bytes) / HTTPLimits::bytesPerSecond;
 }
 
 }  // namespace
 
 HTTPConversation::Next HTTPConversation::heard(System::Stream& stream) {
-  std::array<char, 65536> chunk;
+  Base::ReadBuffer chunk;
   std::optional<size_t> count;
   do {
-    count = stream.readNow(chunk);
+    count = stream.readNow(chunk.room());
     if (count == 0u) return {.ends = true};
     if (!count || state_ == State::ending) continue;
-    buffer_.append(chunk.data(), *count);
+    buffer_ += chunk.filled(*count);
     answerAll(stream);
     if (state_ == State::ended) return {.ends = true};
-  } while (count == chunk.size());
+  } while (count == chunk.size);
   if (buffer_.empty()) std::string().swap(buffer_);
   keepBounded(stream);
   return {.by = by_.value_or(Next().by)};
@@ -42,7 +39,7 @@ void HTTPConversation::count(size_t bytes) { *fromStrangers_ += bytes - std::exc
 /// Turns a sender away whose unfinished request is too much beside those of all others.
 void HTTPConversation::keepBounded(System::Stream& stream) {
   count(isKnown_ ? 0 : buffer_.size());
-  if (counted_ <= fewBytes || *fromStrangers_ <= mostFromStrangers) return;
+  if (counted_ <= HTTPLimits::fromEachStranger || *fromStrangers_ <= HTTPLimits::fromStrangers) return;
   sendLast(HTTPResponse::text(503, "too many requests are on their way; try again in a minute"), stream);
   count(0);
 }
@@ -63,13 +60,13 @@ void HTTPConversation::answerAll(System::Stream& stream) {
 /// Reads the head of the next request; false when it has not come, or was refused.
 bool HTTPConversation::beginNext(System::Stream& stream) {
   if (buffer_.empty()) return false;
-  HTTPRequest::Head head = HTTPRequest::head(buffer_, HTTPDoor::maxBody, door_->maxFileBody());
+  HTTPRequest::Head head = HTTPRequest::head(buffer_, HTTPLimits::body, door_->maxFileBody());
   if (auto* bad = std::get_if<HTTPRequest::Bad>(&head)) {
     sendLast({400, bad->reason, "text/plain"}, stream);
   } else if (auto* ready = std::get_if<HTTPRequest::Ready>(&head)) {
     begin(std::move(*ready), stream);
   } else if (!by_) {
-    by_ = clock_.now() + patience;
+    by_ = clock_.now() + HTTPLimits::patience;
   }
   return head_.has_value();
 }
@@ -164,7 +161,7 @@ void HTTPConversation::send(const HTTPResponse& response, System::Stream& stream
 void HTTPConversation::sendLast(HTTPResponse response, System::Stream& stream, bool withBody) {
   response.close = true;
   state_ = State::ending;
-  by_ = clock_.now() + secondsToEnd;
+  by_ = clock_.now() + HTTPLimits::secondsToEnd;
   std::string().swap(buffer_);
   send(response, stream, withBody);
   stream.finish();

@@ -16,14 +16,7 @@ class HTTPConversation : public System::Conversation {
  public:
   using Log = std::function<void(const std::string&)>;
 
-  /// A request that stays half sent ends the connection: its head has so many seconds, its body as many more and one
-  /// for each `slowest` bytes.
-  static constexpr double patience = 30;
-  static constexpr double slowest = 65536;
-  /// So many bytes of unfinished requests are kept for all senders together that the door does not know. Beyond that
-  /// they are turned away, but for those with very few.
-  static constexpr size_t mostFromStrangers = 64 * 1024 * 1024;
-  /// What the conversations of one server hold of that.
+  /// How much of HTTPLimits::fromStrangers the conversations of one server hold.
   using FromStrangers = std::shared_ptr<std::atomic<size_t>>;
 
   HTTPConversation(std::shared_ptr<const HTTPDoor> door, Log log, const Base::Clock& clock,

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <variant>
 
+#include "PlimMCP/Door/HTTPLimits.h"
 #include "PlimMCP/Door/HTTPRequest.h"
 #include "PlimMCP/Door/HTTPResponse.h"
 
@@ -25,8 +26,6 @@ class Upload {
 /// What answers the requests of agents. Any number of threads ask it at once.
 class HTTPDoor {
  public:
-  static constexpr size_t maxBody = 4'194'304;
-
   virtual ~HTTPDoor() = default;
 
   /// Answers a request, for as long as that takes; the running call is stopped when the caller hangs up.
@@ -44,8 +43,10 @@ class HTTPDoor {
   virtual bool hasSignIn() const { return false; }
 
   // The reading of requests with this door's limits.
-  HTTPRequest::Parse parse(std::string_view bytes) const { return HTTPRequest::parse(bytes, maxBody, maxFileBody()); }
-  size_t total(std::string_view bytes) const { return HTTPRequest::total(bytes, maxBody, maxFileBody()); }
+  HTTPRequest::Parse parse(std::string_view bytes) const {
+    return HTTPRequest::parse(bytes, HTTPLimits::body, maxFileBody());
+  }
+  size_t total(std::string_view bytes) const { return HTTPRequest::total(bytes, HTTPLimits::body, maxFileBody()); }
 
   /// Whether the value of an Origin header names this machine.
   static bool isLocal(std::string_view origin);

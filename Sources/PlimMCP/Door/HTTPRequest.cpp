@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Base/Text/Text.h"
+#include "PlimMCP/Door/HTTPLimits.h"
 
 namespace PlimMCP {
 namespace {
@@ -66,8 +67,8 @@ std::optional<std::string> HTTPRequest::base() const {
 
 HTTPRequest::Head HTTPRequest::head(std::string_view bytes, size_t maxBody, size_t maxFileBody) {
   constexpr std::string_view end = "\r\n\r\n";
-  size_t length = bytes.substr(0, longestHead).find(end);
-  if (length == bytes.npos) return bytes.size() > longestHead ? Head(Bad{"headers too long"}) : Head(Incomplete());
+  size_t length = bytes.substr(0, HTTPLimits::head).find(end);
+  if (length == bytes.npos) return bytes.size() > HTTPLimits::head ? Head(Bad{"headers too long"}) : Head(Incomplete());
 
   std::string repaired;
   std::string_view text = bytes.substr(0, length);

@@ -28,8 +28,6 @@ struct HTTPRequest {
   using Head = std::variant<Incomplete, Bad, Ready>;
   using Parse = std::variant<Incomplete, Bad, HTTPRequest>;
 
-  static constexpr size_t longestHead = 65536;
-
   /// The value of a header, by its name in lower case; empty when there is none.
   std::string_view header(std::string_view name) const;
   /// Whether the caller waits for the end of the connection.

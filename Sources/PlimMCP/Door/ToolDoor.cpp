@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "Base/Random.h"
+#include "Base/Text/Coding.h"
 #include "PlimMCP/Door/TokenGuard.h"
 
 namespace PlimMCP {
@@ -14,8 +16,7 @@ HTTPResponse doorAnswer(int status, const JSON& body) {
 }
 
 std::string_view formOf(const HTTPRequest& request) {
-  constexpr size_t longest = 65536;
-  return request.body.size() <= longest ? std::string_view(request.body) : std::string_view();
+  return request.body.size() <= HTTPLimits::form ? std::string_view(request.body) : std::string_view();
 }
 
 JSON::Object bodyOf(const HTTPRequest& request) {
@@ -87,6 +88,7 @@ std::variant<Caller, HTTPResponse> ToolDoor::callerOf(const HTTPRequest& request
     std::string_view value = request.header(name);
     if (!known && !value.empty()) known = value;
   };
+  fill(caller->session, "mcp-session-id");
   fill(caller->conversation, "x-conv");
   fill(caller->phone, "x-phone");
   if (hasSignIn() && !caller->base) caller->base = request.base();
@@ -120,9 +122,14 @@ HTTPResponse ToolDoor::stranger(const HTTPRequest& request) const {
 HTTPResponse ToolDoor::callTools(const HTTPRequest& request) const {
   std::variant<Caller, HTTPResponse> caller = callerOf(request);
   if (auto* refusal = std::get_if<HTTPResponse>(&caller)) return *refusal;
-  std::optional<std::string> answer = server_.handle(request.body, std::get<Caller>(caller));
-  if (!answer) return {202};
-  return {200, std::move(*answer), "application/json"};
+  Caller& known = std::get<Caller>(caller);
+  // Several clients may share a token. Each gets a session with its first answer, and names it from then on.
+  const bool isNew = !known.session;
+  if (isNew) known.session = Base::hex(Base::randomBytes(16));
+  std::optional<std::string> answer = server_.handle(request.body, known);
+  HTTPResponse response = answer ? HTTPResponse{200, std::move(*answer), "application/json"} : HTTPResponse{202};
+  if (isNew) response.headers["Mcp-Session-Id"] = *known.session;
+  return response;
 }
 
 }  // namespace PlimMCP

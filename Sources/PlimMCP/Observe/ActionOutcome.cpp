@@ -160,6 +160,9 @@ class Outcome {
     if (auto element = firstElement(); element && wasBehind(*focus)) {
       if (auto its = runner_.observer->surroundings(*element)) focus = std::move(its);
     }
+    if (auto* window = done_.action.as<Action::Window>()) {
+      if (auto its = runner_.observer->window(window->id)) focus = std::move(its);
+    }
     answer_["after"] = json(*focus, runner_);
     if (opened_ && !inBrowser_ && focus->bundleID != opened_) {
       answer_["check"] = *opened_ + " has not come to the front yet; find with wait waits for what it is to show";
@@ -181,10 +184,7 @@ class Outcome {
   }
 
   /// The application that the action was in, as far as it is known.
-  std::optional<std::string> workplace() const {
-    std::optional<std::string> its = elementsApp(runner_, done_.action);
-    return its ? its : app_;
-  }
+  const std::optional<std::string>& workplace() const { return done_.app; }
 
   /// What was seen before is of the window in front, which tells nothing about one behind.
   bool isComparable() const {
@@ -270,7 +270,8 @@ ValueNow valueNow(CoreRunner& runner, const std::string& element) {
       runner.observer->quickGlance(focused ? std::nullopt : std::optional(element));
   if (!glance) return {};
   const std::optional<PlimCore::AXNode>& node = focused ? glance->focus.element : glance->target;
-  return {.value = node ? node->value : std::nullopt,
+  // Of an old password not even the length is told.
+  return {.value = node && !isSecure(*node) ? node->value : std::nullopt,
           .app = focused ? glance->focus.bundleID : std::nullopt,
           .answered = node ? node->answered || node->value : glance->answered};
 }

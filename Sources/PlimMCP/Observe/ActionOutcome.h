@@ -13,6 +13,7 @@ namespace PlimMCP {
 /// An action that was carried out, with what was seen before it.
 struct DoneAction {
   const PlimCore::Action& action;
+  std::optional<std::string> app = {};  ///< in which it was, as far as it is known
   std::optional<PlimCore::Glance> before = {};
   std::optional<std::string> replaced = {};  ///< the value in whose place a new one was set
   bool behind = false;                       ///< it was done in an application that is not in front

@@ -38,6 +38,7 @@ struct Caller {
   std::optional<std::string> agent;   ///< the agent that the key was made for
   std::optional<std::string> keyID;
   std::optional<std::string> keyBinding;    ///< the key's hash when it was shown
+  std::optional<std::string> session;       ///< of the protocol: the client's since it began
   std::optional<std::string> conversation;  ///< as the agent names it
   std::optional<std::string> phone;         ///< the same
   std::optional<std::string> base;          ///< the address under which the caller reached the door

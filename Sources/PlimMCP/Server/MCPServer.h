@@ -1,6 +1,6 @@
 #pragma once
 
-#include <map>
+#include <deque>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -14,14 +14,20 @@ namespace PlimMCP {
 class ClientNames {
  public:
   void keep(const Caller& caller, const std::string& name);
-  /// The one given in the caller's conversation, else the last one given with its credential.
+  /// The one given in the caller's session or conversation, else the last one given with its credential.
   std::optional<std::string> of(const Caller& caller) const;
 
  private:
-  using Key = std::pair<std::string, std::optional<std::string>>;  // credential and conversation
+  static constexpr size_t kept = 500;  // clients begin anew again and again
+
+  struct Given {
+    std::string credential;
+    std::optional<std::string> session, conversation;
+    std::string name;
+  };
 
   mutable std::mutex lock_;
-  std::map<Key, std::string> names_;  // guarded by lock_
+  std::deque<Given> names_;  // guarded by lock_; newest first
 };
 
 /// Answers the requests of the Model Context Protocol. Any number of threads may use one server at once.
@@ -33,8 +39,8 @@ class MCPServer {
   /// The answer to one request body; missing when none is to be sent.
   std::optional<std::string> handle(std::string_view body, const Caller& caller) const;
 
-  /// What clients are told about plim when they connect.
-  static std::string_view instructions();
+  /// What clients are told about plim when they connect. `browser`: this host has one for agents.
+  static std::string instructions(bool browser = true);
 
  private:
   std::string answer(const std::string& method, const JSON::Object& params, const JSON& id, const Caller& caller) const;
@@ -45,6 +51,7 @@ class MCPServer {
   const std::string version_;
   const std::vector<ToolDefinition> tools_;
   const std::string toolList_;
+  const std::string instructions_;
   ToolRunner& runner_;
   ClientNames& names_;
 };

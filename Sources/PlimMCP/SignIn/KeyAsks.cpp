@@ -70,6 +70,7 @@ SignIn::Confirmed SignIn::confirmed(Card card, CardAsk asked) {
 
 SignIn::KeyAnswer SignIn::askKey(const std::string& agent, const AgentKeys::Reach& reach) {
   if (!services_.agentKeys) return {KeyAnswer::Off()};
+  if (!isSeen()) return {KeyAnswer::Nobody()};
   const Confirmed confirmed = this->confirmed({.asker = agent, .reach = reach}, {CardAsk::AgentKey{agent}});
   if (confirmed.verdict == Verdict::refused) return {KeyAnswer::Refused()};
   if (confirmed.verdict == Verdict::timedOut) return {KeyAnswer::TimedOut{confirmed.card}};

@@ -59,6 +59,9 @@ struct Answer {
   }
   HTTPResponse operator()(const SignIn::KeyAnswer::TimedOut& late) const { return timedOut(late.card, reaches); }
   HTTPResponse operator()(const SignIn::KeyAnswer::Refused&) const { return doorAnswer(403, {{"error", "refused"}}); }
+  HTTPResponse operator()(const SignIn::KeyAnswer::Nobody&) const {
+    return doorAnswer(503, {{"error", "nobody"}, {"note", SignIn::nobodyText}});
+  }
   HTTPResponse operator()(const SignIn::KeyAnswer::Off&) const {
     return doorAnswer(503, {{"error", "off"}, {"note", "this door keeps no agent keys"}});
   }

@@ -149,6 +149,7 @@ std::optional<HTTPResponse> SignIn::refusal(const Fields& query) const {
 
 HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer) {
   if (std::optional<HTTPResponse> refusal = this->refusal(query)) return *refusal;
+  if (!isSeen()) return HTTPResponse::text(503, nobodyText);
   const double life = services_.policy.mcpSignInAskLife;
   const std::string key = randomToken();
   const std::string browser = randomToken();

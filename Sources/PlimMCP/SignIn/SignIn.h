@@ -43,7 +43,13 @@ class SignIn {
     const KeyBook* agentKeys = nullptr;      ///< null on a host without agent keys
     PlimCore::CardAnswers* cards = nullptr;  ///< the history
     CardMirror* mirror = nullptr;            ///< where cards that move a secret can be answered as well
+    /// Whether somebody has the cards that are shown. Missing: always.
+    std::function<bool()> isSeen = {};
   };
+
+  /// What somebody reads who wants to come in while no card would reach the person.
+  static constexpr std::string_view nobodyText =
+      "nobody can be asked now: no device of the person is connected to this Mac. Connect one in plim, then try again";
 
   /// The name under which the approval queue answers.
   static constexpr std::string_view queueName = "승인 대기열";
@@ -101,9 +107,10 @@ class SignIn {
       int64_t card;
     };
     struct Refused {};
+    struct Nobody {};   ///< can be asked now
     struct Off {};      ///< this host has no agent keys
     struct NotKept {};  ///< the approved key could not be stored
-    std::variant<Off, Issued, TimedOut, Refused, NotKept> value;
+    std::variant<Off, Issued, TimedOut, Refused, Nobody, NotKept> value;
   };
   KeyAnswer askKey(const std::string& agent, const AgentKeys::Reach& reach);
 
@@ -135,6 +142,7 @@ class SignIn {
     double leaves = 0;     ///< when they drop it
   };
 
+  bool isSeen() const { return !services_.isSeen || services_.isSeen(); }
   HTTPResponse authorize(const Fields& query, const std::string& issuer);
   HTTPResponse wait(const std::string& key, const std::optional<std::string>& browser);
   HTTPResponse exchange(const Fields& form);

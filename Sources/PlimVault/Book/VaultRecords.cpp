@@ -87,7 +87,7 @@ Base::JSON recordToJSON(const VaultEntry& entry, const Base::JSONForm& form) {
 
 void recordFromJSON(VaultEntry& entry, const Base::JSON& json, const Base::JSONForm& form) {
   entry.item = Base::fromJSON<PlimCore::VaultItem>(json, form);
-  Base::Coding::FieldReader field(json, form);
+  Base::Records::FieldReader field(json, form);
   field("value", entry.value);
   field("kept", entry.kept);
 }

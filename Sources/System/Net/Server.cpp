@@ -115,6 +115,8 @@ class Server::Engine {
       return;
     } catch (const std::exception& error) {
       log_("listener", error.what());
+      std::lock_guard hold(lock_);
+      if (!connections_.empty()) makeRoom();  // the process may have fewer descriptors than it had at its start
     }
     full_ = true;
     lookBy(clock_.now() + secondsUntilRoom);

@@ -23,7 +23,9 @@ EndSignals::EndSignals(std::function<void()> asked) {
     pollfd watched{signals->get(), POLLIN, 0};
     signalfd_siginfo signal;
     while (waitFor({&watched, 1}, Limit()) == Woken::ready) {
-      if (retried([&] { return read(signals->get(), &signal, sizeof signal); }) == sizeof signal) asked();
+      if (retried([&] { return read(signals->get(), &signal, sizeof signal); }) == sizeof signal) {
+        Base::runGuarded("signals", asked);
+      }
     }
   });
 }

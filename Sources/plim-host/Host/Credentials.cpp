@@ -27,7 +27,8 @@ Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, Perso
               .show = [](const auto& card) { logLine("sign-in: " + card.asker + " asks to connect"); },
               .gone = [](int64_t) {},
               .agentKeys = &keys,
-              .cards = &history}),
+              .cards = &history,
+              .isSeen = PersonAnswers::isSeen}),
       guard(ground.policy, ground.clock),
       pairFile(ground.folder, logLine),
       pairWindow(ground.policy, ground.clock, ground.wall) {}

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <mutex>
-
-#include "Base/Threads/Task.h"
+#include "Base/Threads/Monitor.h"
 
 namespace plim_host {
 
@@ -11,14 +9,13 @@ namespace plim_host {
 class EndWatch {
  public:
   /// The end may take as long. The login agent kills after 20 seconds.
-  explicit EndWatch(double seconds = 15) : seconds_(seconds) {}
+  explicit EndWatch(double seconds = 15);
   /// The end has begun. Any thread, any number of times.
-  void begin();
+  void begin() { begun_.settle(true); }
 
  private:
-  const double seconds_;
-  std::once_flag once_;
-  Base::Task watch_;
+  Base::Answer<bool> begun_;
+  Base::Task watch_;  // made at once: when the end comes, there may be no room for a thread
 };
 
 }  // namespace plim_host

@@ -26,7 +26,8 @@ struct HostSecrets : Capability {
 
  private:
   static HostVault::Told news(const Post& post) {
-    return {[post](bool open) { post(vaultLockChanged(open)); }, [post] { post(vaultUsed()); }, [post] { post(vaultCheckDue()); }};
+    return {[post](bool open) { post(vaultLockChanged(open)); }, [post] { post(vaultUsed()); },
+            [post] { post(vaultCheckDue()); }};
   }
 };
 

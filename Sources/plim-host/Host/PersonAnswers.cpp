@@ -25,7 +25,7 @@ PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, P
                  .standing = [] { return ApprovalsFile::load().auto_; },
                  .vaultOpen = [&secrets] { return secrets.isOpen(); },
                  .queue = &queue,
-                 .isSeen = [] { return false; },  // no device and no window shows cards yet
+                 .isSeen = isSeen,
                  .first = firstCardNumber(ground.folder / "cards.json", logLine)}) {}
 
 void PersonAnswers::equip(PlimMCP::RunnerServices& tools) { tools.desk = &confirmer; }

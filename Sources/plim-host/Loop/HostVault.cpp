@@ -3,13 +3,13 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimFill/Passkeys/PasskeyHome.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/E2EVault.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimVault/Keys/DeviceCodes.h"
 #include "PlimVault/Shared/E2EStore.h"
+#include "System/Files/FolderWatch.h"
 #include "System/Keychain/Keychain.h"
 
 namespace plim_host {
@@ -28,15 +28,6 @@ std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
   return std::make_shared<VaultGate>(lock.on, lock.idle, Base::systemWallClock());
 }
 
-void foldPasskeys(PlimCore::SwitchStore& store, const Policy& policy) {
-  try {
-    const int moved = PlimFill::PasskeyHome::fold(store, policy);
-    if (moved > 0) logLine("vault: " + std::to_string(moved) + " passkey(s) moved into their logins");
-  } catch (const std::exception& error) {
-    logLine("vault: passkeys not moved into logins (" + std::string(error.what()) + "); they sign as they are");
-  }
-}
-
 /// Until it has worked once: from then on the store keeps the digests in step itself.
 void readValues(PlimCore::SwitchStore& store, const Policy& policy) {
   std::string told;
@@ -52,6 +43,22 @@ void readValues(PlimCore::SwitchStore& store, const Policy& policy) {
       told = why;
     }
     if (!Base::pause(Base::monotonicClock(), nextReading)) return;
+  }
+}
+
+/// Again whenever the keychain changes: another program may have kept something there, such as an import.
+void followValues(PlimCore::SwitchStore& store, const Base::Path& keychain, const Policy& policy) {
+  const Base::Path folder = keychain.parent_path();
+  try {
+    Base::makeFolders(folder, 0700);
+  } catch (const std::exception&) {  // whatever keeps a value will say why it cannot
+  }
+  System::FolderWatch watch(folder);
+  while (!Base::currentStop().stop_requested()) {
+    const bool isWatched = watch.begin();
+    readValues(store, policy);
+    if (!isWatched) return;
+    watch.wait({});
   }
 }
 
@@ -77,7 +84,7 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
                                          used();
                                        })),
       usesWriter(usesFile, [this] { return uses->all(); }),
-      reading("plim.digests", [this, &policy] { readValues(*store, policy); }) {
+      reading("plim.digests", [this, &policy] { followValues(*store, keychain->file(), policy); }) {
   gate->onChange(std::move(told.lock));
   store->onWrite(std::move(told.changed));
 }

@@ -24,8 +24,8 @@ struct HostObserverTest : TestDesktop {
   std::unique_ptr<Desktop::TextReader> text = Desktop::makeTextReader(timer);
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
   std::unique_ptr<Desktop::Session> session = Desktop::makeSession(System::ownEnvironment()["HOME"], [](auto&) {});
-  AgentCapture shots{
-      {policy, filter, *capture, *text, *windows, *apps, [](auto&) { return std::vector<PlimCore::AXNode::Rect>(); }}};
+  AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps,
+                      [](auto&, auto) { return std::vector<PlimCore::AXNode::Rect>(); }}};
   HostObserver observer{{reader, shots, *apps, *windows, *input, *capture, *text, *clipboard, *session}};
 };
 
@@ -43,4 +43,44 @@ TEST_F(HostObserverTest, ListsTheApplicationsThatAPersonSwitchesTo) {
   ASSERT_NE(found, all.end());
   ASSERT_EQ(found->windows.size(), 1u);
   EXPECT_EQ(found->windows.front().id, number);
+}
+
+/// Where agents may act is decided by whoever holds the window, the element or the address, not by what a call says.
+TEST_F(HostObserverTest, TellsInWhichApplicationAnActionActs) {
+  using PlimCore::Action;
+  const std::string mousepad = "org.xfce.mousepad";
+  TestApp fields = TestApp::own("QtFields"), editor("mousepad");
+  const Desktop::Window other = fields.window();
+  const Desktop::Window window = editor.window();
+  windows->move(window.number, {0, 0});
+  windows->move(other.number, {700, 0});
+  const std::string fieldsID = apps->ofPid(fields.pid())->id;
+  auto at = [&](uint32_t number) {
+    const Desktop::Point center = windows->window(number)->frame.center();
+    return PlimCore::Target{PlimCore::Target::Point{center.x, center.y}};
+  };
+  const PlimCore::Target nowhere{PlimCore::Target::Point{1270, 790}};
+  auto click = [](PlimCore::Target target) { return Action{Action::Click{target, PlimCore::MouseButton::left, 1}}; };
+  const PlimCore::AXSnapshot outline = observer.outline({.app = mousepad});
+  const std::string element = PlimCore::ElementID{outline.id, 1}.text();
+
+  struct Case {
+    Action action;
+    std::optional<std::string> place;
+  };
+  const Case cases[] = {
+      {click(at(window.number)), mousepad},
+      {click(at(other.number)), fieldsID},
+      {click(nowhere), "the desktop"},
+      {click({PlimCore::Target::Element{element}}), mousepad},
+      {click({PlimCore::Target::Element{"s999.e1"}}), std::nullopt},
+      {{Action::Drag{at(window.number), at(other.number)}}, fieldsID},  // of several the one that was not said
+      {{Action::Window{other.number, {PlimCore::WindowCommand::Close{}}}}, fieldsID},
+      {{Action::Window{1, {PlimCore::WindowCommand::Close{}}}}, std::nullopt},
+      {{Action::Type{"a"}}, std::nullopt},
+  };
+  for (const Case& each : cases) {
+    EXPECT_EQ(observer.workplace(each.action, mousepad), each.place) << Base::toJSON(each.action).encoded();
+  }
+  EXPECT_TRUE(observer.hasOneWindow(mousepad));
 }

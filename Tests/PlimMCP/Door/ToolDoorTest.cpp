@@ -9,7 +9,9 @@ namespace {
 /// Says who calls.
 struct Who : ToolRunner {
   ToolResult run(const std::string&, const JSON::Object&, const Caller& caller) override {
-    return {.structured = {{"subject", caller.subject}, {"conv", caller.conversation.value_or("")}}};
+    return {.structured = {{"subject", caller.subject},
+                           {"conv", caller.conversation.value_or("")},
+                           {"client", caller.client.value_or("")}}};
   }
 };
 
@@ -67,13 +69,30 @@ TEST_F(AgentDoorTest, AnswersNotificationsWithoutABody) {
   EXPECT_EQ(response.body, "");
 }
 
+/// Two clients with one token keep their names.
+TEST_F(AgentDoorTest, KnowsEachClientByItsSession) {
+  auto begin = [&](const std::string& name) {
+    return ask("POST", "/mcp", {{"authorization", "Bearer secret"}},
+               R"({"id":1,"method":"initialize","params":{"clientInfo":{"name":")" + name + R"("}}})")
+        .headers["Mcp-Session-Id"];
+  };
+  const std::string ann = begin("Ann"), ben = begin("Ben");
+  auto client = [&](std::map<std::string, std::string, std::less<>> headers) {
+    headers["authorization"] = "Bearer secret";
+    return ask("POST", "/mcp", headers, R"({"id":1,"method":"tools/call","params":{"name":"who"}})").body;
+  };
+  EXPECT_NE(client({{"mcp-session-id", ann}}).find("Ann"), std::string::npos);
+  EXPECT_NE(client({{"mcp-session-id", ben}}).find("Ben"), std::string::npos);
+  EXPECT_NE(client({}).find("Ben"), std::string::npos) << "the last one";
+}
+
 TEST_F(AgentDoorTest, TellsTheToolsWhoCalls) {
   door.recognise([](const std::string& token) {
     return token == "key" ? std::optional(Caller{"key", "k1", Caller::Way::agentKey}) : std::nullopt;
   });
   HTTPResponse response = ask("POST", "/mcp", {{"authorization", "Bearer key"}, {"x-conv", "c"}, {"x-phone", "p"}},
                               R"({"id":1,"method":"tools/call","params":{"name":"who"}})");
-  EXPECT_NE(response.body.find(R"("structuredContent":{"conv":"c","subject":"k1"})"), std::string::npos)
+  EXPECT_NE(response.body.find(R"("structuredContent":{"client":"","conv":"c","subject":"k1"})"), std::string::npos)
       << response.body;
 }
 

@@ -117,6 +117,18 @@ TEST_F(SignInTest, GoesAllTheWay) {
   EXPECT_EQ(cards.all().at(0).device, "phone");
 }
 
+TEST_F(SignInTest, SaysAtOnceThatNobodyCanBeAsked) {
+  SignIn::Services alone = services();
+  alone.isSeen = [] { return false; };
+  SignIn lonely(alone);
+  const HTTPResponse response = lonely.respond(
+      {.method = "GET", .path = "/authorize?" + query(request()), .headers = {{"host", "mac.example"}}});
+  EXPECT_EQ(response.status, 503);
+  EXPECT_EQ(response.body, SignIn::nobodyText);
+  EXPECT_TRUE(std::holds_alternative<SignIn::KeyAnswer::Nobody>(lonely.askKey("Ann", {}).value));
+  EXPECT_TRUE(devices.shown.empty());
+}
+
 TEST_F(SignInTest, TellsTheAgentOfARefusal) {
   begin();
   signIn.answer(devices.last().id, false, "phone");

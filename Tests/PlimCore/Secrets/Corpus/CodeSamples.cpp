@@ -67,7 +67,8 @@ const publishableKey = "pk_test_‹*letters:24›";
 +    private static final String API_KEY = System.getenv("API_KEY");
      private final Map<String, PasswordEncoder> encoders = new HashMap<>();
 )"},
-      {"code", R"(static const uint8_t sbox[16] = {0x63, 0x7c, 0x77, 0x7b, 0xf2, 0x6b, 0x6f, 0xc5, 0x30, 0x01, 0x67, 0x2b};
+      {"code",
+       R"(static const uint8_t sbox[16] = {0x63, 0x7c, 0x77, 0x7b, 0xf2, 0x6b, 0x6f, 0xc5, 0x30, 0x01, 0x67, 0x2b};
 static const char *alphabet = "‹ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/›";
 #define MAX_PASSWORD_LENGTH 128
 int read_password_from_terminal(char *password, size_t length);
@@ -89,7 +90,8 @@ provider "example" {
   api_token = "«*url:40»"
 }
 )"},
-      {"code", R"(!function(e,t){"object"==typeof exports?module.exports=t():e.Shop=t()}(this,function(){var e={d2a:1,b64:"x"};return{setToken:function(t){e.token=t},pw:function(n){return n.password||n.pass}}});
+      {"code",
+       R"(!function(e,t){"object"==typeof exports?module.exports=t():e.Shop=t()}(this,function(){var e={d2a:1,b64:"x"};return{setToken:function(t){e.token=t},pw:function(n){return n.password||n.pass}}});
 .btn-primary-outline-2xl-hover{background:url(data:image/png;base64,‹iVBORw0KGgoAAAANSUhEUgAA|*base64:240›==)}
 @font-face{src:url(/static/fonts/inter-v13-latin-regular-2x.woff2)}
 )"},

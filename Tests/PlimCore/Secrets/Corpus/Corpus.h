@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <string>
 #include <string_view>
@@ -8,8 +9,8 @@
 #include "Base/Text/Pattern.h"
 
 /// Texts as agents meet them, in which the secrets are marked. Nothing in them is real: «...» is a secret, ‹...› only
-/// looks like one. Both are made of parts with "|" between them; a part such as *hex:40 stands for so many characters of
-/// an alphabet, drawn anew for each place. So no text in this folder holds a whole key.
+/// looks like one. Both are made of parts with "|" between them; a part such as *hex:40 stands for so many characters
+/// of an alphabet, drawn anew for each place. So no text in this folder holds a whole key.
 struct Sample {
   std::string_view kind;
   std::string_view text;
@@ -19,8 +20,8 @@ struct Expected {
   std::string text;
   std::vector<Base::Range> secrets;
 };
-/// The text with all its parts drawn, and where the secrets stand in it.
-Expected drawn(const Sample& sample);
+/// The text with all its parts drawn, and where the secrets stand in it. Each round draws others.
+Expected drawn(const Sample& sample, uint32_t round = 0);
 
 /// The values that are kept in the vault of the texts.
 std::vector<std::string> vaultOfCorpus();
@@ -34,3 +35,4 @@ std::span<const Sample> dataSamples();
 std::span<const Sample> letterSamples();
 std::span<const Sample> koreanSamples();
 std::span<const Sample> mixedSamples();
+std::span<const Sample> keySamples();

@@ -11,8 +11,10 @@ std::span<const Sample> dataSamples() {
   "client_id": "‹*digits:21›",
   "token_uri": "https://oauth2.example.com/token"
 })"},
-      {"data", R"({"access_token":"«eyJ|hbGciOiJSUzI1NiIsInR5cCI6IkpXVCJ9|.|eyJ|*url:120|.|*url:86»","token_type":"Bearer","expires_in":3600,"refresh_token":"«*url:43»","scope":"openid profile email"})"},
-      {"data", R"({"users":[{"id":"‹*hex:24›","name":"Ann Example","email":"ann@example.com","createdAt":"2025-03-04T10:12:44.120Z","avatar":"https://cdn.example.com/avatars/‹*hex:32›.png"},
+      {"data",
+       R"({"access_token":"«eyJ|hbGciOiJSUzI1NiIsInR5cCI6IkpXVCJ9|.|eyJ|*url:120|.|*url:86»","token_type":"Bearer","expires_in":3600,"refresh_token":"«*url:43»","scope":"openid profile email"})"},
+      {"data",
+       R"({"users":[{"id":"‹*hex:24›","name":"Ann Example","email":"ann@example.com","createdAt":"2025-03-04T10:12:44.120Z","avatar":"https://cdn.example.com/avatars/‹*hex:32›.png"},
 {"id":"‹*hex:24›","name":"Ben Example","email":"ben@example.com","createdAt":"2025-03-04T10:15:02.991Z","avatar":null}],"next":"‹*hex:8›-‹*hex:4›-‹*hex:4›-‹*hex:4›-‹*hex:12›"})"},
       {"data", R"({"log":"login with {\"user\":\"ann\",\"password\":\"«Lantern#42»\"} took 12 ms","level":"debug"}
 {"log":"the box opens with \"«Tr0ub&dor\/3\\\"x»\", she wrote","level":"info"}

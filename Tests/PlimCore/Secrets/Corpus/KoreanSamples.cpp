@@ -34,7 +34,8 @@ std::span<const Sample> koreanSamples() {
 암호: 담당자에게 물어보세요
 암호는 영문과 숫자를 섞어 12자 이상으로 정해요. 토큰은 90일마다 바뀌어요.
 )"},
-      {"korean", R"({"message":"로그인에 실패했어요. 비밀번호를 확인해 주세요.","code":"AUTH-4011","traceId":"‹*hex:32›"}
+      {"korean",
+       R"({"message":"로그인에 실패했어요. 비밀번호를 확인해 주세요.","code":"AUTH-4011","traceId":"‹*hex:32›"}
 {"message":"결제 완료","orderId":"ORD-20250304-‹*digits:8›","amount":47110,"password":"«bada*Hanul3»"}
 )"},
   };

@@ -19,7 +19,8 @@ or more. If you forget your password, ask me for a new one.
 
 Ben
 )"},
-      {"mail", R"(Received: from mx4.example.com (mx4.example.com [203.0.113.14]) by in.example.net with ESMTPS id ‹*letters:12›
+      {"mail",
+       R"(Received: from mx4.example.com (mx4.example.com [203.0.113.14]) by in.example.net with ESMTPS id ‹*letters:12›
 DKIM-Signature: v=1; a=rsa-sha256; c=relaxed/relaxed; d=example.com; s=s2025; t=1741083164;
         h=from:to:subject:date; bh=‹*base64:43›=;
         b=‹*base64:60›

@@ -83,7 +83,8 @@ Finished: SUCCESS
 keep them in a safe place.
 otpauth://totp/Example:ann@example.com?secret=«*caps:32»&issuer=Example
 )"},
-      {"mixed", R"({"kind":"youtube#playlistItem","etag":"‹*letters:27›","id":"‹*letters:68›","snippet":{"playlistId":"PL‹*url:32›","resourceId":{"videoId":"‹*url:11›"}}}
+      {"mixed",
+       R"({"kind":"youtube#playlistItem","etag":"‹*letters:27›","id":"‹*letters:68›","snippet":{"playlistId":"PL‹*url:32›","resourceId":{"videoId":"‹*url:11›"}}}
 {"s3":"https://bucket.s3.amazonaws.com/report.pdf?X-Amz-Algorithm=AWS4-HMAC-SHA256&X-Amz-Credential=«AKIA|*caps:16»%2F20250304%2Feu-central-1%2Fs3%2Faws4_request&X-Amz-Date=20250304T101244Z&X-Amz-Signature=«*hex:64»"}
 {"maps":"https://maps.example.com/maps/api/js?key=«AIza|*url:35»&libraries=places"}
 )"},

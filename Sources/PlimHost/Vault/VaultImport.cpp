@@ -1,0 +1,135 @@
+#include "PlimHost/Vault/VaultImport.h"
+
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include <fstream>
+
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+#include "Base/Time/Date.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimFill/Import/ImportFile.h"
+#include "PlimFill/Import/ImportPlan.h"
+#include "PlimHost/Service/ServicesFile.h"
+#include "PlimHost/Vault/E2EVault.h"
+#include "PlimHost/Vault/VaultPlaces.h"
+#include "PlimVault/Shared/E2EStore.h"
+#include "System/HTTPS/Client.h"
+#include "System/Keychain/Keychain.h"
+#include "System/Owner/OwnerCheck.h"
+
+namespace plim_host::VaultImport {
+namespace {
+
+using PlimFill::ImportPlan;
+using PlimFill::ImportRead;
+
+std::string plural(int64_t count, const char* thing) {
+  return std::to_string(count) + " " + thing + (count == 1 ? "" : "s");
+}
+
+std::string english(const PlimWords::Phrase& phrase) { return PlimWords::say(phrase, PlimWords::Lang::en); }
+
+/// No more of it than shows that it is too long.
+std::string beginning(const Base::Path& path, int64_t most) {
+  std::ifstream file(path, std::ios::binary);
+  std::string bytes(static_cast<size_t>(most) + 1, '\0');
+  file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  if (!file.is_open() || file.bad()) throw Base::FileError("cannot be read", path, errno);
+  bytes.resize(static_cast<size_t>(file.gcount()));
+  return bytes;
+}
+
+struct FateText {
+  std::string operator()(const ImportPlan::Kept&) const { return "kept already"; }
+  std::string operator()(const ImportPlan::Differs&) const { return "kept with another password, which stays"; }
+  std::string operator()(const ImportPlan::Refused& it) const { return "stays out: " + english(it.why.phrase()); }
+  std::string operator()(const ImportPlan::Repeated&) const { return "twice in the file"; }
+  std::string operator()(const ImportPlan::New&) const { return "new"; }
+};
+
+struct SkipText {
+  std::string operator()(const ImportRead::Skip::OfKind& it) const { return "is of the kind \"" + it.kind + "\""; }
+  std::string operator()(const ImportRead::Skip::Empty&) const { return "holds nothing to keep"; }
+  std::string operator()(const ImportRead::Skip::UnusableKey&) const { return "has a passkey without a usable key"; }
+};
+
+/// One line for each entry; true when something would change.
+bool show(const ImportPlan& plan, const Importing& importing) {
+  int64_t fresh = 0, kept = 0;
+  for (const ImportPlan::Row& row : plan.rows) {
+    const std::string account = row.entry.account.empty() ? "" : " (" + row.entry.account + ")";
+    importing.print(row.name + account + ": " + std::visit(FateText(), row.fate));
+    for (const std::string& each : row.dropped) importing.print("  without the site " + each);
+    fresh += std::holds_alternative<ImportPlan::New>(row.fate);
+    kept += std::holds_alternative<ImportPlan::Kept>(row.fate);
+  }
+  for (const ImportRead::Skip& each : plan.skipped) {
+    importing.print(fmt::format("entry {} stays out: it {}", each.line, std::visit(SkipText(), each.why)));
+  }
+  importing.print(plural(fresh, "new item") + ", room for " + std::to_string(plan.room));
+  return fresh + kept > 0;
+}
+
+std::optional<std::string> confirmInTerminal() {
+  const auto password = []() -> std::optional<std::string> {
+    char* typed = getpass("Your password: ");
+    if (!typed || !*typed) return std::nullopt;
+    std::string given = typed;
+    explicit_bzero(typed, given.size());
+    return given;
+  };
+  switch (System::OwnerCheck().ask(password)) {
+    case System::OwnerCheck::Outcome::confirmed:
+      return std::nullopt;
+    case System::OwnerCheck::Outcome::cancelled:
+      return "Nothing was kept.";
+    case System::OwnerCheck::Outcome::refused:
+      break;
+  }
+  return "That was not the owner of this machine; nothing was kept.";
+}
+
+}  // namespace
+
+void run(const Base::Path& file, const Importing& importing) {
+  const PlimCore::Policy& policy = importing.policy;
+  std::string bytes = beginning(file, policy.vaultImportFileMax);
+  const ImportPlan plan = ImportPlan::of(PlimFill::ImportFile::read(bytes, policy), importing.vault, policy);
+  Base::wipe(bytes);
+  if (!show(plan, importing)) return importing.print("There is nothing to add.");
+  if (const std::optional<std::string> why = importing.confirm()) throw std::runtime_error(*why);
+  const ImportPlan::Outcome outcome =
+      plan.keep(importing.vault, PlimCore::VaultAgents::all, policy, Base::Date::now().since1970);
+  importing.print(plural(outcome.added, "item") + " added, " + std::to_string(outcome.changed) +
+                  " changed. The file still holds every password in the clear: remove it.");
+}
+
+int command(const std::vector<std::string>& arguments) {
+  if (arguments.size() != 2 || arguments[0] != "import") {
+    fmt::print(stderr, "usage: plim-host vault import FILE\n");
+    return 2;
+  }
+  try {
+    const ServicesFile::Outside outside = ServicesFile::load();
+    const System::HTTPS::Client web(outside.authorities);
+    const auto keychain = std::make_shared<const System::Keychain>(System::Keychain::standardFile());
+    const auto shared = [&] { return E2EVault{outside.settings, web, keychain, std::nullopt}.store(); };
+    const auto digests = std::make_shared<PlimCore::VaultDigests>(size_t(outside.settings.vaultDigestMinChars),
+                                                                  size_t(outside.settings.vaultNoteWordMinChars));
+    const auto vault = vaultStore({keychain, shared}, digests);
+    run(arguments[1],
+        {*vault, outside.settings, confirmInTerminal, [](const std::string& line) { fmt::print("{}\n", line); }});
+    return 0;
+  } catch (const PlimFill::ImportFile::Refusal& refusal) {
+    fmt::print(stderr, "{}\n", english(refusal.phrase));
+  } catch (const ImportPlan::NoRoom& refusal) {
+    fmt::print(stderr, "{}\n", english(refusal.phrase));
+  } catch (const std::exception& error) {
+    fmt::print(stderr, "{}\n", error.what());
+  }
+  return 1;
+}
+
+}  // namespace plim_host::VaultImport

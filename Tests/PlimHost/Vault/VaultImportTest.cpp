@@ -1,0 +1,59 @@
+#include "PlimHost/Vault/VaultImport.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/MemoryStore.h"
+#include "System/Processes/Child.h"
+
+namespace plim_host {
+namespace {
+
+struct VaultImportTest : testing::Test {
+  std::string run(const std::string& bytes) {
+    Base::writeFile(file, bytes);
+    lines.clear();
+    VaultImport::run(
+        file, {vault, policy, [this] { return refusal; }, [this](const std::string& line) { lines.push_back(line); }});
+    return Base::joined(lines, "\n");
+  }
+
+  const Base::Path file = Base::Path(System::ownEnvironment()["HOME"]) / "passwords.csv";
+  PlimCore::MemoryStore vault;
+  PlimCore::Policy policy;
+  std::optional<std::string> refusal;
+  std::vector<std::string> lines;
+};
+
+TEST_F(VaultImportTest, KeepsWhatTheOwnerSaw) {
+  const std::string bytes = "url,username,password,type\na.com no!,me,pw,\nb.com,,,card\n";
+  refusal = "no";
+  EXPECT_ANY_THROW(run(bytes));
+  EXPECT_TRUE(vault.items().empty());
+  refusal.reset();
+  EXPECT_EQ(run(bytes),
+            "a.com (me): new\n  without the site no!\nentry 2 stays out: it is of the kind \"card\"\n"
+            "1 new item, room for 2000\n1 item added, 0 changed. The file still holds every password in "
+            "the clear: remove it.");
+  EXPECT_EQ(
+      run("url,username,password\na.com,me,other\n"),
+      "a.com (me): kept with another password, which stays\n0 new items, room for 1999\nThere is nothing to add.");
+  EXPECT_EQ(vault.value("a.com"), "pw");
+}
+
+TEST(VaultCommand, RefusesWhatIsNoImport) {
+  const Base::Path file = Base::Path(System::ownEnvironment()["HOME"]) / "notes.txt";
+  Base::writeFile(file, "Dear diary,\n");
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(VaultImport::command({"import", file}), 1);
+  EXPECT_EQ(VaultImport::command({"import", "/nowhere"}), 1);
+  EXPECT_EQ(VaultImport::command({"export"}), 2);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::StartsWith("There's no password or notes column. Check that it's a CSV file a password manager "
+                                  "exported\n"));
+}
+
+}  // namespace
+}  // namespace plim_host
