@@ -15,6 +15,7 @@
 #include "Desktop/Input/Keys.h"
 #include "Desktop/Input/LayoutKeys.h"
 #include "Desktop/Input/LentKeys.h"
+#include "Desktop/X11/Clients.h"
 
 namespace Desktop {
 namespace {
@@ -97,6 +98,13 @@ class XInput : public Input {
       if (!isDesktopKey(code)) return keys_.press(x, code, down, modifiers);
       if (down) pressDesktopKey(x, code);
     });
+  }
+
+  void settle() override {
+    std::lock_guard hold(lock_);
+    auto x = connection();
+    const std::optional<xcb_window_t> reader = x ? X11::activeWindow(*x) : std::nullopt;
+    if (reader) X11::hasCaughtUp(*x, *reader, std::chrono::milliseconds(300));
   }
 
   bool type(std::string_view text) override {

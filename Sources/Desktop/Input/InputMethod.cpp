@@ -1,5 +1,6 @@
 #include "Desktop/Input/InputMethod.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "Base/Files/Files.h"
@@ -58,13 +59,22 @@ bool ibusIsOn() {
   return !layout;
 }
 
+/// Whether one of the older kind runs. The names of those that are gone stay in the list.
+bool serves(X11::Connection& x) {
+  const std::vector<uint32_t> known = X11::Property(x, x.root(), "XIM_SERVERS").numbers();
+  return std::ranges::any_of(known, [&](uint32_t name) {
+    auto answer = X11_ASK(x, get_selection_owner, name);
+    return answer && answer->owner != XCB_NONE;
+  });
+}
+
 }  // namespace
 
 bool InputMethod::isOn(X11::Connection& x) {
   if (!session_ || g_dbus_connection_is_closed(session_.get())) session_ = DBus::connect(G_BUS_TYPE_SESSION);
   if (session_ && runs(session_.get(), "org.fcitx.Fcitx5")) return fcitxIsOn(session_.get());
   if (session_ && runs(session_.get(), "org.freedesktop.IBus")) return ibusIsOn();
-  return !X11::Property(x, x.root(), "XIM_SERVERS").numbers().empty();
+  return serves(x);
 }
 
 }  // namespace Desktop

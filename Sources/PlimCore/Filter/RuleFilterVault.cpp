@@ -50,7 +50,12 @@ std::string filled(const std::string& text, const std::function<std::string(cons
 
 Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
   if (!carriesSecret(action)) return {action, {}};
-  auto put = [&](const SecretRef& ref) { return value(ref, action, use); };
+  auto put = [&](const SecretRef& ref) {
+    std::string its = value(ref, action, use);
+    const bool lasts = ref.kind != Kind::account && ref.kind != Kind::given;
+    if (use.agent() && lasts) parts_.seen->put(its);
+    return its;
+  };
   if (const Action::Shell* shell = action.as<Action::Shell>()) return withShellValues(shell->command, put);
   Resolved resolved{action, {}};
   std::string* text = secretText(resolved.action);

@@ -125,6 +125,25 @@ std::vector<std::string> KnownTexts::parts(const std::string& value) {
   return parts;
 }
 
+std::vector<KnownTexts::Entry> KnownTexts::pieces(std::string_view value, uint64_t salt) {
+  constexpr size_t fewest = 6;
+  std::vector<Entry> pieces;
+  if (value.size() < fewest || value.size() > longestBroken) return pieces;
+  auto add = [&](std::string_view piece) {
+    Entry& entry = pieces.emplace_back(KnownTexts::entry(piece, salt));
+    entry.exact.anywhere = entry.looks.anywhere = true;
+  };
+  add(value);
+  const size_t most = std::max(fewest, value.size() * 3 / 4);
+  auto isInLetter = [&](size_t at) {
+    return at < value.size() && (static_cast<unsigned char>(value[at]) & 0xC0) == 0x80;
+  };
+  for (size_t from = 0; from + most <= value.size() && most < value.size(); from++) {
+    if (!isInLetter(from) && !isInLetter(from + most)) add(value.substr(from, most));
+  }
+  return pieces;
+}
+
 KnownTexts::KnownTexts(const std::vector<Entry>& entries, uint64_t salt)
     : salt_(salt), exact_{Beginnings(static_cast<uint32_t>(salt)), {}}, looks_(exact_) {
   auto add = [](Table& table, const Form& form) {
@@ -147,15 +166,16 @@ bool KnownTexts::holds(std::string_view text) const {
 
 size_t KnownTexts::matching(const Table& table, std::string_view text, std::string_view form, size_t at) const {
   const uint16_t mark = table.beginnings.markAt(form.data() + at);
-  if (isInWord(text, at)) return 0;
+  const bool beginsInWord = isInWord(text, at);
   size_t longest = 0;
   for (auto known = std::ranges::lower_bound(table.forms, mark, {}, &Form::mark);
        known != table.forms.end() && known->mark == mark; ++known) {
     const size_t to = at + known->count;
-    if (to > text.size() || known->count <= longest || isInWord(text, to)) continue;
+    if (to > text.size() || known->count <= longest) continue;
+    if (!known->anywhere && (beginsInWord || isInWord(text, to))) continue;
     if (table.beginnings.markAt(form.data() + at + middle(known->count)) != known->middle) continue;
     if (hashOf(form.substr(at, known->count), salt_) != known->hash) continue;
-    if (known->count >= surelyMeant || standsAlone(text, at, to)) longest = known->count;
+    if (known->anywhere || known->count >= surelyMeant || standsAlone(text, at, to)) longest = known->count;
   }
   return longest;
 }

@@ -160,8 +160,9 @@ SecretFinds SecretFinder::find(std::string_view text, const TextPlace& at, std::
 SecretFinds SecretFinder::findSure(std::string_view text, const TextPlace& at, std::span<const Known> known) const {
   SecretFinds finds = findAll(text, at, known);
   std::erase_if(finds, [&](const SecretFind& each) {
-    // "x$(command)" is no key, whatever stands around it.
-    const bool isKey = each.sure == SecretSure::form && std::ranges::all_of(each.range.of(text), isInRun);
+    // "x$(command)" is no key, whatever stands around it, and neither is a word that an agent has used as a password.
+    const bool isKey =
+        surenessOf(each.why, each.in(text)) == SecretSure::form && std::ranges::all_of(each.range.of(text), isInRun);
     return !isKey && each.sure != SecretSure::kept;
   });
   return settled(text, std::move(finds));

@@ -1,5 +1,7 @@
 #include "PlimCore/Secrets/SeenSecrets.h"
 
+#include <algorithm>
+
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
 
@@ -71,6 +73,15 @@ SecretRef SeenSecrets::vaultReference(std::string_view value, std::vector<std::s
   return remember(value, {{}, std::move(keptAs), SecretWhy::vault, from, SecretSure::kept});
 }
 
+void SeenSecrets::put(std::string_view value) {
+  std::vector<KnownTexts::Entry> pieces = KnownTexts::pieces(value, salt_);
+  std::lock_guard hold(mutex_);
+  if (pieces.empty() || std::ranges::find(put_, pieces) != put_.end()) return;
+  put_.push_back(std::move(pieces));
+  if (put_.size() > kept_) put_.pop_front();
+  known_.reset();
+}
+
 bool SeenSecrets::isFor(const SecretRef& ref, std::string_view value) const {
   std::lock_guard hold(mutex_);
   auto found = ids_.find(entryOf(value));
@@ -116,6 +127,7 @@ std::shared_ptr<const KnownTexts> SeenSecrets::known() const {
       if (seen.sure == SecretSure::place) continue;
       for (const std::string& part : KnownTexts::parts(seen.value)) entries.push_back(KnownTexts::entry(part, salt_));
     }
+    for (const auto& pieces : put_) entries.insert(entries.end(), pieces.begin(), pieces.end());
     for (const auto& [id, given] : given_) entries.push_back(KnownTexts::entry(given.code, salt_));
     known_ = std::make_shared<const KnownTexts>(entries, salt_);
   }

@@ -78,6 +78,7 @@ struct Policy {
 
   // Paths through the network.
 
+  double linkIdle = 30.0;            // a device that is silent for so long is gone
   double pathSwitchMarginMs = 8.0;   // the current path is left only for one quicker by more than this
   double pathKeepalive = 3.0;        // time between keep-alive probes on a path in use
   double pathTrustFor = 6.5;         // time a path stays usable after its last reply

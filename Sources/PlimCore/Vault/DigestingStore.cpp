@@ -50,13 +50,13 @@ std::vector<std::string> DigestingStore::secrets(const std::string& stored, cons
   return found;
 }
 
-void DigestingStore::refresh() {
+std::map<std::string, std::string> DigestingStore::allValues() {
   uint64_t before;
   {
     std::lock_guard hold(mutex_);
     before = writes_;
   }
-  const std::map<std::string, std::string> values = inner_->allValues();
+  std::map<std::string, std::string> values = inner_->allValues();
   std::map<std::string, VaultItem> items;
   for (KeptSecret& each : inner_->items()) items[each.name()] = std::move(each.item);
   std::lock_guard hold(mutex_);
@@ -70,6 +70,7 @@ void DigestingStore::refresh() {
     digest(stored, item == items.end() ? KeptSecret::value(name).item : item->second);
   }
   digests_->keep(key({}), keys);
+  return values;
 }
 
 std::optional<std::string> DigestingStore::value(const std::string& name) {

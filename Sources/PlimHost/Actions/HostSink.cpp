@@ -1,5 +1,7 @@
 #include "PlimHost/Actions/HostSink.h"
 
+#include <algorithm>
+
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
@@ -127,10 +129,7 @@ void HostSink::perform(const Action& action) {
   if (auto* it = action.as<Action::FocusApp>()) return must(services_.apps.open(it->bundleID));
   if (auto* it = action.as<Action::QuitApp>()) return quit(it->bundleID);
   if (auto* it = action.as<Action::OpenURL>()) return open(*it);
-  if (auto* it = action.as<Action::Menu>()) {
-    if (pressMenu(services_.reader, it->path)) services_.input.press({"escape", {}});
-    return;
-  }
+  if (auto* it = action.as<Action::Menu>()) return chooseFromMenu(it->path);
   if (auto* it = action.as<Action::SetClipboard>()) return services_.clipboard.setText(it->text);
   if (auto* it = action.as<Action::Window>()) {
     ScreenOwner(services_.windows, services_.apps).checkHandsOff(it->id, services_.policy);
@@ -193,9 +192,19 @@ void HostSink::setValue(const Action::SetValue& set) {
   }
 }
 
+void HostSink::chooseFromMenu(const std::vector<std::string>& path) {
+  auto front = [&] { return services_.windows.active().value_or(Desktop::Window()).number; };
+  const uint32_t before = front();
+  if (pressMenu(services_.reader, path)) services_.input.press({"escape", {}});
+  // The next step is meant for the dialog that such an item brings up.
+  const bool asks = path.back().ends_with("...") || path.back().ends_with("…");
+  if (asks)
+    Base::within(services_.policy.agentSettleMax, services_.policy.typeKeyPoll, [&] { return front() != before; });
+}
+
 void HostSink::open(const Action::OpenURL& address) {
   FileDisk(services_.policy).checkShown(address.url);
-  openAddress(services_.apps, services_.windows, address, services_.policy);
+  openAddress(services_.reader, address);
 }
 
 void HostSink::quit(const std::string& bundleID) {
@@ -234,6 +243,13 @@ void HostSink::checkInFront(const std::string& app, int typed) {
   throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
 }
 
+/// An open menu or list of choices takes the keys, whatever field the application calls focused.
+bool HostSink::showsMenu(const std::string& app) {
+  const std::optional<Desktop::App> its = services_.apps.withId(app);
+  const std::vector<Desktop::Window> all = services_.windows.windows(true);
+  return its && std::ranges::any_of(all, [&](const auto& each) { return each.pid == its->pid && each.layer > 0; });
+}
+
 namespace {
 
 std::string_view lineEndOf(std::string_view text) {
@@ -249,7 +265,7 @@ std::string_view lineEndOf(std::string_view text) {
 /// as it can, the rest a few keys at a time. Return at the end is always the key: it sends, calculates or opens.
 void HostSink::typeInFront(const std::string& text, const std::string& app) {
   const PlimCore::Policy& policy = services_.policy;
-  Keyboard keyboard{services_.input, text, wantsKeys(services_.reader, text)};
+  Keyboard keyboard{services_.input, text, showsMenu(app) || wantsKeys(services_.reader, text)};
   int typed = 0;
   const std::string_view lineEnd = lineEndOf(text),
                          before = std::string_view(text).substr(0, text.size() - lineEnd.size());

@@ -8,6 +8,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/Errors.h"
+#include "PlimHost/Reader/AXReader.h"
 
 namespace plim_host {
 namespace {
@@ -23,13 +24,21 @@ Titles titlesOf(Desktop::Windows& windows, pid_t pid) {
   return titles;
 }
 
-/// A page that is on its way has a title of its own for a moment.
+/// A page that is on its way has a title of its own for a moment, and no address yet.
 constexpr double rest = 0.5;
+bool isOnItsWay(AXReader& reader, const Desktop::App& browser) {
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const auto application = reader.application(browser);
+  const auto focused = application ? accessibility.focused(*application).value : std::nullopt;
+  return focused && accessibility.read(*focused).role == "AXWebArea" &&
+         accessibility.pageAddress(*focused).value.empty();
+}
 
 }  // namespace
 
-void openAddress(Desktop::Apps& apps, Desktop::Windows& windows, const PlimCore::Action::OpenURL& address,
-                 const PlimCore::Policy& policy) {
+void openAddress(AXReader& reader, const PlimCore::Action::OpenURL& address) {
+  Desktop::Apps& apps = reader.services().apps;
+  Desktop::Windows& windows = reader.services().windows;
   const std::optional<std::string> id = address.bundleID ? address.bundleID : apps.opener(address.url);
   const std::optional<Desktop::App> running = id ? apps.withId(*id) : std::nullopt;
   const Titles before = running ? titlesOf(windows, *running->pid) : Titles();
@@ -39,11 +48,11 @@ void openAddress(Desktop::Apps& apps, Desktop::Windows& windows, const PlimCore:
   if (!running) return;
 
   const Base::Clock& clock = Base::monotonicClock();
-  const double end = clock.now() + policy.agentLaunchMax;
+  const double end = clock.now() + reader.policy().agentLaunchMax;
   Titles last = before;
   std::optional<double> changed;
-  while (clock.now() < (changed ? std::min(end, *changed + rest) : end)) {
-    if (!Base::pause(clock, policy.agentSettleStep)) return;
+  while (clock.now() < end && (!changed || clock.now() < *changed + rest || isOnItsWay(reader, *running))) {
+    if (!Base::pause(clock, reader.policy().agentSettleStep)) return;
     Titles now = titlesOf(windows, *running->pid);
     if (now == last) continue;
     changed = clock.now();

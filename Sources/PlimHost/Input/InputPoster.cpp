@@ -55,6 +55,7 @@ void InputPoster::press(const PlimCore::KeyCombo& combo) {
   uint64_t modifiers = KeyCodes::modifiers(combo.modifiers);
   must(input_.key(*code, true, modifiers));
   must(input_.key(*code, false, modifiers));
+  input_.settle();
 }
 
 void InputPoster::click(const Action::Click& click) {

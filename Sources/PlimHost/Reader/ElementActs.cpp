@@ -156,7 +156,7 @@ void choose(AXReader& reader, const Desktop::Element& button, const std::string&
                                    : id + " has no such choice; there: " + Base::joined(titles, ", "));
   }
   if (!reader.perform("AXPress", choice->element, id)) {
-    throw AXFailure::refused("choosing " + choice->title, static_cast<int32_t>(Desktop::Code::noAction));
+    throw AXFailure(id + " takes a choice only while it is open: click it, type the choice and press return");
   }
 }
 

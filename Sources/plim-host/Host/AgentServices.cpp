@@ -110,6 +110,9 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::remoteDoor(const std::string& 
   return parts_->open(PlimCore::AgentDoor::remote, address, std::nullopt);
 }
 
+const Ground& AgentServices::ground() const { return parts_->ground; }
+const ReviewComments& AgentServices::reviewComments() const { return parts_->records.reviewComments; }
+
 Host AgentServices::host() {
   Parts& it = *parts_;
   HostDesktop& desktop = it.desktop.desktop;
@@ -125,7 +128,8 @@ Host AgentServices::host() {
           .launch = it.ground.launch,
           .optionBook = optionBook(),
           .language = PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front())),
-          .agentsStopped = it.core.wasStopped};
+          .agentsStopped = it.core.wasStopped,
+          .history = it.records.history()};
 }
 
 }  // namespace plim_host

@@ -11,6 +11,7 @@ class Apps;
 
 namespace plim_host {
 
+class OwnerWindows;
 class ReviewAlerts;
 
 /// What the trace of the keyboard needs. It is called on the thread of the windows.
@@ -40,6 +41,7 @@ class HostWindows {
   virtual void end() = 0;
 
   virtual ReviewAlerts& reviewAlerts() = 0;
+  virtual OwnerWindows& ownerWindows() = 0;
   /// From now on the log tells where the keyboard goes. On the main thread; asked again, nothing happens.
   virtual void traceFocus(const FocusServices& services) = 0;
 };

@@ -276,6 +276,11 @@ TEST_F(RuleFilterTest, OnlyWhatIsSurelyASecretIsRememberedAndCoveredForThePerson
   EXPECT_EQ(typed(filter.resolve(type(refIn(word).description()), agent({}))), "birchwood");
   EXPECT_EQ(hide("a birchwood table"), "a " + refIn(word).description() + " table") << "the agent has put it somewhere";
 
+  for (const char* changed : {"birchwoo", "xbirchwood", "birchwoodx", "xirchwoody"}) {
+    EXPECT_EQ(hide(changed).find("rchwo"), std::string::npos) << "it cannot be read in pieces";
+  }
+  EXPECT_EQ(hide("birch, wood"), "birch, wood");
+
   // The person reads all that will run.
   const std::string command = "mysql -pbirchwood; run --password=x4$(rm${IFS}-rf${IFS}a8d7f6a5d4f3b2)";
   EXPECT_EQ(filter.veil(command), command);
