@@ -137,6 +137,7 @@ struct Host {
   PlimCore::CardAnswers* answered = nullptr;  ///< the history of cards
   std::atomic<bool>* seen = nullptr;          ///< whether somebody has the cards that are shown
 
+  VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
   HostHistory history = {};
 
