@@ -86,7 +86,6 @@ TEST_F(StreamScreenTest, WorksPrograms) {
     keys({"b"});
     return value(mail).ends_with("b");
   })) << value(mail);
-
 }
 
 }  // namespace
