@@ -28,8 +28,7 @@ std::optional<std::vector<T>> unlessEmpty(const std::vector<T>& values) {
 
 PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t>& opens, Lang lang) {
   const std::optional<PlimWords::Phrase> note =
-      opens.empty() ? card.note
-                    : PlimWords::phrase("금고가 잠겨 있어요. 고르면 이 폰의 Face ID로 금고를 열어요.");
+      opens.empty() ? card.note : PlimWords::phrase("금고가 잠겨 있어요. 고르면 이 폰의 Face ID로 금고를 열어요.");
   const std::optional<CardField>& takes = card.takes;
   std::vector<std::string> buttons;
   for (const PlimWords::Phrase& each : card.buttons) buttons.push_back(say(each, lang));

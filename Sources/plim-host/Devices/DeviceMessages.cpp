@@ -55,8 +55,7 @@ void stats(const DeviceMessage& message) {
 
 void goodbye(const DeviceMessage& message) {
   const Goodbye told = decode<Goodbye>(message.payload).value_or(Goodbye{.reason = "?"});
-  logLine(
-      fmt::format("client {}: goodbye {}, {}", message.client.name, told.reason, told.message.value_or("")));
+  logLine(fmt::format("client {}: goodbye {}, {}", message.client.name, told.reason, told.message.value_or("")));
   if (message.client.link) message.client.link->close();
 }
 
