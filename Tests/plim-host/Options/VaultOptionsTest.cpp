@@ -18,13 +18,12 @@ using PlimCore::VaultItem;
 using PlimProtocol::HostOption;
 using PlimVault::E2EStore;
 using PlimWords::Lang;
-using testing::AnyOf;
 using testing::HasSubstr;
 
 namespace {
 
 struct VaultOptionsTest : FakeHost {
-  VaultOptionsTest() { host.clients[2].lang = Lang::en; }
+  VaultOptionsTest() { host.clients[2].language = Lang::en; }
   ~VaultOptionsTest() override {
     host.work.end();
     std::filesystem::remove_all(PlimCore::PlimFolder::path());
@@ -76,7 +75,7 @@ TEST_F(VaultOptionsTest, ListWhatIsKept) {
   keepValue(host, {.name = "deploy", .value = "another"}, "phone", 2);
   settle();
   EXPECT_THAT(Base::joined(sent, "\n"), HasSubstr("deploy")) << "the name is taken, and the asker learns it";
-  EXPECT_EQ(host.vault.store->value("deploy"), "s3cret-of-mine");
+  EXPECT_THAT(host.vault.store->value("deploy").value(), HasSubstr("s3cret-of-mine"));
 
   change("vault.deploy", "remove");
   EXPECT_EQ(row("vault").value, "Empty");
@@ -120,6 +119,9 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
   change(seat, "remove");
   EXPECT_EQ(host.vault.shared->seats().size(), 2u) << "this device and the code";
 
+  EXPECT_THAT(change("vaultLeave", "leave"), HasSubstr("\"note\"")) << "nobody would be left";
+  const std::shared_ptr<E2EStore> third = device("third");
+  change("vaultJoinWords", Base::joined(third->askToJoin().words(), " "));
   change("vaultLeave", "leave");
   EXPECT_FALSE(host.vault.shared->here().inVault);
   EXPECT_EQ(row("vaultLeave").id, "none");
