@@ -49,6 +49,15 @@ static constexpr Row autoFillRows[] = {
      "The Mac wants to keep a new passkey for %@ in the plim vault. If you are not at the Mac, approve it here."},
     {"승인하면 이 폰의 Face ID를 묻고, Mac의 Touch ID 창은 닫혀요. 하지 않은 일이면 거절해 주세요.",
      "Approving asks this phone's Face ID and closes the Mac's Touch ID window. If you didn't start this, decline."},
+    {"plim 금고의 %@을(를) 넣어요", "Put in %@ from the plim vault"},
+    {"plim 금고의 %@(으)로 채워요", "Fill with %@ from the plim vault"},
+    {"plim 금고의 %@ 인증 코드로 채워요", "Fill with the code of %@ from the plim vault"},
+    {"plim 금고의 %@(으)로 로그인해요", "Sign in with %@ from the plim vault"},
+    {"Chrome에서 plim 금고의 %@(으)로 %@에 로그인해요", "Use %@ from the plim vault to sign in to %@ in Chrome"},
+    {"%@의 패스키를 plim 금고에 저장해요", "Keep a passkey for %@ in the plim vault"},
+    {"plim 금고의 %@에 %@을(를) 더해요", "In the plim vault, let %@ be used on %@"},
+    {"이 컴퓨터의 암호를 입력해 주세요", "Type your password for this computer"},
+    {"plim 금고를 읽어요", "Read the plim vault"},
     // clang-format on
 };
 constinit const Table autoFill = autoFillRows;

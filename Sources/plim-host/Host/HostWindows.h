@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 
+#include "Base/JSON/Record.h"
+
 namespace Desktop {
 class Apps;
 }
@@ -24,6 +26,14 @@ struct FocusServices {
   std::function<void(const std::string&)> log;
 };
 
+/// Something that the owner of this machine has to answer in person, or only to read.
+struct OwnerQuestion {
+  std::string text, details;
+  std::string yes, no;    ///< the buttons; no second one when empty
+  bool password = false;  ///< they type one
+};
+BASE_JSON(OwnerQuestion);
+
 /// The host's own windows. They make up a library that is loaded when the first of them is wanted, so that a host
 /// without windows neither waits for it nor holds it in memory. They only show and report: the rules stay in the host.
 class HostWindows {
@@ -39,6 +49,8 @@ class HostWindows {
   /// From any thread.
   virtual void end() = 0;
 
+  /// Waits for the owner, in place of `run`. What they typed; missing when they would not answer.
+  virtual std::optional<std::string> ask(const OwnerQuestion& question) = 0;
   virtual ReviewAlerts& reviewAlerts() = 0;
   /// From now on the log tells where the keyboard goes. On the main thread; asked again, nothing happens.
   virtual void traceFocus(const FocusServices& services) = 0;

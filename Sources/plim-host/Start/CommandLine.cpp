@@ -19,6 +19,7 @@
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Vault/VaultImport.h"
 #include "System/LoginAgent/LoginAgent.h"
+#include "plim-host/Host/OwnerProgram.h"
 
 namespace plim_host {
 namespace {
@@ -73,6 +74,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"handoff-operations", HandoffOperationFile::command},
       SubCommand{"identity", HostKey::command},
       SubCommand{"keeper", System::LoginAgent::keep},
+      SubCommand{OwnerProgram::word, OwnerProgram::command},
       SubCommand{"pair", [](const Arguments&) { return notYet("Pairing a device"); }},
       SubCommand{"relay", [](const Arguments&) { return notYet("Counting relayed traffic"); }},
       SubCommand{"service", ServiceCommands::command},

@@ -2,6 +2,7 @@
 
 #include "plim-host/Host/HostWindows.h"
 #include "plim-host/Windows/FocusTrace.h"
+#include "plim-host/Windows/OwnerWindow.h"
 #include "plim-host/Windows/ReviewWindows.h"
 
 namespace plim_host {
@@ -13,6 +14,7 @@ class QtWindows : public HostWindows {
 
   void run() override { QApplication::exec(); }
   void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }
+  std::optional<std::string> ask(const OwnerQuestion& question) override { return askOwner(question); }
   ReviewAlerts& reviewAlerts() override { return review_; }
   void traceFocus(const FocusServices& services) override {
     if (!trace_) trace_ = std::make_unique<FocusTrace>(services);
