@@ -6,7 +6,7 @@
 #include "PlimHost/Fill/FillOwner.h"
 #include "PlimVault/Keys/CryptoPasskeyKeys.h"
 #include "plim-host/Host/Ground.h"
-#include "plim-host/Host/OwnerProgram.h"
+#include "plim-host/OwnWindows/OwnerProgram.h"
 
 namespace plim_host {
 

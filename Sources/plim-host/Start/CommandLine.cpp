@@ -19,7 +19,7 @@
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Vault/VaultImport.h"
 #include "System/LoginAgent/LoginAgent.h"
-#include "plim-host/Host/OwnerProgram.h"
+#include "plim-host/OwnWindows/OwnerProgram.h"
 
 namespace plim_host {
 namespace {

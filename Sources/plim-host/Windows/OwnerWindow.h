@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plim-host/Host/HostWindows.h"
+#include "plim-host/OwnWindows/HostWindows.h"
 
 namespace plim_host {
 

@@ -11,7 +11,7 @@
 #include "PlimHost/Fill/FillWords.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimVault/Keys/CryptoPasskeyKeys.h"
-#include "plim-host/Host/OwnerProgram.h"
+#include "plim-host/OwnWindows/OwnerProgram.h"
 
 namespace plim_host {
 namespace {

@@ -1,4 +1,4 @@
-#include "plim-host/Host/OwnerProgram.h"
+#include "plim-host/OwnWindows/OwnerProgram.h"
 
 #include <cstdio>
 #include <iostream>
@@ -6,7 +6,7 @@
 
 #include "System/Processes/Child.h"
 #include "System/Processes/Programs.h"
-#include "plim-host/Host/HostWindows.h"
+#include "plim-host/OwnWindows/HostWindows.h"
 
 namespace plim_host {
 namespace {
