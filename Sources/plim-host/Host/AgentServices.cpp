@@ -54,7 +54,7 @@ struct AgentServices::Parts {
   AgentCore core{ground, secrets, records, answers, desktop};
   Credentials credentials{ground, secrets, answers, records.cards};
   FileExchange files{ground};
-  HostFill fill{ground, secrets, answers, language()};
+  HostFill fill{ground, secrets, answers, desktop, language()};
 
   /// Each adds itself to the doors, in this order.
   const std::vector<Capability*> capabilities = {
@@ -121,6 +121,7 @@ Host AgentServices::host() {
           .desktop = desktop,
           .reader = it.desktop.reader,
           .vault = it.secrets.vault,
+          .fieldFill = it.fill.fields,
           .timer = desktop.timer,
           .post = it.ground.post,
           .launch = it.ground.launch,

@@ -6,6 +6,7 @@
 #include "PlimHost/Service/HostService.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "System/Processes/Programs.h"
+#include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
 #include "plim-host/Options/VaultNews.h"
@@ -25,7 +26,8 @@ bool holdsLine() {
 
 }  // namespace
 
-HostFill::HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& person, PlimWords::Lang language)
+HostFill::HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& person, AgentDesktop& desktop,
+                   PlimWords::Lang language)
     : hands(handsKept, ground.clock),
       chrome(hands, ground.clock),
       windows(language),
@@ -34,6 +36,7 @@ HostFill::HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& pe
       desk(*secrets.vault.store, secrets.filter, secrets.filter, keys),
       answers({desk, *secrets.vault.gate, [this](const auto& ask) { return fillOwner.refusal(ask); },
                [post = ground.post] { post(vaultCheckDue()); }, logLine}),
+      fields({desktop.reader, desktop.input, *secrets.vault.store, secrets.filter, *secrets.vault.gate, logLine}),
       opening("plim.fill", [this, &ground] { open(ground); }) {}
 
 void HostFill::open(const Ground& ground) {

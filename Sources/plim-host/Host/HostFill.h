@@ -2,6 +2,7 @@
 
 #include "PlimFill/Fill/FillLine.h"
 #include "PlimHost/Browser/ChromeDesk.h"
+#include "PlimHost/Fill/FieldFill.h"
 #include "PlimHost/Fill/FillAnswers.h"
 #include "PlimHost/Fill/FillOwner.h"
 #include "PlimVault/Keys/CryptoPasskeyKeys.h"
@@ -10,13 +11,15 @@
 
 namespace plim_host {
 
+struct AgentDesktop;
 struct HostSecrets;
 struct PersonAnswers;
 
 /// What the smaller programs reach: the vault, for filling forms, and what agents do in their browser, for showing it
 /// in the person's. Only the host that starts at login answers them.
 struct HostFill {
-  HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& answers, PlimWords::Lang language);
+  HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& answers, AgentDesktop& desktop,
+           PlimWords::Lang language);
 
   HandsFeed hands;
   ChromeDesk chrome;  ///< the person's browser, as far as it has our extension
@@ -27,6 +30,7 @@ struct HostFill {
   const PlimVault::CryptoPasskeyKeys keys;
   const PlimFill::FillDesk desk;
   const FillAnswers answers;
+  FieldFill fields;
   std::unique_ptr<PlimFill::FillLineListener> line;  // set by the task below
   const Base::Task opening;
 

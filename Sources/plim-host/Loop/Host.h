@@ -33,6 +33,7 @@ namespace plim_host {
 
 class AXReader;
 class ConnectedReads;
+class FieldFill;
 struct HostDesktop;
 struct HostOptionEntry;
 struct Launch;
@@ -66,6 +67,7 @@ struct Host {
   HostDesktop& desktop;
   AXReader& reader;
   HostVault& vault;
+  FieldFill& fieldFill;
   Base::Timer& timer;
   Post post;
   const Launch& launch;
