@@ -7,6 +7,7 @@
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/Typing.h"
 
 namespace plim_host {
 namespace {
@@ -30,7 +31,9 @@ struct FieldFillTest : TestDesktop {
     EXPECT_TRUE(eventually([&] {
       const auto now = focusedField(reader, std::nullopt);
       if (now && now->label == label) return true;
+      const auto before = caret(reader);
       keys({"Tab"});
+      settle(reader, before, 5);
       return false;
     })) << label;
   }

@@ -58,6 +58,21 @@ static constexpr Row autoFillRows[] = {
     {"plim 금고의 %@에 %@을(를) 더해요", "In the plim vault, let %@ be used on %@"},
     {"이 컴퓨터의 암호를 입력해 주세요", "Type your password for this computer"},
     {"plim 금고를 읽어요", "Read the plim vault"},
+    {"plim 금고", "plim vault"},
+    {"plim 금고 · 인증 코드", "plim vault: codes"},
+    {"채울 때마다 암호로 확인해요", "Every fill asks for your password"},
+    {"plim의 창에서 확인해 주세요", "Confirm it in plim's window"},
+    {"채울 수 없어요", "Nothing can be filled"},
+    {"2FA 비밀을 둔 로그인이 없어요", "No login has codes"},
+    {"금고에 로그인이 없어요", "The vault has no logins"},
+    {"https 사이트의 로그인인데 이 페이지는 http예요", "Kept for an https site, but this page is http"},
+    {"이 사이트", "This site"},
+    {"다른 로그인", "Other logins"},
+    {"plim 금고의 %@ 로그인에 넣어요. 금고의 다른 기기에서도 이 패스키로 로그인해요.",
+     "Goes into the login %@ of the plim vault. The vault's other devices sign in with it too."},
+    {"plim 금고에 새 로그인으로 저장해요. 금고의 다른 기기에서도 이 패스키로 로그인해요.",
+     "Kept as a new login in the plim vault. The vault's other devices sign in with it too."},
+    {"%@의 패스키", "Passkey for %@"},
     // clang-format on
 };
 constinit const Table autoFill = autoFillRows;
