@@ -93,7 +93,7 @@ class Host:
         self.log = open(HOME / "host.log", "ab")
         began = time.monotonic()
         self.process = subprocess.Popen(
-            [program, "--no-menu-bar", "--identity", identity, "--mcp-port", str(self.port)],
+            [program, "--no-menu-bar", "--identity", identity, "--port", "0", "--mcp-port", str(self.port)],
             stdin=subprocess.DEVNULL, stdout=self.log, stderr=self.log)
         self.wait(began + PATIENCE)
         self.started = time.monotonic() - began

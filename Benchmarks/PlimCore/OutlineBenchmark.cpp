@@ -76,7 +76,7 @@ BENCHMARK(outlineDelta)->Unit(benchmark::kMicrosecond);
 void findInOutline(benchmark::State& state) {
   const AXNode root = window("document ");
   for (auto _ : state) {
-    benchmark::DoNotOptimize(AXOutline::find(root, "nowhere", std::nullopt, 31, false));
+    benchmark::DoNotOptimize(AXOutline::find(root, {.text = "nowhere"}, 31, {}, filter));
   }
 }
 BENCHMARK(findInOutline)->Unit(benchmark::kMicrosecond);

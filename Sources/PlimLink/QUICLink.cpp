@@ -50,6 +50,7 @@ std::shared_ptr<QUICLink> QUICLink::connect(System::QUIC::Port& from, const std:
       host, port,
       [=](const std::string& certificate) { return !hostKey || KeyFingerprint::ofCertificate(certificate) == hostKey; },
       [&](auto connection) -> std::shared_ptr<Owner> { return link = make(std::move(connection), onEvent, true); });
+  link->trust();
   return link;
 }
 
@@ -99,23 +100,13 @@ void QUICLink::received(std::string_view bytes) {
   reader_.append(bytes);
   try {
     while (std::optional<MessageReader::Message> message = reader_.next()) {
-      const size_t size = PlimProtocol::Header::size + message->payload.size();
-      const size_t given = std::min(size, begun_);
-      begun_ -= given;
-      tell(LinkEvent::Control{message->kind, std::move(message->payload), holding(size - given)});
+      const std::shared_ptr<void> hold = room_->keep(PlimProtocol::Header::size + message->payload.size());
+      tell(LinkEvent::Control{message->kind, std::move(message->payload), hold});
     }
   } catch (const MessageReader::Oversize& problem) {
     return end(problem.what());
   }
-  // A message may be longer than what a peer can send at once, so its parts make room as they come.
-  const size_t rest = reader_.buffer().size();
-  if (rest > begun_) connection_->taken(rest - begun_);
-  begun_ = rest;
-}
-
-/// Gives the peer room for as many bytes when it is let go.
-std::shared_ptr<void> QUICLink::holding(size_t bytes) const {
-  return {nullptr, [connection = connection_, bytes](void*) { connection->taken(bytes); }};
+  room_->began(reader_.buffer().size());
 }
 
 void QUICLink::finished() { end("control stream ended"); }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -9,6 +8,7 @@
 #include <string>
 #include <variant>
 
+#include "PlimLink/PeerRoom.h"
 #include "PlimProtocol/Messages/Fragment.h"
 #include "PlimProtocol/Messages/MessageReader.h"
 #include "PlimProtocol/Messages/VideoFrame.h"
@@ -89,9 +89,16 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   int64_t backlogBytes() const override;
   void close() override { connection_->close(); }
 
+  /// The peer is known: its messages may be long. Until then whoever dials can send some 128 kB at a time, so that
+  /// strangers cost no memory. A host that was dialled is known from the start.
+  void trust() { room_->trust(); }
+
  private:
   QUICLink(std::shared_ptr<System::QUIC::Connection> connection, OnEvent onEvent, bool receivesVideo)
-      : connection_(std::move(connection)), onEvent_(std::move(onEvent)), receivesVideo_(receivesVideo) {}
+      : connection_(std::move(connection)),
+        room_(std::make_shared<PeerRoom>(connection_)),
+        onEvent_(std::move(onEvent)),
+        receivesVideo_(receivesVideo) {}
   static std::shared_ptr<QUICLink> make(std::shared_ptr<System::QUIC::Connection> connection, OnEvent onEvent,
                                         bool receivesVideo);
 
@@ -113,9 +120,9 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
     onEvent_(self_.lock(), {std::move(what)});
   }
   void end(std::string reason);
-  std::shared_ptr<void> holding(size_t bytes) const;
 
   const std::shared_ptr<System::QUIC::Connection> connection_;
+  const std::shared_ptr<PeerRoom> room_;
   const OnEvent onEvent_;
   const bool receivesVideo_;
   std::weak_ptr<QUICLink> self_;
@@ -127,7 +134,6 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   std::optional<std::string> peerKey_;
   bool opened_ = false;
   PlimProtocol::MessageReader reader_;
-  size_t begun_ = 0;  ///< bytes of a message that is not whole, for which the peer got room already
   PlimProtocol::Reassembler reassembler_;
   PlimProtocol::FrameSequence sequence_;
   std::optional<std::string> reason_;

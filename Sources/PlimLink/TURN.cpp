@@ -13,6 +13,7 @@ namespace {
 
 using PlimProtocol::STUN::cookie;
 using PlimProtocol::STUN::headerSize;
+using PlimProtocol::STUN::numberAt;
 
 constexpr uint32_t fingerprintMask = 0x5354554E;
 constexpr size_t sealSize = 4 + 20, fingerprintSize = 4 + 4;
@@ -25,12 +26,6 @@ constexpr std::pair<Method, std::string_view> names[] = {{Method::binding, "bind
                                                          {Method::data, "data"},
                                                          {Method::createPermission, "createPermission"},
                                                          {Method::channelBind, "channelBind"}};
-
-template <class T>
-T numberAt(std::string_view bytes, size_t at) {
-  bytes.remove_prefix(at);
-  return Base::take<T>(bytes);
-}
 
 void append(std::string& bytes, Attribute type, std::string_view value) {
   if (value.size() > UINT16_MAX) throw Failure("an attribute is too long");

@@ -21,8 +21,8 @@ bool uses(const TrailStep& step, const std::string& text) {
 
 }  // namespace
 
-int64_t TrailRecorder::note(TrailStep step, std::optional<TrailStart> before) {
-  TrailDeed deed{.before = std::move(before)};
+int64_t TrailRecorder::note(TrailStep step, std::optional<TrailStart> before, bool typesPassword) {
+  TrailDeed deed{.before = std::move(before), .typesPassword = typesPassword};
   const TrailLocator* element = step.target ? &step.target->locator : nullptr;
   if (!policy_.keptTools.contains(step.tool)) {
     deed.refusal = step.tool + " is not kept in trails";
@@ -96,6 +96,12 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
   for (size_t i = first; i < deeds_.size(); i++) {
     TrailStep step = *deeds_[i].step;
     for (auto& [name, value] : step.arguments) value = marked(value, wish.params);
+    if (deeds_[i].typesPassword && step.arguments == deeds_[i].step->arguments) {
+      return TrailRefusal{"cannot_keep",
+                          fmt::format("step {} ({}) puts a text into a password field, which every agent "
+                                      "could read in the trail; make it a param or {{{{vault:name}}}}",
+                                      i - first + 1, step.tool)};
+    }
     trail.steps.push_back(std::move(step));
   }
   for (const auto& [name, text] : wish.params) {

@@ -16,6 +16,7 @@ struct TrailDeed {
   std::optional<TrailStep> step;
   std::optional<std::string> refusal;
   std::optional<TrailStart> before;  ///< where a trail that begins with it starts
+  bool typesPassword = false;        ///< a text of it went into a password field, so that no trail may hold it
   bool operator==(const TrailDeed&) const = default;
 };
 
@@ -34,7 +35,7 @@ class TrailRecorder {
   const std::vector<TrailDeed>& deeds() const { return deeds_; }  ///< oldest first, numbered without gaps
 
   /// Both give the number of the deed.
-  int64_t note(TrailStep step, std::optional<TrailStart> before);
+  int64_t note(TrailStep step, std::optional<TrailStart> before, bool typesPassword = false);
   int64_t noteUnkept(const std::string& tool, const std::string& why);
 
   struct Wish {

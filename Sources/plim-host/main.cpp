@@ -5,12 +5,10 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "Base/Text/Coding.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
-#include "System/Crypto/Certificates.h"
-#include "System/Crypto/Digest.h"
+#include "PlimLink/KeyFingerprint.h"
 #include "plim-host/Host/RunHost.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/IDFile.h"
@@ -20,18 +18,18 @@ using namespace plim_host;
 
 namespace {
 
-/// Prints the fingerprint of the host's key, by which devices know it.
-void showKey(const Launch& launch) {
+/// The host's identity; prints the fingerprint of its key, by which devices know it.
+System::KeyAndCertificates identityOf(const Launch& launch) {
   std::optional<std::string> bytes;
   std::string problem = "there is no such file";
   try {
     bytes = Base::readFile(launch.identityFile);
     if (bytes) {
       auto identity = System::openPKCS12(*bytes, launch.identityPassword);
-      std::optional<std::string> key = System::certificateKey(identity.certificates.at(0));
+      std::optional<std::string> key = PlimLink::KeyFingerprint::ofCertificate(identity.certificates.at(0));
       if (!key) fail(launch.identityFile + ": its key cannot be read");
-      std::printf("host key %s\n", Base::hex(System::sha256(*key)).c_str());
-      return;
+      std::printf("host key %s\n", key->c_str());
+      return identity;
     }
   } catch (const std::exception& error) {
     problem = error.what();
@@ -62,7 +60,7 @@ int main(int count, char** texts) {
   }
   Base::handleFailures(logLine);
   Launch launch = launchOf(arguments);
-  showKey(launch);
+  launch.identity = identityOf(launch);
   setSwitches(launch, arguments);
   const std::optional<Base::FileLock> folder = holdFolder();
   IDFile::startRun(PlimCore::Policy::standard());

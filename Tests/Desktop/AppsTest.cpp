@@ -6,6 +6,7 @@
 
 #include "Base/Threads/Mailbox.h"
 #include "Desktop/Apps/Ids.h"
+#include "Desktop/Apps/Start.h"
 #include "Desktop/Picture.h"
 #include "Fakes/TestApp.h"
 
@@ -89,6 +90,31 @@ TEST_F(AppsTest, OpensWhatWritesAndRunsOn) {
       << written.string() << "'\"\n";
   ASSERT_TRUE(eventually([&] { return apps->open("org.example.Talker") == std::nullopt; }));
   EXPECT_TRUE(eventually([&] { return std::filesystem::exists(written); }));
+}
+
+TEST_F(AppsTest, TellsThatAProgramEndedAtOnce) {
+  const std::filesystem::path folder = std::filesystem::path(std::getenv("HOME")) / ".local/share/applications";
+  std::filesystem::create_directories(folder);
+  std::ofstream(folder / "org.example.Broken.desktop")
+      << "[Desktop Entry]\nType=Application\nName=Broken\nExec=sh -c \"exit 3\"\n";
+  // Its window tells nothing of its desktop file.
+  std::ofstream(folder / "org.example.Mask.desktop")
+      << "[Desktop Entry]\nType=Application\nName=Mask\nExec=xterm -class Other -n other -T other\n";
+  ASSERT_TRUE(eventually([&] { return apps->open("org.example.Mask") == std::nullopt; }));
+  EXPECT_TRUE(eventually([&] { return bool(apps->withId("org.example.Mask")); }));
+  EXPECT_EQ(apps->open("org.example.Broken"), "The application ended at once, with status 3; its program is sh");
+  EXPECT_EQ(apps->askToQuit(*apps->withId("org.example.Mask")->pid), std::nullopt);
+}
+
+TEST(Start, ReadsCommandsOfDesktopFiles) {
+  const Opening two{{"file:///a%20b", "https://x.org/?a=1"}, "Name"}, none{{}, "Name"};
+  using Command = std::vector<std::string>;
+  EXPECT_EQ(commandOf("app %U", two), (Command{"app", "file:///a%20b", "https://x.org/?a=1"}));
+  EXPECT_EQ(commandOf("app --open=%f", two), (Command{"app", "--open=/a b"}));
+  EXPECT_EQ(commandOf("\"my app\" 100%% %i -c %c", two),
+            (Command{"my app", "100%", "-c", "Name", "/a b", "https://x.org/?a=1"}))
+      << "it keeps no place for them";
+  EXPECT_EQ(commandOf("app %F \"\"", none), (Command{"app", ""}));
 }
 
 TEST_F(AppsTest, ListsWhatIsInstalled) {

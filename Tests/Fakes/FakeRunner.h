@@ -32,7 +32,9 @@ struct FakeObserver : PlimMCP::Observer {
     glances++;
     return onGlance ? onGlance(target) : std::nullopt;
   }
+  bool hasBrowser() const override { return browser; }
   std::optional<PlimCore::AXFocus> surroundings(const std::string&) override { return around; }
+  std::optional<PlimCore::AXFocus> window(uint32_t) override { return around; }
   std::optional<std::string> clipboard() override { return copied; }
   std::optional<uint32_t> frontWindow(const std::string&) override { return front; }
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string&) override { return input; }
@@ -58,6 +60,7 @@ struct FakeObserver : PlimMCP::Observer {
   std::function<std::optional<PlimMCP::TextRead>()> onPixels;
   std::optional<uint32_t> front;
   std::optional<PlimCore::FocusedInput> input;
+  bool browser = true;
   std::atomic<int> glances = 0;
   // What was asked of it; read between calls.
   std::vector<OutlineWish> wishes;

@@ -12,8 +12,12 @@
 #include "Fakes/PhoneWay.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "PlimLink/QUICLink.h"
+#include "PlimLink/SignedRecord.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/SessionMessages.h"
+#include "PlimProtocol/Reach/Punch.h"
+#include "PlimProtocol/Reach/Rendezvous.h"
+#include "System/HTTPS/Client.h"
 
 /// The person's phone. It keeps one link to a host and every message that comes until it is taken.
 class Phone {
@@ -34,20 +38,30 @@ class Phone {
   /// By which the host knows it.
   std::string key() const { return *PlimLink::KeyFingerprint::ofCertificate(identity_.certificates.at(0)); }
 
+  /// How a phone elsewhere finds its host.
+  struct Away {
+    std::string service;  ///< the rendezvous service's address
+    System::Address stun;
+    Base::Path authorities = {};  ///< for the service's certificate, in place of the system's
+  };
+  /// Begins a link through routers and relays: asks the host for a way over the rendezvous service. Throws what went
+  /// wrong before there was anything to dial.
+  void connectAway(const Away& away, const std::string& hostKey,
+                   const PlimProtocol::Hello& hello = {.device = "Phone"}) {
+    away_ = away;
+    hostKey_ = hostKey;
+    token_ = PlimProtocol::PathPacket::newToken();
+    way_ = std::make_unique<PhoneWay>();
+    findWay();
+    begin(hostKey, hello);
+  }
+
   /// Begins a link; with `hostKey` only to the host of that key. The phone speaks first.
   void connect(const std::string& host, uint16_t port, const std::optional<std::string>& hostKey = std::nullopt,
                const PlimProtocol::Hello& hello = {.device = "Phone"}) {
-    if (link_) link_->close();
-    {
-      Base::Monitor::Hold hold(monitor_);
-      now_ = {};
-    }
+    away_.reset();
     way_ = std::make_unique<PhoneWay>(System::Address{host, port});
-    const auto number = ++number_;
-    link_ = PlimLink::QUICLink::connect(*port_, "127.0.0.1", way_->port(), hostKey, [=, this](const auto&, auto event) {
-      if (number == number_) heard(std::move(event));
-    });
-    sendJSON(Kind::hello, hello);
+    begin(hostKey, hello);
   }
 
   void send(Kind kind, std::string_view payload = {}) { link_->sendControl(kind, payload); }
@@ -103,7 +117,12 @@ class Phone {
   /// Is out of reach for as long as it holds.
   void hold(bool holds) { way_->hold(holds); }
   /// Goes on from another address.
-  void move() { way_->move(); }
+  void move() {
+    way_->move();
+    if (away_) findWay();
+  }
+  /// The way that a phone elsewhere has found.
+  std::optional<PlimCore::Endpoint> path() { return way_->path(); }
 
   /// Called with each message, from the link's thread; set before `connect`.
   std::function<void(const PlimLink::LinkEvent&)> onEvent = [](const PlimLink::LinkEvent&) {};
@@ -118,6 +137,39 @@ class Phone {
     bool opened = false;
     std::optional<std::string> end;
   };
+
+  void begin(const std::optional<std::string>& hostKey, const PlimProtocol::Hello& hello) {
+    if (link_) link_->close();
+    {
+      Base::Monitor::Hold hold(monitor_);
+      now_ = {};
+    }
+    const auto number = ++number_;
+    link_ = PlimLink::QUICLink::connect(*port_, "127.0.0.1", way_->port(), hostKey, [=, this](const auto&, auto event) {
+      if (number == number_) heard(std::move(event));
+    });
+    sendJSON(Kind::hello, hello);
+  }
+
+  void findWay() {
+    const auto seen = way_->seen(away_->stun);
+    if (!seen) throw std::runtime_error("no STUN server answers");
+    const auto now = static_cast<int64_t>(Base::systemWallClock().since1970());
+    const PlimProtocol::PunchRequest request{*seen, std::nullopt, {token_}, now};
+    const System::HTTPS::Response response =
+        System::HTTPS::Client(away_->authorities)
+            .send({.method = "POST",
+                   .url = PlimProtocol::Rendezvous(away_->service).punchURL(hostKey_),
+                   .body = PlimProtocol::JSONWire::encode(
+                       PlimLink::signedRecord(request, System::P256Key::fromPKCS8(identity_.key)))});
+    const auto answer = PlimProtocol::JSONWire::decode<PlimProtocol::PunchAnswer>(response.body);
+    if (response.status != 200 || !answer) throw std::runtime_error("the service says " + response.body);
+    if (answer->refused) throw std::runtime_error("the host says " + *answer->refused);
+    std::vector<PlimCore::Endpoint> ways;
+    for (const auto& each : answer->endpoints) ways.push_back({each.address, each.port, false});
+    if (answer->relay) ways.push_back({answer->relay->address, answer->relay->port, true});
+    way_->use(token_, ways);
+  }
 
   void heard(PlimLink::LinkEvent event) {
     onEvent(event);
@@ -141,5 +193,7 @@ class Phone {
   std::atomic<int> number_ = 0;
   std::shared_ptr<PlimLink::QUICLink> link_;
   std::unique_ptr<PhoneWay> way_;
+  std::optional<Away> away_;
+  std::string hostKey_, token_;
   std::unique_ptr<System::QUIC::Port> port_;  // ends first
 };

@@ -1,18 +1,26 @@
 #pragma once
 
 #include <atomic>
+#include <deque>
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
+#include "PlimCore/Reach/PathTable.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimProtocol/Reach/PathPacket.h"
+#include "PlimProtocol/Reach/STUN.h"
 #include "System/Loop.h"
 #include "System/UDP/UDPSocket.h"
 
-/// What lies between a phone's QUIC and the network: a socket towards the host that can be cut off or replaced while
-/// the link knows nothing of it.
+/// What lies between a phone's QUIC and the network: one socket towards the host, which can be cut off or replaced
+/// while the link knows nothing of it. It sends to one address, or finds the best of several by itself.
 class PhoneWay {
  public:
-  explicit PhoneWay(System::Address host) : host_(std::move(host)) {
+  using Endpoint = PlimCore::Endpoint;
+
+  explicit PhoneWay(std::optional<System::Address> host = std::nullopt) : host_(std::move(host)) {
     loop_.ask([this] {
       loop_.watch(inside_.descriptor(), [this] { fromPhone(); });
       open();
@@ -26,7 +34,8 @@ class PhoneWay {
   /// Nothing passes any more, as when the phone's battery is empty.
   void cut() {
     loop_.ask([this] {
-      close();
+      if (outside_) loop_.forget(outside_->descriptor());
+      outside_.reset();
       return true;
     });
   }
@@ -35,37 +44,127 @@ class PhoneWay {
   /// The phone goes on from another address.
   void move() {
     loop_.ask([this] {
-      auto before = std::move(outside_);
-      loop_.forget(before->descriptor());
+      loop_.forget(outside_->descriptor());
       open();
+      if (paths_) apply(paths_->restart(now()));
       return true;
     });
   }
 
+  /// Where a STUN server sees the phone; missing when it does not answer.
+  std::optional<PlimProtocol::UDPEndpoint> seen(const System::Address& server) {
+    const std::string id = PlimProtocol::STUN::newID();
+    for (int tries = 0; tries < 5; tries++) {
+      const auto found = loop_.ask([&] {
+        if (const auto mapped = std::exchange(mapped_, std::nullopt)) return mapped;
+        asked_ = id;
+        outside_->send(PlimProtocol::STUN::bindingRequest(id), server);
+        return mapped_;
+      });
+      if (found && *found) return *found;
+      Base::pause(Base::monotonicClock(), 0.2);
+    }
+    return std::nullopt;
+  }
+
+  /// Tries these ways to the host, now and steadily. What the phone sends before one of them works waits for it.
+  void use(const std::string& token, const std::vector<Endpoint>& endpoints) {
+    loop_.ask([&] {
+      token_ = token;
+      paths_.emplace(PlimCore::Policy::standard());
+      for (const Endpoint& each : endpoints) {
+        apply(paths_->add(each, each.relayed ? PlimCore::PathKind::relay : PlimCore::PathKind::direct, now()));
+      }
+      tick();
+      return true;
+    });
+  }
+  /// The way that is in use.
+  std::optional<Endpoint> path() {
+    return loop_.ask([this] { return paths_ ? paths_->current() : std::nullopt; }).value_or(std::nullopt);
+  }
+
  private:
+  using PathPacket = PlimProtocol::PathPacket;
+  using Packet = System::UDPSocket::Packet;
+
+  static double now() { return Base::monotonicClock().now(); }
+
   void open() {
     outside_.emplace("0.0.0.0", 0);
     loop_.watch(outside_->descriptor(), [this] {
-      outside_->receiveSome([this](const auto& packet) {
-        if (quic_ && !holds_) inside_.send(packet.data, *quic_);
+      outside_->receiveSome([this](const Packet& packet) {
+        if (!holds_) heard(packet);
       });
     });
   }
-  void close() {
-    if (outside_) loop_.forget(outside_->descriptor());
-    outside_.reset();
-  }
-  void fromPhone() {
-    inside_.receiveSome([this](const auto& packet) {
-      quic_ = packet.from;
-      if (outside_ && !holds_) outside_->send(packet.data, host_);
-    });
+
+  void heard(const Packet& packet) {
+    const PathPacket read = PathPacket::read(packet.data);
+    switch (read.kind) {
+      case PathPacket::Kind::probe:
+        return outside_->send(PathPacket{PathPacket::Kind::pong, read.token, read.tx}.bytes(), packet.from);
+      case PathPacket::Kind::pong:
+        if (paths_) apply(paths_->pong(read.tx, known(packet.from), now()));
+        return;
+      case PathPacket::Kind::stun:
+        try {
+          mapped_ = PlimProtocol::STUN::mapped(packet.data, asked_);
+        } catch (const PlimProtocol::STUN::Failure&) {
+        }
+        return;
+      case PathPacket::Kind::quic:
+        if (quic_) inside_.send(packet.data, *quic_);
+    }
   }
 
-  const System::Address host_;
+  /// The phone sends to the host's relay as to any other address; only the table tells them apart.
+  Endpoint known(const System::Address& from) const {
+    const Endpoint direct{from.host, from.port, false}, relay{from.host, from.port, true};
+    return paths_->holds(relay) ? relay : direct;
+  }
+
+  void fromPhone() {
+    inside_.receiveSome([this](const Packet& packet) {
+      quic_ = packet.from;
+      waiting_.emplace_back(packet.data);
+    });
+    sendWaiting();
+  }
+
+  void sendWaiting() {
+    std::optional<System::Address> to = host_;
+    if (paths_ && paths_->current()) to = System::Address{paths_->current()->host, paths_->current()->port};
+    while (to && !waiting_.empty()) {
+      if (outside_ && !holds_) outside_->send(waiting_.front(), *to);
+      waiting_.pop_front();
+    }
+    while (waiting_.size() > static_cast<size_t>(PlimCore::Policy::standard().pathEarlyPackets)) waiting_.pop_front();
+  }
+
+  void apply(const PlimCore::PathTable::Effects& effects) {
+    for (const auto& effect : effects) {
+      if (auto* probe = std::get_if<PlimCore::PathTable::Probe>(&effect); probe && outside_ && !holds_) {
+        outside_->send(PathPacket{PathPacket::Kind::probe, token_, probe->tx}.bytes(),
+                       {probe->to.host, probe->to.port});
+      }
+    }
+    sendWaiting();
+  }
+
+  void tick() {
+    apply(paths_->tick(now()));
+    loop_.wakeAt(now() + 0.1, [this] { tick(); });
+  }
+
+  const std::optional<System::Address> host_;
   std::atomic<bool> holds_ = false;
   System::UDPSocket inside_{"127.0.0.1", 0};
   std::optional<System::UDPSocket> outside_;  // the loop's, as what follows
   std::optional<System::Address> quic_;
-  System::Loop loop_{"phone way"};
+  std::deque<std::string> waiting_;
+  std::optional<PlimCore::PathTable> paths_;
+  std::string token_, asked_;
+  std::optional<PlimProtocol::UDPEndpoint> mapped_;
+  System::Loop loop_{"phone way"};  // ends first
 };

@@ -28,8 +28,15 @@ class WebServer {
     std::map<std::string, std::string> headers = {};
   };
 
-  explicit WebServer(std::function<Answer(const Request&)> answer, std::optional<System::Identity> identity = {})
-      : scheme_(identity ? "https://" : "http://"), answer_(std::move(answer)), listener_("127.0.0.1", 0, identity) {
+  /// Takes over a connection that asked for another protocol, and returns when it has ended.
+  using Upgrade = std::function<void(const Request&, System::Stream&)>;
+
+  explicit WebServer(std::function<Answer(const Request&)> answer, std::optional<System::Identity> identity = {},
+                     const std::string& address = "127.0.0.1", uint16_t port = 0, Upgrade upgrade = {})
+      : scheme_(identity ? "https://" : "http://"),
+        answer_(std::move(answer)),
+        upgrade_(std::move(upgrade)),
+        listener_(address, port, identity) {
     accepting_ = Base::Task("web server", [this] { accept(); });
   }
   ~WebServer() { listener_.close(); }
@@ -61,6 +68,7 @@ class WebServer {
         std::lock_guard hold(lock_);
         requests_.push_back(*request);
       }
+      if (upgrade_ && request->headers.contains("upgrade")) return upgrade_(*request, stream);
       Answer answer = answer_(*request);
       std::string head = "HTTP/1.1 " + std::to_string(answer.status) + " Answer\r\nConnection: close\r\n";
       answer.headers.emplace("Content-Length", std::to_string(answer.body.size()));
@@ -105,6 +113,7 @@ class WebServer {
 
   const std::string scheme_;
   const std::function<Answer(const Request&)> answer_;
+  const Upgrade upgrade_;
   System::Listener listener_;
   mutable std::mutex lock_;
   std::vector<Request> requests_;  // guarded by lock_

@@ -67,6 +67,7 @@ struct Linked {
     phone.connect("127.0.0.1", host.port(), host.key());
     EXPECT_EQ(host.next<LinkEvent::Opened>().value().peerKey, phone.key());
     EXPECT_EQ(host.next<LinkEvent::Control>().value().kind, MessageKind::hello);
+    host.link()->trust();
     host.link()->sendControl(MessageKind::hostSettings, "");  // the host speaks too
     EXPECT_TRUE(phone.next(MessageKind::hostSettings));
   }
@@ -151,6 +152,19 @@ TEST(QUICLink, ReadsNoMoreThanIsHandled) {
   std::this_thread::sleep_for(std::chrono::milliseconds(300));
   EXPECT_LT(both.host.waiting(), 300u);
   for (int number = 0; number < 5000; number++) ASSERT_TRUE(both.host.next<LinkEvent::Control>()) << number;
+}
+
+TEST(QUICLink, TakesLongMessagesFromKnownPeersOnly) {
+  Host host;
+  Phone phone;
+  phone.connect("127.0.0.1", host.port());
+  ASSERT_TRUE(host.next<LinkEvent::Opened>());
+  ASSERT_TRUE(host.next<LinkEvent::Control>());
+  const std::string much(1'000'000, 'x');
+  phone.send(MessageKind::keepValue, much);
+  EXPECT_FALSE(host.next<LinkEvent::Control>(0.5));
+  host.link()->trust();
+  EXPECT_EQ(host.next<LinkEvent::Control>().value().payload, much);
 }
 
 TEST(QUICLink, OfPicturesThatWaitOnlyTheNewestIsSent) {

@@ -234,6 +234,14 @@ TEST_F(Recorder, KeepsTheLastActionsWithTheirParameters) {
   EXPECT_EQ(keep(2, {{"file", "pdf"}}), "bad_arguments: param file: no step used the text \"pdf\" as a whole argument");
 }
 
+TEST_F(Recorder, APasswordIsKeptOnlyAsAParameter) {
+  recorder.note({"type", {{"text", "birchwood"}}, {}, {}, {}}, {}, true);
+  EXPECT_EQ(keep(1),
+            "cannot_keep: step 1 (type) puts a text into a password field, which every agent could read in the "
+            "trail; make it a param or {{vault:name}}");
+  EXPECT_EQ(keep(1, {{"password", "birchwood"}}), "kept");
+}
+
 TEST_F(Recorder, TheCheckOfATrailFollowsItsParameters) {
   recorder.note({"type", {{"text", "a.pdf"}}, {}, {}, {}}, {});
   for (std::string text : {"a.pdf", "{{param:file}}"}) {

@@ -5,6 +5,7 @@
 #include "Base/Text/Bytes.h"
 #include "Base/Text/Text.h"
 #include "Fakes/Phone.h"
+#include "PlimLink/HostClock.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "PlimProtocol/Messages/PromptCards.h"
@@ -13,7 +14,10 @@ using namespace PlimProtocol;
 
 namespace {
 
-constexpr std::string_view usage = R"(usage: phone HOST PORT [FILE]    or: phone 'plim-pair:{...}' [FILE]
+constexpr std::string_view usage = R"(usage: phone HOST PORT [FILE]
+   or: phone 'plim-pair:{...}' [FILE]
+   or: phone away SERVICE HOSTKEY STUN:PORT [FILE [AUTHORITIES]]    through the rendezvous service
+   or: phone key FILE                                               prints the phone's key
   FILE keeps the phone's identity and is made when there is none, so that the host knows the phone again. What comes
   is printed; the pictures go to "screen.hevc". Type:
     pair CODE NAME        answer an invitation; with a plim-pair text the phone does it by itself
@@ -22,6 +26,7 @@ constexpr std::string_view usage = R"(usage: phone HOST PORT [FILE]    or: phone
     type TEXT             into the program in front
     key NUMBER            by its USB number, down and up
     choose ID BUTTON [TEXT]   answer a card
+    ping                  the host answers with pong
     KIND [JSON]           any other message, such as: fetchOptions    selectSource {"window":7}
     move                  go on from another address
     leave                 say goodbye and end
@@ -63,6 +68,7 @@ class Screen {
 
  private:
   void keep(const VideoFrame& frame) {
+    if (!file_.is_open()) file_.open("screen.hevc", std::ios::binary);
     const std::string_view start("\0\0\0\1", 4);
     for (const std::string& each : frame.parameterSets) file_ << start << each;
     for (std::string_view rest = frame.nalus; rest.size() >= 4;) {
@@ -74,7 +80,7 @@ class Screen {
     if (++frames_ % 60 == 1) std::cout << "picture " << frames_ << std::endl;
   }
 
-  std::ofstream file_{"screen.hevc", std::ios::binary};
+  std::ofstream file_;
   int frames_ = 0;
 };
 
@@ -110,6 +116,8 @@ bool obey(Phone& phone, const std::string& line) {
   } else if (word == "choose" && words.size() > 2) {
     phone.sendJSON(MessageKind::promptChoice,
                    PromptChoice{number(1), number(2), words.size() > 3 ? std::optional(rest(3)) : std::nullopt});
+  } else if (word == "ping") {
+    phone.send(MessageKind::ping, Ping{PlimLink::HostClock::nowNs()}.encoded());
   } else if (word == "move") {
     phone.move();
   } else if (std::optional<MessageKind> kind = Base::fromText<MessageKind>(word)) {
@@ -120,31 +128,63 @@ bool obey(Phone& phone, const std::string& line) {
   return true;
 }
 
+/// Where the phone finds its host, from the arguments; false when they say nothing.
+bool dial(Phone& phone, const std::vector<std::string>& arguments) {
+  const auto port = [](std::string_view text) { return static_cast<uint16_t>(Base::wholeNumber(text).value_or(0)); };
+  if (const std::optional<PairingInvite> invite = PairingInvite::read(arguments[0])) {
+    phone.connect(invite->addresses.empty() ? "127.0.0.1" : invite->addresses[0], invite->port, invite->host);
+    phone.sendJSON(MessageKind::pairRequest, PairRequest{invite->code, "Phone"});
+  } else if (arguments[0] == "away" && arguments.size() >= 4) {
+    const std::vector<std::string_view> stun = Base::split(arguments[3], ':');
+    phone.connectAway(
+        {arguments[1], {std::string(stun[0]), port(stun.back())}, arguments.size() > 5 ? arguments[5] : ""},
+        arguments[2]);
+  } else if (arguments.size() >= 2) {
+    phone.connect(arguments[0], port(arguments[1]));
+  } else {
+    return false;
+  }
+  return true;
+}
+
+/// The argument that names the phone's own file.
+std::string fileIn(const std::vector<std::string>& arguments) {
+  const size_t at = arguments[0] == "away" ? 4 : arguments[0] == "key" || PairingInvite::read(arguments[0]) ? 1 : 2;
+  return at < arguments.size() ? arguments[at] : "";
+}
+
 }  // namespace
 
 int main(int count, char** texts) {
   std::signal(SIGPIPE, SIG_IGN);
   const std::vector<std::string> arguments(texts + 1, texts + count);
-  const std::optional<PairingInvite> invite = arguments.empty() ? std::nullopt : PairingInvite::read(arguments[0]);
-  const size_t needed = invite ? 1 : 2;
-  if (arguments.size() < needed || arguments.size() > needed + 1) {
+  if (arguments.empty() || arguments[0].starts_with("--")) {
     std::cerr << usage;
     return 2;
   }
   Screen screen;
-  Phone phone(identityFrom(arguments.size() > needed ? arguments[needed] : ""));
+  Phone phone(identityFrom(fileIn(arguments)));
+  std::cout << phone.key() << std::endl;
+  if (arguments[0] == "key") return 0;
   phone.onEvent = [&](const PlimLink::LinkEvent& event) { screen.show(event); };
-  std::cout << "phone key " << phone.key() << std::endl;
-  if (invite) {
-    phone.connect(invite->addresses.empty() ? "127.0.0.1" : invite->addresses[0], invite->port, invite->host);
-    phone.sendJSON(MessageKind::pairRequest, PairRequest{invite->code, "Phone"});
-  } else {
-    phone.connect(arguments[0], static_cast<uint16_t>(Base::wholeNumber(arguments[1]).value_or(0)));
+  const double began = Base::monotonicClock().now();
+  try {
+    if (!dial(phone, arguments)) {
+      std::cerr << usage;
+      return 2;
+    }
+  } catch (const std::exception& problem) {
+    std::cerr << problem.what() << std::endl;
+    return 1;
+  }
+  if (phone.waitUntilOpen()) {
+    std::cout << "answered after " << Base::rounded((Base::monotonicClock().now() - began) * 1000) << " ms"
+              << std::endl;
   }
 
   for (std::string line; std::getline(std::cin, line);) {
     if (Base::words(line).empty()) continue;
-    if (line == "vanish") return 0;
+    if (line == "vanish") _exit(0);
     if (line == "leave") {
       phone.leave();
       phone.ended(2);

@@ -5,6 +5,7 @@
 
 #include "Fakes/FakeClock.h"
 #include "Fakes/TestIdentity.h"
+#include "System/Crypto/Certificates.h"
 #include "System/Net/Listener.h"
 
 using namespace System;
@@ -149,12 +150,11 @@ TEST_F(TLS, ReadsAnIdentityFromItsFile) {
   Finished made = run("openssl", {"pkcs12", "-export", "-in", files.certificate(), "-inkey", files.key(), "-out", file,
                                   "-passout", "pass:right"});
   ASSERT_TRUE(made.exit.good()) << made.errors;
-  std::string bytes = Base::readFile(file).value();
-  EXPECT_NO_THROW(Identity::fromPKCS12(bytes, "right"));
-  EXPECT_THAT([&] { Identity::fromPKCS12(bytes, "wrong"); },
-              ThrowsMessage<NetError>("The identity cannot be read: mac verify failure."));
-  EXPECT_THROW(Identity::fromPKCS12("nothing", ""), NetError);
+  KeyAndCertificates held = openPKCS12(Base::readFile(file).value(), "right");
+  EXPECT_NO_THROW(Identity::of(held));
   TestIdentity other;
+  held.certificates = {"no certificate"};
+  EXPECT_THROW(Identity::of(held), NetError);
   EXPECT_THROW(Identity::fromPEM(Base::readFile(files.certificate()).value(), Base::readFile(other.key()).value()),
                NetError);
 }

@@ -10,6 +10,8 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "Base/Memory/ReadBuffer.h"
+
 namespace Base {
 namespace {
 
@@ -98,15 +100,21 @@ std::optional<std::string> readFile(const Path& path) {
   if (fstat(file.get(), &about) < 0) throw FileError("could not be read", path, errno);
   if (S_ISFIFO(about.st_mode) || S_ISCHR(about.st_mode)) throw FileError("is a pipe or a device", path, EINVAL);
   if (about.st_size > longest) throw FileError("could not be read", path, EFBIG);
-  size_t step = about.st_size > 0 ? static_cast<size_t>(about.st_size) + 1 : 65536;
+  bytes.resize(static_cast<size_t>(about.st_size));
+  size_t known = 0;
+  ReadBuffer more;  // its size is a guess: the system's own files have none, and others may grow
   while (true) {
-    size_t known = bytes.size();
-    bytes.resize(known + step);
-    ssize_t count = retried([&] { return ::read(file.get(), bytes.data() + known, step); });
+    const bool isFull = known == bytes.size();
+    const std::span<char> to = isFull ? more.room() : std::span(bytes).subspan(known);
+    const ssize_t count = retried([&] { return ::read(file.get(), to.data(), to.size()); });
     if (count < 0) throw FileError("could not be read", path, errno);
-    bytes.resize(known + static_cast<size_t>(count));
-    if (count == 0) return bytes;
+    if (count == 0) break;
+    if (isFull) bytes += more.filled(static_cast<size_t>(count));
+    known += static_cast<size_t>(count);
+    if (known > static_cast<size_t>(longest)) throw FileError("could not be read", path, EFBIG);
   }
+  bytes.resize(known);
+  return bytes;
 }
 
 void makeFolders(const Path& folder, mode_t mode) {

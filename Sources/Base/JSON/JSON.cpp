@@ -6,6 +6,7 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <span>
 
 #include "Base/Text/Text.h"
 
@@ -151,66 +152,96 @@ JSON::Number numberOf(std::string_view token) {
   return {*value, {}};
 }
 
-/// Of members with the same key the last counts.
-JSON::Object inOrder(std::vector<JSON::Object::Member> found) {
-  constexpr size_t few = 16;
-  // An object takes each member at its place: many that come in another order would take for ever.
-  if (found.size() > few) std::ranges::stable_sort(found, {}, &JSON::Object::Member::first);
-  JSON::Object members;
-  members.reserve(found.size());
-  for (auto& [key, value] : found) members[key] = std::move(value);
-  return members;
+bool areInOrder(std::span<const JSON::Object::Member> members) {
+  auto isWrong = [](const auto& a, const auto& b) { return a.first >= b.first; };
+  return std::ranges::adjacent_find(members, isWrong) == members.end();
 }
 
-/// Works for a document and for a value inside of it.
-template <class Value>
-JSON read(Value& value, int depth) {
-  switch (must(value.type())) {
-    case sj::json_type::null:
-      if (!must(value.is_null())) throw JSONError("not JSON: a word that is none");
-      return JSON();
-    case sj::json_type::boolean:
-      return JSON(must(value.get_bool()));
-    case sj::json_type::string:
-      return JSON(std::string(must(value.get_string())));
-    case sj::json_type::number: {
-      // The library checks the number; whole ones beyond 64 bits are right all the same.
-      std::string_view token;
-      if constexpr (requires { value.raw_json_token().value(); }) {
-        token = must(value.raw_json_token());
-      } else {
-        token = value.raw_json_token();
-      }
-      JSON::Number number = numberOf(token);
-      if (auto error = value.get_double().error()) refuse(error);
-      if (auto* whole = std::get_if<int64_t>(&number.whole)) return JSON(*whole);
-      if (auto* whole = std::get_if<uint64_t>(&number.whole)) return JSON(*whole);
-      return JSON(number.value);
-    }
-    case sj::json_type::array: {
-      if (depth == JSON::deepest) throw JSONError("not JSON: nested too deeply");
-      JSON::Array items;
-      for (auto item : must(value.get_array())) {
-        sj::value inner = must(std::move(item));
-        items.push_back(read(inner, depth + 1));
-      }
-      return JSON(std::move(items));
-    }
-    case sj::json_type::object: {
-      if (depth == JSON::deepest) throw JSONError("not JSON: nested too deeply");
-      std::vector<JSON::Object::Member> found;
-      for (auto item : must(value.get_object())) {
-        sj::field field = must(std::move(item));
-        std::string key(must(field.unescaped_key()));
-        JSON member = read(field.value(), depth + 1);
-        found.emplace_back(std::move(key), std::move(member));
-      }
-      JSON::Object members = inOrder(std::move(found));
-      return JSON(std::move(members));
-    }
+/// Takes the members over, in the order of their keys; of those with the same key the last.
+std::vector<JSON::Object::Member> inOrder(std::span<JSON::Object::Member> members) {
+  std::vector<JSON::Object::Member> own;
+  own.reserve(members.size());
+  if (areInOrder(members)) {
+    std::ranges::move(members, std::back_inserter(own));
+    return own;
   }
-  throw JSONError("not JSON");
+  std::vector<JSON::Object::Member*> order;  // they are large, and each is moved only once
+  order.reserve(members.size());
+  for (JSON::Object::Member& each : members) order.push_back(&each);
+  std::ranges::stable_sort(order, {}, [](const auto* each) -> std::string_view { return each->first; });
+  for (JSON::Object::Member* each : order) {
+    if (!own.empty() && own.back().first == each->first) own.pop_back();
+    own.push_back(std::move(*each));
+  }
+  return own;
 }
+
+/// Makes values of a text. The members of every list and object are gathered in one place, so that each list takes the
+/// room that it needs, once.
+class Reader {
+ public:
+  /// Works for a document and for a value inside of it.
+  template <class Value>
+  JSON read(Value& value, int depth) {
+    switch (must(value.type())) {
+      case sj::json_type::null:
+        if (!must(value.is_null())) throw JSONError("not JSON: a word that is none");
+        return JSON();
+      case sj::json_type::boolean:
+        return JSON(must(value.get_bool()));
+      case sj::json_type::string:
+        return JSON(std::string(must(value.get_string())));
+      case sj::json_type::number:
+        return number(value);
+      case sj::json_type::array: {
+        if (depth == JSON::deepest) throw JSONError("not JSON: nested too deeply");
+        const size_t first = items_.size();
+        for (auto item : must(value.get_array())) {
+          sj::value inner = must(std::move(item));
+          items_.push_back(read(inner, depth + 1));
+        }
+        const auto begin = items_.begin() + static_cast<std::ptrdiff_t>(first);
+        JSON::Array items(std::make_move_iterator(begin), std::make_move_iterator(items_.end()));
+        items_.erase(begin, items_.end());
+        return JSON(std::move(items));
+      }
+      case sj::json_type::object: {
+        if (depth == JSON::deepest) throw JSONError("not JSON: nested too deeply");
+        const size_t first = members_.size();
+        for (auto item : must(value.get_object())) {
+          sj::field field = must(std::move(item));
+          std::string key(must(field.unescaped_key()));
+          JSON member = read(field.value(), depth + 1);
+          members_.emplace_back(std::move(key), std::move(member));
+        }
+        JSON::Object members(inOrder(std::span(members_).subspan(first)));
+        members_.resize(first);
+        return JSON(std::move(members));
+      }
+    }
+    throw JSONError("not JSON");
+  }
+
+ private:
+  /// The library checks the number; whole ones beyond 64 bits are right all the same.
+  template <class Value>
+  static JSON number(Value& value) {
+    std::string_view token;
+    if constexpr (requires { value.raw_json_token().value(); }) {
+      token = must(value.raw_json_token());
+    } else {
+      token = value.raw_json_token();
+    }
+    JSON::Number number = numberOf(token);
+    if (auto error = value.get_double().error()) refuse(error);
+    if (auto* whole = std::get_if<int64_t>(&number.whole)) return JSON(*whole);
+    if (auto* whole = std::get_if<uint64_t>(&number.whole)) return JSON(*whole);
+    return JSON(number.value);
+  }
+
+  std::vector<JSON> items_;
+  std::vector<JSON::Object::Member> members_;
+};
 
 }  // namespace
 
@@ -293,10 +324,10 @@ std::string JSON::encoded(const Style& style) const {
 void JSON::encode(std::string& out, const Style& style) const { Writer{out, style}.write(*this, 0); }
 
 JSON JSON::parse(std::string_view text) {
-  thread_local sj::parser parser(JSON::longest);
+  sj::parser parser(JSON::longest);  // for this text alone: it keeps copies of what it reads
   simdjson::padded_string padded(text);
   sj::document document = must(parser.iterate(padded));
-  JSON value = read(document, 0);
+  JSON value = Reader().read(document, 0);
   if (document.current_location().error() != simdjson::OUT_OF_BOUNDS)
     throw JSONError("not JSON: something stands behind the value");
   return value;
@@ -325,6 +356,9 @@ JSON::Object::Object(std::initializer_list<std::pair<std::string_view, JSON>> me
   members_.reserve(members.size());
   for (const auto& [key, value] : members) (*this)[key] = value;
 }
+
+JSON::Object::Object(std::vector<Member> members)
+    : members_(areInOrder(members) ? std::move(members) : inOrder(members)) {}
 
 JSON& JSON::Object::operator[](std::string_view key) {
   if (members_.empty() || members_.back().first < key) return members_.emplace_back(std::string(key), JSON()).second;

@@ -113,6 +113,8 @@ class JSON::Object {
 
   Object() = default;
   Object(std::initializer_list<std::pair<std::string_view, JSON>> members);
+  /// In any order; of members with the same key the last counts.
+  explicit Object(std::vector<Member> members);
 
   /// The member of that key, made null when missing.
   JSON& operator[](std::string_view key);

@@ -12,47 +12,60 @@ namespace {
 constexpr std::string_view standard = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 constexpr std::string_view urlSafe = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
 
-std::string encode(std::string_view bytes, std::string_view alphabet, bool pad) {
-  std::string out;
-  out.reserve((bytes.size() + 2) / 3 * 4);
-  for (size_t i = 0; i < bytes.size(); i += 3) {
-    size_t count = std::min<size_t>(3, bytes.size() - i);
-    uint32_t group = 0;
-    for (size_t k = 0; k < 3; k++) group = group << 8 | (k < count ? static_cast<unsigned char>(bytes[i + k]) : 0);
-    for (size_t k = 0; k < 4; k++) {
-      if (k <= count) {
-        out += alphabet[group >> (18 - 6 * k) & 63];
-      } else if (pad) {
-        out += '=';
-      }
-    }
-  }
+/// The two characters for each 12 bits.
+using Pairs = std::array<std::array<char, 2>, 4096>;
+
+constexpr Pairs pairsOf(std::string_view alphabet) {
+  Pairs pairs{};
+  for (size_t bits = 0; bits < pairs.size(); bits++) pairs[bits] = {alphabet[bits >> 6], alphabet[bits & 63]};
+  return pairs;
+}
+
+std::string encode(std::string_view bytes, const Pairs& pairs, bool pad) {
+  const size_t whole = bytes.size() / 3, rest = bytes.size() % 3;
+  std::string out((bytes.size() + 2) / 3 * 4, '=');
+  auto byte = [&](size_t at) { return at < bytes.size() ? static_cast<unsigned char>(bytes[at]) : uint32_t{0}; };
+  auto put = [&](size_t group, size_t count) {
+    const uint32_t bits = byte(3 * group) << 16 | byte(3 * group + 1) << 8 | byte(3 * group + 2);
+    std::memcpy(&out[4 * group], pairs[bits >> 12].data(), 2);
+    std::memcpy(&out[4 * group + 2], pairs[bits & 4095].data(), count - 2);
+  };
+  for (size_t group = 0; group < whole; group++) put(group, 4);
+  if (rest > 0) put(whole, rest + 1);
+  if (rest > 0 && !pad) out.resize(out.size() - (3 - rest));
   return out;
 }
 
-std::array<int8_t, 256> valuesOf(std::string_view alphabet) {
-  std::array<int8_t, 256> values;
+/// The bits of each character, negative for those of no alphabet.
+using Values = std::array<int32_t, 256>;
+
+constexpr Values valuesOf(std::string_view alphabet) {
+  Values values{};
   values.fill(-1);
-  for (size_t i = 0; i < alphabet.size(); i++) values[static_cast<unsigned char>(alphabet[i])] = static_cast<int8_t>(i);
+  for (size_t i = 0; i < alphabet.size(); i++)
+    values[static_cast<unsigned char>(alphabet[i])] = static_cast<int32_t>(i);
   return values;
 }
 
-std::optional<std::string> decode(std::string_view text, const std::array<int8_t, 256>& values) {
-  if (text.size() % 4 == 1) return std::nullopt;
-  std::string out;
-  out.reserve(text.size() * 3 / 4);
-  uint32_t group = 0;
-  int bits = 0;
-  for (unsigned char c : text) {
-    if (values[c] < 0) return std::nullopt;
-    group = group << 6 | static_cast<uint32_t>(values[c]);
-    bits += 6;
-    if (bits >= 8) {
-      bits -= 8;
-      out += static_cast<char>(group >> bits & 0xFF);
-    }
+std::optional<std::string> decode(std::string_view text, const Values& values) {
+  const size_t whole = text.size() / 4, rest = text.size() % 4;
+  if (rest == 1) return std::nullopt;
+  std::string out(text.size() * 3 / 4, '\0');
+  auto value = [&](size_t at) { return at < text.size() ? values[static_cast<unsigned char>(text[at])] : 0; };
+  auto take = [&](size_t group, size_t count) {
+    const int32_t bits =
+        value(4 * group) << 18 | value(4 * group + 1) << 12 | value(4 * group + 2) << 6 | value(4 * group + 3);
+    for (size_t at = 0; at < count; at++) out[3 * group + at] = static_cast<char>(bits >> (16 - 8 * at) & 0xFF);
+    return bits;
+  };
+  int32_t wrong = 0;  // negative after a character that does not belong there
+  for (size_t group = 0; group < whole; group++) wrong |= take(group, 3);
+  if (rest > 0) {
+    const int32_t bits = take(whole, rest - 1);
+    wrong |= bits;
+    if (bits & (rest == 2 ? 0xFFFF : 0xFF)) return std::nullopt;  // more bits than bytes
   }
-  if (group & ((1u << bits) - 1)) return std::nullopt;
+  if (wrong < 0) return std::nullopt;
   return out;
 }
 
@@ -87,10 +100,13 @@ std::optional<std::string> fromHex(std::string_view text) {
   return out;
 }
 
-std::string base64(std::string_view bytes) { return encode(bytes, standard, true); }
+std::string base64(std::string_view bytes) {
+  static constexpr Pairs pairs = pairsOf(standard);
+  return encode(bytes, pairs, true);
+}
 
 std::optional<std::string> fromBase64(std::string_view text) {
-  static const std::array<int8_t, 256> values = valuesOf(standard);
+  static constexpr Values values = valuesOf(standard);
   if (text.size() % 4) return std::nullopt;
   if (text.ends_with("==")) {
     text.remove_suffix(2);
@@ -100,10 +116,13 @@ std::optional<std::string> fromBase64(std::string_view text) {
   return decode(text, values);
 }
 
-std::string base64URL(std::string_view bytes) { return encode(bytes, urlSafe, false); }
+std::string base64URL(std::string_view bytes) {
+  static constexpr Pairs pairs = pairsOf(urlSafe);
+  return encode(bytes, pairs, false);
+}
 
 std::optional<std::string> fromBase64URL(std::string_view text) {
-  static const std::array<int8_t, 256> values = valuesOf(urlSafe);
+  static constexpr Values values = valuesOf(urlSafe);
   return decode(text, values);
 }
 

@@ -3,29 +3,36 @@
 #include <unicode/regex.h>
 #include <unicode/utext.h>
 
+#include <algorithm>
 #include <stdexcept>
 
 namespace Base {
 namespace {
 
-/// Some expressions take for ever on some texts. The engine counts in steps of about a millisecond.
-constexpr int32_t mostTime = 2000;
+/// The engine counts in steps of about a millisecond.
+int32_t mostTime(std::string_view text) {
+  return static_cast<int32_t>(100 + std::min<size_t>(text.size() / 250, 10'000));
+}
+
+void goOn(UErrorCode status) {
+  if (U_FAILURE(status)) throw Pattern::GaveUp(std::string("A search was given up: ") + u_errorName(status));
+}
 
 }  // namespace
 
 struct Pattern::Compiled {
   std::unique_ptr<icu::RegexPattern> pattern;
 
-  /// Runs `search` with a matcher over the text; positions are bytes. A text the engine gives up on has no match.
+  /// Runs `search` with a matcher over the text; positions are bytes.
   template <class Search>
   auto with(std::string_view text, Search search) const {
     UErrorCode status = U_ZERO_ERROR;
     std::unique_ptr<icu::RegexMatcher> matcher(pattern->matcher(status));
     std::unique_ptr<UText, decltype(&utext_close)> bytes(
         utext_openUTF8(nullptr, text.data(), static_cast<int64_t>(text.size()), &status), &utext_close);
-    if (U_FAILURE(status)) throw std::runtime_error(std::string("A search could not begin: ") + u_errorName(status));
+    goOn(status);
     matcher->reset(bytes.get());
-    matcher->setTimeLimit(mostTime, status);
+    matcher->setTimeLimit(mostTime(text), status);
     return search(*matcher);
   }
 };
@@ -68,8 +75,9 @@ Pattern& Pattern::operator=(Pattern&&) noexcept = default;
 std::optional<Pattern::Match> Pattern::first(std::string_view text, size_t from) const {
   return compiled_->with(text, [&](icu::RegexMatcher& matcher) -> std::optional<Match> {
     UErrorCode status = U_ZERO_ERROR;
-    if (!matcher.find(static_cast<int64_t>(from), status) || U_FAILURE(status)) return std::nullopt;
-    return matchOf(matcher);
+    const bool found = matcher.find(static_cast<int64_t>(from), status);
+    goOn(status);
+    return found ? std::optional(matchOf(matcher)) : std::nullopt;
   });
 }
 
@@ -78,6 +86,7 @@ std::vector<Pattern::Match> Pattern::all(std::string_view text) const {
     std::vector<Match> found;
     UErrorCode status = U_ZERO_ERROR;
     while (matcher.find(status) && U_SUCCESS(status)) found.push_back(matchOf(matcher));
+    goOn(status);
     return found;
   });
 }
@@ -85,7 +94,9 @@ std::vector<Pattern::Match> Pattern::all(std::string_view text) const {
 bool Pattern::matchesWhole(std::string_view text) const {
   return compiled_->with(text, [](icu::RegexMatcher& matcher) {
     UErrorCode status = U_ZERO_ERROR;
-    return matcher.matches(status) && U_SUCCESS(status);
+    const bool matches = matcher.matches(status);
+    goOn(status);
+    return matches;
   });
 }
 

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "Desktop/Accessibility/Actions.h"
+#include "Desktop/Accessibility/Dialogs.h"
 #include "Desktop/Accessibility/Fields.h"
 #include "Desktop/Accessibility/Hands.h"
 #include "Desktop/Accessibility/Lookup.h"
@@ -70,6 +71,9 @@ class BusAccessibility : public Accessibility {
   }
   Reply<std::optional<Element>> menuBar(const Element& application) override {
     return talk(nobody, [&](Conversation& with) { return Desktop::menuBar(with, application); });
+  }
+  bool isActing(const Element& window) override {
+    return talk(false, [&](Conversation& with) { return Desktop::isActing(with, window); });
   }
   Element windowAround(const Element& element) override {
     return talk(element, [&](Conversation& with) { return Places::windowAround(with, element); });

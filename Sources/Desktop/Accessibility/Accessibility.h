@@ -95,6 +95,7 @@ struct MenuItem {
   std::string key;              ///< what is pressed to choose it, without modifiers; empty when there is nothing
   int modifiers = 0;            ///< 1 shift, 2 option, 4 control, 8 no command key
   std::optional<Element> submenu;
+  bool keepsMenu = false;  ///< its menu waits for a click or for Escape when it was pressed from here
   std::optional<bool> on;  ///< whether it is ticked; missing for an item that never is
 };
 
@@ -128,6 +129,8 @@ class Accessibility {
   /// Both with what they show, all asked at once.
   virtual Focus focus(const Element& application) = 0;
   virtual Reply<std::optional<Element>> menuBar(const Element& application) = 0;
+  /// Whether the window is a dialog that will act on one of its buttons in a moment, because a key chose it.
+  virtual bool isActing(const Element& window) = 0;
   /// The window that an element lies in.
   virtual Element windowAround(const Element& element) = 0;
   /// The number of a window element in `Windows`.

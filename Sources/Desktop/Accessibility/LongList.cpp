@@ -197,10 +197,10 @@ class Area : public std::enable_shared_from_this<Area> {
 
 bool mayBe(uint32_t role, Toolkit toolkit) {
   if (toolkit == Toolkit::chromium) {
-    constexpr AtspiRole short_[] = {ATSPI_ROLE_STATIC,      ATSPI_ROLE_LINK,      ATSPI_ROLE_HEADING,
-                                    ATSPI_ROLE_PUSH_BUTTON, ATSPI_ROLE_IMAGE,     ATSPI_ROLE_TABLE_ROW,
-                                    ATSPI_ROLE_TABLE_CELL,  ATSPI_ROLE_LIST_ITEM, ATSPI_ROLE_PAGE_TAB};
-    return std::ranges::find(short_, role) == std::end(short_);
+    constexpr AtspiRole small[] = {ATSPI_ROLE_STATIC,      ATSPI_ROLE_LINK,      ATSPI_ROLE_HEADING,
+                                   ATSPI_ROLE_PUSH_BUTTON, ATSPI_ROLE_IMAGE,     ATSPI_ROLE_TABLE_ROW,
+                                   ATSPI_ROLE_TABLE_CELL,  ATSPI_ROLE_LIST_ITEM, ATSPI_ROLE_PAGE_TAB};
+    return std::ranges::find(small, role) == std::end(small);
   }
   constexpr AtspiRole roles[] = {ATSPI_ROLE_TABLE, ATSPI_ROLE_TREE, ATSPI_ROLE_TREE_TABLE, ATSPI_ROLE_LIST,
                                  ATSPI_ROLE_LAYERED_PANE};

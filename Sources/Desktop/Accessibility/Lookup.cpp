@@ -20,6 +20,20 @@ std::optional<Element> innermostFocused(Conversation& conversation, const Elemen
   return found;
 }
 
+/// A spreadsheet says that it has the keyboard itself, and means the cell that is chosen.
+void goToCell(Conversation& conversation, std::optional<Element>& focused, Reading& reading, Detail detail) {
+  if (reading.role != ATSPI_ROLE_TABLE || !reading.states.has(ATSPI_STATE_MANAGES_DESCENDANTS)) return;
+  std::optional<Element> cell;
+  conversation.ask(*focused, Bus::getSelectedChild, g_variant_new("(i)", 0),
+                   [&](Code, GVariant* values) { cell = Values::element(values); });
+  conversation.finish();
+  Reading its = cell ? read(conversation, *cell, detail) : Reading();
+  if (!its.shown || !isSheetCell(its.role, its.states)) return;
+  its.properties.focused = true;
+  focused = std::move(cell);
+  reading = std::move(its);
+}
+
 }  // namespace
 
 std::optional<int32_t> pidOf(Conversation& conversation, const Element& element) {
@@ -105,6 +119,7 @@ Focus focus(Conversation& conversation, const Element& application, Detail detai
     known = newer;
     last = read(conversation, *newer, detail);
   }
+  if (last.shown) goToCell(conversation, known, last, detail);
   // In a program behind nothing says that it is focused, and this will be when the program comes to the front.
   if (last.shown && (last.properties.focused || !focus.window)) {
     focus.element = {*known, std::move(last.properties)};

@@ -58,18 +58,9 @@ std::optional<Element> submenuOf(const Entry& entry) {
   return std::nullopt;
 }
 
-/// The names of keys that GTK writes in place of their sign.
-std::string signOf(std::string_view key) {
-  static constexpr std::pair<std::string_view, std::string_view> signs[] = {
-      {"plus", "+"},       {"minus", "-"},       {"equal", "="},        {"comma", ","},     {"period", "."},
-      {"slash", "/"},      {"backslash", "\\"},  {"question", "?"},     {"semicolon", ";"}, {"colon", ":"},
-      {"apostrophe", "'"}, {"bracketleft", "["}, {"bracketright", "]"}, {"grave", "`"},     {"asterisk", "*"},
-      {"space", " "},      {"KP_Add", "+"},      {"KP_Subtract", "-"},  {"exclam", "!"},    {"numbersign", "#"},
-  };
-  for (auto& [name, sign] : signs) {
-    if (key == name) return std::string(sign);
-  }
-  return std::string(key);
+/// The key that both toolkits call Delete: what is written on the system's own "delete" deletes backwards.
+std::string nameOf(std::string_view key) {
+  return key == "Delete" || key == "Del" || key == "KP_Delete" ? "forwarddelete" : std::string(key);
 }
 
 constexpr int shift = 1, option = 2, control = 4, noCommand = 8;
@@ -82,19 +73,19 @@ void press(std::string_view modifier, Shortcut& shortcut) {
   if (modifier == "Meta" || modifier == "Super") shortcut.modifiers |= control;
 }
 
-/// The menu bar of a window, one that shows before others; missing when it has none near its top.
+/// The menu bar of a window, one that has a place before others; missing when it has none near its top.
 std::optional<Element> menuBarIn(Conversation& conversation, const Element& window) {
   std::optional<Element> hidden;
   std::vector<Element> level = {window};
   for (int depth = 0; depth < depthOfMenuBars && !level.empty(); depth++) {
     std::vector<std::vector<Element>> below(level.size());
     std::vector<uint32_t> roles(level.size());
-    std::vector<States> states(level.size());
+    std::vector<bool> placed(level.size());
     for (size_t i = 0; i < level.size(); i++) {
       conversation.ask(level[i], Bus::getRole, nullptr,
                        [&, i](Code, GVariant* values) { roles[i] = Values::number(values).value_or(0); });
-      conversation.ask(level[i], Bus::getState, nullptr,
-                       [&, i](Code, GVariant* values) { states[i] = Values::states(values); });
+      conversation.ask(level[i], Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+                       [&, i](Code, GVariant* values) { placed[i] = Values::frame(values).has_value(); });
       conversation.ask(level[i], Bus::getChildren, nullptr,
                        [&, i](Code, GVariant* values) { below[i] = Values::elements(values); });
     }
@@ -102,7 +93,7 @@ std::optional<Element> menuBarIn(Conversation& conversation, const Element& wind
     std::vector<Element> next;
     for (size_t i = 0; i < level.size(); i++) {
       const bool bar = roles[i] == ATSPI_ROLE_MENU_BAR;
-      if (bar && states[i].has(ATSPI_STATE_SHOWING)) return level[i];
+      if (bar && placed[i]) return level[i];
       if (bar && !hidden) hidden = level[i];
       next.insert(next.end(), below[i].begin(), below[i].end());
     }
@@ -128,7 +119,7 @@ Shortcut shortcutIn(std::string_view binding) {
     binding.remove_prefix(plus + 1);
   }
   if (binding.empty() || binding == "VoidSymbol") return {};
-  shortcut.key = signOf(binding);
+  shortcut.key = nameOf(binding);
   return shortcut;
 }
 
@@ -140,14 +131,17 @@ Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element
     children = Values::elements(values);
   });
   conversation.finish();
-  Toolkit toolkit = toolkitOf(conversation, menu);
-  for (Entry& entry : entries(conversation, children)) {
+  std::vector<Entry> all = entries(conversation, children);
+  // GTK tells hidden entries from those of a closed menu; Qt lists none that are hidden, and office programs call none
+  // visible.
+  auto isVisible = [](const Entry& entry) { return entry.states.has(ATSPI_STATE_VISIBLE); };
+  const bool isGTK = toolkitOf(conversation, menu) == Toolkit::gtk3, tells = std::ranges::any_of(all, isVisible);
+  for (Entry& entry : all) {
     entry.item.submenu = submenuOf(entry);
     const bool ticks = entry.role == ATSPI_ROLE_CHECK_MENU_ITEM || entry.role == ATSPI_ROLE_RADIO_MENU_ITEM;
     if (ticks) entry.item.on = entry.states.has(ATSPI_STATE_CHECKED);
-    // GTK tells hidden entries from those of a closed menu; Qt lists none that are hidden.
-    bool hidden = toolkit == Toolkit::gtk3 && !entry.states.has(ATSPI_STATE_VISIBLE);
-    if (!hidden) reply.value.push_back(std::move(entry.item));
+    entry.item.keepsMenu = isGTK && !tells;
+    if (!isGTK || !tells || isVisible(entry)) reply.value.push_back(std::move(entry.item));
   }
   return reply;
 }

@@ -241,7 +241,7 @@ class Job : public std::enable_shared_from_this<Job> {
       default:
         break;
     }
-    if (!isField(it_.properties.role) && !isSheetCell()) return;
+    if (!isField(it_.properties.role) && !isSheetCell(it_.role, it_.states)) return;
     ask(Bus::getText, g_variant_new("(ii)", 0, toolkit() == Toolkit::gtk4 ? G_MAXINT : -1),
         [](Job& job, Code code, GVariant* values) {
           std::string text = Values::text(values);
@@ -249,11 +249,6 @@ class Job : public std::enable_shared_from_this<Job> {
           const bool inPage = job.toolkit() == Toolkit::chromium;
           inPage&& RichText::hasMarks(text) ? job.askParts(std::move(text)) : job.setValue(std::move(text));
         });
-  }
-
-  /// The name of a cell of a spreadsheet is its place, "B7".
-  bool isSheetCell() const {
-    return it_.role == ATSPI_ROLE_TABLE_CELL && it_.states.has(ATSPI_STATE_MULTI_LINE) && toolkit() == Toolkit::gtk3;
   }
 
   void setValue(std::optional<std::string> value) { it_.properties.value = std::move(value); }

@@ -112,6 +112,10 @@ std::string_view landmarkName(std::string_view webRole) {
 
 bool isEnabled(States states) { return states.has(ATSPI_STATE_SENSITIVE) || states.has(ATSPI_STATE_ENABLED); }
 
+bool isSheetCell(uint32_t role, States states) {
+  return role == ATSPI_ROLE_TABLE_CELL && states.has(ATSPI_STATE_MULTI_LINE);
+}
+
 bool isField(std::string_view roleName) {
   return roleName == "AXTextField" || roleName == "AXTextArea" || roleName == "AXSecureTextField" ||
          roleName == "AXComboBox";

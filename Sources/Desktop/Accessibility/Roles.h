@@ -27,6 +27,9 @@ std::string_view landmarkName(std::string_view webRole);
 /// other.
 bool isEnabled(States states);
 
+/// Whether it is a cell of a spreadsheet, which is named by its place, "B7", and holds a text.
+bool isSheetCell(uint32_t role, States states);
+
 /// Whether an element of this role holds a text that a person can write.
 bool isField(std::string_view roleName);
 

@@ -5,9 +5,9 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include <array>
 #include <cmath>
 
+#include "Base/Memory/ReadBuffer.h"
 #include "Base/Time/Clock.h"
 #include "System/Poll.h"
 
@@ -152,12 +152,12 @@ bool Wire::exchange(double until) {
   System::Limit limit{std::isfinite(until) ? &Base::monotonicClock() : nullptr, until};
   if (!socket_ || System::waitFor({&watched, 1}, limit) != System::Woken::ready) return false;
   if (!(watched.revents & ~POLLOUT)) return true;
-  std::array<char, 65536> buffer;
-  ssize_t count = System::retried([&] { return ::recv(socket_.get(), buffer.data(), buffer.size(), 0); });
+  Base::ReadBuffer buffer;
+  ssize_t count = System::retried([&] { return ::recv(socket_.get(), buffer.room().data(), buffer.size, 0); });
   if (count == 0 || (count < 0 && errno != EAGAIN)) socket_.close();
   if (count <= 0) return bool(socket_);
   in_.erase(0, std::exchange(read_, 0));
-  in_.append(buffer.data(), count);
+  in_ += buffer.filled(count);
   return true;
 }
 

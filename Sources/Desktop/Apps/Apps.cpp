@@ -14,6 +14,7 @@
 #include "Desktop/Apps/Icons.h"
 #include "Desktop/Apps/Identity.h"
 #include "Desktop/Apps/Ids.h"
+#include "Desktop/Apps/Start.h"
 #include "Desktop/Windows/Windows.h"
 #include "System/Processes/Child.h"
 
@@ -149,18 +150,25 @@ class DesktopApps : public Apps {
   std::optional<Program> browser(const std::vector<std::string>& ids) override;
 
   Failure open(std::string_view id) override {
-    if (auto app = withId(id)) return activate(*app->pid);
-    return launch(id, {});
+    if (auto running = withId(id)) return activate(*running->pid);
+    auto all = catalogue_.all();
+    const InstalledApp* app = Desktop::withId(all, id);
+    return app ? start(*app, {}) : notInstalled(*all, id);
   }
 
   Failure openAddress(std::string_view address, std::optional<std::string_view> id) override {
-    if (id) return launch(*id, {std::string(address)});
-    return runGio({"open", std::string(address)});
+    const std::string text(address);
+    auto all = catalogue_.all();
+    std::string why;
+    const InstalledApp* app = id ? Desktop::withId(all, *id) : openerOf(all, text, &why);
+    if (app) return start(*app, {text});
+    return id ? notInstalled(*all, *id) : why;
   }
 
   std::optional<std::string> opener(std::string_view address) override {
-    std::string id = idOfOpener(std::string(address));
-    return id.empty() ? std::nullopt : std::optional(std::move(id));
+    auto all = catalogue_.all();
+    const InstalledApp* app = openerOf(all, std::string(address));
+    return app ? std::optional(app->id) : std::nullopt;
   }
 
   Failure activate(pid_t pid) override {
@@ -196,6 +204,7 @@ class DesktopApps : public Apps {
     for (const Window& each : windows) numbers.push_back(each.number);
     auto all = catalogue_.all();
     const InstalledApp* installed = installedAppOf(all, pid, numbers);
+    if (!installed) installed = startedBehind(all, pid);
     std::string program = std::filesystem::path(programOf(pid)).filename();
     std::string_view prompt = idOfPrompt(program);
     if (!installed && windows.empty() && prompt.empty()) return std::nullopt;
@@ -207,30 +216,22 @@ class DesktopApps : public Apps {
     return app;
   }
 
-  Failure launch(std::string_view id, const std::vector<std::string>& addresses) {
-    auto all = catalogue_.all();
-    const InstalledApp* app = Desktop::withId(all, id);
-    if (!app) return notInstalled(*all, id);
-    std::vector<std::string> arguments = {"launch", app->file};
-    arguments.insert(arguments.end(), addresses.begin(), addresses.end());
-    return runGio(arguments);
+  /// An application whose first process only starts the one with the windows and waits for its end.
+  const InstalledApp* startedBehind(const Catalogue::All& all, pid_t pid) {
+    const Launcher launcher = launcherOf(all, pid);
+    const bool waits = launcher.app && launcher.pid > 0 && launcher.pid != pid && kill(launcher.pid, 0) == 0;
+    return waits && windowsOf(launcher.pid).empty() ? launcher.app : nullptr;
   }
 
-  /// The desktop's own program for this reads the command of a desktop file, and ends once the application has started.
-  static Failure runGio(const std::vector<std::string>& arguments) {
-    try {
-      // The application goes on writing where this program does: to a pipe of ours it would break, and end, after this.
-      const System::Child unheard({.program = "gio", .arguments = arguments});
-      const std::optional<System::Exit> exit = unheard.wait(System::Limit::in(10));
-      if (!exit) return "The application did not start in time.";
-      if (exit->good()) return std::nullopt;
-      System::Finished finished = System::run("gio", arguments, {.seconds = 10});  // it fails again, and says why
-      if (finished.exit.good()) return std::nullopt;
-      std::string why(Base::trimmed(finished.errors));
-      return why.empty() ? "The application did not start." : why;
-    } catch (const System::ProcessError& error) {
-      return error.what();
-    }
+  static const InstalledApp* openerOf(const Catalogue::All& all, const std::string& address,
+                                      std::string* why = nullptr) {
+    const std::string file = Desktop::openerOf(address, why);
+    auto found = std::ranges::find(*all, file, &InstalledApp::file);
+    return found == all->end() ? nullptr : &*found;
+  }
+
+  Failure start(const InstalledApp& app, const std::vector<std::string>& addresses) {
+    return Desktop::start(app.file, addresses, [&] { return withId(app.id).has_value(); });
   }
 
   std::optional<std::string> versionOf(const std::string& program);

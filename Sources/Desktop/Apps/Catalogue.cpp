@@ -53,16 +53,6 @@ InstalledApp read(GDesktopAppInfo* info, const fs::path& file) {
 
 }  // namespace
 
-std::string idOfOpener(const std::string& address) {
-  GFile* file = g_file_new_for_uri(address.c_str());
-  GAppInfo* info = g_file_query_default_handler(file, nullptr, nullptr);
-  g_object_unref(file);
-  if (!info) return "";
-  std::string id = idOfDesktopFile(fs::path(orEmpty(g_app_info_get_id(info))).stem().string());
-  g_object_unref(info);
-  return id;
-}
-
 Catalogue::All Catalogue::all() {
   std::lock_guard hold(lock_);
   const std::vector<fs::path> places = folders();

@@ -37,9 +37,6 @@ class Catalogue {
 /// Null when none has it. Valid as long as `apps`.
 const InstalledApp* withId(const Catalogue::All& apps, std::string_view id);
 
-/// The id of the application that the person chose for such addresses; empty when there is none.
-std::string idOfOpener(const std::string& address);
-
 /// Where a command's program lies; empty when it is not there.
 std::string fullPath(const std::string& program);
 

@@ -31,18 +31,6 @@ std::vector<std::string> textsOf(pid_t pid, const char* file) {
   return all;
 }
 
-const InstalledApp* launchedAs(const Catalogue::All& apps, pid_t pid) {
-  std::string file, launched;
-  for (const std::string& each : textsOf(pid, "environ")) {
-    constexpr std::string_view fileName = "GIO_LAUNCHED_DESKTOP_FILE=", pidName = "GIO_LAUNCHED_DESKTOP_FILE_PID=";
-    if (each.starts_with(fileName)) file = each.substr(fileName.size());
-    if (each.starts_with(pidName)) launched = each.substr(pidName.size());
-  }
-  // What an application starts inherits both.
-  if (file.empty() || launched != std::to_string(pid)) return nullptr;
-  return first(apps, [&](const InstalledApp& each) { return each.file == file; });
-}
-
 const InstalledApp* shownAs(const Catalogue::All& apps, xcb_window_t window) {
   auto x = X11::shared();
   if (!x) return nullptr;
@@ -79,13 +67,26 @@ const InstalledApp* runningAs(const Catalogue::All& apps, pid_t pid) {
 
 }  // namespace
 
+Launcher launcherOf(const Catalogue::All& apps, pid_t pid) {
+  std::string file;
+  Launcher launcher;
+  for (const std::string& each : textsOf(pid, "environ")) {
+    constexpr std::string_view fileName = "GIO_LAUNCHED_DESKTOP_FILE=", pidName = "GIO_LAUNCHED_DESKTOP_FILE_PID=";
+    if (each.starts_with(fileName)) file = each.substr(fileName.size());
+    if (each.starts_with(pidName))
+      launcher.pid = static_cast<pid_t>(Base::wholeNumber(each.substr(pidName.size())).value_or(0));
+  }
+  if (!file.empty()) launcher.app = first(apps, [&](const InstalledApp& each) { return each.file == file; });
+  return launcher;
+}
+
 std::string programOf(pid_t pid) {
   std::error_code none;
   return std::filesystem::read_symlink("/proc/" + std::to_string(pid) + "/exe", none);
 }
 
 const InstalledApp* installedAppOf(const Catalogue::All& apps, pid_t pid, const std::vector<xcb_window_t>& windows) {
-  if (auto found = launchedAs(apps, pid)) return found;
+  if (Launcher launcher = launcherOf(apps, pid); launcher.app && launcher.pid == pid) return launcher.app;
   for (xcb_window_t each : windows) {
     if (auto found = shownAs(apps, each)) return found;
   }

@@ -14,4 +14,12 @@ std::string programOf(pid_t pid);
 /// this order. Null when it is none.
 const InstalledApp* installedAppOf(const Catalogue::All& apps, pid_t pid, const std::vector<xcb_window_t>& windows);
 
+/// An application that was started by its desktop file, and its first process.
+struct Launcher {
+  const InstalledApp* app = nullptr;
+  pid_t pid = 0;
+};
+/// That from which the process comes: itself, or one that started it in some way.
+Launcher launcherOf(const Catalogue::All& apps, pid_t pid);
+
 }  // namespace Desktop

@@ -10,8 +10,12 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Timer.h"
 #include "Desktop/Input/DesktopKeys.h"
+#include "Desktop/Input/InputMethod.h"
+#include "Desktop/Input/KeyTable.h"
 #include "Desktop/Input/Keys.h"
+#include "Desktop/Input/LayoutKeys.h"
 #include "Desktop/Input/LentKeys.h"
+#include "Desktop/X11/Clients.h"
 
 namespace Desktop {
 namespace {
@@ -23,6 +27,7 @@ constexpr auto doubleClick = std::chrono::milliseconds(450);
 constexpr auto byHand = std::chrono::milliseconds(400);  // at least, from a press to a release elsewhere
 constexpr double onePlace = 10;                          // pixels
 constexpr double wheelStep = 120;                        // pixels that programs scroll for one
+constexpr uint16_t shiftKey = 56;                        // in the system's table
 
 /// The key that types a character, in the system's table; missing for those that are typed as text.
 std::optional<uint16_t> keyFor(char32_t character) {
@@ -95,6 +100,13 @@ class XInput : public Input {
     });
   }
 
+  void settle() override {
+    std::lock_guard hold(lock_);
+    auto x = connection();
+    const std::optional<xcb_window_t> reader = x ? X11::activeWindow(*x) : std::nullopt;
+    if (reader) X11::hasCaughtUp(*x, *reader, std::chrono::milliseconds(300));
+  }
+
   bool type(std::string_view text) override {
     bool typed = false;
     return post([&](X11::Connection& x) { typed = typeAll(x, typeable(text)); }) && typed;
@@ -102,7 +114,10 @@ class XInput : public Input {
 
   std::shared_ptr<const void> prepare(std::string_view text) override {
     std::lock_guard hold(lock_);
-    if (auto x = connection()) lend(*x, typeable(text));
+    if (auto x = connection()) {
+      readLayout(*x);
+      lend(*x, typeable(text));
+    }
     prepared_++;
     return std::shared_ptr<const void>(this, [this](const void*) {
       std::lock_guard hold(lock_);
@@ -196,6 +211,7 @@ class XInput : public Input {
 
   bool typeAll(X11::Connection& x, std::u32string_view text) {
     Keys::Released released(x, keys_);
+    readLayout(x);
     CapsLockOff capsLockOff(x);
     while (!text.empty()) {
       size_t ready = lend(x, text);
@@ -207,10 +223,16 @@ class XInput : public Input {
     return true;
   }
 
+  /// A character goes out on the key that a person would press for it, as long as that is certain to say it: pages and
+  /// fields look at the keys themselves.
+  void readLayout(X11::Connection& x) { layout_ = method_.isOn(x) ? LayoutKeys() : LayoutKeys(x); }
+  bool hasKey(char32_t character) const { return keyFor(character) || layout_.strokeFor(character); }
+
   /// Gets keys ready for the beginning of the text and answers how far it goes.
   size_t lend(X11::Connection& x, std::u32string_view text) {
     std::u32string letters;
-    std::copy_if(text.begin(), text.end(), std::back_inserter(letters), [](char32_t each) { return !keyFor(each); });
+    std::copy_if(text.begin(), text.end(), std::back_inserter(letters), [&](char32_t each) { return !hasKey(each); });
+    if (letters.empty()) return text.size();
     size_t ready = lent_.lend(x, letters);
     if (lent_.any() && !watched_) {
       watched_ = true;
@@ -218,7 +240,7 @@ class XInput : public Input {
     }
     if (ready == letters.size()) return text.size();
     size_t at = 0;
-    for (; ready > 0 || keyFor(text[at]); at++) ready -= !keyFor(text[at]);
+    for (; ready > 0 || hasKey(text[at]); at++) ready -= !hasKey(text[at]);
     return at;
   }
 
@@ -226,6 +248,12 @@ class XInput : public Input {
     if (std::optional<uint16_t> key = keyFor(character)) {
       keys_.press(x, *key, true, 0);
       keys_.press(x, *key, false, 0);
+    } else if (std::optional<LayoutKeys::Stroke> stroke = layout_.strokeFor(character)) {
+      const uint8_t shift = placedKey(shiftKey)->place;
+      if (stroke->shift) postKey(x, shift, true);
+      postKey(x, stroke->code, true);
+      postKey(x, stroke->code, false);
+      if (stroke->shift) postKey(x, shift, false);
     } else {
       postKey(x, lent_.keyOf(character), true);
       postKey(x, lent_.keyOf(character), false);
@@ -247,6 +275,8 @@ class XInput : public Input {
 
   std::mutex lock_;  // guards all below, and keeps the events of one call together
   std::weak_ptr<X11::Connection> last_;
+  InputMethod method_;
+  LayoutKeys layout_;
   LentKeys lent_;
   Keys keys_;
   int prepared_ = 0;      // texts that are being typed in pieces

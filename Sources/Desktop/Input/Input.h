@@ -56,6 +56,9 @@ class Input {
   /// A key by its code in the system's table (0 is the "a" key) with the modifiers that count for it: those not held
   /// yet are pressed before it and let go with it. A code without a key does nothing.
   virtual bool key(uint16_t code, bool down, uint64_t modifiers) = 0;
+  /// Waits, for a moment at most, until the program that has the keyboard has dealt with all that was sent to it: what
+  /// a key brings up is there then.
+  virtual void settle() {}
   /// Types exactly this text, whatever the keyboard's layout, input method, Caps Lock or held Shift. Line feed, tab and
   /// backspace are the keys.
   virtual bool type(std::string_view text) = 0;

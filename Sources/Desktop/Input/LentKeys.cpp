@@ -41,11 +41,6 @@ KeyMap::Key saying(char32_t character) {
       .types = {alphabetic, alphabetic, alphabetic, alphabetic}, .groups = 1, .width = 2, .keysyms = {keysym, keysym}};
 }
 
-/// Whether a key says one character in that way, which none does by itself.
-bool isLent(const KeyMap::Key& key) {
-  return key.groups == 1 && key.types[0] == alphabetic && key.keysyms.size() == 2 && key.keysyms[0] == key.keysyms[1];
-}
-
 bool unused(const KeyMap::Key& key) {
   return std::all_of(key.keysyms.begin(), key.keysyms.end(), [](uint32_t each) { return each == 0; });
 }
@@ -104,6 +99,11 @@ void letProgramsLearn(X11::Connection& x) {
 }
 
 }  // namespace
+
+/// It says one character in a way in which none does by itself.
+bool LentKeys::isLent(const KeyMap::Key& key) {
+  return key.groups == 1 && key.types[0] == alphabetic && key.keysyms.size() == 2 && key.keysyms[0] == key.keysyms[1];
+}
 
 /// Whether the keys still say what they were lent for: a switch of layouts can set all of them anew.
 bool LentKeys::stillLent(X11::Connection& x) const {

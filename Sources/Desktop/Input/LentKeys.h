@@ -14,6 +14,9 @@ namespace Desktop {
 /// threads at once.
 class LentKeys {
  public:
+  /// Whether that key is lent now.
+  static bool isLent(const KeyMap::Key& key);
+
   /// Gives back what a process lent that is gone.
   void tidy(X11::Connection& x);
 

@@ -1,26 +1,20 @@
 #include "Desktop/Session/LoginWatch.h"
 
-#include <gio/gio.h>
 #include <gio/gunixfdlist.h>
 #include <unistd.h>
 
 #include <string>
 
 #include "Base/Files/Files.h"
+#include "Desktop/DBus/Bus.h"
 
 namespace Desktop {
 namespace {
 
-struct Unref {
-  void operator()(GVariant* value) const { g_variant_unref(value); }
-  void operator()(GDBusConnection* connection) const { g_object_unref(connection); }
-  void operator()(GUnixFDList* list) const { g_object_unref(list); }
-  void operator()(GMainContext* context) const { g_main_context_unref(context); }
-};
-template <class T>
-using Owned = std::unique_ptr<T, Unref>;
-
-constexpr int timeout = 1000;  // milliseconds
+using DBus::ask;
+using DBus::connect;
+using DBus::Owned;
+using DBus::timeout;
 
 constexpr const char* login = "org.freedesktop.login1";
 constexpr const char* manager = "org.freedesktop.login1.Manager";
@@ -30,31 +24,8 @@ constexpr const char* properties = "org.freedesktop.DBus.Properties";
 constexpr const char* saver = "org.freedesktop.ScreenSaver";
 constexpr const char* saverPath = "/org/freedesktop/ScreenSaver";
 
-/// Null when there is no such bus.
-Owned<GDBusConnection> connect(GBusType type) {
-  char* address = g_dbus_address_get_for_bus_sync(type, nullptr, nullptr);
-  if (!address) return nullptr;
-  auto flags = static_cast<GDBusConnectionFlags>(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
-                                                 G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
-  Owned<GDBusConnection> connection(g_dbus_connection_new_for_address_sync(address, flags, nullptr, nullptr, nullptr));
-  g_free(address);
-  return connection;
-}
-
-/// The answer's values; null when there is none. No service is started for the question.
-Owned<GVariant> ask(GDBusConnection* bus, const char* name, const std::string& path, const char* interface,
-                    const char* method, GVariant* arguments, const char* answer) {
-  return Owned<GVariant>(g_dbus_connection_call_sync(bus, name, path.c_str(), interface, method, arguments,
-                                                     G_VARIANT_TYPE(answer), G_DBUS_CALL_FLAGS_NO_AUTO_START, timeout,
-                                                     nullptr, nullptr));
-}
-
 Owned<GVariant> property(GDBusConnection* bus, const std::string& path, const char* interface, const char* name) {
-  auto answer = ask(bus, login, path, properties, "Get", g_variant_new("(ss)", interface, name), "(v)");
-  if (!answer) return nullptr;
-  GVariant* value = nullptr;
-  g_variant_get(answer.get(), "(v)", &value);
-  return Owned<GVariant>(value);
+  return DBus::property(bus, login, path, interface, name);
 }
 
 /// The session that this process belongs to. One that the person's service manager started belongs to none: then the

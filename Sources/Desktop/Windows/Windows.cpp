@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <iterator>
 
 #include "Desktop/Windows/Displays.h"
 #include "Desktop/Windows/WindowActs.h"
@@ -87,6 +88,33 @@ class XWindows : public Windows {
 bool Window::blocks(const Window& other) const {
   const bool its = belongsTo == other.number || (belongsTo == 0 && other.belongsTo != number);
   return modal && onScreen && other.pid == pid && other.number != number && its;
+}
+
+std::vector<Window> showingIn(const Rectangle& area, const std::vector<Window>& frontToBack) {
+  std::vector<Window> showing;
+  std::vector<Rectangle> open = {area};  // what no window covers yet
+  for (const Window& window : frontToBack) {
+    const Rectangle& frame = window.frame;
+    std::vector<Rectangle> left;
+    bool shows = false;
+    for (const Rectangle& part : open) {
+      const bool meets = frame.meets(part);
+      shows |= meets;
+      if (!meets || window.alpha < 1) {
+        left.push_back(part);
+        continue;
+      }
+      const Rectangle common = frame.common(part);
+      const Rectangle around[] = {{part.x, part.y, part.width, common.y - part.y},
+                                  {part.x, common.bottom(), part.width, part.bottom() - common.bottom()},
+                                  {part.x, common.y, common.x - part.x, common.height},
+                                  {common.right(), common.y, part.right() - common.right(), common.height}};
+      std::ranges::copy_if(around, std::back_inserter(left), [](const Rectangle& each) { return !each.empty(); });
+    }
+    open = std::move(left);
+    if (shows) showing.push_back(window);
+  }
+  return showing;
 }
 
 std::unique_ptr<Windows> makeWindows() { return std::make_unique<XWindows>(); }

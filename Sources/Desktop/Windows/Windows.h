@@ -33,6 +33,9 @@ struct Window {
   bool operator==(const Window&) const = default;
 };
 
+/// Those of which something shows in the area, not covered by the ones before them.
+std::vector<Window> showingIn(const Rectangle& area, const std::vector<Window>& frontToBack);
+
 struct Display {
   uint32_t id = 0;  ///< stays the same for a monitor of the same name
   std::string name;

@@ -35,6 +35,11 @@ std::string Actor::name() const {
   return agent->credential.empty() ? "an agent" : agent->credential;
 }
 
+std::string Actor::description() const {
+  if (auto* human = std::get_if<Human>(&value)) return "human(" + human->device + ")";
+  return "agent(" + std::string(Base::textOf(*door())) + ", " + client().value_or("no name") + ")";
+}
+
 Actor Actor::asker() const {
   const Agent* it = std::get_if<Agent>(&value);
   return it ? agent(it->door, it->client, it->credential) : *this;

@@ -62,6 +62,8 @@ struct Actor {
   std::optional<std::string> holder() const;
   /// As other agents and people are told of it.
   std::string name() const;
+  /// For logs: "agent(mcp, Claude)".
+  std::string description() const;
 
   /// Without its conversation: whoever the person answers.
   Actor asker() const;

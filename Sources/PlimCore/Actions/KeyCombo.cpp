@@ -18,10 +18,53 @@ namespace {
 
 using Modifiers = std::set<std::string>;
 
+/// Other names for keys, as toolkits and people write them, without the signs that part their words.
 const std::map<std::string_view, std::string_view> names = {
-    {"plus", "+"},     {"minus", "-"}, {"equal", "="},       {"equals", "="},       {"underscore", "_"}, {"comma", ","},
-    {"period", "."},   {"dot", "."},   {"slash", "/"},       {"backslash", "\\"},   {"semicolon", ";"},  {"quote", "'"},
-    {"backtick", "`"}, {"grave", "`"}, {"leftbracket", "["}, {"rightbracket", "]"},
+    {"plus", "+"},
+    {"minus", "-"},
+    {"equal", "="},
+    {"equals", "="},
+    {"underscore", "_"},
+    {"comma", ","},
+    {"period", "."},
+    {"dot", "."},
+    {"slash", "/"},
+    {"backslash", "\\"},
+    {"semicolon", ";"},
+    {"colon", ":"},
+    {"quote", "'"},
+    {"apostrophe", "'"},
+    {"backtick", "`"},
+    {"grave", "`"},
+    {"leftbracket", "["},
+    {"rightbracket", "]"},
+    {"bracketleft", "["},
+    {"bracketright", "]"},
+    {"asterisk", "*"},
+    {"question", "?"},
+    {"exclam", "!"},
+    {"numbersign", "#"},
+    {"kpadd", "+"},
+    {"kpsubtract", "-"},
+    {"kpenter", "return"},
+    {" ", "space"},
+    {"spacebar", "space"},
+    {"del", "forwarddelete"},
+    {"deleteforward", "forwarddelete"},
+    {"pgup", "pageup"},
+    {"prior", "pageup"},
+    {"pgdn", "pagedown"},
+    {"pgdown", "pagedown"},
+    {"next", "pagedown"},
+    {"arrowleft", "left"},
+    {"arrowright", "right"},
+    {"arrowup", "up"},
+    {"arrowdown", "down"},
+    {"leftarrow", "left"},
+    {"rightarrow", "right"},
+    {"uparrow", "up"},
+    {"downarrow", "down"},
+    {"ins", "insert"},
 };
 
 const std::map<std::string_view, std::string_view> shifted = {
@@ -42,11 +85,20 @@ std::string usualModifier(const std::string& name) {
 
 }  // namespace
 
+std::string keyName(std::string_view written) {
+  std::string name(written);
+  if (written.size() > 1) {
+    name = Base::lower(written);
+    std::erase_if(name, [](char each) { return each == '_' || each == '-' || each == ' '; });
+  }
+  auto known = names.find(name);
+  return known == names.end() ? name : std::string(known->second);
+}
+
 KeyCombo KeyCombo::spelled() const {
-  auto named = names.find(key);
-  std::string_view character = named == names.end() ? std::string_view(key) : named->second;
-  auto base = shifted.find(character);
-  if (base == shifted.end()) return {std::string(character), modifiers};
+  const std::string name = keyName(key);
+  auto base = shifted.find(name);
+  if (base == shifted.end()) return {name, modifiers};
   KeyCombo combo{std::string(base->second), modifiers};
   combo.modifiers.insert("shift");
   return combo;

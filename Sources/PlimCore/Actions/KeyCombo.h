@@ -20,6 +20,9 @@ struct KeyCombo {
 };
 BASE_JSON(KeyCombo);
 
+/// The one name of a key, or its sign, for any that toolkits and people use: "Page_Up" and "pgup" are "pageup".
+std::string keyName(std::string_view written);
+
 /// What ends an application or the person's login: it needs their yes.
 namespace EndingInput {
 bool ends(const KeyCombo& combo);

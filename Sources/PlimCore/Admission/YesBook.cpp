@@ -11,8 +11,8 @@ bool StepQuestion::operator==(const StepQuestion& other) const {
   return action == other.action && by.asker() == other.by.asker() && at == other.at && leaving == other.leaving;
 }
 
-void YesBook::keep(StepQuestion question, bool anywhere) {
-  giveBack({std::move(question), clock_.now() + policy_.agentApprovalHold, anywhere});
+void YesBook::keep(StepQuestion question, int64_t card, bool anywhere) {
+  giveBack({std::move(question), clock_.now() + policy_.agentApprovalHold, card, anywhere});
 }
 
 void YesBook::giveBack(Yes yes) {
@@ -32,7 +32,10 @@ std::optional<YesBook::Yes> YesBook::take(const StepQuestion& question) {
   Yes yes = std::move(*found);
   all_.erase(found);
   if (log_) {
-    log_("an earlier yes was used now by " + question.by.name() + " for " +
+    const std::string which =
+        yes.card ? "confirm " + std::to_string(*yes.card) + ": its yes, given after the call that asked had left,"
+                 : "a yes whose action could not run is";
+    log_(which + " used now by " + question.by.description() + " for " +
          std::string(Base::textOf(question.action.name())));
   }
   return yes;

@@ -37,8 +37,9 @@ class YesBook {
   /// A yes, for as long as it can be used.
   struct Yes {
     StepQuestion to;
-    double until = 0;       ///< on the clock
-    bool anywhere = false;  ///< wherever the action goes
+    double until = 0;                  ///< on the clock
+    std::optional<int64_t> card = {};  ///< that it was given on, when no call waited there any more
+    bool anywhere = false;             ///< wherever the action goes
   };
   using Log = std::function<void(const std::string&)>;
 
@@ -46,8 +47,8 @@ class YesBook {
   YesBook(const Base::Clock& clock, const Policy& policy, Log log = {})
       : clock_(clock), policy_(policy), log_(std::move(log)) {}
 
-  /// The person has just said yes.
-  void keep(StepQuestion question, bool anywhere = false);
+  /// The person has just said yes, on that card.
+  void keep(StepQuestion question, int64_t card, bool anywhere = false);
   /// Puts back what was taken and not used.
   void giveBack(Yes yes);
   /// Uses up the yes to that question, if there is one.

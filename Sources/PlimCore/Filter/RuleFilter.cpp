@@ -21,9 +21,9 @@ class KnownNow {
  public:
   explicit KnownNow(const RuleFilter::Parts& parts)
       : vault_(parts.digests ? parts.digests->known() : nullptr), seen_(parts.seen->known()) {
-    if (vault_ && !vault_->isEmpty()) known_.push_back({vault_.get(), SecretWhy::vault});
+    if (vault_ && !vault_->isEmpty()) known_.push_back({vault_.get(), SecretWhy::vault, SecretSure::kept});
     // The reason that is remembered with a seen value outweighs this one.
-    if (!seen_->isEmpty()) known_.push_back({seen_.get(), SecretWhy::likely});
+    if (!seen_->isEmpty()) known_.push_back({seen_.get(), SecretWhy::likely, SecretSure::form});
   }
   const std::vector<SecretFinder::Known>& operator()() const { return known_; }
 
@@ -36,10 +36,6 @@ std::vector<Base::Range> rangesOf(const SecretFinds& finds) {
   std::vector<Base::Range> ranges;
   for (const SecretFind& each : finds) ranges.push_back(each.range);
   return ranges;
-}
-
-std::string_view valueIn(std::string_view text, const SecretFind& find) {
-  return find.value ? std::string_view(*find.value) : find.range.of(text);
 }
 
 }  // namespace
@@ -66,7 +62,7 @@ SecretFinds RuleFilter::find(std::string_view text, const TextSource& from, bool
 SecretFinds RuleFilter::withoutShown(std::string_view text, SecretFinds finds) const {
   std::erase_if(finds, [&](const SecretFind& each) {
     if (!mayBeShown(each.why)) return false;
-    const std::string_view value = valueIn(text, each);
+    const std::string_view value = each.in(text);
     return isShown(value) || (parts_.digests && parts_.digests->isOpen(value));
   });
   return finds;
@@ -80,12 +76,12 @@ bool RuleFilter::isShown(std::string_view value) const {
       shown_, [&](const ShownValue& each) { return each.digest == its.digest && each.chars == its.chars; });
 }
 
-SecretRef RuleFilter::reference(std::string_view value, SecretWhy why, const TextSource& from) const {
+SecretRef RuleFilter::reference(const SecretFind& find, std::string_view value, const TextSource& from) const {
   std::vector<std::string> names;
-  if (why == SecretWhy::vault) {
+  if (find.why == SecretWhy::vault) {
     for (const std::string& key : parts_.digests->keysOf(value)) names.push_back(DigestingStore::nameIn(key));
   }
-  return names.empty() ? parts_.seen->reference(value, why, from)
+  return names.empty() ? parts_.seen->reference(value, find.why, from, find.sure)
                        : parts_.seen->vaultReference(value, std::move(names), from);
 }
 
@@ -94,8 +90,8 @@ std::string RuleFilter::covered(std::string_view text, const SecretFinds& finds,
   std::map<std::string_view, std::string> references;  // a value may stand there a thousand times
   size_t at = 0;
   for (const SecretFind& each : finds) {
-    std::string& written = references[valueIn(text, each)];
-    if (written.empty()) written = reference(valueIn(text, each), each.why, from).description();
+    std::string& written = references[each.in(text)];
+    if (written.empty()) written = reference(each, each.in(text), from).description();
     out += text.substr(at, each.range.from - at);
     out += written;
     at = each.range.to;
@@ -117,7 +113,7 @@ std::vector<Base::Range> RuleFilter::runs(std::string_view read, const TextSourc
 
 std::string RuleFilter::veil(std::string_view text) const {
   const KnownNow known(parts_);
-  return covered(text, withoutShown(text, SecretFinder::findKnown(text, known())), TextSource::result);
+  return covered(text, withoutShown(text, finder_.findSure(text, TextPlace(), known())), TextSource::result);
 }
 
 std::vector<HiddenSecret> RuleFilter::hidden(std::string_view text) const {

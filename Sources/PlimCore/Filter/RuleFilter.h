@@ -71,7 +71,7 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   SecretFinds find(std::string_view text, const TextSource& from, bool isRead) const;
   SecretFinds withoutShown(std::string_view text, SecretFinds finds) const;
   std::string covered(std::string_view text, const SecretFinds& finds, const TextSource& from) const;
-  SecretRef reference(std::string_view value, SecretWhy why, const TextSource& from) const;
+  SecretRef reference(const SecretFind& find, std::string_view value, const TextSource& from) const;
   bool isShown(std::string_view value) const;
 
   /// The vault item that a reference stands for, under the name it has now; nothing for references to other values.

@@ -50,7 +50,12 @@ std::string filled(const std::string& text, const std::function<std::string(cons
 
 Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
   if (!carriesSecret(action)) return {action, {}};
-  auto put = [&](const SecretRef& ref) { return value(ref, action, use); };
+  auto put = [&](const SecretRef& ref) {
+    std::string its = value(ref, action, use);
+    const bool lasts = ref.kind != Kind::account && ref.kind != Kind::given;
+    if (use.agent() && lasts) parts_.seen->put(its);
+    return its;
+  };
   if (const Action::Shell* shell = action.as<Action::Shell>()) return withShellValues(shell->command, put);
   Resolved resolved{action, {}};
   std::string* text = secretText(resolved.action);
@@ -69,7 +74,9 @@ std::string RuleFilter::value(const SecretRef& ref, const Action& action, const 
   }
   std::optional<SeenSecrets::Seen> seen = parts_.seen->find(ref);
   if (!seen) throw SecretUnknown(ref);
-  return seen->keptAs.empty() ? seen->value : kept(ref, action, use);
+  if (!seen->keptAs.empty()) return kept(ref, action, use);
+  parts_.seen->reference(seen->value, seen->why, seen->source);  // it may show anywhere now, whatever it is
+  return seen->value;
 }
 
 std::optional<VaultItem> RuleFilter::itemOf(const SecretRef& ref, const std::vector<KeptSecret>& items) const {

@@ -1,6 +1,7 @@
 #include "PlimCore/Outline/MenuEntry.h"
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Actions/KeyCombo.h"
 
 namespace PlimCore {
 
@@ -10,7 +11,7 @@ std::string MenuEntry::shortcutText(std::string_view key, int modifiers) {
   if (modifiers & 4) text += "ctrl+";
   if (modifiers & 2) text += "option+";
   if (modifiers & 1) text += "shift+";
-  return text + Base::lower(key);
+  return text + Base::lower(keyName(key));
 }
 
 }  // namespace PlimCore

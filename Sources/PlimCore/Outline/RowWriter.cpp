@@ -10,6 +10,12 @@ namespace {
 
 bool holdsFocus(const AXNode& node) { return node.focused || std::ranges::any_of(node.children, holdsFocus); }
 
+/// The name of an item of a list leaves its bullet out.
+std::string_view withoutBullet(std::string_view text) {
+  constexpr std::string_view bullet = "• ";
+  return text.starts_with(bullet) ? text.substr(bullet.size()) : text;
+}
+
 void join(std::string& line, std::string_view next) {
   constexpr std::string_view closing = " .,;:!?)]}";
   if (next.empty()) return;
@@ -83,7 +89,7 @@ void RowWriter::visitFlowing(const AXNode& node, int depth, std::string_view sai
   auto end = [&] {
     if (count == 1) {
       visit(*first, depth, said);
-    } else if (count > 1 && !repeats(text, said)) {
+    } else if (count > 1 && !repeats(withoutBullet(text), said)) {
       line(*first, depth, std::move(text));
     }
     text.clear();

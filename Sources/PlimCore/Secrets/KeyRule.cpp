@@ -34,6 +34,11 @@ Base::Range withoutLabel(std::string_view text, Base::Range run) {
   return run;
 }
 
+/// A sum over other data, or an id: hexadecimal digits.
+bool isSum(std::string_view run) {
+  return std::ranges::all_of(run, [](char c) { return isHexDigit(c) || c == '-'; });
+}
+
 /// A file, an address or a name in parts rather than a key that happens to have a "/" in it.
 bool isPath(std::string_view text, Base::Range piece) {
   const std::string_view run = piece.of(text);
@@ -43,6 +48,7 @@ bool isPath(std::string_view text, Base::Range piece) {
     const size_t to = std::min(run.find('/', from), run.size());
     const std::string_view part = run.substr(from, to - from);
     if (part.size() >= 4 && SecretWords::wordShare(part) > 0.8) return true;
+    if (part.size() >= 16 && isSum(part)) return true;
     from = to + 1;
   }
   return std::ranges::count(run, '/') * 10 > static_cast<std::ptrdiff_t>(run.size());
@@ -89,11 +95,6 @@ bool isFileName(std::string_view run) {
   return end.size() >= 2 && end.size() <= 6 && std::ranges::all_of(end, isLetter);
 }
 
-/// The characters that belong to no word.
-size_t withoutWords(std::string_view run, size_t letters, size_t digits) {
-  return digits + static_cast<size_t>(static_cast<double>(letters) * (1 - SecretWords::wordShare(run)) + 0.5);
-}
-
 /// A public key, a file, an address, an id, or a sum over other data.
 bool isSomethingElse(std::string_view text, Base::Range piece, std::string_view label) {
   const bool isOfLetter = piece.to < text.size() && text[piece.to] == '@';  // its id
@@ -125,8 +126,13 @@ std::string_view labelBefore(std::string_view text, size_t at) {
 }
 
 void KeyRule::find(std::string_view text, Base::Range run, SecretFinds& into) const {
-  const Base::Range piece = withoutLabel(text, run);
-  if (!isPath(text, piece)) return judge(text, piece, false, into);
+  Base::Range piece = withoutLabel(text, run);
+  // A key in Base64 has "/" in it too, and may begin with one.
+  Base::Range whole = piece;
+  while (whole.from > run.from && text[whole.from - 1] == '/') whole.from--;
+  const std::string_view label = labelBefore(text, whole.from);
+  if (!label.empty()) piece = whole;
+  if (SecretWords::isSecretLabel(label) || !isPath(text, piece)) return judge(text, piece, false, into);
   for (size_t from = piece.from; from < piece.to;) {
     const size_t to = std::min(text.find('/', from), piece.to);
     judge(text, {from, to}, true, into);
@@ -139,11 +145,10 @@ void KeyRule::judge(std::string_view text, Base::Range piece, bool isInPath, Sec
   if (run.size() < (keyPage ? minCharsOnKeyPage : minChars) || run.size() > longestKey) return;
   const auto digits = static_cast<size_t>(std::ranges::count_if(run, isDigit));
   const auto letters = static_cast<size_t>(std::ranges::count_if(run, isLetter));
-  const bool isSum = std::ranges::all_of(run, [](char c) { return isHexDigit(c) || c == '-'; });
+  const bool isSum = PlimCore::isSum(run);
   if (digits < 1 || letters < (isSum ? 2 : run.size() / 3)) return;
 
-  const bool readsAsWords =
-      SecretWords::wordShare(run) >= wordShare || withoutWords(run, letters, digits) < fewestInKey;
+  const bool readsAsWords = SecretWords::wordShare(run) >= wordShare || SecretWords::withoutWords(run) < fewestInKey;
   const std::string_view label = labelBefore(text, piece.from);
   const bool isLabelled = SecretWords::isSecretLabel(label);
   const bool isNear = isLabelled || SecretWords::nameSecret(before(text, piece.from, nearChars));

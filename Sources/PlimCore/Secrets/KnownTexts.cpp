@@ -112,6 +112,38 @@ KnownTexts::Entry KnownTexts::entry(std::string_view text, uint64_t salt) {
   return {formOf(text), formOf(looksOf(text))};
 }
 
+std::vector<std::string> KnownTexts::parts(const std::string& value) {
+  constexpr size_t ownLine = 32;
+  std::vector<std::string> parts = {value};
+  const std::vector<std::string_view> lines = Base::lines(value);
+  if (lines.size() == 1) return parts;
+  parts.emplace_back(Base::trimmed(value));
+  for (std::string_view line : lines) {
+    const std::vector<std::string_view> words = Base::words(line);
+    if (words.size() == 1 && words.front().size() >= ownLine) parts.emplace_back(words.front());
+  }
+  return parts;
+}
+
+std::vector<KnownTexts::Entry> KnownTexts::pieces(std::string_view value, uint64_t salt) {
+  constexpr size_t fewest = 6;
+  std::vector<Entry> pieces;
+  if (value.size() < fewest || value.size() > longestBroken) return pieces;
+  auto add = [&](std::string_view piece) {
+    Entry& entry = pieces.emplace_back(KnownTexts::entry(piece, salt));
+    entry.exact.anywhere = entry.looks.anywhere = true;
+  };
+  add(value);
+  const size_t most = std::max(fewest, value.size() * 3 / 4);
+  auto isInLetter = [&](size_t at) {
+    return at < value.size() && (static_cast<unsigned char>(value[at]) & 0xC0) == 0x80;
+  };
+  for (size_t from = 0; from + most <= value.size() && most < value.size(); from++) {
+    if (!isInLetter(from) && !isInLetter(from + most)) add(value.substr(from, most));
+  }
+  return pieces;
+}
+
 KnownTexts::KnownTexts(const std::vector<Entry>& entries, uint64_t salt)
     : salt_(salt), exact_{Beginnings(static_cast<uint32_t>(salt)), {}}, looks_(exact_) {
   auto add = [](Table& table, const Form& form) {
@@ -134,15 +166,16 @@ bool KnownTexts::holds(std::string_view text) const {
 
 size_t KnownTexts::matching(const Table& table, std::string_view text, std::string_view form, size_t at) const {
   const uint16_t mark = table.beginnings.markAt(form.data() + at);
-  if (isInWord(text, at)) return 0;
+  const bool beginsInWord = isInWord(text, at);
   size_t longest = 0;
   for (auto known = std::ranges::lower_bound(table.forms, mark, {}, &Form::mark);
        known != table.forms.end() && known->mark == mark; ++known) {
     const size_t to = at + known->count;
-    if (to > text.size() || known->count <= longest || isInWord(text, to)) continue;
+    if (to > text.size() || known->count <= longest) continue;
+    if (!known->anywhere && (beginsInWord || isInWord(text, to))) continue;
     if (table.beginnings.markAt(form.data() + at + middle(known->count)) != known->middle) continue;
     if (hashOf(form.substr(at, known->count), salt_) != known->hash) continue;
-    if (known->count >= surelyMeant || standsAlone(text, at, to)) longest = known->count;
+    if (known->anywhere || known->count >= surelyMeant || standsAlone(text, at, to)) longest = known->count;
   }
   return longest;
 }
@@ -184,15 +217,16 @@ std::optional<KnownTexts::Found> KnownTexts::broken(std::string_view text, size_
   // The words that follow each other over line breaks, as far as the longest known text goes.
   std::string whole;
   std::vector<size_t> places;
+  size_t length = 0;
   for (size_t from = at, to = at + lineBreak; from < to && whole.size() <= longest_;) {
     for (const size_t end = Readings::lineEnd(text, to); from < end; from++)
       whole += text[from], places.push_back(from);
+    // It may end with any of the lines, and the next one be another word.
+    if (whole.size() >= shortest) length = std::max(length, matching(exact_, whole, whole, 0));
     if (to == text.size() || text[to] != '\n') break;
     from = Readings::lineBegin(text, to + 1);
     to = std::min(text.find_first_of(" \t\n", from), text.size());
   }
-  if (whole.size() < shortest) return std::nullopt;
-  const size_t length = matching(exact_, whole, whole, 0);
   // Two short words would make a third by chance.
   if (length < surelyMeant + 2 || places[length - 1] < at + lineBreak) return std::nullopt;
   return Found{{at, places[length - 1] + 1}, whole.substr(0, length)};

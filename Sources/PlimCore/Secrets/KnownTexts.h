@@ -21,6 +21,7 @@ class KnownTexts {
     uint16_t middle = 0;  ///< of four in the middle, as many texts begin alike
     uint32_t count = 0;   ///< bytes of the text
     uint64_t hash = 0;
+    bool anywhere = false;  ///< also inside of a longer word
     auto operator<=>(const Form&) const = default;
   };
   struct Entry {
@@ -31,6 +32,12 @@ class KnownTexts {
   /// Texts of at least four bytes can be found.
   static constexpr size_t shortest = Beginnings::length;
   static Entry entry(std::string_view text, uint64_t salt);
+  /// The texts by which a value is found: itself, and those of its lines that can be told from any other text, as a
+  /// part of a key shows in a terminal too.
+  static std::vector<std::string> parts(const std::string& value);
+  /// What finds a value that an agent has put somewhere, where it can write beside it and take letters away: all of it
+  /// and most of it, also inside of a longer word.
+  static std::vector<Entry> pieces(std::string_view value, uint64_t salt);
 
   KnownTexts(const std::vector<Entry>& entries, uint64_t salt);
 

@@ -73,8 +73,16 @@ OwnPatterns::OwnPatterns(const std::vector<SecretPattern>& patterns) {
 
 void OwnPatterns::find(std::string_view text, SecretFinds& into) const {
   for (const Each& each : patterns_) {
+    bool gaveUp = false;
     auto search = [&](size_t from, size_t to) {
-      for (const Base::Pattern::Match& match : each.pattern.all(text.substr(from, to - from))) {
+      std::vector<Base::Pattern::Match> matches;
+      try {
+        if (!gaveUp) matches = each.pattern.all(text.substr(from, to - from));
+      } catch (const Base::Pattern::GaveUp&) {
+        gaveUp = true;  // once is enough, as it takes long
+      }
+      if (gaveUp) matches = {{{0, to - from}, {}}};
+      for (const Base::Pattern::Match& match : matches) {
         if (match.whole.size() > 0)
           into.push_back({{from + match.whole.from, from + match.whole.to}, SecretWhy::yourRule});
       }

@@ -26,6 +26,7 @@ class OwnPatterns {
   explicit OwnPatterns(const std::vector<SecretPattern>& patterns);
 
   bool isEmpty() const { return patterns_.empty(); }
+  /// What a pattern gives up on counts as found, line or text.
   void find(std::string_view text, SecretFinds& into) const;
 
  private:

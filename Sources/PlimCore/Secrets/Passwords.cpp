@@ -8,12 +8,15 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Beginnings.h"
+#include "PlimCore/Secrets/KeyRule.h"
+#include "PlimCore/Secrets/PasswordValues.h"
 #include "PlimCore/Secrets/SecretWords.h"
 
 namespace PlimCore::Passwords {
 namespace {
 
 using namespace Base::ASCII;
+using PasswordValues::mayBeKey, PasswordValues::mayBePassword, PasswordValues::Stands;
 
 constexpr auto none = std::string_view::npos;
 
@@ -31,60 +34,20 @@ size_t blanksEnd(std::string_view text, size_t at, size_t most = 24) {
   return at;
 }
 
-// What may be a password, and what merely stands in its place.
-
-/// A word that stands for the password in an explanation, or says something about it.
-bool standsFor(std::string_view value) {
-  static constexpr std::string_view words[] = {
-      "null",     "none",     "nil",     "true",     "false",   "undefined", "string",    "text",
-      "optional", "required", "hidden",  "redacted", "masked",  "changeme",  "change_me", "example",
-      "yourpass", "empty",    "prompt",  "bearer",   "basic",   "reset",     "forgot",    "invalid",
-      "missing",  "expired",  "wrong",   "pass",     "foo",     "bar",       "disabled",  "enabled",
-      "object",   "number",   "boolean", "default",  "unknown", "current",   "readonly"};
-  const std::string folded = lower(value);
-  if (std::ranges::none_of(value, isDigit) && SecretWords::nameSecret(folded)) return true;  // "your-password"
-  if (std::ranges::any_of(words, [&](std::string_view word) { return folded == word; })) return true;
-  return std::ranges::all_of(value, [&](char c) { return c == value.front() || c == '.'; });  // "****"
-}
-
-/// A name or a call in a program: `config.password2`, `getpass()`.
-bool isExpression(std::string_view value) {
-  if (value.find_first_of("([{") != none) return true;
-  const size_t point = value.find('.');
-  return point != none && point + 1 < value.size() && isLetter(value[0]) && isLetter(value[point + 1]) &&
-         std::ranges::all_of(value, [](char c) { return isLetter(c) || isDigit(c) || c == '_' || c == '.'; });
-}
-
-bool isDateOrNumber(std::string_view value) {
-  return std::ranges::all_of(value, [](char c) { return isDigit(c) || std::string_view("-:.,/TZ+").find(c) != none; });
-}
-
-/// Where a value stands, which says what else it might be.
-enum class Stands {
-  inText,     ///< a word of a letter, or a name of a program
-  asArgument  ///< quoted, or set apart by the shell: whatever it is, it is the value
-};
-
-bool mayBePassword(std::string_view value, Stands stands) {
-  if (value.size() < 4 || value.size() > 128 || std::string_view("$<%{[(/").find(value[0]) != none) return false;
-  if (std::ranges::none_of(value, [](char c) { return isLetter(c) || isDigit(c); }) || standsFor(value)) return false;
-  if (stands == Stands::asArgument) return true;
-  const bool hasLetter = std::ranges::any_of(value, isLetter), hasDigit = std::ranges::any_of(value, isDigit);
-  const bool hasSign = value.find_first_of("!@#$%^&*+=?~") != none;
-  return value.size() >= 6 && hasLetter && (hasDigit || hasSign) && !isDateOrNumber(value) && !isExpression(value);
-}
-
-/// A key that is too short to be told by its own form.
-bool mayBeKey(std::string_view value) {
-  const auto digits = std::ranges::count_if(value, isDigit);
-  return value.size() >= 12 && value.size() <= 512 && digits >= 2 && !isDateOrNumber(value) && !standsFor(value) &&
-         !isExpression(value) && value.find('/') == none && SecretWords::wordShare(value) < 0.7 &&
-         std::ranges::all_of(value, [](char c) { return c > ' ' && c < 127; });
-}
-
 // The words that announce one.
 
-enum class Says { password, key, bearer, basic, curl, sshpass, mysql };
+enum class Says {
+  password,
+  key,
+  bearer,
+  basic,
+  login,  ///< "auth": "<a name and a password in Base64>"
+  curl,
+  sshpass,
+  mysql,
+  fed,  ///< the command reads the password from the one before it: echo x | sudo -S
+  hook  ///< an address that anybody may send to who knows it
+};
 
 struct Word {
   std::string_view text;  ///< in lower case, four bytes at least
@@ -102,6 +65,9 @@ constexpr auto words = std::to_array<Word>({
     {"-key", Says::key},          {"ikey", Says::key},          {"i key", Says::key},
     {"토큰", Says::key},          {"bearer ", Says::bearer},    {"basic ", Says::basic},
     {"curl ", Says::curl},        {"sshpass ", Says::sshpass},  {"mysql", Says::mysql},
+    {"auth\"", Says::login, 4},   {"auth=", Says::login, 4},    {"auth:", Says::login, 4},
+    {"sudo -s", Says::fed},       {"-stdin", Says::fed},        {"cryptsetup", Says::fed},
+    {"chpasswd", Says::fed},      {"hook", Says::hook},
 });
 
 constexpr Beginnings beginnings = [] {
@@ -135,7 +101,11 @@ Value valueAt(std::string_view text, size_t at, Stands stands) {
   };
   size_t to = at;
   while (to < std::min(text.size(), at + longestValue) && !isEnd(text[to])) to++;
-  while (to > at && std::string_view(".)").find(text[to - 1]) != none) to--;  // the end of a sentence
+  // The end of a sentence.
+  while (stands == Stands::inText && to > at && std::string_view(".)").find(text[to - 1]) != none) to--;
+  // A Korean word in a sentence is none.
+  const std::string_view rest = text.substr(to, 40);
+  if (!isPlain && stands == Stands::inText && !Base::trimmedBlanks(rest.substr(0, rest.find('\n'))).empty()) return {};
   return {{at, to}, stands};
 }
 
@@ -186,7 +156,8 @@ Value valueOf(std::string_view text, Base::Range word) {
   while (at < text.size() && std::string_view("\"'\\]").find(text[at]) != none) at++;
   const size_t gap = blanksEnd(text, at);
   const std::string_view rest = text.substr(gap);
-  if (rest.starts_with("==") || rest.starts_with("=~")) return {};
+  const bool compares = rest.starts_with("==") || rest.starts_with("=~");
+  if (compares && !(label.isVariable && gap == label.end && isSettingLine(text, word.from, gap + 1))) return {};
   for (std::string_view sign : {":=", "=>", "=", ":", ","}) {
     if (!rest.starts_with(sign)) continue;
     // A comma parts the names of a list; only a variable or an option has its value behind one.
@@ -220,10 +191,20 @@ Base::Range argument(std::string_view text, size_t from, std::string_view option
   return {};
 }
 
-void add(std::string_view text, Base::Range range, SecretWhy why, SecretFinds& into) {
-  if (why == SecretWhy::password ? mayBePassword(range.of(text), Stands::asArgument) : mayBeKey(range.of(text))) {
-    into.push_back({range, why});
-  }
+void addPassword(std::string_view text, const Value& value, SecretFinds& into) {
+  if (mayBePassword(value.range.of(text), value.stands)) into.push_back({value.range, SecretWhy::password});
+}
+void addArgument(std::string_view text, Base::Range range, SecretFinds& into) {
+  addPassword(text, {range, Stands::asArgument}, into);
+}
+void addKey(std::string_view text, const Value& value, SecretFinds& into) {
+  if (mayBeKey(value.range.of(text), value.stands)) into.push_back({value.range, SecretWhy::key});
+}
+
+/// A name and a password with a colon between, in Base64.
+void addLogin(std::string_view text, Base::Range login, SecretFinds& into) {
+  const std::optional<std::string> plain = Base::fromBase64(login.of(text));
+  if (plain && plain->find(':') != none && Base::isValidUTF8(*plain)) into.push_back({login, SecretWhy::password});
 }
 
 /// The part behind the colon of "name:password".
@@ -241,10 +222,42 @@ bool isInWord(std::string_view text, Base::Range word) {
 void behindLabel(std::string_view text, Base::Range word, Says says, SecretFinds& into) {
   if (isInWord(text, word)) return;
   const Value value = valueOf(text, word);
-  if (says == Says::key) {
-    add(text, value.range, SecretWhy::key, into);
-  } else if (mayBePassword(value.range.of(text), value.stands)) {
-    into.push_back({value.range, SecretWhy::password});
+  if (says == Says::key && SecretWords::isIDLabel(labelBefore(text, value.range.from))) return;
+  if (says == Says::key) return addKey(text, value, into);
+  says == Says::login ? addLogin(text, value.range, into) : addPassword(text, value, into);
+}
+
+/// The last argument of `echo` or `printf`, which the next command reads: echo x | next
+Base::Range fedBy(std::string_view text, size_t at) {
+  const std::string_view line = before(text, at, 300);
+  std::string_view start = line.substr(line.rfind('\n') + 1);  // all where there is none
+  const size_t pipe = start.rfind('|');
+  start = Base::trimmedBlanks(start.substr(0, pipe == none ? 0 : pipe));
+  if (start.empty()) return {};
+  const bool isQuoted = isQuote(start.back());
+  const size_t to = static_cast<size_t>(start.data() - text.data()) + start.size() - isQuoted;
+  const size_t open = isQuoted ? start.rfind(start.back(), start.size() - 2) : start.find_last_of(" \t");
+  if (open == none) return {};
+  const std::string_view command = start.substr(0, open);
+  const std::string_view own = command.substr(command.find_last_of(";&|") + 1);
+  if (own.find("echo") == none && own.find("printf") == none) return {};
+  return {to - (start.size() - isQuoted - open - 1), to};
+}
+
+/// The parts of an address behind that word that belong to no name: https://example.com/hooks/<key>
+void inHook(std::string_view text, size_t word, size_t end, SecretFinds& into) {
+  constexpr size_t fewest = 20;
+  const std::string_view start = before(text, word, 200);
+  if (start.substr(start.find_last_of(" \t\n\"'") + 1).find("://") == none) return;
+  std::string_view path = text.substr(end, longestValue);
+  path = path.substr(0, path.find_first_of(" \t\r\n\"'`<>)?#"));
+  for (size_t from = path.find('/'); from < path.size();) {
+    const size_t to = std::min(path.find('/', from + 1), path.size());
+    const std::string_view part = path.substr(from + 1, to - from - 1);
+    if (part.size() >= fewest && mayBeKey(part, Stands::asArgument)) {
+      into.push_back({{end + from + 1, end + to}, SecretWhy::key});
+    }
+    from = to;
   }
 }
 
@@ -253,26 +266,29 @@ void behind(std::string_view text, const Word& word, size_t at, SecretFinds& int
   switch (word.says) {
     case Says::password:
     case Says::key:
+    case Says::login:
       return behindLabel(text, {at, at + word.label}, word.says, into);
     case Says::bearer:
-      return add(text, valueAt(text, end, Stands::inText).range, SecretWhy::key, into);
-    case Says::basic: {
-      const Base::Range login = valueAt(text, end, Stands::inText).range;
-      std::optional<std::string> plain = Base::fromBase64(login.of(text));
-      if (plain && plain->find(':') != none) into.push_back({login, SecretWhy::password});
-      return;
-    }
+      return addKey(text, valueAt(text, end, Stands::inText), into);
+    case Says::basic:
+      return addLogin(text, valueAt(text, end, Stands::inText).range, into);
     case Says::curl: {
       for (std::string_view option : {"-u", "--user"}) {
-        add(text, behindColon(text, argument(text, end - 1, option, false)), SecretWhy::password, into);
+        addArgument(text, behindColon(text, argument(text, end - 1, option, false)), into);
       }
       return;
     }
     case Says::sshpass:
-      add(text, argument(text, end - 1, "-p", false), SecretWhy::password, into);
+      addArgument(text, argument(text, end - 1, "-p", false), into);
       [[fallthrough]];
     case Says::mysql:
-      return add(text, argument(text, end - 1, "-p", true), SecretWhy::password, into);
+      return addArgument(text, argument(text, end - 1, "-p", true), into);
+    case Says::fed: {
+      const Base::Range fed = fedBy(text, at);
+      return addArgument(text, word.text == "chpasswd" ? behindColon(text, fed) : fed, into);
+    }
+    case Says::hook:
+      return inHook(text, at, end, into);
   }
 }
 
@@ -284,10 +300,23 @@ void inAddresses(std::string_view text, SecretFinds& into) {
     while (from > reach && !isSpace(text[from - 1]) && text[from - 1] != '/' && text[from - 1] != '"') from--;
     if (from < 3 || text.substr(from - 3, 3) != "://") continue;
     const Base::Range password = behindColon(text, {from, at});
-    const std::string_view its = password.of(text);
-    if (!its.empty() && std::string_view("$<%{[(").find(its[0]) == none && !standsFor(its)) {
-      into.push_back({password, SecretWhy::password});
-    }
+    if (!PasswordValues::standsForOne(password.of(text))) into.push_back({password, SecretWhy::password});
+  }
+}
+
+/// Lines of a .pgpass file: host:port:database:user:password
+void inPasswordFile(std::string_view text, SecretFinds& into) {
+  for (size_t at = text.find(':'); at != none; at = text.find('\n', at), at = text.find(':', at)) {
+    if (at + 1 == text.size() || !(isDigit(text[at + 1]) || text[at + 1] == '*')) continue;
+    const size_t from = text.rfind('\n', at) + 1;  // 0 when there is none
+    const std::string_view line = text.substr(from, std::min(text.find('\n', at), text.size()) - from);
+    if (line.size() > longestValue || std::ranges::any_of(line, isSpace)) continue;
+    const std::vector<std::string_view> fields = Base::split(line, ':', true);
+    if (fields.size() != 5) continue;
+    const bool isSure = fields[1] == "*" || fields[1] == "5432";
+    if (!isSure && (fields[1].size() < 4 || !std::ranges::all_of(fields[1], isDigit))) continue;
+    const Base::Range password{from + line.size() - fields[4].size(), from + line.size()};
+    addPassword(text, {password, isSure ? Stands::asArgument : Stands::inText}, into);
   }
 }
 
@@ -295,6 +324,7 @@ void inAddresses(std::string_view text, SecretFinds& into) {
 
 void find(std::string_view text, SecretFinds& into) {
   inAddresses(text, into);
+  inPasswordFile(text, into);
   for (size_t at = beginnings.next(text, 0); at < text.size(); at = beginnings.next(text, at)) {
     const std::string_view here = text.substr(at);
     auto word = std::ranges::find_if(words, [&](const Word& each) { return startsLoosely(here, each.text); });

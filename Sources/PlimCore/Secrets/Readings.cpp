@@ -8,6 +8,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretWords.h"
+#include "PlimCore/Secrets/ServiceKeys.h"
 
 namespace PlimCore {
 
@@ -170,10 +171,8 @@ Reading joined(std::string_view text, Join join) {
     while (from > line && inRun[static_cast<unsigned char>(text[from - 1])] && text[from - 1] != '=') from--;
     const std::string_view last = text.substr(from, end - from);
     if (end == 0 || isSpace(text[end - 1]) || next == text.size() || isSpace(text[next])) continue;
-    if (join == Join::keys &&
-        !(isPartOfKey(text.substr(next, runEnd(text, next) - next), 0.4) && isPartOfKey(last, 0.7))) {
-      continue;
-    }
+    if (join == Join::keys && !(isPartOfKey(last, 0.7) || ServiceKeys::begins(last))) continue;
+    if (join == Join::keys && !isPartOfKey(text.substr(next, runEnd(text, next) - next), 0.4)) continue;
     while (from > line && !isSpace(text[from - 1])) from--;
     while (to < text.size() && !isSpace(text[to])) to++;
     if (taken <= from) {

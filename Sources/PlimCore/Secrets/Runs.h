@@ -17,10 +17,12 @@ inline constexpr std::array<bool, 256> inRun = [] {
   return is;
 }();
 
+constexpr bool isInRun(char c) { return inRun[static_cast<unsigned char>(c)]; }
+
 /// Calls `visit` for each unbroken run of them that is at least so long. Of shorter ones it looks at few characters.
 template <class Visit>
 void eachRun(std::string_view text, size_t least, Visit visit) {
-  auto isIn = [&](size_t at) { return inRun[static_cast<unsigned char>(text[at])]; };
+  auto isIn = [&](size_t at) { return isInRun(text[at]); };
   for (size_t from = 0; from + least <= text.size();) {
     size_t start = from + least;
     while (start > from && isIn(start - 1)) start--;

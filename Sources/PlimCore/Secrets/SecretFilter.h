@@ -64,7 +64,7 @@ class SecretFilter {
   virtual std::vector<Base::Range> spans(std::string_view text, const TextSource& from) const = 0;
   /// The same for text read in a picture, where a letter may have been misread.
   virtual std::vector<Base::Range> runs(std::string_view read, const TextSource& from) const = 0;
-  /// The text with those values replaced that are known as secrets already.
+  /// The text as the person reads it who is asked about it: only what is a secret wherever it stands is replaced.
   virtual std::string veil(std::string_view text) const = 0;
   /// The hidden values that the text refers to, in order.
   virtual std::vector<HiddenSecret> hidden(std::string_view text) const = 0;

@@ -2,9 +2,11 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "Base/Text/Pattern.h"
+#include "PlimCore/Secrets/SecretSure.h"
 #include "PlimCore/Secrets/SecretWhy.h"
 
 namespace PlimCore {
@@ -15,6 +17,9 @@ struct SecretFind {
   SecretWhy why = SecretWhy::key;
   /// The secret itself, where the text has it escaped, encoded or broken over lines.
   std::optional<std::string> value = {};
+  SecretSure sure = SecretSure::place;
+
+  std::string_view in(std::string_view text) const { return value ? std::string_view(*value) : range.of(text); }
 };
 using SecretFinds = std::vector<SecretFind>;
 

@@ -26,7 +26,7 @@ std::vector<KeyPage> allKeyPages(const SecretRulesFile& file) {
 void findKnownIn(std::string_view text, std::span<const SecretFinder::Known> known, SecretFinds& into) {
   for (const SecretFinder::Known& each : known) {
     for (KnownTexts::Found& found : each.texts->find(text)) {
-      into.push_back({found.range, each.why, std::move(found.whole)});
+      into.push_back({found.range, each.why, std::move(found.whole), each.sure});
     }
   }
 }
@@ -102,7 +102,7 @@ void addRests(const SecretFind& find, const SecretFinds& kept, SecretFinds& into
   if (each == kept.end() || each->range.from >= find.range.to) return into.push_back(find);
   if (find.why == SecretWhy::keyFile) return;  // the first and last line are no secret
   auto addRest = [&](size_t to) {
-    if (to >= from + shortestRest) into.push_back({{from, to}, find.why});
+    if (to >= from + shortestRest) into.push_back({{from, to}, find.why, {}, find.sure});
   };
   for (; each != kept.end() && each->range.from < find.range.to; ++each) {
     addRest(each->range.from);
@@ -124,10 +124,14 @@ SecretFinds merged(SecretFinds finds) {
     }
     SecretFind& last = out.back();
     last.why = std::max(last.why, each.why);
-    if (each.range == last.range && !last.value) last.value = std::move(each.value);
+    if (each.range == last.range) {
+      last.sure = std::max(last.sure, each.sure);
+      if (!last.value) last.value = std::move(each.value);
+    }
     if (each.range.to <= last.range.to) continue;
     last.range.to = each.range.to;
     last.value.reset();
+    last.sure = SecretSure::place;
   }
   return out;
 }
@@ -150,6 +154,21 @@ SecretFinder::SecretFinder(const KeyRule& rule, const SecretRulesFile& file)
     : rule_(rule), keyPages_(allKeyPages(file)), own_(file.patterns.value_or(std::vector<SecretPattern>())) {}
 
 SecretFinds SecretFinder::find(std::string_view text, const TextPlace& at, std::span<const Known> known) const {
+  return settled(text, findAll(text, at, known));
+}
+
+SecretFinds SecretFinder::findSure(std::string_view text, const TextPlace& at, std::span<const Known> known) const {
+  SecretFinds finds = findAll(text, at, known);
+  std::erase_if(finds, [&](const SecretFind& each) {
+    // "x$(command)" is no key, whatever stands around it, and neither is a word that an agent has used as a password.
+    const bool isKey =
+        surenessOf(each.why, each.in(text)) == SecretSure::form && std::ranges::all_of(each.range.of(text), isInRun);
+    return !isKey && each.sure != SecretSure::kept;
+  });
+  return settled(text, std::move(finds));
+}
+
+SecretFinds SecretFinder::findAll(std::string_view text, const TextPlace& at, std::span<const Known> known) const {
   SecretFinds finds;
   findCoded(
       text, 2,
@@ -166,7 +185,8 @@ SecretFinds SecretFinder::find(std::string_view text, const TextPlace& at, std::
     std::erase_if(inside, [&](const SecretFind& each) { return isData(text, reading, each); });
     takeOver(reading, std::move(inside), finds);
   }
-  return settled(text, std::move(finds));
+  for (SecretFind& each : finds) each.sure = std::max(each.sure, surenessOf(each.why, each.in(text)));
+  return finds;
 }
 
 void SecretFinder::findBrokenOwn(std::string_view text, SecretFinds& into) const {
@@ -189,17 +209,11 @@ void SecretFinder::findBrokenOwn(std::string_view text, SecretFinds& into) const
 SecretFinds SecretFinder::findRead(std::string_view text, const TextPlace& at, std::span<const Known> known) const {
   SecretFinds finds;
   for (const Known& each : known) {
-    for (const KnownTexts::Found& found : each.texts->findRead(text)) finds.push_back({found.range, each.why});
+    for (const KnownTexts::Found& found : each.texts->findRead(text))
+      finds.push_back({found.range, each.why, {}, each.sure});
   }
   findShapes(text, at, finds);
   own_.find(text, finds);
-  return settled(text, std::move(finds));
-}
-
-SecretFinds SecretFinder::findKnown(std::string_view text, std::span<const Known> known) {
-  SecretFinds finds;
-  findCoded(
-      text, 2, [&](std::string_view each, SecretFinds& into) { findKnownIn(each, known, into); }, finds);
   return settled(text, std::move(finds));
 }
 

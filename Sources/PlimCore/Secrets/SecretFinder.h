@@ -23,16 +23,19 @@ class SecretFinder {
   struct Known {
     const KnownTexts* texts = nullptr;
     SecretWhy why = SecretWhy::key;
+    SecretSure sure = SecretSure::form;
   };
 
   /// In order and without overlaps. References that the text holds already are no secrets.
   SecretFinds find(std::string_view text, const TextPlace& at, std::span<const Known> known) const;
   /// The same for text read in a picture.
   SecretFinds findRead(std::string_view text, const TextPlace& at, std::span<const Known> known) const;
-  /// Known ones alone.
-  static SecretFinds findKnown(std::string_view text, std::span<const Known> known);
+  /// Those alone that may be covered where the person reads what will run: secrets wherever they stand, in which
+  /// nothing else can hide.
+  SecretFinds findSure(std::string_view text, const TextPlace& at, std::span<const Known> known) const;
 
  private:
+  SecretFinds findAll(std::string_view text, const TextPlace& at, std::span<const Known> known) const;
   /// What the person's patterns match when the lines are taken together.
   void findBrokenOwn(std::string_view text, SecretFinds& into) const;
   void findShapes(std::string_view text, const TextPlace& at, SecretFinds& into) const;

@@ -93,6 +93,16 @@ double wordShare(std::string_view run) {
   return letters == 0 ? 0 : static_cast<double>(inWords) / static_cast<double>(letters);
 }
 
+double randomShare(std::string_view run) {
+  const auto letters = static_cast<double>(std::ranges::count_if(run, isLetter));
+  return run.empty() ? 0 : 1 - letters * wordShare(run) / static_cast<double>(run.size());
+}
+
+size_t withoutWords(std::string_view run) {
+  const auto digits = std::ranges::count_if(run, isDigit), letters = std::ranges::count_if(run, isLetter);
+  return static_cast<size_t>(static_cast<double>(digits) + static_cast<double>(letters) * (1 - wordShare(run)) + 0.5);
+}
+
 bool nameSecret(std::string_view text) {
   return holdsAny(
       text, {"token",      "secret",     "passw",         "passphrase", "api key",     "apikey",      "api_key",

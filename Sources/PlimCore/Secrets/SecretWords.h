@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <string_view>
 
 namespace PlimCore {
@@ -9,6 +10,10 @@ namespace SecretWords {
 
 /// The share of the letters that belong to words, as names have them and keys do not.
 double wordShare(std::string_view run);
+/// The share of all characters that no word explains, signs too: much of a key, little of a path or an expression.
+double randomShare(std::string_view run);
+/// The letters and figures that belong to no word.
+size_t withoutWords(std::string_view run);
 /// It names a secret: "token", "api_key", "비밀번호".
 bool nameSecret(std::string_view text);
 /// A label or variable that holds a secret: those, and whatever ends in "key" but for a public one.

@@ -1,5 +1,7 @@
 #include "PlimCore/Secrets/SeenSecrets.h"
 
+#include <algorithm>
+
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
 
@@ -44,8 +46,11 @@ SecretRef SeenSecrets::remember(std::string_view value, Seen seen) {
   std::string id = idOf(value);
   const bool isNew = !seen_.contains(id);
   Seen& held = seen_[id];
-  if (!isNew) seen.why = std::max(seen.why, held.why);
-  if (held.value != seen.value) known_.reset();
+  if (!isNew) {
+    seen.why = std::max(seen.why, held.why);
+    seen.sure = std::max(seen.sure, held.sure);
+  }
+  if (held.value != seen.value || held.sure != seen.sure) known_.reset();
   Base::wipe(held.value);
   held = std::move(seen);
   std::erase(order_, id);
@@ -60,12 +65,21 @@ SecretRef SeenSecrets::remember(std::string_view value, Seen seen) {
   return {SecretRef::Kind::seen, std::move(id)};
 }
 
-SecretRef SeenSecrets::reference(std::string_view value, SecretWhy why, const TextSource& from) {
-  return remember(value, {std::string(value), {}, why, from});
+SecretRef SeenSecrets::reference(std::string_view value, SecretWhy why, const TextSource& from, SecretSure sure) {
+  return remember(value, {std::string(value), {}, why, from, sure});
 }
 
 SecretRef SeenSecrets::vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from) {
-  return remember(value, {{}, std::move(keptAs), SecretWhy::vault, from});
+  return remember(value, {{}, std::move(keptAs), SecretWhy::vault, from, SecretSure::kept});
+}
+
+void SeenSecrets::put(std::string_view value) {
+  std::vector<KnownTexts::Entry> pieces = KnownTexts::pieces(value, salt_);
+  std::lock_guard hold(mutex_);
+  if (pieces.empty() || std::ranges::find(put_, pieces) != put_.end()) return;
+  put_.push_back(std::move(pieces));
+  if (put_.size() > kept_) put_.pop_front();
+  known_.reset();
 }
 
 bool SeenSecrets::isFor(const SecretRef& ref, std::string_view value) const {
@@ -109,7 +123,11 @@ std::shared_ptr<const KnownTexts> SeenSecrets::known() const {
   std::lock_guard hold(mutex_);
   if (!known_) {
     std::vector<KnownTexts::Entry> entries;
-    for (const auto& [id, seen] : seen_) entries.push_back(KnownTexts::entry(seen.value, salt_));
+    for (const auto& [id, seen] : seen_) {
+      if (seen.sure == SecretSure::place) continue;
+      for (const std::string& part : KnownTexts::parts(seen.value)) entries.push_back(KnownTexts::entry(part, salt_));
+    }
+    for (const auto& pieces : put_) entries.insert(entries.end(), pieces.begin(), pieces.end());
     for (const auto& [id, given] : given_) entries.push_back(KnownTexts::entry(given.code, salt_));
     known_ = std::make_shared<const KnownTexts>(entries, salt_);
   }

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "PlimCore/Secrets/KnownTexts.h"
+#include "PlimCore/Secrets/SecretSure.h"
 #include "PlimCore/Secrets/SecretWhy.h"
 #include "PlimCore/Shared/SignInPlace.h"
 
@@ -32,13 +33,17 @@ class SeenSecrets {
     std::vector<std::string> keptAs;  ///< the names under which the vault may keep it
     SecretWhy why = SecretWhy::key;
     TextSource source;
+    SecretSure sure = SecretSure::form;
   };
 
   /// Remembers a value, why it was hidden and where it was read. Gives its reference; for a code that the person gave,
   /// the one under which it was given.
-  SecretRef reference(std::string_view value, SecretWhy why, const TextSource& from);
+  SecretRef reference(std::string_view value, SecretWhy why, const TextSource& from,
+                      SecretSure sure = SecretSure::form);
   /// The same for a value of the vault, which is not held itself.
   SecretRef vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from);
+  /// An agent has put the value somewhere, from where it must not come back in pieces. The value is not held.
+  void put(std::string_view value);
   /// Nothing when it was never seen or is too old.
   std::optional<Seen> find(const SecretRef& ref) const;
   /// Whether the reference stands for that value.
@@ -53,7 +58,7 @@ class SeenSecrets {
   void drop(const SecretRef& given);
   std::optional<Given> given(const SecretRef& ref) const;
 
-  /// The held values and codes, to find them in texts.
+  /// The codes, and the held values that are secrets wherever they stand, to find them in texts.
   std::shared_ptr<const KnownTexts> known() const;
 
  private:
@@ -64,11 +69,12 @@ class SeenSecrets {
   const size_t kept_;
   const uint64_t salt_;
   mutable std::mutex mutex_;
-  std::map<KnownTexts::Entry, std::string> ids_;  // also of values that are held no more
-  std::unordered_set<std::string> used_;          // those of ids_
-  std::unordered_map<std::string, Seen> seen_;    // by id
-  std::deque<std::string> order_;                 // ids of seen_, newest last
-  std::map<std::string, Given> given_;            // by id
+  std::map<KnownTexts::Entry, std::string> ids_;    // also of values that are held no more
+  std::unordered_set<std::string> used_;            // those of ids_
+  std::unordered_map<std::string, Seen> seen_;      // by id
+  std::deque<std::string> order_;                   // ids of seen_, newest last
+  std::deque<std::vector<KnownTexts::Entry>> put_;  // the newest last
+  std::map<std::string, Given> given_;              // by id
   int64_t givenCount_ = 0;
   mutable std::shared_ptr<const KnownTexts> known_;  // missing after a change, until somebody asks
 };

@@ -4,10 +4,13 @@
 #include <array>
 #include <cstdint>
 
+#include "Base/Text/ASCII.h"
 #include "PlimCore/Secrets/SecretWords.h"
 
 namespace PlimCore::ServiceKeys {
 namespace {
+
+using Base::ASCII::isDigit, Base::ASCII::isLower, Base::ASCII::isUpper;
 
 /// No key of a service is longer, nor a part of a signed token.
 constexpr size_t longestKey = 512, longestPart = 8192;
@@ -113,8 +116,13 @@ size_t length(std::string_view text, size_t from, Of of, size_t most) {
 }
 
 /// It stands for a key in an explanation, "xxxx", or is a name that begins like one.
-bool isStandIn(std::string_view rest) {
-  return rest.find_first_not_of(rest[0]) == std::string_view::npos || SecretWords::wordShare(rest) >= 0.6;
+bool isStandIn(std::string_view rest, Of of) {
+  if (rest.find_first_not_of(rest[0]) == std::string_view::npos) return true;
+  // Chance makes words too, but no name has capitals, small letters and figures.
+  if (of == Of::capitals) return rest.ends_with("EXAMPLE");
+  const bool isMixed =
+      std::ranges::any_of(rest, isUpper) && std::ranges::any_of(rest, isLower) && std::ranges::any_of(rest, isDigit);
+  return !isMixed && SecretWords::wordShare(rest) >= 0.6;
 }
 
 }  // namespace
@@ -128,9 +136,13 @@ size_t at(std::string_view text) {
     size_t rest = length(text, form.prefix.size(), form.of, longestKey);
     while (rest > 0 && text[form.prefix.size() + rest - 1] == '.') rest--;  // the end of a sentence
     const std::string_view its = text.substr(form.prefix.size(), rest);
-    if (rest >= form.least && !isStandIn(its)) return form.prefix.size() + rest;
+    if (rest >= form.least && !isStandIn(its, form.of)) return form.prefix.size() + rest;
   }
   return 0;
+}
+
+bool begins(std::string_view text) {
+  return std::ranges::any_of(forms, [&](const Form& form) { return text.starts_with(form.prefix); });
 }
 
 size_t signedToken(std::string_view text) {

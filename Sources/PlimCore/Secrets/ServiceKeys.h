@@ -11,6 +11,9 @@ namespace ServiceKeys {
 /// The length of the key with which the text begins; 0 when there is none.
 size_t at(std::string_view text);
 
+/// Whether it begins as such a key does, whatever follows.
+bool begins(std::string_view text);
+
 /// The length of the signed token with which the text begins: three or more parts in Base64 with points between.
 size_t signedToken(std::string_view text);
 

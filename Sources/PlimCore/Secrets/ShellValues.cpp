@@ -57,29 +57,55 @@ class Quotes {
     } else if (in == '\'' || in == '$') {
       if (c == '\'') open_.pop_back();
       at_++;
-    } else if (isAt("$(") && !isAt("$((")) {
-      open_.push_back('(');
-      at_ += 2;
-    } else if (c == '"') {
-      in == '"' ? open_.pop_back() : open_.push_back('"');
-      at_++;
+    } else if (isAt("$((")) {
+      open('=', 3);
+    } else if (isAt("$(")) {
+      open('(', 2);
+    } else if (c == '"' || c == '`') {
+      in == c ? close(1) : open(c, 1);
     } else if (in == '"') {
       at_++;
     } else if (isAt("$'")) {
-      open_.push_back('$');
-      at_ += 2;
+      open('$', 2);
     } else if (c == '\'') {
-      open_.push_back('\'');
-      at_++;
-    } else if (c == ')' && in == '(') {
-      open_.pop_back();
-      at_++;
-    } else if (isAt("<<") && !isAt("<<<")) {
-      openHere();
+      open(c, 1);
+    } else if (in == '=' || in == '+') {
+      stepSum();
     } else {
-      at_++;
-      inHere_ = c == '\n' && !here_.empty();
+      stepCommand();
     }
+  }
+
+  void open(char what, size_t length) {
+    open_.push_back(what);
+    at_ += length;
+  }
+  void close(size_t length) {
+    open_.pop_back();
+    at_ += length;
+  }
+
+  /// In $((...)), where "<<" and "#" are signs of numbers.
+  void stepSum() {
+    if (isAt("(")) return open('+', 1);
+    if (isAt(")") && quote() == '+') return close(1);
+    isAt("))") ? close(2) : void(at_++);
+  }
+
+  void stepCommand() {
+    if (isAt("((")) return open('=', 2);
+    if (isAt("(")) return open('(', 1);
+    if (isAt(")") && quote() == '(') return close(1);
+    if (isAt("<<") && !isAt("<<<")) return openHere();
+    if (isAt("#") && isWordBegin()) {  // quotes in a comment mean nothing
+      at_ = std::min(command_.find('\n', at_), command_.size());
+      return;
+    }
+    inHere_ = isAt("\n") && !here_.empty();
+    at_++;
+  }
+  bool isWordBegin() const {
+    return at_ == 0 || std::string_view(" \t\n;&|()").find(command_[at_ - 1]) != std::string_view::npos;
   }
 
   void openHere() {
@@ -115,7 +141,7 @@ class Quotes {
 
   const std::string_view command_;
   size_t at_ = 0;
-  std::vector<char> open_;  // quotes and "(" of a command in the command, outermost first
+  std::vector<char> open_;  // quotes, "(" of commands, "=" and "+" of sums with their brackets; outermost first
   std::deque<Here> here_;   // here-documents that wait for their lines, or have them now
   bool inHere_ = false;
 };

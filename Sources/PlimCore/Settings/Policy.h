@@ -78,6 +78,7 @@ struct Policy {
 
   // Paths through the network.
 
+  double linkIdle = 30.0;            // a device that is silent for so long is gone
   double pathSwitchMarginMs = 8.0;   // the current path is left only for one quicker by more than this
   double pathKeepalive = 3.0;        // time between keep-alive probes on a path in use
   double pathTrustFor = 6.5;         // time a path stays usable after its last reply
@@ -265,7 +266,10 @@ struct Policy {
   // The first list of allowed commands.
   std::vector<std::string> agentShellAllowed = {"xcodebuild", "xcrun simctl", "swift build", "swift test"};
   // Commands that touch the screen.
-  Names agentShellScreenCommands = {"open", "osascript", "shortcuts", "automator", "cliclick"};
+  Names agentShellScreenCommands = {
+      "open",  "osascript", "shortcuts", "automator", "cliclick",         "xdotool",       "ydotool",    "dotool",
+      "wtype", "xte",       "xvkbd",     "xdg-open",  "exo-open",         "kde-open",      "gtk-launch", "wmctrl",
+      "xkill", "xclip",     "xsel",      "wl-copy",   "sensible-browser", "x-www-browser", "wl-paste"};
   double agentShellTimeout = 300.0;       // longest run of one shell command before it is stopped
   double agentShellKillGrace = 2.0;       // time between asking a command to stop and killing it
   double agentShellCallWait = 50.0;       // a call waits this long for its command, which then goes on as a job
@@ -452,9 +456,38 @@ struct Policy {
                                         "~/Library/Messages",
                                         "~/Library/LaunchAgents",
                                         "~/.config/google-chrome",
+                                        "~/.config/google-chrome-beta",
+                                        "~/.config/google-chrome-unstable",
                                         "~/.config/chromium",
+                                        "~/.config/BraveSoftware",
+                                        "~/.config/microsoft-edge",
+                                        "~/.config/microsoft-edge-beta",
+                                        "~/.config/microsoft-edge-dev",
+                                        "~/.config/vivaldi",
+                                        "~/.config/opera",
+                                        "~/.config/yandex-browser",
+                                        "~/.config/falkon",
                                         "~/.mozilla",
+                                        "~/.config/mozilla",
+                                        "~/.librewolf",
+                                        "~/.waterfox",
+                                        "~/.local/share/epiphany",
+                                        "~/.local/share/qutebrowser",
+                                        "~/.thunderbird",
+                                        "~/.local/share/evolution",
+                                        "~/.local/share/geary",
+                                        "~/.local/share/akonadi",
+                                        "~/.local/share/local-mail",
+                                        "~/.claws-mail",
+                                        "~/.sylpheed-2.0",
+                                        "~/.mail",
+                                        "~/Mail",
+                                        "~/Maildir",
+                                        "~/snap",
+                                        "~/.var/app",
                                         "~/.local/share/keyrings",
+                                        "~/.local/share/kwalletd",
+                                        "~/.password-store",
                                         "~/.config/systemd/user",
                                         "~/.config/autostart",
                                         "~/Library/Logs/queue-porch",

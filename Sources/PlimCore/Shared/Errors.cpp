@@ -17,6 +17,8 @@ std::string_view ending(TargetError::Kind kind) {
       return "";
     case TargetError::Kind::covered:
       return "; nothing was clicked. Move or close that window, or focus_app the target's app";
+    case TargetError::Kind::waiting:
+      return "; nothing was done. Answer or close the dialog, then go on";
     case TargetError::Kind::uncertain:
       return ". It may have happened (a panel it opened is still open, or the app is busy), so plim did not do it "
              "again; observe before you try it again";

@@ -39,7 +39,7 @@ struct PersonActive : AgentError {
 
 /// The element that an action aims at is not what it was.
 struct TargetError : AgentError {
-  enum class Kind { stale, notFound, covered, uncertain };
+  enum class Kind { stale, notFound, covered, waiting, uncertain };
   TargetError(Kind kind, std::string text);
   Kind kind;
   std::string text;

@@ -11,9 +11,6 @@ namespace {
 
 constexpr char between = '\0';
 
-/// A line of a kept file that is long enough to be told from any other text: a part of a key shows in a terminal too.
-constexpr size_t ownLine = 32;
-
 std::vector<std::string> ofNote(std::string_view text, size_t wordMin) {
   std::vector<std::string> found;
   for (std::string_view line : Base::lines(text)) {
@@ -26,17 +23,6 @@ std::vector<std::string> ofNote(std::string_view text, size_t wordMin) {
   return found;
 }
 
-void add(std::vector<std::string>& found, const std::string& value) {
-  found.push_back(value);
-  std::vector<std::string_view> lines = Base::lines(value);
-  if (lines.size() == 1) return;
-  found.emplace_back(Base::trimmed(value));
-  for (std::string_view line : lines) {
-    std::vector<std::string_view> words = Base::words(line);
-    if (words.size() == 1 && words.front().size() >= ownLine) found.emplace_back(words.front());
-  }
-}
-
 }  // namespace
 
 DigestingStore::DigestingStore(std::shared_ptr<SecretStore> inner, std::shared_ptr<VaultDigests> digests,
@@ -45,7 +31,7 @@ DigestingStore::DigestingStore(std::shared_ptr<SecretStore> inner, std::shared_p
 
 std::string DigestingStore::key(const std::string& name) const { return tag_ + between + name; }
 
-std::string DigestingStore::nameIn(const std::string& key) { return key.substr(key.find(between) + 1); }
+std::string DigestingStore::nameIn(const std::string& key) { return key.substr(key.rfind(between) + 1); }
 
 void DigestingStore::digest(const std::string& stored, const VaultItem& item) {
   if (item.isOpen()) {
@@ -59,19 +45,18 @@ std::vector<std::string> DigestingStore::secrets(const std::string& stored, cons
   if (item.isOpen()) return {};
   if (item.kind.isNote()) return ofNote(stored, noteWordMin);
   const VaultValue value = VaultValue::of(stored);
-  std::vector<std::string> found;
-  add(found, value.main);
-  for (const std::string& each : value.previous) add(found, each);
+  std::vector<std::string> found = KnownTexts::parts(value.main);
+  for (const std::string& each : value.previous) std::ranges::move(KnownTexts::parts(each), std::back_inserter(found));
   return found;
 }
 
-void DigestingStore::refresh() {
+std::map<std::string, std::string> DigestingStore::allValues() {
   uint64_t before;
   {
     std::lock_guard hold(mutex_);
     before = writes_;
   }
-  const std::map<std::string, std::string> values = inner_->allValues();
+  std::map<std::string, std::string> values = inner_->allValues();
   std::map<std::string, VaultItem> items;
   for (KeptSecret& each : inner_->items()) items[each.name()] = std::move(each.item);
   std::lock_guard hold(mutex_);
@@ -85,6 +70,7 @@ void DigestingStore::refresh() {
     digest(stored, item == items.end() ? KeptSecret::value(name).item : item->second);
   }
   digests_->keep(key({}), keys);
+  return values;
 }
 
 std::optional<std::string> DigestingStore::value(const std::string& name) {
@@ -149,8 +135,10 @@ SecretCreationReceipt DigestingStore::createSecret(const std::string& value, con
                                                    const std::string& storeID, const std::string& operationID) {
   SecretCreationStore& store = creating();
   // Known before it is kept, and under a key of its own: nobody learns whether the creation came about.
-  digests_->set(std::string("creation") + between + Base::randomUUID(), {value});
-  return store.createSecret(value, item, storeID, operationID);
+  digests_->set(std::string("creation") + between + Base::randomUUID() + between + item.name, {value});
+  SecretCreationReceipt receipt = store.createSecret(value, item, storeID, operationID);
+  wrote(item.name, [&] { digest(value, item); });
+  return receipt;
 }
 
 std::optional<SecretCreationReceipt> DigestingStore::creationEvidence(const std::string& name,

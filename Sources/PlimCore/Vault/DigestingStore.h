@@ -22,7 +22,7 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
   DigestingStore(std::shared_ptr<SecretStore> inner, std::shared_ptr<VaultDigests> digests, std::string tag);
 
   /// Reads all values afresh into the table. Throws the store's errors.
-  void refresh();
+  void refresh() { allValues(); }
   /// The texts by which an item's value is recognised: none of an open one; a password with the earlier ones; of a note
   /// the lines that are one word, and its long words.
   static std::vector<std::string> secrets(const std::string& stored, const VaultItem& item, size_t noteWordMin);
@@ -33,7 +33,8 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
   std::vector<KeptSecret> items() override { return inner_->items(); }
   /// Also makes sure that the table knows it: another program or device may have kept it.
   std::optional<std::string> value(const std::string& name) override;
-  std::map<std::string, std::string> allValues() override { return inner_->allValues(); }
+  /// Whoever reads all values brings the whole table in step with them.
+  std::map<std::string, std::string> allValues() override;
   void keep(const std::string& value, const VaultItem& item) override;
   void describe(const VaultItem& item) override;
   void rename(const std::string& old, const VaultItem& item) override;

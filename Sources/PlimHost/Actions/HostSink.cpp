@@ -1,7 +1,10 @@
 #include "PlimHost/Actions/HostSink.h"
 
+#include <algorithm>
+
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/Windows/Windows.h"
@@ -12,6 +15,7 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
+#include "PlimHost/Actions/Opening.h"
 #include "PlimHost/Actions/VaultActs.h"
 #include "PlimHost/Browser/BrowserActs.h"
 #include "PlimHost/Files/FileDisk.h"
@@ -83,12 +87,19 @@ bool needsDisplay(const Action& action) {
 bool isTyping(const Action& action) { return action.as<Action::Type>() || action.as<Action::Key>(); }
 bool canBeBehind(const Action& action) { return (isTyping(action) || action.as<Action::Menu>()) && action.quiet(); }
 
+/// Lives as long as a step: what it scrolls or pushes aside, the next one works on where it has come to.
+struct Moving {
+  AXReader& reader;
+  ~Moving() { reader.forgetPlaces(); }
+};
+
 }  // namespace
 
 /// Gets ready for the whole text with the first piece that has to be typed: most go in without the keyboard.
 struct HostSink::Keyboard {
   InputPoster& poster;
   const std::string& text;
+  bool alone = false;  ///< nothing is put in without it
   std::shared_ptr<const void> ready = nullptr;
   std::optional<int64_t> expected = {};  ///< where the caret comes to with what was typed
 
@@ -102,6 +113,7 @@ void HostSink::perform(const Action& action) {
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::browser) {
     return inBrowser(action, std::nullopt);
   }
+  const Moving moving{services_.reader};
   if (needsDisplay(action) && services_.windows.displays().empty()) throw ActionFailed("this Mac has no display now");
   if (auto* it = action.as<Action::Click>()) return click(*it);
   if (auto* it = action.as<Action::Scroll>())
@@ -109,6 +121,7 @@ void HostSink::perform(const Action& action) {
   if (auto* it = action.as<Action::Hover>()) return services_.input.perform({Action::Hover{pointFor(it->at)}});
   if (auto* it = action.as<Action::Drag>()) {
     pointFor(it->from);  // what is out of sight comes into view, and may move the rest
+    services_.reader.forgetPlaces();
     Target to = pointFor(it->to), from = pointFor(it->from);
     return services_.input.perform({Action::Drag{from, to}});
   }
@@ -116,7 +129,7 @@ void HostSink::perform(const Action& action) {
   if (auto* it = action.as<Action::FocusApp>()) return must(services_.apps.open(it->bundleID));
   if (auto* it = action.as<Action::QuitApp>()) return quit(it->bundleID);
   if (auto* it = action.as<Action::OpenURL>()) return open(*it);
-  if (auto* it = action.as<Action::Menu>()) return pressMenu(services_.reader, it->path);
+  if (auto* it = action.as<Action::Menu>()) return chooseFromMenu(it->path);
   if (auto* it = action.as<Action::SetClipboard>()) return services_.clipboard.setText(it->text);
   if (auto* it = action.as<Action::Window>()) {
     ScreenOwner(services_.windows, services_.apps).checkHandsOff(it->id, services_.policy);
@@ -138,7 +151,22 @@ void HostSink::inBrowser(const Action& action, const std::optional<std::string>&
 /// An element's middle, or the point as it is.
 Target HostSink::pointFor(const Target& target) {
   if (!target.element()) return target;
-  Desktop::Point middle = center(services_.reader, target.element()->id);
+  return reach(target.element()->id, center(services_.reader, target.element()->id));
+}
+
+/// Some programs tell where things are in a new window only once the pointer has come into it.
+Target HostSink::reach(const std::string& element, Desktop::Point middle) {
+  const ScreenOwner screen(services_.windows, services_.apps);
+  auto numberAt = [&](Desktop::Point point) {
+    const std::optional<Desktop::Window> window = screen.window(point);
+    return window ? window->number : 0;
+  };
+  if (numberAt(services_.input.pointer().value_or(middle)) != numberAt(middle)) {
+    services_.input.perform({Action::Hover{{Target::Point{middle.x, middle.y}}}});
+    Base::pause(Base::monotonicClock(), services_.policy.agentSettleStep);
+    services_.reader.forgetPlaces();
+    middle = center(services_.reader, element);
+  }
   return {Target::Point{middle.x, middle.y}};
 }
 
@@ -148,20 +176,35 @@ void HostSink::click(const Action::Click& click) {
   std::optional<Desktop::Point> point = plim_host::click(services_.reader, id, click.button, click.count);
   if (!point) return;
   logLine("ax: " + id + " not pressed; clicking its center");
-  services_.input.perform({Action::Click{{Target::Point{point->x, point->y}}, click.button, click.count}});
+  services_.input.perform({Action::Click{reach(id, *point), click.button, click.count}});
 }
 
 void HostSink::setValue(const Action::SetValue& set) {
-  std::optional<std::string> app = focusTypedField(services_.reader, set.element, set.value);
-  if (!app) return plim_host::setValue(services_.reader, set.element, set.value);
-  services_.input.perform({Action::Key{{"a", {"cmd"}}}});
+  std::optional<TypedField> field = focusTypedField(services_.reader, set.element, set.value);
+  if (!field) return plim_host::setValue(services_.reader, set.element, set.value);
+  if (!field->selected) services_.input.perform({Action::Key{{"a", {"cmd"}}}});
   if (set.value.empty()) return services_.input.perform({Action::Key{{"delete", {}}}});
-  perform({Action::Type{set.value}}, *app);
+  perform({Action::Type{set.value}}, field->app);
+  if (!Base::within(services_.policy.typeInsertWait, services_.policy.typeKeyPoll,
+                    [&] { return !isEmpty(services_.reader, set.element); })) {
+    throw ActionFailed("the value was typed, but " + set.element +
+                       " still holds nothing; it may take no such characters, or none now");
+  }
+}
+
+void HostSink::chooseFromMenu(const std::vector<std::string>& path) {
+  auto front = [&] { return services_.windows.active().value_or(Desktop::Window()).number; };
+  const uint32_t before = front();
+  if (pressMenu(services_.reader, path)) services_.input.press({"escape", {}});
+  // The next step is meant for the dialog that such an item brings up.
+  const bool asks = path.back().ends_with("...") || path.back().ends_with("…");
+  if (asks)
+    Base::within(services_.policy.agentSettleMax, services_.policy.typeKeyPoll, [&] { return front() != before; });
 }
 
 void HostSink::open(const Action::OpenURL& address) {
   FileDisk(services_.policy).checkShown(address.url);
-  must(services_.apps.openAddress(address.url, address.bundleID));
+  openAddress(services_.reader, address);
 }
 
 void HostSink::quit(const std::string& bundleID) {
@@ -188,6 +231,7 @@ void HostSink::perform(const Action& action, const std::string& app) {
     std::vector<PlimCore::PersonPrompt> open = prompts(services_.reader);
     if (!open.empty()) throw PlimCore::HandsOff(open.front().app);
   }
+  const Moving moving{services_.reader};
   if (auto* type = action.as<Action::Type>()) return typeInFront(type->text, app);
   checkInFront(app, 0);
   perform(action);
@@ -199,21 +243,38 @@ void HostSink::checkInFront(const std::string& app, int typed) {
   throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
 }
 
-/// Looks before each piece whether the person went elsewhere. What the application takes as text goes in many lines at
-/// once, the rest a few keys at a time.
+/// An open menu or list of choices takes the keys, whatever field the application calls focused.
+bool HostSink::showsMenu(const std::string& app) {
+  const std::optional<Desktop::App> its = services_.apps.withId(app);
+  const std::vector<Desktop::Window> all = services_.windows.windows(true);
+  return its && std::ranges::any_of(all, [&](const auto& each) { return each.pid == its->pid && each.layer > 0; });
+}
+
+namespace {
+
+std::string_view lineEndOf(std::string_view text) {
+  for (std::string_view end : {"\r\n", "\n", "\r"}) {
+    if (text.ends_with(end)) return end;
+  }
+  return {};
+}
+
+}  // namespace
+
+/// Looks before each piece whether the person went elsewhere. What the application takes as text goes in at once as far
+/// as it can, the rest a few keys at a time. Return at the end is always the key: it sends, calculates or opens.
 void HostSink::typeInFront(const std::string& text, const std::string& app) {
   const PlimCore::Policy& policy = services_.policy;
-  Keyboard keyboard{services_.input, text};
-  bool takesLines = true;
+  Keyboard keyboard{services_.input, text, showsMenu(app) || wantsKeys(services_.reader, text)};
   int typed = 0;
-  for (std::string_view rest = text; !rest.empty();) {
+  const std::string_view lineEnd = lineEndOf(text),
+                         before = std::string_view(text).substr(0, text.size() - lineEnd.size());
+  for (std::string_view rest = before; !rest.empty();) {
     checkInFront(app, typed);
     std::string_view piece = Base::first(rest, static_cast<size_t>(std::max<int64_t>(policy.typeChunk, 1)));
-    std::string_view lines = Base::first(rest.substr(0, rest.find_first_of("\t\b")), longPiece);
-    bool atOnce = takesLines && lines.size() > piece.size();
-    if (atOnce) takesLines = atOnce = insertLines(services_.reader, lines, app, policy.typeInsertWait);
-    if (atOnce) {
-      piece = lines;
+    const bool isLong = rest.size() > piece.size() && !keyboard.alone;
+    if (size_t much = isLong ? insertMuch(services_.reader, rest, app, policy.typeInsertWait) : 0) {
+      piece = rest.substr(0, much);
       CallSteps::note({"insert", "ok"});
     } else {
       typePiece(std::string(piece), keyboard);
@@ -223,17 +284,24 @@ void HostSink::typeInFront(const std::string& text, const std::string& app) {
   }
   // The answer tells what the text came to.
   if (keyboard.expected) awaitCaret(services_.reader, *keyboard.expected, 4 * policy.typeKeyWait);
+  if (isCompleted(services_.reader, before)) services_.input.press({"forwarddelete", {}});
+  if (lineEnd.empty()) return;
+  checkInFront(app, typed);
+  const std::optional<std::string> mark = caret(services_.reader);
+  services_.input.press({"return", {}});
+  settle(services_.reader, mark, policy.typeKeyWait);
 }
 
 void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
   const PlimCore::Policy& policy = services_.policy;
   const Typing with = typingInFront(services_.reader);
-  if (!with.text) return typeKeys(piece, keyboard, with.lines);
+  if (!with.text || keyboard.alone) return typeKeys(piece, keyboard, with.lines);
   for (const PlimCore::TypedRun& run : PlimCore::typedRuns(piece)) {
     if (!run.isKey) {
       bool landed = insert(services_.reader, run.text, policy.typeInsertWait);
       CallSteps::note({"insert", landed ? "ok" : "not_landed"});
       if (landed) continue;
+      keyboard.alone = true;
       keyboard.type(run.text);
       CallSteps::note({"keys", "sent"});
     } else if (run.text != "\n" || !insertLineBreak(services_.reader)) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Desktop/Geometry.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Settings/Policy.h"
 
@@ -35,7 +36,7 @@ class HostSink : public PlimCore::InputSink {
     Desktop::Windows& windows;
     Desktop::Clipboard& clipboard;
     PlimBrowserEngine::AgentBrowser* browser = nullptr;  ///< missing where there is none
-    PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none that lasts
+    PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none
   };
 
   explicit HostSink(Services services) : services_(services) {}
@@ -52,14 +53,17 @@ class HostSink : public PlimCore::InputSink {
  private:
   void inBrowser(const PlimCore::Action& action, const std::optional<std::string>& app);
   PlimCore::Target pointFor(const PlimCore::Target& target);
+  PlimCore::Target reach(const std::string& element, Desktop::Point middle);
   void click(const PlimCore::Action::Click& click);
   void setValue(const PlimCore::Action::SetValue& set);
+  void chooseFromMenu(const std::vector<std::string>& path);
   void open(const PlimCore::Action::OpenURL& address);
   void quit(const std::string& bundleID);
   void answerPrompt(const PlimCore::Action::AnswerPrompt& answer);
 
   struct Keyboard;
   void checkInFront(const std::string& app, int typed);
+  bool showsMenu(const std::string& app);
   void typeInFront(const std::string& text, const std::string& app);
   void typePiece(const std::string& piece, Keyboard& keyboard);
   void typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay);

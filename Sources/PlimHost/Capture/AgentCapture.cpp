@@ -84,8 +84,10 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   if (area.width < 1 || area.height < 1) throw AgentError("the region is outside what was captured");
 
   // The fields are looked for while the picture is taken and read.
+  const auto* own = std::get_if<ShotSource::Window>(&source.value);
+  const std::optional<uint32_t> window = own ? std::optional(own->id) : std::nullopt;
   std::optional<std::vector<AXNode::Rect>> frames;
-  Base::Task looking("plim.secrets", [&] { frames = services_.secretFrames(area); });
+  Base::Task looking("plim.secrets", [&] { frames = services_.secretFrames(area, window); });
   Desktop::Picture picture = services_.capture.still({subject.subject, area});
   const PlimCore::Policy& policy = services_.policy;
   std::vector<AXNode::Rect> boxes =

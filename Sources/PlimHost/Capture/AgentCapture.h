@@ -35,8 +35,11 @@ class AgentCapture {
     Desktop::TextReader& reader;
     Desktop::Windows& windows;
     Desktop::Apps& apps;
-    /// The frames of secret fields in that part of the screen; missing when they could not all be looked for.
-    std::function<std::optional<std::vector<PlimCore::AXNode::Rect>>(const Desktop::Rectangle&)> secretFrames;
+    /// The frames of secret fields in that part of the screen, or of that window wherever it is; missing when they
+    /// could not all be looked for.
+    std::function<std::optional<std::vector<PlimCore::AXNode::Rect>>(const Desktop::Rectangle&,
+                                                                     std::optional<uint32_t> window)>
+        secretFrames;
   };
 
   struct Still {

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "PlimProtocol/Messages/Filling.h"
+#include "PlimProtocol/Messages/Fill.h"
 #include "PlimProtocol/Messages/Keeping.h"
 #include "PlimWords/Phrase.h"
 

@@ -51,10 +51,11 @@ void InputPoster::type(std::string_view text) { must(input_.type(text)); }
 
 void InputPoster::press(const PlimCore::KeyCombo& combo) {
   std::optional<uint16_t> code = KeyCodes::code(combo.key);
-  if (!code) throw InputError("unknown key \"" + combo.key + "\"");
+  if (!code) throw InputError("unknown key \"" + combo.key + "\"; a key is " + KeyCodes::names());
   uint64_t modifiers = KeyCodes::modifiers(combo.modifiers);
   must(input_.key(*code, true, modifiers));
   must(input_.key(*code, false, modifiers));
+  input_.settle();
 }
 
 void InputPoster::click(const Action::Click& click) {

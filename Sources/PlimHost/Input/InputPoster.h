@@ -31,6 +31,8 @@ class InputPoster : public PlimCore::InputSink {
   /// Throws InputError for what is no input, aims at an element, or is not taken by the display.
   void perform(const PlimCore::Action& action) override;
 
+  std::optional<Desktop::Point> pointer() { return input_.pointer(); }
+
   /// Types the text; line breaks, tabs and backspaces are keys.
   void type(std::string_view text);
   void press(const PlimCore::KeyCombo& combo);

@@ -64,6 +64,7 @@ const std::map<std::string_view, uint16_t> codes = {
     {"end", 119},
     {"pageup", 116},
     {"pagedown", 121},
+    {"insert", 114},
     {"-", 27},
     {"=", 24},
     {"[", 33},
@@ -123,6 +124,14 @@ std::optional<uint16_t> codeOfUsage(uint16_t usage) {
   return in(fromControl, 224);
 }
 
+std::string names() {
+  std::vector<std::string> words;
+  for (const auto& [name, code] : codes) {
+    if (name.size() > 1) words.emplace_back(name);
+  }
+  return "a letter, digit or sign, " + Base::joined(words, ", ");
+}
+
 uint64_t modifiers(const std::set<std::string>& names) {
   static const std::map<std::string_view, uint64_t> bits = {
       {"cmd", Desktop::Modifier::command},     {"command", Desktop::Modifier::command},
@@ -132,7 +141,9 @@ uint64_t modifiers(const std::set<std::string>& names) {
   uint64_t all = 0;
   for (const std::string& name : names) {
     auto found = bits.find(Base::lower(name));
-    if (found == bits.end()) throw InputError("unknown modifier \"" + name + "\"");
+    if (found == bits.end()) {
+      throw InputError("unknown modifier \"" + name + "\"; there are cmd, shift, option, ctrl and fn");
+    }
     all |= found->second;
   }
   return all;

@@ -12,6 +12,8 @@ namespace plim_host::KeyCodes {
 
 /// In any case: a letter, a digit, a sign or a name such as "return" or "f5".
 std::optional<uint16_t> code(std::string_view name);
+/// What `code` knows, for people to read.
+std::string names();
 /// The code of a key by its USB number; missing for those that are not passed on, such as Caps Lock.
 std::optional<uint16_t> codeOfUsage(uint16_t usage);
 /// Throws InputError for a name that is none.

@@ -42,13 +42,13 @@ std::string textOf(const Admission& admission) {
 void HostLog::record(const PlimCore::Action& action, const PlimCore::Actor& by,
                      const std::optional<std::string>& summary, const Admission& outcome,
                      const std::optional<std::string>& failure, double at) {
-  const PlimCore::SecretFilter& filter = services_.filter;
+  auto hidden = [&](std::string_view text) { return services_.filter.hide(text, PlimCore::TextSource::summary); };
   std::string name(Base::textOf(action.name()));
   std::string line = fmt::format("{:.2f} {} {}", at, textOf(by), name);
-  if (auto* shell = action.as<PlimCore::Action::Shell>()) line += " " + quoted(filter.veil(shell->command));
+  if (auto* shell = action.as<PlimCore::Action::Shell>()) line += " " + quoted(hidden(shell->command));
   line += " " + textOf(outcome);
-  if (failure) line += ", failed: " + filter.veil(*failure);
-  if (summary) line += " (" + quoted(filter.veil(*summary)) + ")";
+  if (failure) line += ", failed: " + hidden(*failure);
+  if (summary) line += " (" + quoted(hidden(*summary)) + ")";
   logLine(line);
   if (outcome.as<Admission::NotApproved>()) services_.uses.declined(action, by);
   services_.deeds.record(action, by, summary, outcome, failure.has_value());

@@ -1,5 +1,7 @@
 #include "PlimHost/Observer/HostObserver.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "Desktop/Apps/Apps.h"
@@ -136,6 +138,22 @@ bool HostObserver::hasOneWindow(const std::string& id) {
 
 std::optional<PlimCore::AXFocus> HostObserver::surroundings(const std::string& element) {
   return plim_host::surroundings(services_.reader, element);
+}
+
+std::optional<PlimCore::AXFocus> HostObserver::window(uint32_t number) {
+  const std::optional<Desktop::Window> window = services_.windows.window(number);
+  const std::optional<Desktop::App> app = window ? services_.apps.ofPid(window->pid) : std::nullopt;
+  if (!app) return std::nullopt;
+  PlimCore::AXFocus focus{.app = app->name, .window = window->title.value_or("")};
+  if (!app->id.empty()) focus.bundleID = app->id;
+  const Desktop::Rectangle& frame = window->frame;
+  focus.windows = std::ranges::count_if(services_.windows.windows(false), [&](const Desktop::Window& each) {
+    return each.pid == window->pid && each.layer == 0;
+  });
+  focus.notes = {window->minimised ? "it is minimised"
+                                   : fmt::format("it is {:.0f} x {:.0f} points large, at {:.0f}, {:.0f}", frame.width,
+                                                 frame.height, frame.x, frame.y)};
+  return focus;
 }
 
 std::optional<std::string> HostObserver::clipboard() { return services_.clipboard.text(); }

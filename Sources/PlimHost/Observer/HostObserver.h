@@ -48,6 +48,7 @@ class HostObserver : public PlimMCP::Observer {
   std::optional<std::string> workplace(const PlimCore::Action& action, const App& said) override;
   bool hasOneWindow(const std::string& app) override;
   std::optional<PlimCore::AXFocus> surroundings(const std::string& element) override;
+  std::optional<PlimCore::AXFocus> window(uint32_t number) override;
   std::optional<std::string> clipboard() override;
   std::optional<uint32_t> frontWindow(const std::string& app) override;
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string& app) override;

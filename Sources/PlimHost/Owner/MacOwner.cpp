@@ -1,12 +1,24 @@
 #include "PlimHost/Owner/MacOwner.h"
 
+#include "Base/Threads/Monitor.h"
+
 namespace plim_host {
 
 using Outcome = System::OwnerCheck::Outcome;
 
+Outcome MacOwner::check(const std::string& reason) const {
+  return check_.ask([&]() -> std::optional<std::string> {
+    const auto answer = std::make_shared<Base::Answer<std::optional<std::string>>>();
+    windows_.askPassword(reason, [answer](std::optional<std::string> given) { answer->settle(std::move(given)); });
+    const auto given = answer->wait();
+    if (!given) windows_.closePassword();
+    return given.value_or(std::nullopt);
+  });
+}
+
 std::optional<std::string> MacOwner::confirm(const std::string& reason) const {
   try {
-    const Outcome outcome = check_.ask([&] { return windows_.password(reason); });
+    const Outcome outcome = check(reason);
     if (outcome == Outcome::confirmed) return std::nullopt;
     return outcome == Outcome::cancelled ? "본인 확인을 취소해서 채우지 않았어요" : "본인 확인을 하지 못했어요";
   } catch (const std::exception& error) {
@@ -18,7 +30,7 @@ void MacOwner::ask(const PlimProtocol::HostOption::Choice& choice, std::function
   if (!choice.owner.value_or(false)) return then();
   asking_.start([this, then = std::move(then)] {
     try {
-      if (check_.ask([&] { return windows_.password("plim 금고를 열어요"); }) == Outcome::confirmed) then();
+      if (check("plim 금고를 열어요") == Outcome::confirmed) then();
     } catch (const std::exception& error) {
       windows_.alert("금고를 열지 못했어요", error.what());
     }

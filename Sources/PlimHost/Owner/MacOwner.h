@@ -5,19 +5,11 @@
 #include <string>
 
 #include "Base/Threads/Task.h"
+#include "PlimHost/Owner/OwnerWindows.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "System/Owner/OwnerCheck.h"
 
 namespace plim_host {
-
-/// The windows in which the owner of this machine is asked. Any thread may call.
-class OwnerWindows {
- public:
-  virtual ~OwnerWindows() = default;
-  /// Waits for the account's password; missing when the person closes the window or the running call is stopped.
-  virtual std::optional<std::string> password(const std::string& reason) = 0;
-  virtual void alert(const std::string& message, const std::string& details) = 0;
-};
 
 /// Has the owner of this machine confirm in person what only they may do. Any thread may call.
 class MacOwner {
@@ -32,6 +24,8 @@ class MacOwner {
   void ask(const PlimProtocol::HostOption::Choice& choice, std::function<void()> then);
 
  private:
+  System::OwnerCheck::Outcome check(const std::string& reason) const;
+
   const System::OwnerCheck& check_;
   OwnerWindows& windows_;
   Base::Tasks asking_{"plim.owner"};

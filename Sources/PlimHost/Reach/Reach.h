@@ -6,24 +6,11 @@
 #include <vector>
 
 #include "Base/Threads/Mailbox.h"
-#include "System/Net/LocalAddresses.h"
+#include "PlimLink/PortMapper.h"
 
 namespace plim_host {
 
-namespace PortMapper {
-
-/// A port at which a router hands on what comes from outside.
-struct Mapping {
-  System::LocalAddresses::Interface interface;
-  std::string gateway;
-  std::string publicAddress;  ///< of the router
-  uint16_t port = 0;
-  uint32_t lifetime = 0;  ///< seconds
-
-  bool operator==(const Mapping&) const = default;
-};
-
-}  // namespace PortMapper
+namespace PortMapper = PlimLink::PortMapper;
 
 /// Where paired devices find this machine. Only the host's own loop uses it.
 struct Reach {

@@ -129,12 +129,18 @@ void AXReader::checkNotWaiting(const Desktop::App& app, const Desktop::Element& 
   const auto window = accessibility().windowNumber(accessibility().windowAround(element));
   const auto dialog = window ? WindowControl::dialogOver(services_.windows, *window) : std::nullopt;
   if (!dialog) return;
-  throw TargetError(
-      TargetError::Kind::covered,
-      fmt::format("{} is behind the dialog \"{}\", which has to be answered first", id, dialog->title.value_or("")));
+  throw TargetError(TargetError::Kind::waiting,
+                    fmt::format("{} is behind the dialog \"{}\"", id, dialog->title.value_or("")));
 }
 
-AXReader::Live AXReader::live(const std::string& id) {
+void AXReader::forgetPlaces() {
+  Base::Monitor::Hold hold(monitor_);
+  for (Snapshot& snapshot : snapshots_) {
+    for (Seen& each : snapshot.seen) each.frame.reset();
+  }
+}
+
+AXReader::Live AXReader::live(const std::string& id, Place place) {
   Seen then = seen(id);
   Desktop::App app = owner(then.element);
   ScreenOwner::checkHandsOff(app.id, app.name, policy());
@@ -142,7 +148,7 @@ AXReader::Live AXReader::live(const std::string& id) {
   then.check(now, id);
   checkNotWaiting(app, then.element, id);
   auto frame = rect(now.frame);
-  if (then.frame && frame && !near(*then.frame, *frame, policy().agentElementMoveSlop)) {
+  if (place == Place::same && then.frame && frame && !near(*then.frame, *frame, policy().agentElementMoveSlop)) {
     throw TargetError(TargetError::Kind::stale, id + " moved");
   }
   return {std::move(then.element), frame};

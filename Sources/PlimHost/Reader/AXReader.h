@@ -53,6 +53,8 @@ class AXReader {
     std::optional<int64_t> maxDepth;
     std::optional<std::string> search;  ///< looked for also in what is too large to be read whole
   };
+  /// Whether an element has to be where the agent saw it. What needs no pointer can be done anywhere.
+  enum class Place { same, any };
   struct Live {
     Desktop::Element element;
     std::optional<PlimCore::AXNode::Rect> frame;  ///< as it is now
@@ -70,7 +72,9 @@ class AXReader {
 
   /// The element that an id names. Throws when it is no more what it was when it was read, and HandsOff in
   /// applications whose prompts only the person answers.
-  Live live(const std::string& id);
+  Live live(const std::string& id, Place place = Place::same);
+  /// To be told after each step of an agent: what it scrolled or pushed aside may be worked on where it is now.
+  void forgetPlaces();
   /// The application that the element belongs to; missing for ids that are not known any more.
   std::optional<std::string> appOf(const std::string& id);
   /// What the element shows now, without any check but that it exists; missing when it does not.

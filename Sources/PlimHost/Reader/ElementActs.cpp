@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
@@ -9,6 +10,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 
 namespace plim_host {
@@ -87,7 +89,7 @@ namespace {
 
 /// The element with that id, or the one that has the keyboard.
 Desktop::Element fieldFor(AXReader& reader, const std::string& id) {
-  if (id != PlimCore::ElementID::focused) return reader.live(id).element;
+  if (id != PlimCore::ElementID::focused) return reader.live(id, AXReader::Place::any).element;
   Desktop::Element element = reader.focusedElement();
   Desktop::App owner = reader.owner(element);
   ScreenOwner::checkHandsOff(owner.id, owner.name, reader.policy());
@@ -100,25 +102,70 @@ bool awaitFocus(AXReader& reader, const Desktop::App& owner, const Desktop::Elem
                                      [&] { return reader.accessibility().focused(*application).value == element; });
 }
 
+/// Whether all of the field's text is selected, or it has none. Pages may have other plans for the key that selects
+/// all.
+bool selectAll(Desktop::Accessibility& accessibility, const Desktop::Element& field) {
+  const std::optional<int64_t> length = accessibility.length(field).value;
+  if (!length) return false;
+  const Desktop::TextRange all{0, *length};
+  return *length == 0 ||
+         (accessibility.select(field, all) == Desktop::Code::ok && accessibility.selection(field).value == all);
+}
+
 }  // namespace
 
-std::optional<std::string> focusTypedField(AXReader& reader, const std::string& id, const std::string& value) {
+std::optional<TypedField> focusTypedField(AXReader& reader, const std::string& id, const std::string& value) {
   Desktop::Element element = fieldFor(reader, id);
   Desktop::Accessibility& accessibility = reader.accessibility();
   Desktop::Properties now = accessibility.read(element);
   const bool line = now.role == "AXTextField" || now.role == "AXSecureTextField" || now.role == "AXComboBox";
   const bool fits =
       value.find('\t') == value.npos && (now.role == "AXTextArea" || (line && value.find('\n') == value.npos));
-  if (!fits || !now.enabled.value_or(false) || accessibility.canSetValue(element)) return std::nullopt;
+  if (!fits || !now.enabled.value_or(false)) return std::nullopt;
+  if (accessibility.canSetValue(element) && !wantsKeys(reader, element, value)) return std::nullopt;
   Desktop::App owner = reader.owner(element);
   requireFront(reader, owner);
   const bool focused = accessibility.setFocused(element) == Desktop::Code::ok && awaitFocus(reader, owner, element);
-  return focused ? std::optional(owner.id) : std::nullopt;
+  if (!focused) return std::nullopt;
+  return TypedField{owner.id, selectAll(accessibility, element)};
 }
+
+bool isEmpty(AXReader& reader, const std::string& id) {
+  const Desktop::Element field = fieldFor(reader, id);
+  return reader.accessibility().length(field).value == 0 &&
+         reader.accessibility().read(field).value.value_or("").empty();
+}
+
+namespace {
+
+/// What a pop-up button offers, open or not. Toolkits hang it under a menu or list without a name.
+std::vector<Desktop::MenuItem> choicesOf(Desktop::Accessibility& accessibility, const Desktop::Element& button) {
+  std::vector<Desktop::MenuItem> items = accessibility.menuItems(button).value;
+  while (items.size() == 1 && items[0].title.empty()) items = accessibility.menuItems(items[0].element).value;
+  return items;
+}
+
+void choose(AXReader& reader, const Desktop::Element& button, const std::string& id, const std::string& value) {
+  const std::vector<Desktop::MenuItem> choices = choicesOf(reader.accessibility(), button);
+  const auto choice = std::ranges::find_if(
+      choices, [&](const Desktop::MenuItem& each) { return Base::sameIgnoringCase(each.title, Base::trimmed(value)); });
+  if (choice == choices.end()) {
+    std::vector<std::string> titles;
+    for (const Desktop::MenuItem& each : choices) titles.push_back(each.title);
+    throw AXFailure(titles.empty() ? id + " shows its choices only when it is open; click it first"
+                                   : id + " has no such choice; there: " + Base::joined(titles, ", "));
+  }
+  if (!reader.perform("AXPress", choice->element, id)) {
+    throw AXFailure(id + " takes a choice only while it is open: click it, type the choice and press return");
+  }
+}
+
+}  // namespace
 
 void setValue(AXReader& reader, const std::string& id, const std::string& value) {
   Desktop::Element element = fieldFor(reader, id);
   Desktop::Accessibility& accessibility = reader.accessibility();
+  if (accessibility.read(element).role == "AXPopUpButton") return choose(reader, element, id, value);
   auto must = [&](Desktop::Code code) {
     if (code != Desktop::Code::ok) throw AXFailure::refused("setting " + id + "'s value", static_cast<int32_t>(code));
   };

@@ -21,11 +21,19 @@ std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, Pli
 bool canPress(AXReader& reader, const Desktop::Element& element);
 /// Its middle, when its application is in front and nothing covers that point.
 Desktop::Point center(AXReader& reader, const std::string& id);
-/// Also for "focused", the element that has the keyboard.
+/// Also for "focused", the element that has the keyboard. Of a pop-up button the value is one of its choices.
 void setValue(AXReader& reader, const std::string& id, const std::string& value);
 
-/// Browsers take text for their fields from the keyboard alone. Gives such a field the keyboard, and tells the
-/// application that it is in; missing for a field whose value can be set, or that cannot hold `value`.
-std::optional<std::string> focusTypedField(AXReader& reader, const std::string& id, const std::string& value);
+/// A field that has the keyboard and waits for text from there.
+struct TypedField {
+  std::string app;
+  bool selected = false;  ///< what is typed takes the place of all its text
+};
+/// Browsers take text for their fields from the keyboard alone. Gives such a field the keyboard; missing for a field
+/// whose value can be set, or that cannot hold `value`.
+std::optional<TypedField> focusTypedField(AXReader& reader, const std::string& id, const std::string& value);
+
+/// Whether a field certainly holds no text; `id` as with `setValue`.
+bool isEmpty(AXReader& reader, const std::string& id);
 
 }  // namespace plim_host

@@ -10,6 +10,7 @@
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
+#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
@@ -36,6 +37,12 @@ void addPlainWindow(AXReader& reader, const Desktop::App& app, AXFocus& focus) {
   focus.windows = std::ranges::count_if(reader.services().windows.windows(false), isIts);
 }
 
+/// An element as agents may see it: what the person types into a prompt that only they answer is theirs.
+PlimCore::AXNode shown(const AXReader& reader, const Desktop::App& app, const Desktop::Properties& it) {
+  return reader.policy().agentHandsOffApps.contains(app.id) ? PlimCore::PersonPrompt::withoutFieldValues(node(it))
+                                                            : node(it);
+}
+
 Look look(AXReader& reader) {
   Look look;
   auto front = reader.services().apps.front();
@@ -54,7 +61,7 @@ Look look(AXReader& reader) {
   }
   if (found.element) {
     look.element = found.element->element;
-    focus.element = node(found.element->properties);
+    focus.element = shown(reader, *front, found.element->properties);
   }
   focus.windows = static_cast<int64_t>(found.windows);
   look.answered = found.answered;
@@ -107,7 +114,21 @@ int64_t digestOf(const Desktop::Tree& window) {
   return digest.value();
 }
 
+/// Whether the window is a dialog that was about to act. It had until `end` to go away then.
+bool letAct(AXReader& reader, const std::optional<Desktop::Element>& window, double end) {
+  if (!window || !reader.accessibility().isActing(*window)) return false;
+  const Base::Clock& clock = Base::monotonicClock();
+  while (clock.now() < end && look(reader).window == window) {
+    if (!Base::pause(clock, reader.policy().agentSettleStep)) break;
+  }
+  return true;
+}
+
 }  // namespace
+
+bool awaitDialog(AXReader& reader) {
+  return letAct(reader, look(reader).window, Base::monotonicClock().now() + reader.policy().agentSettleMax);
+}
 
 std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect,
                                     const std::optional<PlimMCP::Observer::Seen>& last) {
@@ -124,6 +145,10 @@ std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::s
     const double next = clock.now() + policy.agentSettleStep;  // from look to look
     Look now = look(reader);
     bool settled = expect ? now.focus && now.focus->bundleID == expect && now.focus->window : now.focus == previous;
+    if (settled && !expect && letAct(reader, now.window, end)) {
+      now = look(reader);
+      settled = false;
+    }
     if (settled || clock.now() >= end || !Base::pauseUntil(clock, next)) {
       if (now.focus) noteSelection(reader, now);
       return now.focus;
@@ -151,10 +176,10 @@ std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std
   Look now = look(reader);
   if (!now.focus) return std::nullopt;
   PlimCore::Glance glance{.focus = std::move(*now.focus), .answered = now.answered};
-  if (auto shown = target ? reader.properties(*target) : std::nullopt) {
-    glance.target = node(*shown);
-    glance.answered &= shown->answered;
+  if (auto its = target ? reader.properties(*target) : std::nullopt) {
     const Desktop::Element element = *reader.element(*target);
+    glance.target = shown(reader, reader.owner(element), *its);
+    glance.answered &= its->answered;
     const bool elsewhere = !now.window || element.program() != now.window->program();
     glance.behind =
         elsewhere || (glance.focus.windows > 1 && reader.accessibility().windowAround(element) != *now.window);

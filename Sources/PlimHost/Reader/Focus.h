@@ -15,6 +15,9 @@ class AXReader;
 /// window. After a while what is in front then; missing when nothing is.
 std::optional<PlimCore::AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect,
                                               const std::optional<PlimMCP::Observer::Seen>& last = {});
+/// Whether a key has chosen a button of the dialog in front. Waits then until the dialog has acted on it and is gone,
+/// as most go, for a while at most.
+bool awaitDialog(AXReader& reader);
 /// The window that the element lies in, told like a focus; missing when it is gone.
 std::optional<PlimCore::AXFocus> surroundings(AXReader& reader, const std::string& element);
 /// What is in front now, with the element that an action aims at. Two of them tell whether the action changed anything.

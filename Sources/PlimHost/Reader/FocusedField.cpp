@@ -7,6 +7,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/VaultItem.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/Surroundings.h"
 
 namespace plim_host {
 
@@ -14,16 +15,10 @@ namespace {
 
 /// The address of the page that an element lies in, "about:blank" when the page tells none; missing outside of pages.
 std::optional<std::string> pageOf(AXReader& reader, const Desktop::Element& element) {
-  Desktop::Accessibility& accessibility = reader.accessibility();
-  std::optional<Desktop::Element> each = element;
-  for (int64_t i = 0; i < reader.policy().axWebAreaDepth && each; i++) {
-    if (accessibility.read(*each).role == "AXWebArea") {
-      std::string address = accessibility.pageAddress(*each).value;
-      return address.empty() ? "about:blank" : address;
-    }
-    each = accessibility.parent(*each).value;
-  }
-  return std::nullopt;
+  std::optional<Desktop::Element> page = enclosing(reader, element, {"AXWebArea"});
+  if (!page) return std::nullopt;
+  std::string address = reader.accessibility().pageAddress(*page).value;
+  return address.empty() ? "about:blank" : address;
 }
 
 std::optional<std::string> textOrNothing(const std::string& text) {
@@ -69,7 +64,8 @@ std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<s
 
 std::optional<PlimCore::SignInPlace> place(AXReader& reader, const std::string& id) {
   try {
-    Desktop::Element element = id == PlimCore::ElementID::focused ? reader.focusedElement() : reader.live(id).element;
+    Desktop::Element element =
+        id == PlimCore::ElementID::focused ? reader.focusedElement() : reader.live(id, AXReader::Place::any).element;
     return placeOf(pageOf(reader, element), textOrNothing(reader.owner(element).id));
   } catch (const PlimCore::AgentError&) {
     return std::nullopt;

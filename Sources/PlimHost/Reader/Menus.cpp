@@ -92,13 +92,15 @@ std::vector<PlimCore::MenuEntry> menus(AXReader& reader, const std::optional<std
   return entries;
 }
 
-void pressMenu(AXReader& reader, const MenuPath& path, const std::optional<std::string>& app) {
+bool pressMenu(AXReader& reader, const MenuPath& path, const std::optional<std::string>& app) {
   reader.requireTrust();
   MenuItem item = itemAt(reader, path, menuBar(reader, app));
   const std::string what = "menu " + Base::joined(path, " > ");
   if (!reader.perform("AXPress", item.element, what)) {
     throw AXFailure::refused(what, static_cast<int32_t>(Desktop::Code::noAction));
   }
+  const bool opensDialog = item.title.ends_with("...") || item.title.ends_with("…");
+  return item.keepsMenu && !opensDialog;
 }
 
 }  // namespace plim_host

@@ -16,6 +16,16 @@ bool isPressed(std::string_view role) {
   return std::ranges::count(roles, role) > 0;
 }
 
+/// A field that you also choose in lies in a box with a list and a button, and often that box alone has a name.
+constexpr size_t mostAroundField = 10;
+
+void nameField(AXNode& in, const AXNode& box) {
+  const bool named = &in != &box && !in.label.empty();
+  if (named || (box.role != "AXGroup" && box.role != "AXComboBox" && box.role != "AXPopUpButton")) return;
+  if (in.role == "AXTextField") in.label = box.label;
+  for (AXNode& child : in.children) nameField(child, box);
+}
+
 struct Builder {
   const Desktop::Tree& tree;
   const std::optional<int64_t> first;
@@ -32,11 +42,9 @@ struct Builder {
     if (box) node.actions.clear();
     if (box && it.children > 0) node.selected = false;  // as its parts say
     next++;
-    const bool combo = node.role == "AXComboBox" || node.role == "AXPopUpButton";
-    while (next < tree.nodes.size() && tree.nodes[next].level > it.level) {
-      AXNode& child = node.children.emplace_back(take());
-      if (combo && child.role == "AXTextField" && child.label.empty()) child.label = node.label;
-    }
+    const size_t first = next;
+    while (next < tree.nodes.size() && tree.nodes[next].level > it.level) node.children.push_back(take());
+    if (!node.label.empty() && next - first <= mostAroundField) nameField(node, node);
     return node;
   }
 };

@@ -193,7 +193,7 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
 /// Adds what the windows hold of a text beside the elements of the tree.
 void AXReader::searchBehind(const std::vector<Element>& windows, const std::string& text, Desktop::Tree& tree,
                             PlimCore::AXSnapshot& snapshot) const {
-  constexpr double seconds = 5;
+  constexpr double seconds = 10;
   const auto most = static_cast<size_t>(policy().agentFindMaxMatches) + 1;
   auto [found, whole] = accessibility().search(windows, text, most, seconds);
   services_.log(fmt::format("ax: page search \"{}\": {} found{}",

@@ -157,7 +157,10 @@ void behind(AXReader& reader, const Action& action, const std::string& id) {
   Desktop::App app = reader.app(id);
   auto front = reader.services().apps.front();
   if (front && front->pid == app.pid) throw PersonActive(id + " is the app in front");
-  if (auto* menu = action.as<Action::Menu>()) return pressMenu(reader, menu->path, id);
+  if (auto* menu = action.as<Action::Menu>()) {
+    pressMenu(reader, menu->path, id);
+    return;
+  }
   auto* type = action.as<Action::Type>();
   auto* key = action.as<Action::Key>();
   if (!type && !key) throw needsHands(action);

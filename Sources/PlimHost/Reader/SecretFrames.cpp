@@ -9,6 +9,7 @@
 #include "Base/Text/Text.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/ShotVeil.h"
+#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -20,12 +21,15 @@ using PlimCore::AXNode;
 
 namespace {
 
-/// The windows of other programs that show in the area; missing when one does not tell its own.
-std::optional<std::vector<Desktop::Element>> windowsIn(AXReader& reader, const Desktop::Rectangle& area) {
+/// The windows of other programs that show in the area, or those of the program that has `only`; missing when one does
+/// not tell its own.
+std::optional<std::vector<Desktop::Element>> windowsIn(AXReader& reader, const Desktop::Rectangle& area,
+                                                       std::optional<uint32_t> only) {
   std::set<pid_t> owners;
   std::vector<Desktop::Element> all;
-  for (const Desktop::Window& window : reader.services().windows.windows(true)) {
-    if (!window.frame.meets(area) || window.pid <= 0 || !owners.insert(window.pid).second) continue;
+  for (const Desktop::Window& window : reader.services().windows.windows(!only)) {
+    if (only ? window.number != *only : !window.frame.meets(area)) continue;
+    if (window.pid <= 0 || !owners.insert(window.pid).second) continue;
     auto application = reader.accessibility().application(window.pid);
     if (!application) continue;
     auto [code, windows] = reader.accessibility().windows(*application);
@@ -37,7 +41,11 @@ std::optional<std::vector<Desktop::Element>> windowsIn(AXReader& reader, const D
 
 std::vector<AXNode::Rect> boxes(AXReader& reader, const Desktop::Tree::Node& node) {
   const Desktop::Properties& it = node.properties;
+  const PlimCore::Policy& policy = reader.policy();
   if (!it.frame) return {};
+  // What the person types into a prompt that only they answer is theirs.
+  const bool isField = PlimCore::PersonPrompt::isField(it.role);
+  if (isField && policy.agentHandsOffApps.contains(reader.owner(node.element).id)) return {rect(*it.frame)};
   const PlimCore::SecretFilter& filter = reader.services().filter;
   auto source = PlimCore::TextSource::element(it.role, {});
   std::vector<AXNode::Rect> all;
@@ -60,9 +68,10 @@ std::vector<AXNode::Rect> boxes(AXReader& reader, const Desktop::Tree::Node& nod
 
 }  // namespace
 
-std::optional<std::vector<AXNode::Rect>> secretFrames(AXReader& reader, const Desktop::Rectangle& area) {
+std::optional<std::vector<AXNode::Rect>> secretFrames(AXReader& reader, const Desktop::Rectangle& area,
+                                                      std::optional<uint32_t> window) {
   const PlimCore::Policy& policy = reader.policy();
-  auto windows = windowsIn(reader, area);
+  auto windows = windowsIn(reader, area, window);
   if (!windows) return std::nullopt;
   Desktop::Tree tree = reader.accessibility().walk(*windows, {.elements = static_cast<size_t>(policy.agentAXMaxNodes),
                                                               .meeting = area,

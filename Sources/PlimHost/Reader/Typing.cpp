@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
@@ -9,6 +10,8 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/Focus.h"
+#include "PlimHost/Reader/Surroundings.h"
 
 namespace plim_host {
 
@@ -25,7 +28,7 @@ std::optional<std::string> markOf(Desktop::Accessibility& accessibility, const E
   return fmt::format("{}:{}:{}", range.from, range.length, length.value_or(-1));
 }
 
-std::optional<Element> focused(AXReader& reader) {
+std::optional<Element> focused(const AXReader& reader) {
   try {
     return reader.focusedElement();
   } catch (const PlimCore::TargetError&) {
@@ -60,6 +63,16 @@ Typing typingInFront(AXReader& reader) {
   return {reader.accessibility().canInsert(*element), takesLines(reader, *element)};
 }
 
+bool wantsKeys(const AXReader& reader, const Element& element, std::string_view text) {
+  const bool means = text.starts_with('=') || text.find_first_of("\r\n") != text.npos;
+  return means && enclosing(reader, element, {"AXCell", "AXTable", "AXOutline", "AXWebArea"});
+}
+
+bool wantsKeys(const AXReader& reader, std::string_view text) {
+  auto element = focused(reader);
+  return element && wantsKeys(reader, *element, text);
+}
+
 bool takesLines(AXReader& reader, const Element& element) {
   return reader.accessibility().read(element).role == "AXTextArea";
 }
@@ -69,10 +82,33 @@ bool insertLineBreak(AXReader& reader) {
   return element && takesLines(reader, *element) && insert(reader, "\n", *element, 0);
 }
 
-bool insertLines(AXReader& reader, std::string_view piece, const std::string& app, double wait) {
+size_t insertMuch(AXReader& reader, std::string_view text, const std::string& app, double wait) {
   auto element = focused(reader);
-  return element && reader.owner(*element).id == app && takesLines(reader, *element) &&
-         insert(reader, PlimCore::withLineFeeds(piece), *element, wait);
+  if (!element || reader.owner(*element).id != app) return 0;
+  const char* keys = takesLines(reader, *element) ? "\t\b" : "\t\b\r\n";
+  const std::string_view piece = Base::first(text.substr(0, text.find_first_of(keys)), longPiece);
+  const bool taken = !piece.empty() && insert(reader, PlimCore::withLineFeeds(piece), *element, wait);
+  return taken ? piece.size() : 0;
+}
+
+namespace {
+
+bool isCompletedNow(AXReader& reader, const Element& field, std::string_view text) {
+  const auto selection = reader.accessibility().selection(field).value;
+  const auto length = reader.accessibility().length(field).value;
+  if (!selection || selection->length == 0 || selection->from + selection->length != length) return false;
+  const std::u32string value = Base::codePoints(reader.accessibility().read(field).value.value_or(""));
+  return value.substr(0, static_cast<size_t>(selection->from)).ends_with(Base::codePoints(text));
+}
+
+}  // namespace
+
+bool isCompleted(AXReader& reader, std::string_view text) {
+  constexpr double moment = 0.15;
+  auto field = focused(reader);
+  if (!field || text.empty() || text.find_first_of("\t\b\r\n") != text.npos || takesLines(reader, *field)) return false;
+  if (text.find('/') == text.npos) return isCompletedNow(reader, *field, text);
+  return Base::within(moment, reader.policy().typeKeyPoll, [&] { return isCompletedNow(reader, *field, text); });
 }
 
 namespace {
@@ -90,7 +126,8 @@ std::optional<std::string> caret(AXReader& reader) {
 
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait) {
   if (!from || from->ends_with(noCaret)) return;
-  if (wait > 0) Base::within(wait, reader.policy().typeKeyPoll, [&] { return caret(reader) != from; });
+  auto hasActed = [&] { return caret(reader) != from || awaitDialog(reader); };
+  if (wait > 0) Base::within(wait, reader.policy().typeKeyPoll, hasActed);
 }
 
 std::optional<int64_t> caretPlace(AXReader& reader) {

@@ -27,18 +27,29 @@ struct Typing {
 };
 Typing typingInFront(AXReader& reader);
 
+/// Whether a text has to come from the keyboard: a formula or a line break that is put into a cell or a page without
+/// keys stays mere characters there.
+bool wantsKeys(const AXReader& reader, const Desktop::Element& element, std::string_view text);
+/// The same for the element that has the keyboard.
+bool wantsKeys(const AXReader& reader, std::string_view text);
+
 /// The most characters that are put into a text at once: a program that is busy for long with them looks hung.
 constexpr int64_t longPiece = 2000;
 /// Whether the element holds a text of several lines, which takes line breaks like any other character.
 bool takesLines(AXReader& reader, const Desktop::Element& element);
-/// Puts a piece with line breaks of any kind, but without tabs and backspaces, into the text of several lines that has
-/// the keyboard in that application. False as with `insert`, and when there is none or another application is in front.
-bool insertLines(AXReader& reader, std::string_view piece, const std::string& app, double wait);
+/// Puts the beginning of a text, as far as the field that has the keyboard in that application takes it as text, into
+/// it, and gives its length in bytes. 0 as with `insert`, and when another application is in front. In one piece a
+/// field that completes what one types cannot come between.
+size_t insertMuch(AXReader& reader, std::string_view text, const std::string& app, double wait);
+
+/// Whether the field that has the keyboard has put more behind the text that was just typed, selected, to complete it.
+/// Fields for paths and addresses look for what fits, which is waited for a moment.
+bool isCompleted(AXReader& reader, std::string_view text);
 
 /// Stands for the element that has the keyboard, its selection and the length of its text; missing when there is none.
 std::optional<std::string> caret(AXReader& reader);
-/// Waits until the caret is another, `wait` seconds at most. A table or terminal that has none is not waited for: it
-/// takes all of a text from the keyboard, in order.
+/// Waits until the caret is another or a dialog has acted on the key, `wait` seconds at most. A table or terminal that
+/// has none is not waited for: it takes all of a text from the keyboard, in order.
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait);
 
 /// Where the caret or the selection begins in the text that has the keyboard, in code points; missing when it has none.

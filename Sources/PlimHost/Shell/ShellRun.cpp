@@ -61,8 +61,9 @@ class Tail {
     std::string text = Base::repaired(running ? withoutHalfKey(data_) : data_);
     bool dropped = dropped_;
     hold.unlock();
-    std::string veiled = filter_.veil(text);
-    return {std::string(Base::last(veiled, keep_)), dropped || Base::characters(text) > keep_};
+    // Before it is cut, as the label of a secret may be cut off.
+    const std::string hidden = filter_.hide(text, PlimCore::TextSource::result);
+    return {std::string(Base::last(hidden, keep_)), dropped || Base::characters(text) > keep_};
   }
 
  private:
@@ -220,7 +221,7 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   trees().tidy();
   auto pass = environment.find(PlimMCP::ShellPasses::tokenVariable);
   trees().add(job->tree(), pass == environment.end() ? "" : pass->second);
-  logLine("shell: " + filter.veil(command));
+  logLine("shell: " + filter.hide(command, PlimCore::TextSource::summary));
   auto follow = [job] {
     job->follow();
     job->tree()->gone(System::Limit::in(secondsForTheLast));  // most leave nothing behind

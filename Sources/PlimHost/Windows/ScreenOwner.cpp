@@ -7,14 +7,19 @@
 
 namespace plim_host {
 
-std::optional<ScreenOwner::Owner> ScreenOwner::at(Desktop::Point point) const {
-  for (const Desktop::Window& window : windows_.windows(true)) {
-    if (window.pid <= 0 || window.alpha <= 0 || !window.frame.contains(point)) continue;
-    auto app = apps_.ofPid(window.pid);
-    std::string name = !window.owner.empty() ? window.owner : "pid " + std::to_string(window.pid);
-    return Owner{window.pid, std::move(name), app ? app->id : ""};
+std::optional<Desktop::Window> ScreenOwner::window(Desktop::Point point) const {
+  for (Desktop::Window& each : windows_.windows(true)) {
+    if (each.pid > 0 && each.alpha > 0 && each.frame.contains(point)) return std::move(each);
   }
   return std::nullopt;
+}
+
+std::optional<ScreenOwner::Owner> ScreenOwner::at(Desktop::Point point) const {
+  std::optional<Desktop::Window> window = this->window(point);
+  if (!window) return std::nullopt;
+  auto app = apps_.ofPid(window->pid);
+  std::string name = !window->owner.empty() ? window->owner : "pid " + std::to_string(window->pid);
+  return Owner{window->pid, std::move(name), app ? app->id : ""};
 }
 
 void ScreenOwner::checkHandsOff(Desktop::Point point, const PlimCore::Policy& policy) const {

@@ -8,6 +8,7 @@
 #include "Desktop/Geometry.h"
 
 namespace Desktop {
+struct Window;
 class Apps;
 class Windows;
 }  // namespace Desktop
@@ -30,6 +31,8 @@ class ScreenOwner {
 
   ScreenOwner(Desktop::Windows& windows, Desktop::Apps& apps) : windows_(windows), apps_(apps) {}
 
+  /// The frontmost one there.
+  std::optional<Desktop::Window> window(Desktop::Point point) const;
   std::optional<Owner> at(Desktop::Point point) const;
   /// Throws HandsOff when a prompt that only the person answers shows there.
   void checkHandsOff(Desktop::Point point, const PlimCore::Policy& policy) const;

@@ -176,10 +176,10 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
   ToolResult result = outcome(runner, call,
                               {.action = wanted.action,
                                .app = wanted.workplace,
-                               .before = std::move(done.before),
+                               .before = done.before,
                                .replaced = wanted.replaced,
                                .behind = done.behind});
-  noteForTrails(runner, call, wanted.action, wanted.workplace, result);
+  noteForTrails(runner, call, wanted.action, wanted.workplace, done.before, result);
   return followedByKey(runner, call.caller, wanted.action, noting(done.waited, std::move(result)));
 }
 

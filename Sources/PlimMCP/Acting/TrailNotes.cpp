@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Admission/ActionCheck.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/Roles.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Acting/TrailDoor.h"
@@ -141,6 +143,25 @@ TrailStep stepOf(const CoreRunner& runner, const Call& call, const Action& actio
   return step;
 }
 
+bool isPassword(const std::optional<std::string>& role) { return role && PlimCore::traitsOf(*role).secret; }
+
+/// The action puts a text of its own, and no reference, into a password field.
+bool typesPassword(const Action& action, const TrailStep& step, const std::optional<PlimCore::Glance>& before) {
+  const Action::Type* type = action.as<Action::Type>();
+  const Action::SetValue* set = action.as<Action::SetValue>();
+  if (!type && !set) return false;
+  std::string_view put = type ? type->text : set->value;
+  const bool hadFocus = before && before->focus.element && isPassword(before->focus.element->role);
+  if (step.target ? isPassword(step.target->locator.role) : hadFocus) {
+    put = put.substr(0, put.find_first_of("\t\n"));
+  } else if (step.after && isPassword(step.after->focusedRole)) {
+    put = put.substr(put.rfind('\t') + 1);  // all of it when the focus was not seen before
+  } else {
+    return false;
+  }
+  return !put.empty() && put.find("{{") == put.npos;
+}
+
 }  // namespace
 
 std::string trailsOwner(const CoreRunner& runner, const Caller& caller) {
@@ -148,15 +169,16 @@ std::string trailsOwner(const CoreRunner& runner, const Caller& caller) {
 }
 
 void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, const std::optional<std::string>& app,
-                   const ToolResult& done) {
+                   const std::optional<PlimCore::Glance>& before, const ToolResult& done) {
   if (!runner.trails || done.isError) return;
   const auto policy = PlimTrails::TrailPolicy::of(runner.policy);
   const std::string caller = trailsOwner(runner, call.caller);
   try {
     TrailStep step = stepOf(runner, call, action, app, done, policy);
-    std::optional<TrailStart> before = step.app ? std::optional(TrailStart{*step.app, {}}) : std::nullopt;
+    std::optional<TrailStart> start = step.app ? std::optional(TrailStart{*step.app, {}}) : std::nullopt;
+    const bool types = typesPassword(action, step, before);
     runner.trails->book.note(caller, policy,
-                             [&](auto& recorder) { recorder.note(std::move(step), std::move(before)); });
+                             [&](auto& recorder) { recorder.note(std::move(step), std::move(start), types); });
   } catch (const NotKept& not_) {
     runner.trails->book.note(caller, policy, [&](auto& recorder) { recorder.noteUnkept(call.tool, not_.why); });
   }

@@ -5,6 +5,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Approval/SignInCard.h"
 
 namespace PlimMCP {
@@ -15,6 +16,7 @@ using PlimCore::Action;
 constexpr size_t mostCharacters = 1900;  // of one ask, all its texts together
 constexpr size_t leastWhy = 81;
 constexpr size_t mostNotice = 300;
+constexpr double seatPoll = 0.2;  // seconds; a seat on this machine is asked in a moment
 constexpr std::string_view closesItself = "여기서 승인하면 Mac·폰의 plim 카드는 저절로 닫혀요.";
 
 std::string inKorean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
@@ -55,28 +57,25 @@ CardMirror::CardMirror(ApprovalQueue& queue, const PlimCore::SecretFilter& filte
                        const Base::Clock& clock, Log log)
     : queue_(queue), filter_(filter), policy_(policy), clock_(clock), log_(std::move(log)), closing_("close ask") {}
 
-std::string CardMirror::hidden(std::string_view text) const {
-  return filter_.hide(text, PlimCore::TextSource::summary);
-}
-
 std::optional<QueuedAsk> CardMirror::ask(const Action& action, const PlimWords::Phrase& text, bool late) const {
-  std::string said = hidden(inKorean(text));
+  std::string said = filter_.veil(inKorean(text));
+  auto shown = [&](const std::string& text) { return filter_.veil(CardWords::straight(text)); };
   std::string what(Base::textOf(action.name()));
   std::string change = said;
   if (auto* shell = action.as<Action::Shell>()) {
     what = "셸 명령 실행";
-    change = hidden(shell->command);
+    change = shown(shell->command);
   } else if (auto* pull = action.as<Action::PullFile>()) {
     what = "이 Mac의 파일 가져가기";
-    change = hidden(pull->path);
+    change = shown(pull->path);
   } else if (auto* push = action.as<Action::PushFile>()) {
     what = "이 Mac에 파일 놓기";
-    change = hidden(push->path);
+    change = shown(push->path);
   }
   std::optional<size_t> budget = leftForWhy(what, change);
   if (!budget) return std::nullopt;
   std::string why = "plim: " + said;
-  why = std::string(Base::first(why, *budget - Base::characters(closesItself) - 1)) + " " + std::string(closesItself);
+  why = Base::shortened(why, *budget - Base::characters(closesItself) - 1) + " " + std::string(closesItself);
   return QueuedAsk{what, change, why, late ? policy_.agentQueuedLives : policy_.agentConfirmTimeout};
 }
 
@@ -134,7 +133,8 @@ std::optional<QueuedTicket> CardMirror::post(const QueuedAsk& ask,
 
 std::optional<CardMirror::End> CardMirror::watch(const QueuedTicket& ticket, std::stop_token ended,
                                                  const std::function<bool(bool)>& deliver) {
-  while (Base::pause(clock_, policy_.agentQueuePoll, ended)) {
+  const bool here = std::holds_alternative<QueuedTicket::Seat>(ticket.place);
+  while (Base::pause(clock_, here ? seatPoll : policy_.agentQueuePoll, ended)) {
     switch (queue_.verdict(ticket)) {
       case QueuedVerdict::yes:
         return deliver(true) ? End::yesThere : End::lateYes;
@@ -180,13 +180,14 @@ void CardMirror::close(const QueuedTicket& ticket, End end, bool returned) {
 }
 
 std::optional<PersonTicket> CardMirror::say(const std::string& onlyHere) {
-  return queue_.notify("Mac의 plim에서 Face ID로 해 주세요: " + std::string(Base::first(hidden(onlyHere), mostNotice)) +
-                           "\n이 카드는 Vemo에서 승인할 수 없어요. Face ID는 이 폰에서만 확인돼요.",
-                       "plim: Mac·폰에서만 되는 승인");
+  return queue_.notify(
+      "Mac의 plim에서 Face ID로 해 주세요: " + std::string(Base::first(filter_.veil(onlyHere), mostNotice)) +
+          "\n이 카드는 Vemo에서 승인할 수 없어요. Face ID는 이 폰에서만 확인돼요.",
+      "plim: Mac·폰에서만 되는 승인");
 }
 
 std::optional<PersonTicket> CardMirror::choose(const PhoneCard& card) {
-  return queue_.choose(hidden(inKorean(card.text)), "plim 카드", options(card));
+  return queue_.choose(filter_.veil(inKorean(card.text)), "plim 카드", options(card));
 }
 
 void CardMirror::finish(const PersonTicket& ticket) { queue_.finish(ticket, "plim 카드가 끝났어요"); }

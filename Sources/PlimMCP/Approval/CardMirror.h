@@ -79,7 +79,6 @@ class CardMirror {
     double until = 0;
   };
   std::optional<QueuedTicket> takeLeft(const PlimCore::StepQuestion& step);
-  std::string hidden(std::string_view text) const;
 
   ApprovalQueue& queue_;
   const PlimCore::SecretFilter& filter_;

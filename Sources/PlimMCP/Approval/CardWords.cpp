@@ -217,7 +217,7 @@ struct WordsOf {
 /// The command may be allowed for good: it does one thing, the same each time.
 bool canAlways(const Action& action) {
   const Action::Shell* shell = action.as<Action::Shell>();
-  return shell && !PlimCore::carriesSecret(action) &&
+  return shell && !PlimCore::carriesSecret(action) && CardWords::straight(shell->command) == shell->command &&
          shell->command.find_first_of(PlimCore::ShellAccess::joiners) == std::string::npos;
 }
 
@@ -233,25 +233,18 @@ Phrase leavingLine(const PlimCore::VaultLeave& leave, const Action& action) {
                 Base::joined(leave.places, ", "), target);
 }
 
-/// Marks by which a text can be read in another order than it stands in.
 bool turnsReading(char32_t point) {
-  return (point >= 0x202A && point <= 0x202E) || (point >= 0x2066 && point <= 0x2069);
+  return (point >= 0x202A && point <= 0x202E) || (point >= 0x2066 && point <= 0x2069) || point == 0x200E ||
+         point == 0x200F || point == 0x061C;
 }
 
-/// Writes such marks out, so that the person reads a command as it runs.
-void showTurns(Phrase& phrase) {
+void straighten(Phrase& phrase) {
   for (Phrase::Value& each : phrase.values) {
     if (auto* inner = std::get_if<Phrase>(&each.value)) {
-      showTurns(*inner);
-      continue;
-    }
-    std::string& text = std::get<std::string>(each.value);
-    for (size_t at = 0, from = 0; at < text.size(); from = at) {
-      const char32_t point = Base::nextCodePoint(text, at);
-      if (!turnsReading(point)) continue;
-      const std::string shown = fmt::format("\\u{{{:x}}}", static_cast<uint32_t>(point));
-      text.replace(from, at - from, shown);
-      at = from + shown.size();
+      straighten(*inner);
+    } else {
+      auto& text = std::get<std::string>(each.value);
+      text = CardWords::straight(std::move(text));
     }
   }
 }
@@ -278,6 +271,17 @@ Phrase into(const Action& action) {
   return phrase("%@(으)로", Base::textOf(action.name()));
 }
 
+std::string straight(std::string text) {
+  for (size_t at = 0, from = 0; at < text.size(); from = at) {
+    const char32_t point = Base::nextCodePoint(text, at);
+    if (!turnsReading(point)) continue;
+    const std::string shown = fmt::format("\\u{{{:x}}}", static_cast<uint32_t>(point));
+    text.replace(from, at - from, shown);
+    at = from + shown.size();
+  }
+  return text;
+}
+
 PhoneCard card(int64_t id, const CardStep& step) {
   Words words = std::visit(WordsOf{step}, step.action.value);
   PhoneCard card{.id = id,
@@ -285,7 +289,7 @@ PhoneCard card(int64_t id, const CardStep& step) {
                  .buttons = {phrase("거절"), phrase("허용")},
                  .note = std::move(words.note),
                  .said = step.summary};
-  if (auto* shell = step.action.as<Action::Shell>()) card.command = shell->command;
+  if (auto* shell = step.action.as<Action::Shell>()) card.command = straight(shell->command);
   card.answers = {{PlimCore::PromptAnswer::no, 0}, {PlimCore::PromptAnswer::yes, 1}};
   if (canAlways(step.action)) {
     card.buttons.push_back(phrase("항상 허용"));
@@ -297,7 +301,7 @@ PhoneCard card(int64_t id, const CardStep& step) {
   for (const PlimCore::VaultLeave& leave : step.leaving) {
     card.text = phrase("%@\n%@", card.text, leavingLine(leave, step.action));
   }
-  showTurns(card.text);
+  straighten(card.text);
   if (needsVault(step.action)) {
     for (size_t button = 1; button < card.buttons.size(); button++) card.vault.push_back(static_cast<int64_t>(button));
   }
@@ -308,7 +312,7 @@ PhoneCard card(int64_t id, const CardStep& step) {
 
 std::optional<std::string> AgentCardText::said(std::string_view text, const PlimCore::SecretFilter& filter,
                                                int64_t limit) {
-  std::string hidden = filter.hide(text, PlimCore::TextSource::summary);
+  std::string hidden = CardWords::straight(filter.hide(text, PlimCore::TextSource::summary));
   std::vector<std::string_view> lines = Base::lines(hidden);
   std::erase(lines, "");
   std::string joined = Base::joined(lines, " ");

@@ -35,6 +35,9 @@ PhoneCard card(int64_t id, const CardStep& step);
 /// Where the action puts a hidden value: "into the selected field".
 PlimWords::Phrase into(const PlimCore::Action& action);
 const PlimWords::Phrase& secretNote();
+/// The text with the marks written out by which it would read in another order than it stands. What an agent gives goes
+/// through it before a person reads it.
+std::string straight(std::string text);
 
 }  // namespace CardWords
 

@@ -49,17 +49,10 @@ const std::string queueName = "승인 대기열";
 const std::string choiceName = "Vemo";
 const std::string nobodyText =
     "nobody can be asked now, so nothing was done: no device of the person shows plim's cards, and this could not go "
-    "to "
-    "their approval queue, which takes only calls with X-Conv and X-Phone. Tell the person: they can connect one, or "
-    "allow "
-    "such steps beforehand in plim's options";
+    "to their approval queue, which takes only calls with X-Conv and X-Phone. Tell the person: they can connect one, "
+    "or allow such steps beforehand in plim's options";
 
 std::string korean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
-
-std::string text(const PlimCore::Actor& actor) {
-  if (auto* human = std::get_if<PlimCore::Actor::Human>(&actor.value)) return "human(" + human->device + ")";
-  return "agent(" + std::string(Base::textOf(*actor.door())) + ", " + actor.client().value_or("no name") + ")";
-}
 
 std::string seconds(double time) { return std::to_string(static_cast<int64_t>(time)); }
 
@@ -110,13 +103,13 @@ Confirmation PhoneConfirmer::confirm(const Step& step, const std::optional<std::
     if (services_.yeses.take(step)) return Confirmation::yes;
     Shared pending = asked(step);
     if (pending) {
-      services_.log("confirm " + std::to_string(pending->id) + ": asked again by " + text(step.by) +
+      services_.log("confirm " + std::to_string(pending->id) + ": asked again by " + step.by.description() +
                     ", waiting on the same card");
     } else {
       pending = begin(step, summary);
     }
     if (!wait(hold, *pending, until)) {
-      if (isLeft(*pending) && pending->allowed && !asked(step)) services_.yeses.keep(step);
+      if (isLeft(*pending) && pending->allowed && !asked(step)) services_.yeses.keep(step, pending->id);
       return Confirmation::stillAsking;
     }
     if (pending->unseen) throw PlimCore::CannotAsk(nobodyText);
@@ -212,7 +205,7 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
   pending.ended = true;
   pending.allowed = said != PromptAnswer::no;
   bool returned = pending.calls == 0;
-  if (returned && pending.allowed) services_.yeses.keep(step);
+  if (returned && pending.allowed) services_.yeses.keep(step, pending.id);
   if (!recorded && !pending.unseen) record(card, answer);
   hold.changed();
   return returned;
@@ -366,7 +359,8 @@ void PhoneConfirmer::offerChoice(const Card& card, std::stop_token ended, QueueS
 }
 
 void PhoneConfirmer::grant(const std::vector<Action>& actions, const PlimCore::Actor& to) {
-  for (const Action& action : actions) services_.yeses.keep({action, to}, true);
+  Hold hold(monitor_);
+  for (const Action& action : actions) services_.yeses.keep({action, to}, takeNumber(), true);
 }
 
 // Questions of the host.

@@ -54,7 +54,7 @@ ActionOutline lookAfter(const std::vector<Step>& steps, const CoreRunner& runner
         look.element = elements.front();
         look.app = elementsApp(runner, action);
       } else if (opens(action)) {
-        look.app = opened(action);
+        look.app = opened(runner, action);
       } else if (const auto app = each.arguments.textAt("app"); app && action.goesToFrontmost()) {
         look.app = app;
       }

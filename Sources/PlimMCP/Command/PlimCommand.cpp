@@ -55,7 +55,7 @@ std::string described(const ToolDefinition& tool) {
     if (isRequired(tool, name)) text += " (required)";
     if (description) text += "  " + *description;
   }
-  return text + "\n\n" + std::string(MCPServer::instructions());
+  return text + "\n\n" + MCPServer::instructions();
 }
 
 std::optional<JSON> parsed(std::string_view text) {

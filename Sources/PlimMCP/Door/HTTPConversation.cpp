@@ -1,8 +1,8 @@
 #include "PlimMCP/Door/HTTPConversation.h"
 
-#include <array>
 #include <utility>
 
+#include "Base/Memory/ReadBuffer.h"
 #include "Base/Text/Text.h"
 #include "PlimMCP/Door/HTTPLimits.h"
 
@@ -19,16 +19,16 @@ double secondsFor(size_t bytes) {
 }  // namespace
 
 HTTPConversation::Next HTTPConversation::heard(System::Stream& stream) {
-  std::array<char, 65536> chunk;
+  Base::ReadBuffer chunk;
   std::optional<size_t> count;
   do {
-    count = stream.readNow(chunk);
+    count = stream.readNow(chunk.room());
     if (count == 0u) return {.ends = true};
     if (!count || state_ == State::ending) continue;
-    buffer_.append(chunk.data(), *count);
+    buffer_ += chunk.filled(*count);
     answerAll(stream);
     if (state_ == State::ended) return {.ends = true};
-  } while (count == chunk.size());
+  } while (count == chunk.size);
   if (buffer_.empty()) std::string().swap(buffer_);
   keepBounded(stream);
   return {.by = by_.value_or(Next().by)};

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -22,23 +24,34 @@ using PlimCore::AXNode;
 
 namespace {
 
-constexpr size_t typedEnd = 20;  // characters of a typed text that are looked for in the field
-
 bool isSecure(const PlimCore::AXNode& node) { return node.role.find("Secure") != std::string::npos; }
 
-/// A Return or Tab in a text may take the focus elsewhere.
+/// A Return or Tab in a text may take the focus elsewhere, and a backspace takes a part of it back.
 bool staysInField(const std::string& typed) {
-  return Base::lines(typed).size() <= 1 && typed.find('\t') == std::string::npos;
+  return Base::lines(typed).size() <= 1 && typed.find_first_of("\t\b") == std::string::npos;
 }
 
 /// For comparing: editors of web pages keep a space at an end, or next to another, as one that does not break.
 std::string plain(std::string_view text) { return Base::nfc(Base::replaced(text, "\u00A0", " ")); }
 
+/// Whether the field shows what was typed, behind whatever it held before. In a field of one line no more words may
+/// follow: they are a completion, or the rest of what was selected only in part. Units, signs and the ending of a
+/// file's name are fine, but for one that was typed as well.
+bool holds(const AXNode& field, const std::string& typed) {
+  const std::string value = plain(*field.value), text = plain(typed);
+  const size_t at = value.rfind(text);
+  if (at == std::string::npos) return false;
+  const std::u32string behind = Base::codePoints(std::string_view(value).substr(at + text.size()));
+  auto isWord = [](char32_t each) { return Base::isLetter(each) || Base::isDigit(each); };
+  if (field.role == "AXTextArea" || std::ranges::none_of(behind, isWord) || behind.starts_with(U' ')) return true;
+  return behind.starts_with(U'.') && !Base::codePoints(text).ends_with(behind);
+}
+
 /// Why the typed text is not in the field that has the focus; missing when it is, or when that cannot be told.
 std::optional<std::string> notLanded(const std::string& typed, const std::optional<AXNode>& field,
                                      const CoreRunner& runner) {
   if (!field || !field->value || isSecure(*field) || typed.empty() || !staysInField(typed)) return std::nullopt;
-  if (plain(*field->value).find(plain(Base::last(typed, typedEnd))) != std::string::npos) return std::nullopt;
+  if (holds(*field, typed)) return std::nullopt;
   std::string shown =
       PlimCore::AXOutline::cut(*field->value, 80, PlimCore::TextSource::element(field->role, {}), runner.filter);
   return fmt::format(
@@ -94,7 +107,8 @@ class Outcome {
         call_(call),
         done_(done),
         elements_(done.action.elementIDs()),
-        app_(call.arguments.textAt("app")) {
+        app_(call.arguments.textAt("app")),
+        opened_(opened(runner, done.action)) {
     inBrowser_ = PlimCore::surfaceOf(done.action, app_) == PlimCore::AgentSurface::browser;
   }
 
@@ -122,8 +136,7 @@ class Outcome {
 
   /// The tab of the agent browser in which the action was.
   std::string tab() const {
-    std::optional<std::string> page = opened(done_.action);
-    if (PlimCore::PlimBrowser::tab(page)) return *page;
+    if (PlimCore::PlimBrowser::tab(opened_)) return *opened_;
     if (PlimCore::PlimBrowser::tab(app_)) return *app_;
     return elementsApp(runner_, done_.action).value_or(std::string(PlimCore::PlimBrowser::bundleID));
   }
@@ -142,12 +155,18 @@ class Outcome {
   /// Notes where the focus is once it rests. Gives the reason when typed text is not there.
   std::optional<std::string> checkFocus(const std::optional<Observer::Seen>& last) {
     std::optional<PlimCore::AXFocus> focus =
-        runner_.observer->settledFocus(inBrowser_ ? std::optional(tab()) : opened(done_.action), last);
+        runner_.observer->settledFocus(inBrowser_ ? std::optional(tab()) : opened_, last);
     if (!focus) return std::nullopt;
     if (auto element = firstElement(); element && wasBehind(*focus)) {
       if (auto its = runner_.observer->surroundings(*element)) focus = std::move(its);
     }
+    if (auto* window = done_.action.as<Action::Window>()) {
+      if (auto its = runner_.observer->window(window->id)) focus = std::move(its);
+    }
     answer_["after"] = json(*focus, runner_);
+    if (opened_ && !inBrowser_ && focus->bundleID != opened_) {
+      answer_["check"] = *opened_ + " has not come to the front yet; find with wait waits for what it is to show";
+    }
     const Action::Type* type = done_.action.as<Action::Type>();
     if (!type) return std::nullopt;
     if (PlimCore::carriesSecret(done_.action)) {
@@ -202,7 +221,7 @@ class Outcome {
   /// agent wants to see; after one in an application behind, the one in front is none of its business.
   std::optional<std::string> appToRead() const {
     if (inBrowser_) return tab();
-    if (opens(done_.action)) return opened(done_.action);
+    if (opens(done_.action)) return opened_;
     std::optional<std::string> app = workplace();
     const bool wasInFront = app && done_.before && done_.before->focus.bundleID == app;
     return wasInFront ? std::nullopt : app;
@@ -231,6 +250,7 @@ class Outcome {
   const DoneAction& done_;
   const Action::Names elements_;
   std::optional<std::string> app_;
+  const std::optional<std::string> opened_;  // the application that the action brings to the front
   bool inBrowser_ = false;
   bool changed_ = false;  // the action did something that shows
   JSON::Object answer_;
@@ -249,7 +269,8 @@ ValueNow valueNow(CoreRunner& runner, const std::string& element) {
   std::optional<PlimCore::Glance> glance = runner.observer->glance(focused ? std::nullopt : std::optional(element));
   if (!glance) return {};
   const std::optional<PlimCore::AXNode>& node = focused ? glance->focus.element : glance->target;
-  return {.value = node ? node->value : std::nullopt,
+  // Of an old password not even the length is told.
+  return {.value = node && !isSecure(*node) ? node->value : std::nullopt,
           .app = focused ? glance->focus.bundleID : std::nullopt,
           .answered = node ? node->answered || node->value : glance->answered};
 }

@@ -4,6 +4,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimMCP/Observe/Outline.h"
+#include "PlimMCP/Runner/Observer.h"
 
 namespace PlimMCP {
 
@@ -13,11 +14,12 @@ bool opens(const Action& action) {
   return action.as<Action::OpenApp>() || action.as<Action::FocusApp>() || action.as<Action::OpenURL>();
 }
 
-std::optional<std::string> opened(const Action& action) {
+std::optional<std::string> opened(const CoreRunner& runner, const Action& action) {
   if (auto* open = action.as<Action::OpenApp>()) return open->bundleID;
   if (auto* focus = action.as<Action::FocusApp>()) return focus->bundleID;
-  if (auto* open = action.as<Action::OpenURL>()) return open->bundleID;
-  return std::nullopt;
+  auto* open = action.as<Action::OpenURL>();
+  if (!open || open->bundleID) return open ? open->bundleID : std::nullopt;
+  return runner.observer ? runner.observer->workplace(action, std::nullopt) : std::nullopt;
 }
 
 std::optional<JSON::Object> ActionOutline::arguments(const PlimCore::Policy& policy) const {

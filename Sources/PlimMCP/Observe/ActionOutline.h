@@ -8,9 +8,9 @@
 
 namespace PlimMCP {
 
-/// Whether the action brings an application or a page to the front, and which application, as far as it tells.
+/// Whether the action brings an application or a page to the front, and which application, as far as that is known.
 bool opens(const PlimCore::Action& action);
-std::optional<std::string> opened(const PlimCore::Action& action);
+std::optional<std::string> opened(const CoreRunner& runner, const PlimCore::Action& action);
 
 /// The outline that comes with the answer to an action, so that the agent need not look again.
 struct ActionOutline {

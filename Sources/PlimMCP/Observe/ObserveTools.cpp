@@ -22,7 +22,7 @@ ToolResult status(CoreRunner& runner, const Call& call) {
   if (mode == PlimCore::ShellMode::all) {
     answer["shell_note"] = "every shell command runs without asking: the person turned this on";
   }
-  answer["browser"] = browserRefusal(runner) ? "off" : "on";
+  answer["browser"] = runner.observer->hasBrowser() && !browserRefusal(runner) ? "on" : "off";
   if (mode != PlimCore::ShellMode::off) {
     answer["off_screen"] =
         "before the screen, try recipes (scripts that worked here), then shell: osascript for a scriptable app "

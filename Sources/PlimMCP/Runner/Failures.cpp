@@ -46,6 +46,7 @@ std::string_view codeOf(TargetError::Kind kind) {
     case TargetError::Kind::notFound:
       return "not_found";
     case TargetError::Kind::covered:
+    case TargetError::Kind::waiting:
       return "covered";
     case TargetError::Kind::uncertain:
       return "uncertain";

@@ -83,8 +83,14 @@ class Observer {
   /// is gone.
   virtual std::optional<PlimCore::AXFocus> surroundings(const std::string& /*element*/) { return {}; }
 
+  /// The same of a window by its number, with its place and size; missing when there is none.
+  virtual std::optional<PlimCore::AXFocus> window(uint32_t /*number*/) { return {}; }
+
   virtual std::optional<std::string> clipboard() = 0;
   virtual std::optional<uint32_t> frontWindow(const std::string& /*app*/) { return {}; }
+
+  /// Whether this host has an agent browser.
+  virtual bool hasBrowser() const { return false; }
 
   // The agent browser and the person's own. All of these throw.
   virtual Capture browserShot(const std::string& app);

@@ -1,5 +1,7 @@
 #include "PlimMCP/Server/MCPServer.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 
@@ -93,21 +95,29 @@ MCPServer::MCPServer(std::string version, std::vector<ToolDefinition> tools, Too
     : version_(std::move(version)),
       tools_(std::move(tools)),
       toolList_(listOf(tools_)),
+      instructions_(instructions(std::ranges::count(tools_, "tabs", &ToolDefinition::name) > 0)),
       runner_(runner),
       names_(names) {}
 
-std::string_view MCPServer::instructions() {
-  return R"(plim drives this Mac. One line per part, its name and when to use it; the tools and their results say the rest.
+std::string MCPServer::instructions(bool browser) {
+  const std::string_view pages = browser
+                                     ? "Web pages go in plim.browser (open_url with bundle_id plim.browser), off the "
+                                       "person's screen; their Chrome only if asked."
+                                     : "Web pages: open_url shows them in the person's own browser.";
+  const std::string_view tab = browser ? " (plim.browser/<tab> for your tab)" : "";
+  return fmt::format(
+      R"(plim drives this Mac. One line per part, its name and when to use it; the tools and their results say the rest.
 Order: recipes and trails (work kept on this Mac) first, then shell when status shows off_screen, then the screen.
 Screen: observe or find for element ids, screenshot when the outline is not enough; batch for steps you know.
-Web pages go in plim.browser (open_url with bundle_id plim.browser), off the person's screen; their Chrome only if asked.
+{}
 The person: sign_in for a kept login, hand_over for what only they can do, comments for what they pinned for you.
 summary: every action's one line for the person watching, in their language (e.g. "검색창에 날씨 입력").
 observe: every action's outline after it: true whole, "delta" what changed, false none.
-app: the bundle id the input is for, as after.bundle_id names it (plim.browser/<tab> for your tab).
-target: {"element": "s3.e12"} from observe or find, or {"x", "y", "screenshot_id"}; look adds a close shot of a point.
-Secrets: {{secret:ID}} is a value hidden from you; pass it, or {{vault:name}}, where a field says they work.
-Stuck: status when a call fails for no clear reason; report_need when plim lacks what you need.)";
+app: the bundle id the input is for, as after.bundle_id names it{}.
+target: {{"element": "s3.e12"}} from observe or find, or {{"x", "y", "screenshot_id"}}; look adds a close shot of a point.
+Secrets: {{{{secret:ID}}}} is a value hidden from you; pass it, or {{{{vault:name}}}}, where a field says they work.
+Stuck: status when a call fails for no clear reason; report_need when plim lacks what you need.)",
+      pages, tab);
 }
 
 std::optional<std::string> MCPServer::handle(std::string_view body, const Caller& caller) const {
@@ -144,7 +154,7 @@ JSON MCPServer::answerPlain(const std::string& method, const JSON::Object& param
     JSON serverInfo = {{"name", "plim"}, {"version", version_}};
     return complete(id, {{"supportedVersions", allVersions()},
                          {"capabilities", capabilities()},
-                         {"instructions", instructions()},
+                         {"instructions", instructions_},
                          {"_meta", JSON{{"io.modelcontextprotocol/serverInfo", serverInfo}}},
                          {"ttlMs", listLifeMs},
                          {"cacheScope", "private"}});
@@ -161,7 +171,7 @@ JSON MCPServer::initialize(const JSON::Object& params, const JSON& id, const Cal
   return complete(id, {{"protocolVersion", known ? std::string_view(*asked) : legacyVersions.front()},
                        {"capabilities", capabilities()},
                        {"serverInfo", JSON{{"name", "plim"}, {"version", version_}}},
-                       {"instructions", instructions()}});
+                       {"instructions", instructions_}});
 }
 
 std::string MCPServer::call(const JSON::Object& params, const JSON& id, const Caller& caller) const {

@@ -39,8 +39,8 @@ class MCPServer {
   /// The answer to one request body; missing when none is to be sent.
   std::optional<std::string> handle(std::string_view body, const Caller& caller) const;
 
-  /// What clients are told about plim when they connect.
-  static std::string_view instructions();
+  /// What clients are told about plim when they connect. `browser`: this host has one for agents.
+  static std::string instructions(bool browser = true);
 
  private:
   std::string answer(const std::string& method, const JSON::Object& params, const JSON& id, const Caller& caller) const;
@@ -51,6 +51,7 @@ class MCPServer {
   const std::string version_;
   const std::vector<ToolDefinition> tools_;
   const std::string toolList_;
+  const std::string instructions_;
   ToolRunner& runner_;
   ClientNames& names_;
 };

@@ -285,6 +285,19 @@ std::vector<ToolDefinition> all() {
   return tools;
 }
 
+std::vector<ToolDefinition> withoutBrowser() {
+  std::vector<ToolDefinition> tools = all();
+  constexpr auto missing = std::to_array<std::string_view>({"tabs", "attach_file", "chrome_tab"});
+  std::erase_if(tools, [&](const ToolDefinition& tool) { return std::ranges::count(missing, tool.name) > 0; });
+  auto open = std::ranges::find(tools, "open_url", &ToolDefinition::name);
+  JSON::Object schema = *open->inputSchema.object();
+  JSON::Object members = *schema["properties"].object();
+  members["bundle_id"] = text();  // it tells of a tab of one's own
+  schema["properties"] = std::move(members);
+  open->inputSchema = std::move(schema);
+  return tools;
+}
+
 std::vector<ToolDefinition> browserOnly() {
   constexpr auto names =
       std::to_array<std::string_view>({"status", "observe", "screenshot", "find", "click", "type", "key", "scroll",

@@ -13,6 +13,8 @@ namespace PlimMCP::ToolCatalog {
 
 /// In the order in which they are listed. Made anew at each call.
 std::vector<ToolDefinition> all();
+/// Those of a host that has no agent browser.
+std::vector<ToolDefinition> withoutBrowser();
 /// Those for an agent that has the agent browser alone.
 std::vector<ToolDefinition> browserOnly();
 

@@ -17,8 +17,8 @@ std::string Rendezvous::of(const std::vector<std::string_view>& parts) const {
 }
 
 std::string Rendezvous::doorURL(const std::string& host) const {
-  const std::string url = of({"hosts", host, "door"});
-  return "wss" + url.substr(std::min(url.find(':'), url.size()));
+  const std::string url = of({"hosts", host, "door"}), scheme = "http";
+  return url.starts_with(scheme) ? "ws" + url.substr(scheme.size()) : url;
 }
 
 std::string Rendezvous::vaultURL(const std::string& vault, const std::string& operation) const {

@@ -11,12 +11,6 @@ namespace {
 constexpr uint16_t bindingRequestType = 0x0001, bindingSuccessType = 0x0101;
 constexpr uint16_t mappedAddress = 0x0001, xorMappedAddress = 0x0020;
 
-template <class T>
-T numberAt(std::string_view bytes, size_t at) {
-  bytes.remove_prefix(at);
-  return Base::take<T>(bytes);
-}
-
 }  // namespace
 
 std::string newID() { return Base::randomBytes(idSize); }

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Base/Text/Bytes.h"
 #include "PlimProtocol/Reach/UDPEndpoint.h"
 
 /// Asking a server under which address the internet sees a socket (RFC 5389).
@@ -16,6 +17,13 @@ namespace PlimProtocol::STUN {
 
 constexpr uint32_t cookie = 0x2112A442;
 constexpr size_t headerSize = 20, idSize = 12;
+
+/// The number at a place of a message.
+template <class T>
+T numberAt(std::string_view message, size_t at) {
+  message.remove_prefix(at);
+  return Base::take<T>(message);
+}
 
 /// An answer that tells no address; `what()` says why.
 struct Failure : std::runtime_error {

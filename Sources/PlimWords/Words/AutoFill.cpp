@@ -56,7 +56,6 @@ static constexpr Row autoFillRows[] = {
     {"Chrome에서 plim 금고의 %@(으)로 %@에 로그인해요", "Use %@ from the plim vault to sign in to %@ in Chrome"},
     {"%@의 패스키를 plim 금고에 저장해요", "Keep a passkey for %@ in the plim vault"},
     {"plim 금고의 %@에 %@을(를) 더해요", "In the plim vault, let %@ be used on %@"},
-    {"이 컴퓨터의 암호를 입력해 주세요", "Type your password for this computer"},
     {"plim 금고를 읽어요", "Read the plim vault"},
     {"plim 금고", "plim vault"},
     {"plim 금고 · 인증 코드", "plim vault: codes"},

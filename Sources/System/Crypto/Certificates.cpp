@@ -9,8 +9,6 @@
 namespace System {
 namespace {
 
-void releaseAll(STACK_OF(X509) * all) { sk_X509_pop_free(all, X509_free); }
-
 std::string derOf(const X509* certificate) { return OpenSSL::encoded<const X509>(i2d_X509, certificate); }
 
 }  // namespace
@@ -27,7 +25,7 @@ KeyAndCertificates openPKCS12(std::string_view bytes, const std::string& passwor
   ERR_clear_error();
   const OpenSSL::Key ownedKey(key);
   const OpenSSL::Certificate ownedCertificate(own);
-  const OpenSSL::Owned<STACK_OF(X509), releaseAll> chain(others);
+  const OpenSSL::Chain chain(others);
   if (!opened) throw PKCS12Error("The password of the PKCS#12 file is another, or the file is damaged", wrongPassword);
   if (!key || !own) throw PKCS12Error("The PKCS#12 file holds no key with its certificate", 0);
 

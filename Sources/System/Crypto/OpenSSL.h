@@ -25,6 +25,8 @@ using Owned = std::unique_ptr<T, Release<release>>;
 using Key = Owned<EVP_PKEY, EVP_PKEY_free>;
 using Number = Owned<BIGNUM, BN_clear_free>;
 using Certificate = Owned<X509, X509_free>;
+inline void releaseAll(STACK_OF(X509) * all) { sk_X509_pop_free(all, X509_free); }
+using Chain = Owned<STACK_OF(X509), releaseAll>;
 
 inline const unsigned char* bytes(std::string_view text) {
   return reinterpret_cast<const unsigned char*>(text.data() ? text.data() : "");

@@ -6,14 +6,16 @@
 
 namespace System {
 
+struct KeyAndCertificates;
+
 /// What a server shows to prove its name over TLS: a private key and its certificate, with those that lead to a known
 /// authority. Copies share it.
 class Identity {
  public:
   /// PEM texts: the certificates, the server's own first, and the key. Throws NetError when they do not fit.
   static Identity fromPEM(std::string_view certificates, std::string_view key);
-  /// The bytes of a PKCS#12 file. Throws NetError when the password or the bytes are wrong.
-  static Identity fromPKCS12(std::string_view bytes, const std::string& password);
+  /// What a PKCS#12 file holds. Throws NetError when it does not fit.
+  static Identity of(const KeyAndCertificates& held);
 
   struct Context;
   const std::shared_ptr<Context>& context() const { return context_; }

@@ -3,7 +3,6 @@
 #include <openssl/bio.h>
 #include <openssl/err.h>
 #include <openssl/pem.h>
-#include <openssl/pkcs12.h>
 #include <openssl/ssl.h>
 #include <poll.h>
 
@@ -11,25 +10,19 @@
 #include <mutex>
 #include <utility>
 
+#include "System/Crypto/Certificates.h"
+#include "System/Crypto/OpenSSL.h"
+
 namespace System {
 
 struct Identity::Context {
-  std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> settings{SSL_CTX_new(TLS_server_method()), SSL_CTX_free};
+  OpenSSL::Owned<SSL_CTX, SSL_CTX_free> settings{SSL_CTX_new(TLS_server_method())};
 };
 
 namespace {
 
-template <class T, void (*release)(T*)>
-struct Release {
-  void operator()(T* each) const { release(each); }
-};
-void releaseStack(STACK_OF(X509) * each) { sk_X509_pop_free(each, X509_free); }
-void releaseBIO(BIO* each) { BIO_free(each); }
-
-using Certificate = std::unique_ptr<X509, Release<X509, X509_free>>;
-using Chain = std::unique_ptr<STACK_OF(X509), Release<STACK_OF(X509), releaseStack>>;
-using Key = std::unique_ptr<EVP_PKEY, Release<EVP_PKEY, EVP_PKEY_free>>;
-using Bytes = std::unique_ptr<BIO, Release<BIO, releaseBIO>>;
+using OpenSSL::Certificate, OpenSSL::Chain, OpenSSL::Key, OpenSSL::Owned;
+using Bytes = Owned<BIO, BIO_free>;
 
 [[noreturn]] void fail(std::string_view what) {
   const char* reason = ERR_reason_error_string(ERR_peek_last_error());
@@ -194,7 +187,7 @@ class Encrypted : public Stream {
   Wire wire_;
   const Identity identity_;
   std::mutex lock_;
-  std::unique_ptr<SSL, Release<SSL, SSL_free>> session_;  // guarded by lock_
+  Owned<SSL, SSL_free> session_;  // guarded by lock_
 };
 
 }  // namespace
@@ -214,20 +207,22 @@ Identity Identity::fromPEM(std::string_view certificates, std::string_view key) 
   return identity;
 }
 
-Identity Identity::fromPKCS12(std::string_view bytes, const std::string& password) {
-  std::unique_ptr<PKCS12, Release<PKCS12, PKCS12_free>> file(d2i_PKCS12_bio(reading(bytes).get(), nullptr));
-  EVP_PKEY* key = nullptr;
-  X509* own = nullptr;
-  STACK_OF(X509)* chain = nullptr;
-  if (!file || PKCS12_parse(file.get(), password.c_str(), &key, &own, &chain) != 1) {
-    fail("The identity cannot be read");
+Identity Identity::of(const KeyAndCertificates& held) {
+  auto read = [](const std::string& der) {
+    const unsigned char* at = OpenSSL::bytes(der);
+    Certificate certificate(d2i_X509(nullptr, &at, static_cast<long>(der.size())));
+    if (!certificate) fail("The certificate cannot be read");
+    return certificate;
+  };
+  const unsigned char* at = OpenSSL::bytes(held.key);
+  const Key key(d2i_AutoPrivateKey(nullptr, &at, static_cast<long>(held.key.size())));
+  if (!key || held.certificates.empty()) fail("The key of the certificate cannot be read");
+  const Chain chain(sk_X509_new_null());
+  for (size_t i = 1; i < held.certificates.size(); i++) {
+    sk_X509_push(chain.get(), read(held.certificates[i]).release());
   }
-  Key keyOwner(key);
-  Certificate ownOwner(own);
-  Chain chainOwner(chain);
-  if (!key || !own) throw NetError("The identity holds no key with its certificate.");
   Identity identity;
-  identity.context_ = contextOf(ownOwner, keyOwner, chainOwner);
+  identity.context_ = contextOf(read(held.certificates.front()), key, chain);
   return identity;
 }
 

@@ -10,9 +10,9 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 
+#include "Base/Memory/ReadBuffer.h"
 #include "Base/Text/Text.h"
 #include "System/Poll.h"
 
@@ -143,9 +143,9 @@ Exit exitOf(const siginfo_t& info) { return {info.si_status, info.si_code != CLD
 
 /// Reads once from the pipe and hands it on; closes the pipe at its end. The count, 0 when there was nothing.
 size_t take(Descriptor& pipe, const ChildOutput::Sink& sink, size_t most) {
-  std::array<char, 65536> buffer;
-  ssize_t count = retried([&] { return ::read(pipe.get(), buffer.data(), std::min(most, buffer.size())); });
-  if (count > 0) sink({buffer.data(), static_cast<size_t>(count)});
+  Base::ReadBuffer buffer;
+  ssize_t count = retried([&] { return ::read(pipe.get(), buffer.room().data(), std::min(most, buffer.size)); });
+  if (count > 0) sink(buffer.filled(static_cast<size_t>(count)));
   if (count == 0 || (count < 0 && errno != EAGAIN)) pipe.close();
   return static_cast<size_t>(std::max<ssize_t>(count, 0));
 }

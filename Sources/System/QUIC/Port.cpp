@@ -62,6 +62,7 @@ class Port::Engine {
   }
 
   std::shared_ptr<Session> sessionOf(const UDPSocket::Packet& packet) {
+    if (packet.data.empty()) return nullptr;  // the library ends the process over one
     const auto* bytes = reinterpret_cast<const uint8_t*>(packet.data.data());
     ngtcp2_version_cid ids;
     const int result = ngtcp2_pkt_decode_version_cid(&ids, bytes, packet.data.size(), idSize);
@@ -84,9 +85,10 @@ class Port::Engine {
 
   std::shared_ptr<Session> answer(const ngtcp2_pkt_hd& first, const UDPSocket::Packet& packet) {
     if (sessions_.size() >= seat_.settings.most) {
-      const auto quietest = std::ranges::min_element(sessions_, {}, [](const auto& each) { return each->heardAt(); });
-      (*quietest)->end("others came, and the peer was silent the longest");
-      removeOver();
+      const auto quietest = *std::ranges::min_element(sessions_, {}, [](const auto& each) { return each->heardAt(); });
+      quietest->end("others came, and the peer was silent the longest");
+      sessions_.erase(quietest);
+      std::erase_if(seat_.byID, [&](const auto& each) { return each.second == quietest; });
     }
     const auto session = std::make_shared<Session>(seat_);
     session->setOwner(seat_.settings.greet(session));

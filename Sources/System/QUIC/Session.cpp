@@ -37,6 +37,7 @@ ngtcp2_settings settings() {
   made.initial_rtt = 150 * NGTCP2_MILLISECONDS;
   made.max_tx_udp_payload_size = maxPacket;
   made.no_pmtud = 1;
+  made.cc_algo = NGTCP2_CC_ALGO_BBR2;  // the others take each loss for a full way, and leave most of a bad one unused
   return made;
 }
 
@@ -104,10 +105,6 @@ struct Session::Calls {
     of(user).received({}, true);
     return 0;
   }
-  static int streamUnblocked(ngtcp2_conn*, int64_t, uint64_t, void* user, void*) {
-    of(user).streamBlocked_ = false;
-    return 0;
-  }
   static int datagram(ngtcp2_conn*, uint32_t, const uint8_t* data, size_t count, void* user) {
     if (of(user).owner_) of(user).owner_->datagram({reinterpret_cast<const char*>(data), count});
     return 0;
@@ -130,7 +127,6 @@ struct Session::Calls {
             .remove_connection_id = removeConnectionID,
             .update_key = ngtcp2_crypto_update_key_cb,
             .stream_reset = streamReset,
-            .extend_max_stream_data = streamUnblocked,
             .delete_crypto_aead_ctx = ngtcp2_crypto_delete_crypto_aead_ctx_cb,
             .delete_crypto_cipher_ctx = ngtcp2_crypto_delete_crypto_cipher_ctx_cb,
             .recv_datagram = datagram,
@@ -283,6 +279,7 @@ void Session::read(const UDPSocket::Packet& packet) {
 void Session::write() {
   if (ended_ || !connection_) return;
   const uint64_t now = nanoseconds();
+  streamBlocked_ = false;  // the peer may have made room since
   for (size_t room = ngtcp2_conn_get_send_quantum(connection_.get()); room > 0;) {
     ngtcp2_path_storage path;
     ngtcp2_path_storage_zero(&path);

@@ -108,7 +108,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   Outgoing outgoing_;
   std::deque<std::string> datagrams_;
   size_t datagramSize_ = 0;
-  bool streamBlocked_ = false;
+  bool streamBlocked_ = false;  ///< the peer takes no more of the stream for now
   bool datagramsTurn_ = false;
   char packet_[maxPacket];
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "PlimProtocol/Messages/Filling.h"
+#include "PlimProtocol/Messages/Fill.h"
 
 /// What devices ask of the vault. Each returns at once and answers that device when it is there.
 namespace plim_host {

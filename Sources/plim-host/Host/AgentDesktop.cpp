@@ -17,7 +17,7 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets)
       sink({ground.policy, secrets.filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard, nullptr,
             secrets.vault.store.get()}),
       shots({ground.policy, secrets.filter, *desktop.capture, *desktop.text, *desktop.windows, *desktop.apps,
-             [this](const Desktop::Rectangle& area) { return secretFrames(reader, area); }}),
+             [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }}),
       observer({reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *desktop.capture, *desktop.text,
                 *desktop.clipboard, *desktop.session}),
       look("plim.look", [this] {

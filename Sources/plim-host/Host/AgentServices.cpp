@@ -6,6 +6,7 @@
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimMCP/Dispatch/AgentTools.h"
 #include "PlimMCP/Door/ToolDoor.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Shell/ShellPasses.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 #include "plim-host/Host/AgentCore.h"
@@ -33,7 +34,10 @@ struct Door {
           services.passes = &passes;
           return std::move(services);
         }()),
-        server("dev", PlimMCP::ToolCatalog::all(), runner, names),
+        server("dev",
+               runner.observer && runner.observer->hasBrowser() ? PlimMCP::ToolCatalog::all()
+                                                                : PlimMCP::ToolCatalog::withoutBrowser(),
+               runner, names),
         cutOff(folder, [this] { ShellRun::endWith(passes.takeLapsed()); }) {}
 
   PlimMCP::ShellPasses passes;
@@ -112,6 +116,9 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::remoteDoor(const std::string& 
   return parts_->open(PlimCore::AgentDoor::remote, address, std::nullopt);
 }
 
+const Ground& AgentServices::ground() const { return parts_->ground; }
+const ReviewComments& AgentServices::reviewComments() const { return parts_->records.reviewComments; }
+
 Host AgentServices::host() {
   Parts& it = *parts_;
   HostDesktop& desktop = it.desktop.desktop;
@@ -127,7 +134,8 @@ Host AgentServices::host() {
           .launch = it.ground.launch,
           .optionBook = optionBook(),
           .language = it.language(),
-          .agentsStopped = it.core.wasStopped};
+          .agentsStopped = it.core.wasStopped,
+          .history = it.records.history()};
 }
 
 }  // namespace plim_host

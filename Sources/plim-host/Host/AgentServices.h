@@ -12,7 +12,9 @@ class ToolDoor;
 
 namespace plim_host {
 
+struct Ground;
 struct Launch;
+class ReviewComments;
 
 /// Everything that stands behind the doors of agents: how their calls are admitted, asked about, carried out and
 /// written down.
@@ -27,6 +29,10 @@ class AgentServices {
   std::shared_ptr<PlimMCP::ToolDoor> localDoor(const std::string& token, const std::string& address);
   /// The door of agents that come from elsewhere and sign in.
   std::shared_ptr<PlimMCP::ToolDoor> remoteDoor(const std::string& address);
+
+  // For the host's other services.
+  const Ground& ground() const;
+  const ReviewComments& reviewComments() const;
 
   /// The live state of a host that begins, over these services.
   Host host();

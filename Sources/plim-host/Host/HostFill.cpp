@@ -30,7 +30,6 @@ HostFill::HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& pe
                    PlimWords::Lang language)
     : hands(handsKept, ground.clock),
       chrome(hands, ground.clock),
-      windows(language),
       owner(check, windows),
       fillOwner({owner, person.confirmer, ground.policy, ground.clock, language}),
       desk(*secrets.vault.store, secrets.filter, secrets.filter, keys),

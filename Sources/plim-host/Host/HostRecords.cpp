@@ -5,20 +5,31 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Trails/TrailsFile.h"
 #include "PlimMCP/Runner/CoreRunner.h"
+#include "plim-host/Options/HistoryNews.h"
 
 namespace plim_host {
 
 HostRecords::HostRecords(const Ground& ground, const PlimCore::SecretFilter& filter)
     : deedsFile(ground.folder / "agent-deeds.json", logLine),
       deeds(static_cast<size_t>(ground.policy.agentDeedsKept), ground.wall, filter, deedsFile.load(),
-            [this] { deedsWriter.changed(); }),
+            [this, post = ground.post] {
+              deedsWriter.changed();
+              post(historyChanged());
+            }),
       cardsFile(ground.folder / "card-answers.json", logLine),
       cards(static_cast<size_t>(ground.policy.cardAnswersKept), ground.wall, cardsFile.load(),
-            [this] { cardsWriter.changed(); }),
+            [this, post = ground.post] {
+              cardsWriter.changed();
+              post(historyChanged());
+            }),
       needsFile(ground.folder / "needs.json", logLine),
       needs(static_cast<size_t>(ground.policy.needsKept), needsFile.load(),
-            [this](const auto& all) { needsFile.keep(all); }),
-      comments(ground.folder, {ground.policy, ground.clock, ground.wall, logLine}),
+            [this, post = ground.post](const auto& all) {
+              needsFile.keep(all);
+              post(historyChanged());
+            }),
+      comments(ground.folder,
+               {ground.policy, ground.clock, ground.wall, logLine, [post = ground.post] { post(historyChanged()); }}),
       reviewComments(comments, ground.wall, logLine),
       reviewInbox(ground.folder, {ground.policy, reviewComments, ground.wall, logLine}),
       recipes(ground.policy),
@@ -38,6 +49,14 @@ void HostRecords::equip(PlimMCP::RunnerServices& tools) {
   tools.recipes = &recipes;
   tools.needs = &needs;
   tools.trails = &trails;
+}
+
+HostHistory HostRecords::history() {
+  return {.logs =
+              [this] {
+                return HistoryBook::Logs{deeds.all(), cards.all(), comments.board().all(), needs.all()};
+              },
+          .picture = [this](const std::string& name) { return comments.picture(name); }};
 }
 
 }  // namespace plim_host

@@ -13,6 +13,7 @@
 #include "PlimTrails/TrailFolder.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
+#include "plim-host/Loop/HostHistory.h"
 
 namespace plim_host {
 
@@ -22,6 +23,8 @@ struct HostRecords : Capability {
   HostRecords(const Ground& ground, const PlimCore::SecretFilter& filter);
 
   void equip(PlimMCP::RunnerServices& tools) override;
+  /// For the host's loop.
+  HostHistory history();
 
   const ListFile<PlimCore::AgentDeed> deedsFile;
   PlimCore::AgentDeeds deeds;

@@ -16,8 +16,8 @@ struct PersonAnswers : Capability {
 
   void equip(PlimMCP::RunnerServices& tools) override;
 
-  /// Whether somebody has the cards that are shown: a connected device, or a window of this machine. No part of the host
-  /// shows them yet, so that the approval queue alone can answer.
+  /// Whether somebody has the cards that are shown: a connected device, or a window of this machine. No part of the
+  /// host shows them yet, so that the approval queue alone can answer.
   static bool isSeen() { return false; }
 
   PlimCore::YesBook yeses;

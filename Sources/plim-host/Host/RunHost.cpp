@@ -6,6 +6,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/EndWatch.h"
 #include "plim-host/Loop/Host.h"
@@ -50,13 +51,16 @@ void runHost(const Launch& launch) {
   } catch (const std::exception& error) {
     fail(std::string("mcp: ") + error.what());
   }
+  DeviceLine devices({agents.ground(), deviceHeard, agents.reviewComments()});
   RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
   watch.ready();
   Host host = agents.host();
   refreshOptions(host);
+  devices.joins(host);
   post(vaultCheckDue());
   loop.run(host);
   endWatch.begin();
+  devices.leaves(host);
 }
 
 }  // namespace plim_host

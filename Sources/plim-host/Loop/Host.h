@@ -11,6 +11,7 @@
 #include "Base/Time/Date.h"
 #include "PlimCore/Person/PromptDesk.h"
 #include "PlimHost/Log/HostLog.h"
+#include "PlimHost/Reach/Reach.h"
 #include "PlimHost/Windows/WindowCatalog.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/MessageKind.h"
@@ -18,6 +19,7 @@
 #include "PlimProtocol/Messages/Windows.h"
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Event.h"
+#include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Loop/VaultCheck.h"
 
 namespace PlimCore {
@@ -44,6 +46,7 @@ struct Client {
   std::string name;
   PlimWords::Lang language;
   std::function<void(PlimProtocol::MessageKind, const std::string& payload)> send;  ///< returns at once
+  std::optional<PlimProtocol::HistoryAsk> history = {};                             ///< that it looks at
 };
 
 /// What an agent did last, as the loop saw it.
@@ -83,6 +86,8 @@ struct Host {
   Base::Task restart = {};                      ///< the same for a new start
   PlimProtocol::HostOptions shownOptions = {};  ///< as this desktop shows them
 
+  Reach reach = {};  ///< where devices find this machine
+
   // The desktop as devices know it.
   std::shared_ptr<ConnectedReads> reads = {};
   std::vector<CatalogWindow> windows = {};  ///< in the order in which devices show them
@@ -91,6 +96,7 @@ struct Host {
   PlimCore::PromptDesk desk = {};
 
   VaultCheck vaultCheck = {};
+  HostHistory history = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
 

@@ -12,6 +12,7 @@ HostOptionEntries agentOptions();
 HostOptionEntries shellOptions();
 HostOptionEntries signInOptions();
 HostOptionEntries secretOptions();
+HostOptionEntries historyOptions();
 HostOptionEntries vaultOptions();
 HostOptionEntries vaultHealthOptions();
 HostOptionEntries browserOptions();

@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
-#include "Base/Time/LocalDate.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/History/LogWords.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -93,13 +93,6 @@ PlimWords::Phrase titleOf(const VaultUse& use) {
   return phrase("%@", use.name);
 }
 
-std::string whose(const VaultUse& use, Lang lang) {
-  const char* who = !use.door                                 ? "사람"
-                    : *use.door == PlimCore::AgentDoor::local ? "이 Mac 에이전트"
-                                                              : "원격으로 온 에이전트";
-  return say(PlimWords::phraseOf(who), lang) + (use.client ? " (" + *use.client + ")" : "");
-}
-
 const char* outcomeOf(const VaultUse& use) {
   using Outcome = VaultUse::Outcome;
   if (use.outcome == Outcome::used) return "썼어요";
@@ -113,7 +106,7 @@ std::vector<HostOption> useRows(const Host& host, Lang lang) {
   uses.resize(std::min(uses.size(), static_cast<size_t>(host.policy.vaultUsesShown)));
   std::vector<HostOption> rows;
   for (const VaultUse& use : uses) {
-    std::vector<std::string> parts = {Base::localMinute({use.at}), whose(use, lang)};
+    std::vector<std::string> parts = {LogWords::time(use.at), LogWords::who(use.door, use.client, lang)};
     if (use.place) parts.push_back(*use.place);
     parts.push_back(say(PlimWords::phraseOf(outcomeOf(use)), lang));
     const RowPlace place{"vaultUses." + std::to_string(rows.size()), vault, titleOf(use), section};

@@ -4,14 +4,6 @@
 
 namespace plim_host {
 
-BASE_FIELDS(OwnerQuestion) {
-  field("text", it.text);
-  field("details", it.details);
-  field("yes", it.yes);
-  field("no", it.no);
-  field("password", it.password);
-}
-
 std::unique_ptr<HostWindows> HostWindows::open() {
   static const System::Library library = System::Library::own("plim-host-windows.so");
   return std::unique_ptr<HostWindows>(library.get<HostWindows*()>("openHostWindows")());

@@ -5,14 +5,13 @@
 #include <optional>
 #include <string>
 
-#include "Base/JSON/Record.h"
-
 namespace Desktop {
 class Apps;
 }
 
 namespace plim_host {
 
+class OwnerWindows;
 class ReviewAlerts;
 
 /// What the trace of the keyboard needs. It is called on the thread of the windows.
@@ -25,14 +24,6 @@ struct FocusServices {
   std::function<std::optional<Press>()> lastPress;  ///< by a device; missing when there was none
   std::function<void(const std::string&)> log;
 };
-
-/// Something that the owner of this machine has to answer in person, or only to read.
-struct OwnerQuestion {
-  std::string text, details;
-  std::string yes, no;    ///< the buttons; no second one when empty
-  bool password = false;  ///< they type one
-};
-BASE_JSON(OwnerQuestion);
 
 /// The host's own windows. They make up a library that is loaded when the first of them is wanted, so that a host
 /// without windows neither waits for it nor holds it in memory. They only show and report: the rules stay in the host.
@@ -49,9 +40,8 @@ class HostWindows {
   /// From any thread.
   virtual void end() = 0;
 
-  /// Waits for the owner, in place of `run`. What they typed; missing when they would not answer.
-  virtual std::optional<std::string> ask(const OwnerQuestion& question) = 0;
   virtual ReviewAlerts& reviewAlerts() = 0;
+  virtual OwnerWindows& ownerWindows() = 0;
   /// From now on the log tells where the keyboard goes. On the main thread; asked again, nothing happens.
   virtual void traceFocus(const FocusServices& services) = 0;
 };

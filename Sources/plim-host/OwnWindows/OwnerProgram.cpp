@@ -1,9 +1,9 @@
 #include "plim-host/OwnWindows/OwnerProgram.h"
 
-#include <cstdio>
 #include <iostream>
 #include <iterator>
 
+#include "PlimHost/Log/Log.h"
 #include "System/Processes/Child.h"
 #include "System/Processes/Programs.h"
 #include "plim-host/OwnWindows/HostWindows.h"
@@ -14,34 +14,48 @@ namespace {
 constexpr double longestQuestion = 24 * 60 * 60;
 constexpr int cancelled = 1, failed = 2;
 
-/// Throws when there can be no window.
-std::optional<std::string> shown(const OwnerQuestion& question) {
-  const System::Finished window = System::run(System::companion("plim-host"), {OwnerProgram::word},
-                                              {.input = Base::toJSON(question).encoded(), .seconds = longestQuestion});
+std::optional<std::string> typed(const std::string& reason) {
+  const System::Finished window =
+      System::run(System::companion("plim-host"), {OwnerProgram::word}, {.input = reason, .seconds = longestQuestion});
   if (window.exit.good()) return window.output;
-  if (window.exit == System::Exit{cancelled}) return std::nullopt;
-  if (window.stopped) return std::nullopt;
-  throw std::runtime_error("no window can be shown: " + window.errors);
+  if (window.exit.status == failed) logLine("owner: no window can be shown: " + window.errors);
+  return std::nullopt;
 }
 
 }  // namespace
 
-std::optional<std::string> OwnerProgram::password(const std::string& reason) {
-  return shown({.text = reason,
-                .details = say(PlimWords::phrase("이 컴퓨터의 암호를 입력해 주세요"), language_),
-                .yes = say(PlimWords::phrase("확인"), language_),
-                .no = say(PlimWords::phrase("취소"), language_),
-                .password = true});
+void OwnerProgram::askPassword(const std::string& reason, Answer answer) {
+  std::lock_guard hold(lock_);
+  asking_ = Base::Task("plim.owner", [reason, answer = std::move(answer)] {
+    std::optional<std::string> given;
+    try {
+      given = typed(reason);
+    } catch (const std::exception& error) {
+      logLine(std::string("owner: ") + error.what());
+    }
+    answer(std::move(given));
+  });
+}
+
+void OwnerProgram::closePassword() {
+  std::lock_guard hold(lock_);
+  asking_ = {};
 }
 
 void OwnerProgram::alert(const std::string& message, const std::string& details) {
-  shown({.text = message, .details = details, .yes = say(PlimWords::phrase("확인"), language_)});
+  logLine("owner: " + message + ": " + details);
 }
 
 int OwnerProgram::command(const std::vector<std::string>&) {
-  const std::string question(std::istreambuf_iterator<char>(std::cin), {});
+  const std::string reason(std::istreambuf_iterator<char>(std::cin), {});
   try {
-    const auto answer = HostWindows::open()->ask(Base::fromJSON<OwnerQuestion>(Base::JSON::parse(question)));
+    const std::unique_ptr<HostWindows> windows = HostWindows::open();
+    std::optional<std::string> answer;
+    windows->ownerWindows().askPassword(reason, [&](std::optional<std::string> given) {
+      answer = std::move(given);
+      windows->end();
+    });
+    windows->run();
     std::cout << answer.value_or("");
     return answer ? 0 : cancelled;
   } catch (const std::exception& error) {

@@ -1,27 +1,28 @@
 #pragma once
 
+#include <mutex>
 #include <vector>
 
-#include "PlimHost/Owner/MacOwner.h"
-#include "PlimWords/Phrase.h"
+#include "Base/Threads/Task.h"
+#include "PlimHost/Owner/OwnerWindows.h"
 
 namespace plim_host {
 
-/// Asks the owner in a window of a process of its own, so that the host can ask from any thread and take a question
-/// back, and holds no windows.
+/// Asks the owner in a window of a process of its own, so that the host itself holds no windows.
 class OwnerProgram : public OwnerWindows {
  public:
-  explicit OwnerProgram(PlimWords::Lang language) : language_(language) {}
-
-  std::optional<std::string> password(const std::string& reason) override;
+  void askPassword(const std::string& reason, Answer answer) override;
+  void closePassword() override;
+  /// Goes to the log.
   void alert(const std::string& message, const std::string& details) override;
 
-  /// The sub-command of that process: takes the question from its input, and prints the answer. Gives the exit status.
+  /// The sub-command of that process: reads the reason from its input, and prints the password. Gives the exit status.
   static int command(const std::vector<std::string>& arguments);
   static constexpr const char* word = "owner-window";
 
  private:
-  const PlimWords::Lang language_;
+  std::mutex lock_;
+  Base::Task asking_;  // guarded by lock_
 };
 
 }  // namespace plim_host

@@ -14,6 +14,7 @@
 #include "PlimHost/Keys/HandoffKeyFile.h"
 #include "PlimHost/Keys/HandoffOperationFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Reach/RelayUsage.h"
 #include "PlimHost/Service/HostKey.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -28,7 +29,8 @@ using PlimCore::LaunchSetting;
 using PlimCore::LaunchSwitch;
 
 constexpr std::string_view usage =
-    "usage: plim-host [--port N] [--mcp-port N, 0 = off] [--mcp-remote-port N, 0 = off] [--agent-apps bundle,ids] "
+    "usage: plim-host [--port N, 0 = any] [--mcp-port N, 0 = off] [--mcp-remote-port N, 0 = off] [--agent-apps "
+    "bundle,ids] "
     "[--map-port] "
     "[--rendezvous] [--identity P12] [--password PW]";
 
@@ -76,7 +78,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"keeper", System::LoginAgent::keep},
       SubCommand{OwnerProgram::word, OwnerProgram::command},
       SubCommand{"pair", [](const Arguments&) { return notYet("Pairing a device"); }},
-      SubCommand{"relay", [](const Arguments&) { return notYet("Counting relayed traffic"); }},
+      SubCommand{"relay", RelayUsage::command},
       SubCommand{"service", ServiceCommands::command},
       SubCommand{"shell", ShellFile::command},
       SubCommand{"tokens", GrantFile::command},

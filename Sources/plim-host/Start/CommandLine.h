@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "System/Crypto/Certificates.h"
 #include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
@@ -34,6 +35,7 @@ struct Launch {
   std::string agentAppsNote;                       ///< why these, for an agent that is refused another
   std::string identityFile;
   std::string identityPassword;
+  System::KeyAndCertificates identity;  ///< by which devices know the host
   LaunchFile::Settings settings;
   LaunchFile::Switches switches;
 

@@ -2,7 +2,7 @@
 
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Windows/FocusTrace.h"
-#include "plim-host/Windows/OwnerWindow.h"
+#include "plim-host/Windows/OwnerPrompt.h"
 #include "plim-host/Windows/ReviewWindows.h"
 
 namespace plim_host {
@@ -14,8 +14,8 @@ class QtWindows : public HostWindows {
 
   void run() override { QApplication::exec(); }
   void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }
-  std::optional<std::string> ask(const OwnerQuestion& question) override { return askOwner(question); }
   ReviewAlerts& reviewAlerts() override { return review_; }
+  OwnerWindows& ownerWindows() override { return owner_; }
   void traceFocus(const FocusServices& services) override {
     if (!trace_) trace_ = std::make_unique<FocusTrace>(services);
   }
@@ -26,6 +26,7 @@ class QtWindows : public HostWindows {
   int count_ = 1;
   QApplication app_{count_, arguments_};
   ReviewWindows review_;
+  OwnerPrompt owner_;
   std::unique_ptr<FocusTrace> trace_;
 };
 

@@ -6,29 +6,14 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "plim-host/Windows/Texts.h"
+
 namespace plim_host {
 namespace {
 
-constexpr int textWidth = 380;
 constexpr int margin = 24;
 constexpr int spacing = 18;
 constexpr int codePoints = 34;
-
-/// The text as it is, whoever wrote it; the person can select and copy it.
-QLabel* label(const std::string& text) {
-  auto* label = new QLabel(QString::fromStdString(text));
-  label->setTextFormat(Qt::PlainText);
-  label->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
-  label->setFocusPolicy(Qt::ClickFocus);
-  return label;
-}
-
-QLabel* paragraph(const std::string& text) {
-  QLabel* wrapped = label(text);
-  wrapped->setWordWrap(true);
-  wrapped->setFixedSize(textWidth, wrapped->heightForWidth(textWidth));
-  return wrapped;
-}
 
 QLabel* largeCode(const std::string& code) {
   QLabel* large = label(code);

@@ -145,6 +145,8 @@ TEST(KeyCombo, IsSpelledAsTheKeyboardNeedsIt) {
   EXPECT_EQ((KeyCombo{"?", {"cmd"}}).spelled(), (KeyCombo{"/", {"cmd", "shift"}}));
   EXPECT_EQ((KeyCombo{"equals", {}}).spelled(), (KeyCombo{"=", {}}));
   EXPECT_EQ((KeyCombo{"A", {}}).spelled(), (KeyCombo{"A", {}}));
+  for (const char* name : {"Page_Up", "page-up", "PgUp", "pageup"}) EXPECT_EQ(keyName(name), "pageup") << name;
+  EXPECT_EQ(keyName("-"), "-");
 }
 
 TEST(Typing, CutsAtKeysAndByCharacters) {

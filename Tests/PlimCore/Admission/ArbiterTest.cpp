@@ -57,6 +57,7 @@ TEST(Surface, SortsActionsIntoScreenBrowserAndDisk) {
       {menu, "plim.browser", AgentSurface::browser, own},
       {shell("FOO=1 /usr/bin/open x"), none, AgentSurface::screen, AgentLane::screen()},
       {shell("ls /tmp/open"), none, AgentSurface::screen, AgentLane::screen()},
+      {shell("DISPLAY=:0 xdotool key a"), none, AgentSurface::screen, AgentLane::screen()},
       {shell("Open; git status"), none, AgentSurface::disk, own},
   };
   for (const Case& each : cases) {

@@ -66,6 +66,8 @@ TEST(FileShare, NeverReachesProtectedPaths) {
       {"/System/Volumes/Data/Users/x/library/MAIL/V10", "~/Library/Mail is never reached by agents"},
       {"/system/volumes/data/users/x/.gnupg", "~/.gnupg is never reached by agents"},
       {"~/.config/autostart/x.desktop", "~/.config/autostart is never reached by agents"},
+      {"~/.thunderbird/x.default/logins.json", "~/.thunderbird is never reached by agents"},
+      {"~/.config/BraveSoftware/Brave-Browser/Default/Cookies", "~/.config/BraveSoftware is never reached by agents"},
       {"~/Library/Logs/queue-porch/host-ask.json", "~/Library/Logs/queue-porch is never reached by agents"},
   };
   for (const auto& [path, answer] : cases) {

@@ -264,7 +264,37 @@ TEST_F(RuleFilterTest, FindsVaultValuesHoweverTheyAreWritten) {
     EXPECT_EQ(hidden.find("ettle"), std::string::npos) << hidden;
   }
   EXPECT_THAT(hide("a pine-Kettle-42-\n\nmoon"), "a pine-Kettle-42-\n\nmoon");
-  EXPECT_EQ(filter.veil("run " + password + " " + key), "run " + refIn(hide(password)).description() + " " + key);
+  EXPECT_EQ(hide("P=pine-Ket\ntle-42-moon\nTOKEN").find("moon"), std::string::npos) << "the next line is another word";
+}
+
+TEST_F(RuleFilterTest, OnlyWhatIsSurelyASecretIsRememberedAndCoveredForThePerson) {
+  parts.store->keep(password, KeptSecret::value("a").item);
+  const std::string word = hide("DB_PASSWORD=birchwood --token=" + key);
+  EXPECT_EQ(word.find("birchwood"), std::string::npos);
+  EXPECT_EQ(hide("a birchwood table, " + key.substr(0, 16) + "\n" + key.substr(16)),
+            "a birchwood table, " + SecretRef::all(word).at(1).second.description());
+  EXPECT_EQ(typed(filter.resolve(type(refIn(word).description()), agent({}))), "birchwood");
+  EXPECT_EQ(hide("a birchwood table"), "a " + refIn(word).description() + " table") << "the agent has put it somewhere";
+
+  for (const char* changed : {"birchwoo", "xbirchwood", "birchwoodx", "xirchwoody"}) {
+    EXPECT_EQ(hide(changed).find("rchwo"), std::string::npos) << "it cannot be read in pieces";
+  }
+  EXPECT_EQ(hide("birch, wood"), "birch, wood");
+
+  // The person reads all that will run.
+  const std::string command = "mysql -pbirchwood; run --password=x4$(rm${IFS}-rf${IFS}a8d7f6a5d4f3b2)";
+  EXPECT_EQ(filter.veil(command), command);
+  EXPECT_NE(hide(command), command);
+  EXPECT_EQ(filter.veil("run " + password + " " + key),
+            "run " + refIn(hide(password)).description() + " " + refIn(hide(key)).description());
+}
+
+TEST_F(RuleFilterTest, HidesWhatAPatternGivesUpOn) {
+  const RuleFilter own(policy, {.patterns = {{{"pin", "(\\w+\\s?)+;pin \\d+"}, {"line", "(a+)+;id 7"}}}}, made());
+  auto hidden = [&](std::string_view text) { return own.hide(text, TextSource::result); };
+  const std::string slow(40, 'a');
+  EXPECT_TRUE(SecretRef::isOneRef(hidden(slow + "!\nx;pin 4711")));
+  EXPECT_EQ(hidden("b\n" + slow + "!;id 7\nc"), "b\n" + refIn(hidden(slow + "!;id 7")).description() + "\nc");
 }
 
 TEST_F(RuleFilterTest, TakesAnyText) {
@@ -377,6 +407,9 @@ TEST_F(RuleFilterTest, HoldsKeyFiles) {
   ASSERT_TRUE(ref);
   EXPECT_EQ(filter.hold(file), ref);
   EXPECT_EQ(typed(filter.resolve(type(*ref), agent({}))), file);
+  const std::string line(70, 'k');
+  hide("-----BEGIN " + std::string("PRIVATE KEY-----\nMIIEvQIBA\n") + line + "\n-----END PRIVATE KEY-----");
+  EXPECT_EQ(hide("x\n" + line + "\ny").find(line), std::string::npos) << "a part of it that shows alone";
   EXPECT_EQ(filter.hold("-----BEGIN CERTIFICATE-----"), std::nullopt);
   EXPECT_TRUE(filter.hold(R"({"private_key":"x"})"));
   EXPECT_FALSE(filter.hold(R"({"private_key":""})") || filter.hold(R"([{"private_key":"x"}])"));

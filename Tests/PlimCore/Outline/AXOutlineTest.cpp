@@ -133,6 +133,18 @@ TEST_F(Outline, SaysNothingTwice) {
   EXPECT_EQ(write(page, OutlineView::text), "Chairs\n• Home\nDelivery takes 3 days.\nOak\nAdd\nAmount: 2");
 }
 
+TEST_F(Outline, LeavesOutTheEmptyCellsOfASheet) {
+  AXNode chosen = valued("AXCell", "B2", "");
+  chosen.focused = true;
+  AXNode sheet =
+      numbered(node("AXTable", "Sheet", {valued("AXCell", "A1", "Name"), valued("AXCell", "B1", ""), chosen}), 1);
+  EXPECT_EQ(write(sheet), R"(e1 AXTable "Sheet"
+ e2 AXCell "A1" = "Name"
+ e4 AXCell "B2" focused)");
+  AXNode list = node("AXWebArea", "", {node("AXRow", "plain", {text("• "), text("plain")})});
+  EXPECT_EQ(write(numbered(list, 1)), "e1 AXWebArea\n e2 AXRow \"plain\"");
+}
+
 TEST_F(Outline, HidesASecretBeforeItCutsTheText) {
   policy.agentLabelChars = 20;
   AXNode field = valued("AXTextField", "Key", "the key is hunter2hunter2");

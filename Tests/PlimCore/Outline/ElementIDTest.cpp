@@ -44,4 +44,5 @@ TEST(MenuEntry, SpellsTheShortcut) {
   EXPECT_EQ(MenuEntry::shortcutText("S", 1), "cmd+shift+s");
   EXPECT_EQ(MenuEntry::shortcutText("Q", 8), "q");
   EXPECT_EQ(MenuEntry::shortcutText("x", 6), "cmd+ctrl+option+x");
+  EXPECT_EQ(MenuEntry::shortcutText("Page_Down", 0), "cmd+pagedown");
 }

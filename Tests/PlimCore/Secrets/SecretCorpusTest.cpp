@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "Base/Text/Text.h"
 #include "Corpus/Corpus.h"
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Settings/Policy.h"
@@ -30,7 +31,8 @@ RuleFilter filterOf(SecretLevel level) {
 /// The text around a range, for the reader of a failure.
 std::string around(const std::string& text, Base::Range range) {
   const size_t from = range.from - std::min<size_t>(range.from, 40);
-  return text.substr(from, range.from - from) + "«" + std::string(range.of(text)) + "»" + text.substr(range.to, 20);
+  const std::string found = text.substr(from, range.from - from) + "«" + std::string(range.of(text)) + "»";
+  return Base::replaced(found + text.substr(range.to, 20), "\n", "⏎");
 }
 
 bool isCovered(Base::Range secret, const std::vector<Base::Range>& by) {
@@ -41,8 +43,8 @@ bool isCovered(Base::Range secret, const std::vector<Base::Range>& by) {
   return from >= secret.to;
 }
 
-Count count(const RuleFilter& filter, const Sample& sample, std::string& told) {
-  const Expected expected = drawn(sample);
+Count count(const RuleFilter& filter, const Sample& sample, std::string& told, uint32_t round = 0) {
+  const Expected expected = drawn(sample, round);
   const std::vector<Base::Range> found = filter.spans(expected.text, TextSource::result);
   Count count{1, static_cast<int>(expected.secrets.size()), 0, 0};
   for (const Base::Range& secret : expected.secrets) {
@@ -69,7 +71,7 @@ TEST(SecretFilter, FindsTheSecretsOfTheCorpus) {
     SecretLevel level;
     int missed, falseAlarms;
   };
-  for (const Bar& bar : {Bar{SecretLevel::strict, 11, 61}, {SecretLevel::normal, 11, 0}, {SecretLevel::loose, 14, 0}}) {
+  for (const Bar& bar : {Bar{SecretLevel::strict, 10, 63}, {SecretLevel::normal, 10, 0}, {SecretLevel::loose, 13, 0}}) {
     const RuleFilter filter = filterOf(bar.level);
     std::map<std::string_view, Count> counts;
     std::string told;
@@ -87,6 +89,22 @@ TEST(SecretFilter, FindsTheSecretsOfTheCorpus) {
     EXPECT_LE(sum.missed, bar.missed) << told;
     EXPECT_LE(sum.falseAlarms, bar.falseAlarms) << told;
   }
+}
+
+/// What one text gave away hides nothing in the next, and no draw of the made-up values makes a difference.
+TEST(SecretFilter, DoesAsWellOnThousandsOfValuesInARow) {
+  const RuleFilter filter = filterOf(SecretLevel::normal);
+  std::string told;
+  Count sum;
+  for (uint32_t round = 0; round < 50; round++) {
+    for (const Sample& sample : corpus()) {
+      sum += count(filter, sample, told, round);
+      filter.hide(drawn(sample, round).text, TextSource::result);
+    }
+  }
+  EXPECT_GT(sum.secrets, 5000);
+  EXPECT_LE(sum.missed, 50 * 10 + 25) << told;
+  EXPECT_EQ(sum.falseAlarms, 0) << told;
 }
 
 }  // namespace

@@ -33,6 +33,11 @@ TEST(ShellValues, ReachTheCommandWhateverIsInThem) {
       "printf %s \"\\\"\" >/dev/null; printf %s \"{{vault:x}}\"",
       "printf %s \"$(cat <<END\n{{vault:x}}\nEND\n)\"",
       "cat >/dev/null <<-'END'\n\tit's\n\tEND\nprintf %s {{vault:x}}",
+      "# it's mine\nprintf %s '{{vault:x}}'",
+      "printf %s a#'b' >/dev/null # don't\nprintf %s \"{{vault:x}}\"",
+      "true $((1 << (3 - 1)))\nprintf %s {{vault:x}}",
+      "printf %s \"$( (true) ; printf %s '{{vault:x}}')\"",
+      "printf %s \"`printf %s '{{vault:x}}'`\"",
   };
   for (const char* command : commands) EXPECT_EQ(run(command), value) << command;
   EXPECT_EQ(run("printf %s a'{{vault:x}}'b"), "a" + value + "b");

@@ -140,6 +140,37 @@ TEST_F(DigestingStoreTest, KnowsWhatIsSecretInAValue) {
               ElementsAre("4711x", "bicycles"));
 }
 
+/// Creates, but never says whether it came about when `fails`.
+struct CreatingStore : MemoryStore, SecretCreationStore {
+  bool fails = false;
+  bool supportsSecretCreation() const override { return true; }
+  SecretCreationReceipt createSecret(const std::string& value, const VaultItem& item, const std::string& storeID,
+                                     const std::string& operationID) override {
+    keep(value, item);
+    if (fails) throw SecretCreationError(SecretCreationError::Kind::nameTaken);
+    return {storeID, operationID, item.name, "1"};
+  }
+  std::optional<SecretCreationReceipt> creationEvidence(const std::string&, const std::string&,
+                                                        const std::string&) override {
+    return {};
+  }
+};
+
+TEST_F(DigestingStoreTest, NamesTheItemOfACreatedSecretAtOnce) {
+  auto creating = std::make_shared<CreatingStore>();
+  DigestingStore store(creating, digests, "here");
+  auto names = [&](const std::string& value) {
+    std::set<std::string> names;
+    for (const std::string& key : digests->keysOf(value)) names.insert(DigestingStore::nameIn(key));
+    return names;
+  };
+  store.createSecret("value-one", item("a"), "s", "o");
+  EXPECT_THAT(names("value-one"), ElementsAre("a"));
+  creating->fails = true;
+  EXPECT_THROW(store.createSecret("value-two", item("b"), "s", "o"), SecretCreationError);
+  EXPECT_THAT(names("value-two"), ElementsAre("b"));
+}
+
 TEST_F(DigestingStoreTest, CreatesOnlyWhereTheStoreCan) {
   EXPECT_FALSE(store.supportsSecretCreation());
   EXPECT_THROW(store.createSecret("value-one", item("a"), "s", "o"), SecretCreationError);

@@ -1,5 +1,7 @@
 #include "PlimHost/Actions/HostSink.h"
 
+#include <gmock/gmock.h>
+
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
@@ -7,6 +9,7 @@
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Reader/Focus.h"
 
 using namespace plim_host;
 using PlimCore::Action;
@@ -63,6 +66,72 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   EXPECT_TRUE(eventually([&] { return place(0) && place(12); }));
   sink.perform({Action::Drag{point(place(1)->center()), point({place(12)->x + 100, place(12)->center().y})}}, editorID);
   EXPECT_TRUE(eventually([&] { return value(text) == "two threeone "; })) << "carried to the end: " << value(text);
+}
+
+/// A dialog of GTK 3 acts on a key only after a while, and completes the path that one types.
+TEST_F(HostSinkTest, SavesAndOpensInDialogsAndGoesOnBehindThem) {
+  const Base::Path folder = Base::homeFolder() / "papers", old = folder / "report-old.txt", note = folder / "note";
+  Base::writeFile(old, "old");
+  Base::writeFile(folder / "report-final.txt", "final");
+  TestApp editor("mousepad", {"--disable-server", old});
+  bringToFront(editor);
+  auto act = [&](const Action& action) {
+    sink.perform(action, editorID);
+    settledFocus(reader, std::nullopt);  // as after each step of an agent
+  };
+  act({Action::Menu{{"File", "Save As..."}}});
+  act({Action::Key{{"a", {"cmd"}}}});
+  act({Action::Type{"note"}});
+  act({Action::Key{{"return", {}}}});
+  act({Action::Type{"more "}});
+  EXPECT_EQ(Base::readFile(note), "old");
+  EXPECT_EQ(value(id(editor, "AXTextArea")), "more old");
+
+  act({Action::Key{{"s", {"cmd"}}}});
+  act({Action::Key{{"o", {"cmd"}}}});
+  act({Action::Type{(folder / "report-final.txt").string() + "\n"}});
+  EXPECT_EQ(value(id(editor, "AXTextArea")), "final");
+}
+
+TEST_F(HostSinkTest, FillsALongFormByWhatWasReadOnce) {
+  std::string page = "data:text/html,<title>Form</title>";
+  for (int i = 0; i < 15; i++)
+    page += "<p style=height:300px><input aria-label=Field" + std::to_string(i) + " value=old>";
+  page += "<select aria-label=Land><option>Austria<option>Korea</select>";
+  TestApp browser = TestApp::chromium(page);
+  bringToFront(browser);
+  id(browser, "AXPopUpButton", "Land");  // the page is there
+  PlimCore::AXSnapshot seen = read(browser);
+  auto named = [&](std::string_view role, const std::string& label) {
+    return PlimCore::ElementID{seen.id, find(seen.root, role, label)->handle}.text();
+  };
+  for (int i = 0; i < 15; i++) {
+    const std::string field = named("AXTextField", "Field" + std::to_string(i));
+    sink.perform({Action::SetValue{field, "new " + std::to_string(i)}});
+    EXPECT_TRUE(eventually([&] { return value(field) == "new " + std::to_string(i); })) << value(field);
+  }
+  const std::string land = named("AXPopUpButton", "Land");
+  sink.perform({Action::SetValue{land, "korea"}});
+  EXPECT_TRUE(eventually([&] { return value(land) == "Korea"; })) << value(land);
+  EXPECT_THAT(failure([&] {
+                sink.perform({Action::SetValue{land, "Mars"}});
+              }),
+              testing::HasSubstr("there: Austria, Korea"));
+}
+
+TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
+  const Base::Path home = Base::homeFolder();
+  Base::writeFile(home / ".local/share/applications/chromium.desktop",
+                  "[Desktop Entry]\nType=Application\nName=Chromium\nExec=chromium --no-sandbox --password-store=basic "
+                  "--disable-gpu --no-first-run --user-data-dir=" +
+                      (home / "pages").string() + " %U\n");
+  const std::string chromium = "org.chromium.Chromium";
+  auto title = [&] { return windows->active() ? windows->active()->title.value_or("") : ""; };
+  sink.perform({Action::OpenURL{"data:text/html,<title>First</title>", chromium}});
+  ASSERT_TRUE(eventually([&] { return title().starts_with("First"); }));
+  sink.perform({Action::OpenURL{"data:text/html,<title>Second</title>", chromium}});
+  EXPECT_TRUE(title().starts_with("Second")) << title();
+  EXPECT_EQ(apps->askToQuit(*apps->withId(chromium)->pid), std::nullopt);
 }
 
 TEST_F(HostSinkTest, TypesManyLinesIntoWhatHasNoCaret) {

@@ -21,8 +21,9 @@ struct AgentCaptureTest : TestDesktop {
       *windows, [](const Desktop::Window& window) { return HiddenWindows::holds(window, getpid()); });
   Base::Timer timer{Base::monotonicClock()};
   std::unique_ptr<Desktop::TextReader> text = Desktop::makeTextReader(timer);
-  AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps,
-                      [this](const Desktop::Rectangle& area) { return secretFrames(reader, area); }}};
+  AgentCapture shots{
+      {policy, filter, *capture, *text, *windows, *apps,
+       [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }}};
 
   /// The brightest part of a pixel; 0 is black.
   static int brightness(const Desktop::Picture& picture, Desktop::Point at) {
@@ -59,6 +60,22 @@ TEST_F(AgentCaptureTest, ShowsTheScreenWithEverySecretCovered) {
               shots.still({ShotSource::Front{}}, Desktop::Rectangle{5000, 0, 10, 10}, 100);
             }),
             "the region is outside what was captured");
+}
+
+TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  const std::string name = id(app, "AXTextField", "Name");
+  setValue(reader, name, "hunter2");
+  const Desktop::Rectangle field = *reader.properties(name)->frame;
+  const Desktop::Window window = app.window();
+  EXPECT_GE(shots.still({ShotSource::Window{window.number}}, std::nullopt, 4000).hidden, 1);
+  windows->minimise(window.number, true);
+  ASSERT_TRUE(eventually([&] { return !windows->window(window.number)->onScreen; }));
+  AgentCapture::Still still = shots.still({ShotSource::Window{window.number}}, std::nullopt, 4000);
+  EXPECT_GE(still.hidden, 1);
+  const Desktop::Point secret{field.x + 8 - window.frame.x, field.center().y - window.frame.y};
+  for (int y = -5; y <= 5; y++) EXPECT_EQ(brightness(still.picture, {secret.x, secret.y + y}), 0);
 }
 
 TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {

@@ -1,8 +1,9 @@
 #include "PlimHost/Input/InputPoster.h"
 
 #include <fmt/format.h>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "PlimCore/Outline/MenuEntry.h"
 #include "PlimHost/Input/KeyCodes.h"
 
 using namespace plim_host;
@@ -71,12 +72,21 @@ TEST_F(InputPosterTest, TurnsActionsIntoEvents) {
            {{Action::Drag{at(0, 0), at(10, 20)}}, "down0 0,0 x1; move 5,10; move 10,20; up0 10,20 x1"},
            {{Action::Type{"a\nb"}}, "type a\nb"},
            {{Action::Key{{"S", {"cmd", "Shift"}}}}, "press1+120000; let go1+120000"},
-           {{Action::Key{{"S", {"Hyper"}}}}, "unknown modifier \"Hyper\""},
-           {{Action::Key{{"ß", {}}}}, "unknown key \"ß\""},
+           {{Action::Key{{"S", {"Hyper"}}}}, "unknown modifier \"Hyper\"; there are cmd, shift, option, ctrl and fn"},
            {{Action::Hover{{PlimCore::Target::Element{"s1.e2"}}}}, "element s1.e2 needs the accessibility reader"},
            {{Action::QuitApp{"x"}}, "quitApp is not an input action"},
        }) {
     EXPECT_EQ(perform(c.action), c.events);
+  }
+  EXPECT_THAT(perform({Action::Key{{"ß", {}}}}), testing::HasSubstr("unknown key \"ß\"; a key is a letter"));
+}
+
+/// What a menu says of a shortcut can be pressed.
+TEST(KeyCodesTest, KnowsWhatToolkitsCallKeys) {
+  for (const char* key : {"Delete", "BackSpace", "Page_Up", "PgDown", "Return", "KP_Enter", "Escape", "Esc", "space",
+                          "Insert", "Tab", "Home", "Left", "F5", "comma", "bracketleft"}) {
+    PlimCore::KeyCombo combo{PlimCore::MenuEntry::shortcutText(key, 8), {}};
+    EXPECT_TRUE(KeyCodes::code(combo.spelled().key)) << key;
   }
 }
 

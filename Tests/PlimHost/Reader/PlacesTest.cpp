@@ -1,8 +1,11 @@
+#include <gmock/gmock.h>
+
 #include <filesystem>
 
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Reader/AXPin.h"
 #include "PlimHost/Reader/ElementActs.h"
+#include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "PlimHost/Reader/SecretFrames.h"
@@ -85,6 +88,19 @@ TEST_F(PlacesTest, FindsWhereSecretsShow) {
   kill(app.pid(), SIGSTOP);
   EXPECT_EQ(secretFrames(reader, screen), std::nullopt) << "nobody knows what else shows there";
   kill(app.pid(), SIGCONT);
+}
+
+TEST_F(PlacesTest, TellsNothingOfWhatThePersonTypesIntoAPrompt) {
+  TestApp entry = prompt({"--entry"});
+  bringToFront(entry);
+  const std::string field = id(entry, "AXTextField");
+  keys({"t", "y", "p", "e", "d"});
+  ASSERT_TRUE(eventually([&] { return value(field) == "typed"; }));
+  EXPECT_EQ(settledFocus(reader, std::nullopt, std::nullopt)->element.value().value, std::nullopt);
+  EXPECT_EQ(glance(reader, field)->target.value().value, std::nullopt);
+  const auto frame = *reader.properties(field)->frame;
+  EXPECT_THAT(secretFrames(reader, windows->displays().front().frame).value(),
+              testing::Contains(PlimCore::AXNode::Rect{frame.x, frame.y, frame.width, frame.height}));
 }
 
 TEST_F(PlacesTest, KnowsThePageOfAField) {

@@ -152,7 +152,7 @@ TEST(CardWords, ShowACommandInTheOrderInWhichItRuns) {
   const PhoneCard card = CardWords::card(1, step);
   EXPECT_EQ(said(card, Lang::en),
             "The agent wants to run this command.\nThe agent says: tidy\\u{202d}\necho \\u{202e}ab\\u{2066} 가");
-  EXPECT_EQ(card.command, "echo \u202Eab\u2066 가") << "rules are for what runs";
+  EXPECT_EQ(card.command, "echo \\u{202e}ab\\u{2066} 가");
 }
 
 TEST(CardWords, TellWhichKeysGoWhere) {
@@ -171,9 +171,13 @@ TEST(CardWords, OfferWhatTheStepAllows) {
     std::vector<int64_t> vault;
   };
   const Offer offers[] = {
-      {{Action::Shell{"ls -la"}}, 3, true, {}},     {{Action::Shell{"ls | wc"}}, 2, true, {}},
-      {{Action::Shell{"echo $HOME"}}, 2, true, {}}, {{Action::Shell{"echo {{secret:1}}"}}, 2, true, {}},
-      {{Action::Type{"{{totp:a}}"}}, 2, true, {1}}, {{Action::MakePassword{"a", 20, true, {}, {}, {}}}, 2, true, {1}},
+      {{Action::Shell{"ls -la"}}, 3, true, {}},
+      {{Action::Shell{"ls | wc"}}, 2, true, {}},
+      {{Action::Shell{"echo $HOME"}}, 2, true, {}},
+      {{Action::Shell{"echo {{secret:1}}"}}, 2, true, {}},
+      {{Action::Shell{"ls \u202ea"}}, 2, true, {}},
+      {{Action::Type{"{{totp:a}}"}}, 2, true, {1}},
+      {{Action::MakePassword{"a", 20, true, {}, {}, {}}}, 2, true, {1}},
       {{Action::ForgetSecret{"a"}}, 2, false, {}},
   };
   for (const Offer& each : offers) {

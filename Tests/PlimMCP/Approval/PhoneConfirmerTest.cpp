@@ -294,8 +294,10 @@ TEST(PhoneConfirmer, GrantsEachStepOnce) {
   Person person;
   person.confirmer.grant({push("/a"), push("/b")}, agent);
   EXPECT_EQ(confirm(person, push("/a")).result(), Confirmation::yes);
+  EXPECT_TRUE(person.noted(
+      "confirm 1000000: its yes, given after the call that asked had left, used now by agent(mcp, Claude)"));
   auto again = confirm(person, push("/a"));
-  EXPECT_EQ(person.card().id, PhoneConfirmer::firstID);
+  EXPECT_EQ(person.card().id, PhoneConfirmer::firstID + 2);
   person.confirmer.answer(person.card().id, 0);
   EXPECT_EQ(again.result(), Confirmation::no);
   person.clock.advance(person.policy.agentApprovalHold);

@@ -33,6 +33,14 @@ TEST_F(ActionOutcome, TellsWhenTypedTextIsNotInTheField) {
   focus("hello world");
   EXPECT_THAT(type("hello"), StartsWith(R"({"after":{"app":"Editor","bundle_id":"org.editor","focused":"AXTextField)"));
   EXPECT_THAT(type(std::string(30, 'x') + "hello world"), StartsWith("not_landed: "));
+  for (const char* more : {"letter.txt.txt", "letter.txt5"}) {
+    focus(more);
+    EXPECT_THAT(type("letter.txt"), StartsWith("not_landed: ")) << more;
+  }
+  for (const char* fine : {"about letter.txt", "letter.txt %", "letter.txt.old"}) {
+    focus(fine);
+    EXPECT_THAT(type("letter.txt"), StartsWith("{")) << fine;
+  }
   focus("");
   EXPECT_EQ(type("hello"),
             "not_landed: the keys were sent, but the focused AXTextField holds \"\", not the text; check it before "
@@ -90,6 +98,16 @@ TEST_F(ActionOutcome, ReplacesNoValueThatNobodyCouldRead) {
   EXPECT_THAT(fake.say("click", R"({"element":"s1.e2"})"), StartsWith("{"));
 }
 
+TEST_F(ActionOutcome, TellsNothingOfAnOldPassword) {
+  fake.observer.onGlance = [](const auto&) {
+    PlimCore::AXNode field = element(2, "AXSecureTextField", "Password");
+    field.value = std::string(300, '*');
+    return PlimCore::Glance{.focus = {.app = "Editor"}, .target = field};
+  };
+  const ToolResult set = fake.call("set_value", R"({"element":"s1.e2","value":"a"})");
+  EXPECT_FALSE(set.isError || set.structured["replaced"]) << set.structured.encoded();
+}
+
 TEST_F(ActionOutcome, DescribesTheWindowThatTheActionWasIn) {
   focus("");
   fake.observer.onGlance = [](const auto&) {
@@ -99,6 +117,8 @@ TEST_F(ActionOutcome, DescribesTheWindowThatTheActionWasIn) {
   const JSON answer = fake.call("click", R"({"element":"s1.e2"})").structured;
   EXPECT_EQ(*(*answer["after"])["window"], JSON("Inbox"));
   EXPECT_FALSE(answer["check"]) << "what did not change is another window";
+  const JSON resized = fake.call("window", R"({"window":7,"command":"resize","width":5,"height":5})").structured;
+  EXPECT_EQ(*(*resized["after"])["window"], JSON("Inbox"));
 }
 
 TEST_F(ActionOutcome, BringsAnOutlineOfWhereTheActionWas) {

@@ -39,6 +39,9 @@ TEST(ToolCatalog, ListsEachToolOnceInOrder) {
 
 TEST(ToolCatalog, HasAFunctionForEachTool) {
   for (const ToolDefinition& tool : ToolCatalog::all()) EXPECT_TRUE(toolFunction(tool.name)) << tool.name;
+  for (const ToolDefinition& tool : ToolCatalog::withoutBrowser()) {
+    EXPECT_EQ(tool.json().encoded().find("plim.browser"), std::string::npos) << tool.name;
+  }
   for (const char* folded : {"keep_recipe", "answer_comment", "run_trail"}) EXPECT_TRUE(toolFunction(folded)) << folded;
 }
 

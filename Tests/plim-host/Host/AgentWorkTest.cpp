@@ -40,7 +40,17 @@ struct AgentWork : testing::Test {
     return value && value->string() ? *value->string() : answer.encoded();
   }
 
-  TestApp app = TestApp::own("QtFields");
+  /// Trails keep to installed applications, whose names last.
+  static TestApp installed(const std::string& name) {
+    const Base::Path program = std::filesystem::canonical("/proc/self/exe").replace_filename(name);
+    const Base::Path folder = Base::homeFolder() / ".local/share/applications";
+    Base::makeFolders(folder, 0700);
+    Base::writeFile(folder / (name + ".desktop"),
+                    "[Desktop Entry]\nType=Application\nName=" + name + "\nExec=" + program.string() + "\n");
+    return TestApp::own(name);
+  }
+
+  TestApp app = installed("QtFields");
   Launch launch;
   AgentServices services{launch, [](Event) {}};
   std::shared_ptr<PlimMCP::ToolDoor> door = services.localDoor("token", "http://127.0.0.1:1/mcp");

@@ -21,17 +21,17 @@ using PlimFill::FillReply;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-/// An owner who looks at the window for as long as they are let, or closes it.
+/// An owner who looks at the window until it is closed.
 struct SlowOwner : OwnerWindows {
-  std::optional<std::string> password(const std::string& reason) override {
+  void askPassword(const std::string& reason, Answer answer) override {
+    answered = std::move(answer);
     reasons.put(reason);
-    closes.wait();
-    return std::nullopt;
   }
+  void closePassword() override { answered(std::nullopt); }
   void alert(const std::string&, const std::string&) override {}
 
   Base::Mailbox<std::string> reasons;
-  Base::Answer<bool> closes;
+  Answer answered;
 };
 
 const FillAsk signIn{FillAsk::Web{{"shop", {"id"}, "https://a.com", {"c"}, "me"}}};
@@ -50,7 +50,7 @@ TEST_F(FillOwnerTest, AsksHereForPasswords) {
   std::optional<std::string> refusal;
   Base::Task asking("ask", [&] { refusal = fill.refusal({FillAsk::Password{"shop"}}); });
   EXPECT_EQ(windows.reasons.take(), "plim 금고의 shop(으)로 채워요");
-  windows.closes.settle(true);
+  windows.closePassword();
   asking.join();
   EXPECT_EQ(refusal, "본인 확인을 취소해서 채우지 않았어요");
 }
@@ -128,7 +128,12 @@ TEST(ChromeHelper, TellsInstalledBrowsers) {
 }
 
 struct OwnerProgramTest : TestDesktop {
-  OwnerProgram program{PlimWords::Lang::en};
+  OwnerProgram program;
+  std::optional<std::string> password() {
+    Base::Answer<std::optional<std::string>> answer;
+    program.askPassword("Sign in", [&](auto given) { answer.settle(std::move(given)); });
+    return answer.wait().value_or(std::nullopt);
+  }
   /// Once the window has the keyboard.
   void press(const std::vector<std::string>& names) {
     std::optional<Desktop::Window> active;
@@ -141,15 +146,15 @@ struct OwnerProgramTest : TestDesktop {
 TEST_F(OwnerProgramTest, AsksInAWindow) {
   {
     const Base::Task person("person", [&] { press({"a", "b", "Return"}); });
-    EXPECT_EQ(program.password("Sign in"), "ab");
+    EXPECT_EQ(password(), "ab");
   }
   {
     const Base::Task person("person", [&] { press({"a", "Escape"}); });
-    EXPECT_EQ(program.password("Sign in"), std::nullopt);
+    EXPECT_EQ(password(), std::nullopt);
   }
-  Base::Task asking("asking", [&] { EXPECT_EQ(program.password("Sign in"), std::nullopt); });
+  program.askPassword("Sign in", [](const auto& given) { EXPECT_EQ(given, std::nullopt); });
   EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->title == "plim"; }));
-  asking.stop();
+  program.closePassword();
   EXPECT_TRUE(eventually([&] { return !windows->active() || windows->active()->title != "plim"; }));
 }
 

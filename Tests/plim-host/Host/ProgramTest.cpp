@@ -35,7 +35,7 @@ struct HostProgram : testing::Test {
     environment.erase("DISPLAY");
     const Base::Descriptor output(open(log.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
     host.emplace(System::Launch{.program = program(),
-                                .arguments = {"--no-menu-bar", "--identity", identity, "--mcp-port", port},
+                                .arguments = {"--no-menu-bar", "--identity", identity, "--port", "0", "--mcp-port", port},
                                 .environment = environment,
                                 .descriptors = {{1, output.get()}}});
     ASSERT_TRUE(eventually([&] {

@@ -131,10 +131,10 @@ TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
   EXPECT_FALSE(std::filesystem::exists(ServiceCommands::agentFile()));
 
   const std::string key = ServiceCommands::ownKey();
-  run = service({"install", "--identity", key, "--password", "of tests", "--mcp-port", "0"});
+  run = service({"install", "--identity", key, "--password", "of tests", "--port", "0", "--mcp-port", "0"});
   EXPECT_THAT(run.output, StartsWith("Made this Mac's host key: " + key + "\nplim-host starts at login")) << run.errors;
   EXPECT_THAT(run.output, HasSubstr("\nstate: running, pid "));
-  EXPECT_THAT(run.output, HasSubstr("--password --mcp-port 0\n"));
+  EXPECT_THAT(run.output, HasSubstr("--password --port 0 --mcp-port 0\n"));
   EXPECT_EQ(std::filesystem::status(ServiceCommands::agentFile()).permissions(), std::filesystem::perms(0600));
   auto logged = [&] { return Base::readFile(ServiceCommands::log()).value_or(""); };
   EXPECT_TRUE(eventually([&] { return logged().find("host key ") != std::string::npos; })) << logged();
@@ -155,7 +155,7 @@ TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
     }
   }));
   EXPECT_EQ(ServiceCommands::flags(),
-            (std::vector<std::string>{"--identity", key, "--password", "of tests", "--mcp-port", "0"}));
+            (std::vector<std::string>{"--identity", key, "--password", "of tests", "--port", "0", "--mcp-port", "0"}));
 }
 
 }  // namespace

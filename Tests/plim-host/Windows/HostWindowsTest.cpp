@@ -8,6 +8,7 @@
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/TextReader/TextReader.h"
 #include "Fakes/TestDesktop.h"
+#include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Review/ReviewAlerts.h"
 
 namespace plim_host {
@@ -53,6 +54,31 @@ struct HostWindowsTest : TestDesktop {
     EXPECT_THAT(all, HasSubstr(text));
   }
 
+  /// By a machine that wants the account's password, which nobody here knows.
+  void askOwner(OwnerWindows& prompts) {
+    const Base::Path rules = Base::temporaryFolder() / "pam";
+    Base::writeFile(rules / "plim", "auth required pam_unix.so nodelay\n");
+    const System::OwnerCheck check(rules);
+    MacOwner owner(check, prompts);
+    auto confirmed = [&](const std::vector<std::string>& typed) {
+      std::optional<std::string> refusal;
+      Base::Task asking("asking", [&] { refusal = owner.confirm("Open the vault"); });
+      const Desktop::Window window = front("plim");
+      keys(typed);
+      if (typed.empty()) asking.stop();
+      asking.join();
+      EXPECT_TRUE(goes(window));
+      return refusal.value_or("confirmed");
+    };
+    EXPECT_EQ(confirmed({"x", "y", "Return"}), "본인 확인을 하지 못했어요");
+    EXPECT_EQ(confirmed({"Escape"}), "본인 확인을 취소해서 채우지 않았어요");
+    EXPECT_EQ(confirmed({}), "본인 확인을 취소해서 채우지 않았어요");
+
+    bool done = false;
+    owner.ask({.id = "lock", .title = "Lock"}, [&] { done = true; });
+    EXPECT_TRUE(done) << "not everything is the owner's alone";
+  }
+
   std::unique_ptr<Desktop::Capture> capture =
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
   Base::Timer timer{Base::monotonicClock()};
@@ -96,6 +122,7 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     front("Linked");
     keys({"Return"});
     EXPECT_TRUE(goes(linked));
+    askOwner(own->ownerWindows());
     own->end();
   });
   own->run();

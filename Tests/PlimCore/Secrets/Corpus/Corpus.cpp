@@ -5,6 +5,8 @@
 #include <random>
 #include <stdexcept>
 
+#include "Base/Text/Coding.h"
+#include "Base/Text/Hash.h"
 #include "Base/Text/Text.h"
 
 namespace {
@@ -21,7 +23,10 @@ std::string alphabet(std::string_view name) {
                                                        {"caps", std::string(upper) + "234567"},
                                                        {"letters", letters},
                                                        {"base64", letters + "+/"},
-                                                       {"url", letters + "-_"}};
+                                                       {"url", letters + "-_"},
+                                                       {"hangul", "강산바람구름나무거북이고래별빛달밤숲길돌담"},
+                                                       {"plainsigns", letters + "!#%*+-.:=?@^_~"},
+                                                       {"signs", letters + "!#$%&()*+,-./:;<=>?@[]^_{|}~"}};
   auto found = all.find(name);
   if (found == all.end()) throw std::invalid_argument("no such alphabet: " + std::string(name));
   return found->second;
@@ -30,17 +35,21 @@ std::string alphabet(std::string_view name) {
 std::string part(std::string_view text, std::mt19937& random) {
   if (!text.starts_with('*')) return std::string(text);
   const size_t colon = text.find(':');
-  const std::string from = alphabet(text.substr(1, colon - 1));
+  const std::string_view name = text.substr(1, colon - 1);
+  const int64_t count = *Base::wholeNumber(text.substr(colon + 1));
   std::string out;
-  for (int64_t left = *Base::wholeNumber(text.substr(colon + 1)); left > 0; left--) out += from[random() % from.size()];
+  if (name == "login") return Base::base64("ann:" + part("*signs:" + std::to_string(count), random));
+  const std::string from = alphabet(name);
+  const size_t bytes = name == "hangul" ? 3 : 1;  // of a character
+  for (int64_t left = count; left > 0; left--) out += from.substr(random() % (from.size() / bytes) * bytes, bytes);
   return out;
 }
 
 }  // namespace
 
-Expected drawn(const Sample& sample) {
+Expected drawn(const Sample& sample, uint32_t round) {
   constexpr std::string_view open = "«", close = "»", openOther = "‹", closeOther = "›";
-  std::mt19937 random(static_cast<uint32_t>(sample.text.size()));
+  std::mt19937 random(static_cast<uint32_t>(Base::hash(sample.text)) + round);
   Expected expected;
   for (size_t at = 0; at < sample.text.size();) {
     const std::string_view rest = sample.text.substr(at);
@@ -68,7 +77,7 @@ std::vector<std::string> vaultOfCorpus() {
 std::vector<Sample> corpus() {
   std::vector<Sample> all;
   for (auto samples :
-       {shellSamples(), codeSamples(), dataSamples(), letterSamples(), koreanSamples(), mixedSamples()}) {
+       {shellSamples(), codeSamples(), dataSamples(), letterSamples(), koreanSamples(), mixedSamples(), keySamples()}) {
     all.insert(all.end(), samples.begin(), samples.end());
   }
   return all;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <string>
 #include <string_view>
@@ -19,8 +20,8 @@ struct Expected {
   std::string text;
   std::vector<Base::Range> secrets;
 };
-/// The text with all its parts drawn, and where the secrets stand in it.
-Expected drawn(const Sample& sample);
+/// The text with all its parts drawn, and where the secrets stand in it. Each round draws others.
+Expected drawn(const Sample& sample, uint32_t round = 0);
 
 /// The values that are kept in the vault of the texts.
 std::vector<std::string> vaultOfCorpus();
@@ -34,3 +35,4 @@ std::span<const Sample> dataSamples();
 std::span<const Sample> letterSamples();
 std::span<const Sample> koreanSamples();
 std::span<const Sample> mixedSamples();
+std::span<const Sample> keySamples();

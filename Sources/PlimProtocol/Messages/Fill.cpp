@@ -1,4 +1,4 @@
-#include "PlimProtocol/Messages/Filling.h"
+#include "PlimProtocol/Messages/Fill.h"
 
 namespace PlimProtocol {
 

@@ -1,0 +1,144 @@
+#include "Desktop/Apps/Start.h"
+
+#include <gio/gdesktopappinfo.h>
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "Base/Threads/Within.h"
+#include "System/Processes/Child.h"
+
+namespace Desktop {
+namespace {
+
+using Failure = std::optional<std::string>;
+
+/// A program that cannot run mostly ends sooner.
+constexpr double moment = 1;
+
+/// What GLib gives to be freed.
+std::string taken(char* text) {
+  std::string copy = text ? text : "";
+  g_free(text);
+  return copy;
+}
+
+/// A file's path where the address is one of a file.
+std::string pathOf(const std::string& address) {
+  std::string path = taken(g_filename_from_uri(address.c_str(), nullptr, nullptr));
+  return path.empty() ? address : path;
+}
+
+/// A word of a command line with what its codes stand for. The icon and codes out of use stand for nothing.
+std::string filledIn(std::string_view word, const Opening& opening) {
+  std::string text;
+  for (size_t i = 0; i < word.size(); i++) {
+    if (word[i] != '%' || i + 1 == word.size()) {
+      text += word[i];
+      continue;
+    }
+    const char code = word[++i];
+    if (code == '%') text += '%';
+    if (code == 'c') text += opening.name;
+    if (code == 'k') text += opening.desktopFile;
+    if ((code == 'u' || code == 'f') && !opening.addresses.empty()) {
+      text += code == 'f' ? pathOf(opening.addresses.front()) : opening.addresses.front();
+    }
+  }
+  return text;
+}
+
+/// With the names by which the application is known again later.
+System::Environment environmentOf(const std::string& desktopFile) {
+  System::Environment environment = System::ownEnvironment();
+  environment["GIO_LAUNCHED_DESKTOP_FILE"] = desktopFile;
+  environment.erase("GIO_LAUNCHED_DESKTOP_FILE_PID");
+  environment.erase("DESKTOP_STARTUP_ID");
+  return environment;
+}
+
+/// Starts what only the desktop's own program can: applications that the message bus starts, and those in a terminal.
+Failure startByGio(const std::string& desktopFile, const std::vector<std::string>& addresses) {
+  std::vector<std::string> arguments = {"launch", desktopFile};
+  arguments.insert(arguments.end(), addresses.begin(), addresses.end());
+  const System::Environment environment = environmentOf(desktopFile);
+  // The application goes on writing where this program does: to a pipe of ours it would break, and end, after this.
+  const System::Child unheard({.program = "gio", .arguments = arguments, .environment = environment});
+  const std::optional<System::Exit> exit = unheard.wait(System::Limit::in(10));
+  if (!exit) return "The application did not start in time.";
+  if (exit->good()) return std::nullopt;
+  // It fails again, and says why.
+  System::Finished finished = System::run("gio", arguments, {.environment = environment, .seconds = 10});
+  if (finished.exit.good()) return std::nullopt;
+  std::string why(Base::trimmed(finished.errors));
+  return why.empty() ? "The application did not start." : why;
+}
+
+Failure startByItself(std::vector<std::string> command, const std::string& folder, const std::string& desktopFile,
+                      const std::function<bool()>& shows) {
+  const std::string program = command.front();
+  command.insert(command.begin(), {"-c", "export GIO_LAUNCHED_DESKTOP_FILE_PID=$$; exec \"$@\"", "sh"});
+  System::Child child(
+      {.program = "sh", .arguments = std::move(command), .environment = environmentOf(desktopFile), .folder = folder});
+  child.letGo();
+  Base::within(moment, 0.02, [&] { return !child.running() || shows(); });
+  const std::optional<System::Exit> exit = child.exit();
+  if (!exit || exit->good() || shows()) return std::nullopt;
+  return "The application ended at once, with " + std::string(exit->bySignal ? "signal " : "status ") +
+         std::to_string(exit->status) + "; its program is " + program;
+}
+
+}  // namespace
+
+std::vector<std::string> commandOf(std::string_view line, const Opening& opening) {
+  char** words = nullptr;
+  if (!g_shell_parse_argv(std::string(line).c_str(), nullptr, &words, nullptr)) return {};
+  std::vector<std::string> command;
+  bool placed = opening.addresses.empty();
+  for (char** each = words; *each; each++) {
+    const std::string_view word = *each;
+    const bool list = word == "%U" || word == "%F";
+    if (list) {
+      for (const std::string& address : opening.addresses) command.push_back(word == "%F" ? pathOf(address) : address);
+    } else if (std::string text = filledIn(word, opening); !text.empty() || word.empty()) {
+      command.push_back(std::move(text));
+    }
+    placed |= list || word.find("%u") != word.npos || word.find("%f") != word.npos;
+  }
+  g_strfreev(words);
+  if (!placed) std::ranges::transform(opening.addresses, std::back_inserter(command), pathOf);
+  return command;
+}
+
+Failure start(const std::string& desktopFile, const std::vector<std::string>& addresses,
+              const std::function<bool()>& shows) {
+  GDesktopAppInfo* info = g_desktop_app_info_new_from_filename(desktopFile.c_str());
+  if (!info) return "The application's desktop file cannot be used.";
+  const std::vector<std::string> command =
+      commandOf(g_app_info_get_commandline(G_APP_INFO(info)) ?: "",
+                {addresses, g_app_info_get_display_name(G_APP_INFO(info)) ?: "", desktopFile});
+  const std::string folder = taken(g_desktop_app_info_get_string(info, G_KEY_FILE_DESKTOP_KEY_PATH));
+  const bool needsGio = g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_DBUS_ACTIVATABLE) ||
+                        g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_TERMINAL) || command.empty();
+  g_object_unref(info);
+  try {
+    return needsGio ? startByGio(desktopFile, addresses) : startByItself(command, folder, desktopFile, shows);
+  } catch (const System::ProcessError& error) {
+    return error.what();
+  }
+}
+
+std::string openerOf(const std::string& address, std::string* why) {
+  GFile* file = g_file_new_for_commandline_arg(address.c_str());
+  GError* error = nullptr;
+  GAppInfo* info = g_file_query_default_handler(file, nullptr, &error);
+  g_object_unref(file);
+  if (!info && why) *why = error->message;
+  g_clear_error(&error);
+  const char* path = G_IS_DESKTOP_APP_INFO(info) ? g_desktop_app_info_get_filename(G_DESKTOP_APP_INFO(info)) : nullptr;
+  std::string opener = path ? path : "";
+  g_clear_object(&info);
+  return opener;
+}
+
+}  // namespace Desktop

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+namespace plim_host {
+
+/// The windows in which the owner of this machine is asked. Calls come from any thread, return at once and are followed
+/// in their order.
+class OwnerWindows {
+ public:
+  using Answer = std::function<void(std::optional<std::string>)>;
+
+  virtual ~OwnerWindows() = default;
+  /// Asks for the account's password in place of whatever still asks. `answer` gets it, or nothing once the window is
+  /// closed.
+  virtual void askPassword(const std::string& reason, Answer answer) = 0;
+  virtual void closePassword() = 0;
+  virtual void alert(const std::string& message, const std::string& details) = 0;
+};
+
+}  // namespace plim_host

@@ -1,0 +1,150 @@
+#include "plim-host/Host/DeviceLine.h"
+
+#include "Base/Text/URL.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Reach/PortMaps.h"
+#include "PlimHost/Reach/PunchDesk.h"
+#include "PlimHost/Reach/RelayKeeper.h"
+#include "PlimHost/Reach/RelayUsage.h"
+#include "PlimHost/Reach/Whereabouts.h"
+#include "PlimHost/Review/ReviewLetters.h"
+#include "PlimLink/DoorClient.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/Pairing.h"
+#include "plim-host/Host/Ground.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Start/CommandLine.h"
+
+namespace plim_host {
+
+using PlimCore::LaunchSwitch;
+
+namespace {
+
+Event linkEvent(const DeviceLine::OnLink& onLink, const DeviceLine::Link& link, PlimLink::LinkEvent event) {
+  return {"link", [=, event = std::move(event)](Host& host) { onLink(host, link, event); }};
+}
+
+Event portMaps(std::vector<PortMapper::Mapping> maps) {
+  return {"portMaps", [maps = std::move(maps)](Host& host) {
+            if (!host.reach.mapsRead(maps)) return;
+            host.broadcast(PlimProtocol::MessageKind::hostAddresses,
+                           PlimProtocol::JSONWire::encode(PlimProtocol::HostAddresses{host.reach.addresses()}));
+            host.reach.postWhereabouts();
+          }};
+}
+
+Event rendezvousDue() {
+  return {"rendezvousDue", [](Host& host) { host.reach.postWhereabouts(); }};
+}
+
+}  // namespace
+
+/// What lies between the internet and the listener.
+class DeviceLine::Outside {
+ public:
+  Outside(const Services& services, uint16_t quicPort)
+      : ground_(services.ground), letters_({ground_.policy, services.comments, devices_, ground_.wall, logLine}) {
+    const Launch& launch = ground_.launch;
+    if (launch.on(LaunchSwitch::pathLayer)) openPaths(quicPort);
+    port_ = paths_ ? paths_->port() : quicPort;
+    if (launch.on(LaunchSwitch::rendezvous)) meet();
+  }
+  ~Outside() {
+    if (paths_) paths_->releaseRelay();
+  }
+
+  uint16_t port() const { return port_; }
+  Base::Mailbox<Reach::Addresses>* addresses() { return whereabouts_ ? &whereabouts_->addresses() : nullptr; }
+
+ private:
+  void openPaths(uint16_t quicPort) {
+    const uint16_t port = ground_.launch.port;
+    try {
+      paths_ = std::make_unique<PlimLink::PathHost>(
+          port, quicPort, PlimLink::PathHost::Services{ground_.policy, logLine, [this](int64_t from, int64_t to) {
+                                                         usage_.used(from, to);
+                                                       }});
+    } catch (const std::exception& problem) {
+      fail("path layer on port " + std::to_string(port) + ": " + problem.what());
+    }
+  }
+
+  /// Devices elsewhere ask the rendezvous service for this host.
+  void meet() {
+    const PlimCore::Policy& policy = ground_.policy;
+    if (!Base::isSetUp(policy.serviceURL)) {
+      return logLine("rendezvous: " + policy.serviceURL + " is not set up; not posting");
+    }
+    poster_ = PlimLink::RendezvousPoster::make(ground_.launch.identity, policy.serviceURL, ground_.web);
+    if (!poster_) return logLine("rendezvous: the identity has no P-256 key to sign with; not posting");
+    whereabouts_ = std::make_unique<Whereabouts>(
+        Whereabouts::Services{policy, *poster_, port_, logLine, [post = ground_.post] { post(rendezvousDue()); }});
+    if (!paths_) return;
+    punches_.emplace(PunchDesk::Services{policy, *paths_, ground_.launch.on(LaunchSwitch::relayOnly), logLine});
+    door_ = Base::Task("door", [this, &policy] {
+      PlimLink::DoorClient{.url = poster_->service().doorURL(poster_->host()),
+                           .policy = policy,
+                           .prove = [this](const std::string& bytes) { return poster_->prove(bytes); },
+                           .punch = [this](const std::string& request) { return punches_->answer(request); },
+                           .review = [this](const std::string& letter) { return letters_.take(letter); },
+                           .log = logLine,
+                           .authorities = ground_.outside->authorities}
+          .run();
+    });
+    relay_ = Base::Task("relay", [this, &policy] { keepRelay(*paths_, *poster_, policy, logLine); });
+  }
+
+  const Ground& ground_;
+  RelayUsage usage_{ground_.policy, logLine};
+  ReviewDevices devices_{ground_.folder};
+  ReviewLetters letters_;
+  std::unique_ptr<PlimLink::PathHost> paths_;
+  uint16_t port_ = 0;
+  std::optional<PlimLink::RendezvousPoster> poster_;
+  std::unique_ptr<Whereabouts> whereabouts_;
+  std::optional<PunchDesk> punches_;
+  Base::Task door_, relay_;
+};
+
+DeviceLine::DeviceLine(const Services& services) : services_(services) {
+  const Launch& launch = services_.ground.launch;
+  const bool behindPaths = launch.on(LaunchSwitch::pathLayer);
+  const uint16_t inside = launch.port == 0 ? 0 : services_.ground.policy.quicLoopbackPort;
+  try {
+    // The host shows pictures and never takes any.
+    listener_ = PlimLink::QUICLink::serve({.address = behindPaths ? "127.0.0.1" : "0.0.0.0",
+                                           .port = behindPaths ? inside : launch.port,
+                                           .identity = launch.identity,
+                                           .idle = services_.ground.policy.linkIdle,
+                                           .receivesVideo = false},
+                                          [this](const Link& link, PlimLink::LinkEvent event) {
+                                            services_.ground.post(linkEvent(services_.onLink, link, std::move(event)));
+                                          });
+  } catch (const std::exception& problem) {
+    fail(std::string("quic listener: ") + problem.what());
+  }
+  outside_ = std::make_unique<Outside>(services_, listener_->port());
+  logLine("devices on port " + std::to_string(outside_->port()));
+}
+
+DeviceLine::~DeviceLine() {
+  listener_.reset();  // its farewells pass through the paths
+}
+
+void DeviceLine::joins(Host& host) {
+  host.reach.rendezvous = outside_->addresses();
+  if (!services_.ground.launch.on(LaunchSwitch::mapPort)) return;
+  host.reach.mapping = Base::Task(
+      "port maps", [port = outside_->port(), &policy = services_.ground.policy, post = services_.ground.post] {
+        keepPortMapped(port, policy, logLine, [&](auto maps) { post(portMaps(std::move(maps))); });
+      });
+}
+
+void DeviceLine::leaves(Host& host) {
+  host.reach.unmap([](const PortMapper::Mapping& map) { PortMapper::unmap(map, map.port); });
+  host.reach.rendezvous = nullptr;
+}
+
+}  // namespace plim_host

@@ -1,0 +1,140 @@
+#include "PlimLink/PathHost.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <mutex>
+
+#include "Fakes/Eventually.h"
+#include "Fakes/STUNServer.h"
+#include "PlimCore/Settings/Policy.h"
+#include "System/Net/LocalAddresses.h"
+
+using namespace PlimLink;
+using PlimProtocol::PathPacket;
+using System::UDPSocket;
+using testing::HasSubstr;
+
+namespace {
+
+PlimCore::Policy quickPolicy() {
+  PlimCore::Policy policy = PlimCore::Policy::standard();
+  policy.pathTick = 0.02;
+  policy.pathProbeRetry = 0.05;
+  policy.pathKeepalive = 0.1;
+  policy.pathTrustFor = 0.3;
+  policy.pathPeerIdle = 1;
+  policy.stunHost = "localhost";
+  return policy;
+}
+
+struct PathHostTest : testing::Test {
+  using Kind = PathPacket::Kind;
+
+  static std::optional<std::string> heard(UDPSocket& socket, double seconds = 10) {
+    std::optional<std::string> data;
+    const Base::Clock& clock = Base::monotonicClock();
+    for (const double end = clock.now() + seconds; !data && clock.now() < end; Base::pause(clock, 0.001)) {
+      if (auto packet = socket.receive()) data = std::string(packet->data), from = packet->from;
+    }
+    return data;
+  }
+  void say(UDPSocket& socket, std::string_view bytes) { socket.send(bytes, {"127.0.0.1", paths.port()}); }
+  bool logged(const std::string& text) {
+    return eventually([&] {
+      std::lock_guard hold(lock);
+      return log.find(text) != std::string::npos;
+    });
+  }
+  /// Sends a probe and gives the host's pong and the probe with which it tries the same path.
+  std::pair<PathPacket, PathPacket> probe(UDPSocket& socket, const std::string& token, uint64_t tx = 7) {
+    say(socket, PathPacket{Kind::probe, token, tx}.bytes());
+    const PathPacket pong = PathPacket::read(heard(socket).value_or(""));
+    return {pong, PathPacket::read(heard(socket).value_or(""))};
+  }
+
+  static inline System::Address from;
+  PlimCore::Policy policy = quickPolicy();
+  std::mutex lock;
+  std::string log;
+  UDPSocket quic{"127.0.0.1", 0};  // in the listener's place
+  UDPSocket phone{"127.0.0.1", 0};
+  PathHost paths{0, quic.port(), {policy, [this](const std::string& line) {
+                                    std::lock_guard hold(lock);
+                                    log += line + "\n";
+                                  }}};
+};
+
+TEST_F(PathHostTest, CarriesQUICBothWaysFromAnOwnPortForEachPhone) {
+  say(phone, "quic");
+  EXPECT_EQ(heard(quic), "quic");
+  const System::Address hop = from;
+  UDPSocket other("127.0.0.1", 0);
+  say(other, "more");
+  EXPECT_EQ(heard(quic), "more");
+  EXPECT_NE(from, hop);
+  quic.send("answer", hop);
+  EXPECT_EQ(heard(phone), "answer");
+  EXPECT_TRUE(logged("path: phone 1 from 127.0.0.1:" + std::to_string(phone.port()) + ", no probes\n"));
+  quic.send(std::string(1300, 'x'), hop);
+  EXPECT_TRUE(logged("path: 1 packets from QUIC over 1252 bytes dropped, largest 1300\n"));
+  EXPECT_TRUE(logged("path: phone 1 forgotten, quiet for 1 s\n"));
+}
+
+TEST_F(PathHostTest, FollowsThePhoneToItsBestPath) {
+  const std::string token = PathPacket::newToken();
+  const auto [pong, probed] = probe(phone, token);
+  EXPECT_EQ(pong, (PathPacket{Kind::pong, token, 7}));
+  EXPECT_EQ(probed.kind, Kind::probe);
+  EXPECT_EQ(probed.token, token);
+  say(phone, PathPacket{Kind::pong, token, probed.tx}.bytes());
+  say(phone, "quic");
+  EXPECT_EQ(heard(quic), "quic");
+  const System::Address hop = from;
+
+  UDPSocket moved("127.0.0.1", 0);
+  const auto [again, tried] = probe(moved, token);
+  say(moved, PathPacket{Kind::pong, token, tried.tx}.bytes());
+  say(moved, "from elsewhere");
+  EXPECT_EQ(heard(quic), "from elsewhere");
+  EXPECT_EQ(from, hop) << "the same link goes on";
+  EXPECT_TRUE(logged("path: phone 1 on 127.0.0.1:" + std::to_string(moved.port())));
+  quic.send("answer", hop);
+  std::optional<std::string> answer;
+  while ((answer = heard(moved)) && PathPacket::read(*answer).kind != Kind::quic) {
+  }
+  EXPECT_EQ(answer, "answer");
+}
+
+TEST_F(PathHostTest, TriesAnAddressAgainThatWasSilent) {
+  const std::string token = PathPacket::newToken();
+  probe(phone, token);
+  const auto probes = [&] {
+    int count = 0;
+    while (heard(phone, 0.3)) count++;
+    return count;
+  };
+  EXPECT_GT(probes(), 0);
+  EXPECT_EQ(probes(), 0) << "it was given up";
+  EXPECT_EQ(probe(phone, token).second.kind, Kind::probe);
+}
+
+TEST_F(PathHostTest, LearnsWhereTheInternetSeesIt) {
+  STUNServer server("0.0.0.0");
+  const std::vector<std::string> own = System::LocalAddresses::ipv4();
+  if (own.empty()) GTEST_SKIP() << "no network";
+  policy.stunHost = own[0];
+  policy.stunPort = server.port();
+  EXPECT_THAT(paths.publicEndpoints(), testing::Contains(PlimProtocol::UDPEndpoint{own[0], paths.port()}));
+}
+
+TEST_F(PathHostTest, MakesRoomForTheNewest) {
+  std::vector<std::unique_ptr<UDPSocket>> phones;
+  for (int64_t i = 0; i <= policy.pathPeers; i++) {
+    say(*phones.emplace_back(std::make_unique<UDPSocket>("127.0.0.1", 0)), "quic");
+    EXPECT_TRUE(heard(quic));
+  }
+  EXPECT_TRUE(logged("path: phone 1 forgotten, made room for 127.0.0.1:" + std::to_string(phones.back()->port())));
+}
+
+}  // namespace
