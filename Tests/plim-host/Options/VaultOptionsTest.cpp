@@ -23,7 +23,7 @@ using testing::HasSubstr;
 namespace {
 
 struct VaultOptionsTest : FakeHost {
-  VaultOptionsTest() { host.clients[2].language = Lang::en; }
+  VaultOptionsTest() { host.clients.at(2).language = Lang::en; }
   ~VaultOptionsTest() override {
     host.work.end();
     std::filesystem::remove_all(PlimCore::PlimFolder::path());
