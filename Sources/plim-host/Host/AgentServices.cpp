@@ -129,6 +129,8 @@ Host AgentServices::host() {
           .optionBook = optionBook(),
           .language = PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front())),
           .agentsStopped = it.core.wasStopped,
+          .answered = &it.records.cards,
+          .seen = &it.answers.seen,
           .history = it.records.history()};
 }
 

@@ -8,11 +8,14 @@ namespace plim_host {
 
 const HostOptionEntries& optionBook();
 
+HostOptionEntries screenOptions();
 HostOptionEntries agentOptions();
 HostOptionEntries shellOptions();
 HostOptionEntries signInOptions();
 HostOptionEntries secretOptions();
 HostOptionEntries historyOptions();
+HostOptionEntries vaultItemOptions();
+HostOptionEntries sharedVaultOptions();
 HostOptionEntries vaultOptions();
 HostOptionEntries vaultHealthOptions();
 HostOptionEntries browserOptions();
