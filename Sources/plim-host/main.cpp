@@ -66,5 +66,7 @@ int main(int count, char** texts) {
   IDFile::startRun(PlimCore::Policy::standard());
   allowManyDescriptors();
   runHost(launch);
-  return 0;
+  // Everything of ours has ended. Threads of libraries have not, and can trip over what a usual exit takes down.
+  std::fflush(nullptr);
+  std::_Exit(0);
 }
