@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 #include "Base/Threads/Task.h"
 #include "PlimCore/Settings/Policy.h"
