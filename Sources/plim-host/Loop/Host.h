@@ -50,6 +50,7 @@ namespace plim_host {
 class AXReader;
 class ConnectedReads;
 class DeviceScreen;
+class FieldFill;
 struct HostDesktop;
 struct HostOptionEntry;
 struct Launch;
@@ -108,6 +109,7 @@ struct Host {
   HostDesktop& desktop;
   AXReader& reader;
   HostVault& vault;
+  FieldFill& fieldFill;
   Base::Timer& timer;
   Post post;
   const Launch& launch;

@@ -18,6 +18,7 @@ HostOptionEntries vaultItemOptions();
 HostOptionEntries sharedVaultOptions();
 HostOptionEntries vaultOptions();
 HostOptionEntries vaultHealthOptions();
+HostOptionEntries fillOptions();
 HostOptionEntries browserOptions();
 HostOptionEntries fileOptions();
 HostOptionEntries macOptions();
