@@ -23,10 +23,17 @@
 struct FakeHost : testing::Test {
   FakeHost() {
     for (uint64_t link : {1, 2}) {
-      host.clients[link] = {"phone " + std::to_string(link), PlimWords::Lang::ko,
-                            [this, link](PlimProtocol::MessageKind kind, const std::string& payload) {
-                              sent.push_back(std::to_string(link) + " " + std::to_string(int(kind)) + " " + payload);
-                            }};
+      host.roster.join(link);
+      host.clients.emplace(
+          link, plim_host::Client{.name = "phone " + std::to_string(link),
+                                  .language = PlimWords::Lang::ko,
+                                  .send =
+                                      [this, link](PlimProtocol::MessageKind kind, const std::string& payload) {
+                                        sent.push_back(std::to_string(link) + " " + std::to_string(int(kind)) + " " +
+                                                       payload);
+                                      },
+                                  .gate = PlimCore::FrameGate(session.policy),
+                                  .pointer = PlimCore::PointerWatch(session.policy)});
     }
   }
 

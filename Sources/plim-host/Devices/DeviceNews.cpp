@@ -8,19 +8,15 @@
 #include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
-#include "PlimProtocol/Messages/PromptCards.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {
 namespace {
 
-using PlimCore::PromptCard;
-using PlimCore::PromptDesk;
 using PlimProtocol::DisplayInfo;
 using PlimProtocol::MessageKind;
 using PlimProtocol::WindowInfo;
 using PlimProtocol::JSONWire::encode;
-using PlimWords::Lang;
 
 int64_t whole(double points) { return std::llround(points); }
 
@@ -42,15 +38,6 @@ DisplayInfo info(const Desktop::Display& display) {
           .x = whole(display.frame.x),
           .y = whole(display.frame.y),
           .plim = display.own};
-}
-
-PlimProtocol::PromptShown shown(const PromptCard& card, Lang lang) {
-  return {.id = card.id,
-          .app = card.app,
-          .text = card.text,
-          .buttons = card.buttons,
-          .note = card.note ? std::optional(say(PromptDesk::notTaken(), lang)) : std::nullopt,
-          .field = PlimProtocol::onlyTrue(card.field)};
 }
 
 /// Windows that were there keep their places, so that a list does not jump under the person's finger.
@@ -103,21 +90,6 @@ Event windowPictured(PlimProtocol::Thumbnail picture) {
 Event copied(std::string text) {
   return {"clipboard", [text = std::move(text)](const Host& host) {
             host.broadcast(MessageKind::clipboard, encode(PlimProtocol::ClipboardText{text}));
-          }};
-}
-
-Event promptsRead(std::vector<PlimCore::PersonPrompt> prompts) {
-  return {"prompts", [prompts = std::move(prompts)](Host& host) {
-            for (const PromptDesk::Effect& effect : host.desk.read(prompts)) {
-              if (auto* gone = std::get_if<PromptDesk::Gone>(&effect)) {
-                host.broadcast(MessageKind::promptGone, encode(PlimProtocol::PromptGone{gone->id}));
-                continue;
-              }
-              const PromptCard& card = std::get<PromptDesk::Show>(effect).card;
-              logLine(fmt::format("prompt {} shown: {}, {} buttons{}", card.id, card.app, card.buttons.size(),
-                                  card.note ? ", tells only" : ""));
-              host.broadcast(MessageKind::promptShown, [&](Lang lang) { return encode(shown(card, lang)); });
-            }
           }};
 }
 

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "Desktop/Windows/Windows.h"
-#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimHost/Stream/PointerSampler.h"
 #include "PlimHost/Windows/WindowCatalog.h"
 #include "PlimProtocol/Messages/Windows.h"
@@ -19,7 +18,5 @@ Event tick(std::optional<PointerSampler::Sample> pointer);
 Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Display> displays);
 Event windowPictured(PlimProtocol::Thumbnail picture);
 Event copied(std::string text);
-/// All prompts of the system that wait for the person now.
-Event promptsRead(std::vector<PlimCore::PersonPrompt> prompts);
 
 }  // namespace plim_host

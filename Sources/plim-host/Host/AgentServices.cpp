@@ -135,6 +135,8 @@ Host AgentServices::host() {
           .optionBook = optionBook(),
           .language = it.language(),
           .agentsStopped = it.core.wasStopped,
+          .answered = &it.records.cards,
+          .seen = &it.answers.seen,
           .history = it.records.history()};
 }
 

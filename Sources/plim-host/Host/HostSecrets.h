@@ -6,6 +6,7 @@
 #include "plim-host/Host/Ground.h"
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/VaultNews.h"
+#include "plim-host/Options/VaultReads.h"
 
 namespace plim_host {
 
@@ -27,7 +28,7 @@ struct HostSecrets : Capability {
  private:
   static HostVault::Told news(const Post& post) {
     return {[post](bool open) { post(vaultLockChanged(open)); }, [post] { post(vaultUsed()); },
-            [post] { post(vaultCheckDue()); }};
+            [post] { post(vaultChanged()); }};
   }
 };
 

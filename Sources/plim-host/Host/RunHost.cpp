@@ -12,7 +12,7 @@
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/Options/Options.h"
-#include "plim-host/Options/VaultNews.h"
+#include "plim-host/Options/VaultReads.h"
 #include "plim-host/Start/StartWatch.h"
 
 namespace plim_host {
@@ -57,7 +57,7 @@ void runHost(const Launch& launch) {
   Host host = agents.host();
   refreshOptions(host);
   devices.joins(host);
-  post(vaultCheckDue());
+  post(vaultChanged());
   loop.run(host);
   endWatch.begin();
   devices.leaves(host);

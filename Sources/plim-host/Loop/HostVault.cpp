@@ -70,7 +70,7 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
                                              static_cast<size_t>(policy.vaultNoteWordMinChars))),
       store(vaultStore({keychain,
                         [&] {
-                          return E2EVault{policy, web, keychain, Desktop::computerName()}.store();
+                          return shared = E2EVault{policy, web, keychain, Desktop::computerName()}.store();
                         }},
                        digests)),
       health(*store, policy, web),

@@ -6,6 +6,7 @@
 
 #include "Base/Threads/Timer.h"
 #include "PlimCore/Vault/VaultHealth.h"
+#include "PlimHost/Vault/VaultSnapshot.h"
 
 namespace plim_host {
 
@@ -17,6 +18,13 @@ struct VaultCheck {
   bool due = false;  ///< wanted and not begun; it waits for the vault to open
   bool running = false;
   std::optional<Base::Timer::Alarm> next;  ///< the daily one, once there was a report
+};
+
+/// The vault as the rows show it.
+struct VaultShown {
+  VaultSnapshot snapshot = {};
+  int64_t read = 0;   ///< the number of the reading that it is from
+  int64_t reads = 0;  ///< begun so far; a later one counts more, whichever ends first
 };
 
 }  // namespace plim_host

@@ -13,6 +13,8 @@ HostOptionEntries shellOptions();
 HostOptionEntries signInOptions();
 HostOptionEntries secretOptions();
 HostOptionEntries historyOptions();
+HostOptionEntries vaultItemOptions();
+HostOptionEntries sharedVaultOptions();
 HostOptionEntries vaultOptions();
 HostOptionEntries vaultHealthOptions();
 HostOptionEntries browserOptions();

@@ -27,9 +27,13 @@ struct HostOptionEntry {
   /// from being saved. Values that no row offers never come here.
   using Pick = std::function<void(Host&, const PlimProtocol::ChangeOption&, const std::string& who)>;
 
+  /// Gives work that takes time, or nothing; it throws like a pick. The vault is read afresh after it.
+  using Later = std::function<std::function<void()>(Host&, const PlimProtocol::ChangeOption&, const std::string& who)>;
+
   std::string id;
   Rows rows;
-  Pick pick = {};     ///< missing where rows only show something
+  Pick pick = {};  ///< one of the two; both missing where rows only show something
+  Later later = {};
   bool many = false;  ///< it also has the rows whose ids go on behind "id."
 
   bool takes(std::string_view row) const { return row == id || (many && row.starts_with(id + ".")); }

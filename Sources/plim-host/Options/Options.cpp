@@ -10,6 +10,7 @@
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionEntry.h"
+#include "plim-host/Options/VaultReads.h"
 #include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
@@ -73,7 +74,7 @@ std::optional<std::string> changeOption(Host& host, const ChangeOption& change, 
   }
   auto entry =
       std::ranges::find_if(host.optionBook, [&](const HostOptionEntry& each) { return each.takes(change.id); });
-  if (!options.accepts(change) || entry == host.optionBook.end() || !entry->pick) {
+  if (!options.accepts(change) || entry == host.optionBook.end() || !(entry->pick || entry->later)) {
     logLine(asked + ": nothing to do");
     if (connected) client->second.send(MessageKind::hostOptions, PlimProtocol::JSONWire::encode(options));
     return std::nullopt;
@@ -81,7 +82,17 @@ std::optional<std::string> changeOption(Host& host, const ChangeOption& change, 
   logLine(asked);
   std::optional<std::string> note;
   try {
-    entry->pick(host, change, who);
+    if (entry->later) {
+      if (std::function<void()> work = entry->later(host, change, who)) {
+        auto why = [row = *options.row(change.id), lang](const std::exception& error) {
+          return failure(error, row, lang);
+        };
+        readVault(host, VaultJob{asker, std::move(work), why});
+        return std::nullopt;
+      }
+    } else {
+      entry->pick(host, change, who);
+    }
   } catch (const OptionDone& done) {
     note = say(done.note, lang);
   } catch (const std::exception& error) {

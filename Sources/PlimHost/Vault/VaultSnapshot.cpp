@@ -1,0 +1,27 @@
+#include "PlimHost/Vault/VaultSnapshot.h"
+
+namespace plim_host {
+namespace {
+
+template <class Read>
+auto tried(Read read) {
+  using Result = VaultRead<decltype(read())>;
+  try {
+    return Result{read()};
+  } catch (const std::exception& error) {
+    return Result{typename Result::Failed{error.what()}};
+  }
+}
+
+}  // namespace
+
+VaultSnapshot VaultSnapshot::of(PlimCore::SecretStore& store, PlimVault::E2EStore* shared) {
+  VaultSnapshot snapshot;
+  snapshot.names = tried([&] { return store.items(); });
+  if (!shared) return snapshot;
+  snapshot.here = tried([&] { return shared->here(); });
+  snapshot.seats = tried([&] { return shared->seats(); });
+  return snapshot;
+}
+
+}  // namespace plim_host

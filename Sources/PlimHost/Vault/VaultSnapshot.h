@@ -1,0 +1,46 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "PlimCore/Vault/SecretStore.h"
+#include "PlimVault/Shared/E2EStore.h"
+
+namespace plim_host {
+
+/// What is known of something that takes time to read.
+template <class T>
+struct VaultRead {
+  struct Reading {
+    bool operator==(const Reading&) const = default;
+  };
+  struct Failed {
+    std::string why;
+    bool operator==(const Failed&) const = default;
+  };
+  std::variant<Reading, T, Failed> value;
+
+  const T* read() const { return std::get_if<T>(&value); }
+  const std::string* failed() const {
+    const Failed* failed = std::get_if<Failed>(&value);
+    return failed ? &failed->why : nullptr;
+  }
+  bool operator==(const VaultRead&) const = default;
+};
+
+/// The vault as the host's rows show it.
+struct VaultSnapshot {
+  VaultRead<std::vector<PlimCore::KeptSecret>> names;
+  // Of the vault that devices share; missing where there is none.
+  std::optional<VaultRead<PlimVault::E2EStore::Here>> here;
+  std::optional<VaultRead<std::vector<PlimVault::E2EStore::Seat>>> seats;
+
+  /// Waits for the stores; what fails is in it.
+  static VaultSnapshot of(PlimCore::SecretStore& store, PlimVault::E2EStore* shared);
+  bool operator==(const VaultSnapshot&) const = default;
+};
+
+}  // namespace plim_host

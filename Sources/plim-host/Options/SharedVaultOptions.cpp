@@ -1,0 +1,268 @@
+#include <algorithm>
+
+#include "Base/Text/Coding.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimMCP/Approval/PhoneConfirmer.h"
+#include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimVault/Book/VaultCodes.h"
+#include "PlimVault/Shared/E2EStore.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostVault.h"
+#include "plim-host/Options/OptionBook.h"
+#include "plim-host/Options/OptionRows.h"
+#include "plim-host/Start/LaunchFile.h"
+
+/// The vault that devices share: who is in it, and the words by which one gets in.
+namespace plim_host {
+namespace {
+
+using PlimProtocol::ChangeOption;
+using PlimProtocol::HostOption;
+using PlimVault::E2EError;
+using PlimVault::E2EStore;
+using PlimWords::Lang;
+using PlimWords::phrase;
+using Work = std::function<void()>;
+using Shared = std::shared_ptr<E2EStore>;
+
+OptionRefused refuse(PlimWords::Phrase words) {
+  return OptionRefused([words = std::move(words)](Lang lang) { return say(words, lang); });
+}
+
+HostOption stateRow(const std::string& id, RowText title, const PlimWords::Phrase& state, Lang lang) {
+  HostOption row = RowPlace{id, PlimProtocol::OptionPages::vault, std::move(title)}.row(lang, say(state, lang));
+  row.change = HostOption::Change::elsewhere;
+  return row;
+}
+
+/// Whether this machine is in a shared vault; missing while that is not known.
+const E2EStore::Here* hereOf(const Host& host) {
+  const auto& here = host.vaultShown.snapshot.here;
+  return here ? here->read() : nullptr;
+}
+const std::string* whyNotHere(const Host& host) {
+  const auto& here = host.vaultShown.snapshot.here;
+  return here ? here->failed() : nullptr;
+}
+
+// The recovery code.
+
+std::vector<HostOption> recoveryRows(const Host& host, Lang lang) {
+  constexpr const char* id = "vaultCode";
+  if (auto* why = whyNotHere(host)) return {stateRow(id, "복구 코드", phrase("읽지 못했어요: %@", *why), lang)};
+  const E2EStore::Here* here = hereOf(host);
+  if (!here) return {};
+  if (here->codeWaits) {
+    HostOption row = stateRow(id, "복구 코드", phrase("아직 적지 않았어요"), lang);
+    row.waits = true;
+    return {row};
+  }
+  if (!here->inVault) {
+    return {stateRow(id, "복구 코드로 가져오기", phrase("이 Mac은 plim 금고에 없어요"), lang)};
+  }
+  HostOption row = stateRow(id, "복구 코드", phrase("적어 두었어요"), lang);
+  row.how = say(phrase("plim 금고를 만들 때 적은 24단어예요. plim는 사본을 갖고 있지 않아요"), lang);
+  return {row};
+}
+
+/// A row into which words are typed.
+HostOption wordsRow(const std::string& id, RowText title, const PlimWords::Phrase& how, Lang lang) {
+  HostOption row = RowPlace{id, PlimProtocol::OptionPages::vault, std::move(title)}.row(lang, "");
+  row.input = HostOption::Input::text;
+  row.how = say(how, lang);
+  return row;
+}
+
+std::vector<HostOption> recoveryWordsRows(const Host& host, Lang lang) {
+  const E2EStore::Here* here = hereOf(host);
+  if (!here || here->inVault) return {};
+  return {
+      wordsRow("vaultCodeWords", "복구 코드 24단어 넣기",
+               phrase("다른 Mac에서 만든 plim 금고를 이 24단어로 가져와요. 넣으면 바로 가져오고, 그 금고에 있던 다른 "
+                      "기기는 모두 빠져요"),
+               lang)};
+}
+
+void recover(E2EStore& shared, const std::string& words, const std::string& who) {
+  std::optional<PlimVault::RecoveryCode> code;
+  try {
+    code = PlimVault::RecoveryCode::fromWords(words);
+  } catch (const PlimVault::WordCodeError& error) {
+    throw refuse(phrase("%@", error.what()));
+  }
+  try {
+    shared.recover(*code);
+  } catch (const std::exception& error) {
+    throw refuse(phrase("가져오지 못했어요: %@", error.what()));
+  }
+  logLine("vault: taken over with the recovery code typed by " + who + ", the other devices are out");
+}
+
+// Getting in.
+
+std::vector<HostOption> joinRows(const Host& host, Lang lang) {
+  constexpr const char* id = "vaultJoin";
+  if (auto* why = whyNotHere(host)) return {stateRow(id, "다른 Mac 더하기", phrase("읽지 못했어요: %@", *why), lang)};
+  const E2EStore::Here* here = hereOf(host);
+  if (!here) return {};
+  if (here->inVault) return {stateRow(id, "다른 Mac 더하기", phrase("새 Mac의 8단어로"), lang)};
+  return {stateRow(id, "이 Mac을 금고에 넣기", phrase("이 Mac은 plim 금고에 없어요"), lang)};
+}
+
+std::vector<HostOption> joinWordsRows(const Host& host, Lang lang) {
+  const E2EStore::Here* here = hereOf(host);
+  if (!here || !here->inVault) return {};
+  return {wordsRow("vaultJoinWords", "새 Mac의 8단어 넣기",
+                   phrase("새 Mac의 금고 위치에서 '이 Mac을 금고에 넣기'를 누르면 8단어가 떠요. 그 단어를 여기에 넣고 "
+                          "Return을 누르면, 폰에서 허용할지 물어요"),
+                   lang)};
+}
+
+/// The person agrees on a phone that another machine will read every value. Without a paired phone the words are
+/// enough; when nobody knows whether there is one they are not.
+bool isJoinApproved(PlimMCP::PhoneConfirmer& confirmer, const PlimCore::Policy& policy, const std::string& name) {
+  try {
+    if (PairingStore::devices().empty()) return true;
+  } catch (const std::exception& error) {
+    logLine("vault: " + name + " not allowed, the paired devices cannot be read: " + error.what());
+    return false;
+  }
+  const auto tap = confirmer.ask(
+      {.text = phrase("Mac %@을(를) plim 금고에 더할까요? 더하면 그 Mac도 금고의 값을 모두 읽고 써요.", name),
+       .buttons = {phrase("거절"), phrase("더하기")}},
+      policy.vaultJoinApproveWait);
+  const bool allowed = tap && tap->button == 1;
+  logLine("vault: " + name + (allowed ? " allowed" : " not allowed") + " on the phone");
+  return allowed;
+}
+
+void admit(E2EStore& shared, const std::string& words, const std::string& who,
+           const std::function<bool(const std::string&)>& isApproved) {
+  std::optional<PlimVault::JoinCode> code;
+  std::optional<PlimVault::JoinAsk> ask;
+  try {
+    code = PlimVault::JoinCode::fromWords(words);
+    ask = shared.joinAsked(*code);
+  } catch (const PlimVault::WordCodeError& error) {
+    throw refuse(phrase("%@", error.what()));
+  } catch (const E2EError& error) {
+    if (error.kind != E2EError::noSuchJoin) throw refuse(phrase("읽지 못했어요: %@", error.what()));
+    throw refuse(phrase("이 코드로 기다리는 Mac이 없어요. 단어를 다시 보거나, 10분이 지났으면 새 코드를 받아 주세요."));
+  } catch (const std::exception& error) {
+    throw refuse(phrase("읽지 못했어요: %@", error.what()));
+  }
+  if (!isApproved(ask->name)) throw refuse(phrase("%@을(를) 더하지 않았어요.", ask->name));
+  try {
+    shared.add(*ask, *code);
+  } catch (const std::exception& error) {
+    throw refuse(phrase("더하지 못했어요: %@", error.what()));
+  }
+  logLine("vault: " + ask->name + " added from the words typed by " + who);
+}
+
+// Who is in it.
+
+std::string seatID(const E2EStore::Seat& seat) {
+  return "vaultDevice." + Base::hex(std::string_view(seat.key.signing.bytes).substr(0, 8));
+}
+
+HostOption seatRow(const E2EStore::Seat& seat, Lang lang) {
+  if (seat.thisMac) return stateRow(seatID(seat), seat.name, phrase("이 Mac"), lang);
+  if (seat.recovery) {
+    HostOption row = stateRow(seatID(seat), seat.name, phrase("종이에 적은 24단어"), lang);
+    row.how = say(phrase("모든 기기를 잃었을 때 금고를 되찾는 길이라 뺄 수 없어요"), lang);
+    return row;
+  }
+  HostOption row = stateRow(seatID(seat), seat.name, phrase("금고의 기기"), lang);
+  row.action =
+      RowChoice{"remove", "빼기",
+                "이 기기를 금고에서 빼고 금고 열쇠를 새로 만들어요. 빠진 기기는 그 뒤에 넣은 값을 읽지 못해요. "
+                "이미 읽은 값은 그 기기에 남을 수 있으니, 잃어버린 기기라면 중요한 값은 바꿔 주세요"}
+          .in(lang);
+  row.action->confirm =
+      say(phrase("%@을(를) 금고에서 뺄까요? 다시 넣으려면 그 기기에서 참가 코드로 들어와야 해요", seat.name), lang);
+  return row;
+}
+
+std::vector<HostOption> seatRows(const Host& host, Lang lang) {
+  const auto& seats = host.vaultShown.snapshot.seats;
+  if (!seats) return {};
+  if (auto* why = seats->failed()) {
+    return {stateRow("vaultDevice", "금고의 기기", phrase("읽지 못했어요: %@", *why), lang)};
+  }
+  std::vector<HostOption> rows;
+  if (auto* all = seats->read()) {
+    for (const E2EStore::Seat& seat : *all) rows.push_back(seatRow(seat, lang));
+  }
+  return rows;
+}
+
+Work removeSeat(Host& host, const ChangeOption& change, const std::string& who) {
+  const auto& seats = host.vaultShown.snapshot.seats;
+  const auto* all = seats ? seats->read() : nullptr;
+  if (!all || change.value != "remove") return {};
+  const auto found = std::ranges::find(*all, change.id, seatID);
+  if (found == all->end()) return {};
+  return [shared = host.vault.shared, seat = *found, who] {
+    try {
+      shared->remove(seat.key);
+    } catch (const std::exception& error) {
+      throw refuse(phrase("빼지 못했어요: %@", error.what()));
+    }
+    logLine("vault: removed device " + seat.name + " by " + who + ", new vault key");
+  };
+}
+
+/// Also out of a vault that cannot be read any more, as when another device put this one out.
+std::vector<HostOption> leaveRows(const Host& host, Lang lang) {
+  const E2EStore::Here* here = hereOf(host);
+  if (!here || !here->inVault) return {};
+  const bool korean = lang == Lang::ko;
+  HostOption row = stateRow("vaultLeave", std::string(korean ? "plim 금고에서 나가기" : "Leave the plim vault"),
+                            phrase("이 Mac"), lang);
+  row.action = HostOption::Choice{.id = "leave", .title = korean ? "나가기" : "Leave"};
+  row.action->detail = korean ? "이 Mac은 그 금고의 값을 더는 읽지 못해요. 다른 기기에는 그대로 있어요"
+                              : "This Mac can no longer read that vault's values. They stay on the other devices";
+  row.action->confirm = korean ? "이 Mac을 plim 금고에서 뺄까요? 다시 들어오려면 참가 코드가 있어야 해요"
+                               : "Take this Mac out of the plim vault? It needs a join code to come back";
+  return {row};
+}
+
+HostOptionEntry entry(std::string id, HostOptionEntry::Rows rows,
+                      std::function<Work(Host&, const ChangeOption&, const std::string&)> later = {}) {
+  if (later) {
+    later = [later](Host& host, const ChangeOption& change, const std::string& who) {
+      return host.vault.shared ? later(host, change, who) : Work();
+    };
+  }
+  return {.id = std::move(id), .rows = std::move(rows), .later = std::move(later), .many = true};
+}
+
+}  // namespace
+
+HostOptionEntries sharedVaultOptions() {
+  auto recoverLater = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
+    return [shared = host.vault.shared, words = change.value, who] { recover(*shared, words, who); };
+  };
+  auto admitLater = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
+    return [shared = host.vault.shared, &confirmer = host.confirmer, &policy = host.policy, words = change.value, who] {
+      admit(*shared, words, who, [&](const std::string& name) { return isJoinApproved(confirmer, policy, name); });
+    };
+  };
+  auto leaveLater = [](Host& host, const ChangeOption&, const std::string& who) -> Work {
+    return [shared = host.vault.shared, who] {
+      shared->leave();
+      logLine("vault: this machine left the shared vault, asked by " + who);
+    };
+  };
+  return {entry("vaultCode", recoveryRows),
+          entry("vaultCodeWords", recoveryWordsRows, recoverLater),
+          entry("vaultJoin", joinRows),
+          entry("vaultJoinWords", joinWordsRows, admitLater),
+          entry("vaultDevice", seatRows, removeSeat),
+          entry("vaultLeave", leaveRows, leaveLater)};
+}
+
+}  // namespace plim_host

@@ -1,0 +1,270 @@
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "Base/Time/LocalDate.h"
+#include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Vault/VaultFile.h"
+#include "PlimProtocol/Messages/Keeping.h"
+#include "PlimProtocol/Messages/OptionPages.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostVault.h"
+#include "plim-host/Options/OptionBook.h"
+#include "plim-host/Options/OptionRows.h"
+#include "plim-host/Options/VaultReads.h"
+#include "plim-host/Start/LaunchFile.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::KeptSecret;
+using PlimCore::VaultItem;
+using PlimCore::VaultPlace;
+using PlimProtocol::ChangeOption;
+using PlimProtocol::HostOption;
+using PlimProtocol::OptionPages::vault;
+using PlimWords::Lang;
+using PlimWords::phrase;
+using Work = std::function<void()>;
+
+OptionRefused refusing(PlimWords::Phrase words) {
+  return OptionRefused([words = std::move(words)](Lang lang) { return say(words, lang); });
+}
+
+// Where the vault lies.
+
+struct PlaceChoice {
+  const char *id, *place, *title, *detail;
+};
+constexpr PlaceChoice placeChoices[] = {
+    {"mac", "mac", "이 Mac", "이 Mac의 로그인 키체인에만 있어요"},
+    {"icloud", "icloud", "iCloud 키체인",
+     "같은 Apple 계정의 Mac 모두에 있어요. Apple이 종단간 암호화해요. 옮길 때 이 Mac의 값도 복사해요"},
+    {"plim", "plim", "plim 금고",
+     "이 Mac에서 봉인한 상자로만 plim.example에 있어요. 열쇠는 이 Mac에만 있어요. 다른 기기와 복구 코드는 아직이에요"},
+    {"vault-input", "vault-input", "독립 입력 금고",
+     "`plim-host vault-input initialize`로 등록한 별도 키체인이에요. 빈 채로 옮겨요(지금 금고의 값을 복사하지 않아요). "
+     "고른 뒤 호스트를 다시 시작해야 에이전트의 비밀 입력 요청을 받아요"},
+    {"vault-input+copy", "vault-input", "독립 입력 금고 + 지금 값 복사",
+     "지금 금고의 값을 그 키체인에 복사해 넣어요. 복사본은 그 키체인의 보호만큼만 지켜져요. 지우려면 `plim-host "
+     "vault-input remove-copies`"}};
+
+std::vector<HostOption> placeRows(const Host& host, Lang lang) {
+  const PlimCore::SwitchStore& store = *host.vault.store;
+  std::vector<RowChoice> choices;
+  for (const PlaceChoice& each : placeChoices) {
+    const bool isThere =
+        std::ranges::find(store.places(), each.place, &PlimCore::SwitchStore::Place::id) != store.places().end();
+    if (isThere) choices.push_back({each.id, each.title, each.detail});
+  }
+  return {RowPlace{"vaultPlace", vault, "금고 위치"}.row(lang, store.current().id, choices)};
+}
+
+/// The place is written down before anybody relies on it: when that fails the vault goes back.
+void movePlace(PlimCore::SwitchStore& store, const std::string& to, bool copying, const std::string& who) {
+  const std::string from = store.current().id;
+  int64_t copied = 0;
+  try {
+    copied = store.move(to, copying);
+    try {
+      VaultFile::write("place", to);
+    } catch (const std::exception&) {
+      store.move(from, false);
+      throw;
+    }
+  } catch (const std::exception& error) {
+    throw refusing(phrase("옮기지 못해 그대로 두었어요: %@", error.what()));
+  }
+  logLine("vault: moved to " + to + " by " + who + ", " + std::to_string(copied) + " copied");
+}
+
+HostOptionEntry placeEntry() {
+  auto later = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
+    const auto choice = std::ranges::find(placeChoices, change.value, &PlaceChoice::id);
+    if (choice == std::end(placeChoices) || host.vault.store->current().id == choice->place) return {};
+    return [&store = *host.vault.store, place = std::string(choice->place), copying = change.value != "vault-input",
+            who] { movePlace(store, place, copying, who); };
+  };
+  return {.id = "vaultPlace", .rows = placeRows, .later = later};
+}
+
+// What is kept.
+
+bool reachesAgents(const VaultItem& item) {
+  return item.kind.forAgents() && (!item.kind.login() || item.hasPassword || item.hasOneTime);
+}
+
+std::string about(const KeptSecret& kept, Lang lang) {
+  const VaultItem& item = kept.item;
+  const std::string passkey = say(phrase("패스키"), lang);
+  if (const auto* login = item.kind.login()) {
+    std::vector<std::string> parts = {login->account};
+    if (item.hasOneTime) parts.push_back("2FA");
+    if (!item.passkeys.empty()) parts.push_back(passkey);
+    return Base::joined(parts, " · ");
+  }
+  if (const PlimCore::Passkey* own = item.kind.passkey()) return own->user + " · " + passkey;
+  if (item.kind.isNote()) return say(phrase("메모"), lang);
+  if (!kept.kept) return say(phrase("보관 중"), lang);
+  return say(phrase("%@ 보관", Base::localDay(*kept.kept)), lang);
+}
+
+std::string use(const VaultItem& item) {
+  std::string use = PlimCore::SecretRef{PlimCore::SecretRef::Kind::named, item.name}.description();
+  if (!item.places.empty()) use += " · " + item.places.front().text();
+  if (item.places.size() > 1) use += " · +" + std::to_string(item.places.size() - 1);
+  return use;
+}
+
+std::optional<PlimProtocol::KeepLogin> loginOf(const VaultItem& item) {
+  using PlimProtocol::KeepPlace;
+  if (!item.kind.login() && !item.kind.isValue()) return std::nullopt;
+  PlimProtocol::KeepLogin login{item.kind.login() ? item.kind.login()->account : "", {}, item.hasOneTime};
+  for (const VaultPlace& place : item.places) {
+    if (const std::string* app = place.bundleID()) {
+      login.places.push_back({KeepPlace::App{*app}});
+    } else {
+      const PlimCore::VaultSite& site = *place.site();
+      login.places.push_back({KeepPlace::Site{site.origin.text(), site.match == PlimCore::VaultSite::Match::host}});
+    }
+  }
+  return login;
+}
+
+HostOption itemRow(const KeptSecret& kept, Lang lang) {
+  const VaultItem& item = kept.item;
+  HostOption row = RowPlace{"vault." + item.name, vault, item.name}.row(lang, about(kept, lang));
+  row.change = HostOption::Change::elsewhere;
+  row.how = reachesAgents(item) ? use(item) : say(phrase("에이전트에게는 이름도 보이지 않아요"), lang);
+  row.action =
+      RowChoice{"remove", "지우기",
+                "이 이름과 값을 금고에서 지워요. 다시 쓰려면 값 넣기로 넣거나, 에이전트가 keep_secret으로 넣고 "
+                "폰에서 허락해요"}
+          .in(lang);
+  row.action->confirm = say(phrase("'%@' 값을 금고에서 지울까요? 되돌릴 수 없어요", item.name), lang);
+  row.login = loginOf(item);
+  if (row.login) row.takesOneTime = true;
+  if (item.kind.isNote()) row.note = row.opensNote = true;
+  if (item.kind.isValue() || (item.kind.login() && reachesAgents(item))) row.reveals = true;
+  return row;
+}
+
+std::vector<HostOption> itemRows(const Host& host, Lang lang) {
+  const auto& names = host.vaultShown.snapshot.names;
+  const std::vector<KeptSecret>* items = names.read();
+  PlimWords::Phrase state = phrase("읽는 중");
+  if (names.failed()) state = phrase("읽지 못했어요: %@", *names.failed());
+  if (items) state = items->empty() ? phrase("비어 있음") : phrase("%@개", items->size());
+  HostOption head = RowPlace{"vault", vault, "보관 위치"}.row(lang, say(state, lang));
+  head.change = HostOption::Change::elsewhere;
+  head.how = say(vaultPlace(*host.vault.store, host.policy), lang);
+  if (!items) return {head};
+  head.keeps = RowChoice{PlimProtocol::KeepValue::takesLogins, "값 넣기",
+                         "값이나 로그인(아이디와 암호, 쓰는 사이트)을 넣으면 Mac의 금고에만 들어가요. 이 기기에는 남지 "
+                         "않고, 에이전트는 이름과 사이트만 봐요"}
+                   .in(lang);
+  std::vector<HostOption> rows = {head};
+  for (const KeptSecret& kept : *items) rows.push_back(itemRow(kept, lang));
+  return rows;
+}
+
+HostOptionEntry itemsEntry() {
+  auto later = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
+    const std::string name = change.id.substr(change.id.find('.') + 1);
+    if (change.value == HostOption::shows) {
+      throw refusing(phrase("값은 누른 기기에서만 보여요. iPhone에서는 금고 기기가 된 iPhone의 보기로 봐요"));
+    }
+    if (change.value != "remove") return {};
+    return [&store = *host.vault.store, name, who] {
+      store.remove(name);
+      logLine("vault: removed " + name + " by " + who);
+    };
+  };
+  return {.id = "vault", .rows = itemRows, .later = later, .many = true};
+}
+
+// What agents may do with each.
+
+struct Scope {
+  const char *id, *section;
+  bool (*has)(const VaultItem&);
+  std::string (*value)(const VaultItem&);
+  void (*set)(VaultItem&, const std::string& picked);
+};
+
+std::string onOffText(bool on) { return on ? "on" : "off"; }
+
+constexpr Scope scopes[] = {
+    {"vaultScope", "에이전트 권한", [](const VaultItem& item) { return item.kind.forAgents(); },
+     [](const VaultItem& item) { return std::string(Base::textOf(item.agents)); },
+     [](VaultItem& item, const std::string& picked) {
+       item.agents = Base::fromText<PlimCore::VaultAgents>(picked).value();
+     }},
+    {"vaultHold", "다시 묻지 않기",
+     [](const VaultItem& item) { return item.kind.forAgents() && item.agents != PlimCore::VaultAgents::none; },
+     [](const VaultItem& item) { return onOffText(item.hold); },
+     [](VaultItem& item, const std::string& picked) { item.hold = picked == "on"; }},
+    {"vaultPlain", "비밀 아님", [](const VaultItem& item) { return item.kind.isValue(); },
+     [](const VaultItem& item) { return onOffText(item.plain); },
+     [](VaultItem& item, const std::string& picked) { item.plain = picked == "on"; }}};
+
+std::vector<RowChoice> choicesOf(const Scope& scope, const Host& host) {
+  if (scope.id == scopes[0].id) return {{"all", "모두"}, {"local", "이 Mac만"}, {"none", "사람만"}};
+  if (scope.id == scopes[1].id) {
+    const auto minutes = static_cast<int64_t>(host.policy.vaultHold / 60);
+    return onOff(
+        phrase("같은 에이전트가 같은 곳에 넣으면 %@분 동안 다시 묻지 않아요. 금고가 잠기면 다시 물어요", minutes),
+        "넣을 때마다 폰에서 물어요");
+  }
+  return onOff(
+      "이 값은 비밀이 아니에요: 화면·명령 결과에서 가리지 않고, 에이전트가 글자 그대로 읽어요. 틀리면 비밀이 새요",
+      "어디서든 가려요");
+}
+
+/// Changes the one thing that was picked on the item as it is by then; several picks follow each other.
+void describeAnew(HostVault& shared, const Scope& scope, const std::string& name, const std::string& picked,
+                  const std::string& who) {
+  std::lock_guard alone(shared.describing);
+  for (const KeptSecret& kept : shared.store->items()) {
+    if (kept.name() != name) continue;
+    VaultItem item = kept.item;
+    scope.set(item, picked);
+    shared.store->describe(item);
+    logLine("vault: " + name + " for agents: " + std::string(Base::textOf(item.agents)) +
+            (item.hold ? ", a yes stands a while" : "") + (item.plain ? ", no secret" : "") + ", by " + who);
+  }
+}
+
+HostOptionEntry scopeEntry(const Scope& scope) {
+  auto rows = [&scope](const Host& host, Lang lang) {
+    std::vector<HostOption> rows;
+    const std::vector<KeptSecret>* items = host.vaultShown.snapshot.names.read();
+    if (!items) return rows;
+    const std::vector<RowChoice> choices = choicesOf(scope, host);
+    for (const KeptSecret& kept : *items) {
+      if (!scope.has(kept.item)) continue;
+      const RowPlace place{std::string(scope.id) + "." + kept.name(), vault, kept.name(), scope.section};
+      rows.push_back(place.row(lang, scope.value(kept.item), choices));
+    }
+    return rows;
+  };
+  auto later = [&scope](Host& host, const ChangeOption& change, const std::string& who) -> Work {
+    const std::string name = change.id.substr(change.id.find('.') + 1);
+    return [&vault = host.vault, &scope, name, picked = change.value, who] {
+      describeAnew(vault, scope, name, picked, who);
+    };
+  };
+  return {.id = scope.id, .rows = rows, .later = later, .many = true};
+}
+
+}  // namespace
+
+HostOptionEntries vaultItemOptions() {
+  HostOptionEntries entries = {placeEntry(), itemsEntry()};
+  for (const Scope& scope : scopes) entries.push_back(scopeEntry(scope));
+  return entries;
+}
+
+}  // namespace plim_host

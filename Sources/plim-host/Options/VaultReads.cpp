@@ -1,0 +1,159 @@
+#include "plim-host/Options/VaultReads.h"
+
+#include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Vault/VaultPlaces.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimVault/Book/VaultCodes.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostVault.h"
+#include "plim-host/Options/VaultNews.h"
+#include "plim-host/Start/LaunchFile.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::TypedItem;
+using PlimProtocol::KeepPlace;
+using PlimProtocol::KeepValue;
+using PlimWords::Lang;
+using PlimWords::phrase;
+
+void take(Host& host, int64_t number, const VaultSnapshot& snapshot) {
+  VaultShown& shown = host.vaultShown;
+  if (number <= shown.read) return;
+  shown.read = number;
+  if (shown.snapshot == snapshot) return;
+  shown.snapshot = snapshot;
+  host.work.start([&store = *host.vault.store] {
+    try {
+      refreshDigests(store);
+    } catch (const std::exception& error) {
+      logLine("vault: digests not read (" + std::string(error.what()) +
+              "); a kept value shows only where it looks like a key");
+    }
+  });
+}
+
+TypedItem typedItem(const KeepValue& value) {
+  TypedItem typed{.name = value.name, .secret = value.value, .oneTime = value.oneTime};
+  if (value.login) {
+    typed.kind = PlimCore::VaultKind::login(value.login->account);
+    for (const KeepPlace& place : value.login->places) {
+      if (const auto* site = std::get_if<KeepPlace::Site>(&place.value)) {
+        typed.places.push_back(TypedItem::Site{site->address, site->thisHostOnly});
+      } else {
+        typed.places.push_back(TypedItem::App{std::get<KeepPlace::App>(place.value).bundleID});
+      }
+    }
+  }
+  if (value.note.value_or(false)) typed.kind = PlimCore::VaultKind::note();
+  if (value.edit.value_or(false)) {
+    typed.mode = TypedItem::Mode::edit;
+  } else if (value.replace) {
+    typed.mode = TypedItem::Mode::replace;
+  }
+  return typed;
+}
+
+std::function<std::string(const std::exception&)> plainly(Lang lang) {
+  return [lang](const std::exception& error) {
+    const auto* refused = dynamic_cast<const OptionRefused*>(&error);
+    return refused ? refused->why(lang) : error.what();
+  };
+}
+
+OptionRefused refusal(PlimWords::Phrase words) {
+  return OptionRefused([words = std::move(words)](Lang lang) { return say(words, lang); });
+}
+
+}  // namespace
+
+void readVault(Host& host, std::optional<VaultJob> after) {
+  const int64_t number = ++host.vaultShown.reads;
+  host.work.start([&vault = host.vault, post = host.post, number, after = std::move(after)] {
+    std::optional<std::string> why;
+    try {
+      if (after) after->work();
+    } catch (const std::exception& error) {
+      why = after->why(error);
+    }
+    const VaultSnapshot snapshot = VaultSnapshot::of(*vault.store, vault.shared.get());
+    const OptionAsker asker = after ? after->asker : OptionAsker();
+    post({"vaultRead", [=](Host& host) {
+            take(host, number, snapshot);
+            refreshOptions(host);
+            if (why) tell(host, asker, *why);
+          }});
+  });
+}
+
+Event vaultChanged() {
+  return {"vaultChanged", [](Host& host) {
+            readVault(host);
+            vaultCheckDue().handle(host);
+          }};
+}
+
+PlimWords::Phrase vaultPlace(const PlimCore::SwitchStore& store, const PlimCore::Policy& policy) {
+  if (store.current().id == "plim") return phrase("plim 금고 (%@, 종단간 암호화)", policy.serviceDomain);
+  return PlimWords::phraseOf(store.place());
+}
+
+void keepValue(Host& host, const KeepValue& value, const std::string& who, const OptionAsker& asker) {
+  const std::string called = PlimCore::SecretRef::isName(value.name) ? value.name : "a value";
+  auto work = [&store = *host.vault.store, &policy = host.policy, value, called, who] {
+    const double now = Base::systemWallClock().since1970();
+    std::optional<PlimWords::Phrase> refused;
+    try {
+      if (auto refusal = keep(store, typedItem(value), policy, now)) refused = refusal->phrase();
+    } catch (const std::exception& error) {
+      refused = phrase("금고에 넣지 못했어요 (%@): %@", vaultPlace(store, policy), error.what());
+    }
+    logLine("vault: " + called + (refused ? " not kept by " : " kept by ") + who +
+            (value.replace ? ", replacing" : ""));
+    if (refused) throw refusal(*refused);
+  };
+  readVault(host, VaultJob{asker, work, plainly(languageOf(host, asker))});
+}
+
+void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::string& who, const OptionAsker& asker) {
+  const Lang lang = languageOf(host, asker);
+  const auto shared = host.vault.shared;
+  if (!shared || host.vault.store->current().id != "plim") {
+    return tell(host, asker, say(phrase("이 Mac의 금고가 plim 금고가 아니라서 iPhone을 더할 수 없어요"), lang));
+  }
+  auto work = [shared, words = join.words, who] {
+    std::optional<PlimVault::JoinCode> code;
+    try {
+      code = PlimVault::JoinCode::fromWords(words);
+    } catch (const PlimVault::WordCodeError&) {
+      throw refusal(phrase("참가 코드를 읽지 못했어요"));
+    }
+    const PlimVault::JoinAsk ask = shared->joinAsked(*code);
+    shared->add(ask, *code);
+    logLine("vault: " + ask.name + " joined from the phone " + who);
+  };
+  readVault(host, VaultJob{asker, work, plainly(lang)});
+}
+
+void tell(Host& host, const OptionAsker& asker, const std::string& note) {
+  if (!asker) {
+    host.shownOptions.note = note;
+    return;
+  }
+  auto client = host.clients.find(*asker);
+  if (client == host.clients.end()) return;
+  PlimProtocol::HostOptions options = hostOptions(host, client->second.language);
+  options.note = note;
+  client->second.send(PlimProtocol::MessageKind::hostOptions, PlimProtocol::JSONWire::encode(options));
+}
+
+Lang languageOf(const Host& host, const OptionAsker& asker) {
+  if (!asker) return host.language;
+  auto client = host.clients.find(*asker);
+  return client == host.clients.end() ? Lang::ko : client->second.language;
+}
+
+}  // namespace plim_host

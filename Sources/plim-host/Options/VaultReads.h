@@ -1,0 +1,39 @@
+#pragma once
+
+#include "PlimProtocol/Messages/Keeping.h"
+#include "plim-host/Loop/Event.h"
+#include "plim-host/Options/Options.h"
+
+namespace PlimCore {
+struct Policy;
+class SwitchStore;
+}  // namespace PlimCore
+
+/// Work on the vault that the person asked for. It may ask a server, so the loop does not wait for it: it runs aside,
+/// the vault is read afresh, and everybody's rows follow.
+namespace plim_host {
+
+struct VaultJob {
+  OptionAsker asker;
+  std::function<void()> work;                             ///< on a thread of its own
+  std::function<std::string(const std::exception&)> why;  ///< what the asker reads when it fails
+};
+
+void readVault(Host& host, std::optional<VaultJob> after = {});
+
+/// An agent or the person changed an item.
+Event vaultChanged();
+
+/// Where the vault lies, as a person reads it.
+PlimWords::Phrase vaultPlace(const PlimCore::SwitchStore& store, const PlimCore::Policy& policy);
+
+/// Keeps what was typed on a device or at this desktop.
+void keepValue(Host& host, const PlimProtocol::KeepValue& value, const std::string& who, const OptionAsker& asker);
+/// A device becomes one of the shared vault's.
+void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::string& who, const OptionAsker& asker);
+
+/// Tells the asker alone.
+void tell(Host& host, const OptionAsker& asker, const std::string& note);
+PlimWords::Lang languageOf(const Host& host, const OptionAsker& asker);
+
+}  // namespace plim_host
