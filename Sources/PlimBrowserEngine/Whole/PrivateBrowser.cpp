@@ -1,4 +1,4 @@
-#include "PlimBrowserEngine/PrivateBrowser.h"
+#include "PlimBrowserEngine/Whole/PrivateBrowser.h"
 
 #include <algorithm>
 
