@@ -41,7 +41,7 @@ TEST(Words, HaveAnEnglishTextForEachKeyWithItsSlots) {
       EXPECT_EQ(slotsOf(row.korean), slotsOf(row.english)) << row.korean;
     }
   }
-  EXPECT_EQ(sizes, (std::vector<size_t>{275, 237, 184, 82, 25, 15, 10}));
+  EXPECT_EQ(sizes, (std::vector<size_t>{275, 237, 184, 82, 25, 15, 36}));
 }
 
 TEST(Phrase, IsSaidInBothLanguages) {

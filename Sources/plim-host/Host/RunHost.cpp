@@ -4,11 +4,13 @@
 #include "PlimHost/Door/MCPListener.h"
 #include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Owner/MacOwner.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/EndWatch.h"
+#include "plim-host/Host/OwnWindows.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/Options/Options.h"
@@ -19,6 +21,26 @@ namespace plim_host {
 namespace {
 
 std::string addressOf(uint16_t port) { return "http://127.0.0.1:" + std::to_string(port) + "/mcp"; }
+
+/// Without one the windows' library would end the program.
+bool hasDisplay() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); }
+
+/// Windows belong on the main thread, so the loop has one of its own.
+void runWithWindows(HostLoop& loop, Host& host) {
+  OwnWindows windows;
+  const System::OwnerCheck check;
+  host.screen = OwnScreen{
+      .words = [&]() -> VaultWindows& { return windows.opened().vaultWindows(); },
+      .confirm =
+          [&](const std::string& reason) { return MacOwner(check, windows.opened().ownerWindows()).confirm(reason); }};
+  Base::Task running("plim.loop", [&] {
+    loop.run(host);
+    host.work.end();
+    windows.end();
+  });
+  windows.serve();
+  running.join();
+}
 
 }  // namespace
 
@@ -58,7 +80,11 @@ void runHost(const Launch& launch) {
   refreshOptions(host);
   devices.joins(host);
   post(vaultChanged());
-  loop.run(host);
+  if (host.vault.shared && launch.on(PlimCore::LaunchSwitch::menuBar) && hasDisplay()) {
+    runWithWindows(loop, host);
+  } else {
+    loop.run(host);
+  }
   endWatch.begin();
   devices.leaves(host);
 }

@@ -39,6 +39,7 @@ struct HostDesktop;
 struct HostOptionEntry;
 struct Launch;
 struct HostVault;
+class VaultWindows;
 
 /// A connected device that may work with the host.
 struct Client {
@@ -52,6 +53,13 @@ struct Client {
 struct LastAgent {
   AgentSight sight;
   double at = 0;  ///< seconds on the monotonic clock
+};
+
+/// This machine's own screen, where only its owner is asked and the words of the shared vault are shown. Both may wait
+/// and are not called on the loop; they throw where there is no window after all.
+struct OwnScreen {
+  std::function<VaultWindows&()> words;
+  std::function<std::optional<std::string>(const std::string& reason)> confirm;  ///< gives why not
 };
 
 struct AgentLine {
@@ -93,6 +101,7 @@ struct Host {
   std::optional<PlimProtocol::CursorShape> cursorShape = {};
   PlimCore::PromptDesk desk = {};
 
+  std::optional<OwnScreen> screen = {};  ///< missing where the host has no windows
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
   HostHistory history = {};
