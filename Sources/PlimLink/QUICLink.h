@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -84,6 +85,9 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   static std::shared_ptr<QUICLink> connect(System::QUIC::Port& from, const std::string& host, uint16_t port,
                                            const std::optional<std::string>& hostKey, OnEvent onEvent);
 
+  /// No other link of this run has it.
+  const uint64_t number = ++lastNumber_;
+
   void sendControl(PlimProtocol::MessageKind kind, std::string_view payload) override;
   void sendVideo(const PlimProtocol::VideoFrame& frame) override;
   int64_t backlogBytes() const override;
@@ -120,6 +124,8 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
     onEvent_(self_.lock(), {std::move(what)});
   }
   void end(std::string reason);
+
+  static inline std::atomic<uint64_t> lastNumber_ = 0;
 
   const std::shared_ptr<System::QUIC::Connection> connection_;
   const std::shared_ptr<PeerRoom> room_;

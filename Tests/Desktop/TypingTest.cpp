@@ -63,6 +63,11 @@ struct TypingTest : testing::Test {
   std::unique_ptr<Windows> windows = makeWindows();
   Base::Path file = Base::homeFolder() / testing::UnitTest::GetInstance()->current_test_info()->name();
 
+  /// The manager gives the keyboard of a window that went away to another, a while later.
+  void SetUp() override {
+    ASSERT_TRUE(eventually([&] { return windows->windows(false).empty() && !windows->active(); }));
+  }
+
   void press(uint16_t code, uint64_t modifiers = 0) {
     EXPECT_TRUE(input->key(code, true, modifiers) && input->key(code, false, modifiers));
   }

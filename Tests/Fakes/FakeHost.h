@@ -7,6 +7,9 @@
 
 #include "Base/Threads/Mailbox.h"
 #include "Fakes/FakeSession.h"
+#include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Fill/FieldFill.h"
+#include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "System/HTTPS/Client.h"
@@ -20,10 +23,17 @@
 struct FakeHost : testing::Test {
   FakeHost() {
     for (uint64_t link : {1, 2}) {
-      host.clients[link] = {"phone " + std::to_string(link), PlimWords::Lang::ko,
-                            [this, link](PlimProtocol::MessageKind kind, const std::string& payload) {
-                              sent.push_back(std::to_string(link) + " " + std::to_string(int(kind)) + " " + payload);
-                            }};
+      host.roster.join(link);
+      host.clients.emplace(
+          link, plim_host::Client{.name = "phone " + std::to_string(link),
+                                  .language = PlimWords::Lang::ko,
+                                  .send =
+                                      [this, link](PlimProtocol::MessageKind kind, const std::string& payload) {
+                                        sent.push_back(std::to_string(link) + " " + std::to_string(int(kind)) + " " +
+                                                       payload);
+                                      },
+                                  .gate = PlimCore::FrameGate(session.policy),
+                                  .pointer = PlimCore::PointerWatch(session.policy)});
     }
   }
 
@@ -47,12 +57,15 @@ struct FakeHost : testing::Test {
   Base::Mailbox<plim_host::Event> events;  ///< posted; a test handles them
   System::HTTPS::Client web;
   plim_host::HostVault vault{session.policy, web, {[](bool) {}, [] {}, [] {}}};
+  plim_host::InputPoster input{*desktop.input, session.policy};
+  plim_host::FieldFill fieldFill{{reader, input, *vault.store, session.filter, *vault.gate, [](const std::string&) {}}};
   plim_host::Host host{.policy = session.policy,
                        .core = session.core,
                        .confirmer = confirmer,
                        .desktop = desktop,
                        .reader = reader,
                        .vault = vault,
+                       .fieldFill = fieldFill,
                        .timer = timer,
                        .post = [this](plim_host::Event event) { events.put(std::move(event)); },
                        .launch = launch,

@@ -77,6 +77,7 @@ class ClientRoster {
     if (holds) holder_ = from;
     return true;
   }
+  bool isStopped() const { return stopping_; }
   /// False when it was stopped already.
   bool stop() {
     holder_.reset();

@@ -125,6 +125,10 @@ std::optional<PlimCore::Glance> HostObserver::glance(const std::optional<std::st
   return plim_host::glance(services_.reader, target);
 }
 
+std::optional<PlimCore::Glance> HostObserver::quickGlance(const std::optional<std::string>& target) {
+  return plim_host::glance(services_.reader, target, false);
+}
+
 std::optional<std::string> HostObserver::workplace(const PlimCore::Action& action, const App& said) {
   return plim_host::workplace(action, said, services_.reader, services_.windows, services_.apps);
 }

@@ -45,6 +45,7 @@ class HostObserver : public PlimMCP::Observer {
   std::vector<PlimCore::MenuEntry> menus(const App& app, const std::vector<std::string>& under) override;
   std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>& last) override;
   std::optional<PlimCore::Glance> glance(const std::optional<std::string>& target) override;
+  std::optional<PlimCore::Glance> quickGlance(const std::optional<std::string>& target) override;
   std::optional<std::string> workplace(const PlimCore::Action& action, const App& said) override;
   bool hasOneWindow(const std::string& app) override;
   std::optional<PlimCore::AXFocus> surroundings(const std::string& element) override;

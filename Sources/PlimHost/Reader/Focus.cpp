@@ -171,7 +171,7 @@ std::optional<AXFocus> surroundings(AXReader& reader, const std::string& id) {
   return focus;
 }
 
-std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target) {
+std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target, bool controls) {
   if (!reader.accessibility().trusted()) return std::nullopt;
   Look now = look(reader);
   if (!now.focus) return std::nullopt;
@@ -184,7 +184,7 @@ std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std
     glance.behind =
         elsewhere || (glance.focus.windows > 1 && reader.accessibility().windowAround(element) != *now.window);
   }
-  if (now.window) {
+  if (now.window && controls) {
     Desktop::Tree window = reader.accessibility().walk(
         {*now.window}, {.elements = static_cast<size_t>(reader.policy().agentCheckNodes), .contentsOnly = true});
     glance.window = digestOf(window);

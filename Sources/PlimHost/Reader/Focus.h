@@ -21,6 +21,8 @@ bool awaitDialog(AXReader& reader);
 /// The window that the element lies in, told like a focus; missing when it is gone.
 std::optional<PlimCore::AXFocus> surroundings(AXReader& reader, const std::string& element);
 /// What is in front now, with the element that an action aims at. Two of them tell whether the action changed anything.
-std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target);
+/// `controls`: also of what the window holds.
+std::optional<PlimCore::Glance> glance(AXReader& reader, const std::optional<std::string>& target,
+                                       bool controls = true);
 
 }  // namespace plim_host

@@ -27,8 +27,12 @@ std::optional<std::vector<Desktop::Element>> windowsIn(AXReader& reader, const D
                                                        std::optional<uint32_t> only) {
   std::set<pid_t> owners;
   std::vector<Desktop::Element> all;
-  for (const Desktop::Window& window : reader.services().windows.windows(!only)) {
-    if (only ? window.number != *only : !window.frame.meets(area)) continue;
+  std::vector<Desktop::Window> shown = reader.services().windows.windows(!only);
+  // Pictures leave ours out, and show what lies beneath.
+  std::erase_if(shown, [](const Desktop::Window& each) { return each.pid == getpid(); });
+  if (!only) shown = Desktop::showingIn(area, shown);
+  for (const Desktop::Window& window : shown) {
+    if (only && window.number != *only) continue;
     if (window.pid <= 0 || !owners.insert(window.pid).second) continue;
     auto application = reader.accessibility().application(window.pid);
     if (!application) continue;

@@ -266,7 +266,8 @@ ToolResult outcome(CoreRunner& runner, const Call& call, const DoneAction& done)
 ValueNow valueNow(CoreRunner& runner, const std::string& element) {
   if (!runner.observer) return {};
   bool focused = element == PlimCore::ElementID::focused;
-  std::optional<PlimCore::Glance> glance = runner.observer->glance(focused ? std::nullopt : std::optional(element));
+  std::optional<PlimCore::Glance> glance =
+      runner.observer->quickGlance(focused ? std::nullopt : std::optional(element));
   if (!glance) return {};
   const std::optional<PlimCore::AXNode>& node = focused ? glance->focus.element : glance->target;
   // Of an old password not even the length is told.

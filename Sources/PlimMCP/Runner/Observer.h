@@ -71,6 +71,10 @@ class Observer {
   virtual std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>& last) = 0;
   /// A light look around an action.
   virtual std::optional<PlimCore::Glance> glance(const std::optional<std::string>& /*target*/) { return {}; }
+  /// The same without the window's controls, which take most of the time.
+  virtual std::optional<PlimCore::Glance> quickGlance(const std::optional<std::string>& target) {
+    return glance(target);
+  }
 
   /// The application in which the action would act, as whoever holds its window, element or address knows it; of
   /// several one that is not `said`. Missing when nobody can tell.

@@ -78,7 +78,7 @@ Own makePassword() {
 
 Own setValue() {
   return {{{"element", text(R"(an id, or "focused")")},
-           {"value", text(takesSecrets)},
+           {"value", text("of a pop-up button a choice; " + std::string(takesSecrets))},
            {"replace", flag("needed over a long or multi-line value")}},
           {"element", "value"}};
 }

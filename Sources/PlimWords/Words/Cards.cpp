@@ -285,6 +285,7 @@ static constexpr Row cardsRows[] = {
     {"Mac이 잠겨 있어요. 이 폰에서 확인하면 금고의 암호로 한 번만 잠금을 풀어 봐요.",
      "The Mac is locked. Confirm on this phone and plim tries the vault's password once to unlock it."},
     {"잠금 풀기", "Unlock"},
+    {"아직 폰에서 할 수 없어요. Mac에서 해 주세요.", "This cannot be done from the phone yet. Please do it on the Mac."},
     // clang-format on
 };
 constinit const Table cards = cardsRows;

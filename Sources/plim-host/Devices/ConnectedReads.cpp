@@ -3,6 +3,7 @@
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/Prompts.h"
+#include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/DeviceNews.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "Desktop/Windows/Windows.h"
-#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimHost/Stream/PointerSampler.h"
 #include "PlimHost/Windows/WindowCatalog.h"
 #include "PlimProtocol/Messages/Windows.h"
@@ -17,9 +16,9 @@ namespace plim_host {
 /// The host is alive; missing without a display.
 Event tick(std::optional<PointerSampler::Sample> pointer);
 Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Display> displays);
+/// Devices get the list of windows and displays when it has changed.
+void sendWindowList(Host& host);
 Event windowPictured(PlimProtocol::Thumbnail picture);
 Event copied(std::string text);
-/// All prompts of the system that wait for the person now.
-Event promptsRead(std::vector<PlimCore::PersonPrompt> prompts);
 
 }  // namespace plim_host

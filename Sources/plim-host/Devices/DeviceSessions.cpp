@@ -1,54 +1,128 @@
 #include "plim-host/Devices/DeviceSessions.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
-#include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimLink/HostClock.h"
+#include "PlimProtocol/Messages/AgentNotices.h"
 #include "PlimProtocol/Messages/JSONWire.h"
-#include "PlimProtocol/Messages/SessionMessages.h"
+#include "PlimProtocol/Messages/Pairing.h"
+#include "plim-host/Devices/Cards.h"
+#include "plim-host/Devices/ConnectedReads.h"
+#include "plim-host/Devices/DeviceMessages.h"
+#include "plim-host/Devices/Pairing.h"
+#include "plim-host/Loop/DeviceScreen.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostLoop.h"
 
 namespace plim_host {
 
 using PlimLink::LinkEvent;
 using Link = std::shared_ptr<PlimLink::QUICLink>;
-using PlimProtocol::Goodbye;
 using PlimProtocol::MessageKind;
+using PlimProtocol::JSONWire::encode;
 
 namespace {
 
-bool isPaired(const std::optional<std::string>& key) {
-  try {
-    const PairingStore::Devices devices = PairingStore::devices();
-    return key && std::ranges::find(devices, *key, &PlimCore::DeviceRoster::Device::key) != devices.end();
-  } catch (const std::exception& problem) {
-    logLine(std::string("devices.json: ") + problem.what());
-    return false;
-  }
-}
+double now() { return PlimLink::HostClock::seconds(PlimLink::HostClock::nowNs()); }
 
-void opened(const Link& link, const std::optional<std::string>& key) {
-  logLine(std::string(isPaired(key) ? "" : "un") + "paired device, key " + key.value_or("none"));
-  if (isPaired(key)) {
-    link->trust();
-    return link->sendControl(MessageKind::tick, "");
+void opened(Host& host, const Link& link, const std::optional<std::string>& key) {
+  if (host.roster.isStopped()) {
+    logLine("client turned away: stopping");
+    return link->sendControl(MessageKind::goodbye, encode(stopGoodbye()));
   }
-  link->sendControl(MessageKind::goodbye,
-                    PlimProtocol::JSONWire::encode(Goodbye{.reason = Goodbye::notPaired, .reconnect = false}));
-  link->close();
+  if (key && host.devices.isPaired(*key)) {
+    link->trust();
+    return accept(host, link->number, link, key);
+  }
+  host.unpaired.insert_or_assign(link->number, Unpaired{link, key});
+  logLine("unpaired device, key " + key.value_or("none") + ": pairing only");
+  link->sendControl(MessageKind::pairingWanted, "");
 }
 
 }  // namespace
 
-void deviceHeard(Host&, const Link& link, const LinkEvent& event) {
-  if (const auto* open = event.get<LinkEvent::Opened>()) return opened(link, open->peerKey);
-  const auto* message = event.get<LinkEvent::Control>();
-  if (!message) return;
-  if (message->kind == MessageKind::goodbye) link->close();
-  const auto ping = PlimProtocol::Ping::decode(message->payload);
-  if (message->kind == MessageKind::ping && ping) {
-    link->sendControl(MessageKind::pong, PlimProtocol::Pong{ping->clientNs, PlimLink::HostClock::nowNs()}.encoded());
+void deviceHeard(Host& host, const Link& link, const LinkEvent& event) {
+  if (const auto* open = event.get<LinkEvent::Opened>()) return opened(host, link, open->peerKey);
+  if (const auto* message = event.get<LinkEvent::Control>()) {
+    if (host.unpaired.contains(link->number)) {
+      const bool isPaired = unpairedSaid(host, link->number, message->kind, message->payload);
+      return isPaired ? link->trust() : void();
+    }
+    return clientSaid(host, link->number, message->kind, message->payload);
   }
+  const auto* closed = event.get<LinkEvent::Closed>();
+  if (closed && host.unpaired.erase(link->number) == 0) leave(host, link->number, closed->reason);
+}
+
+void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTransport>& link,
+            const std::optional<std::string>& key) {
+  if (!host.roster.join(number)) return;
+  const auto [at, isNew] = host.clients.emplace(
+      number, Client{.name = "unknown",
+                     .language = PlimWords::Lang::ko,
+                     .send = [link](MessageKind kind, const std::string& payload) { link->sendControl(kind, payload); },
+                     .gate = PlimCore::FrameGate(host.policy),
+                     .pointer = PlimCore::PointerWatch(host.policy),
+                     .link = link,
+                     .key = key});
+  Client& client = at->second;
+  if (host.seen) *host.seen = true;
+  logLine(fmt::format("client connected ({} in all)", host.clients.size()));
+  client.send(MessageKind::hostAddresses, encode(PlimProtocol::HostAddresses{host.reach.addresses()}));
+  wantKeyframe(host);
+  if (host.cursorShape) {
+    client.send(MessageKind::cursorShape, host.cursorShape->encoded());
+  } else {
+    logLine("no cursor image yet");
+  }
+  if (host.reads) {
+    client.send(MessageKind::windowList, encode(host.windowList));
+  } else {
+    startReads(host);
+  }
+  sendCards(host, client);
+  client.send(MessageKind::agentsStopped, encode(PlimProtocol::AgentsStopped{host.agentsStopped}));
+  if (host.screen) host.screen->greet(host, client);
+}
+
+void leave(Host& host, uint64_t link, const std::string& reason) {
+  auto client = host.clients.extract(link);
+  if (!client) return;
+  const auto left = host.roster.leave(link);
+  logLine(fmt::format("client {}: {} ({} left)", client.mapped().name, reason, host.clients.size()));
+  if (left && left->releaseHeld && host.screen) host.screen->letGo();
+  if (host.clients.empty()) {
+    if (host.seen) *host.seen = false;
+    endReads(host);
+    host.desk.clear();
+  }
+  watchersChanged(host);
+}
+
+void watchersChanged(Host& host) {
+  if (!host.screen) return;
+  host.screen->watched(host, std::ranges::any_of(host.clients, [](const auto& each) {
+                         return each.second.wants == Client::Wants::picture;
+                       }));
+}
+
+Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame) {
+  return {"encoded", [frame = std::move(frame)](Host& host) {
+            if (frame->isKeyframe) host.keyframes.keyframeSent();
+            for (auto& [number, client] : host.clients) {
+              if (client.wants != Client::Wants::picture || !client.link) continue;
+              const auto verdict = client.gate.judge(frame->isKeyframe, client.link->backlogBytes(), now());
+              if (verdict.send) client.link->sendVideo(*frame);
+              if (verdict.requestKeyframe) wantKeyframe(host);
+            }
+          }};
+}
+
+void wantKeyframe(Host& host) {
+  if (host.keyframes.want(now()) && host.screen) host.screen->requestKeyframe();
 }
 
 }  // namespace plim_host

@@ -1,15 +1,31 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "PlimLink/QUICLink.h"
+#include "plim-host/Loop/Event.h"
 
+/// The sessions of phones and tablets: each link is one of an unpaired device, which can only pair, or of a client.
 namespace plim_host {
 
 struct Host;
 
-/// Something happened on a device's link. Paired devices keep theirs, and hear how long the way is; they cannot do more
-/// yet.
+/// Something happened on a device's link.
 void deviceHeard(Host& host, const std::shared_ptr<PlimLink::QUICLink>& link, const PlimLink::LinkEvent& event);
+
+/// The device is paired: it becomes a client and hears how things stand.
+void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTransport>& link,
+            const std::optional<std::string>& key);
+/// The session ends; the link is left as it is.
+void leave(Host& host, uint64_t link, const std::string& reason);
+
+/// What devices show has changed: the picture is made only while somebody looks at it.
+void watchersChanged(Host& host);
+
+/// A picture for all devices that look.
+Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame);
+/// Has the encoder make a keyframe, unless one is on its way.
+void wantKeyframe(Host& host);
 
 }  // namespace plim_host

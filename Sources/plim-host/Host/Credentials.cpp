@@ -28,7 +28,7 @@ Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, Perso
               .gone = [](int64_t) {},
               .agentKeys = &keys,
               .cards = &history,
-              .isSeen = PersonAnswers::isSeen}),
+              .isSeen = [&answers] { return answers.seen.load(); }}),
       guard(ground.policy, ground.clock),
       pairFile(ground.folder, logLine),
       pairWindow(ground.policy, ground.clock, ground.wall) {}

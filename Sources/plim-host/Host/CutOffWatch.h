@@ -7,8 +7,8 @@
 
 namespace plim_host {
 
-/// Notices when agents may have been cut off, here or by another program: their keys and sign-ins lie in files of
-/// plim's folder.
+/// Notices when agents or devices may have been cut off, here or by another program: their keys, sign-ins and pairings
+/// lie in files of plim's folder.
 class CutOffWatch {
  public:
   /// `look` is called after each change in the folder, on a thread of its own.

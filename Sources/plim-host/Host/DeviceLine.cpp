@@ -2,6 +2,7 @@
 
 #include "Base/Text/URL.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reach/PortMaps.h"
 #include "PlimHost/Reach/PunchDesk.h"
@@ -12,6 +13,7 @@
 #include "PlimLink/DoorClient.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Pairing.h"
+#include "plim-host/Devices/Pairing.h"
 #include "plim-host/Host/Ground.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Start/CommandLine.h"
@@ -134,6 +136,12 @@ DeviceLine::~DeviceLine() {
 }
 
 void DeviceLine::joins(Host& host) {
+  const auto changed = std::make_shared<std::optional<Base::Date>>(PairingStore::devicesChanged());
+  readDevices(host);
+  pairings_.emplace(services_.ground.folder, [changed, &post = services_.ground.post] {
+    const std::optional<Base::Date> now = PairingStore::devicesChanged();
+    if (std::exchange(*changed, now) != now) post(devicesChanged());
+  });
   host.reach.rendezvous = outside_->addresses();
   if (!services_.ground.launch.on(LaunchSwitch::mapPort)) return;
   host.reach.mapping = Base::Task(
@@ -143,6 +151,7 @@ void DeviceLine::joins(Host& host) {
 }
 
 void DeviceLine::leaves(Host& host) {
+  pairings_.reset();
   host.reach.unmap([](const PortMapper::Mapping& map) { PortMapper::unmap(map, map.port); });
   host.reach.rendezvous = nullptr;
 }

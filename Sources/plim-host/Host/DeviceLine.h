@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "PlimLink/QUICLink.h"
+#include "plim-host/Host/CutOffWatch.h"
 
 namespace plim_host {
 
@@ -38,6 +39,7 @@ class DeviceLine {
   class Outside;
 
   const Services services_;
+  std::optional<CutOffWatch> pairings_;
   std::unique_ptr<System::QUIC::Port> listener_;
   std::unique_ptr<Outside> outside_;
 };

@@ -5,6 +5,7 @@
 #include "PlimHost/Person/CardNumbers.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimMCP/Runner/CoreRunner.h"
+#include "plim-host/Devices/ConfirmCards.h"
 #include "plim-host/Host/HostSecrets.h"
 
 namespace plim_host {
@@ -17,15 +18,15 @@ PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, P
                  .clock = ground.clock,
                  .filter = secrets.filter,
                  .yeses = yeses,
-                 .show = [](const auto& card) { logLine("card " + std::to_string(card.id) + " asks the person"); },
-                 .gone = [](int64_t) {},
+                 .show = [post = ground.post](const auto& card) { post(confirmAsked(card)); },
+                 .gone = [post = ground.post](int64_t id) { post(confirmGone(id)); },
                  .remember = ShellFile::allow,
                  .log = logLine,
                  .cards = &history,
                  .standing = [] { return ApprovalsFile::load().auto_; },
                  .vaultOpen = [&secrets] { return secrets.isOpen(); },
                  .queue = &queue,
-                 .isSeen = isSeen,
+                 .isSeen = [this] { return seen.load(); },
                  .first = firstCardNumber(ground.folder / "cards.json", logLine)}) {}
 
 void PersonAnswers::equip(PlimMCP::RunnerServices& tools) { tools.desk = &confirmer; }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "PlimHost/Approval/ApprovalQueueNet.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "plim-host/Host/Capability.h"
@@ -16,10 +18,8 @@ struct PersonAnswers : Capability {
 
   void equip(PlimMCP::RunnerServices& tools) override;
 
-  /// Whether somebody has the cards that are shown: a connected device, or a window of this machine. No part of the
-  /// host shows them yet, so that the approval queue alone can answer.
-  static bool isSeen() { return false; }
-
+  /// Whether somebody has the cards that are shown. The host's loop keeps it.
+  std::atomic<bool> seen = false;
   PlimCore::YesBook yeses;
   ApprovalQueueNet queue;
   PlimMCP::PhoneConfirmer confirmer;

@@ -8,13 +8,16 @@
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Devices/DeviceSessions.h"
+#include "plim-host/Devices/StreamScreen.h"
+#include "plim-host/Host/ActionFeed.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/EndWatch.h"
-#include "plim-host/Host/OwnWindows.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
+#include "plim-host/OwnWindows/MainWindows.h"
+#include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/StartWatch.h"
 
 namespace plim_host {
@@ -27,9 +30,9 @@ bool hasDisplay() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLA
 
 /// Windows belong on the main thread, so the loop has one of its own.
 void runWithWindows(HostLoop& loop, Host& host) {
-  OwnWindows windows;
+  MainWindows windows;
   const System::OwnerCheck check;
-  host.screen = OwnScreen{
+  host.ownScreen = OwnScreen{
       .words = [&]() -> VaultWindows& { return windows.opened().vaultWindows(); },
       .confirm =
           [&](const std::string& reason) { return MacOwner(check, windows.opened().ownerWindows()).confirm(reason); }};
@@ -77,8 +80,13 @@ void runHost(const Launch& launch) {
   RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
   watch.ready();
   Host host = agents.host();
+  ActionFeed actions(host.core);
+  StreamScreen screen(host.policy, host.desktop, post,
+                      [&](auto action, auto by) { actions.put(std::move(action), std::move(by)); });
+  host.screen = &screen;
   refreshOptions(host);
   devices.joins(host);
+  if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
   if (host.vault.shared && launch.on(PlimCore::LaunchSwitch::menuBar) && hasDisplay()) {
     runWithWindows(loop, host);
@@ -87,6 +95,7 @@ void runHost(const Launch& launch) {
   }
   endWatch.begin();
   devices.leaves(host);
+  host.work.end();  // it works with the screen
 }
 
 }  // namespace plim_host

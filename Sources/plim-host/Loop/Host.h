@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <map>
 #include <memory>
@@ -9,13 +10,21 @@
 
 #include "Base/Threads/Timer.h"
 #include "Base/Time/Date.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Person/PromptDesk.h"
+#include "PlimCore/Remote/Following.h"
+#include "PlimCore/Remote/FramePacing.h"
+#include "PlimCore/Remote/PlimScreenRule.h"
+#include "PlimCore/Remote/Watches.h"
 #include "PlimHost/Log/HostLog.h"
 #include "PlimHost/Reach/Reach.h"
 #include "PlimHost/Windows/WindowCatalog.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "PlimProtocol/Messages/Options.h"
+#include "PlimProtocol/Messages/PromptCards.h"
+#include "PlimProtocol/Messages/SessionMessages.h"
 #include "PlimProtocol/Messages/Windows.h"
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Event.h"
@@ -23,9 +32,14 @@
 #include "plim-host/Loop/VaultCheck.h"
 
 namespace PlimCore {
+class CardAnswers;
 class SessionCore;
 struct Policy;
 }  // namespace PlimCore
+
+namespace PlimLink {
+class VideoTransport;
+}
 
 namespace PlimMCP {
 class PhoneConfirmer;
@@ -35,6 +49,8 @@ namespace plim_host {
 
 class AXReader;
 class ConnectedReads;
+class DeviceScreen;
+class FieldFill;
 struct HostDesktop;
 struct HostOptionEntry;
 struct Launch;
@@ -43,10 +59,34 @@ class VaultWindows;
 
 /// A connected device that may work with the host.
 struct Client {
+  enum class Wants { picture, cards };
+
   std::string name;
   PlimWords::Lang language;
   std::function<void(PlimProtocol::MessageKind, const std::string& payload)> send;  ///< returns at once
-  std::optional<PlimProtocol::HistoryAsk> history = {};                             ///< that it looks at
+  PlimCore::FrameGate gate;                                                         ///< for its pictures
+  PlimCore::PointerWatch pointer;
+  std::shared_ptr<PlimLink::VideoTransport> link = {};
+  std::optional<std::string> key = {};  ///< who it is
+  std::optional<Wants> wants = {};      ///< missing until its hello
+  uint32_t inputs = 0;                  ///< actions, pointers, scrolls and keys that came from it, round and round
+  std::optional<PlimProtocol::ClientStats> stats = {};
+  std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
+};
+
+/// A link whose device can only pair.
+struct Unpaired {
+  std::shared_ptr<PlimLink::VideoTransport> link;
+  std::optional<std::string> key;
+  std::string hello = {};  ///< as it came, for when the device is paired
+};
+
+/// A card of the host itself, as devices show it.
+struct PlimCard {
+  int64_t id = 0;  ///< on the wire
+  std::function<PlimProtocol::PromptShown(PlimWords::Lang)> make;
+  double at = 0;                    ///< when it was put up, in seconds on the monotonic clock
+  std::vector<int64_t> opens = {};  ///< buttons that open the vault
 };
 
 /// What an agent did last, as the loop saw it.
@@ -77,17 +117,22 @@ struct Host {
   HostDesktop& desktop;
   AXReader& reader;
   HostVault& vault;
+  FieldFill& fieldFill;
   Base::Timer& timer;
   Post post;
   const Launch& launch;
   const std::vector<HostOptionEntry>& optionBook;
   PlimWords::Lang language = PlimWords::Lang::ko;  ///< of texts on this desktop
 
-  std::map<uint64_t, Client> clients = {};  ///< by their links
+  std::map<uint64_t, Client> clients = {};  ///< by the numbers of their links
+  std::map<uint64_t, Unpaired> unpaired = {};
+  PlimCore::ClientRoster<uint64_t> roster = {};  ///< of the clients; stopped, no new devices are taken
+  PlimCore::DeviceRoster devices{{}, policy};    ///< that are paired
+  DeviceScreen* screen = nullptr;                ///< missing where devices see and work nothing
+  PlimCore::KeyframeScheduler keyframes{policy};
   std::optional<LastAgent> lastAgent = {};
   std::vector<AgentLine> agentLines = {};  ///< the newest acts, newest first
   bool agentsStopped = false;
-  bool stopping = false;                        ///< no new devices are taken
   Base::Timer::Alarm goodbye = {};              ///< the end, once devices had time to hear of it
   Base::Task restart = {};                      ///< the same for a new start
   PlimProtocol::HostOptions shownOptions = {};  ///< as this desktop shows them
@@ -97,11 +142,19 @@ struct Host {
   // The desktop as devices know it.
   std::shared_ptr<ConnectedReads> reads = {};
   std::vector<CatalogWindow> windows = {};  ///< in the order in which devices show them
+  std::vector<Desktop::Display> displays = {};
+  std::optional<PlimProtocol::StreamSource> source = {};  ///< what devices are shown
+  Desktop::Rectangle area = {};                           ///< its place; empty until there is one
+  PlimProtocol::StreamQuality quality = PlimProtocol::StreamQuality::balanced;
+  std::optional<PlimCore::PlimScreenRule> agentScreen = {};  ///< missing where agents cannot have their own
   PlimProtocol::WindowList windowList = {};
   std::optional<PlimProtocol::CursorShape> cursorShape = {};
   PlimCore::PromptDesk desk = {};
+  std::vector<PlimCard> cards = {};           ///< the host's own, oldest first
+  PlimCore::CardAnswers* answered = nullptr;  ///< the history of cards
+  std::atomic<bool>* seen = nullptr;          ///< whether somebody has the cards that are shown
 
-  std::optional<OwnScreen> screen = {};  ///< missing where the host has no windows
+  std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
   HostHistory history = {};

@@ -5,7 +5,6 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
-#include "PlimProtocol/Messages/SessionMessages.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {
@@ -27,15 +26,16 @@ void timed(const Event& event, const PlimCore::Policy& policy, const Base::Clock
   }
 }
 
+PlimProtocol::Goodbye stopGoodbye() {
+  return {.reason = PlimProtocol::Goodbye::quit, .message = "plim stopped on the Mac."};
+}
+
 Event stop(std::function<void()> end) {
   return {"stop", [end = std::move(end)](Host& host) {
-            if (host.stopping) return;
-            host.stopping = true;
+            if (!host.roster.stop()) return;
             logLine("stopping");
             if (host.clients.empty()) return end();
-            host.broadcast(PlimProtocol::MessageKind::goodbye, PlimProtocol::JSONWire::encode(PlimProtocol::Goodbye{
-                                                                   .reason = std::string(PlimProtocol::Goodbye::quit),
-                                                                   .message = "plim stopped on the Mac."}));
+            host.broadcast(PlimProtocol::MessageKind::goodbye, PlimProtocol::JSONWire::encode(stopGoodbye()));
             host.goodbye = host.timer.after(host.policy.goodbyeFlush, end);
           }};
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Base/Threads/Mailbox.h"
+#include "PlimProtocol/Messages/SessionMessages.h"
 #include "plim-host/Loop/Event.h"
 
 namespace PlimCore {
@@ -27,6 +28,9 @@ class HostLoop {
 /// Runs the handling of one event; the log tells when it took longer than it may.
 void timed(const Event& event, const PlimCore::Policy& policy, const Base::Clock& clock,
            const std::function<void()>& handling);
+
+/// What devices hear when the host ends.
+PlimProtocol::Goodbye stopGoodbye();
 
 /// The host is asked to end: devices get their goodbye, and a moment to receive it, before `end` is called. Asked
 /// again, nothing happens.

@@ -8,6 +8,7 @@ namespace plim_host {
 
 const HostOptionEntries& optionBook();
 
+HostOptionEntries screenOptions();
 HostOptionEntries agentOptions();
 HostOptionEntries shellOptions();
 HostOptionEntries signInOptions();

@@ -46,12 +46,12 @@ const std::string* whyNotHere(const Host& host) {
 
 /// Opens a window on this machine's screen, where there is one.
 void addButton(HostOption& row, const Host& host, const RowChoice& button, Lang lang) {
-  if (host.screen) row.action = button.in(lang);
+  if (host.ownScreen) row.action = button.in(lang);
 }
 
 /// By the ids of the buttons.
 void openWindow(Host& host, const ChangeOption& change, const std::string& who) {
-  if (!host.screen || !host.vault.shared) return;
+  if (!host.ownScreen || !host.vault.shared) return;
   if (change.value == "show") showRecoveryCode(host, who);
   if (change.value == "recover") typeRecoveryCode(host, who);
   if (change.value == "add") typeJoinCode(host, who);

@@ -6,6 +6,11 @@
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Options/Options.h"
 
+namespace PlimCore {
+struct Policy;
+class SwitchStore;
+}  // namespace PlimCore
+
 /// Work on the vault that the person asked for. It may ask a server, so the loop does not wait for it: it runs aside,
 /// the vault is read afresh, and everybody's rows follow.
 namespace plim_host {

@@ -35,7 +35,7 @@ class Talk {
   Talk(const Host& host, std::string_view window, Phrase heading, std::string who)
       : who(std::move(who)),
         policy(host.policy),
-        screen(*host.screen),
+        screen(*host.ownScreen),
         shared(*host.vault.shared),
         confirmer(host.confirmer),
         keep_(host.vault.shared),

@@ -3,7 +3,7 @@
 #include <string>
 
 /// What is said in the window of the shared vault's words on this machine's own screen. Each returns at once; the vault
-/// is read afresh when the window is gone. There has to be a `Host.screen`.
+/// is read afresh when the window is gone. There has to be a `Host.ownScreen`.
 namespace plim_host {
 
 struct Host;

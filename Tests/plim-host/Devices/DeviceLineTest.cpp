@@ -6,11 +6,12 @@
 #include "Fakes/Eventually.h"
 #include "Fakes/Phone.h"
 #include "PlimHost/Devices/PairingStore.h"
+#include "PlimProtocol/Messages/Pairing.h"
 #include "System/Processes/Child.h"
 
 using namespace plim_host;
-using PlimProtocol::Goodbye;
 using PlimProtocol::MessageKind;
+using PlimProtocol::PairResult;
 
 namespace {
 
@@ -43,20 +44,32 @@ struct DeviceLineTest : testing::Test {
   std::optional<System::Child> host;
 };
 
-TEST_F(DeviceLineTest, KeepsTheLinksOfPairedDevices) {
-  Phone known, stranger;
-  PairingStore::change([&](auto& devices) {
-    devices.push_back({known.key(), "Phone", Base::Date::now(), std::nullopt});
-  });
-  known.connect("127.0.0.1", port(), logged("host key "));
-  known.send(MessageKind::ping, PlimProtocol::Ping{7}.encoded());
-  EXPECT_EQ(PlimProtocol::Pong::decode(known.next(MessageKind::pong).value_or(""))->clientNs, 7u);
-  known.leave();
-  EXPECT_TRUE(known.ended());
+TEST_F(DeviceLineTest, AStrangerPairsWithTheShownCodeAndIsCutOffWhenForgotten) {
+  const auto tries = [](Phone& phone, const std::string& code) {
+    phone.sendJSON(MessageKind::pairRequest, PlimProtocol::PairRequest{code, "My phone"});
+    return phone.nextJSON<PairResult>(MessageKind::pairResult).value_or(PairResult()).outcome;
+  };
+  const auto show = [](const std::string& code) { PairingStore::save({code, {Base::Date::now().since1970 + 60}}); };
+  Phone phone, other;
+  phone.connect("127.0.0.1", port(), logged("host key "), {.device = "Phone", .language = "en-US"});
+  EXPECT_TRUE(phone.next(MessageKind::pairingWanted));
+  phone.send(MessageKind::stopAgents, R"({"stopped":true})");
+  show("right");
+  EXPECT_EQ(tries(phone, "wrong"), PairResult::Outcome::wrongCode);
+  EXPECT_EQ(tries(phone, "right"), PairResult::Outcome::expired) << "a code is good for one try";
+  show("right");
+  EXPECT_EQ(tries(phone, "right"), PairResult::Outcome::paired);
+  EXPECT_TRUE(phone.next(MessageKind::hostAddresses));
+  EXPECT_EQ(phone.next(MessageKind::agentsStopped), R"({"stopped":false})") << "nobody heeds a stranger";
+  logged("client Phone: hello, ? ?, protocol 1, language en-US");
 
-  stranger.connect("127.0.0.1", port());
-  EXPECT_EQ(stranger.nextJSON<Goodbye>(MessageKind::goodbye)->reason, Goodbye::notPaired);
-  EXPECT_TRUE(stranger.ended());
+  phone.send(MessageKind::ping, PlimProtocol::Ping{7}.encoded());
+  EXPECT_EQ(PlimProtocol::Pong::decode(phone.next(MessageKind::pong).value_or("")).value().clientNs, 7u);
+  other.connect("127.0.0.1", port());
+  EXPECT_TRUE(other.next(MessageKind::pairingWanted));
+  PairingStore::change([](auto& devices) { devices.clear(); });
+  EXPECT_EQ(phone.next(MessageKind::goodbye), R"({"reason":"notPaired","reconnect":false})");
+  EXPECT_TRUE(phone.ended());
 }
 
 }  // namespace

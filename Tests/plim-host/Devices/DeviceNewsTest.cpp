@@ -4,6 +4,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Fakes/FakeHost.h"
+#include "plim-host/Devices/Cards.h"
 
 using namespace plim_host;
 using testing::ElementsAre;
@@ -12,7 +13,7 @@ using testing::IsEmpty;
 namespace {
 
 struct DeviceNewsTest : FakeHost {
-  DeviceNewsTest() { host.clients[2].language = PlimWords::Lang::en; }
+  DeviceNewsTest() { host.clients.at(2).language = PlimWords::Lang::en; }
 
   /// What the event makes the first device hear.
   std::vector<std::string> hears(const Event& event) {

@@ -25,7 +25,7 @@ using testing::StartsWith;
 namespace {
 
 struct OptionsTest : FakeHost {
-  OptionsTest() { host.clients[2].language = Lang::en; }
+  OptionsTest() { host.clients.at(2).language = Lang::en; }
   ~OptionsTest() override { std::filesystem::remove_all(PlimCore::PlimFolder::path()); }
 
   /// What the log says of a change, without the time, and what the English device that asked for it reads.
@@ -100,6 +100,7 @@ TEST_F(OptionsTest, TellWhatBecameOfAChange) {
            .desktop = desktop,
            .reader = reader,
            .vault = vault,
+           .fieldFill = fieldFill,
            .timer = timer,
            .post = host.post,
            .launch = launch,

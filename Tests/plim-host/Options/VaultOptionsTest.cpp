@@ -24,7 +24,7 @@ using testing::HasSubstr;
 namespace {
 
 struct VaultOptionsTest : FakeHost {
-  VaultOptionsTest() { host.clients[2].language = Lang::en; }
+  VaultOptionsTest() { host.clients.at(2).language = Lang::en; }
   ~VaultOptionsTest() override {
     host.work.end();
     std::filesystem::remove_all(PlimCore::PlimFolder::path());
@@ -150,7 +150,7 @@ TEST_F(VaultOptionsTest, ShowTheSharedVaultsWordsOnThisScreenOnly) {
   EXPECT_EQ(row("vaultCode").action, std::nullopt) << "a host without windows";
   Screen screen;
   std::optional<std::string> refusal = "no owner";
-  host.screen = {[&]() -> VaultWindows& { return screen; }, [&](const std::string&) { return refusal; }};
+  host.ownScreen = {[&]() -> VaultWindows& { return screen; }, [&](const std::string&) { return refusal; }};
 
   changeOption(host, {"vaultCode", "show"}, "phone", 2);
   EXPECT_EQ(screen.answer({}).said, "no owner");

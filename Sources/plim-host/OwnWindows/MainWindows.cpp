@@ -1,4 +1,4 @@
-#include "plim-host/Host/OwnWindows.h"
+#include "plim-host/OwnWindows/MainWindows.h"
 
 #include <stdexcept>
 
@@ -6,9 +6,9 @@
 
 namespace plim_host {
 
-OwnWindows::OwnWindows() { Desktop::Picture(1, 1).png(); }
+MainWindows::MainWindows() { Desktop::Picture(1, 1).png(); }
 
-void OwnWindows::serve() {
+void MainWindows::serve() {
   Base::Monitor::Hold hold(monitor_);
   hold.wait([&] { return wanted_ || ended_; });
   if (ended_) return;
@@ -24,14 +24,14 @@ void OwnWindows::serve() {
   hold.wait([&] { return ended_; });
 }
 
-void OwnWindows::end() {
+void MainWindows::end() {
   Base::Monitor::Hold hold(monitor_);
   ended_ = true;
   if (windows_) windows_->end();
   hold.changed();
 }
 
-HostWindows& OwnWindows::opened() {
+HostWindows& MainWindows::opened() {
   Base::Monitor::Hold hold(monitor_);
   wanted_ = true;
   hold.changed();

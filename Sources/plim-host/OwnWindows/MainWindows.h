@@ -3,15 +3,15 @@
 #include <string>
 
 #include "Base/Threads/Monitor.h"
-#include "plim-host/Host/HostWindows.h"
+#include "plim-host/OwnWindows/HostWindows.h"
 
 namespace plim_host {
 
 /// The windows of a running host. The main thread serves them; they are opened when the first is wanted.
-class OwnWindows {
+class MainWindows {
  public:
   /// On the main thread, before others work: pictures made elsewhere first would keep the windows from opening.
-  OwnWindows();
+  MainWindows();
 
   /// Returns after `end`.
   void serve();

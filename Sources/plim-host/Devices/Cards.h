@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "PlimCore/Person/PersonPrompt.h"
+#include "PlimProtocol/Messages/PromptCards.h"
+#include "plim-host/Loop/Event.h"
+
+/// The cards on devices: the host's own (`Host::cards`) and those for prompts of the system.
+namespace plim_host {
+
+struct Client;
+struct Host;
+struct PlimCard;
+
+/// Puts a card of the host on every device, and keeps it for those that come later.
+void putCard(Host& host, PlimCard card);
+/// Takes it off them all; missing when it is not up.
+std::optional<PlimCard> takeCard(Host& host, int64_t id);
+
+/// Every open card, in the device's language.
+void sendCards(const Host& host, const Client& client);
+
+/// The person pressed a button; `who` is the device's name.
+void cardChosen(Host& host, const PlimProtocol::PromptChoice& choice, const std::string& who);
+
+/// All prompts of the system that wait for the person now.
+Event promptsRead(std::vector<PlimCore::PersonPrompt> prompts);
+
+}  // namespace plim_host

@@ -1,0 +1,86 @@
+#include "plim-host/Devices/ConfirmCards.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "Base/Time/Clock.h"
+#include "PlimCore/Vault/VaultGate.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimMCP/Approval/PhoneConfirmer.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Devices/Cards.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostVault.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::CardField;
+using PlimMCP::PhoneCard;
+using PlimProtocol::onlyTrue;
+using PlimWords::Lang;
+
+template <class T>
+std::optional<std::vector<T>> unlessEmpty(const std::vector<T>& values) {
+  return values.empty() ? std::nullopt : std::optional(values);
+}
+
+PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t>& opens, Lang lang) {
+  const std::optional<PlimWords::Phrase> note =
+      opens.empty() ? card.note : PlimWords::phrase("금고가 잠겨 있어요. 고르면 이 폰의 Face ID로 금고를 열어요.");
+  const std::optional<CardField>& takes = card.takes;
+  std::vector<std::string> buttons;
+  for (const PlimWords::Phrase& each : card.buttons) buttons.push_back(say(each, lang));
+  return {.id = -card.id,
+          .app = "plim",
+          .text = say(card.text, lang),
+          .buttons = buttons,
+          .note = note ? std::optional(say(*note, lang)) : std::nullopt,
+          .field = onlyTrue(takes == CardField::input(PlimCore::PersonInput::password)),
+          .code = card.shown,
+          .command = card.command,
+          .life = card.life,
+          .said = card.said,
+          .answers = card.wireAnswers(),
+          .value = card.value,
+          .opens = unlessEmpty(opens),
+          .oneTimeCode = onlyTrue(takes == CardField::code()),
+          .owner = unlessEmpty(card.owner),
+          .entry = takes ? takes->entry() : std::nullopt,
+          .tab = card.tab,
+          .window = card.window,
+          .primary = card.doing()};
+}
+
+}  // namespace
+
+Event confirmAsked(PhoneCard card) {
+  return {"confirmAsked", [card = std::move(card)](Host& host) {
+            std::string text = say(card.text, Lang::ko);
+            std::ranges::replace(text, '\n', ' ');
+            logLine(fmt::format("confirm {} asked: {}", card.id, text));
+            const std::vector<int64_t> opens = host.vault.gate->isOpen() ? std::vector<int64_t>() : card.vault;
+            putCard(host, {.id = -card.id,
+                           .make = [=](Lang lang) { return shown(card, opens, lang); },
+                           .at = Base::monotonicClock().now(),
+                           .opens = opens});
+          }};
+}
+
+Event confirmGone(int64_t id) {
+  return {"confirmGone", [id](Host& host) { takeCard(host, -id); }};
+}
+
+void confirmChosen(Host& host, const PlimProtocol::PromptChoice& choice, const std::string& who) {
+  const int64_t id = -choice.id;
+  logLine(fmt::format("confirm {}: {} chose button {}", id, who, choice.button));
+  const std::optional<PlimCard> card = takeCard(host, choice.id);
+  if (card && std::ranges::find(card->opens, choice.button) != card->opens.end()) {
+    logLine(fmt::format("vault: opened by {} with confirm {}", who, id));
+    host.vault.gate->open();
+  }
+  host.confirmer.answer(id, choice.button, choice.text, who);
+}
+
+}  // namespace plim_host

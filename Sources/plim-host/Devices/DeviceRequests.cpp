@@ -1,0 +1,76 @@
+#include "plim-host/Devices/DeviceRequests.h"
+
+#include "PlimProtocol/Messages/AgentNotices.h"
+#include "PlimProtocol/Messages/Fill.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/Menus.h"
+#include "plim-host/Devices/Cards.h"
+#include "plim-host/Devices/MacMenus.h"
+#include "plim-host/Loop/DeviceScreen.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Options/AgentStop.h"
+#include "plim-host/Options/HistoryNews.h"
+#include "plim-host/Options/Options.h"
+
+namespace plim_host {
+namespace {
+
+using PlimProtocol::MessageKind;
+using PlimProtocol::JSONWire::encode;
+
+void sendOptions(const DeviceMessage& message, std::optional<std::string> note = {}) {
+  const Client& client = message.client;
+  client.send(MessageKind::hostOptions, encode(hostOptions(message.host, client.language).noting(std::move(note))));
+}
+
+/// Hands the record to the function, unless it cannot be read.
+template <class Record>
+void with(const DeviceMessage& message, const std::function<void(const Record&)>& handle) {
+  if (const std::optional<Record> record = PlimProtocol::JSONWire::decode<Record>(message.payload)) handle(*record);
+}
+
+PlimWords::Phrase notYet() { return PlimWords::phrase("아직 폰에서 할 수 없어요. Mac에서 해 주세요."); }
+
+}  // namespace
+
+void request(const DeviceMessage& message) {
+  auto& [host, link, client, kind, payload] = message;
+  switch (kind) {
+    case MessageKind::promptChoice:
+      return with<PlimProtocol::PromptChoice>(message,
+                                              [&](const auto& choice) { cardChosen(host, choice, client.name); });
+    case MessageKind::stopAgents:
+      return with<PlimProtocol::AgentsStopped>(
+          message, [&](const auto& asked) { stopAgents(host, asked.stopped, client.name); });
+    case MessageKind::fetchMenu:
+      return with<PlimProtocol::MenuRequest>(message, [&](const auto& menu) { sendMenu(host, menu.path, link); });
+    case MessageKind::fetchOptions:
+      return sendOptions(message);
+    case MessageKind::changeOption:
+      return with<PlimProtocol::ChangeOption>(message, [&](const auto& change) {
+        if (auto note = changeOption(host, change, client.name, link)) sendOptions(message, note);
+      });
+    case MessageKind::watchHistory:
+      return with<PlimProtocol::HistoryAsk>(message, [&](const auto& ask) { watchHistory(host, ask, link); });
+    case MessageKind::keepValue:
+    case MessageKind::joinVault:
+      return sendOptions(message, say(notYet(), client.language));
+    case MessageKind::askFill:
+      return client.send(MessageKind::fillTarget,
+                         encode(PlimProtocol::FillTarget{.refusal = say(notYet(), client.language)}));
+    case MessageKind::fillValue:
+      return with<PlimProtocol::FillValue>(message, [&](const auto& fill) {
+        client.send(MessageKind::fillTarget,
+                    encode(PlimProtocol::FillTarget{.refusal = say(notYet(), client.language), .mark = fill.mark}));
+      });
+    case MessageKind::openNote:
+      return with<PlimProtocol::OpenNote>(message, [&](const auto& note) {
+        client.send(MessageKind::noteText,
+                    encode(PlimProtocol::NoteText{.name = note.name, .refusal = say(notYet(), client.language)}));
+      });
+    default:
+      return;
+  }
+}
+
+}  // namespace plim_host
