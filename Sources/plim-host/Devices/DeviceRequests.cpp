@@ -11,6 +11,7 @@
 #include "plim-host/Options/AgentStop.h"
 #include "plim-host/Options/HistoryNews.h"
 #include "plim-host/Options/Options.h"
+#include "plim-host/Options/VaultReads.h"
 
 namespace plim_host {
 namespace {
@@ -53,8 +54,11 @@ void request(const DeviceMessage& message) {
     case MessageKind::watchHistory:
       return with<PlimProtocol::HistoryAsk>(message, [&](const auto& ask) { watchHistory(host, ask, link); });
     case MessageKind::keepValue:
+      return with<PlimProtocol::KeepValue>(message,
+                                           [&](const auto& value) { keepValue(host, value, client.name, link); });
     case MessageKind::joinVault:
-      return sendOptions(message, say(notYet(), client.language));
+      return with<PlimProtocol::JoinVault>(message,
+                                           [&](const auto& join) { joinVault(host, join, client.name, link); });
     case MessageKind::askFill:
       return client.send(MessageKind::fillTarget,
                          encode(PlimProtocol::FillTarget{.refusal = say(notYet(), client.language)}));
