@@ -148,6 +148,7 @@ struct Host {
 
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
+  bool fills = false;  ///< the programs that fill forms are answered
   HostHistory history = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
