@@ -9,7 +9,8 @@
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
-#include "plim-host/Options/VaultNews.h"
+#include "plim-host/Options/FillNews.h"
+#include "plim-host/Options/VaultReads.h"
 
 namespace plim_host {
 namespace {
@@ -34,7 +35,7 @@ HostFill::HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& pe
       fillOwner({owner, person.confirmer, ground.policy, ground.clock, language}),
       desk(*secrets.vault.store, secrets.filter, secrets.filter, keys),
       answers({desk, *secrets.vault.gate, [this](const auto& ask) { return fillOwner.refusal(ask); },
-               [post = ground.post] { post(vaultCheckDue()); }, logLine}),
+               [post = ground.post] { post(vaultChanged()); }, logLine}),
       fields({desktop.reader, desktop.input, *secrets.vault.store, secrets.filter, *secrets.vault.gate, logLine}),
       opening("plim.fill", [this, &ground] { open(ground); }) {}
 
@@ -56,6 +57,7 @@ void HostFill::open(const Ground& ground) {
     return logLine(std::string("autofill: ") + error.what());
   }
   logLine("autofill: the Mac's AutoFill asks on " + std::string(HostService::fillLine));
+  ground.post(fillLineOpened());
   ChromeHelper::setUp(System::companion("plim-chrome").parent_path(), Base::homeFolder());
 }
 

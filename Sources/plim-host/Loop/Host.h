@@ -157,6 +157,7 @@ struct Host {
   std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
+  bool fills = false;  ///< the programs that fill forms are answered
   HostHistory history = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
