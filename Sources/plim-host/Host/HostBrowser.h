@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PlimBrowserEngine/Browser/PrivateBrowser.h"
+#include "PlimBrowserEngine/Whole/PrivateBrowser.h"
 #include "PlimHost/Browser/DesktopChrome.h"
 #include "plim-host/Host/Ground.h"
 

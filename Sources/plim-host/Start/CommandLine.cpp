@@ -20,6 +20,7 @@
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Vault/VaultImport.h"
 #include "System/LoginAgent/LoginAgent.h"
+#include "plim-host/OwnWindows/OwnerProgram.h"
 
 namespace plim_host {
 namespace {
@@ -75,6 +76,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"handoff-operations", HandoffOperationFile::command},
       SubCommand{"identity", HostKey::command},
       SubCommand{"keeper", System::LoginAgent::keep},
+      SubCommand{OwnerProgram::word, OwnerProgram::command},
       SubCommand{"pair", [](const Arguments&) { return notYet("Pairing a device"); }},
       SubCommand{"relay", RelayUsage::command},
       SubCommand{"service", ServiceCommands::command},

@@ -1,4 +1,8 @@
-#include "PlimBrowserEngine/Browser/PrivateBrowser.h"
+<<<<<<<< HEAD:Sources/PlimBrowserEngine/Whole/PrivateBrowser.cpp
+#include "PlimBrowserEngine/Whole/PrivateBrowser.h"
+========
+#include "PlimBrowserEngine/Whole/PrivateBrowser.h"
+>>>>>>>> main:Sources/PlimBrowserEngine/Whole/PrivateBrowser.cpp
 
 #include <algorithm>
 

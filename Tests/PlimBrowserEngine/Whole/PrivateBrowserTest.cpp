@@ -1,4 +1,4 @@
-#include "PlimBrowserEngine/Browser/PrivateBrowser.h"
+#include "PlimBrowserEngine/Whole/PrivateBrowser.h"
 
 #include <gmock/gmock.h>
 #include <signal.h>
