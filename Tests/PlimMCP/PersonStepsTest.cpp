@@ -21,7 +21,7 @@ using testing::StartsWith;
 namespace {
 
 /// The person, who presses the same button on every card.
-struct Desk : PersonDesk {
+struct StepsDesk : PersonDesk {
   Picked pick(const Pick& pick) override {
     picks.push_back(pick);
     return answer.picked;
@@ -107,7 +107,7 @@ struct PersonSteps : testing::Test {
   Caller caller = Caller::tokenFile();
   FakeSession session;
   Page observer;
-  Desk desk;
+  StepsDesk desk;
   Lender lender;
   PlimCore::IDRun ids;
   std::shared_ptr<PlimCore::MemoryStore> vault = std::make_shared<PlimCore::MemoryStore>();
@@ -143,7 +143,7 @@ TEST_F(PersonSteps, ALoginGoesInUnseen) {
   EXPECT_THAT(answer, AllOf(Not(HasSubstr("pass-shop")), Not(HasSubstr("\"ann"))));
   EXPECT_THAT(typed(), ElementsAre("ann", "tab", "cmd+a", "pass-shop")) << "what the field held is replaced";
   const PersonDesk::Pick& card = desk.picks.at(0);
-  EXPECT_THAT(Desk::buttons(card.buttons), ElementsAre("Decline", "I'll do it", "shop · ann"));
+  EXPECT_THAT(StepsDesk::buttons(card.buttons), ElementsAre("Decline", "I'll do it", "shop · ann"));
   EXPECT_EQ(say(card.text, PlimWords::Lang::en),
             "The agent wants to sign in on shop.example. Pick the login to enter.");
   EXPECT_THAT(card.vault, ElementsAre(2));
@@ -240,7 +240,7 @@ TEST_F(PersonSteps, ACodeGoesInUnseen) {
   press(3, " 12 34 ");
   EXPECT_THAT(call("hand_over", code), AllOf(HasSubstr(R"("entered":"code")"), Not(HasSubstr("1234"))));
   EXPECT_THAT(typed(), ElementsAre("1234"));
-  EXPECT_THAT(Desk::buttons(desk.asked.at(0).buttons), ElementsAre("Decline", "I'll do it", "Get a new code", "Enter"));
+  EXPECT_THAT(StepsDesk::buttons(desk.asked.at(0).buttons), ElementsAre("Decline", "I'll do it", "Get a new code", "Enter"));
   press(2);
   EXPECT_THAT(call("hand_over", code), HasSubstr(R"("resend":true)"));
   press(3, "no code");
