@@ -8,6 +8,7 @@
 #include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Devices/RemoteDoorNews.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {
@@ -57,6 +58,7 @@ std::vector<CatalogWindow> inOrder(std::vector<CatalogWindow> windows, const std
 Event tick(std::optional<PointerSampler::Sample> pointer) {
   return {"tick", [pointer = std::move(pointer)](Host& host) {
             host.broadcast(MessageKind::tick, "");
+            lookAtRemoteDoor(host);
             if (!pointer || !pointer->shape) return;
             if (!host.cursorShape) {
               logLine(fmt::format("cursor image {:.0f}x{:.0f}, {} bytes", std::trunc(pointer->shape->width),

@@ -14,10 +14,12 @@
 #include "PlimCore/Person/PromptDesk.h"
 #include "PlimCore/Remote/Following.h"
 #include "PlimCore/Remote/FramePacing.h"
+#include "PlimCore/Remote/RemoteDoorWatch.h"
 #include "PlimCore/Remote/Watches.h"
 #include "PlimHost/Log/HostLog.h"
 #include "PlimHost/Reach/Reach.h"
 #include "PlimHost/Windows/WindowCatalog.h"
+#include "PlimProtocol/Messages/AgentNotices.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -27,10 +29,13 @@
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Loop/HostHistory.h"
+#include "plim-host/Loop/UnlockState.h"
 #include "plim-host/Loop/VaultCheck.h"
 
 namespace PlimCore {
 class CardAnswers;
+class InputSink;
+class SecretFilter;
 class SessionCore;
 struct Policy;
 }  // namespace PlimCore
@@ -41,7 +46,8 @@ class VideoTransport;
 
 namespace PlimMCP {
 class PhoneConfirmer;
-}
+class SignIn;
+}  // namespace PlimMCP
 
 namespace plim_host {
 
@@ -52,6 +58,7 @@ struct HostDesktop;
 struct HostOptionEntry;
 struct Launch;
 struct HostVault;
+struct Pushes;
 
 /// A connected device that may work with the host.
 struct Client {
@@ -136,6 +143,15 @@ struct Host {
   std::vector<PlimCard> cards = {};           ///< the host's own, oldest first
   PlimCore::CardAnswers* answered = nullptr;  ///< the history of cards
   std::atomic<bool>* seen = nullptr;          ///< whether somebody has the cards that are shown
+  PlimMCP::SignIn* signIn = nullptr;          ///< asks who may come in
+  UnlockState unlock = {};
+  PlimCore::SecretFilter* filter = nullptr;  ///< it and the input put in the password that unlocks the screen
+  PlimCore::InputSink* input = nullptr;
+  std::shared_ptr<Pushes> pushes = {};  ///< missing when no phone can be woken
+
+  PlimCore::RemoteDoorWatch remoteDoor = {};
+  std::optional<PlimProtocol::RemoteDoor> remoteDoorTold = {};
+  std::function<int64_t()> countSignIns = [] { return 0; };  ///< those that stand
 
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
