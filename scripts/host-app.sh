@@ -11,7 +11,7 @@ new="$app.new"
 rm -rf "$new"
 mkdir -p "$new/Contents/MacOS" "$new/Contents/Helpers"
 cp "build/$preset/bin/plim-host" "build/$preset/bin/"*.so "$new/Contents/MacOS/"
-cp "build/$preset/bin/plim" "build/$preset/bin/plim-shell" "$new/Contents/Helpers/"
+for each in plim plim-shell plim-autofill plim-chrome chrome-extension; do cp -r "build/$preset/bin/$each" "$new/Contents/Helpers/"; done
 rm -rf "$app"
 mv "$new" "$app"
 echo "Installed $app"

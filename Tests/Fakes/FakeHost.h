@@ -7,6 +7,9 @@
 
 #include "Base/Threads/Mailbox.h"
 #include "Fakes/FakeSession.h"
+#include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Fill/FieldFill.h"
+#include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "System/HTTPS/Client.h"
@@ -54,12 +57,15 @@ struct FakeHost : testing::Test {
   Base::Mailbox<plim_host::Event> events;  ///< posted; a test handles them
   System::HTTPS::Client web;
   plim_host::HostVault vault{session.policy, web, {[](bool) {}, [] {}, [] {}}};
+  plim_host::InputPoster input{*desktop.input, session.policy};
+  plim_host::FieldFill fieldFill{{reader, input, *vault.store, session.filter, *vault.gate, [](const std::string&) {}}};
   plim_host::Host host{.policy = session.policy,
                        .core = session.core,
                        .confirmer = confirmer,
                        .desktop = desktop,
                        .reader = reader,
                        .vault = vault,
+                       .fieldFill = fieldFill,
                        .timer = timer,
                        .post = [this](plim_host::Event event) { events.put(std::move(event)); },
                        .launch = launch,

@@ -1,4 +1,5 @@
 #include <QBuffer>
+#include <QGuiApplication>
 #include <QImage>
 #include <QPainter>
 #include <cmath>
@@ -78,6 +79,12 @@ QImage made(int width, int height, QImage::Format format) {
   return image;
 }
 
+/// A drawing with text. Qt ends a process that draws text and has no windows.
+bool holdsText(std::string_view file) {
+  const bool isPacked = file.starts_with("\x1f\x8b");
+  return isPacked || (file.starts_with('<') && (file.find("<text") != file.npos || file.find(":text") != file.npos));
+}
+
 class QtImages : public Images {
  public:
   std::unique_ptr<Image> transparent(int width, int height) const override {
@@ -98,6 +105,7 @@ class QtImages : public Images {
   }
 
   std::unique_ptr<Image> decoded(std::string_view file) const override {
+    if (!qGuiApp && holdsText(file)) return nullptr;
     QImage image = QImage::fromData(reinterpret_cast<const uchar*>(file.data()), int(file.size()));
     if (image.isNull()) return nullptr;
     return QtImage::of(std::move(image).convertToFormat(image.hasAlphaChannel() ? withAlpha : withoutAlpha));

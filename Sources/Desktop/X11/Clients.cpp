@@ -84,7 +84,8 @@ bool hasCaughtUp(Connection& connection, xcb_window_t window, std::chrono::stead
   // It answers to the root, where window managers listen.
   std::shared_ptr<Connection> own = Connection::open();
   if (!own) return false;
-  uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
+  // Qt sends its answer to another kind of listeners than GTK.
+  uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
   xcb_change_window_attributes(*own, own->root(), XCB_CW_EVENT_MASK, &events);
   xcb_client_message_event_t question = {.response_type = XCB_CLIENT_MESSAGE,
                                          .format = 32,

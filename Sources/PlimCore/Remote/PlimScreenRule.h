@@ -14,6 +14,8 @@ class PlimScreenRule {
 
   PlimScreenRule(bool asked, bool automatic) : asked_(asked), automatic_(automatic) {}
 
+  bool asked() const { return asked_; }
+  bool automatic() const { return automatic_; }
   bool wanted() const { return asked_ || (automatic_ && monitors_ == 0); }
   const std::optional<std::string>& failure() const { return failed_; }
 

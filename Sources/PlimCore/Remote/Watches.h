@@ -48,6 +48,11 @@ class PointerWatch {
 
   void clientMoved(double x, double y, double now);
   bool read(double x, double y, double now);
+  /// Another picture is shown.
+  void forget() {
+    last_.reset();
+    settleUntil_ = -std::numeric_limits<double>::infinity();
+  }
 
  private:
   const Policy& policy_;

@@ -28,6 +28,9 @@ class OneTimeSecret {
   int64_t left(double at) const;
 
   const std::string& key() const { return key_; }
+  Algorithm algorithm() const { return algorithm_; }
+  int64_t digits() const { return digits_; }
+  int64_t period() const { return period_; }
   bool operator==(const OneTimeSecret&) const = default;
 
  private:

@@ -6,13 +6,14 @@
 #include <vector>
 
 #include "Base/JSON/JSON.h"
+#include "PlimFill/Fill/FillLine.h"
 
 /// What describes the host as a program that runs from login on. Nothing here touches a file.
 namespace plim_host::HostService {
 
 inline constexpr std::string_view label = "app.plim.mac";
 /// The service by which the smaller programs reach the host.
-inline constexpr std::string_view fillLine = "app.plim.mac.fill";
+inline constexpr std::string_view fillLine = PlimFill::FillLine::service;
 
 /// The path is that of a program in an application's folder.
 bool isInApp(std::string_view path);

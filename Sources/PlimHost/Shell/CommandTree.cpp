@@ -7,22 +7,9 @@
 #include <unistd.h>
 
 #include "System/Poll.h"
+#include "System/Processes/Programs.h"
 
 namespace plim_host {
-namespace {
-
-/// It lies with the host's other helpers, or beside the host; in a build also next to the folder of tests.
-Base::Path keeper() {
-  std::error_code error;
-  const Base::Path own = std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
-  for (const Base::Path& folder : {own.parent_path() / "Helpers", own, own.parent_path() / "bin"}) {
-    if (access((folder / "plim-shell").c_str(), X_OK) == 0) return folder / "plim-shell";
-  }
-  return own / "plim-shell";
-}
-
-}  // namespace
-
 ssize_t CommandTree::received(int& number, int how) const {
   return System::retried([&] { return recv(line_.get(), &number, sizeof number, how); });
 }
@@ -35,7 +22,7 @@ CommandTree::CommandTree(System::Launch launch, double grace) : grace_(grace) {
   line_ = Base::Descriptor(ends[0]);
   Base::Descriptor theirs(ends[1]);
   launch.arguments.insert(launch.arguments.begin(), {fmt::format("{}", grace), launch.program});
-  const std::string program = std::exchange(launch.program, keeper());
+  const std::string program = std::exchange(launch.program, System::companion("plim-shell"));
   launch.descriptors[3] = theirs.get();
   keeper_.emplace(launch);
   keeper_->letGo();

@@ -9,6 +9,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/Date.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimFill/Import/ExchangeFile.h"
 #include "PlimFill/Import/ImportFile.h"
 #include "PlimFill/Import/ImportPlan.h"
 #include "PlimHost/Service/ServicesFile.h"
@@ -41,6 +42,13 @@ std::string beginning(const Base::Path& path, int64_t most) {
   return bytes;
 }
 
+ImportRead readExport(std::string_view bytes, const PlimCore::Policy& policy) {
+  if (const auto exchange = PlimFill::ExchangeFile::read(bytes)) {
+    return PlimFill::ImportFile::exchange(exchange->items, exchange->from, policy);
+  }
+  return PlimFill::ImportFile::read(bytes, policy);
+}
+
 struct FateText {
   std::string operator()(const ImportPlan::Kept&) const { return "kept already"; }
   std::string operator()(const ImportPlan::Differs&) const { return "kept with another password, which stays"; }
@@ -57,19 +65,26 @@ struct SkipText {
 
 /// One line for each entry; true when something would change.
 bool show(const ImportPlan& plan, const Importing& importing) {
-  int64_t fresh = 0, kept = 0;
+  int64_t fresh = 0;
+  bool fits = false;  // something that is kept may get more
   for (const ImportPlan::Row& row : plan.rows) {
     const std::string account = row.entry.account.empty() ? "" : " (" + row.entry.account + ")";
     importing.print(row.name + account + ": " + std::visit(FateText(), row.fate));
     for (const std::string& each : row.dropped) importing.print("  without the site " + each);
     fresh += std::holds_alternative<ImportPlan::New>(row.fate);
-    kept += std::holds_alternative<ImportPlan::Kept>(row.fate);
+    fits |= std::holds_alternative<ImportPlan::Kept>(row.fate);
+  }
+  for (const ImportPlan::PasskeyRow& row : plan.passkeys) {
+    const std::string user = row.imported.passkey.user.empty() ? "" : " (" + row.imported.passkey.user + ")";
+    importing.print("passkey for " + row.imported.passkey.site + user + ": " +
+                    (row.held ? "kept already" : "new, in " + row.name));
+    fits |= !row.held;
   }
   for (const ImportRead::Skip& each : plan.skipped) {
     importing.print(fmt::format("entry {} stays out: it {}", each.line, std::visit(SkipText(), each.why)));
   }
   importing.print(plural(fresh, "new item") + ", room for " + std::to_string(plan.room));
-  return fresh + kept > 0;
+  return fresh > 0 || fits;
 }
 
 std::optional<std::string> confirmInTerminal() {
@@ -96,7 +111,7 @@ std::optional<std::string> confirmInTerminal() {
 void run(const Base::Path& file, const Importing& importing) {
   const PlimCore::Policy& policy = importing.policy;
   std::string bytes = beginning(file, policy.vaultImportFileMax);
-  const ImportPlan plan = ImportPlan::of(PlimFill::ImportFile::read(bytes, policy), importing.vault, policy);
+  const ImportPlan plan = ImportPlan::of(readExport(bytes, policy), importing.vault, policy);
   Base::wipe(bytes);
   if (!show(plan, importing)) return importing.print("There is nothing to add.");
   if (const std::optional<std::string> why = importing.confirm()) throw std::runtime_error(*why);

@@ -57,9 +57,10 @@ CardMirror::CardMirror(ApprovalQueue& queue, const PlimCore::SecretFilter& filte
                        const Base::Clock& clock, Log log)
     : queue_(queue), filter_(filter), policy_(policy), clock_(clock), log_(std::move(log)), closing_("close ask") {}
 
+std::string CardMirror::shown(const std::string& text) const { return filter_.veil(CardWords::straight(text)); }
+
 std::optional<QueuedAsk> CardMirror::ask(const Action& action, const PlimWords::Phrase& text, bool late) const {
-  std::string said = filter_.veil(inKorean(text));
-  auto shown = [&](const std::string& text) { return filter_.veil(CardWords::straight(text)); };
+  const std::string said = shown(inKorean(text));
   std::string what(Base::textOf(action.name()));
   std::string change = said;
   if (auto* shell = action.as<Action::Shell>()) {
@@ -82,12 +83,14 @@ std::optional<QueuedAsk> CardMirror::ask(const Action& action, const PlimWords::
 std::optional<QueuedAsk> CardMirror::handoffAsk(const SignInCard& card, double lives) {
   if (!card.handoff) return std::nullopt;
   auto [what, change] = saidOf(*card.handoff);
+  change = CardWords::straight(std::move(change));
   std::optional<size_t> budget = leftForWhy(what, change);
   if (!budget) return std::nullopt;
   std::string why = "plim: " + card.asker + "이(가) 요청해요. 값은 화면에 나오지 않아요.";
   auto* move = std::get_if<Handoff::Card::Move>(&card.handoff->value);
   if (move && move->note) why += " 요청한 쪽이 적은 설명(plim가 확인한 것이 아니에요): " + *move->note;
   why += " 지금 직접 하는 중일 때만 승인해 주세요. " + std::string(closesItself);
+  why = CardWords::straight(std::move(why));
   if (Base::characters(why) > *budget) return std::nullopt;
   return QueuedAsk{std::move(what), std::move(change), std::move(why), lives};
 }
@@ -180,14 +183,13 @@ void CardMirror::close(const QueuedTicket& ticket, End end, bool returned) {
 }
 
 std::optional<PersonTicket> CardMirror::say(const std::string& onlyHere) {
-  return queue_.notify(
-      "Mac의 plim에서 Face ID로 해 주세요: " + std::string(Base::first(filter_.veil(onlyHere), mostNotice)) +
-          "\n이 카드는 Vemo에서 승인할 수 없어요. Face ID는 이 폰에서만 확인돼요.",
-      "plim: Mac·폰에서만 되는 승인");
+  return queue_.notify("Mac의 plim에서 Face ID로 해 주세요: " + std::string(Base::first(shown(onlyHere), mostNotice)) +
+                           "\n이 카드는 Vemo에서 승인할 수 없어요. Face ID는 이 폰에서만 확인돼요.",
+                       "plim: Mac·폰에서만 되는 승인");
 }
 
 std::optional<PersonTicket> CardMirror::choose(const PhoneCard& card) {
-  return queue_.choose(filter_.veil(inKorean(card.text)), "plim 카드", options(card));
+  return queue_.choose(shown(inKorean(card.text)), "plim 카드", options(card));
 }
 
 void CardMirror::finish(const PersonTicket& ticket) { queue_.finish(ticket, "plim 카드가 끝났어요"); }

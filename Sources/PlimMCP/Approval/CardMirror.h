@@ -78,6 +78,8 @@ class CardMirror {
     QueuedTicket ticket;
     double until = 0;
   };
+  /// A text of a card as the person reads it there.
+  std::string shown(const std::string& text) const;
   std::optional<QueuedTicket> takeLeft(const PlimCore::StepQuestion& step);
 
   ApprovalQueue& queue_;

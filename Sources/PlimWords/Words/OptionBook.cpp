@@ -209,7 +209,6 @@ static constexpr Row optionBookRows[] = {
     {"이 Mac의 키체인 (app.plim.vault)", "This Mac's keychain (app.plim.vault)"},
     {"같은 Apple 계정의 Mac 모두에 있어요. Apple이 종단간 암호화해요. 옮길 때 이 Mac의 값도 복사해요",
      "On every Mac with the same Apple account, end-to-end encrypted by Apple. Moving copies this Mac's values too"},
-    {"plim 금고", "plim vault"},
     {"이 Mac에서 봉인한 상자로만 plim.example에 있어요. 열쇠는 이 Mac에만 있어요. 다른 기기와 복구 코드는 아직이에요",
      "On plim.example only as a box sealed on this Mac, whose key is on this Mac alone. Other devices and a recovery code come later"},
     {"독립 입력 금고", "Independent input vault"},

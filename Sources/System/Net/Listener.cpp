@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 #include <netinet/in.h>
 #include <poll.h>
+#include <unistd.h>
 
 #include "System/Net/Socket.h"
 #include "System/Net/TLS.h"
@@ -49,6 +50,16 @@ Listener::Listener(const std::string& address, uint16_t port, std::optional<Iden
   }
   getsockname(socket_.get(), reinterpret_cast<sockaddr*>(&place), &size);
   port_ = addressOf(place).port;
+}
+
+Listener::Listener(const Base::Path& socket) {
+  const sockaddr_un place = localAddress(socket);
+  socket_ = Descriptor(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
+  unlink(socket.c_str());
+  if (!socket_ || bind(socket_.get(), reinterpret_cast<const sockaddr*>(&place), sizeof place) < 0 ||
+      listen(socket_.get(), backlog) < 0) {
+    throw NetError(because(socket.string() + " cannot be listened at", errno));
+  }
 }
 
 Listener::~Listener() = default;

@@ -12,11 +12,14 @@
 
 namespace System {
 
-/// Takes TCP connections at one address of this machine; with an identity they speak TLS, at least version 1.2.
+/// Takes TCP connections at one address of this machine; with an identity they speak TLS, at least version 1.2. Or
+/// those of programs on this machine, at a socket in a folder.
 class Listener {
  public:
   /// Listens at once; port 0 lets the system choose one. Throws NetError, as when another program has the port.
   Listener(const std::string& address, uint16_t port, std::optional<Identity> identity = std::nullopt);
+  /// In the place of a socket that an earlier listener left there. Throws NetError.
+  explicit Listener(const Base::Path& socket);
   ~Listener();
 
   uint16_t port() const { return port_; }

@@ -71,7 +71,16 @@ std::unique_ptr<Socket> tryConnect(const sockaddr_storage& address, const Limit&
 
 }  // namespace
 
+sockaddr_un localAddress(const Base::Path& socket) {
+  sockaddr_un address{.sun_family = AF_UNIX};
+  const std::string path = socket;
+  if (path.size() >= sizeof address.sun_path) throw NetError("The path " + path + " is too long for a socket.");
+  path.copy(address.sun_path, path.size());
+  return address;
+}
+
 Address addressOf(const sockaddr_storage& address) {
+  if (address.ss_family == AF_UNIX) return {"this machine", 0};
   char text[INET6_ADDRSTRLEN] = "";
   if (address.ss_family == AF_INET6) {
     const auto& six = reinterpret_cast<const sockaddr_in6&>(address);
@@ -139,6 +148,16 @@ void Socket::finish() { shutdown(socket_.get(), SHUT_WR); }
 void Socket::close() {
   closed_ = true;
   shutdown(socket_.get(), SHUT_RDWR);
+}
+
+std::unique_ptr<Stream> connect(const Base::Path& socket) {
+  const sockaddr_un address = localAddress(socket);
+  Descriptor made(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
+  if (!made ||
+      retried([&] { return ::connect(made.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address); }) < 0) {
+    throw NetError(because("Nobody answers at " + socket.string(), errno));
+  }
+  return std::make_unique<Socket>(std::move(made), Address{"this machine", 0});
 }
 
 std::unique_ptr<Stream> connect(const std::string& host, uint16_t port, const Limit& limit) {

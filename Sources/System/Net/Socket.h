@@ -1,6 +1,7 @@
 #pragma once
 
 #include <sys/socket.h>
+#include <sys/un.h>
 
 #include <atomic>
 #include <string>
@@ -11,8 +12,10 @@
 namespace System {
 
 Address addressOf(const sockaddr_storage& address);
+/// Throws NetError when the path is too long for a socket.
+sockaddr_un localAddress(const Base::Path& socket);
 
-/// A plain TCP connection.
+/// A plain connection, by TCP or within this machine.
 class Socket : public Stream {
  public:
   Socket(Base::Descriptor socket, Address peer);

@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 
+#include "Base/Files/Files.h"
 #include "System/Limit.h"
 
 namespace System {
@@ -57,6 +58,8 @@ class Stream {
   virtual int descriptor() const = 0;
 };
 
+/// Connects to a program on this machine. Throws NetError.
+std::unique_ptr<Stream> connect(const Base::Path& socket);
 /// Connects by TCP, without delaying short messages. Throws NetError.
 std::unique_ptr<Stream> connect(const std::string& host, uint16_t port, const Limit& limit = {});
 

@@ -8,15 +8,14 @@
 #include <cstring>
 
 #include "Base/Text/Coding.h"
-#include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
 #include "System/Library.h"
+#include "System/Processes/Programs.h"
 
 namespace System {
 namespace {
 
 constexpr const char* service = "plim";  // without rules of that name the machine's standard ones count
-constexpr const char* agentShell = "plim-shell";
 
 struct PAM {
   const Library library{"libpam.so.0"};
@@ -55,28 +54,10 @@ int converse(int count, const pam_message** messages, pam_response** responses, 
   return PAM_SUCCESS;
 }
 
-pid_t parentOf(pid_t process) {
-  const std::string stat = Base::readFile("/proc/" + std::to_string(process) + "/stat").value_or("");
-  const size_t name = stat.rfind(')');  // which may hold anything
-  const std::vector<std::string_view> fields = name == std::string::npos
-                                                   ? std::vector<std::string_view>()
-                                                   : Base::words(std::string_view(stat).substr(name + 1));
-  return fields.size() < 2 ? 0 : static_cast<pid_t>(Base::wholeNumber(fields[1]).value_or(0));
-}
-
-bool isInAgentShell() {
-  for (pid_t each = getppid(); each > 1; each = parentOf(each)) {
-    std::error_code none;
-    const Base::Path program = std::filesystem::read_symlink("/proc/" + std::to_string(each) + "/exe", none);
-    if (program.filename().string().starts_with(agentShell)) return true;  // " (deleted)" may follow
-  }
-  return false;
-}
-
 }  // namespace
 
 OwnerCheck::Outcome OwnerCheck::ask(const Password& password) const {
-  if (isInAgentShell()) return Outcome::refused;
+  if (isInAgentShell(getpid())) return Outcome::refused;
   const PAM pam;
   const passwd* user = getpwuid(getuid());
   if (!user) throw std::runtime_error("nobody can be asked here: this user has no account");

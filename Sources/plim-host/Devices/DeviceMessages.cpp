@@ -9,10 +9,10 @@
 #include "PlimProtocol/Messages/Pairing.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/DeviceRequests.h"
-#include "plim-host/Devices/DeviceScreen.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/Pairing.h"
 #include "plim-host/Devices/Pushes.h"
+#include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {

@@ -5,10 +5,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/Time/Clock.h"
 #include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Devices/RemoteDoorNews.h"
+#include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {
@@ -53,34 +55,57 @@ std::vector<CatalogWindow> inOrder(std::vector<CatalogWindow> windows, const std
   return windows;
 }
 
+void cursorChanged(Host& host, const PlimProtocol::CursorShape& shape) {
+  if (!host.cursorShape) {
+    logLine(fmt::format("cursor image {:.0f}x{:.0f}, {} bytes", std::trunc(shape.width), std::trunc(shape.height),
+                        shape.png.size()));
+  }
+  host.cursorShape = shape;
+  host.broadcast(MessageKind::cursorShape, shape.encoded());
+}
+
+/// A device that moves the pointer itself does not hear of it.
+void pointerMoved(Host& host, Desktop::Point to) {
+  const double x = (to.x - host.area.x) / host.area.width, y = (to.y - host.area.y) / host.area.height;
+  const double now = Base::monotonicClock().now();
+  for (auto& [link, client] : host.clients) {
+    if (!client.pointer.read(x, y, now)) continue;
+    client.send(MessageKind::macPointer,
+                PlimProtocol::MacPointer{static_cast<float>(x), static_cast<float>(y), client.inputs}.encoded());
+  }
+}
+
 }  // namespace
 
 Event tick(std::optional<PointerSampler::Sample> pointer) {
   return {"tick", [pointer = std::move(pointer)](Host& host) {
             host.broadcast(MessageKind::tick, "");
             lookAtRemoteDoor(host);
-            if (!pointer || !pointer->shape) return;
-            if (!host.cursorShape) {
-              logLine(fmt::format("cursor image {:.0f}x{:.0f}, {} bytes", std::trunc(pointer->shape->width),
-                                  std::trunc(pointer->shape->height), pointer->shape->png.size()));
-            }
-            host.cursorShape = pointer->shape;
-            host.broadcast(MessageKind::cursorShape, pointer->shape->encoded());
+            if (!pointer) return;
+            if (pointer->shape) cursorChanged(host, *pointer->shape);
+            if (!host.area.empty()) pointerMoved(host, pointer->location);
           }};
 }
 
 Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Display> displays) {
   return {"windows", [windows = std::move(windows), displays = std::move(displays)](Host& host) {
             host.windows = inOrder(windows, host.windows);
-            PlimProtocol::WindowList list;
-            list.windows.emplace();
-            list.displays.emplace();
-            for (const CatalogWindow& each : host.windows) list.windows->push_back(info(each));
-            for (const Desktop::Display& each : displays) list.displays->push_back(info(each));
-            if (list == host.windowList) return;
-            host.windowList = std::move(list);
-            host.broadcast(MessageKind::windowList, encode(host.windowList));
+            host.displays = displays;
+            sendWindowList(host);
+            if (host.screen) host.screen->listed(host);
           }};
+}
+
+void sendWindowList(Host& host) {
+  PlimProtocol::WindowList list{.active = host.source,
+                                .plimScreen = PlimProtocol::onlyTrue(host.agentScreen.has_value())};
+  list.windows.emplace();
+  list.displays.emplace();
+  for (const CatalogWindow& each : host.windows) list.windows->push_back(info(each));
+  for (const Desktop::Display& each : host.displays) list.displays->push_back(info(each));
+  if (list == host.windowList) return;
+  host.windowList = std::move(list);
+  host.broadcast(MessageKind::windowList, encode(host.windowList));
 }
 
 Event windowPictured(PlimProtocol::Thumbnail picture) {

@@ -5,10 +5,11 @@
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Menus.h"
 #include "plim-host/Devices/Cards.h"
-#include "plim-host/Devices/DeviceScreen.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/MacMenus.h"
 #include "plim-host/Devices/Pushes.h"
+#include "plim-host/Devices/VaultMessages.h"
+#include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/AgentStop.h"
 #include "plim-host/Options/HistoryNews.h"
@@ -61,18 +62,11 @@ void request(const DeviceMessage& message) {
     case MessageKind::joinVault:
       return sendOptions(message, say(notYet(), client.language));
     case MessageKind::askFill:
-      return client.send(MessageKind::fillTarget,
-                         encode(PlimProtocol::FillTarget{.refusal = say(notYet(), client.language)}));
+      return sendFillTarget(host, link);
     case MessageKind::fillValue:
-      return with<PlimProtocol::FillValue>(message, [&](const auto& fill) {
-        client.send(MessageKind::fillTarget,
-                    encode(PlimProtocol::FillTarget{.refusal = say(notYet(), client.language), .mark = fill.mark}));
-      });
+      return with<PlimProtocol::FillValue>(message, [&](const auto& pick) { fillField(host, pick, link); });
     case MessageKind::openNote:
-      return with<PlimProtocol::OpenNote>(message, [&](const auto& note) {
-        client.send(MessageKind::noteText,
-                    encode(PlimProtocol::NoteText{.name = note.name, .refusal = say(notYet(), client.language)}));
-      });
+      return with<PlimProtocol::OpenNote>(message, [&](const auto& note) { sendNote(host, note.name, link); });
     default:
       return;
   }

@@ -11,10 +11,10 @@
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/ConnectedReads.h"
 #include "plim-host/Devices/DeviceMessages.h"
-#include "plim-host/Devices/DeviceScreen.h"
 #include "plim-host/Devices/Pairing.h"
 #include "plim-host/Devices/Pushes.h"
 #include "plim-host/Devices/RemoteDoorNews.h"
+#include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
 

@@ -11,7 +11,7 @@
 #include "PlimMCP/Approval/PhoneCard.h"
 #include "PlimMCP/Approval/SignInCard.h"
 #include "PlimProtocol/Messages/JSONWire.h"
-#include "plim-host/Devices/DeviceScreen.h"
+#include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {

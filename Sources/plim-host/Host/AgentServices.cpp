@@ -15,6 +15,7 @@
 #include "plim-host/Host/Credentials.h"
 #include "plim-host/Host/CutOffWatch.h"
 #include "plim-host/Host/FileExchange.h"
+#include "plim-host/Host/HostFill.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
@@ -54,10 +55,11 @@ struct AgentServices::Parts {
   HostSecrets secrets{ground};
   HostRecords records{ground, secrets.filter};
   PersonAnswers answers{ground, secrets, records.cards};
-  AgentDesktop desktop{ground, secrets};
+  AgentDesktop desktop{ground, secrets, answers};
   AgentCore core{ground, secrets, records, answers, desktop};
   Credentials credentials{ground, secrets, answers, records.cards};
   FileExchange files{ground};
+  HostFill fill{ground, secrets, answers, desktop, language()};
 
   /// Each adds itself to the doors, in this order.
   const std::vector<Capability*> capabilities = {
@@ -73,6 +75,10 @@ struct AgentServices::Parts {
   PlimMCP::ClientNames names;
   std::unique_ptr<Door> local, remote;
 
+  PlimWords::Lang language() const {
+    const std::vector<std::string> languages = desktop.desktop.session->languages();
+    return PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front()));
+  }
   std::shared_ptr<PlimMCP::ToolDoor> open(PlimCore::AgentDoor which, const std::string& address,
                                           const std::optional<std::string>& token);
 };
@@ -123,18 +129,18 @@ const ReviewComments& AgentServices::reviewComments() const { return parts_->rec
 Host AgentServices::host() {
   Parts& it = *parts_;
   HostDesktop& desktop = it.desktop.desktop;
-  const std::vector<std::string> languages = desktop.session->languages();
   return {.policy = it.ground.policy,
           .core = it.core.core,
           .confirmer = it.answers.confirmer,
           .desktop = desktop,
           .reader = it.desktop.reader,
           .vault = it.secrets.vault,
+          .fieldFill = it.fill.fields,
           .timer = desktop.timer,
           .post = it.ground.post,
           .launch = it.ground.launch,
           .optionBook = optionBook(),
-          .language = PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front())),
+          .language = it.language(),
           .agentsStopped = it.core.wasStopped,
           .answered = &it.records.cards,
           .seen = &it.answers.seen,

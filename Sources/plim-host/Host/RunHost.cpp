@@ -7,12 +7,15 @@
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Devices/DeviceSessions.h"
+#include "plim-host/Devices/StreamScreen.h"
+#include "plim-host/Host/ActionFeed.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/EndWatch.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
+#include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/StartWatch.h"
 
 namespace plim_host {
@@ -55,12 +58,18 @@ void runHost(const Launch& launch) {
   RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
   watch.ready();
   Host host = agents.host();
+  ActionFeed actions(host.core);
+  StreamScreen screen(host.policy, host.desktop, post,
+                      [&](auto action, auto by) { actions.put(std::move(action), std::move(by)); });
+  host.screen = &screen;
   refreshOptions(host);
   devices.joins(host);
+  if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
   loop.run(host);
   endWatch.begin();
   devices.leaves(host);
+  host.work.end();  // it works with the screen
 }
 
 }  // namespace plim_host

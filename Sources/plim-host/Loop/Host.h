@@ -10,10 +10,12 @@
 
 #include "Base/Threads/Timer.h"
 #include "Base/Time/Date.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Person/PromptDesk.h"
 #include "PlimCore/Remote/Following.h"
 #include "PlimCore/Remote/FramePacing.h"
+#include "PlimCore/Remote/PlimScreenRule.h"
 #include "PlimCore/Remote/RemoteDoorWatch.h"
 #include "PlimCore/Remote/Watches.h"
 #include "PlimHost/Log/HostLog.h"
@@ -54,6 +56,7 @@ namespace plim_host {
 class AXReader;
 class ConnectedReads;
 class DeviceScreen;
+class FieldFill;
 struct HostDesktop;
 struct HostOptionEntry;
 struct Launch;
@@ -113,6 +116,7 @@ struct Host {
   HostDesktop& desktop;
   AXReader& reader;
   HostVault& vault;
+  FieldFill& fieldFill;
   Base::Timer& timer;
   Post post;
   const Launch& launch;
@@ -137,6 +141,11 @@ struct Host {
   // The desktop as devices know it.
   std::shared_ptr<ConnectedReads> reads = {};
   std::vector<CatalogWindow> windows = {};  ///< in the order in which devices show them
+  std::vector<Desktop::Display> displays = {};
+  std::optional<PlimProtocol::StreamSource> source = {};  ///< what devices are shown
+  Desktop::Rectangle area = {};                           ///< its place; empty until there is one
+  PlimProtocol::StreamQuality quality = PlimProtocol::StreamQuality::balanced;
+  std::optional<PlimCore::PlimScreenRule> agentScreen = {};  ///< missing where agents cannot have their own
   PlimProtocol::WindowList windowList = {};
   std::optional<PlimProtocol::CursorShape> cursorShape = {};
   PlimCore::PromptDesk desk = {};

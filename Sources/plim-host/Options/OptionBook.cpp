@@ -8,9 +8,9 @@ namespace plim_host {
 const HostOptionEntries& optionBook() {
   static const HostOptionEntries book = [] {
     HostOptionEntries book;
-    for (auto list : {agentOptions, shellOptions, signInOptions, secretOptions, historyOptions, vaultItemOptions,
-                      sharedVaultOptions, vaultOptions, vaultHealthOptions, browserOptions, fileOptions, macOptions,
-                      trailOptions, advancedOptions}) {
+    for (auto list : {screenOptions, agentOptions, shellOptions, signInOptions, secretOptions, historyOptions,
+                      vaultItemOptions, sharedVaultOptions, vaultOptions, vaultHealthOptions, fillOptions,
+                      browserOptions, fileOptions, macOptions, trailOptions, advancedOptions}) {
       std::ranges::move(list(), std::back_inserter(book));
     }
     return book;

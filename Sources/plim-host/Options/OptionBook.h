@@ -8,6 +8,7 @@ namespace plim_host {
 
 const HostOptionEntries& optionBook();
 
+HostOptionEntries screenOptions();
 HostOptionEntries agentOptions();
 HostOptionEntries shellOptions();
 HostOptionEntries signInOptions();
@@ -17,6 +18,7 @@ HostOptionEntries vaultItemOptions();
 HostOptionEntries sharedVaultOptions();
 HostOptionEntries vaultOptions();
 HostOptionEntries vaultHealthOptions();
+HostOptionEntries fillOptions();
 HostOptionEntries browserOptions();
 HostOptionEntries fileOptions();
 HostOptionEntries macOptions();

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/SwitchStore.h"
@@ -21,7 +23,7 @@ using PlimProtocol::HostOption;
 using PlimWords::Lang;
 using PlimWords::phrase;
 
-constexpr const char *healthID = "vaultHealth", *healthSection = "금고 점검";
+constexpr const char *healthID = "vaultHealth", *healthSection = "금고 점검", *merges = "merge.";
 
 std::string grouped(int64_t count) {
   std::string digits = std::to_string(count);
@@ -50,7 +52,7 @@ std::optional<HostOption::Choice> mergeButton(const VaultHealthItem& item, Lang 
       "%@을(를) %@에 합쳐요. 사이트·패스키·2FA를 모으고, 비밀번호는 %@ 것을 쓰며 다른 비밀번호는 예전 비밀번호로 "
       "남아요. %@이라는 이름도 계속 통해요",
       twins, item.name, item.name, twins);
-  HostOption::Choice merge = RowChoice{"merge", "합치기", details}.in(lang);
+  HostOption::Choice merge = RowChoice{merges + item.name, "합치기", details}.in(lang);
   merge.confirm = say(phrase("%@이(가) %@ 하나가 돼요", twins, item.name), lang);
   return merge;
 }
@@ -94,16 +96,17 @@ std::vector<HostOption> healthRows(const Host& host, Lang lang) {
   return rows;
 }
 
-/// The store may ask a server, so the loop does not wait for it.
+/// The store may ask a server, so the loop does not wait for it. The press names the item, as another one may stand
+/// in its row by now.
 void merge(Host& host, const ChangeOption& change, const std::string& who) {
-  const std::optional<int64_t> at =
-      Base::wholeNumber(std::string_view(change.id).substr(std::string(healthID).size() + 1));
   const auto& report = host.vaultCheck.report;
-  if (!report || !at || *at < 0 || static_cast<size_t>(*at) >= report->items.size()) return;
-  const VaultHealthItem& item = report->items[static_cast<size_t>(*at)];
-  const std::vector<std::string> twins = twinsOf(item);
+  if (!report || !change.value.starts_with(merges)) return;
+  const std::string name = change.value.substr(std::string_view(merges).size());
+  const auto item = std::ranges::find(report->items, name, &VaultHealthItem::name);
+  if (item == report->items.end()) return;
+  const std::vector<std::string> twins = twinsOf(*item);
   if (twins.empty()) return;
-  host.work.start([&store = *host.vault.store, &policy = host.policy, twins, name = item.name, who] {
+  host.work.start([&store = *host.vault.store, &policy = host.policy, twins, name, who] {
     try {
       PlimFill::LoginMerge::merge(store, twins, name, policy);
       logLine("vault: merged " + Base::joined(twins, ", ") + " into " + name + " by " + who);

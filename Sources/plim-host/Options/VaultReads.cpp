@@ -1,7 +1,6 @@
 #include "plim-host/Options/VaultReads.h"
 
 #include "PlimCore/Secrets/SecretRef.h"
-#include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimProtocol/Messages/JSONWire.h"

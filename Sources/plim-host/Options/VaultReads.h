@@ -1,5 +1,7 @@
 #pragma once
 
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/SwitchStore.h"
 #include "PlimProtocol/Messages/Keeping.h"
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Options/Options.h"

@@ -21,6 +21,7 @@
 #include "PlimHost/Vault/VaultImport.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "System/LoginAgent/LoginAgent.h"
+#include "plim-host/OwnWindows/OwnerProgram.h"
 #include "plim-host/Start/PairCommand.h"
 
 namespace plim_host {
@@ -77,6 +78,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"handoff-operations", HandoffOperationFile::command},
       SubCommand{"identity", HostKey::command},
       SubCommand{"keeper", System::LoginAgent::keep},
+      SubCommand{OwnerProgram::word, OwnerProgram::command},
       SubCommand{"pair", pairDevice},
       SubCommand{"relay", RelayUsage::command},
       SubCommand{"service", ServiceCommands::command},

@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "Desktop/Apps/Apps.h"
-#include "plim-host/Host/HostWindows.h"
+#include "plim-host/OwnWindows/HostWindows.h"
 
 namespace plim_host {
 

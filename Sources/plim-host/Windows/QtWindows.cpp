@@ -1,6 +1,6 @@
 #include <QApplication>
 
-#include "plim-host/Host/HostWindows.h"
+#include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Windows/FocusTrace.h"
 #include "plim-host/Windows/OwnerPrompt.h"
 #include "plim-host/Windows/ReviewWindows.h"

@@ -200,8 +200,13 @@ TEST(PhoneConfirmer, ShowsABoundedNumberOfCards) {
   EXPECT_THROW(ask("c", 0), PlimCore::CannotAsk);
   EXPECT_TRUE(eventually([&] { return person.cards().size() == PhoneConfirmer::mostCards; }));
   person.confirmer.answer(person.card().id, 0);
-  EXPECT_TRUE(eventually([&] { return person.cards().size() < PhoneConfirmer::mostCards; }));
-  EXPECT_EQ(ask("c", 0), Confirmation::stillAsking);
+  EXPECT_TRUE(eventually([&] {  // there is room once the call behind the answered card has ended
+    try {
+      return ask("c", 0) == Confirmation::stillAsking;
+    } catch (const PlimCore::CannotAsk&) {
+      return false;
+    }
+  }));
 }
 
 TEST(PhoneConfirmer, SaysAtOnceThatNobodyCanBeAsked) {

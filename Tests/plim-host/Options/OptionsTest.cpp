@@ -100,6 +100,7 @@ TEST_F(OptionsTest, TellWhatBecameOfAChange) {
            .desktop = desktop,
            .reader = reader,
            .vault = vault,
+           .fieldFill = fieldFill,
            .timer = timer,
            .post = host.post,
            .launch = launch,

@@ -109,7 +109,7 @@ TEST_F(VaultNewsTest, MergeTwins) {
   const auto row = std::ranges::find(options.options, "one", &PlimProtocol::HostOption::title);
   ASSERT_NE(row, options.options.end());
   EXPECT_THAT(row->action->confirm.value(), HasSubstr("two and one become one"));
-  changeOption(host, {row->id, "merge"}, "phone", {});
+  changeOption(host, {row->id, "merge.one"}, "phone", {});
   host.work.end();
   EXPECT_EQ(host.vault.store->items().size(), 2u);
 }

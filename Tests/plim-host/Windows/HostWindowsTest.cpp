@@ -1,4 +1,4 @@
-#include "plim-host/Host/HostWindows.h"
+#include "plim-host/OwnWindows/HostWindows.h"
 
 #include <gmock/gmock.h>
 #include <unistd.h>

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "PlimProtocol/Messages/MessageKind.h"
+#include "PlimProtocol/Messages/SessionMessages.h"
 
 namespace plim_host {
 
@@ -35,6 +36,13 @@ class DeviceScreen {
   virtual void letGo() = 0;
   /// The next picture is to be a keyframe.
   virtual void requestKeyframe() = 0;
+  /// The host has read its windows and displays anew.
+  virtual void listed(Host& host) = 0;
+
+  // The person's choices; `who` made them, in the words of the log.
+  virtual void changeQuality(Host& host, PlimProtocol::StreamQuality quality, const std::string& who) = 0;
+  virtual void askAgentScreen(Host& host, bool on, const std::string& who) = 0;
+  virtual void setAgentScreenAutomatic(Host& host, bool on) = 0;
 };
 
 }  // namespace plim_host

@@ -1,0 +1,179 @@
+#include "PlimHost/Fill/FieldFill.h"
+
+#include <algorithm>
+
+#include "Base/Text/Coding.h"
+#include "Base/Threads/Within.h"
+#include "PlimCore/Actions/KeyCombo.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/SignIn/FocusedInput.h"
+#include "PlimCore/Vault/PublicSuffixes.h"
+#include "PlimCore/Vault/SecretStore.h"
+#include "PlimCore/Vault/VaultGate.h"
+#include "PlimFill/Fill/AutoFillList.h"
+#include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/Typing.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::KeptSecret;
+using PlimCore::SecretRef;
+using PlimProtocol::FillTarget;
+
+constexpr const char* moved = "그사이 포커스가 바뀌었어요. 넣을 칸을 다시 확인해 주세요";
+constexpr double longestMove = 1, nextLook = 0.02;  // of the keyboard to the next field, in seconds
+
+bool isSecure(const FocusedField& field) {
+  return PlimCore::fieldFocusOf(field.role, field.subrole) == PlimCore::FieldFocus::password;
+}
+
+/// As the person reads it.
+std::string nameOf(const FocusedField& field) {
+  return field.label ? field.app + "의 '" + *field.label + "' 칸" : field.app + "의 칸";
+}
+
+}  // namespace
+
+std::string FieldFill::unread(const std::exception& error) const {
+  return "금고를 읽지 못했어요 (" + services_.vault.place() + "): " + error.what();
+}
+
+FillTarget FieldFill::target() const {
+  const std::optional<FocusedField> field = focusedField(services_.reader, std::nullopt);
+  FillTarget target;
+  if (field) target.app = field->app;
+  std::vector<KeptSecret> items;
+  try {
+    items = services_.vault.items();
+  } catch (const std::exception& error) {
+    target.refusal = unread(error);
+    target.logins.emplace();
+    return target;
+  }
+  for (const KeptSecret& each : items) {
+    if (!each.item.kind.passkey()) target.names.push_back(each.name());
+  }
+  target.refusal =
+      field ? PlimCore::fillRefusal(field->role, field->subrole) : PlimCore::fillRefusal(std::nullopt, std::nullopt);
+  target.logins.emplace();
+  if (!services_.gate.isOpen()) target.locked = true;
+  if (!field) return target;
+  target.field = field->label;
+  target.secure = isSecure(*field);
+  target.mark = field->mark;
+  if (const std::optional<PlimCore::SignInPlace> place = field->place()) {
+    target.place = place->text();
+    for (const auto& each : PlimFill::logins(*place, items, PlimCore::PublicSuffixes::standard())) {
+      if (const auto* login = each.kept.item.kind.login()) {
+        target.logins->push_back({each.kept.name(), login->account, each.fit.downgraded});
+      }
+    }
+  }
+  return target;
+}
+
+FillTarget FieldFill::fill(const PlimProtocol::FillValue& pick, const std::string& device) {
+  Done done{"금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"};
+  if (services_.gate.isOpen()) {
+    std::lock_guard hold(filling_);
+    done = put(pick, device);
+  }
+  FillTarget after = target();
+  after.said = std::move(done.said);
+  after.filled = done.filled;
+  return after;
+}
+
+FieldFill::Done FieldFill::put(const PlimProtocol::FillValue& pick, const std::string& device) {
+  if (!SecretRef::isName(pick.name)) return {"금고에 없는 이름이에요"};
+  const std::optional<FocusedField> field = focusedField(services_.reader, std::nullopt);
+  if (!field || field->mark != pick.mark) return {moved};
+  if (const auto refusal = PlimCore::fillRefusal(field->role, field->subrole)) return {*refusal};
+  if (pick.signIn.value_or(false) && !isSecure(*field)) return signIn(pick, *field, device);
+  if (const auto failure = putValue(pick.name, *field)) {
+    services_.log("fill: " + pick.name + " not put into " + field->app + " by " + device);
+    return {*failure};
+  }
+  services_.log("fill: " + pick.name + " into " + field->app + " by " + device);
+  return {"'" + pick.name + "'을 " + nameOf(*field) + "에 넣었어요", true};
+}
+
+FieldFill::Done FieldFill::signIn(const PlimProtocol::FillValue& pick, const FocusedField& from,
+                                  const std::string& device) {
+  std::vector<KeptSecret> items;
+  try {
+    items = services_.vault.items();
+  } catch (const std::exception& error) {
+    return {unread(error)};
+  }
+  const auto kept = std::ranges::find(items, pick.name, &KeptSecret::name);
+  const auto* login = kept == items.end() ? nullptr : kept->item.kind.login();
+  if (!login) return {"'" + pick.name + "'은 로그인이 아니에요"};
+  if (const auto failure = enter(login->account, from)) return {"아이디를 넣지 못했어요: " + *failure};
+  try {
+    services_.input.press({"tab"});
+  } catch (const std::exception& error) {
+    return {std::string("아이디를 넣었어요. 암호 칸으로 옮기지 못했어요: ") + error.what(), true};
+  }
+  std::optional<FocusedField> next;
+  Base::within(longestMove, nextLook, [&] {
+    next = focusedField(services_.reader, std::nullopt);
+    return next && next->mark != from.mark;
+  });
+  // The page or the person may have gone elsewhere meanwhile.
+  if (!next || !isSecure(*next) || next->bundle != from.bundle || next->app != from.app ||
+      next->place() != from.place()) {
+    services_.log("fill: " + pick.name + " account into " + from.app + " by " + device +
+                  ", no password field after it");
+    return {"아이디를 넣었어요. 다음 칸이 암호 칸이 아니라 암호는 넣지 않았어요", true};
+  }
+  if (const auto failure = putValue(pick.name, *next)) return {"아이디를 넣었어요. " + *failure, true};
+  services_.log("fill: " + pick.name + " signed in on " + from.app + " by " + device);
+  return {"'" + pick.name + "'의 아이디와 암호를 " + from.app + "에 넣었어요. 보내기는 직접 눌러 주세요", true};
+}
+
+std::optional<std::string> FieldFill::putValue(const std::string& name, const FocusedField& into) {
+  std::string value;
+  try {
+    value = PlimFill::AutoFillList::personPart(services_.filter, {SecretRef::Kind::named, name});
+  } catch (const std::exception&) {
+    return "'" + name + "'은 금고에 없어요";
+  }
+  const std::optional<std::string> failure = enter(value, into);
+  Base::wipe(value);
+  return failure ? std::optional("'" + name + "'을 넣지 못했어요: " + *failure) : std::nullopt;
+}
+
+std::optional<std::string> FieldFill::enter(const std::string& text, const FocusedField& into) {
+  const std::optional<FocusedField> now = focusedField(services_.reader, std::nullopt);
+  if (!now || now->mark != into.mark) return moved;
+  try {
+    if (!insert(services_.reader, text, 0)) services_.input.type(text);
+    return std::nullopt;
+  } catch (const std::exception& error) {
+    return error.what();
+  }
+}
+
+PlimProtocol::NoteText FieldFill::note(const std::string& name, const std::string& device, PlimWords::Lang lang) const {
+  PlimProtocol::NoteText answer{.name = name};
+  try {
+    const std::vector<KeptSecret> items = services_.vault.items();
+    const auto kept = std::ranges::find(items, name, &KeptSecret::name);
+    if (SecretRef::isName(name) && kept != items.end() && kept->item.kind.isNote()) {
+      answer.text = PlimFill::AutoFillList::personPart(services_.filter, {SecretRef::Kind::named, name});
+    } else {
+      answer.refusal = say(PlimWords::phrase("'%@' 메모가 금고에 없어요", name), lang);
+    }
+  } catch (const std::exception& error) {
+    answer.refusal =
+        say(PlimWords::phrase("금고를 읽지 못했어요 (%@): %@", services_.vault.place(), error.what()), lang);
+  }
+  services_.log("vault: note " + (SecretRef::isName(name) ? name : "?") + (answer.text ? " " : " not ") + "sent to " +
+                device);
+  return answer;
+}
+
+}  // namespace plim_host

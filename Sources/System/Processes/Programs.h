@@ -1,0 +1,20 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <string>
+
+#include "Base/Files/Files.h"
+
+namespace System {
+
+/// Whether a process of this user runs that file, by whatever name.
+bool runs(pid_t process, const Base::Path& program);
+/// The program of a process; empty when it cannot be told.
+Base::Path programOf(pid_t process);
+/// It was started by a shell command of an agent, at whatever remove.
+bool isInAgentShell(pid_t process);
+/// Another program of plim's, from the same build or the same application as the running one.
+Base::Path companion(const std::string& name);
+
+}  // namespace System

@@ -1,0 +1,56 @@
+// Beside each page: hands its question for a passkey on, and in the person's copy of an agent's tab shows the agent's
+// hands and does what the agent asks there.
+window.addEventListener("message", (event) => {
+  const question = event.data?.plimPasskey;
+  if (event.source !== window || !question || !event.ports[0]) return;
+  const page = event.ports[0];
+  if (!chrome.runtime?.id) return page.postMessage({none: true});  // the extension was taken away meanwhile
+  const vault = chrome.runtime.connect({name: "passkey"});
+  vault.onMessage.addListener((answer) => page.postMessage(answer));
+  vault.onDisconnect.addListener(() => page.postMessage({none: true}));
+  page.onmessage = () => vault.disconnect();
+  vault.postMessage(question);
+});
+
+const longestText = 200000;
+let hand;
+
+/// Where the agent's hand is, in parts of the page's width and height.
+function show({kind, x, y, toX, toY}) {
+  if (x == null || y == null) return;
+  if (!hand?.isConnected) {
+    hand = document.createElement("div");
+    hand.style.cssText =
+      "all:initial;position:fixed;z-index:2147483647;width:22px;height:22px;margin:-11px;border-radius:50%;" +
+      "background:#4a7dff88;border:2px solid #fff;pointer-events:none;transition:left .3s,top .3s,opacity 1s";
+    document.documentElement.append(hand);
+  }
+  hand.style.left = `${(toX ?? x) * 100}vw`;
+  hand.style.top = `${(toY ?? y) * 100}vh`;
+  hand.style.opacity = 1;
+  if (kind !== "hover") hand.animate([{scale: 1}, {scale: 1.8}, {scale: 1}], 350);
+  clearTimeout(hand.rest);
+  hand.rest = setTimeout(() => (hand.style.opacity = 0), 4000);
+}
+
+function click({x, y}) {
+  const at = {clientX: x * innerWidth, clientY: y * innerHeight};
+  const element = document.elementFromPoint(at.clientX, at.clientY);
+  if (!element) return {error: "nothing is there"};
+  for (const kind of ["pointerdown", "mousedown", "pointerup", "mouseup"]) {
+    const Kind = kind.startsWith("pointer") ? PointerEvent : MouseEvent;
+    element.dispatchEvent(new Kind(kind, {...at, bubbles: true, cancelable: true, composed: true, view: window}));
+  }
+  element.focus?.();
+  element.click?.();
+  return {clicked: (element.innerText || element.getAttribute("aria-label") || element.tagName).slice(0, 200)};
+}
+
+chrome.runtime.onMessage.addListener((message, sender, answer) => {
+  if (message.hand) show(message.hand);
+  if (message.op?.op === "read") {
+    answer({url: location.href, title: document.title, text: (document.body?.innerText ?? "").slice(0, longestText)});
+  } else if (message.op?.op === "click") {
+    answer(click(message.op));
+  }
+});

@@ -1,0 +1,131 @@
+// The program "plim-chrome": a browser starts it when the extension in the person's browser wants something of the
+// host. It takes messages from its standard input and gives some on its standard output, framed as browsers do. The
+// first one decides: a page's ask for a passkey is answered, and that is all; {"hands": true} begins a relay that lasts
+// as long as the browser wants it.
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "Base/Threads/Monitor.h"
+#include "Base/Threads/Task.h"
+#include "Base/Time/Clock.h"
+#include "PlimFill/Fill/ChromeMessages.h"
+#include "PlimFill/Fill/FillLine.h"
+#include "System/Processes/Programs.h"
+
+namespace {
+
+using PlimFill::ChromeAnswer, PlimFill::ChromeAsk, PlimFill::FillAsk, PlimFill::FillReply;
+namespace FillLine = PlimFill::FillLine;
+namespace NativeMessage = PlimFill::NativeMessage;
+
+constexpr int64_t longestMessage = 0xFFFFF;
+constexpr double nextTry = 5;  // seconds after the host could not be reached
+
+void note(const std::string& text) { std::fprintf(stderr, "plim-chrome: %s\n", text.c_str()); }
+
+/// Only the machine's own administrator can have put the browser where it is.
+bool startedByBrowser() {
+  const Base::Path browser = System::programOf(getppid());
+  const std::string name = browser.filename();
+  struct stat folder {};
+  return (name == "chrome" || name == "chromium") && stat(browser.parent_path().c_str(), &folder) == 0 &&
+         folder.st_uid == 0 && (folder.st_mode & (S_IWGRP | S_IWOTH)) == 0;
+}
+
+std::string taken(size_t count) {
+  std::string bytes(count, '\0');
+  bytes.resize(std::fread(bytes.data(), 1, count, stdin));
+  return bytes;
+}
+
+/// Missing when the browser has ended the conversation.
+std::optional<std::string> nextMessage() {
+  const std::optional<int64_t> length = NativeMessage::length(taken(4));
+  if (!length || *length < 1 || *length > longestMessage) return std::nullopt;
+  return taken(size_t(*length));
+}
+
+void give(const std::string& message) {
+  const std::string frame = NativeMessage::frame(message);
+  std::fwrite(frame.data(), 1, frame.size(), stdout);
+  std::fflush(stdout);
+}
+
+std::optional<Base::JSON> parsed(const std::string& message) {
+  try {
+    return Base::JSON::parse(message);
+  } catch (const Base::JSONError&) {
+    return std::nullopt;
+  }
+}
+
+ChromeAnswer answer(const ChromeAsk& ask) {
+  const std::optional<FillAsk> forList = ask.listAsk();
+  if (!forList) return ChromeAnswer::nothing();
+  try {
+    const FillReply offered = FillLine::ask(*forList);
+    const auto* list = std::get_if<FillReply::List>(&offered.value);
+    const std::optional<FillAsk> toSign = list ? ask.signAsk(list->list) : std::nullopt;
+    return toSign ? ChromeAnswer::of(FillLine::ask(*toSign)) : ChromeAnswer::nothing();
+  } catch (const FillLine::Unreachable& error) {
+    note(error.what());
+    return ChromeAnswer::nothing();
+  }
+}
+
+/// Hands the host what the extension says of the agents' tabs. The end of it is the end of the program.
+[[noreturn]] void passReports() {
+  while (const std::optional<std::string> message = nextMessage()) {
+    const std::optional<Base::JSON> json = parsed(*message);
+    const Base::JSON* report = json ? (*json)["plimDone"] : nullptr;
+    if (!report) continue;
+    try {
+      FillLine::chromeTab(report->encoded());
+    } catch (const FillLine::Unreachable& error) {
+      note(std::string("chromeTab: ") + error.what());
+    }
+  }
+  std::_Exit(0);
+}
+
+[[noreturn]] void relayHands() {
+  const Base::Task reports("reports", passReports);
+  int64_t seen = -1;
+  while (true) {
+    try {
+      const PlimCore::HandsBatch batch = FillLine::hands(seen);
+      for (const Base::Data& event : batch.events) give(NativeMessage::handsLine(event.bytes));
+      seen = batch.seq;
+    } catch (const FillLine::Unreachable& error) {
+      note(std::string("hands: ") + error.what());
+      Base::pause(Base::monotonicClock(), nextTry);
+    }
+  }
+}
+
+ChromeAnswer answerTo(const std::optional<Base::JSON>& message) {
+  try {
+    return message ? answer(Base::fromJSON<ChromeAsk>(*message)) : ChromeAnswer::nothing();
+  } catch (const Base::JSONError&) {
+    return ChromeAnswer::nothing();
+  }
+}
+
+}  // namespace
+
+int main() {
+  if (!startedByBrowser()) {
+    note("only Chrome starts this");
+    return 1;
+  }
+  const std::optional<std::string> first = nextMessage();
+  const std::optional<Base::JSON> message = first ? parsed(*first) : std::nullopt;
+  const Base::JSON* hands = message ? (*message)["hands"] : nullptr;
+  if (hands && *hands == Base::JSON(true)) relayHands();
+  give(Base::toJSON(answerTo(message)).encoded());
+  return 0;
+}

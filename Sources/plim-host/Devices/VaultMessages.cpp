@@ -1,0 +1,48 @@
+#include "plim-host/Devices/VaultMessages.h"
+
+#include "PlimHost/Fill/FieldFill.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Loop/Host.h"
+
+namespace plim_host {
+namespace {
+
+using PlimProtocol::MessageKind;
+
+/// `work` makes the message, away from the loop; it gets the device as it was when it asked.
+template <class Work>
+void answer(Host& host, uint64_t link, MessageKind kind, Work work) {
+  const auto asking = host.clients.find(link);
+  if (asking == host.clients.end()) return;
+  host.work.start([post = host.post, link, kind, work = std::move(work), device = asking->second.name,
+                   language = asking->second.language] {
+    std::string message = PlimProtocol::JSONWire::encode(work(device, language));
+    post({"vaultAnswer", [link, kind, message = std::move(message)](Host& host) {
+            const auto client = host.clients.find(link);
+            if (client != host.clients.end()) client->second.send(kind, message);
+          }});
+  });
+}
+
+}  // namespace
+
+void sendFillTarget(Host& host, uint64_t link) {
+  answer(host, link, MessageKind::fillTarget,
+         [&fill = host.fieldFill](const std::string&, PlimWords::Lang) { return fill.target(); });
+}
+
+void fillField(Host& host, PlimProtocol::FillValue pick, uint64_t link) {
+  answer(host, link, MessageKind::fillTarget,
+         [&fill = host.fieldFill, pick = std::move(pick)](const std::string& device, PlimWords::Lang) {
+           return fill.fill(pick, device);
+         });
+}
+
+void sendNote(Host& host, std::string name, uint64_t link) {
+  answer(host, link, MessageKind::noteText,
+         [&fill = host.fieldFill, name = std::move(name)](const std::string& device, PlimWords::Lang language) {
+           return fill.note(name, device, language);
+         });
+}
+
+}  // namespace plim_host

@@ -1,0 +1,67 @@
+#include "plim-host/OwnWindows/OwnerProgram.h"
+
+#include <iostream>
+#include <iterator>
+
+#include "PlimHost/Log/Log.h"
+#include "System/Processes/Child.h"
+#include "System/Processes/Programs.h"
+#include "plim-host/OwnWindows/HostWindows.h"
+
+namespace plim_host {
+namespace {
+
+constexpr double longestQuestion = 24 * 60 * 60;
+constexpr int cancelled = 1, failed = 2;
+
+std::optional<std::string> typed(const std::string& reason) {
+  const System::Finished window =
+      System::run(System::companion("plim-host"), {OwnerProgram::word}, {.input = reason, .seconds = longestQuestion});
+  if (window.exit.good()) return window.output;
+  if (window.exit.status == failed) logLine("owner: no window can be shown: " + window.errors);
+  return std::nullopt;
+}
+
+}  // namespace
+
+void OwnerProgram::askPassword(const std::string& reason, Answer answer) {
+  std::lock_guard hold(lock_);
+  asking_ = Base::Task("plim.owner", [reason, answer = std::move(answer)] {
+    std::optional<std::string> given;
+    try {
+      given = typed(reason);
+    } catch (const std::exception& error) {
+      logLine(std::string("owner: ") + error.what());
+    }
+    answer(std::move(given));
+  });
+}
+
+void OwnerProgram::closePassword() {
+  std::lock_guard hold(lock_);
+  asking_ = {};
+}
+
+void OwnerProgram::alert(const std::string& message, const std::string& details) {
+  logLine("owner: " + message + ": " + details);
+}
+
+int OwnerProgram::command(const std::vector<std::string>&) {
+  const std::string reason(std::istreambuf_iterator<char>(std::cin), {});
+  try {
+    const std::unique_ptr<HostWindows> windows = HostWindows::open();
+    std::optional<std::string> answer;
+    windows->ownerWindows().askPassword(reason, [&](std::optional<std::string> given) {
+      answer = std::move(given);
+      windows->end();
+    });
+    windows->run();
+    std::cout << answer.value_or("");
+    return answer ? 0 : cancelled;
+  } catch (const std::exception& error) {
+    std::cerr << error.what();
+    return failed;
+  }
+}
+
+}  // namespace plim_host

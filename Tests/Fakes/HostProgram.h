@@ -1,0 +1,60 @@
+#pragma once
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+
+#include "Base/Text/Text.h"
+#include "Fakes/Eventually.h"
+#include "Fakes/Phone.h"
+#include "PlimHost/Devices/PairingStore.h"
+#include "System/Processes/Child.h"
+
+/// The host's program itself, with a port for devices.
+class HostProgram {
+ public:
+  explicit HostProgram(std::vector<std::string> more = {}) {
+    Base::writeFile(identity_, System::newIdentity("test", 1, "zell"));
+    const Base::Descriptor output(open(log_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
+    std::vector<std::string> arguments = {"--no-menu-bar", "--identity", identity_,     "--port", "0",
+                                          "--mcp-port",    "0",          "--path-layer"};
+    arguments.insert(arguments.end(), more.begin(), more.end());
+    child_.emplace(System::Launch{
+        .program = std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin/plim-host",
+        .arguments = std::move(arguments),
+        .descriptors = {{1, output.get()}, {2, output.get()}}});
+  }
+
+  std::string log() const { return Base::readFile(log_).value_or(""); }
+  /// What the log says behind some words; waits for it.
+  std::string logged(const std::string& words) const {
+    std::string found;
+    EXPECT_TRUE(eventually([&] {
+      const std::string text = log();
+      const size_t at = text.find(words), end = text.find('\n', at);
+      if (at == text.npos || end == text.npos) return false;
+      found = text.substr(at + words.size(), end - at - words.size());
+      return true;
+    })) << log();
+    return found;
+  }
+
+  /// Begins a link of a phone that is paired.
+  void meet(Phone& phone, const std::string& name = "Phone") const {
+    plim_host::PairingStore::change([&](auto& devices) {
+      if (std::ranges::find(devices, phone.key(), &PlimCore::DeviceRoster::Device::key) == devices.end()) {
+        devices.push_back({phone.key(), name, Base::Date::now(), std::nullopt});
+      }
+    });
+    const auto port = static_cast<uint16_t>(Base::wholeNumber(logged("devices on port ")).value_or(0));
+    // The host reads the list of devices again when it has changed.
+    for (int tries = 0; tries < 50; tries++) {
+      phone.connect("127.0.0.1", port, logged("host key "), {.device = name});
+      if (phone.next(PlimProtocol::MessageKind::hostSettings, 1)) return;
+    }
+    ADD_FAILURE() << "the host does not know " << name << "\n" << log();
+  }
+
+ private:
+  const Base::Path identity_ = Base::homeFolder() / "identity.p12", log_ = Base::homeFolder() / "host.log";
+  std::optional<System::Child> child_;
+};

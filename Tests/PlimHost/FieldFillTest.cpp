@@ -1,0 +1,100 @@
+#include "PlimHost/Fill/FieldFill.h"
+
+#include <gmock/gmock.h>
+
+#include "Fakes/TestDesktop.h"
+#include "PlimCore/Filter/RuleFilter.h"
+#include "PlimCore/Vault/MemoryStore.h"
+#include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/Typing.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::VaultItem;
+using testing::ElementsAre;
+using testing::StartsWith;
+
+struct FieldFillTest : TestDesktop {
+  FieldFillTest() {
+    keep("shop", "pw", PlimCore::VaultKind::login("me"));
+    keep("a-note", "text", PlimCore::VaultKind::note());
+  }
+  void keep(const std::string& name, const std::string& value, PlimCore::VaultKind kind) {
+    VaultItem item = PlimCore::KeptSecret::value(name).item;
+    item.kind = std::move(kind);
+    vault->keep(value, item);
+  }
+  /// Moves the keyboard to the field with that label.
+  void focus(const std::string& label) {
+    EXPECT_TRUE(eventually([&] {
+      const auto now = focusedField(reader, std::nullopt);
+      if (now && now->label == label) return true;
+      const auto before = caret(reader);
+      keys({"Tab"});
+      settle(reader, before, 5);
+      return false;
+    })) << label;
+  }
+  std::string saidOf(const std::string& name, bool signIn = false) {
+    const PlimProtocol::FillTarget before = fill.target();
+    const PlimProtocol::FillTarget after = fill.fill({name, before.mark, signIn}, "phone");
+    filled = after.filled;
+    return after.said.value_or("");
+  }
+
+  const std::shared_ptr<PlimCore::MemoryStore> vault = std::make_shared<PlimCore::MemoryStore>();
+  const std::shared_ptr<PlimCore::VaultGate> gate =
+      std::make_shared<PlimCore::VaultGate>(true, 60, Base::systemWallClock());
+  PlimCore::RuleFilter values{
+      policy, {}, {.store = vault, .seen = std::make_shared<PlimCore::SeenSecrets>(3), .gate = gate}};
+  InputPoster poster{*input, policy};
+  FieldFill fill{{reader, poster, *vault, values, *gate, [this](const std::string& line) { log.push_back(line); }}};
+  bool filled = false;
+};
+
+TEST_F(FieldFillTest, SignsIn) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  focus("mail address");
+  EXPECT_TRUE(fill.target().locked);
+  EXPECT_THAT(saidOf("shop"), StartsWith("금고가 잠겨"));
+  gate->open();
+  const PlimProtocol::FillTarget target = fill.target();
+  EXPECT_EQ(target.refusal, std::nullopt);
+  EXPECT_THAT(target.names, ElementsAre("a-note", "shop"));
+
+  EXPECT_THAT(saidOf("shop", true), StartsWith("'shop'의 아이디와 암호를"));
+  EXPECT_TRUE(filled);
+  EXPECT_EQ(value(id(app, "AXTextField", "mail address")), "me");
+  EXPECT_EQ(focusedField(reader, std::nullopt)->held, 2);
+  EXPECT_THAT(saidOf("a-note", true), StartsWith("'a-note'을"));  // a field that hides what it holds takes any value
+  EXPECT_EQ(fill.fill({"shop", "another field", {}}, "phone").said,
+            "그사이 포커스가 바뀌었어요. 넣을 칸을 다시 확인해 주세요");
+}
+
+TEST_F(FieldFillTest, TypesNoPasswordWhereItShows) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  gate->open();
+  focus("Name");
+  keys({"shift+Tab"});  // to the last button
+  EXPECT_TRUE(eventually([&] { return fill.target().refusal.has_value(); }));
+  EXPECT_THAT(saidOf("shop"), StartsWith("포커스된 곳이 글자 칸이"));
+  EXPECT_FALSE(filled);
+  focus("Name");
+  EXPECT_THAT(saidOf("shop", true), StartsWith("아이디를 넣었어요. 다음 칸이"));
+  EXPECT_TRUE(filled);
+  EXPECT_EQ(value(id(app, "AXTextField", "mail address")), "");
+}
+
+TEST_F(FieldFillTest, ReadsNotes) {
+  gate->open();
+  EXPECT_EQ(fill.note("a-note", "phone", PlimWords::Lang::en).text, "text");
+  EXPECT_EQ(fill.note("shop", "phone", PlimWords::Lang::en).refusal, "The vault has no note 'shop'");
+  EXPECT_THAT(log, ElementsAre("vault: note a-note sent to phone", "vault: note shop not sent to phone"));
+}
+
+}  // namespace
+}  // namespace plim_host

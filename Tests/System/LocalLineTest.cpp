@@ -1,0 +1,68 @@
+#include "System/Local/LocalLine.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include "Base/Threads/Monitor.h"
+#include "System/Net/Stream.h"
+#include "System/Processes/Programs.h"
+
+namespace System {
+namespace {
+
+using Call = LocalLine::Call;
+
+bool all(pid_t) { return true; }
+bool none(pid_t) { return false; }
+const LocalLine::Log silent = [](const std::string&) {};
+
+TEST(LocalLine, AnswersPrograms) {
+  const std::string much(3'000'000, 'x');
+  const LocalLine line(
+      "line", [](pid_t caller) { return caller == getpid(); },
+      [](const Call& call) { return call.method + ":" + call.bytes; }, silent);
+  EXPECT_EQ(LocalLine::call("line", all, {"echo", much + "\n"}), "echo:" + much + "\n");
+  EXPECT_EQ(LocalLine::call("line", all, {"nothing", ""}), "nothing:");
+}
+
+TEST(LocalLine, TurnsStrangersAway) {
+  EXPECT_THROW(LocalLine::call("nobody", all, {"a", ""}), NetError);
+  int answered = 0;
+  const auto answer = [&](const Call&) { return std::to_string(++answered); };
+  {
+    const LocalLine closed("line", none, answer, silent);
+    EXPECT_THROW(LocalLine::call("line", all, {"a", ""}), NetError);
+  }
+  const LocalLine open("line", all, answer, silent);  // in the place of the one before
+  EXPECT_THROW(LocalLine::call("line", none, {"a", ""}), NetError);
+  EXPECT_EQ(answered, 0);
+  EXPECT_EQ(LocalLine::call("line", all, {"a", ""}), "1");
+}
+
+TEST(LocalLine, StopsTheAnswerWhenTheCallerIsGone) {
+  Base::Answer<bool> begun, stopped;
+  const LocalLine line(
+      "line", all,
+      [&](const Call&) {
+        begun.settle(true);
+        Base::Answer<bool>().wait();
+        stopped.settle(true);
+        return "";
+      },
+      silent);
+  Base::Task caller("caller", [] { EXPECT_THROW(LocalLine::call("line", all, {"a", ""}), NetStopped); });
+  begun.wait();
+  caller.stop();
+  EXPECT_TRUE(stopped.wait(Base::monotonicClock(), Base::monotonicClock().now() + 20));
+}
+
+TEST(Programs, AreKnownByTheirFile) {
+  EXPECT_TRUE(runs(getpid(), programOf(getpid())));
+  EXPECT_FALSE(runs(getpid(), "/bin/sh"));
+  EXPECT_FALSE(runs(getpid(), "/nowhere"));
+  EXPECT_EQ(companion("plim-shell").filename(), "plim-shell");
+}
+
+}  // namespace
+}  // namespace System

@@ -1,0 +1,129 @@
+#include "plim-host/Devices/StreamScreen.h"
+
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+
+#include <iostream>
+
+#include "Base/Threads/Monitor.h"
+#include "Desktop/PlainWindow.h"
+#include "Fakes/HostProgram.h"
+#include "Fakes/TestDesktop.h"
+#include "PlimCore/Remote/Latency.h"
+#include "PlimLink/HostClock.h"
+#include "PlimProtocol/Messages/Input.h"
+
+using namespace PlimProtocol;
+using testing::HasSubstr;
+
+namespace {
+
+/// A phone that works real programs through a real host.
+struct StreamScreenTest : TestDesktop {
+  HostProgram host;
+  Phone phone;
+
+  /// Waits until the phone hears of windows that are so.
+  template <class Wanted>
+  WindowList list(Wanted wanted) {
+    while (std::optional<WindowList> list = phone.nextJSON<WindowList>(MessageKind::windowList)) {
+      if (wanted(*list)) return *list;
+    }
+    ADD_FAILURE() << "no such windows\n" << host.log();
+    return {};
+  }
+
+  void point(PointerEvent::Phase phase, Desktop::Point at, const Desktop::Rectangle& area) {
+    phone.send(MessageKind::pointer,
+               PointerEvent{phase, PointerEvent::Button::left, static_cast<float>((at.x - area.x) / area.width),
+                            static_cast<float>((at.y - area.y) / area.height)}
+                   .encoded());
+  }
+  void tap(Desktop::Point at, const Desktop::Rectangle& area) {
+    for (auto phase : {PointerEvent::Phase::move, PointerEvent::Phase::firstDown, PointerEvent::Phase::up}) {
+      point(phase, at, area);
+    }
+  }
+  void key(uint16_t usage, bool down) { phone.send(MessageKind::key, KeyEvent{usage, down}.encoded()); }
+};
+
+TEST_F(StreamScreenTest, ShowsTheDesktopAndAWindow) {
+  TestApp app = TestApp::own("QtFields");
+  const Desktop::Window window = app.window();
+  host.meet(phone);
+  EXPECT_TRUE(phone.nextFrame()->isKeyframe);
+  EXPECT_THAT(phone.next(MessageKind::appList), testing::Optional(HasSubstr("org.xfce.mousepad")));
+  EXPECT_TRUE(phone.next(MessageKind::appIcon));
+  EXPECT_TRUE(phone.next(MessageKind::thumbnail));
+  EXPECT_TRUE(phone.next(MessageKind::macPointer));
+  const WindowList all = list([](const WindowList& list) { return list.active.has_value(); });
+  EXPECT_EQ(all.active->display, all.displays->front().id);
+
+  phone.sendJSON(MessageKind::selectSource, StreamSource{.window = window.number});
+  list([&](const WindowList& list) { return list.active->window == window.number; });
+  EXPECT_TRUE(eventually([&] { return phone.nextFrame()->isKeyframe; }));
+  app.process().signal(SIGKILL);
+  list([&](const WindowList& list) { return list.active->display == all.active->display; });
+
+  phone.sendJSON(MessageKind::changeSettings, HostSettings{StreamQuality::fast});
+  EXPECT_EQ(phone.nextJSON<HostSettings>(MessageKind::hostSettings)->kbps, policy.qualities[0].kbps);
+}
+
+TEST_F(StreamScreenTest, WorksPrograms) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  host.meet(phone);
+  ASSERT_TRUE(phone.nextFrame());
+  const Desktop::Rectangle area = windows->displays().front().frame;
+  const std::string mail = id(app, "AXTextField", "mail address");
+  tap(reader.properties(mail)->frame->center(), area);
+  EXPECT_TRUE(eventually([&] { return reader.properties(mail)->focused; })) << host.log();
+  phone.send(MessageKind::action, R"({"type":{"text":"Ab 한글"}})");
+  EXPECT_TRUE(eventually([&] { return value(mail) == "Ab 한글"; })) << value(mail) << host.log();
+
+  // Shift is down when the phone is gone.
+  constexpr uint16_t shift = 225, a = 4;
+  key(shift, true);
+  for (bool down : {true, false}) key(a, down);
+  EXPECT_TRUE(eventually([&] { return value(mail) == "Ab 한글A"; })) << value(mail);
+  phone.leave();
+  EXPECT_TRUE(phone.ended());
+  host.logged("(0 left)");
+  EXPECT_TRUE(eventually([&] {
+    keys({"b"});
+    return value(mail).ends_with("b");
+  })) << value(mail);
+}
+
+/// From the change on the screen to the whole picture on the phone.
+TEST_F(StreamScreenTest, ShowsChangesAtOnceAndNothingElse) {
+  PlainWindow board({200, 200, 400, 300}, "Board");
+  host.meet(phone);
+  ASSERT_TRUE(phone.nextFrame());
+  while (phone.nextFrame(2)) continue;  // until nothing moves
+
+  PlimCore::LatencyRecorder ways;
+  for (uint32_t i = 0; i < 60; i++) {
+    const uint64_t changed = PlimLink::HostClock::nowNs();
+    board.paint(i % 2 == 0 ? 0xff8800 : 0x0044cc);
+    std::optional<VideoFrame> frame = phone.nextFrame();
+    ASSERT_TRUE(frame);
+    ways.record(static_cast<double>(PlimLink::HostClock::nowNs() - changed) / 1e6);
+    while (phone.nextFrame(0.05)) continue;
+  }
+  std::cout << fmt::format("a change shows after {:.1f} ms, of twenty after {:.1f} ms\n", ways.summary()->p50,
+                           ways.summary()->p95);
+  EXPECT_LT(ways.summary()->p50, 100);
+
+  int frames = 0;
+  const double start = Base::monotonicClock().now();
+  Base::Task painter("paint", [&] {
+    for (uint32_t i = 0; Base::pause(Base::monotonicClock(), 0.005); i++) board.paint(i * 0x030201);
+  });
+  while (Base::monotonicClock().now() < start + 3) frames += phone.nextFrame(0.1) ? 1 : 0;
+  painter = {};
+  std::cout << frames / 3 << " pictures a second\n";
+  EXPECT_GT(frames, 60);
+}
+
+}  // namespace

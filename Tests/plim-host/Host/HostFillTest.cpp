@@ -1,0 +1,164 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "Fakes/FakeHost.h"
+#include "Fakes/TestDesktop.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Fill/ChromeHelper.h"
+#include "PlimHost/Fill/FillAnswers.h"
+#include "PlimHost/Fill/FillOwner.h"
+#include "PlimHost/Fill/FillWords.h"
+#include "PlimHost/Secrets/FileFilter.h"
+#include "PlimVault/Keys/CryptoPasskeyKeys.h"
+#include "plim-host/OwnWindows/OwnerProgram.h"
+
+namespace plim_host {
+namespace {
+
+using PlimFill::FillAsk;
+using PlimFill::FillReply;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+/// An owner who looks at the window until it is closed.
+struct SlowOwner : OwnerWindows {
+  void askPassword(const std::string& reason, Answer answer) override {
+    answered = std::move(answer);
+    reasons.put(reason);
+  }
+  void closePassword() override { answered(std::nullopt); }
+  void alert(const std::string&, const std::string&) override {}
+
+  Base::Mailbox<std::string> reasons;
+  Answer answered;
+};
+
+const FillAsk signIn{FillAsk::Web{{"shop", {"id"}, "https://a.com", {"c"}, "me"}}};
+
+struct FillOwnerTest : FakeHost {
+  FillOwnerTest() { Base::writeFile(rules / "plim", "auth required pam_unix.so nodelay\n"); }
+
+  const Base::Path rules = Base::homeFolder() / "rules of fill";
+  const System::OwnerCheck check{rules};
+  SlowOwner windows;
+  const MacOwner owner{check, windows};
+  const FillOwner fill{{owner, confirmer, session.policy, session.clock}};
+};
+
+TEST_F(FillOwnerTest, AsksHereForPasswords) {
+  std::optional<std::string> refusal;
+  Base::Task asking("ask", [&] { refusal = fill.refusal({FillAsk::Password{"shop"}}); });
+  EXPECT_EQ(windows.reasons.take(), "plim 금고의 shop(으)로 채워요");
+  windows.closePassword();
+  asking.join();
+  EXPECT_EQ(refusal, "본인 확인을 취소해서 채우지 않았어요");
+}
+
+TEST_F(FillOwnerTest, AsksThePhoneTooWhenNobodyAnswersHere) {
+  for (const int64_t button : {0, 1}) {
+    std::optional<std::string> refusal;
+    Base::Task asking("ask", [&] { refusal = fill.refusal(signIn); });
+    EXPECT_EQ(windows.reasons.take(), "Chrome에서 plim 금고의 shop(으)로 a.com에 로그인해요");
+    EXPECT_FALSE(confirmer.answer(PlimMCP::PhoneConfirmer::firstID + button, button));
+    EXPECT_TRUE(eventually([&] {
+      session.clock.advance(1);
+      return confirmer.answer(PlimMCP::PhoneConfirmer::firstID + button, button);
+    }));
+    asking.join();
+    EXPECT_EQ(refusal, button == FillWords::yes ? std::nullopt : std::optional<std::string>("폰에서 거절했어요"));
+  }
+}
+
+TEST(FillWords, NameNoSecretsInTheLog) {
+  EXPECT_EQ(FillWords::logged(signIn), "Chrome passkey on a.com with shop");
+  EXPECT_EQ(FillWords::logged({FillAsk::Text{"no name\n"}}), "text ?");
+  EXPECT_FALSE(FillWords::card({FillAsk::Code{"shop"}}));
+  const auto card = FillWords::card(signIn);
+  ASSERT_TRUE(card);
+  EXPECT_THAT(say(card->text, PlimWords::Lang::en), HasSubstr("Chrome wants to sign in to a.com as me"));
+  EXPECT_THAT(card->owner, ElementsAre(FillWords::yes));
+}
+
+struct FillAnswersTest : FakeHost {
+  FileFilter filter{session.policy, vault.parts()};
+  const PlimVault::CryptoPasskeyKeys keys;
+  const PlimFill::FillDesk desk{*vault.store, filter, filter, keys};
+  std::optional<std::string> refusal;
+  std::vector<std::string> lines;
+  int kept = 0;
+  const FillAnswers answers{{desk, *vault.gate, [this](const FillAsk&) { return refusal; }, [this] { kept++; },
+                             [this](const std::string& line) { lines.push_back(line); }}};
+};
+
+TEST_F(FillAnswersTest, HandOutWhatTheOwnerAgreedTo) {
+  PlimCore::VaultItem item = PlimCore::KeptSecret::value("shop").item;
+  item.kind = PlimCore::VaultKind::login("me");
+  vault.store->keep("pw", item);
+
+  refusal = "no";
+  EXPECT_EQ(answers.answer({FillAsk::Password{"shop"}}), (FillReply{FillReply::Refused{"no"}}));
+  EXPECT_FALSE(vault.gate->isOpen());
+  EXPECT_TRUE(std::holds_alternative<FillReply::List>(answers.answer({FillAsk::List{}}).value));
+  EXPECT_FALSE(vault.gate->isOpen());
+  refusal.reset();
+  EXPECT_EQ(answers.answer({FillAsk::Password{"shop"}}), (FillReply{FillReply::Password{"me", "pw"}}));
+  EXPECT_TRUE(vault.gate->isOpen());
+  EXPECT_EQ(kept, 0);
+  answers.answer({FillAsk::Register{{"a.com", "me", {"u"}}}});
+  EXPECT_EQ(kept, 1);
+  EXPECT_THAT(
+      lines, ElementsAre("autofill: password shop asked",
+                         "autofill: password shop not answered: the owner did not confirm", "autofill: list asked",
+                         "autofill: list answered", "autofill: password shop asked", "autofill: password shop answered",
+                         "autofill: new passkey for a.com asked", "autofill: new passkey for a.com answered"));
+}
+
+TEST(ChromeHelper, TellsInstalledBrowsers) {
+  const Base::Path home = Base::homeFolder() / "browsers", helpers = home / "helpers";
+  Base::makeFolders(home / ".config/chromium");
+  Base::makeFolders(helpers / "chrome-extension");
+  const Base::Path manifest = home / ".config/chromium/NativeMessagingHosts/app.plim.chrome.json";
+  ChromeHelper::setUp(helpers, home);
+  EXPECT_FALSE(std::filesystem::exists(manifest));  // there is no program
+  Base::writeFile(helpers / "plim-chrome", "");
+  std::filesystem::permissions(helpers / "plim-chrome", std::filesystem::perms::owner_all);
+  Base::makeFolders(PlimCore::PlimFolder::path());
+  ChromeHelper::setUp(helpers, home);
+  EXPECT_THAT(Base::readFile(manifest).value_or(""), HasSubstr((helpers / "plim-chrome").string()));
+  EXPECT_FALSE(std::filesystem::exists(home / ".config/google-chrome"));
+}
+
+struct OwnerProgramTest : TestDesktop {
+  OwnerProgram program;
+  std::optional<std::string> password() {
+    Base::Answer<std::optional<std::string>> answer;
+    program.askPassword("Sign in", [&](auto given) { answer.settle(std::move(given)); });
+    return answer.wait().value_or(std::nullopt);
+  }
+  /// Once the window has the keyboard.
+  void press(const std::vector<std::string>& names) {
+    std::optional<Desktop::Window> active;
+    EXPECT_TRUE(eventually([&] { return (active = windows->active()) && active->title == "plim"; }));
+    keys(names);
+    EXPECT_TRUE(eventually([&] { return !windows->window(active->number); }));
+  }
+};
+
+TEST_F(OwnerProgramTest, AsksInAWindow) {
+  {
+    const Base::Task person("person", [&] { press({"a", "b", "Return"}); });
+    EXPECT_EQ(password(), "ab");
+  }
+  {
+    const Base::Task person("person", [&] { press({"a", "Escape"}); });
+    EXPECT_EQ(password(), std::nullopt);
+  }
+  program.askPassword("Sign in", [](const auto& given) { EXPECT_EQ(given, std::nullopt); });
+  EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->title == "plim"; }));
+  program.closePassword();
+  EXPECT_TRUE(eventually([&] { return !windows->active() || windows->active()->title != "plim"; }));
+}
+
+}  // namespace
+}  // namespace plim_host

@@ -1,0 +1,131 @@
+#include <gmock/gmock.h>
+
+#include "Base/Text/Text.h"
+#include "Fakes/FakeHost.h"
+#include "Fakes/MemoryVaultDevice.h"
+#include "Fakes/VaultService.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Vault/SwitchStore.h"
+#include "PlimVault/Book/CryptoSealer.h"
+#include "PlimVault/Service/HTTPVaultServer.h"
+#include "PlimVault/Shared/E2EStore.h"
+#include "System/Keychain/Keychain.h"
+#include "plim-host/Options/Options.h"
+#include "plim-host/Options/VaultReads.h"
+
+using namespace plim_host;
+using PlimCore::VaultItem;
+using PlimProtocol::HostOption;
+using PlimVault::E2EStore;
+using PlimWords::Lang;
+using testing::HasSubstr;
+
+namespace {
+
+struct VaultOptionsTest : FakeHost {
+  VaultOptionsTest() { host.clients.at(2).language = Lang::en; }
+  ~VaultOptionsTest() override {
+    host.work.end();
+    std::filesystem::remove_all(PlimCore::PlimFolder::path());
+    std::filesystem::remove_all(System::Keychain::standardFile().parent_path());
+  }
+
+  /// Until the vault was read after what was asked for.
+  void settle() {
+    while (events.take()->handle(host), host.vaultShown.read < host.vaultShown.reads) {
+    }
+  }
+  HostOption row(const std::string& id) {
+    const PlimProtocol::HostOptions options = hostOptions(host, Lang::en);
+    const HostOption* row = options.row(id);
+    return row ? *row : HostOption{.id = "none"};
+  }
+  /// What the person who asked reads of it.
+  std::string change(const std::string& id, const std::string& value) {
+    sent.clear();
+    const std::optional<std::string> note = changeOption(host, {id, value}, "phone", 2);
+    if (note) return *note;
+    settle();
+    return Base::joined(sent, "\n");
+  }
+  VaultItem item(const std::string& name) {
+    for (const PlimCore::KeptSecret& kept : host.vault.store->items()) {
+      if (kept.name() == name) return kept.item;
+    }
+    return {};
+  }
+
+  VaultService service;
+  std::shared_ptr<E2EStore> device(const std::string& name) {
+    return std::make_shared<E2EStore>(E2EStore::Services{
+        std::make_shared<PlimVault::HTTPVaultServer>(session.policy, service), std::make_shared<MemoryVaultDevice>(),
+        std::make_shared<PlimVault::CryptoSealer>(System::P256Key::make(), System::P256Key::make()), name,
+        session.policy, Base::systemWallClock()});
+  }
+};
+
+TEST_F(VaultOptionsTest, ListWhatIsKept) {
+  EXPECT_EQ(row("vault").value, "Reading");
+  keepValue(host, {.name = "deploy", .value = "s3cret-of-mine"}, "phone", 2);
+  settle();
+  EXPECT_EQ(row("vault").value, "1");
+  EXPECT_EQ(row("vault.deploy").how, "{{vault:deploy}}");
+
+  sent.clear();
+  keepValue(host, {.name = "deploy", .value = "another"}, "phone", 2);
+  settle();
+  EXPECT_THAT(Base::joined(sent, "\n"), HasSubstr("deploy")) << "the name is taken, and the asker learns it";
+  EXPECT_THAT(host.vault.store->value("deploy").value(), HasSubstr("s3cret-of-mine"));
+
+  change("vault.deploy", "remove");
+  EXPECT_EQ(row("vault").value, "Empty");
+  EXPECT_EQ(host.vault.store->value("deploy"), std::nullopt);
+}
+
+TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {
+  host.vault.store->keep("s3cret-of-mine", PlimCore::KeptSecret::value("deploy").item);
+  readVault(host);
+  settle();
+  // Both are picked on rows that were read before either change.
+  changeOption(host, {"vaultHold.deploy", "on"}, "phone", 2);
+  changeOption(host, {"vaultScope.deploy", "none"}, "phone", 2);
+  settle();
+  EXPECT_EQ(item("deploy").agents, PlimCore::VaultAgents::none);
+  EXPECT_TRUE(item("deploy").hold);
+  EXPECT_EQ(row("vaultScope.deploy").value, "none");
+  EXPECT_EQ(row("vaultHold.deploy").id, "none") << "no agent gets it";
+}
+
+TEST_F(VaultOptionsTest, WorkTheSharedVault) {
+  session.policy.serviceURL = "https://localhost";
+  const std::shared_ptr<E2EStore> other = device("other");
+  host.vault.shared = device("this one");
+  host.vault.shared->keep("1", PlimCore::KeptSecret::value("one").item);
+  readVault(host);
+  settle();
+  EXPECT_TRUE(row("vaultCode").waits) << "nobody wrote the code down";
+  EXPECT_EQ(row("vaultCodeWords").id, "none");
+
+  EXPECT_THAT(change("vaultJoinWords", "no such words"), HasSubstr("\"note\""));
+  const PlimVault::JoinCode code = other->askToJoin();
+  change("vaultJoinWords", Base::joined(code.words(), " "));
+  EXPECT_EQ(other->joined(code), "this one");
+  EXPECT_EQ(other->value("one"), "1");
+
+  std::string seat;
+  for (const HostOption& each : hostOptions(host, Lang::en).options) {
+    if (each.title == "other") seat = each.id;
+  }
+  change(seat, "remove");
+  EXPECT_EQ(host.vault.shared->seats().size(), 2u) << "this device and the code";
+
+  EXPECT_THAT(change("vaultLeave", "leave"), HasSubstr("\"note\"")) << "nobody would be left";
+  const std::shared_ptr<E2EStore> third = device("third");
+  change("vaultJoinWords", Base::joined(third->askToJoin().words(), " "));
+  change("vaultLeave", "leave");
+  EXPECT_FALSE(host.vault.shared->here().inVault);
+  EXPECT_EQ(row("vaultLeave").id, "none");
+  EXPECT_EQ(row("vaultCodeWords").input, HostOption::Input::text);
+}
+
+}  // namespace
