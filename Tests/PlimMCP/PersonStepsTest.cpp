@@ -223,7 +223,7 @@ TEST_F(PersonSteps, ARefusedPasswordIsMarked) {
 
   observer.look = {{.passwordShown = true}};
   call("type", type);
-  observer.look = {{}};  // the next page
+  observer.look = PlimCore::SignInLook();  // the next page
   EXPECT_THAT(call("key", R"({"app":"org.app","key":"down"})"), Not(HasSubstr("sign_in")));
   EXPECT_FALSE(refusal());
 

@@ -5,6 +5,14 @@ namespace PlimWords::Words {
 /// What this machine's own windows say, and the errors in them.
 static constexpr Row windowsRows[] = {
     // clang-format off
+    {"plim 기기 추가", "Add a plim Device"},
+    {"iPhone의 plim 앱에서\n이 QR을 찍으세요", "Scan this QR with\nthe plim app on iPhone"},
+    {"찍은 폰만 이 Mac을 보고 조작할 수 있어요.", "Only the phone that scans it can see and use this Mac."},
+    {"페어링 QR", "Pairing QR"},
+    {"기다리는 중", "Waiting"},
+    {"%@:%@ 남음", "%@:%@ left"},
+    {"끝났어요. 폰을 확인하세요.", "Done. Check your phone."},
+    {"시간이 지났어요. 다시 실행하세요.", "Time ran out. Run it again."},
     {"앱 기기 연결", "Connect an App Device"},
     {"이 Mac에는 %@의 문을 여는 키가 없어서 기기에서 보낼 수 없어요. 시뮬레이터에서는 연결 없이 보낼 수 있어요.",
      "This Mac has no key to the door of %@, so devices cannot send to it. A simulator can send without connecting."},

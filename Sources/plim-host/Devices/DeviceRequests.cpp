@@ -5,7 +5,9 @@
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Menus.h"
 #include "plim-host/Devices/Cards.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/MacMenus.h"
+#include "plim-host/Devices/Pushes.h"
 #include "plim-host/Devices/VaultMessages.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
@@ -44,6 +46,9 @@ void request(const DeviceMessage& message) {
           message, [&](const auto& asked) { stopAgents(host, asked.stopped, client.name); });
     case MessageKind::fetchMenu:
       return with<PlimProtocol::MenuRequest>(message, [&](const auto& menu) { sendMenu(host, menu.path, link); });
+    case MessageKind::pushToken:
+      tokenTold(message);
+      return noteAudience(host);
     case MessageKind::fetchOptions:
       return sendOptions(message);
     case MessageKind::changeOption:
