@@ -31,8 +31,6 @@ void with(const DeviceMessage& message, const std::function<void(const Record&)>
   if (const std::optional<Record> record = PlimProtocol::JSONWire::decode<Record>(message.payload)) handle(*record);
 }
 
-PlimWords::Phrase notYet() { return PlimWords::phrase("아직 폰에서 할 수 없어요. Mac에서 해 주세요."); }
-
 }  // namespace
 
 void request(const DeviceMessage& message) {
