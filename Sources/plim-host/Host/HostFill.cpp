@@ -15,8 +15,6 @@
 namespace plim_host {
 namespace {
 
-constexpr size_t handsKept = 64;
-
 bool holdsLine() {
   try {
     return HostService::holdsFillLine(ServiceCommands::launchctl({"print", ServiceCommands::target()}));
@@ -29,17 +27,15 @@ bool holdsLine() {
 
 HostFill::HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& person, AgentDesktop& desktop,
                    PlimWords::Lang language)
-    : hands(handsKept, ground.clock),
-      chrome(hands, ground.clock),
-      owner(check, windows),
+    : owner(check, windows),
       fillOwner({owner, person.confirmer, ground.policy, ground.clock, language}),
       desk(*secrets.vault.store, secrets.filter, secrets.filter, keys),
       answers({desk, *secrets.vault.gate, [this](const auto& ask) { return fillOwner.refusal(ask); },
                [post = ground.post] { post(vaultChanged()); }, logLine}),
       fields({desktop.reader, desktop.input, *secrets.vault.store, secrets.filter, *secrets.vault.gate, logLine}),
-      opening("plim.fill", [this, &ground] { open(ground); }) {}
+      opening("plim.fill", [this, &ground, &browser = desktop.browser] { open(ground, browser); }) {}
 
-void HostFill::open(const Ground& ground) {
+void HostFill::open(const Ground& ground, HostBrowser& browser) {
   if (!ServiceCommands::isThisProcess()) return;
   if (!holdsLine()) {
     return logLine(
@@ -50,8 +46,8 @@ void HostFill::open(const Ground& ground) {
     line = std::make_unique<PlimFill::FillLineListener>(
         PlimFill::FillLineListener::Answers{
             [this](const auto& ask) { return answers.answer(ask); },
-            [this, &ground](int64_t after) { return hands.after(after, ground.policy.chromeHandsWait); },
-            [this](const std::string& report) { chrome.settle(report); }},
+            [&browser, &ground](int64_t after) { return browser.hands.after(after, ground.policy.chromeHandsWait); },
+            [&browser](const std::string& report) { browser.persons.settle(report); }},
         [](const std::string& problem) { logLine("autofill: " + problem); });
   } catch (const std::exception& error) {
     return logLine(std::string("autofill: ") + error.what());
