@@ -21,7 +21,7 @@ namespace PlimBrowserEngine {
 /// one in use. What cannot be done throws an AgentError, unless an operation gives something that may be missing.
 class AgentBrowser {
  public:
-  using Tab = std::optional<std::string>;
+  using Place = std::optional<std::string>;
 
   virtual ~AgentBrowser() = default;
 
@@ -31,30 +31,30 @@ class AgentBrowser {
   virtual void scroll(const std::string& element, double dx, double dy) = 0;
   virtual void drag(const std::string& from, const std::string& to) = 0;
   virtual void setValue(const std::string& element, const std::string& value) = 0;
-  virtual void type(const std::string& text, const Tab& tab) = 0;
-  virtual void key(const PlimCore::KeyCombo& combo, const Tab& tab) = 0;
-  virtual void open(const std::string& address, const Tab& tab) = 0;
+  virtual void type(const std::string& text, const Place& tab) = 0;
+  virtual void key(const PlimCore::KeyCombo& combo, const Place& tab) = 0;
+  virtual void open(const std::string& address, const Place& tab) = 0;
   /// Gives files to the page; without an element to the field that it waits with.
   virtual void attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
-                      const Tab& tab) = 0;
+                      const Place& tab) = 0;
   virtual void close(const std::string& tab) = 0;
   /// Puts the focus into the only password field that shows; false when that was not done.
-  virtual bool focusLonePassword(const Tab& tab) = 0;
+  virtual bool focusLonePassword(const Place& tab) = 0;
   /// A block that the agent reports: missing when the person has the tab now, a text for the agent when it is over.
   virtual std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) = 0;
 
   // Looking.
   virtual std::vector<PlimCore::BrowserTabInfo> list() = 0;
-  virtual PlimCore::AXSnapshot read(const Tab& tab) = 0;
+  virtual PlimCore::AXSnapshot read(const Place& tab) = 0;
   /// Lets go of what was kept for the elements of a snapshot.
   virtual void forget(const std::string& snapshot) = 0;
-  virtual ShotPainter::Covered screenshot(const Tab& tab, const PlimCore::SecretFilter& filter) = 0;
-  virtual std::optional<PlimCore::AXFocus> focus(const Tab& tab) = 0;
-  virtual std::optional<PlimCore::FocusedInput> focusedInput(const Tab& tab) = 0;
+  virtual ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter& filter) = 0;
+  virtual std::optional<PlimCore::AXFocus> focus(const Place& tab) = 0;
+  virtual std::optional<PlimCore::FocusedInput> focusedInput(const Place& tab) = 0;
   /// Looks into so many frames of the page.
-  virtual std::optional<PlimCore::SignInLook> signInLook(const Tab& tab, int64_t frames) = 0;
+  virtual std::optional<PlimCore::SignInLook> signInLook(const Place& tab, int64_t frames) = 0;
   /// Where the action would put its text.
-  virtual std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action, const Tab& tab) = 0;
+  virtual std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action, const Place& tab) = 0;
 };
 
 }  // namespace PlimBrowserEngine

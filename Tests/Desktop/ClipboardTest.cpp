@@ -69,6 +69,8 @@ TEST(Clipboard, MarksSecrets) {
   };
   clipboard->setText("plain");
   EXPECT_FALSE(mark());
+  EXPECT_EQ(makeClipboard()->text(), "plain");
   clipboard->setText("hidden", true);
   EXPECT_TRUE(mark());
+  EXPECT_EQ(makeClipboard()->text(), std::nullopt);
 }

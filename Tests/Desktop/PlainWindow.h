@@ -49,6 +49,12 @@ class PlainWindow {
       return now && now->onScreen;
     }));
   }
+  /// Fills it with a colour, as 0xRRGGBB.
+  void paint(uint32_t colour) {
+    xcb_change_window_attributes(*x_, number_, XCB_CW_BACK_PIXEL, &colour);
+    xcb_clear_area(*x_, false, number_, 0, 0, 0, 0);
+    x_->synchronise();
+  }
 
  private:
   std::shared_ptr<Desktop::X11::Connection> x_ = Desktop::X11::Connection::open();

@@ -149,15 +149,15 @@ TEST_F(TypingTest, ArrivesExactlyInChromium) {
 /// Pages look at the keys, and some fields take no others.
 TEST_F(TypingTest, PressesTheKeysThatAPersonWould) {
   TestApp app = TestApp::chromium(
-      "data:text/html,<title>page</title><body onfocus='document.title=`ready`' onkeydown='document.title%2B=event.key"
-      "%2Bevent.code[3]'><input autofocus style='width:100%25;height:90vh'>");
+      "data:text/html,<title>page</title><input onfocus='document.title=`ready`' style='width:100%25;height:90vh' "
+      "onkeydown='document.title%2B=event.key%2Bevent.code[3]'>");
   Window window = app.window("page");
   ASSERT_TRUE(eventually([&] {
     click(window);
-    return title(window).starts_with("ready") || title(window).starts_with("page");
+    return title(window).starts_with("ready");
   }));
   EXPECT_TRUE(input->type("a7"));
-  EXPECT_TRUE(eventually([&] { return title(window).find("aA7i") != std::string::npos; })) << title(window);
+  EXPECT_TRUE(eventually([&] { return title(window).starts_with("readyaA7i"); })) << title(window);
 }
 
 TEST_F(TypingTest, IsNotChangedByLayoutCapsLockOrShift) {

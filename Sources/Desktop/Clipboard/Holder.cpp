@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "Base/Text/Coding.h"
+#include "Desktop/Clipboard/Reading.h"
 #include "Desktop/X11/Properties.h"
 
 namespace Desktop {
@@ -12,8 +13,6 @@ namespace {
 
 /// Kinds under which the text can be had.
 constexpr std::string_view textKinds[] = {"UTF8_STRING", "text/plain;charset=utf-8", "text/plain", "TEXT", "STRING"};
-/// What clipboard histories look at before they keep something.
-constexpr std::string_view secretMark = "x-kde-passwordManagerHint";
 constexpr size_t pieceSize = 200'000;
 
 }  // namespace

@@ -29,6 +29,14 @@ class Question {
     if (!answer) return std::nullopt;
     return answer->type == x_.atom("INCR") ? takePieces() : std::optional(bytesOf(*answer));
   }
+  std::optional<std::string> text() {
+    if (std::optional<std::string> text = ask("UTF8_STRING")) return Base::repaired(*text);
+    std::optional<std::string> latin = ask("STRING");
+    if (!latin) return std::nullopt;
+    std::u32string points;
+    for (char each : *latin) points.push_back(static_cast<unsigned char>(each));
+    return Base::utf8(points);
+  }
 
  private:
   template <class Wanted>
@@ -78,12 +86,11 @@ std::optional<std::string> readClipboard() {
   std::shared_ptr<X11::Connection> x = X11::Connection::open();
   if (!x) return std::nullopt;
   Question question(*x);
-  if (std::optional<std::string> text = question.ask("UTF8_STRING")) return Base::repaired(*text);
-  std::optional<std::string> latin = question.ask("STRING");
-  if (!latin) return std::nullopt;
-  std::u32string points;
-  for (char each : *latin) points.push_back(static_cast<unsigned char>(each));
-  return Base::utf8(points);
+  // Looked at on both sides, since another text can come in between.
+  const auto isSecret = [&] { return question.ask(secretMark).has_value(); };
+  if (isSecret()) return std::nullopt;
+  std::optional<std::string> text = question.text();
+  return isSecret() ? std::nullopt : text;
 }
 
 }  // namespace Desktop

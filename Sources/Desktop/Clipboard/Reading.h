@@ -5,7 +5,11 @@
 
 namespace Desktop {
 
-/// Asks the program that holds the clipboard for its text. Missing when there is none, or no answer for some seconds.
+/// What programs mark a secret with, so that clipboard histories leave it out.
+inline constexpr const char* secretMark = "x-kde-passwordManagerHint";
+
+/// Asks the program that holds the clipboard for its text. Missing when there is none, when it is marked as a secret,
+/// or no answer comes for some seconds.
 std::optional<std::string> readClipboard();
 
 }  // namespace Desktop

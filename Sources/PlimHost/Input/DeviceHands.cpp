@@ -35,14 +35,17 @@ void DeviceHands::setDisplays(std::vector<PlimCore::AXNode::Rect> displays) {
   displays_ = std::move(displays);
 }
 
-Desktop::Point DeviceHands::placeOf(float x, float y) const {
+std::optional<Desktop::Point> DeviceHands::placeOf(float x, float y) const {
   std::lock_guard hold(lock_);
+  if (area_.empty()) return std::nullopt;
   auto [left, top] = PlimCore::PadReach::onDisplay(area_.x + area_.width * x, area_.y + area_.height * y, displays_);
-  return {left, top};
+  return Desktop::Point{left, top};
 }
 
 void DeviceHands::pointer(const PointerEvent& event) {
-  const Desktop::Point at = placeOf(event.x, event.y);
+  const std::optional<Desktop::Point> place = placeOf(event.x, event.y);
+  if (!place) return;
+  const Desktop::Point at = *place;
   const auto button = static_cast<Desktop::Button>(event.button);
   if (event.phase == PointerEvent::Phase::move) return check(input_.move(at));
   const bool down = event.phase != PointerEvent::Phase::up;
@@ -61,16 +64,22 @@ void DeviceHands::pointer(const PointerEvent& event) {
 }
 
 void DeviceHands::scroll(const PlimProtocol::ScrollEvent& event) {
+  const std::optional<Desktop::Point> at = placeOf(event.x, event.y);
+  if (!at || (event.dx == 0 && event.dy == 0)) return;
+  auto how = Desktop::Input::Scroll::part;
   Desktop::Rectangle area;
   {
     std::lock_guard hold(lock_);
     area = area_;
+    if (event.phase == PlimProtocol::ScrollEvent::Phase::wheel) {
+      // A single turn of a wheel always moves something; of many small ones each moves its share.
+      constexpr double pause = 0.3;
+      const double now = clock_.now();
+      if (now - std::exchange(lastWheel_, now) > pause) how = Desktop::Input::Scroll::whole;
+    }
   }
   // A finger that goes down pulls what lies above into the picture.
-  auto how = event.phase == PlimProtocol::ScrollEvent::Phase::wheel ? Desktop::Input::Scroll::whole
-                                                                    : Desktop::Input::Scroll::part;
-  if (event.dx == 0 && event.dy == 0) return;
-  check(input_.scroll(placeOf(event.x, event.y), -area.width * event.dx, -area.height * event.dy, how));
+  check(input_.scroll(at, -area.width * event.dx, -area.height * event.dy, how));
 }
 
 void DeviceHands::key(const PlimProtocol::KeyEvent& event) {

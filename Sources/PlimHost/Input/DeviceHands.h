@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <mutex>
 #include <optional>
 #include <utility>
@@ -50,7 +51,8 @@ class DeviceHands {
     double time;
   };
 
-  Desktop::Point placeOf(float x, float y) const;
+  /// Missing before the device is shown anything.
+  std::optional<Desktop::Point> placeOf(float x, float y) const;
 
   Desktop::Input& input_;
   const PlimCore::TimeSource& clock_;
@@ -61,6 +63,7 @@ class DeviceHands {
   Desktop::Rectangle area_;
   std::vector<PlimCore::AXNode::Rect> displays_;
   std::optional<Press> lastPress_;
+  double lastWheel_ = -std::numeric_limits<double>::infinity();
 };
 
 }  // namespace plim_host

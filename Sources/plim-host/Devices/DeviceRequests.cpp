@@ -6,6 +6,7 @@
 #include "PlimProtocol/Messages/Menus.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/MacMenus.h"
+#include "plim-host/Devices/VaultMessages.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/AgentStop.h"
@@ -56,18 +57,11 @@ void request(const DeviceMessage& message) {
     case MessageKind::joinVault:
       return sendOptions(message, say(notYet(), client.language));
     case MessageKind::askFill:
-      return client.send(MessageKind::fillTarget,
-                         encode(PlimProtocol::FillTarget{.refusal = say(notYet(), client.language)}));
+      return sendFillTarget(host, link);
     case MessageKind::fillValue:
-      return with<PlimProtocol::FillValue>(message, [&](const auto& fill) {
-        client.send(MessageKind::fillTarget,
-                    encode(PlimProtocol::FillTarget{.refusal = say(notYet(), client.language), .mark = fill.mark}));
-      });
+      return with<PlimProtocol::FillValue>(message, [&](const auto& pick) { fillField(host, pick, link); });
     case MessageKind::openNote:
-      return with<PlimProtocol::OpenNote>(message, [&](const auto& note) {
-        client.send(MessageKind::noteText,
-                    encode(PlimProtocol::NoteText{.name = note.name, .refusal = say(notYet(), client.language)}));
-      });
+      return with<PlimProtocol::OpenNote>(message, [&](const auto& note) { sendNote(host, note.name, link); });
     default:
       return;
   }

@@ -3,28 +3,31 @@
 #include "PlimHost/Actions/HostSink.h"
 #include "PlimHost/Capture/AgentCapture.h"
 #include "PlimHost/Input/InputPoster.h"
-#include "PlimHost/Observer/HostObserver.h"
+#include "PlimHost/Observer/BrowserObserver.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
+#include "plim-host/Host/HostBrowser.h"
 #include "plim-host/Loop/HostDesktop.h"
 
 namespace plim_host {
 
 struct HostSecrets;
+struct PersonAnswers;
 
 /// The desktop as agents read it and act in it. It outlives the session core, which acts through the sink.
 struct AgentDesktop : Capability {
-  AgentDesktop(const Ground& ground, HostSecrets& secrets);
+  AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAnswers& answers);
 
   void equip(PlimMCP::RunnerServices& tools) override;
 
   HostDesktop desktop;
+  HostBrowser browser;
   AXReader reader;
   InputPoster input;
   HostSink sink;
   AgentCapture shots;
-  HostObserver observer;
+  BrowserObserver observer;
   Base::Task look;  ///< at the desktop, while the doors open already
 };
 

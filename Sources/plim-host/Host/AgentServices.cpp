@@ -54,7 +54,7 @@ struct AgentServices::Parts {
   HostSecrets secrets{ground};
   HostRecords records{ground, secrets.filter};
   PersonAnswers answers{ground, secrets, records.cards};
-  AgentDesktop desktop{ground, secrets};
+  AgentDesktop desktop{ground, secrets, answers};
   AgentCore core{ground, secrets, records, answers, desktop};
   Credentials credentials{ground, secrets, answers, records.cards};
   FileExchange files{ground};

@@ -36,41 +36,41 @@ class FakeBrowser : public PlimBrowserEngine::AgentBrowser {
   void scroll(const std::string& element, double dx, double dy) override { note("scroll {} {} {}", element, dx, dy); }
   void drag(const std::string& from, const std::string& to) override { note("drag {} {}", from, to); }
   void setValue(const std::string& element, const std::string& value) override { note("set {} {}", element, value); }
-  void type(const std::string& text, const Tab& tab) override { note("type {} {}", text, named(tab)); }
-  void key(const PlimCore::KeyCombo& combo, const Tab& tab) override { note("key {} {}", combo.key, named(tab)); }
-  void open(const std::string& address, const Tab& tab) override { note("open {} {}", address, named(tab)); }
+  void type(const std::string& text, const Place& tab) override { note("type {} {}", text, named(tab)); }
+  void key(const PlimCore::KeyCombo& combo, const Place& tab) override { note("key {} {}", combo.key, named(tab)); }
+  void open(const std::string& address, const Place& tab) override { note("open {} {}", address, named(tab)); }
   void attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
-              const Tab& tab) override {
+              const Place& tab) override {
     note("attach {} {} {}", paths.size(), element.value_or("-"), named(tab));
   }
   void close(const std::string& tab) override { note("close {}", tab); }
-  bool focusLonePassword(const Tab& tab) override { return note("password {}", named(tab)), true; }
+  bool focusLonePassword(const Place& tab) override { return note("password {}", named(tab)), true; }
   std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) override {
     return note("{} {} {}", Base::textOf(block.kind), block.detail, tab), "over";
   }
   std::vector<PlimCore::BrowserTabInfo> list() override {
     return note("list"), std::vector<PlimCore::BrowserTabInfo>();
   }
-  PlimCore::AXSnapshot read(const Tab& tab) override { return note("read {}", named(tab)), PlimCore::AXSnapshot(); }
+  PlimCore::AXSnapshot read(const Place& tab) override { return note("read {}", named(tab)), PlimCore::AXSnapshot(); }
   void forget(const std::string& snapshot) override { note("forget {}", snapshot); }
-  PlimBrowserEngine::ShotPainter::Covered screenshot(const Tab& tab, const PlimCore::SecretFilter&) override {
+  PlimBrowserEngine::ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter&) override {
     return note("shot {}", named(tab)), PlimBrowserEngine::ShotPainter::Covered{"png", 4, 3, 1};
   }
-  std::optional<PlimCore::AXFocus> focus(const Tab& tab) override { return note("focus {}", named(tab)), std::nullopt; }
-  std::optional<PlimCore::FocusedInput> focusedInput(const Tab& tab) override {
+  std::optional<PlimCore::AXFocus> focus(const Place& tab) override { return note("focus {}", named(tab)), std::nullopt; }
+  std::optional<PlimCore::FocusedInput> focusedInput(const Place& tab) override {
     return note("input {}", named(tab)), std::nullopt;
   }
-  std::optional<PlimCore::SignInLook> signInLook(const Tab& tab, int64_t frames) override {
+  std::optional<PlimCore::SignInLook> signInLook(const Place& tab, int64_t frames) override {
     return note("look {} {}", named(tab), frames), std::nullopt;
   }
-  std::optional<PlimCore::SignInPlace> place(const Action&, const Tab& tab) override {
+  std::optional<PlimCore::SignInPlace> place(const Action&, const Place& tab) override {
     return note("place {}", named(tab)), PlimCore::SignInPlace::app("here");
   }
 
   std::vector<std::string> asked() { return std::exchange(asked_, {}); }
 
  private:
-  static std::string named(const Tab& tab) { return tab.value_or("-"); }
+  static std::string named(const Place& tab) { return tab.value_or("-"); }
   template <class... Parts>
   void note(fmt::format_string<Parts...> form, Parts&&... parts) {
     asked_.push_back(fmt::format(form, std::forward<Parts>(parts)...));

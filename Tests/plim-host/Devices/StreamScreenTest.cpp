@@ -1,9 +1,16 @@
 #include "plim-host/Devices/StreamScreen.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include <iostream>
+
+#include "Base/Threads/Monitor.h"
+#include "Desktop/PlainWindow.h"
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
+#include "PlimCore/Remote/Latency.h"
+#include "PlimLink/HostClock.h"
 #include "PlimProtocol/Messages/Input.h"
 
 using namespace PlimProtocol;
@@ -86,7 +93,37 @@ TEST_F(StreamScreenTest, WorksPrograms) {
     keys({"b"});
     return value(mail).ends_with("b");
   })) << value(mail);
+}
 
+/// From the change on the screen to the whole picture on the phone.
+TEST_F(StreamScreenTest, ShowsChangesAtOnceAndNothingElse) {
+  PlainWindow board({200, 200, 400, 300}, "Board");
+  host.meet(phone);
+  ASSERT_TRUE(phone.nextFrame());
+  while (phone.nextFrame(2)) continue;  // until nothing moves
+
+  PlimCore::LatencyRecorder ways;
+  for (uint32_t i = 0; i < 60; i++) {
+    const uint64_t changed = PlimLink::HostClock::nowNs();
+    board.paint(i % 2 == 0 ? 0xff8800 : 0x0044cc);
+    std::optional<VideoFrame> frame = phone.nextFrame();
+    ASSERT_TRUE(frame);
+    ways.record(static_cast<double>(PlimLink::HostClock::nowNs() - changed) / 1e6);
+    while (phone.nextFrame(0.05)) continue;
+  }
+  std::cout << fmt::format("a change shows after {:.1f} ms, of twenty after {:.1f} ms\n", ways.summary()->p50,
+                           ways.summary()->p95);
+  EXPECT_LT(ways.summary()->p50, 100);
+
+  int frames = 0;
+  const double start = Base::monotonicClock().now();
+  Base::Task painter("paint", [&] {
+    for (uint32_t i = 0; Base::pause(Base::monotonicClock(), 0.005); i++) board.paint(i * 0x030201);
+  });
+  while (Base::monotonicClock().now() < start + 3) frames += phone.nextFrame(0.1) ? 1 : 0;
+  painter = {};
+  std::cout << frames / 3 << " pictures a second\n";
+  EXPECT_GT(frames, 60);
 }
 
 }  // namespace

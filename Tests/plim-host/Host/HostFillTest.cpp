@@ -61,8 +61,10 @@ TEST_F(FillOwnerTest, AsksThePhoneTooWhenNobodyAnswersHere) {
     Base::Task asking("ask", [&] { refusal = fill.refusal(signIn); });
     EXPECT_EQ(windows.reasons.take(), "Chrome에서 plim 금고의 shop(으)로 a.com에 로그인해요");
     EXPECT_FALSE(confirmer.answer(PlimMCP::PhoneConfirmer::firstID + button, button));
-    session.clock.advance(session.policy.macPasskeyPhoneAfter);
-    EXPECT_TRUE(eventually([&] { return confirmer.answer(PlimMCP::PhoneConfirmer::firstID + button, button); }));
+    EXPECT_TRUE(eventually([&] {
+      session.clock.advance(1);
+      return confirmer.answer(PlimMCP::PhoneConfirmer::firstID + button, button);
+    }));
     asking.join();
     EXPECT_EQ(refusal, button == FillWords::yes ? std::nullopt : std::optional<std::string>("폰에서 거절했어요"));
   }

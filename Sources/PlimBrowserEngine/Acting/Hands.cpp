@@ -1,0 +1,272 @@
+#include "PlimBrowserEngine/Acting/Hands.h"
+
+#include "Base/Text/Text.h"
+#include "PlimBrowserEngine/Acting/Keys.h"
+#include "PlimBrowserEngine/Acting/Scripts.h"
+#include "PlimCore/Browser/BrowserErrors.h"
+
+namespace PlimBrowserEngine {
+
+using Base::JSON;
+using PlimCore::BrowserRefused;
+using PlimCore::TargetError;
+
+namespace {
+
+double numberAt(const JSON& json, std::string_view key) {
+  const JSON* member = json[key];
+  return member ? member->number().value_or(0) : 0;
+}
+
+bool isSet(const JSON& json, std::string_view key) {
+  const JSON* member = json[key];
+  return member && member->boolean() == true;
+}
+
+/// The top left corner of what the browser measured.
+std::optional<std::pair<double, double>> cornerOf(const JSON& answer) {
+  const JSON* quads = answer["quads"];
+  const JSON::Array* first =
+      quads && quads->array() && !quads->array()->empty() ? quads->array()->front().array() : nullptr;
+  if (!first || first->size() < 2) return std::nullopt;
+  return std::pair((*first)[0].number().value_or(0), (*first)[1].number().value_or(0));
+}
+
+std::string listOf(const JSON* choices) {
+  std::vector<std::string> all;
+  for (const JSON& each : choices && choices->array() ? *choices->array() : JSON::Array()) {
+    if (each.string()) all.push_back(*each.string());
+  }
+  return Base::joined(all, ", ");
+}
+
+}  // namespace
+
+Hands::Point Hands::originOf(const std::string& tab, const std::string& session) {
+  const Tab it = tabs_.at(tab);
+  Point origin{0, 0};
+  std::string inner = session;
+  while (inner != it.session) {
+    auto frame = std::ranges::find_if(it.frames, [&](const auto& each) { return each.second.session == inner; });
+    if (frame == it.frames.end()) break;
+    const std::string& outer = frame->second.parent;
+    const JSON owner = tabs_.call(outer, "DOM.getFrameOwner", {{"frameId", frame->first}});
+    const JSON box =
+        tabs_.call(outer, "DOM.getBoxModel", {{"backendNodeId", owner.wholeAt("backendNodeId").value_or(0)}});
+    const JSON* model = box["model"];
+    const JSON* content = model ? (*model)["content"] : nullptr;
+    if (content && content->array() && content->array()->size() >= 2) {
+      origin.x += (*content->array())[0].number().value_or(0);
+      origin.y += (*content->array())[1].number().value_or(0);
+    }
+    inner = outer;
+  }
+  return origin;
+}
+
+Hands::Point Hands::aim(const Found& element, bool toPress) {
+  const std::string page = tabs_.at(element.tab).session;
+  if (element.object.session != page) {
+    // The frame itself has to be in sight first.
+    const Tab it = tabs_.at(element.tab);
+    for (const auto& [target, frame] : it.frames) {
+      if (frame.session != element.object.session) continue;
+      const JSON owner = tabs_.call(frame.parent, "DOM.getFrameOwner", {{"frameId", target}});
+      tabs_.call(frame.parent, "DOM.scrollIntoViewIfNeeded",
+                 {{"backendNodeId", owner.wholeAt("backendNodeId").value_or(0)}});
+    }
+  }
+  const JSON at = reader_.run(element.object, Scripts::aim, {toPress});
+  if (isSet(at, "hidden")) throw TargetError(TargetError::Kind::notFound, "it is not shown in its page now");
+  if (auto cover = at.textAt("cover")) {
+    throw TargetError(TargetError::Kind::covered, "it is under " + *cover + " of its page");
+  }
+  Point point{numberAt(at, "x"), numberAt(at, "y")};
+  if (isSet(at, "top")) return point;
+  // In a frame, the browser tells where on the page the element lies.
+  const auto corner =
+      cornerOf(tabs_.call(element.object.session, "DOM.getContentQuads", {{"objectId", element.object.id}}));
+  if (corner) {
+    point.x += corner->first - numberAt(at, "left");
+    point.y += corner->second - numberAt(at, "up");
+  }
+  const Point origin = originOf(element.tab, element.object.session);
+  return {point.x + origin.x, point.y + origin.y};
+}
+
+void Hands::mouse(const std::string& session, std::string_view type, Point at, std::string_view button, int64_t count) {
+  const int64_t held = type == "mouseMoved" && button == "left" ? 1 : 0;
+  tabs_.call(session, "Input.dispatchMouseEvent",
+             {{"type", type}, {"x", at.x}, {"y", at.y}, {"button", button}, {"buttons", held}, {"clickCount", count}});
+}
+
+void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t count) {
+  const bool left = button == PlimCore::MouseButton::left;
+  if (const JSON choices = left ? reader_.run(element.object, Scripts::choices) : JSON(); choices.array()) {
+    // Its list would open outside of the page, where nobody can read it.
+    tabs_.note(element.tab, "the list stays closed; set_value takes one of: " + listOf(&choices));
+    return;
+  }
+  const Point at = aim(element, true);
+  const std::string session = tabs_.at(element.tab).session;
+  const std::string_view name = Base::textOf(button);
+  mouse(session, "mouseMoved", at, "none", 0);
+  for (int64_t each = 1; each <= std::max<int64_t>(count, 1); each++) {
+    mouse(session, "mousePressed", at, name, each);
+    mouse(session, "mouseReleased", at, name, each);
+  }
+}
+
+void Hands::hover(const Found& element) {
+  const Point at = aim(element, false);
+  mouse(tabs_.at(element.tab).session, "mouseMoved", at, "none", 0);
+}
+
+void Hands::scroll(const Found& element, double dx, double dy) {
+  const Point at = aim(element, false);
+  tabs_.call(tabs_.at(element.tab).session, "Input.dispatchMouseEvent",
+             {{"type", "mouseWheel"}, {"x", at.x}, {"y", at.y}, {"deltaX", dx}, {"deltaY", dy}});
+}
+
+void Hands::event(const Connection::Event& event) {
+  if (event.method != "Input.dragIntercepted") return;
+  const JSON* data = event.params["data"];
+  Base::Monitor::Hold hold(monitor_);
+  drags_[event.session] = data ? *data : JSON();
+  hold.changed();
+}
+
+void Hands::drag(const Found& from, const Found& to) {
+  if (from.tab != to.tab) throw BrowserRefused("both ends of a drag lie in one tab");
+  const std::string session = tabs_.at(from.tab).session;
+  aim(to, false);
+  const Point start = aim(from, true), end = aim(to, false);
+  // Bringing the end into sight may have moved the start.
+  const Point now = aim(from, true);
+  const Point begin = now.x == start.x && now.y == start.y ? start : now;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    drags_.erase(session);
+  }
+  tabs_.call(session, "Input.setInterceptDrags", {{"enabled", true}});
+  struct Back {
+    Tabs& tabs;
+    const std::string& session;
+    ~Back() {
+      try {
+        tabs.call(session, "Input.setInterceptDrags", {{"enabled", false}});
+      } catch (const PlimCore::AgentError&) {
+        // The page is gone.
+      }
+    }
+  } back{tabs_, session};
+
+  mouse(session, "mouseMoved", begin, "none", 0);
+  mouse(session, "mousePressed", begin, "left", 1);
+  constexpr int steps = 5;
+  for (int i = 1; i <= steps; i++) {
+    const double part = double(i) / steps;
+    mouse(session, "mouseMoved", {begin.x + (end.x - begin.x) * part, begin.y + (end.y - begin.y) * part}, "left", 0);
+  }
+  std::optional<JSON> dragged;
+  {
+    constexpr double patience = 0.1;
+    const Base::Clock& clock = Base::monotonicClock();
+    Base::Monitor::Hold hold(monitor_);
+    hold.wait(clock, clock.now() + patience, [&] { return drags_.contains(session); });
+    if (auto found = drags_.find(session); found != drags_.end()) dragged = found->second;
+  }
+  if (dragged) {
+    for (std::string_view type : {"dragEnter", "dragOver", "drop"}) {
+      tabs_.call(session, "Input.dispatchDragEvent", {{"type", type}, {"x", end.x}, {"y", end.y}, {"data", *dragged}});
+    }
+  }
+  mouse(session, "mouseReleased", end, "left", 1);
+}
+
+void Hands::put(const std::string& session, const std::string& text) {
+  if (!text.empty()) tabs_.call(session, "Input.insertText", {{"text", text}});
+}
+
+void Hands::setValue(const Found& element, const std::string& value) {
+  const JSON answer = reader_.run(element.object, Scripts::setValue, {value});
+  if (auto no = answer.textAt("no")) throw BrowserRefused("the value was not set: " + *no);
+  if (const JSON* choices = answer["choices"]) {
+    const double more = numberAt(answer, "more");
+    throw BrowserRefused("it has no such choice; it takes one of: " + listOf(choices) +
+                         (more > 0 ? " and " + Base::text(more) + " more" : ""));
+  }
+  if (!isSet(answer, "type")) return;
+  const std::string& session = element.object.session;
+  const std::string page = tabs_.at(element.tab).session;
+  if (!value.empty()) {
+    put(session, value);
+  } else if (!isSet(answer, "empty")) {
+    press(page, "delete", 0);
+  }
+  reader_.run(element.object, Scripts::changed);
+  tabs_.with(element.tab, [](Tab& it) { it.typed = true; });
+}
+
+void Hands::press(const std::string& session, std::string_view key, int64_t modifiers) {
+  constexpr int64_t shift = 8;
+  const std::optional<PageKey> it = PageKey::named(key, modifiers & shift);
+  if (!it) throw BrowserRefused("the plim browser has no key " + std::string(key));
+  tabs_.call(session, "Input.dispatchKeyEvent", it->event("keyDown", modifiers));
+  tabs_.call(session, "Input.dispatchKeyEvent", it->event("keyUp", modifiers));
+}
+
+void Hands::type(const std::string& tab, const std::string& text) {
+  const std::optional<PageObject> field = reader_.focused(tab);
+  if (!field) throw BrowserRefused("nothing in the page has the keyboard; click the field first");
+  const std::string session = tabs_.at(tab).session;
+  std::string piece;
+  for (char each : text) {
+    if (each != '\n' && each != '\t') {
+      piece += each;
+      continue;
+    }
+    put(field->session, std::exchange(piece, {}));
+    press(session, each == '\n' ? "return" : "tab", 0);
+  }
+  put(field->session, piece);
+  tabs_.with(tab, [](Tab& it) { it.typed = true; });
+}
+
+/// What the window of a browser would do with the keys.
+bool Hands::goThroughHistory(const std::string& session, const PlimCore::KeyCombo& combo) {
+  constexpr int64_t alt = 1, control = 2;
+  const int64_t modifiers = modifiersOf(combo);
+  const std::string key = PlimCore::keyName(combo.key);
+  if ((key == "f5" && !modifiers) || (key == "r" && modifiers == control)) {
+    tabs_.call(session, "Page.reload", {});
+    return true;
+  }
+  const bool back = (key == "left" && modifiers == alt) || (key == "[" && modifiers == control);
+  const bool forth = (key == "right" && modifiers == alt) || (key == "]" && modifiers == control);
+  if (!back && !forth) return false;
+  const JSON history = tabs_.call(session, "Page.getNavigationHistory", {});
+  const int64_t to = history.wholeAt("currentIndex").value_or(0) + (back ? -1 : 1);
+  const JSON* entries = history["entries"];
+  const bool isThere = entries && entries->array() && to >= 0 && to < static_cast<int64_t>(entries->array()->size());
+  // The first entry is the empty page that the tab began with.
+  if (!isThere || (back && to == 0))
+    throw BrowserRefused(back ? "there is no page before this one" : "there is no page after this one");
+  const int64_t entry = (*entries->array())[static_cast<size_t>(to)].wholeAt("id").value_or(0);
+  tabs_.call(session, "Page.navigateToHistoryEntry", {{"entryId", entry}});
+  return true;
+}
+
+void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
+  const std::string session = tabs_.at(tab).session;
+  if (goThroughHistory(session, combo)) return;
+  const PlimCore::KeyCombo spelled = combo.spelled();
+  press(session, PlimCore::keyName(spelled.key), modifiersOf(spelled));
+}
+
+void Hands::attach(const std::string& session, int64_t field, const std::vector<std::string>& paths) {
+  tabs_.call(session, "DOM.setFileInputFiles",
+             {{"files", JSON::Array(paths.begin(), paths.end())}, {"backendNodeId", field}});
+}
+
+}  // namespace PlimBrowserEngine

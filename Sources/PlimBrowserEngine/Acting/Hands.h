@@ -1,0 +1,52 @@
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "PlimBrowserEngine/Looking/PageReader.h"
+#include "PlimCore/Actions/Action.h"
+
+namespace PlimBrowserEngine {
+
+/// Does in pages what a person's hands would do. Each call returns as soon as the page has the input; it throws what
+/// the agent reads, or TabStopped when the page is held up meanwhile. Any thread, one at a time for a tab.
+class Hands {
+ public:
+  Hands(Tabs& tabs, PageReader& reader) : tabs_(tabs), reader_(reader) {}
+
+  using Found = PageReader::Found;
+
+  void click(const Found& element, PlimCore::MouseButton button, int64_t count);
+  void hover(const Found& element);
+  void scroll(const Found& element, double dx, double dy);
+  void drag(const Found& from, const Found& to);
+  void setValue(const Found& element, const std::string& value);
+  void type(const std::string& tab, const std::string& text);
+  void key(const std::string& tab, const PlimCore::KeyCombo& combo);
+  void attach(const std::string& session, int64_t field, const std::vector<std::string>& paths);
+
+  /// An event of the browser: a drag that the page has begun.
+  void event(const Connection::Event& event);
+
+ private:
+  struct Point {
+    double x, y;
+  };
+
+  /// Brings the element into sight and gives its middle. Throws when something lies over it.
+  Point aim(const Found& element, bool toPress);
+  /// Where the frame of a session begins on its page.
+  Point originOf(const std::string& tab, const std::string& session);
+  void mouse(const std::string& session, std::string_view type, Point at, std::string_view button, int64_t count);
+  void press(const std::string& session, std::string_view key, int64_t modifiers);
+  bool goThroughHistory(const std::string& session, const PlimCore::KeyCombo& combo);
+  void put(const std::string& session, const std::string& text);
+
+  Tabs& tabs_;
+  PageReader& reader_;
+  Base::Monitor monitor_;
+  std::map<std::string, Base::JSON> drags_;  // guarded by monitor_; what is dragged, by the session
+};
+
+}  // namespace PlimBrowserEngine

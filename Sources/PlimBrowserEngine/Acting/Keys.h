@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "Base/JSON/JSON.h"
+
+namespace PlimCore {
+struct KeyCombo;
+}
+
+namespace PlimBrowserEngine {
+
+/// A key as pages are told of it.
+struct PageKey {
+  std::string key;   ///< "Enter", "a"
+  std::string code;  ///< "Enter", "KeyA"
+  int64_t number;    ///< of the old key events
+  std::string text;  ///< what it types; empty for none
+
+  /// By the one name that keys have here; missing when pages know no such key.
+  static std::optional<PageKey> named(std::string_view name, bool shift);
+  Base::JSON::Object event(std::string_view type, int64_t modifiers) const;
+};
+
+/// As the browser counts them: alt 1, control 2, meta 4, shift 8. "cmd" is control here, as shortcuts are written.
+int64_t modifiersOf(const PlimCore::KeyCombo& combo);
+
+}  // namespace PlimBrowserEngine

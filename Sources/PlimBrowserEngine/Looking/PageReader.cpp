@@ -1,0 +1,270 @@
+#include "PlimBrowserEngine/Looking/PageReader.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "Base/Text/URL.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Outline/IDRun.h"
+
+namespace PlimBrowserEngine {
+
+using Base::JSON;
+using PlimCore::TargetError;
+
+namespace {
+
+constexpr double readingWait = 30;  // seconds for a page of any size
+constexpr size_t pagesKept = 6;     // readings of a tab whose elements can be named
+
+/// An element with its attributes, as a snapshot of it alone would have it.
+constexpr std::string_view portrait = R"(function() {
+  const e = this, label = e.labels && e.labels[0];
+  const all = Array.from(e.attributes || [], a => [a.name, a.value]);
+  if (label && !e.getAttribute('aria-label')) all.push(['aria-label', label.innerText.slice(0, 400)]);
+  const secret = e.type === 'password' || getComputedStyle(e).webkitTextSecurity !== 'none';
+  const value = e.value === undefined ? null : String(e.value);
+  return {name: e.nodeName, attributes: all, checked: !!e.checked, secret,
+          value: secret && value ? '\u2022'.repeat(value.length) : value,
+          text: (e.tagName === 'SELECT' && e.selectedOptions[0] || e).textContent.slice(0, 4000)};
+})";
+
+}  // namespace
+
+PageTree PageReader::tree(const std::string& tab) {
+  const Tab it = tabs_.at(tab);
+  const JSON::Object wish = {{"computedStyles", PageTree::styles()}};
+  std::vector<PagePart> parts;
+  parts.push_back({it.session, tabs_.call(it.session, "DOMSnapshot.captureSnapshot", wish, readingWait), {}});
+  for (const auto& [target, frame] : it.frames) {
+    try {
+      const JSON owner = tabs_.call(frame.parent, "DOM.getFrameOwner", {{"frameId", target}});
+      JSON snapshot = tabs_.call(frame.session, "DOMSnapshot.captureSnapshot", wish, readingWait);
+      parts.push_back({frame.session, std::move(snapshot), {frame.parent, owner.wholeAt("backendNodeId").value_or(0)}});
+    } catch (const CallRefused&) {
+      // The frame has just gone.
+    }
+  }
+  PageNode active;
+  if (std::optional<PageObject> object = focused(tab)) active = nodeOf(*object);
+  std::set<PageNode> secrets = it.secrets;
+  PageTree page = PageTree::read(parts, active, secrets);
+  tabs_.with(tab, [&](Tab& now) { now.secrets.merge(secrets); });
+  return page;
+}
+
+PlimCore::AXSnapshot PageReader::read(const std::string& tab) {
+  PageTree page = tree(tab);
+  PlimCore::AXSnapshot snapshot;
+  snapshot.id = std::string(PlimCore::PlimBrowser::snapshotPrefix) + std::to_string(PlimCore::IDRun::shared().next());
+  snapshot.app = "plim browser";
+  snapshot.bundleID = PlimCore::PlimBrowser::app(tab);
+  snapshot.root = std::move(page.root);
+  snapshot.truncated = page.truncated;
+  snapshot.title = std::move(page.title);
+  tabs_.with(tab, [&](Tab& it) {
+    snapshot.loading = it.loading;
+    if (auto address = Base::URL::parse(it.url)) snapshot.site = address->host;
+    it.pages.push_back({snapshot.id, std::move(page.elements)});
+    if (it.pages.size() > pagesKept) it.pages.pop_front();
+  });
+  return snapshot;
+}
+
+void PageReader::forget(const std::string& snapshot) {
+  auto its = [&](const KeptPage& page) { return page.snapshot == snapshot; };
+  const auto tab = tabs_.find([&](const Tab& it) { return std::ranges::any_of(it.pages, its); });
+  if (tab) tabs_.with(*tab, [&](Tab& it) { std::erase_if(it.pages, its); });
+}
+
+PageReader::Kept PageReader::kept(const std::string& element) {
+  const std::optional<PlimCore::ElementID> id = PlimCore::ElementID::parse(element);
+  if (!id) throw TargetError(TargetError::Kind::notFound, element + " is not an element id");
+  std::optional<Kept> found;
+  const auto tab = tabs_.find([&](const Tab& it) {
+    auto page = std::ranges::find(it.pages, id->snapshot, &KeptPage::snapshot);
+    if (page == it.pages.end()) return false;
+    const auto handle = static_cast<size_t>(id->handle);
+    if (id->handle < 1 || handle > page->elements.size()) return true;
+    const PageElement& its = page->elements[handle - 1];
+    const auto before = std::ranges::count(page->elements.begin(), page->elements.begin() + id->handle - 1,
+                                           its.likeness, &PageElement::likeness);
+    found = Kept{it.id, id->snapshot, handle, its, static_cast<size_t>(before)};
+    return true;
+  });
+  if (!tab) {
+    throw TargetError(TargetError::Kind::stale,
+                      PlimCore::IDRun::shared().gone(id->snapshot, "snapshot", "Observe again."));
+  }
+  if (!found) throw TargetError(TargetError::Kind::notFound, fmt::format("{} has no e{}", id->snapshot, id->handle));
+  return *found;
+}
+
+std::string PageReader::tabOf(const std::string& element) { return kept(element).tab; }
+
+std::optional<std::string> PageReader::resolved(const PageNode& node) {
+  try {
+    const JSON answer = tabs_.call(node.session, "DOM.resolveNode", {{"backendNodeId", node.number}});
+    const JSON* object = answer["object"];
+    const std::optional<std::string> id = object ? object->textAt("objectId") : std::nullopt;
+    if (!id) return std::nullopt;
+    const JSON there = run({node.session, *id, {}}, "function() { return this.isConnected }");
+    return there.boolean() == true ? id : std::nullopt;
+  } catch (const CallRefused&) {
+    return std::nullopt;
+  }
+}
+
+std::optional<PageNode> PageReader::again(const Kept& lost) {
+  const PageTree page = tree(lost.tab);
+  size_t before = 0;
+  for (const PageElement& each : page.elements) {
+    if (each.likeness == lost.element.likeness && before++ == lost.before) return each.node;
+  }
+  return std::nullopt;
+}
+
+PageReader::Found PageReader::find(const std::string& element) {
+  const Kept its = kept(element);
+  PageNode node = its.element.node;
+  std::optional<std::string> object = resolved(node);
+  if (!object) {
+    if (std::optional<PageNode> now = again(its)) {
+      node = *now;
+      object = resolved(node);
+    }
+  }
+  if (!object) throw TargetError(TargetError::Kind::stale, element + " is gone");
+  return {its.tab, {node.session, *object, its.element.address ? *its.element.address : ""}, node};
+}
+
+JSON PageReader::run(const PageObject& object, std::string_view function, JSON::Array arguments) {
+  JSON::Array given;
+  for (JSON& each : arguments) given.push_back(JSON{{"value", std::move(each)}});
+  const JSON answer = tabs_.call(object.session, "Runtime.callFunctionOn",
+                                 {{"objectId", object.id},
+                                  {"functionDeclaration", function},
+                                  {"arguments", std::move(given)},
+                                  {"returnByValue", true},
+                                  {"awaitPromise", true},
+                                  {"userGesture", true}});
+  if (answer["exceptionDetails"]) throw PlimCore::BrowserRefused("the page's own scripts stood in the way");
+  const JSON* result = answer["result"];
+  const JSON* value = result ? (*result)["value"] : nullptr;
+  return value ? *value : JSON();
+}
+
+PageNode PageReader::nodeOf(const PageObject& object) {
+  const JSON answer = tabs_.call(object.session, "DOM.describeNode", {{"objectId", object.id}});
+  const JSON* node = answer["node"];
+  return {object.session, node ? node->wholeAt("backendNodeId").value_or(0) : 0};
+}
+
+std::optional<PageObject> PageReader::focused(const std::string& tab) {
+  const Tab it = tabs_.at(tab);
+  auto objectOf = [](const JSON& answer) {
+    const JSON* result = answer["result"];
+    return result ? result->textAt("objectId") : std::nullopt;
+  };
+  auto activeIn = [&](const std::string& session) {
+    return objectOf(tabs_.call(session, "Runtime.evaluate", {{"expression", "document.activeElement"}}));
+  };
+  try {
+    std::optional<std::string> active = activeIn(it.session);
+    if (!active) return std::nullopt;
+    PageObject now = {it.session, *active, it.url};
+    constexpr int deepest = 20;
+    for (int depth = 0; depth < deepest; depth++) {
+      const JSON answer =
+          tabs_.call(now.session, "DOM.describeNode", {{"objectId", now.id}, {"depth", 1}, {"pierce", true}});
+      const JSON* node = answer["node"];
+      if (!node) break;
+      const std::string name = node->textAt("nodeName").value_or("");
+      if (name == "BODY" || name == "HTML") return std::nullopt;
+      const JSON* inner = (*node)["contentDocument"];
+      const JSON* shadows = (*node)["shadowRoots"];
+      if (!inner && shadows && shadows->array() && !shadows->array()->empty()) {
+        inner = &shadows->array()->front();
+        if (inner->textAt("shadowRootType") == "user-agent") break;
+      }
+      if (inner) {
+        const JSON root = tabs_.call(now.session, "DOM.resolveNode",
+                                     {{"backendNodeId", inner->wholeAt("backendNodeId").value_or(0)}});
+        const JSON* object = root["object"];
+        const std::string id = object ? object->textAt("objectId").value_or("") : "";
+        active = objectOf(
+            tabs_.call(now.session, "Runtime.callFunctionOn",
+                       {{"objectId", id}, {"functionDeclaration", "function() { return this.activeElement }"}}));
+        if (!active) break;
+        now.id = *active;
+        const std::string address = inner->textAt("documentURL").value_or("about:");
+        if (!address.starts_with("about:")) now.address = address;
+        continue;
+      }
+      auto frame = it.frames.find(node->textAt("frameId").value_or(""));
+      if (frame == it.frames.end()) break;
+      active = activeIn(frame->second.session);
+      if (!active) break;
+      now.session = frame->second.session;
+      now.id = *active;
+      const JSON place = tabs_.call(now.session, "Page.getFrameTree", {});
+      const JSON* tree = place["frameTree"];
+      const JSON* its = tree ? (*tree)["frame"] : nullptr;
+      now.address = its ? its->textAt("url").value_or("") : "";
+    }
+    return now;
+  } catch (const CallRefused&) {
+    return std::nullopt;  // the page has just changed
+  }
+}
+
+std::optional<PlimCore::AXNode> PageReader::describe(const std::string& tab, const PageObject& object) {
+  const JSON seen = run(object, portrait);
+  const JSON* attributes = seen["attributes"];
+  if (!attributes || !attributes->array()) return std::nullopt;
+  // A snapshot of one element reads as those of whole pages do.
+  JSON::Array strings, pairs;
+  auto textID = [&](const std::string& text) {
+    strings.push_back(text);
+    return static_cast<int64_t>(strings.size() - 1);
+  };
+  for (const JSON& pair : *attributes->array()) {
+    for (const JSON& each : pair.array() ? *pair.array() : JSON::Array()) {
+      pairs.push_back(textID(each.string() ? *each.string() : ""));
+    }
+  }
+  const PageNode name = nodeOf(object);
+  const int64_t nodeName = textID(seen.textAt("name").value_or("")), text = textID(seen.textAt("text").value_or("")),
+                block = textID("block"), shown = textID("visible");
+  const std::optional<std::string> value = seen.textAt("value");
+  JSON::Object nodes = {{"parentIndex", JSON::Array{-1, 0, 1}},
+                        {"nodeType", JSON::Array{9, 1, 3}},
+                        {"nodeName", JSON::Array{-1, nodeName, -1}},
+                        {"nodeValue", JSON::Array{-1, -1, text}},
+                        {"backendNodeId", JSON::Array{0, name.number, 0}},
+                        {"attributes", JSON::Array{JSON::Array{}, std::move(pairs), JSON::Array{}}}};
+  if (value) nodes["inputValue"] = JSON{{"index", JSON::Array{1}}, {"value", JSON::Array{textID(*value)}}};
+  const JSON* checked = seen["checked"];
+  if (checked && checked->boolean() == true) nodes["inputChecked"] = JSON{{"index", JSON::Array{1}}};
+  const JSON::Array box = {0, 0, 100, 20}, look = {shown, -1, -1, shown, block, -1, -1};
+  const JSON layout = {
+      {"nodeIndex", JSON::Array{1, 2}}, {"styles", JSON::Array{look, look}}, {"bounds", JSON::Array{box, box}}};
+  const JSON snapshot = {{"documents", JSON::Array{JSON{{"nodes", std::move(nodes)}, {"layout", layout}}}},
+                         {"strings", std::move(strings)}};
+  std::set<PageNode> secrets = tabs_.at(tab).secrets;
+  const JSON* secret = seen["secret"];
+  if (secret && secret->boolean() == true) secrets.insert(name);
+  PageTree page = PageTree::read({{object.session, snapshot, {}}}, name, secrets);
+  if (page.root.children.empty()) return std::nullopt;
+  PlimCore::AXNode node = std::move(page.root.children.front());
+  node.frame.reset();
+  if (value && node.role == "AXSecureTextField") {
+    // How much it holds may be told, not what.
+    node.value = value->empty() ? "" : "•";
+  }
+  return node;
+}
+
+}  // namespace PlimBrowserEngine

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "PlimBrowserEngine/Tabs/Tabs.h"
+#include "PlimCore/Outline/AXSnapshot.h"
+
+namespace PlimBrowserEngine {
+
+/// An element of a page as the scripts of its frame have it.
+struct PageObject {
+  std::string session;
+  std::string id;
+  std::string address;  ///< of the document that it is in
+};
+
+/// Reads pages, and finds the elements again that agents name by what was read. Any thread.
+class PageReader {
+ public:
+  explicit PageReader(Tabs& tabs) : tabs_(tabs) {}
+
+  PlimCore::AXSnapshot read(const std::string& tab);
+  void forget(const std::string& snapshot);
+
+  struct Found {
+    std::string tab;
+    PageObject object;
+    PageNode node;
+  };
+  /// The element of an outline. One that its page has drawn anew is found by its role and name. Throws TargetError.
+  Found find(const std::string& element);
+  /// The tab that the snapshot of an element shows. Throws TargetError.
+  std::string tabOf(const std::string& element);
+
+  /// What has the keyboard, in whichever frame or shadow tree; missing when nothing has.
+  std::optional<PageObject> focused(const std::string& tab);
+  /// One element as an outline tells it.
+  std::optional<PlimCore::AXNode> describe(const std::string& tab, const PageObject& object);
+
+  /// Calls a function of JavaScript on the element; its answer.
+  Base::JSON run(const PageObject& object, std::string_view function, Base::JSON::Array arguments = {});
+
+ private:
+  struct Kept {
+    std::string tab;
+    std::string snapshot;
+    size_t handle;
+    PageElement element;
+    size_t before = 0;  ///< elements like it that come first
+  };
+
+  PageTree tree(const std::string& tab);
+  Kept kept(const std::string& element);
+  std::optional<PageNode> again(const Kept& lost);
+  std::optional<std::string> resolved(const PageNode& node);
+  PageNode nodeOf(const PageObject& object);
+
+  Tabs& tabs_;
+};
+
+}  // namespace PlimBrowserEngine

@@ -1,0 +1,149 @@
+#include "PlimBrowserEngine/Pipe/Chrome.h"
+
+#include <signal.h>
+#include <unistd.h>
+
+#include <charconv>
+#include <filesystem>
+
+#include "PlimCore/Browser/BrowserErrors.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimBrowserEngine {
+namespace {
+
+/// The process that the browser's own lock on a profile names; 0 when there is none.
+pid_t ownerOf(const Base::Path& profile) {
+  std::error_code none;
+  const std::string target = std::filesystem::read_symlink(profile / "SingletonLock", none);
+  const size_t dash = target.rfind('-');  // "<machine>-<process>"
+  pid_t pid = 0;
+  if (dash != std::string::npos) std::from_chars(target.data() + dash + 1, target.data() + target.size(), pid);
+  return pid;
+}
+
+/// A browser that lost its host ends by itself. One that does not is ended, and what is left of its lock removed.
+void free(const Base::Path& profile, ChromeHost& host, double patience) {
+  const double until = Base::monotonicClock().now() + patience;
+  const pid_t owner = ownerOf(profile);
+  auto runs = [&] { return owner > 0 && kill(owner, 0) == 0 && host.isChrome(owner); };
+  while (runs() && Base::monotonicClock().now() < until) Base::pause(Base::monotonicClock(), 0.05);
+  if (runs()) kill(owner, SIGKILL);
+  for (const char* each : {"SingletonLock", "SingletonSocket", "SingletonCookie"}) {
+    std::error_code none;
+    std::filesystem::remove(profile / each, none);
+  }
+}
+
+std::vector<std::string> arguments(const Base::Path& profile, const PlimCore::Policy& policy, ChromeHost& host) {
+  std::vector<std::string> all = {
+      "--headless=new",
+      "--remote-debugging-pipe",
+      "--user-data-dir=" + profile.string(),
+      "--window-size=" + std::to_string(policy.browserViewportWidth) + "," +
+          std::to_string(policy.browserViewportHeight + policy.browserWindowBar),
+      "--no-startup-window",
+      "--no-first-run",
+      "--no-default-browser-check",
+      "--password-store=basic",  // a keyring would ask the person, and the first page would wait for it
+      "--disable-background-networking",
+      "--disable-component-update",
+      "--disable-sync",
+      "--disable-breakpad",
+      "--disable-smooth-scrolling",
+      "--disable-backgrounding-occluded-windows",
+      "--disable-renderer-backgrounding",
+      "--disable-background-timer-throttling",
+      "--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication",
+      "--mute-audio",
+      "--no-pings",
+  };
+  if (geteuid() == 0) all.push_back("--no-sandbox");  // it does not start otherwise
+  for (std::string& each : host.extraArguments()) all.push_back(std::move(each));
+  return all;
+}
+
+}  // namespace
+
+std::shared_ptr<Connection> Chrome::running() const {
+  std::lock_guard hold(lock_);
+  return connection_ && connection_->open() ? connection_ : nullptr;
+}
+
+std::shared_ptr<Connection> Chrome::connection() {
+  if (auto now = running()) return now;
+  std::lock_guard hold(starting_);
+  if (auto now = running()) return now;
+  end();
+  start();
+  return running();
+}
+
+void Chrome::start() {
+  const PlimCore::Policy& policy = services_.policy;
+  const ChromeHost::Program program = services_.host.executable(policy);
+  const Base::Path folder = profile();
+  Base::makeFolders(folder, 0700);
+  if (!profileLock_) profileLock_ = Base::FileLock::ifFree(services_.folder / "browser.lock");
+  if (!profileLock_) throw PlimCore::BrowserUnavailable("another plim host has the plim browser");
+  free(folder, services_.host, policy.browserLaunchTimeout / 2);
+  services_.host.beforeStart(folder, policy);
+
+  System::Pipe commands = System::Pipe::make(), answers = System::Pipe::make();
+  try {
+    child_ = std::make_unique<System::Child>(
+        System::Launch{.program = program.path,
+                       .arguments = arguments(folder, policy, services_.host),
+                       .environment = {},
+                       .folder = {},
+                       .descriptors = {{3, commands.reading.get()}, {4, answers.writing.get()}}});
+  } catch (const System::ProcessError& error) {
+    throw PlimCore::BrowserUnavailable(error.what());
+  }
+  commands.reading.close();
+  answers.writing.close();
+  auto made = std::make_shared<Connection>(std::move(answers.reading), std::move(commands.writing), hooks_.events);
+  try {
+    made->call("Browser.getVersion", {}, "", policy.browserLaunchTimeout);
+    hooks_.started(*made);
+  } catch (const PlimCore::AgentError& error) {
+    made.reset();
+    end();
+    throw PlimCore::BrowserUnavailable("the plim browser did not start: " + std::string(error.what()));
+  }
+  services_.log("started " + program.path + ", process " + std::to_string(child_->pid()));
+  std::lock_guard hold(lock_);
+  connection_ = std::move(made);
+}
+
+void Chrome::end() {
+  std::shared_ptr<Connection> last;
+  {
+    std::lock_guard hold(lock_);
+    last = std::move(connection_);
+  }
+  if (last && last->open()) {
+    try {
+      last->call("Browser.close", {}, "", 2);
+    } catch (const PlimCore::AgentError&) {
+      // It may be gone before it answers.
+    }
+  }
+  last.reset();
+  if (!child_) return;
+  constexpr double patience = 5, grace = 2;
+  if (!child_->wait(System::Limit{.clock = &Base::monotonicClock(),
+                                  .moment = Base::monotonicClock().now() + patience,
+                                  .stop = std::stop_token()})) {
+    child_->end(grace);
+  }
+  child_.reset();
+}
+
+void Chrome::quit() {
+  std::lock_guard hold(starting_);
+  end();
+  profileLock_.reset();
+}
+
+}  // namespace PlimBrowserEngine

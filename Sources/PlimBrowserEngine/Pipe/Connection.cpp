@@ -1,0 +1,172 @@
+#include "PlimBrowserEngine/Pipe/Connection.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <charconv>
+
+#include "PlimCore/Browser/BrowserErrors.h"
+#include "System/Poll.h"
+
+namespace PlimBrowserEngine {
+namespace {
+
+/// The number of a reply, which the browser writes first.
+std::optional<int64_t> replyID(std::string_view message) {
+  constexpr std::string_view head = "{\"id\":";
+  if (!message.starts_with(head)) return std::nullopt;
+  int64_t id = 0;
+  const char* begin = message.data() + head.size();
+  return std::from_chars(begin, message.data() + message.size(), id).ec == std::errc() ? std::optional(id)
+                                                                                       : std::nullopt;
+}
+
+void makeNonBlocking(const Base::Descriptor& pipe) {
+  fcntl(pipe.get(), F_SETFL, fcntl(pipe.get(), F_GETFL) | O_NONBLOCK);
+}
+
+PlimCore::BrowserUnavailable gone() {
+  return PlimCore::BrowserUnavailable("the plim browser has quit; the next call starts it again");
+}
+
+}  // namespace
+
+Connection::Connection(Base::Descriptor reading, Base::Descriptor writing, Listener listener)
+    : reading_(std::move(reading)), listener_(std::move(listener)), pipe_(std::move(writing)) {
+  makeNonBlocking(reading_);
+  makeNonBlocking(pipe_);
+  reader_ = Base::Task("plim.devtools", [this] { read(); });
+}
+
+Connection::~Connection() {
+  reader_.stop();
+  reader_.join();
+}
+
+bool Connection::open() const {
+  std::lock_guard hold(lock_);
+  return !closed_;
+}
+
+Base::JSON Connection::call(std::string_view method, Base::JSON::Object params, const std::string& session,
+                            double seconds) {
+  const double until = Base::monotonicClock().now() + seconds;
+  auto waiting = std::make_shared<Waiting>();
+  waiting->session = session;
+  int64_t id = 0;
+  {
+    std::lock_guard hold(lock_);
+    if (closed_) throw gone();
+    id = ++last_;
+    waiting_[id] = waiting;
+  }
+  struct Forget {
+    Connection& connection;
+    int64_t id;
+    ~Forget() {
+      std::lock_guard hold(connection.lock_);
+      connection.waiting_.erase(id);
+    }
+  } forget{*this, id};
+
+  Base::JSON::Object message = {{"id", id}, {"method", method}, {"params", std::move(params)}};
+  if (!session.empty()) message["sessionId"] = session;
+  send(Base::JSON(std::move(message)).encoded(), seconds);
+
+  auto reply = waiting->reply.wait(Base::monotonicClock(), until);
+  if (!reply) throw CallLate("the page did not answer in time (" + std::string(method) + ")");
+  if (const Lost* lost = std::get_if<Lost>(&*reply)) {
+    if (*lost == Lost::stopped) throw TabStopped();
+    if (*lost == Lost::closed) throw gone();
+    throw CallRefused("the page is too large for " + std::string(method));
+  }
+  const Base::JSON whole = Base::JSON::parse(std::get<std::string>(*reply));
+  if (const Base::JSON* error = whole["error"]) {
+    throw CallRefused(error->textAt("message").value_or("the browser refused " + std::string(method)));
+  }
+  const Base::JSON* result = whole["result"];
+  return result ? *result : Base::JSON();
+}
+
+void Connection::interrupt(const std::string& session) {
+  std::lock_guard hold(lock_);
+  for (auto& [id, each] : waiting_) {
+    if (each->session == session) each->reply.settle(Lost::stopped);
+  }
+}
+
+void Connection::send(std::string_view message, double seconds) {
+  std::lock_guard hold(writing_);
+  const System::Limit limit = {.clock = &Base::monotonicClock(),
+                               .moment = Base::monotonicClock().now() + seconds,
+                               .stop = std::stop_token()};  // a message that was begun is written whole
+  std::string bytes(message);
+  bytes += '\0';
+  for (size_t sent = 0; sent < bytes.size();) {
+    const ssize_t count =
+        pipe_ ? System::retried([&] { return write(pipe_.get(), bytes.data() + sent, bytes.size() - sent); }) : -1;
+    if (count > 0) {
+      sent += static_cast<size_t>(count);
+      continue;
+    }
+    pollfd watched{.fd = pipe_.get(), .events = POLLOUT, .revents = 0};
+    const bool full = pipe_ && errno == EAGAIN;
+    if (full && System::waitFor({&watched, 1}, limit) == System::Woken::ready) continue;
+    pipe_.close();  // half a message would spoil all that follow
+    throw gone();
+  }
+}
+
+void Connection::read() {
+  std::string bytes;
+  size_t looked = 0;
+  bool skipping = false;
+  std::string chunk(1 << 18, '\0');
+  while (true) {
+    pollfd watched{.fd = reading_.get(), .events = POLLIN, .revents = 0};
+    if (System::waitFor({&watched, 1}, {}) != System::Woken::ready) break;
+    const ssize_t count = System::retried([&] { return ::read(reading_.get(), chunk.data(), chunk.size()); });
+    if (count < 0 && errno == EAGAIN) continue;
+    if (count <= 0) break;
+    bytes.append(chunk, 0, static_cast<size_t>(count));
+    size_t begin = 0;
+    for (size_t end; (end = bytes.find('\0', std::max(begin, looked))) != std::string::npos; begin = end + 1) {
+      if (!skipping) take(std::string_view(bytes).substr(begin, end - begin));
+      skipping = false;
+    }
+    bytes.erase(0, begin);
+    if (bytes.size() > Base::JSON::longest) {
+      if (std::optional<int64_t> id = skipping ? std::nullopt : replyID(bytes)) settle(*id, Lost::tooLong);
+      skipping = true;
+    }
+    if (skipping) bytes.clear();
+    looked = bytes.size();
+  }
+  close();
+}
+
+void Connection::take(std::string_view message) {
+  // Whoever waits for a reply reads it: a large one holds up nobody else.
+  if (std::optional<int64_t> id = replyID(message)) return settle(*id, std::string(message));
+  try {
+    const Base::JSON event = Base::JSON::parse(message);
+    const Base::JSON* params = event["params"];
+    const Base::JSON& body = params ? *params : event;
+    listener_({event.textAt("method").value_or(""), event.textAt("sessionId").value_or(""), body.encoded(), body});
+  } catch (const Base::JSONError&) {
+    // Nothing of it can be told.
+  }
+}
+
+void Connection::settle(int64_t id, std::variant<std::string, Lost> reply) {
+  std::lock_guard hold(lock_);
+  if (auto found = waiting_.find(id); found != waiting_.end()) found->second->reply.settle(std::move(reply));
+}
+
+void Connection::close() {
+  std::lock_guard hold(lock_);
+  closed_ = true;
+  for (auto& [id, each] : waiting_) each->reply.settle(Lost::closed);
+}
+
+}  // namespace PlimBrowserEngine

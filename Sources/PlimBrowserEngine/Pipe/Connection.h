@@ -1,0 +1,80 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <variant>
+
+#include "Base/Files/Files.h"
+#include "Base/JSON/JSON.h"
+#include "Base/Threads/Monitor.h"
+#include "PlimCore/Shared/Errors.h"
+
+namespace PlimBrowserEngine {
+
+/// Something held up a tab while a call on it waited for its reply.
+struct TabStopped : PlimCore::AgentError {
+  TabStopped() : AgentError("the page is held up") {}
+};
+
+/// The browser refused a call.
+struct CallRefused : PlimCore::AgentError {
+  using AgentError::AgentError;
+};
+
+/// The browser did not answer a call in time.
+struct CallLate : PlimCore::AgentError {
+  using AgentError::AgentError;
+};
+
+/// The DevTools protocol over a pair of pipes: JSON messages that end with a zero byte. Any thread may call.
+class Connection {
+ public:
+  struct Event {
+    std::string method;
+    std::string session;  ///< empty for the browser as a whole
+    std::string body;     ///< its parameters, as JSON
+    Base::JSON params;
+  };
+  /// Events come one after the other, on the thread that reads; whoever gets them must not call the browser there.
+  using Listener = std::function<void(const Event&)>;
+
+  Connection(Base::Descriptor reading, Base::Descriptor writing, Listener listener);
+  ~Connection();
+
+  /// Throws CallRefused, CallLate, TabStopped, and BrowserUnavailable when the browser is gone.
+  Base::JSON call(std::string_view method, Base::JSON::Object params, const std::string& session, double seconds);
+  /// Ends all calls of that session that wait for a reply, with TabStopped.
+  void interrupt(const std::string& session);
+  bool open() const;
+
+ private:
+  enum class Lost { stopped, closed, tooLong };
+  struct Waiting {
+    std::string session;
+    Base::Answer<std::variant<std::string, Lost>> reply;
+  };
+
+  void read();
+  void take(std::string_view message);
+  void settle(int64_t id, std::variant<std::string, Lost> reply);
+  void close();
+  void send(std::string_view message, double seconds);
+
+  const Base::Descriptor reading_;
+  const Listener listener_;
+  std::mutex writing_;
+  Base::Descriptor pipe_;  // guarded by writing_
+  mutable std::mutex lock_;
+  std::map<int64_t, std::shared_ptr<Waiting>> waiting_;  // guarded by lock_, as all below
+  int64_t last_ = 0;
+  bool closed_ = false;
+  Base::Task reader_;  // ends first
+};
+
+}  // namespace PlimBrowserEngine

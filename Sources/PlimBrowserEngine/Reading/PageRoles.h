@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string_view>
+
+namespace PlimBrowserEngine {
+
+class Document;
+
+/// The role of an element of a page, named as on the desktop; empty for one that only holds others.
+std::string_view pageRole(const Document& page, int element);
+
+/// Whether it takes typed text.
+bool isTextField(std::string_view role);
+/// Whether the words inside are its name.
+bool isNamedByContents(std::string_view role);
+
+}  // namespace PlimBrowserEngine

@@ -1,0 +1,108 @@
+#include "PlimBrowserEngine/Stops/Downloads.h"
+
+#include <fcntl.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include "Base/Files/NewFile.h"
+#include "PlimCore/Browser/BlockRule.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimBrowserEngine {
+namespace {
+
+/// Moves a file and never replaces one, also from one disk to another.
+void move(const Base::Path& from, const Base::Path& to) {
+  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return;
+  if (errno != EXDEV && errno != EINVAL) throw Base::FileError("cannot write", to, errno);
+  std::ifstream source(from, std::ios::binary);
+  Base::NewFile target(to);
+  std::string piece(1 << 20, '\0');
+  while (source.read(piece.data(), static_cast<std::streamsize>(piece.size())) || source.gcount() > 0) {
+    target.append(std::string_view(piece).substr(0, static_cast<size_t>(source.gcount())));
+  }
+  target.keep();
+  Base::removeFile(from);
+}
+
+void empty(const Base::Path& folder) {
+  std::error_code none;
+  for (const auto& each : std::filesystem::directory_iterator(folder, none)) Base::removeFile(each.path());
+}
+
+}  // namespace
+
+Downloads::Downloads(Services services) : services_(std::move(services)) { empty(services_.folder); }
+
+Downloads::~Downloads() { empty(services_.folder); }
+
+void Downloads::began(const std::string& id) {
+  std::lock_guard hold(lock_);
+  all_[id] = {};
+}
+
+void Downloads::event(const Connection::Event& event) {
+  if (event.method != "Browser.downloadProgress") return;
+  const std::string id = event.params.textAt("guid").value_or(""), state = event.params.textAt("state").value_or("");
+  std::lock_guard hold(lock_);
+  auto found = all_.find(id);
+  if (found == all_.end()) return;
+  if (state == "completed") {
+    found->second.done = true;
+    moveIfDone(id);
+  } else if (state == "canceled") {
+    const Download download = found->second;
+    all_.erase(found);
+    Base::removeFile(services_.folder / id);
+    if (download.to) failed(download, "the browser could not finish it");
+  }
+}
+
+void Downloads::failed(const Download& download, const std::string& why) {
+  services_.note(download.tab, "the download for " + download.to->filename().string() + " was not saved: " + why);
+}
+
+void Downloads::save(const std::string& id, const std::string& suggested, const std::string& tab,
+                     const std::string& by) {
+  const Base::Path folder = Base::homeFolder() / services_.policy.browserDownloads;
+  std::lock_guard hold(lock_);
+  const std::string name = PlimCore::BlockRule::savedName(suggested, [&](const std::string& name) {
+    std::error_code none;
+    const Base::Path path = folder / name;
+    const bool promised = std::ranges::any_of(all_, [&](const auto& each) { return each.second.to == path; });
+    return promised || std::filesystem::exists(std::filesystem::symlink_status(path, none));
+  });
+  auto found = all_.find(id);
+  if (found == all_.end()) {
+    return failed({.done = false, .to = folder / name, .tab = tab}, "the browser gave it up before");
+  }
+  found->second.to = folder / name;
+  found->second.tab = tab;
+  services_.note(tab, "download saved to " + (folder / name).string() + " (" + by + ")");
+  moveIfDone(id);
+}
+
+void Downloads::moveIfDone(const std::string& id) {
+  auto found = all_.find(id);
+  if (found == all_.end() || !found->second.done || !found->second.to) return;
+  const Download download = found->second;
+  all_.erase(found);
+  try {
+    Base::makeFolders(download.to->parent_path());
+    move(services_.folder / id, *download.to);
+    services_.log("download saved: " + download.to->string());
+  } catch (const std::exception& error) {
+    services_.log("download " + id + " not saved to " + download.to->string() + ": " + error.what());
+    failed(download, error.what());
+  }
+}
+
+void Downloads::drop(const std::string& id) {
+  std::lock_guard hold(lock_);
+  all_.erase(id);
+  Base::removeFile(services_.folder / id);
+}
+
+}  // namespace PlimBrowserEngine

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "PlimBrowserEngine/Pipe/Connection.h"
+
+namespace PlimCore {
+struct Policy;
+}
+
+namespace PlimBrowserEngine {
+
+/// The files that pages give. Each lands in a folder of plim's own, and reaches the person's once it is whole and
+/// somebody chose to save it. Any thread.
+class Downloads {
+ public:
+  struct Services {
+    const PlimCore::Policy& policy;
+    Base::Path folder;  ///< where they land; what an earlier run left there is removed
+    std::function<void(const std::string& tab, std::string text)> note;
+    std::function<void(const std::string&)> log;
+  };
+
+  explicit Downloads(Services services);
+  ~Downloads();
+
+  const Base::Path& folder() const { return services_.folder; }
+
+  void began(const std::string& id);
+  void event(const Connection::Event& event);
+  /// Gives the file its place, which the tab's agent is told. `by`: who chose that.
+  void save(const std::string& id, const std::string& suggested, const std::string& tab, const std::string& by);
+  /// Forgets it and removes what has come.
+  void drop(const std::string& id);
+
+ private:
+  struct Download {
+    bool done = false;
+    std::optional<Base::Path> to;
+    std::string tab;
+  };
+
+  void moveIfDone(const std::string& id);  // holding lock_
+  void failed(const Download& download, const std::string& why);
+
+  const Services services_;
+  std::mutex lock_;
+  std::map<std::string, Download> all_;  // guarded by lock_
+};
+
+}  // namespace PlimBrowserEngine

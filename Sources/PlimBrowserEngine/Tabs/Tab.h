@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "PlimBrowserEngine/Reading/PageTree.h"
+#include "PlimCore/Browser/Block.h"
+
+namespace PlimBrowserEngine {
+
+/// A block that holds up a tab, with the way that was chosen to meet it.
+struct Stop {
+  int64_t number = 0;  ///< told apart from others of the tab
+  PlimCore::BlockEvent event;
+  PlimCore::Way way;
+  std::string prompt = {};  ///< what a dialog suggests to be typed
+};
+
+/// One reading of a page, for the elements that agents name.
+struct KeptPage {
+  std::string snapshot;
+  std::vector<PageElement> elements;  ///< by handle
+};
+
+/// A page of the agents' browser.
+struct Tab {
+  std::string id;       ///< agents name it by this
+  std::string target;   ///< the browser names the page by this
+  std::string session;  ///< the browser's events about it come with this
+  int64_t used = 0;     ///< larger for a later use
+  double usedAt = 0;    ///< seconds since 1970
+  bool typed = false;   ///< something was typed into it
+
+  std::string url;
+  std::string asked;     ///< the address that its agent asked for
+  int64_t loads = 0;     ///< how many pages began in it
+  bool ready = true;     ///< the page can be read
+  bool loading = false;  ///< more of it is to come
+
+  struct Frame {
+    std::string session;
+    std::string parent;  ///< the session of the page around it
+  };
+  std::map<std::string, Frame> frames;  ///< those that live in processes of their own, by their target
+
+  std::optional<std::string> opener;  ///< the tab whose page opened this window
+  std::vector<std::string> notes;     ///< for the agent, with the next result
+  std::vector<Stop> stops;            ///< a dialog first: it blocks the page
+  std::optional<int64_t> chooser;     ///< the file field that waits for a file
+  std::optional<std::string> withPerson;
+  std::set<PageNode> secrets;  ///< fields that held a password once
+  std::deque<KeptPage> pages;  ///< the newest last
+};
+
+}  // namespace PlimBrowserEngine

@@ -1,0 +1,336 @@
+#include "PlimBrowserEngine/Tabs/Tabs.h"
+
+#include <algorithm>
+
+#include "Base/Files/JSONFile.h"
+#include "Base/Text/URL.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimBrowserEngine {
+
+using Base::JSON;
+using PlimCore::BrowserTabLost;
+using PlimCore::BrowserUnavailable;
+namespace PlimBrowser = PlimCore::PlimBrowser;
+
+namespace {
+
+constexpr double readyWait = 8;    // seconds for a new page until it can be read
+constexpr double loadWait = 1;     // and then for the rest of it
+constexpr double effectWait = 1;   // for the page to take an action
+constexpr size_t lostKept = 1000;  // tabs whose end is remembered
+
+/// Resolves when the page has not changed for a moment.
+constexpr std::string_view quiet = R"((() => new Promise(done => {
+  let timer = setTimeout(done, 40);
+  const most = setTimeout(done, 400);
+  const watch = new MutationObserver(() => { clearTimeout(timer); timer = setTimeout(done, 40); });
+  watch.observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
+  setTimeout(() => { watch.disconnect(); clearTimeout(most); }, 450);
+}))())";
+
+bool isMainFrame(const JSON& params, const Tab& tab) { return params.textAt("frameId") == tab.target; }
+
+}  // namespace
+
+Tabs::Tabs(Chrome& chrome, const PlimCore::Policy& policy, const Base::Path& folder,
+           std::function<void(const std::string&)> log)
+    : chrome_(chrome), policy_(policy), file_(folder / "browser-tabs.json"), log_(std::move(log)) {
+  try {
+    const std::optional<std::string> text = Base::readFile(file_);
+    if (!text) return;
+    for (const auto& each : Base::fromJSON<std::vector<PlimCore::KeptTab>>(JSON::parse(*text))) {
+      lost_[each.tab] = {BrowserTabLost::Why::restarted, each.page};
+    }
+    if (!lost_.empty()) log_("plim restarted; " + std::to_string(lost_.size()) + " tabs are gone");
+  } catch (const std::exception& error) {
+    log_("the tabs of before are not known: " + std::string(error.what()));
+  }
+}
+
+void Tabs::keep() {
+  std::vector<PlimCore::KeptTab> kept;
+  std::string pages;
+  for (const auto& [id, tab] : tabs_) {
+    kept.push_back({id, tab.url, tab.usedAt, tab.typed});
+    pages += id + " " + tab.url + (tab.typed ? " typed\n" : "\n");
+  }
+  const double now = Base::monotonicClock().now();
+  if (pages == keptPages_ && now - kept_ < policy_.browserIdleLook) return;
+  kept_ = now;
+  keptPages_ = std::move(pages);
+  try {
+    Base::writeFile(file_, Base::toJSON(kept).encoded());
+  } catch (const Base::FileError& error) {
+    log_(error.what());
+  }
+}
+
+void Tabs::forget(const std::string& tab, BrowserTabLost::Why why) {
+  auto found = tabs_.find(tab);
+  if (found == tabs_.end()) return;
+  const std::string& page = found->second.url;
+  if (lost_.size() >= lostKept) lost_.erase(lost_.begin());
+  lost_[tab] = {why, page.empty() ? std::nullopt : std::optional(page)};
+  tabs_.erase(found);
+}
+
+void Tabs::restarted() {
+  Base::Monitor::Hold hold(monitor_);
+  while (!tabs_.empty()) forget(std::string(tabs_.begin()->first), BrowserTabLost::Why::restarted);
+  hold.changed();
+}
+
+void Tabs::noticeEnd() {
+  if (!chrome_.running()) restarted();
+}
+
+void Tabs::throwLost(const std::string& tab) {
+  Base::Monitor::Hold hold(monitor_);
+  if (auto lost = lost_.find(tab); lost != lost_.end()) throw BrowserTabLost(tab, lost->second.why, lost->second.page);
+  throw BrowserUnavailable("tab " + tab + " is gone or never was; open_url with app " + PlimBrowser::app(tab) +
+                           " opens it");
+}
+
+std::string Tabs::pick(const std::optional<std::string>& tab) {
+  noticeEnd();
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (!tab && tabs_.size() > 1) throw PlimCore::BrowserTabUnnamed(tabs_.size());
+    if (!tab && tabs_.empty()) {
+      throw BrowserUnavailable("the plim browser has no tab open; open_url with bundle_id " +
+                               std::string(PlimBrowser::bundleID) + " opens one");
+    }
+    auto found = tab ? tabs_.find(*tab) : tabs_.begin();
+    if (found != tabs_.end()) {
+      found->second.used = ++uses_;
+      found->second.usedAt = Base::systemWallClock().since1970();
+      return found->first;
+    }
+  }
+  throwLost(*tab);
+}
+
+bool Tabs::with(const std::string& tab, const std::function<void(Tab&)>& work) {
+  Base::Monitor::Hold hold(monitor_);
+  auto found = tabs_.find(tab);
+  if (found == tabs_.end()) return false;
+  work(found->second);
+  hold.changed();
+  return true;
+}
+
+Tab Tabs::at(const std::string& tab) {
+  std::optional<Tab> copy;
+  with(tab, [&](Tab& it) { copy = it; });
+  if (!copy) throwLost(tab);
+  return *std::move(copy);
+}
+
+void Tabs::note(const std::string& tab, std::string text) {
+  with(tab, [&](Tab& it) { it.notes.push_back(std::move(text)); });
+}
+
+std::optional<std::string> Tabs::find(const std::function<bool(const Tab&)>& fits) {
+  Base::Monitor::Hold hold(monitor_);
+  for (const auto& [id, tab] : tabs_) {
+    if (fits(tab)) return id;
+  }
+  return std::nullopt;
+}
+
+std::vector<PlimCore::BrowserTabInfo> Tabs::list() {
+  noticeEnd();
+  Base::Monitor::Hold hold(monitor_);
+  std::vector<PlimCore::BrowserTabInfo> all;
+  for (const auto& [id, tab] : tabs_) all.push_back({PlimBrowser::app(id), tab.url, tab.loading, tab.withPerson});
+  return all;
+}
+
+JSON Tabs::call(const std::string& session, std::string_view method, JSON::Object params) {
+  return call(session, method, std::move(params), policy_.browserCallTimeout);
+}
+
+JSON Tabs::call(const std::string& session, std::string_view method, JSON::Object params, double seconds) {
+  return chrome_.connection()->call(method, std::move(params), session, seconds);
+}
+
+void Tabs::interrupt(const std::string& session) {
+  if (auto connection = chrome_.running()) connection->interrupt(session);
+}
+
+void Tabs::makeRoom() {
+  while (true) {
+    std::string oldest;
+    {
+      Base::Monitor::Hold hold(monitor_);
+      if (tabs_.size() < static_cast<size_t>(policy_.browserTabsMax)) return;
+      auto byUse = [](const auto& a, const auto& b) { return a.second.used < b.second.used; };
+      oldest = std::ranges::min_element(tabs_, byUse)->first;
+    }
+    log_("tab " + oldest + " closed to make room");
+    close(oldest);
+  }
+}
+
+void Tabs::take(const std::string& target, const std::string& tab, const std::optional<std::string>& opener) {
+  const std::string session =
+      call("", "Target.attachToTarget", {{"targetId", target}, {"flatten", true}}).textAt("sessionId").value_or("");
+  {
+    Base::Monitor::Hold hold(monitor_);
+    lost_.erase(tab);
+    tabs_[tab] = Tab{.id = tab,
+                     .target = target,
+                     .session = session,
+                     .used = ++uses_,
+                     .usedAt = Base::systemWallClock().since1970(),
+                     .opener = opener};
+  }
+  call(session, "Page.enable", {});
+  call(session, "Page.setInterceptFileChooserDialog", {{"enabled", true}});
+  call(session, "Target.setAutoAttach", {{"autoAttach", true}, {"waitForDebuggerOnStart", false}, {"flatten", true}});
+  log_("tab " + tab + " ready");
+}
+
+void Tabs::open(const std::string& address, const std::string& tab) {
+  chrome_.connection();
+  noticeEnd();
+  if (!with(tab, [](Tab&) {})) {
+    makeRoom();
+    const JSON made = call("", "Target.createTarget", {{"url", "about:blank"}});
+    take(made.textAt("targetId").value_or(""), tab, std::nullopt);
+  }
+  const Tab before = at(tab);
+  with(tab, [&](Tab& it) {
+    it.asked = address;
+    it.used = ++uses_;
+  });
+  const JSON answer = call(before.session, "Page.navigate", {{"url", address}}, readyWait + policy_.browserCallTimeout);
+  // What becomes a download ends so too.
+  const std::string error = answer.textAt("errorText").value_or("");
+  const JSON* download = answer["isDownload"];
+  if (!error.empty() && !(download && download->boolean() == true)) {
+    throw PlimCore::BrowserRefused("the page did not open: " + error);
+  }
+  // Within a page there is nothing to wait for.
+  if (!answer.textAt("loaderId") || !error.empty()) return;
+  with(tab, [&](Tab& it) {
+    if (it.loads == before.loads) it.ready = false;
+  });
+}
+
+void Tabs::close(const std::string& tab) {
+  const Tab it = at(tab);
+  {
+    Base::Monitor::Hold hold(monitor_);
+    forget(tab, BrowserTabLost::Why::closed);
+    keep();
+    hold.changed();
+  }
+  call("", "Target.closeTarget", {{"targetId", it.target}});
+  log_("tab " + tab + " closed by its agent");
+}
+
+void Tabs::settle(const std::string& tab) {
+  const Tab before = at(tab);
+  try {
+    call(before.session, "Runtime.evaluate", {{"expression", quiet}, {"awaitPromise", true}}, effectWait);
+  } catch (const CallRefused&) {
+    // Another page has begun.
+  } catch (const CallLate&) {
+    // A busy page.
+  }
+  const Base::Clock& clock = Base::monotonicClock();
+  Base::Monitor::Hold hold(monitor_);
+  auto is = [&](auto holds) {
+    auto found = tabs_.find(tab);
+    return found == tabs_.end() || !found->second.stops.empty() || holds(found->second);
+  };
+  hold.wait(clock, clock.now() + readyWait, [&] { return is([](const Tab& it) { return it.ready; }); });
+  hold.wait(clock, clock.now() + loadWait, [&] { return is([](const Tab& it) { return !it.loading; }); });
+  keep();
+}
+
+void Tabs::event(const Connection::Event& event) {
+  const JSON& params = event.params;
+  if (event.method == "Target.attachedToTarget") return attached(event);
+  if (event.method == "Target.targetDestroyed" || event.method == "Target.targetCrashed") {
+    return gone(params.textAt("targetId").value_or(""));
+  }
+  if (!event.method.starts_with("Page.")) return;
+  Base::Monitor::Hold hold(monitor_);
+  auto found = std::ranges::find_if(tabs_, [&](const auto& each) { return each.second.session == event.session; });
+  if (found == tabs_.end()) return;
+  Tab& tab = found->second;
+  if (event.method == "Page.frameStartedLoading" && isMainFrame(params, tab)) {
+    tab.loading = true;
+  } else if (event.method == "Page.frameStartedNavigating" && isMainFrame(params, tab)) {
+    const std::string kind = params.textAt("navigationType").value_or("");
+    if (kind.find("ameDocument") == std::string::npos) tab.ready = false;
+  } else if (event.method == "Page.frameStoppedLoading" && isMainFrame(params, tab)) {
+    tab.loading = false;
+    tab.ready = true;
+  } else if (event.method == "Page.frameNavigated") {
+    const JSON* frame = params["frame"];
+    if (!frame || frame->textAt("parentId")) return;
+    tab.url = frame->textAt("url").value_or("") + frame->textAt("urlFragment").value_or("");
+    tab.loads++;
+    // A page that is shown again was complete.
+    tab.ready = params.textAt("type") == "BackForwardCacheRestore";
+    tab.secrets.clear();
+    tab.chooser.reset();
+  } else if (event.method == "Page.navigatedWithinDocument" && isMainFrame(params, tab)) {
+    tab.url = params.textAt("url").value_or(tab.url);
+  } else if (event.method == "Page.domContentEventFired") {
+    tab.ready = true;
+  } else if (event.method == "Page.loadEventFired") {
+    tab.loading = false;
+  } else {
+    return;
+  }
+  hold.changed();
+}
+
+/// A frame that lives in a process of its own, which tells about those inside of it when asked.
+void Tabs::attached(const Connection::Event& event) {
+  const JSON* info = event.params["targetInfo"];
+  const std::string session = event.params.textAt("sessionId").value_or("");
+  if (!info || info->textAt("type") != "iframe" || event.session.empty()) return;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    for (auto& [id, tab] : tabs_) {
+      const bool its = tab.session == event.session || std::ranges::any_of(tab.frames, [&](const auto& each) {
+                         return each.second.session == event.session;
+                       });
+      if (its) tab.frames[info->textAt("targetId").value_or("")] = {session, event.session};
+    }
+  }
+  work_.start([this, session] {
+    try {
+      call(session, "Target.setAutoAttach",
+           {{"autoAttach", true}, {"waitForDebuggerOnStart", false}, {"flatten", true}});
+    } catch (const PlimCore::AgentError&) {
+      // It is gone already.
+    }
+  });
+}
+
+void Tabs::gone(const std::string& target) {
+  Base::Monitor::Hold hold(monitor_);
+  for (auto& [id, tab] : tabs_) tab.frames.erase(target);
+  auto found = std::ranges::find_if(tabs_, [&](const auto& each) { return each.second.target == target; });
+  if (found == tabs_.end()) return;
+  const Tab closed = found->second;
+  // The address of a window that signed somebody in carries what proves it.
+  const std::string address = closed.url.substr(0, closed.url.find_first_of("?#"));
+  log_("tab " + closed.id + ": its page closed (" + address + ")");
+  forget(closed.id, BrowserTabLost::Why::closed);
+  if (auto opener = closed.opener ? tabs_.find(*closed.opener) : tabs_.end(); opener != tabs_.end()) {
+    opener->second.notes.push_back("the window it opened, " + PlimBrowser::app(closed.id) + ", closed itself at " +
+                                   address + ": what it did (a sign-in) is in this page now, so read it again");
+  }
+  hold.changed();
+}
+
+}  // namespace PlimBrowserEngine

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Base/Threads/Monitor.h"
+#include "PlimBrowserEngine/Pipe/Chrome.h"
+#include "PlimBrowserEngine/Tabs/Tab.h"
+#include "PlimCore/Browser/BrowserErrors.h"
+#include "PlimCore/Browser/KeptTabs.h"
+
+namespace PlimBrowserEngine {
+
+/// The open tabs, and what became of others. Any thread.
+class Tabs {
+ public:
+  Tabs(Chrome& chrome, const PlimCore::Policy& policy, const Base::Path& folder,
+       std::function<void(const std::string&)> log);
+
+  // Naming.
+
+  /// The tab that an agent means; without a name the only open one. Throws what the agent reads else.
+  std::string pick(const std::optional<std::string>& tab);
+  /// Opens an address in a tab, which is made when there is none of that name.
+  void open(const std::string& address, const std::string& tab);
+  void close(const std::string& tab);
+  /// Makes a tab of a page that the browser has already.
+  void take(const std::string& target, const std::string& tab, const std::optional<std::string>& opener);
+  /// Closes the tab used longest ago when there are as many as may be.
+  void makeRoom();
+  std::vector<PlimCore::BrowserTabInfo> list();
+
+  // The record of a tab.
+
+  bool isOpen(const std::string& tab) {
+    return with(tab, [](Tab&) {});
+  }
+
+  /// Lets something look at the tab or change it; false when there is none. It must not call the browser.
+  bool with(const std::string& tab, const std::function<void(Tab&)>& work);
+  /// A copy. Throws BrowserTabLost when it is gone.
+  Tab at(const std::string& tab);
+  void note(const std::string& tab, std::string text);
+  /// The first tab that fits.
+  std::optional<std::string> find(const std::function<bool(const Tab&)>& fits);
+
+  // Calls.
+
+  /// Calls the browser about the tab, or about a frame of it.
+  Base::JSON call(const std::string& session, std::string_view method, Base::JSON::Object params);
+  Base::JSON call(const std::string& session, std::string_view method, Base::JSON::Object params, double seconds);
+  /// Ends the calls that wait for something that is held up, with TabStopped.
+  void interrupt(const std::string& session);
+  /// Waits until the page has taken what was done to it, and a new page that this began can be read. Throws TabStopped.
+  void settle(const std::string& tab);
+
+  /// Keeps the records true; called for each event of the browser.
+  void event(const Connection::Event& event);
+  /// The browser has started anew: the tabs of before are gone.
+  void restarted();
+
+ private:
+  struct Lost {
+    PlimCore::BrowserTabLost::Why why;
+    std::optional<std::string> page;
+  };
+
+  void attached(const Connection::Event& event);
+  void gone(const std::string& target);
+  void forget(const std::string& tab, PlimCore::BrowserTabLost::Why why);  // holding monitor_
+  void noticeEnd();
+  void keep();  // holding monitor_
+  [[noreturn]] void throwLost(const std::string& tab);
+
+  Chrome& chrome_;
+  const PlimCore::Policy& policy_;
+  const Base::Path file_;
+  const std::function<void(const std::string&)> log_;
+  Base::Monitor monitor_;
+  std::map<std::string, Tab> tabs_;  // guarded by monitor_, as all below
+  std::map<std::string, Lost> lost_;
+  int64_t uses_ = 0;
+  double kept_ = 0;  ///< when the file was written, and what it says of the pages
+  std::string keptPages_;
+  Base::Tasks work_{"plim.frames"};  // ends first
+};
+
+}  // namespace PlimBrowserEngine

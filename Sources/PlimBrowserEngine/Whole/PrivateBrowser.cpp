@@ -1,0 +1,328 @@
+#include "PlimBrowserEngine/Whole/PrivateBrowser.h"
+
+#include <algorithm>
+
+#include "Base/Text/Coding.h"
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Settings/Policy.h"
+
+namespace PlimBrowserEngine {
+
+using Base::JSON;
+using PlimCore::AXNode;
+
+namespace {
+
+/// What a page may ask the person for. Without an answer it would wait for ever, as nobody sees the question.
+constexpr std::string_view permissions[] = {"geolocation",        "notifications",   "midi",
+                                            "clipboard-read",     "background-sync", "camera",
+                                            "microphone",         "local-fonts",     "window-management",
+                                            "persistent-storage", "idle-detection"};
+
+const AXNode* firstSecret(const AXNode& node, size_t& count) {
+  const AXNode* found = nullptr;
+  if (node.role == "AXSecureTextField" && ++count == 1) found = &node;
+  for (const AXNode& child : node.children) {
+    const AXNode* inside = firstSecret(child, count);
+    if (!found) found = inside;
+  }
+  return found;
+}
+
+void eachSecret(const AXNode& node, const std::function<void(const AXNode&)>& work) {
+  if (node.role == "AXSecureTextField") work(node);
+  for (const AXNode& child : node.children) eachSecret(child, work);
+}
+
+/// Whether the field or its form says that what it holds is wrong, and what the page warns of.
+constexpr std::string_view signInWarnings = R"((() => {
+  const shown = e => e.checkVisibility({opacityProperty: true, visibilityProperty: true});
+  const fields = Array.from(document.querySelectorAll('input[type=password]')).filter(shown);
+  const bad = e => e.getAttribute('aria-invalid') === 'true';
+  return {password: fields.length > 0,
+          invalid: fields.some(f => bad(f) || (f.form && Array.from(f.form.elements).some(bad))),
+          alerts: Array.from(document.querySelectorAll('[role=alert], [aria-live=assertive]')).filter(shown)
+            .map(e => e.innerText.replace(/\s+/g, ' ').trim().slice(0, 300)).filter(Boolean).slice(0, 20)};
+})())";
+
+}  // namespace
+
+PrivateBrowser::PrivateBrowser(Services services)
+    : services_(std::move(services)),
+      chrome_({services_.host, services_.policy, services_.folder, services_.log},
+              {[this](const Connection::Event& each) { event(each); }, [this](Connection& each) { started(each); }}),
+      tabs_(chrome_, services_.policy, services_.folder, services_.log),
+      reader_(tabs_),
+      hands_(tabs_, reader_),
+      stops_(tabs_, services_.policy, services_.person, services_.folder, services_.log),
+      idle_("plim.idle", [this] { quitWhenIdle(); }) {}
+
+PrivateBrowser::~PrivateBrowser() {
+  idle_.stop();
+  idle_.join();
+  chrome_.quit();  // its events use all the others
+}
+
+void PrivateBrowser::started(Connection& connection) {
+  tabs_.restarted();
+  const double wait = services_.policy.browserCallTimeout;
+  Base::makeFolders(stops_.downloads(), 0700);
+  connection.call("Target.setDiscoverTargets", {{"discover", true}}, "", wait);
+  connection.call(
+      "Browser.setDownloadBehavior",
+      {{"behavior", "allowAndName"}, {"downloadPath", stops_.downloads().string()}, {"eventsEnabled", true}}, "", wait);
+  for (std::string_view each : permissions) {
+    try {
+      connection.call("Browser.setPermission", {{"permission", JSON{{"name", each}}}, {"setting", "denied"}}, "", wait);
+    } catch (const CallRefused&) {
+      // This version knows no such permission.
+    }
+  }
+}
+
+void PrivateBrowser::event(const Connection::Event& event) {
+  tabs_.event(event);
+  hands_.event(event);
+  stops_.event(event);
+}
+
+void PrivateBrowser::quitWhenIdle() {
+  const PlimCore::Policy& policy = services_.policy;
+  while (Base::pause(Base::monotonicClock(), policy.browserIdleLook)) {
+    if (!chrome_.running()) continue;
+    const double now = Base::systemWallClock().since1970();
+    const bool used = tabs_
+                          .find([&](const Tab& tab) {
+                            const double most = tab.typed ? policy.browserIdleQuitTyped : policy.browserIdleQuit;
+                            return tab.withPerson || now - tab.usedAt < most;
+                          })
+                          .has_value();
+    if (used) continue;
+    services_.log("nobody uses it; it quits until it is needed");
+    chrome_.quit();
+  }
+}
+
+// Acting.
+
+void PrivateBrowser::act(const std::string& tab, const std::function<void()>& work) {
+  stops_.clear(tab);
+  try {
+    work();
+  } catch (const TabStopped&) {
+    // It is met below.
+  }
+  stops_.settle(tab);
+}
+
+void PrivateBrowser::onElement(const std::string& element, const std::function<void(const PageReader::Found&)>& work) {
+  const std::string tab = tabs_.pick(reader_.tabOf(element));
+  act(tab, [&] { work(reader_.find(element)); });
+}
+
+void PrivateBrowser::click(const std::string& element, PlimCore::MouseButton button, int64_t count) {
+  onElement(element, [&](const auto& it) { hands_.click(it, button, count); });
+}
+
+void PrivateBrowser::hover(const std::string& element) {
+  onElement(element, [&](const auto& it) { hands_.hover(it); });
+}
+
+void PrivateBrowser::scroll(const std::string& element, double dx, double dy) {
+  onElement(element, [&](const auto& it) { hands_.scroll(it, dx, dy); });
+}
+
+void PrivateBrowser::drag(const std::string& from, const std::string& to) {
+  onElement(from, [&](const auto& it) { hands_.drag(it, reader_.find(to)); });
+}
+
+void PrivateBrowser::setValue(const std::string& element, const std::string& value) {
+  if (element == PlimCore::ElementID::focused) {
+    const std::string tab = tabs_.pick(std::nullopt);
+    return act(tab, [&] {
+      std::optional<PageObject> field = reader_.focused(tab);
+      if (!field) throw PlimCore::BrowserRefused("nothing in the page has the keyboard; click the field first");
+      hands_.setValue({tab, std::move(*field), {}}, value);
+    });
+  }
+  onElement(element, [&](const auto& it) { hands_.setValue(it, value); });
+}
+
+void PrivateBrowser::type(const std::string& text, const Place& tab) {
+  const std::string its = tabs_.pick(tab);
+  act(its, [&] { hands_.type(its, text); });
+}
+
+void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
+  const std::string its = tabs_.pick(tab);
+  act(its, [&] { hands_.key(its, combo); });
+}
+
+void PrivateBrowser::open(const std::string& address, const Place& tab) {
+  if (!tab) throw PlimCore::BrowserUnavailable("name a tab to open the page in");
+  const bool isNew = !tabs_.isOpen(*tab);
+  if (!isNew) stops_.clear(*tab);
+  try {
+    tabs_.open(address, *tab);
+  } catch (const TabStopped&) {
+    // It is met below.
+  }
+  stops_.settle(*tab);
+}
+
+void PrivateBrowser::attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
+                            const Place& tab) {
+  if (element) {
+    return onElement(*element, [&](const auto& it) { hands_.attach(it.node.session, it.node.number, paths); });
+  }
+  // The tab that waits for a file is meant when none is named.
+  const Place waiting = tab ? tab : tabs_.find([](const Tab& it) { return it.chooser.has_value(); });
+  const std::string its = tabs_.pick(waiting);
+  const Tab now = tabs_.at(its);
+  if (!now.chooser) {
+    throw PlimCore::BrowserRefused(
+        "no file chooser is open in this tab; pass element, the page's file field from observe, or click the page's "
+        "upload button first");
+  }
+  act(its, [&] { hands_.attach(now.session, *now.chooser, paths); });
+  tabs_.with(its, [](Tab& it) { it.chooser.reset(); });
+}
+
+void PrivateBrowser::close(const std::string& tab) { tabs_.close(tabs_.pick(tab)); }
+
+bool PrivateBrowser::focusLonePassword(const Place& tab) {
+  const PlimCore::AXSnapshot page = read(tab);
+  size_t count = 0;
+  const AXNode* field = firstSecret(page.root, count);
+  if (count != 1) return false;
+  const PageReader::Found found = reader_.find(PlimCore::ElementID{page.id, field->handle}.text());
+  reader_.run(found.object, "function() { this.focus() }");
+  return true;
+}
+
+std::optional<std::string> PrivateBrowser::reported(const PlimCore::Block& block, const std::string& tab) {
+  return stops_.reported(block, tabs_.pick(tab));
+}
+
+// Looking.
+
+std::vector<PlimCore::BrowserTabInfo> PrivateBrowser::list() { return tabs_.list(); }
+
+PlimCore::AXSnapshot PrivateBrowser::read(const Place& tab) {
+  const std::string its = tabs_.pick(tab);
+  while (true) {
+    stops_.clear(its);
+    try {
+      return reader_.read(its);
+    } catch (const TabStopped&) {
+      // Once more, when that is met.
+    }
+  }
+}
+
+void PrivateBrowser::forget(const std::string& snapshot) { reader_.forget(snapshot); }
+
+ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore::SecretFilter& filter) {
+  const std::string its = tabs_.pick(tab);
+  stops_.clear(its);
+  const std::string session = tabs_.at(its).session;
+  const JSON shot = tabs_.call(session, "Page.captureScreenshot", {{"format", "png"}, {"optimizeForSpeed", true}});
+  const std::optional<std::string> png = Base::fromBase64(shot.textAt("data").value_or(""));
+  if (!png) throw PlimCore::AgentError("the plim browser gave no picture");
+  const PlimCore::AXSnapshot page = reader_.read(its);
+  reader_.forget(page.id);
+  auto known = [&](int width, int) {
+    const double scale = double(width) / double(services_.policy.browserViewportWidth);
+    std::vector<AXNode::Rect> boxes;
+    eachSecret(page.root, [&](const AXNode& field) {
+      if (!field.frame || !field.value || field.value->empty()) return;
+      const AXNode::Rect& at = *field.frame;
+      boxes.push_back({at.x * scale, at.y * scale, at.width * scale, at.height * scale});
+    });
+    return boxes;
+  };
+  return services_.painter.covered(*png, known, services_.policy, filter);
+}
+
+std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
+  const std::string its = tabs_.pick(tab);
+  PlimCore::AXFocus focus{.app = "plim browser", .bundleID = PlimCore::PlimBrowser::app(its)};
+  focus.windows = static_cast<int64_t>(tabs_.list().size());
+  tabs_.with(its, [&](Tab& it) { focus.notes = std::exchange(it.notes, {}); });
+  const Tab now = tabs_.at(its);
+  focus.window = now.url;
+  if (!now.stops.empty()) return focus;
+  try {
+    const JSON info = tabs_.call("", "Target.getTargetInfo", {{"targetId", now.target}});
+    const JSON* target = info["targetInfo"];
+    if (auto title = target ? target->textAt("title") : std::nullopt; title && !title->empty()) focus.window = *title;
+    if (auto object = reader_.focused(its)) focus.element = reader_.describe(its, *object);
+  } catch (const PlimCore::AgentError&) {
+    // The page is changing; the next look tells.
+  }
+  return focus;
+}
+
+std::optional<PlimCore::FocusedInput> PrivateBrowser::focusedInput(const Place& tab) {
+  const std::optional<PageObject> object = reader_.focused(tabs_.pick(tab));
+  if (!object) return std::nullopt;
+  const JSON answer = reader_.run(*object, R"(function() {
+    if (this.type === 'password') return 'password ' + this.value.length;
+    if (this.isContentEditable) return 'text ' + this.textContent.length;
+    const types = ['text', 'search', 'email', 'tel', 'url', 'number', 'textarea'];
+    return types.includes(this.type) ? 'text ' + this.value.length : 'other';
+  })");
+  return answer.string() ? PlimCore::FocusedInput::of(*answer.string()) : std::nullopt;
+}
+
+std::optional<PlimCore::SignInLook> PrivateBrowser::signInLook(const Place& tab, int64_t frames) {
+  const Tab its = tabs_.at(tabs_.pick(tab));
+  std::vector<std::string> sessions = {its.session};
+  for (const auto& [target, frame] : its.frames) {
+    if (static_cast<int64_t>(sessions.size()) <= frames) sessions.push_back(frame.session);
+  }
+  PlimCore::SignInLook look;
+  for (const std::string& session : sessions) {
+    try {
+      const JSON answer =
+          tabs_.call(session, "Runtime.evaluate", {{"expression", signInWarnings}, {"returnByValue", true}});
+      const JSON* result = answer["result"];
+      const JSON* seen = result ? (*result)["value"] : nullptr;
+      if (!seen) continue;
+      auto is = [&](std::string_view key) {
+        const JSON* member = (*seen)[key];
+        return member && member->boolean() == true;
+      };
+      look.passwordShown |= is("password");
+      look.invalid |= is("invalid");
+      const JSON* alerts = (*seen)["alerts"];
+      for (const JSON& each : alerts && alerts->array() ? *alerts->array() : JSON::Array()) {
+        if (each.string()) look.alerts.insert(*each.string());
+      }
+    } catch (const CallRefused&) {
+      if (session == its.session) return std::nullopt;
+    }
+  }
+  return look;
+}
+
+std::optional<PlimCore::SignInPlace> PrivateBrowser::place(const PlimCore::Action& action, const Place& tab) {
+  try {
+    std::string address;
+    if (auto* set = action.as<PlimCore::Action::SetValue>()) {
+      address = reader_.find(set->element).object.address;
+    } else if (action.as<PlimCore::Action::Type>()) {
+      const std::optional<PageObject> field = reader_.focused(tabs_.pick(tab));
+      if (!field) return std::nullopt;
+      address = field->address;
+    }
+    if (!address.starts_with("https://") && !address.starts_with("http://")) return std::nullopt;
+    const std::optional<PlimCore::WebOrigin> origin = PlimCore::WebOrigin::of(address);
+    return origin ? std::optional(PlimCore::SignInPlace::page(*origin)) : std::nullopt;
+  } catch (const PlimCore::AgentError&) {
+    return std::nullopt;
+  }
+}
+
+}  // namespace PlimBrowserEngine

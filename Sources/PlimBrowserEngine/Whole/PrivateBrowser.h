@@ -1,0 +1,66 @@
+#pragma once
+
+#include "PlimBrowserEngine/Acting/Hands.h"
+#include "PlimBrowserEngine/AgentBrowser.h"
+#include "PlimBrowserEngine/Stops/Stops.h"
+
+namespace PlimBrowserEngine {
+
+/// The agents' own browser: a process of its own without a window, driven through a pipe. It starts with the first tab
+/// and ends when nobody has used it for a while, and with this object.
+class PrivateBrowser : public AgentBrowser {
+ public:
+  /// All of it outlives the browser.
+  struct Services {
+    ChromeHost& host;
+    ShotPainter& painter;
+    const PlimCore::Policy& policy;
+    Base::Path folder;  ///< plim's own
+    BrowserPerson person;
+    std::function<void(const std::string&)> log;
+  };
+
+  explicit PrivateBrowser(Services services);
+  ~PrivateBrowser() override;
+
+  void click(const std::string& element, PlimCore::MouseButton button, int64_t count) override;
+  void hover(const std::string& element) override;
+  void scroll(const std::string& element, double dx, double dy) override;
+  void drag(const std::string& from, const std::string& to) override;
+  void setValue(const std::string& element, const std::string& value) override;
+  void type(const std::string& text, const Place& tab) override;
+  void key(const PlimCore::KeyCombo& combo, const Place& tab) override;
+  void open(const std::string& address, const Place& tab) override;
+  void attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
+              const Place& tab) override;
+  void close(const std::string& tab) override;
+  bool focusLonePassword(const Place& tab) override;
+  std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) override;
+
+  std::vector<PlimCore::BrowserTabInfo> list() override;
+  PlimCore::AXSnapshot read(const Place& tab) override;
+  void forget(const std::string& snapshot) override;
+  ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter& filter) override;
+  std::optional<PlimCore::AXFocus> focus(const Place& tab) override;
+  std::optional<PlimCore::FocusedInput> focusedInput(const Place& tab) override;
+  std::optional<PlimCore::SignInLook> signInLook(const Place& tab, int64_t frames) override;
+  std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action, const Place& tab) override;
+
+ private:
+  /// Does something in a tab, with whatever holds it up met before and afterwards.
+  void act(const std::string& tab, const std::function<void()>& work);
+  void onElement(const std::string& element, const std::function<void(const PageReader::Found&)>& work);
+  void started(Connection& connection);
+  void event(const Connection::Event& event);
+  void quitWhenIdle();
+
+  const Services services_;
+  Chrome chrome_;
+  Tabs tabs_;
+  PageReader reader_;
+  Hands hands_;
+  Stops stops_;
+  Base::Task idle_;  // ends first
+};
+
+}  // namespace PlimBrowserEngine

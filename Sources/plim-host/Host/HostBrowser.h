@@ -1,0 +1,21 @@
+#pragma once
+
+#include "PlimBrowserEngine/Whole/PrivateBrowser.h"
+#include "PlimHost/Browser/DesktopChrome.h"
+#include "plim-host/Host/Ground.h"
+
+namespace plim_host {
+
+struct HostDesktop;
+struct PersonAnswers;
+
+/// The agents' own browser, and how it reaches the person. It is a part of the desktop as agents see it.
+struct HostBrowser {
+  HostBrowser(const Ground& ground, PersonAnswers& answers, HostDesktop& desktop);
+
+  DesktopChrome chrome;
+  ReadingPainter painter;
+  PlimBrowserEngine::PrivateBrowser browser;
+};
+
+}  // namespace plim_host
