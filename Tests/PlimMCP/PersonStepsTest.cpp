@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "Fakes/FakeDesk.h"
 #include "Fakes/FakeRunner.h"
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/VaultValue.h"
-#include "PlimMCP/Approval/PersonDesk.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 #include "PlimMCP/PersonSteps/PasskeyLender.h"
 
@@ -19,30 +19,6 @@ using testing::Not;
 using testing::StartsWith;
 
 namespace {
-
-/// The person, who presses the same button on every card.
-struct StepsDesk : PersonDesk {
-  Picked pick(const Pick& pick) override {
-    picks.push_back(pick);
-    return answer.picked;
-  }
-  Answer ask(const Question& question) override {
-    asked.push_back(question);
-    return answer;
-  }
-  void grant(const std::vector<Action>& actions, const PlimCore::Actor&) override { granted = actions; }
-
-  static std::vector<std::string> buttons(const std::vector<PlimWords::Phrase>& phrases) {
-    std::vector<std::string> texts;
-    for (const auto& each : phrases) texts.push_back(say(each, PlimWords::Lang::en));
-    return texts;
-  }
-
-  Answer answer{Picked::stillAsking()};
-  std::vector<Pick> picks;
-  std::vector<Question> asked;
-  std::vector<Action> granted;
-};
 
 /// A page whose second field is for the password: Tab goes there.
 struct Page : FakeObserver {
@@ -107,7 +83,7 @@ struct PersonSteps : testing::Test {
   Caller caller = Caller::tokenFile();
   FakeSession session;
   Page observer;
-  StepsDesk desk;
+  FakeDesk desk;
   Lender lender;
   PlimCore::IDRun ids;
   std::shared_ptr<PlimCore::MemoryStore> vault = std::make_shared<PlimCore::MemoryStore>();
@@ -143,7 +119,7 @@ TEST_F(PersonSteps, ALoginGoesInUnseen) {
   EXPECT_THAT(answer, AllOf(Not(HasSubstr("pass-shop")), Not(HasSubstr("\"ann"))));
   EXPECT_THAT(typed(), ElementsAre("ann", "tab", "cmd+a", "pass-shop")) << "what the field held is replaced";
   const PersonDesk::Pick& card = desk.picks.at(0);
-  EXPECT_THAT(StepsDesk::buttons(card.buttons), ElementsAre("Decline", "I'll do it", "shop · ann"));
+  EXPECT_THAT(desk.buttons(), ElementsAre("Decline", "I'll do it", "shop · ann"));
   EXPECT_EQ(say(card.text, PlimWords::Lang::en),
             "The agent wants to sign in on shop.example. Pick the login to enter.");
   EXPECT_THAT(card.vault, ElementsAre(2));
@@ -240,10 +216,10 @@ TEST_F(PersonSteps, ACodeGoesInUnseen) {
   press(3, " 12 34 ");
   EXPECT_THAT(call("hand_over", code), AllOf(HasSubstr(R"("entered":"code")"), Not(HasSubstr("1234"))));
   EXPECT_THAT(typed(), ElementsAre("1234"));
-  EXPECT_THAT(StepsDesk::buttons(desk.asked.at(0).buttons), ElementsAre("Decline", "I'll do it", "Get a new code", "Enter"));
+  EXPECT_THAT(desk.buttons(), ElementsAre("Decline", "I'll do it", "Get a new code", "Enter"));
   press(2);
   EXPECT_THAT(call("hand_over", code), HasSubstr(R"("resend":true)"));
-  press(3, "no code");
+  press(3, "12");
   EXPECT_THAT(call("hand_over", code), StartsWith("bad_code: "));
   press(4, "1234");
   EXPECT_THAT(call("hand_over", code), StartsWith("not_approved: "));
