@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 #include "Base/Threads/Task.h"
 #include "PlimCore/Settings/Policy.h"
@@ -47,5 +48,7 @@ int main(int count, char** texts) {
   IDFile::startRun(PlimCore::Policy::standard());
   allowManyDescriptors();
   runHost(launch);
-  return 0;
+  // Everything of ours has ended. Threads of libraries have not, and can trip over what a usual exit takes down.
+  std::fflush(nullptr);
+  std::_Exit(0);
 }
