@@ -90,13 +90,13 @@ int pairDevice(const std::vector<std::string>& arguments) {
   const auto said = [lang = language()](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
   const PairingShown shown{
       .code = System::QRCode::of(invite.text()),
-      .until = own.offer.until,
       .title = said(phrase(HiddenWindows::pairTitle)),
       .heading = said(phrase("iPhone의 plim 앱에서\n이 QR을 찍으세요")),
       .note = said(phrase("찍은 폰만 이 Mac을 보고 조작할 수 있어요.")),
       .codeName = said(phrase("페어링 QR")),
       .waiting = said(phrase("기다리는 중")),
-      .left =
+      .left = [&] { return std::max(0.0, own.offer.until.since1970 - Base::Date::now().since1970); },
+      .leftText =
           [&](int64_t seconds) { return said(phrase("%@:%@ 남음", seconds / 60, fmt::format("{:02}", seconds % 60))); },
       .end = [&]() -> std::optional<std::string> {
         const std::optional<PlimWords::Phrase> end = own.end();
