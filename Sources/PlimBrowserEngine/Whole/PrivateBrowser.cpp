@@ -1,8 +1,4 @@
-<<<<<<<< HEAD:Sources/PlimBrowserEngine/Whole/PrivateBrowser.cpp
 #include "PlimBrowserEngine/Whole/PrivateBrowser.h"
-========
-#include "PlimBrowserEngine/Whole/PrivateBrowser.h"
->>>>>>>> main:Sources/PlimBrowserEngine/Whole/PrivateBrowser.cpp
 
 #include <algorithm>
 
