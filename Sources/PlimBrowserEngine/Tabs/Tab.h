@@ -37,10 +37,11 @@ struct Tab {
   bool typed = false;   ///< something was typed into it
 
   std::string url;
-  std::string asked;     ///< the address that its agent asked for
-  int64_t loads = 0;     ///< how many pages began in it
-  bool ready = true;     ///< the page can be read
-  bool loading = false;  ///< more of it is to come
+  std::string asked;      ///< the address that its agent asked for
+  int64_t loads = 0;      ///< how many pages began in it
+  bool arriving = false;  ///< another page was asked for and has not begun
+  bool ready = true;      ///< all of its text is there
+  bool loading = false;   ///< more of it is to come
 
   struct Frame {
     std::string session;
