@@ -78,7 +78,7 @@ void SwitchStore::withSelection(const Selection& selection, const std::function<
   step(places_[now_]);
 }
 
-int64_t SwitchStore::move(std::string_view id, bool copying) {
+int64_t SwitchStore::move(std::string_view id, bool copying, const std::function<void()>& note) {
   const auto found = std::ranges::find(places_, id, &Place::id);
   if (found == places_.end()) return 0;
   const auto next = static_cast<size_t>(found - places_.begin());
@@ -96,12 +96,14 @@ int64_t SwitchStore::move(std::string_view id, bool copying) {
     goOn();
     Copy copy(*from, *found->store);
     if (copying) copy.all();
+    const auto change = changing();  // what somebody read in the old place is not written into the new one
     std::unique_lock alone(writes_);
     std::unique_lock hold(mutex_);
     const std::set<std::string> written = copying ? written_ : std::set<std::string>();
     hold.unlock();
     copy.again(written);
     goOn();
+    if (note) note();
     hold.lock();
     now_ = next;
     moving_ = false;

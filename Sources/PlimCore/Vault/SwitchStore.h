@@ -51,9 +51,9 @@ class SwitchStore : public SecretStore {
   void withSelection(const Selection& selection, const std::function<void(const Place&)>& step) const;
 
   /// Goes to another place, and says how many items it took along. With `copying` those that the new place lacks come
-  /// too; its own are never touched. What fails or is stopped leaves the vault where it was. Nothing happens for an
-  /// unknown id.
-  int64_t move(std::string_view id, bool copying);
+  /// too; its own are never touched. `note` writes the new place down, before anything can be kept there. What fails or
+  /// is stopped leaves the vault where it was. Nothing happens for an unknown id.
+  int64_t move(std::string_view id, bool copying, const std::function<void()>& note = {});
 
   /// Called after each write that went well; returns at once. Set before other threads write.
   void onWrite(std::function<void()> call) { wrote_ = std::move(call); }

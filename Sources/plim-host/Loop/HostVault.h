@@ -44,7 +44,6 @@ struct HostVault {
   const std::shared_ptr<PlimCore::VaultDigests> digests;
   std::shared_ptr<PlimVault::E2EStore> shared;  ///< the vault that devices share; missing while it is off
   const std::shared_ptr<PlimCore::SwitchStore> store;
-  std::mutex describing;  ///< held while the person's change of an item is made
   HealthCheck health;
   const std::shared_ptr<PlimCore::VaultGate> gate;
   const std::shared_ptr<PlimCore::VaultHolds> holds;

@@ -17,7 +17,7 @@ struct VaultCheck {
   std::optional<std::set<std::string>> breached;
   bool due = false;  ///< wanted and not begun; it waits for the vault to open
   bool running = false;
-  std::optional<Base::Timer::Alarm> next;  ///< the daily one, once there was a report
+  std::optional<Base::Timer::Alarm> next;  ///< the daily one, once there was a first
 };
 
 /// The vault as the rows show it.

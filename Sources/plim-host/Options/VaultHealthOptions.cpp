@@ -98,22 +98,18 @@ std::vector<HostOption> healthRows(const Host& host, Lang lang) {
 
 /// The store may ask a server, so the loop does not wait for it. The press names the item, as another one may stand
 /// in its row by now.
-void merge(Host& host, const ChangeOption& change, const std::string& who) {
+std::function<void()> merge(Host& host, const ChangeOption& change, const std::string& who) {
   const auto& report = host.vaultCheck.report;
-  if (!report || !change.value.starts_with(merges)) return;
+  if (!report || !change.value.starts_with(merges)) return {};
   const std::string name = change.value.substr(std::string_view(merges).size());
   const auto item = std::ranges::find(report->items, name, &VaultHealthItem::name);
-  if (item == report->items.end()) return;
+  if (item == report->items.end()) return {};
   const std::vector<std::string> twins = twinsOf(*item);
-  if (twins.empty()) return;
-  host.work.start([&store = *host.vault.store, &policy = host.policy, twins, name, who] {
-    try {
-      PlimFill::LoginMerge::merge(store, twins, name, policy);
-      logLine("vault: merged " + Base::joined(twins, ", ") + " into " + name + " by " + who);
-    } catch (const std::exception& error) {
-      logLine("vault: " + name + " not merged: " + error.what());
-    }
-  });
+  if (twins.empty()) return {};
+  return [&store = *host.vault.store, &policy = host.policy, twins, name, who] {
+    PlimFill::LoginMerge::merge(store, twins, name, policy);
+    logLine("vault: merged " + Base::joined(twins, ", ") + " into " + name + " by " + who);
+  };
 }
 
 /// A list that may be asked for; a change looks through the vault anew.
@@ -136,7 +132,7 @@ HostOptionEntry lookupEntry(const std::string& id, RowText title, std::vector<Ro
 }  // namespace
 
 HostOptionEntries vaultHealthOptions() {
-  return {{.id = healthID, .rows = healthRows, .pick = merge, .many = true},
+  return {{.id = healthID, .rows = healthRows, .later = merge, .many = true},
           lookupEntry("vaultBreaches", "유출 확인",
                       onOff("비밀번호 해시의 앞 5글자만 haveibeenpwned.com에 보내 유출된 적 있는지 봐요",
                             "유출은 확인하지 않아요. 나머지 점검은 이 Mac 안에서 그대로 해요"),

@@ -62,22 +62,13 @@ std::vector<HostOption> placeRows(const Host& host, Lang lang) {
   return {RowPlace{"vaultPlace", vault, "금고 위치"}.row(lang, store.current().id, choices)};
 }
 
-/// The place is written down before anybody relies on it: when that fails the vault goes back.
 void movePlace(PlimCore::SwitchStore& store, const std::string& to, bool copying, const std::string& who) {
-  const std::string from = store.current().id;
-  int64_t copied = 0;
   try {
-    copied = store.move(to, copying);
-    try {
-      VaultFile::write("place", to);
-    } catch (const std::exception&) {
-      store.move(from, false);
-      throw;
-    }
+    const int64_t copied = store.move(to, copying, [&] { VaultFile::write("place", to); });
+    logLine("vault: moved to " + to + " by " + who + ", " + std::to_string(copied) + " copied");
   } catch (const std::exception& error) {
     throw refusing(phrase("옮기지 못해 그대로 두었어요: %@", error.what()));
   }
-  logLine("vault: moved to " + to + " by " + who + ", " + std::to_string(copied) + " copied");
 }
 
 HostOptionEntry placeEntry() {
@@ -224,14 +215,14 @@ std::vector<RowChoice> choicesOf(const Scope& scope, const Host& host) {
 }
 
 /// Changes the one thing that was picked on the item as it is by then; several picks follow each other.
-void describeAnew(HostVault& shared, const Scope& scope, const std::string& name, const std::string& picked,
+void describeAnew(PlimCore::SecretStore& store, const Scope& scope, const std::string& name, const std::string& picked,
                   const std::string& who) {
-  std::lock_guard alone(shared.describing);
-  for (const KeptSecret& kept : shared.store->items()) {
+  const auto hold = store.changing();
+  for (const KeptSecret& kept : store.items()) {
     if (kept.name() != name) continue;
     VaultItem item = kept.item;
     scope.set(item, picked);
-    shared.store->describe(item);
+    store.describe(item);
     logLine("vault: " + name + " for agents: " + std::string(Base::textOf(item.agents)) +
             (item.hold ? ", a yes stands a while" : "") + (item.plain ? ", no secret" : "") + ", by " + who);
   }
@@ -252,8 +243,8 @@ HostOptionEntry scopeEntry(const Scope& scope) {
   };
   auto later = [&scope](Host& host, const ChangeOption& change, const std::string& who) -> Work {
     const std::string name = change.id.substr(change.id.find('.') + 1);
-    return [&vault = host.vault, &scope, name, picked = change.value, who] {
-      describeAnew(vault, scope, name, picked, who);
+    return [&store = *host.vault.store, &scope, name, picked = change.value, who] {
+      describeAnew(store, scope, name, picked, who);
     };
   };
   return {.id = scope.id, .rows = rows, .later = later, .many = true};

@@ -16,6 +16,8 @@ using PlimCore::VaultFinding;
 using PlimCore::VaultHealthItem;
 using PlimCore::VaultHealthReport;
 
+void checkEnded(Host& host);
+
 /// One check at a time: what changes meanwhile is looked at by the next.
 void runVaultCheck(Host& host) {
   VaultCheck& check = host.vaultCheck;
@@ -26,12 +28,16 @@ void runVaultCheck(Host& host) {
       post(vaultChecked(health.run()));
     } catch (const std::exception& error) {
       logLine("vault health: not checked (" + std::string(error.what()) + ")");
-      post({"vaultNotChecked", [](Host& host) {
-              host.vaultCheck.running = false;
-              runVaultCheck(host);
-            }});
+      post({"vaultNotChecked", checkEnded});
     }
   });
+}
+
+/// Whatever came of it, the next is due in a day.
+void checkEnded(Host& host) {
+  host.vaultCheck.running = false;
+  host.vaultCheck.next = host.timer.after(host.policy.vaultHealthEvery, [post = host.post] { post(vaultCheckDue()); });
+  runVaultCheck(host);
 }
 
 std::set<std::string> breachedNames(const VaultHealthReport& report) {
@@ -57,9 +63,7 @@ std::vector<std::string> newlyBreached(VaultCheck& check, const VaultHealthRepor
 
 void take(Host& host, const VaultHealthReport& report) {
   VaultCheck& check = host.vaultCheck;
-  check.running = false;
-  check.next = host.timer.after(host.policy.vaultHealthEvery, [post = host.post] { post(vaultCheckDue()); });
-  runVaultCheck(host);
+  checkEnded(host);
   if (check.report == report) return;
   check.report = report;
   host.vault.health.keep(report);

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <future>
+
 #include "PlimCore/Vault/MemoryStore.h"
 
 namespace PlimCore {
@@ -61,6 +63,19 @@ TEST_F(SwitchStoreTest, StaysWhenTheMoveFails) {
   EXPECT_THROW(store.move("there", true), std::runtime_error);
   EXPECT_EQ(store.current().id, "here");
   EXPECT_EQ(store.selection().place.id, "here");
+}
+
+/// Whoever is killed right after an answer finds the value where the vault lies at the next start.
+TEST_F(SwitchStoreTest, KeepsNothingInAPlaceThatIsNotNoted) {
+  EXPECT_THROW(store.move("there", true, [] { throw std::runtime_error("full"); }), std::runtime_error);
+  EXPECT_EQ(store.current().id, "here");
+  std::future<void> keeping;
+  store.move("there", true, [&] {
+    keeping = std::async(std::launch::async, [&] { store.keep("late", item("d")); });
+    EXPECT_EQ(keeping.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+  });
+  keeping.get();
+  EXPECT_EQ(there->value("d"), "late");
 }
 
 TEST(VaultCopies, AreRemovableWhenTheyLieElsewhereExactlySo) {

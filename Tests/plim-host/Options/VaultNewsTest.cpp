@@ -49,6 +49,12 @@ struct VaultNewsTest : FakeHost {
     item.kind = PlimCore::VaultKind::login(name + "@example.com");
     host.vault.store->keep(password, item);
   }
+  /// Gives what it held.
+  static std::string damageKeychain() {
+    const std::string whole = Base::readFile(System::Keychain::standardFile()).value();
+    Base::writeFile(System::Keychain::standardFile(), "damaged");
+    return whole;
+  }
   void check() {
     vaultCheckDue().handle(host);
     events.take()->handle(host);
@@ -93,6 +99,23 @@ TEST_F(VaultNewsTest, AskNobodyWithLookUpsOff) {
   EXPECT_TRUE(host.vaultCheck.report);
 }
 
+TEST_F(VaultNewsTest, LookAgainOnTheDayAfterAFailure) {
+  VaultFile::write("breaches", "off");
+  VaultFile::write("twoFactor", "off");
+  host.vault.gate->open();
+  const std::string whole = damageKeychain();
+  check();
+  EXPECT_FALSE(host.vaultCheck.report);
+  Base::writeFile(System::Keychain::standardFile(), whole);
+  session.clock.advance(session.policy.vaultHealthEvery);
+  for (const char* event : {"vaultCheckDue", "vaultChecked"}) {
+    const auto next = events.take();
+    EXPECT_EQ(next->name, event);
+    next->handle(host);
+  }
+  EXPECT_TRUE(host.vaultCheck.report);
+}
+
 TEST_F(VaultNewsTest, MergeTwins) {
   VaultFile::write("breaches", "off");
   VaultFile::write("twoFactor", "off");
@@ -109,6 +132,11 @@ TEST_F(VaultNewsTest, MergeTwins) {
   const auto row = std::ranges::find(options.options, "one", &PlimProtocol::HostOption::title);
   ASSERT_NE(row, options.options.end());
   EXPECT_THAT(row->action->confirm.value(), HasSubstr("two and one become one"));
+  const std::string whole = damageKeychain();
+  changeOption(host, {row->id, "merge.one"}, "phone", {});
+  events.take()->handle(host);
+  EXPECT_THAT(host.shownOptions.note.value_or(""), HasSubstr("cannot be read"));
+  Base::writeFile(System::Keychain::standardFile(), whole);
   changeOption(host, {row->id, "merge.one"}, "phone", {});
   host.work.end();
   EXPECT_EQ(host.vault.store->items().size(), 2u);
