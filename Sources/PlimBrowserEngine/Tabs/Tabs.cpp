@@ -222,7 +222,7 @@ void Tabs::open(const std::string& address, const std::string& tab) {
   const std::string error = answer.textAt("errorText").value_or("");
   const JSON* download = answer["isDownload"];
   if (!error.empty() && !(download && download->boolean() == true)) {
-    throw PlimCore::BrowserRefused("the page did not open: " + error);
+    throw PlimCore::AgentError("the page did not open: " + error);
   }
   // Within a page there is nothing to wait for.
   if (!answer.textAt("loaderId") || !error.empty()) return;
@@ -259,8 +259,11 @@ void Tabs::settle(const std::string& tab) {
     return found == tabs_.end() || !found->second.stops.empty() || holds(found->second);
   };
   hold.wait(clock, clock.now() + arriveWait, [&] { return is([](const Tab& it) { return !it.arriving; }); });
-  hold.wait(clock, clock.now() + readyWait, [&] { return is([](const Tab& it) { return it.ready; }); });
-  hold.wait(clock, clock.now() + loadWait, [&] { return is([](const Tab& it) { return !it.loading; }); });
+  auto awaited = [](const Tab& it) { return it.awaited == it.loads; };
+  hold.wait(clock, clock.now() + readyWait, [&] { return is([&](const Tab& it) { return it.ready || awaited(it); }); });
+  hold.wait(clock, clock.now() + loadWait,
+            [&] { return is([&](const Tab& it) { return !it.loading || awaited(it); }); });
+  if (auto found = tabs_.find(tab); found != tabs_.end()) found->second.awaited = found->second.loads;
   keep();
 }
 
