@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 #include "Base/Threads/Task.h"
 #include "PlimCore/Settings/Policy.h"
@@ -17,26 +18,6 @@
 using namespace plim_host;
 
 namespace {
-
-/// The host's identity; prints the fingerprint of its key, by which devices know it.
-System::KeyAndCertificates identityOf(const Launch& launch) {
-  std::optional<std::string> bytes;
-  std::string problem = "there is no such file";
-  try {
-    bytes = Base::readFile(launch.identityFile);
-    if (bytes) {
-      auto identity = System::openPKCS12(*bytes, launch.identityPassword);
-      std::optional<std::string> key = PlimLink::KeyFingerprint::ofCertificate(identity.certificates.at(0));
-      if (!key) fail(launch.identityFile + ": its key cannot be read");
-      std::printf("host key %s\n", key->c_str());
-      return identity;
-    }
-  } catch (const std::exception& error) {
-    problem = error.what();
-  }
-  if (problem.ends_with('.')) problem.pop_back();
-  fail(launch.identityFile + ": " + problem + ". Make one with scripts/spike-cert.sh");
-}
 
 /// Two doors full of connections take more than a desktop gives at first, and GLib ends the process without.
 void allowManyDescriptors() {
@@ -61,10 +42,13 @@ int main(int count, char** texts) {
   Base::handleFailures(logLine);
   Launch launch = launchOf(arguments);
   launch.identity = identityOf(launch);
+  std::printf("host key %s\n", PlimLink::KeyFingerprint::ofCertificate(launch.identity.certificates.at(0))->c_str());
   setSwitches(launch, arguments);
   const std::optional<Base::FileLock> folder = holdFolder();
   IDFile::startRun(PlimCore::Policy::standard());
   allowManyDescriptors();
   runHost(launch);
-  return 0;
+  // Everything of ours has ended. Threads of libraries have not, and can trip over what a usual exit takes down.
+  std::fflush(nullptr);
+  std::_Exit(0);
 }

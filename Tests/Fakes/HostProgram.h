@@ -12,12 +12,11 @@
 /// The host's program itself, with a port for devices.
 class HostProgram {
  public:
-  explicit HostProgram(std::vector<std::string> more = {}) {
+  explicit HostProgram(bool menuBar = false) {
+    std::vector<std::string> arguments = {"--identity", identity_, "--port", "0", "--mcp-port", "0", "--path-layer"};
+    if (!menuBar) arguments.push_back("--no-menu-bar");
     Base::writeFile(identity_, System::newIdentity("test", 1, "zell"));
     const Base::Descriptor output(open(log_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
-    std::vector<std::string> arguments = {"--no-menu-bar", "--identity", identity_,     "--port", "0",
-                                          "--mcp-port",    "0",          "--path-layer"};
-    arguments.insert(arguments.end(), more.begin(), more.end());
     child_.emplace(System::Launch{
         .program = std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin/plim-host",
         .arguments = std::move(arguments),

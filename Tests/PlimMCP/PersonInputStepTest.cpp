@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "Fakes/FakeDesk.h"
 #include "Fakes/FakeRunner.h"
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/VaultValue.h"
-#include "PlimMCP/Approval/PersonDesk.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 
 using namespace PlimMCP;
@@ -14,26 +14,6 @@ using testing::HasSubstr;
 using testing::StartsWith;
 
 namespace {
-
-/// The person at their phone.
-struct Desk : PersonDesk {
-  Picked pick(const Pick&) override { return Picked::unanswered(); }
-  Answer ask(const Question& question) override {
-    asked.push_back(question);
-    return answer;
-  }
-  void grant(const std::vector<Action>& actions, const PlimCore::Actor&) override { granted = actions; }
-
-  std::vector<std::string> buttons() const {
-    std::vector<std::string> texts;
-    for (const auto& each : asked.back().buttons) texts.push_back(say(each, PlimWords::Lang::en));
-    return texts;
-  }
-
-  Answer answer{Picked::stillAsking()};
-  std::vector<Question> asked;
-  std::vector<Action> granted;
-};
 
 struct HandOverInput : testing::Test {
   HandOverInput() {
@@ -53,7 +33,7 @@ struct HandOverInput : testing::Test {
 
   FakeSession session;
   FakeObserver observer;
-  Desk desk;
+  FakeDesk desk;
   PlimCore::IDRun ids;
   std::shared_ptr<PlimCore::MemoryStore> vault = std::make_shared<PlimCore::MemoryStore>();
   PlimCore::RuleFilter filter{session.policy, {}, {.store = vault, .seen = std::make_shared<PlimCore::SeenSecrets>(8)}};

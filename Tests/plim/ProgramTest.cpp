@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <mutex>
+
 #include "Base/JSON/JSON.h"
 #include "Base/Text/Coding.h"
 #include "Fakes/WebServer.h"
@@ -13,14 +15,21 @@ using testing::HasSubstr;
 using testing::StartsWith;
 
 struct PlimTest : testing::Test {
-  std::string answer;
-  int status = 200;
-  WebServer door{[this](const WebServer::Request&) { return WebServer::Answer{status, answer}; }};
+  std::mutex lock;  // the door answers on a thread of its own
+  WebServer::Answer next{200, ""};
+  WebServer door{[this](const WebServer::Request&) {
+    std::lock_guard hold(lock);
+    return next;
+  }};
   System::Environment environment = System::ownEnvironment();
 
   PlimTest() {
     environment["PLIM_DOOR"] = door.address() + "/mcp";
     environment["PLIM_TOKEN"] = "pass";
+  }
+  void answers(std::string text, int status = 200) {
+    std::lock_guard hold(lock);
+    next = {status, std::move(text)};
   }
   System::Finished plim(const std::vector<std::string>& words) {
     const Base::Path tests = std::filesystem::canonical("/proc/self/exe").parent_path();
@@ -30,7 +39,7 @@ struct PlimTest : testing::Test {
 
 TEST_F(PlimTest, CallsAToolAndWritesItsPicturesForTheOwnerAlone) {
   const std::string picture = R"({"type":"image","data":")" + Base::base64("png") + "\"}";
-  answer = R"({"result":{"content":[)" + picture + "," + picture + R"(],"structuredContent":{"ok":1},"isError":true}})";
+  answers(R"({"result":{"content":[)" + picture + "," + picture + R"(],"structuredContent":{"ok":1},"isError":true}})");
   const System::Finished run = plim({"find", "text=메일"});
   EXPECT_EQ(run.exit.status, 1) << run.errors;
   const Base::JSON printed = Base::JSON::parse(run.output);
@@ -52,7 +61,7 @@ TEST_F(PlimTest, CallsAToolAndWritesItsPicturesForTheOwnerAlone) {
 }
 
 TEST_F(PlimTest, TakesWordsThatAreNoTextAndAFolderThatIsNotThere) {
-  answer = R"({"result":{"content":[{"type":"image","data":"YQ=="}],"structuredContent":{},"isError":false}})";
+  answers(R"({"result":{"content":[{"type":"image","data":"YQ=="}],"structuredContent":{},"isError":false}})");
   environment["TMPDIR"] = "/no/such/folder";
   const System::Finished run = plim({"find", "text=a\xFF"});
   EXPECT_EQ(run.exit.status, 0) << run.errors;
@@ -62,8 +71,7 @@ TEST_F(PlimTest, TakesWordsThatAreNoTextAndAFolderThatIsNotThere) {
 }
 
 TEST_F(PlimTest, SaysWhyTheDoorCannotBeUsed) {
-  status = 401;
-  answer = std::string(400, 'x');
+  answers(std::string(400, 'x'), 401);
   System::Finished run = plim({"status"});
   EXPECT_EQ(run.exit.status, 3);
   EXPECT_EQ(run.errors, "plim: the door answered 401: " + std::string(300, 'x') + "\n");

@@ -130,11 +130,12 @@ PageReader::Found PageReader::find(const std::string& element) {
   const Kept its = kept(element);
   PageNode node = its.element.node;
   std::optional<std::string> object = resolved(node);
-  if (!object) {
-    if (std::optional<PageNode> now = again(its)) {
-      node = *now;
-      object = resolved(node);
-    }
+  constexpr int tries = 5;  // a page may draw itself again and again
+  for (int i = 0; !object && i < tries; i++) {
+    const std::optional<PageNode> now = again(its);
+    if (!now) break;
+    node = *now;
+    object = resolved(node);
   }
   if (!object) throw TargetError(TargetError::Kind::stale, element + " is gone");
   return {its.tab, {node.session, *object, its.element.address ? *its.element.address : ""}, node};

@@ -101,12 +101,12 @@ void Stops::remove(const std::string& tab, int64_t number) {
   tabs_.with(tab, [&](Tab& it) { std::erase_if(it.stops, [&](const Stop& each) { return each.number == number; }); });
 }
 
-void Stops::clear(const std::string& tab) {
+void Stops::clear(const std::string& tab, bool onlyLooks) {
   while (true) {
     const Tab it = tabs_.at(tab);
-    if (it.withPerson) {
-      throw BrowserBlocked({BlockKind::action, it.url, *it.withPerson}, {Plain::withPerson});
-    }
+    const bool frozen = !it.stops.empty() && it.stops.front().event.block.kind == BlockKind::dialog;
+    if (onlyLooks && !frozen) return;
+    if (it.withPerson) throw BrowserBlocked({BlockKind::action, it.url, *it.withPerson}, {Plain::withPerson});
     if (it.stops.empty()) return;
     carryOn(tab, it.stops.front());
   }

@@ -22,8 +22,8 @@ class Stops {
   void event(const Connection::Event& event);
   /// Waits until the tab is free to go on. Throws BrowserBlocked when it is not.
   void settle(const std::string& tab);
-  /// Meets what held the tab up before anything new is done in it.
-  void clear(const std::string& tab);
+  /// Meets what held the tab up before anything new is done in it. Whoever only looks waits for nothing but dialogs.
+  void clear(const std::string& tab, bool onlyLooks = false);
   /// A block that the agent reports: the page's address when it is over, missing when the person has the tab.
   std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab);
 

@@ -212,7 +212,7 @@ std::vector<PlimCore::BrowserTabInfo> PrivateBrowser::list() { return tabs_.list
 PlimCore::AXSnapshot PrivateBrowser::read(const Place& tab) {
   const std::string its = tabs_.pick(tab);
   while (true) {
-    stops_.clear(its);
+    stops_.clear(its, true);
     try {
       return reader_.read(its);
     } catch (const TabStopped&) {
@@ -225,7 +225,7 @@ void PrivateBrowser::forget(const std::string& snapshot) { reader_.forget(snapsh
 
 ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore::SecretFilter& filter) {
   const std::string its = tabs_.pick(tab);
-  stops_.clear(its);
+  stops_.clear(its, true);
   const std::string session = tabs_.at(its).session;
   const JSON shot = tabs_.call(session, "Page.captureScreenshot", {{"format", "png"}, {"optimizeForSpeed", true}});
   const std::optional<std::string> png = Base::fromBase64(shot.textAt("data").value_or(""));

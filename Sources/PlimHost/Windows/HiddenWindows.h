@@ -13,11 +13,17 @@ constexpr std::string_view pillTitle = "plim agent pill";
 constexpr std::string_view recoveryTitle = "plim recovery code";
 constexpr std::string_view joinTitle = "plim join code";
 constexpr std::string_view vaultTitle = "plim vault";
+/// In Korean, as its phrase. The window belongs to another process of this program.
+inline constexpr char pairTitle[] = "plim 기기 추가";
+
+/// Whether it shows the code that lets a phone in, and belongs to this program.
+bool isPairing(const Desktop::Window& window);
 
 /// Whether it is one of them, in the process with that number.
 inline bool holds(const Desktop::Window& window, pid_t own) {
   constexpr std::array titles = {pillTitle, recoveryTitle, joinTitle, vaultTitle};
-  return window.pid == own && window.title && std::ranges::find(titles, *window.title) != titles.end();
+  const bool isOwn = window.pid == own && window.title && std::ranges::find(titles, *window.title) != titles.end();
+  return isOwn || isPairing(window);
 }
 
 }  // namespace plim_host::HiddenWindows

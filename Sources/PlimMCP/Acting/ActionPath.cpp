@@ -6,6 +6,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimMCP/Acting/PasswordCheck.h"
 #include "PlimMCP/Acting/TrailNotes.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Files/FileLinks.h"
@@ -35,6 +36,7 @@ struct Wanted {
   std::optional<std::string> workplace = {};  ///< the application that it acts in, as far as it is known
   std::optional<std::string> summary = {};
   std::optional<std::string> replaced = {};  ///< the value that a new one is set in place of
+  std::optional<PasswordFill> password = {};
 
   /// Whether it is told to the agent when it changes nothing.
   bool checked() const {
@@ -180,6 +182,7 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
                                .replaced = wanted.replaced,
                                .behind = done.behind});
   noteForTrails(runner, call, wanted.action, wanted.workplace, done.before, result);
+  result = notingParts(runner, wanted.action, wanted.password, std::move(result));
   return followedByKey(runner, call.caller, wanted.action, noting(done.waited, std::move(result)));
 }
 
@@ -192,6 +195,7 @@ ToolResult act(CoreRunner& runner, const Call& call, ActionName name) {
     if (auto already = findKey(runner, call.caller, *names)) return *already;
   }
   if (auto already = narrowToChanges(runner, call.caller, wanted.action)) return *already;
+  wanted.password = checkPassword(runner, call.caller, wanted.action, wanted.app);
   Performed done;
   if (auto* shell = wanted.action.as<Action::Shell>()) {
     SessionCore::ShellAnswer ran = shellInTurn(runner, call.caller, shell->command, wanted.summary);

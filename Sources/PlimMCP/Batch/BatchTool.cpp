@@ -41,8 +41,6 @@ std::vector<Step> stepsOf(const JSON::Object& arguments, int64_t most) {
   return steps;
 }
 
-JSON::Object membersOf(const JSON& answer) { return answer.object() ? *answer.object() : JSON::Object(); }
-
 /// What is to be looked at after the last step: where the last element was, else where the last step went.
 ActionOutline lookAfter(const std::vector<Step>& steps, const CoreRunner& runner) {
   ActionOutline look;
@@ -66,7 +64,7 @@ ActionOutline lookAfter(const std::vector<Step>& steps, const CoreRunner& runner
 
 ToolResult stopped(const ToolResult& result, const Step& step, JSON::Array done) {
   const size_t number = done.size() + 1;
-  JSON::Object answer = membersOf(result.structured);
+  JSON::Object answer = result.members();
   answer["step"] = number;
   answer["done"] = std::move(done);
   answer["message"] = fmt::format("step {} ({}): {}; the steps after it did not run", number, step.tool,
@@ -87,7 +85,7 @@ ToolResult batch(CoreRunner& runner, const Call& call) {
     done.push_back(each.tool + " via " + result.structured.textAt("via").value_or("?"));
   }
 
-  JSON::Object answer = membersOf(result.structured);
+  JSON::Object answer = result.members();
   answer.erase("via");
   answer["done"] = std::move(done);
   ActionOutline look = lookAfter(steps, runner);

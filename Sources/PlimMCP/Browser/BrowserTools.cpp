@@ -118,17 +118,20 @@ ToolResult chromeTab(CoreRunner& runner, const Call& call) {
   return {.structured = {{"app", app}, {"op", op}, {"result", std::move(result)}}};
 }
 
+void checkStep(const std::string& why) {
+  if (!why.empty()) return;
+  throw ArgumentError(
+      "kind action needs why: what the person should do there, in their language (\"약관에 동의하고 다음을 눌러 "
+      "주세요\")");
+}
+
 ToolResult handOverTab(CoreRunner& runner, const Call& call) {
   if (std::optional<ToolResult> no = refused(runner)) return *no;
   const std::string app = ToolArguments::string("app", call.arguments);
   const std::string why = ToolArguments::optionalString("why", call.arguments).value_or("");
   checkTab(app);
   const BlockKind kind = kindOf(call.arguments);
-  if (kind == BlockKind::action && why.empty()) {
-    throw ArgumentError(
-        "kind action needs why: what the person should do there, in their language (\"약관에 동의하고 다음을 눌러 "
-        "주세요\")");
-  }
+  if (kind == BlockKind::action) checkStep(why);
   std::optional<std::string> words = AgentCardText::said(why, runner.filter, runner.policy.agentWhyChars);
   std::optional<std::string> page = runner.observer->browserHandOver(kind, app, words.value_or(""));
   if (page) {

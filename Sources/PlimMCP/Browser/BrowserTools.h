@@ -12,6 +12,8 @@ namespace PlimMCP {
 ToolResult browserTabs(CoreRunner& runner, const Call& call);
 /// The chrome_tab tool.
 ToolResult chromeTab(CoreRunner& runner, const Call& call);
+/// Throws ArgumentError when the person would not be told what to do.
+void checkStep(const std::string& why);
 /// Hands a tab of the agent browser to the person: the hand_over tool, as far as it is about tabs.
 ToolResult handOverTab(CoreRunner& runner, const Call& call);
 

@@ -3,6 +3,7 @@
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimMCP/Calls/CallLog.h"
 #include "PlimMCP/Dispatch/ToolTable.h"
+#include "PlimMCP/PersonSteps/SignInWatching.h"
 #include "PlimMCP/Runner/ResultPass.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 #include "PlimMCP/Vault/KeyReach.h"
@@ -13,7 +14,8 @@ ToolResult AgentTools::run(const std::string& name, const JSON::Object& argument
   std::optional<ToolCatalog::Folded> folded = ToolCatalog::folded(name, arguments);
   Call call = folded ? Call{folded->tool, folded->arguments, caller} : Call{name, arguments, caller};
   if (reading && PlimCore::AgentWords::read(call.tool, PlimWords::Lang::ko)) reading(call.tool, caller);
-  return logged(*this, caller, call.tool, CallSubject::of(*this, call), [&] { return dispatch(call); });
+  return watchSignIn(*this, call,
+                     logged(*this, caller, call.tool, CallSubject::of(*this, call), [&] { return dispatch(call); }));
 }
 
 ToolResult AgentTools::dispatch(const Call& call) {

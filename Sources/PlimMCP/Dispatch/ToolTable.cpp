@@ -26,8 +26,6 @@ struct Tool {
 ToolResult runAction(CoreRunner& runner, const Call& call) {
   return act(runner, call, *ToolCatalog::action(call.tool));
 }
-ToolResult needVault(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this Mac has no vault"); }
-ToolResult needDesk(CoreRunner&, const Call&) { return ToolResult::failure("failed", "this door has no one to ask"); }
 ToolResult needSecureInput(CoreRunner&, const Call&) {
   return ToolResult::failure("unsupported",
                              "this host has no secure input location set up; do not fall back to hand_over input");
@@ -53,12 +51,12 @@ constexpr Tool tools[] = {
     {"read_menu", observe},
     {"recipes", listRecipes},
     {"report_need", reportNeed},
-    {"reveal", needDesk},
+    {"reveal", reveal},
     {"run_trail", runTrail},
     {"screenshot", observe},
     {"secrets", listSecrets},
     {"shell_job", shellJob},
-    {"sign_in", needVault},
+    {"sign_in", signIn},
     {"status", observe},
     {"tabs", browserTabs},
     {"trails", listTrails},

@@ -126,6 +126,7 @@ HTTPResponse ToolDoor::callTools(const HTTPRequest& request) const {
   // Several clients may share a token. Each gets a session with its first answer, and names it from then on.
   const bool isNew = !known.session;
   if (isNew) known.session = Base::hex(Base::randomBytes(16));
+  if (called_) called_(known);
   std::optional<std::string> answer = server_.handle(request.body, known);
   HTTPResponse response = answer ? HTTPResponse{200, std::move(*answer), "application/json"} : HTTPResponse{202};
   if (isNew) response.headers["Mcp-Session-Id"] = *known.session;

@@ -38,6 +38,9 @@ class ToolDoor : public HTTPDoor {
     challenge_ = std::move(challenge);
   }
 
+  /// Called with each caller of the tools; returns at once.
+  void onCall(std::function<void(const Caller&)> call) { called_ = std::move(call); }
+
   /// Answers what no route is for; without it that is not found.
   void otherwise(Answer answer) { otherwise_ = std::move(answer); }
   /// Makes guessing tokens slow. The guard outlives the door.
@@ -69,6 +72,7 @@ class ToolDoor : public HTTPDoor {
   std::vector<Recognise> ways_;
   std::vector<Route> routes_;
   std::function<std::optional<std::string>(const HTTPRequest&)> challenge_;
+  std::function<void(const Caller&)> called_;
   Answer otherwise_;
   TokenGuard* guard_ = nullptr;
   size_t maxFileBody_ = 0;

@@ -11,10 +11,10 @@
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultMatch.h"
 #include "PlimCore/Vault/VaultValue.h"
-#include "PlimMCP/Acting/ActionPath.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Approval/PersonDesk.h"
-#include "PlimMCP/Calls/CallLog.h"
+#include "PlimMCP/PersonSteps/Asking.h"
+#include "PlimMCP/PersonSteps/GivenValue.h"
 #include "PlimMCP/PersonSteps/PersonSteps.h"
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"
@@ -34,18 +34,12 @@ namespace {
 
 /// What the agent asks for.
 struct Wish {
-  std::string app;
-  std::optional<std::string> element;
+  GivenField field;
   PersonInput what;
   std::optional<std::string> label;    ///< what the field asks
   std::optional<std::string> account;  ///< that the value belongs to
   std::optional<std::string> keepAs;
   std::optional<std::string> why;
-
-  /// The action that puts a text into the field.
-  Action entering(const std::string& text) const {
-    return element ? Action{Action::SetValue{*element, text}} : Action{Action::Type{text}};
-  }
 };
 
 PersonInput inputOf(const std::string& word) {
@@ -58,7 +52,7 @@ PersonInput inputOf(const std::string& word) {
 Wish read(const JSON::Object& arguments) {
   const std::string app = ToolArguments::string("app", arguments);
   const std::optional<std::string> element = ToolArguments::optionalString("element", arguments);
-  Wish wish{app, element, inputOf(ToolArguments::string("what", arguments)), {}, {}, {}, {}};
+  Wish wish{{app, element}, inputOf(ToolArguments::string("what", arguments)), {}, {}, {}, {}};
   wish.label = ToolArguments::optionalString("label", arguments);
   wish.account = ToolArguments::optionalString("account", arguments);
   wish.keepAs = ToolArguments::optionalString("keep_as", arguments);
@@ -98,7 +92,7 @@ void checkPassword(const Wish& wish, const SignInPlace& at, const std::vector<Ke
                                   "the person picks it on their phone and only the password goes in",
                                   at.text(), Base::joined(logins, ", ")));
   }
-  if (!wish.element && runner.observer && runner.observer->passwordFocused(wish.app) == false) {
+  if (!wish.field.element && runner.observer && runner.observer->passwordFocused(wish.field.app) == false) {
     throw ToolFailure("no_password_field",
                       "the focused field is not a password field, so a password does not go there; click the password "
                       "field, or pass element from observe");
@@ -113,12 +107,7 @@ void checkValue(const Wish& wish, const std::optional<std::string>& name, const 
     throw ToolFailure("use_vault",
                       fmt::format("the vault keeps {}: type {} into the field instead", *name, reference(*name)));
   }
-  if (wish.element || !runner.observer) return;
-  if (runner.observer->fieldFocused(wish.app) != PlimCore::FieldFocus::other) return;
-  const char* hint = PlimCore::PlimBrowser::names(wish.app) ? "Tab to it, or click it by its element" : "click it";
-  throw ToolFailure("no_field", fmt::format("nothing that takes text has the focus, so the value would go nowhere; {}, "
-                                            "or pass element from observe, then hand_over again",
-                                            hint));
+  wish.field.check(runner, "the value");
 }
 
 // The card.
@@ -148,12 +137,11 @@ struct Card {
   std::optional<int64_t> keeps = {};   ///< the one that also keeps the value
 };
 
-Card cardFor(const Wish& wish, const std::string& place, bool mayKeep, const CoreRunner& runner) {
-  const bool remote = runner.door == PlimCore::AgentDoor::remote;
+Card cardFor(const Wish& wish, const std::string& place, bool mayKeep, const CoreRunner& runner, const Caller& caller) {
   Card card;
   std::vector<Phrase>& buttons = card.question.buttons;
   buttons.push_back(phrase("거절"));
-  if (!PlimCore::PlimBrowser::names(wish.app)) {
+  if (!PlimCore::PlimBrowser::names(wish.field.app)) {
     card.byHand = buttons.size();
     buttons.push_back(phrase("직접 할게요"));
   }
@@ -168,78 +156,23 @@ Card cardFor(const Wish& wish, const std::string& place, bool mayKeep, const Cor
   for (const auto& each : {wish.label, wish.why}) {
     if (each && !each->empty()) words.push_back(*each);
   }
-  card.question.key = fmt::format("agent({}) input {} {} {}", Base::textOf(runner.door), Base::textOf(wish.what), place,
-                                  wish.label.value_or(""));
-  card.question.text = asking(wish.what, place, remote ? phrase("원격 에이전트가") : phrase("에이전트가"));
+  card.question.key = Asking::key(
+      runner, caller, fmt::format("input {} {} {}", Base::textOf(wish.what), place, wish.label.value_or("")));
+  card.question.text = asking(wish.what, place, Asking::who(runner));
   card.question.note = phrase("값은 이 Mac이 칸에 넣고, 에이전트에게는 보내지 않아요.");
   card.question.said = AgentCardText::said(Base::joined(words, " · "), runner.filter, runner.policy.agentWhyChars);
   card.question.field = PlimCore::CardField::input(wish.what);
   return card;
 }
 
-/// The answer to the agent when the person gave nothing.
-std::optional<ToolResult> unanswered(const Picked& picked, const Card& card, const std::string& place,
-                                     const PlimCore::Policy& policy) {
-  const auto seconds = static_cast<int64_t>(policy.agentConfirmTimeout);
-  if (std::holds_alternative<Picked::StillAsking>(picked.value)) {
-    return ToolResult::failure("asked", fmt::format("the person has the card and has not answered yet; call hand_over "
-                                                    "again with the same arguments in a little while (the card stays "
-                                                    "up {} s)",
-                                                    seconds));
-  }
-  if (!picked.button()) {
-    return ToolResult::failure("not_answered",
-                               fmt::format("the person did not answer in {} s; nothing went in", seconds));
-  }
-  if (*picked.button() == 0) return ToolResult::failure("not_approved", "the person declined");
-  if (picked.button() != card.byHand) return std::nullopt;
-  return ToolResult{
-      .structured = {{"with_person", "code"},
-                     {"at", place},
-                     {"next", "the person enters the code on the Mac themselves; wait a little, then observe"}}};
-}
-
-// The value.
-
-/// A value of the person under a reference that only holds for this call.
-class Given {
- public:
-  Given(PlimCore::GivenCodes& codes, const std::string& value, const SignInPlace& at)
-      : codes_(codes), reference_(codes.give(value, at)) {}
-  Given(const Given&) = delete;
-  ~Given() { codes_.drop(reference_); }
-  std::string text() const { return reference_.description(); }
-
- private:
-  PlimCore::GivenCodes& codes_;
-  const SecretRef reference_;
-};
-
-/// Puts the value into the field like any action of the agent, but without a second card.
-ToolResult enter(const Wish& wish, const Given& given, CoreRunner& runner, const Caller& caller) {
-  runner.desk->grant({wish.entering(given.text())}, caller.actor(runner.door));
-  JSON::Object arguments = {{"app", wish.app}, {"observe", false}};
-  if (wish.element) {
-    arguments["element"] = *wish.element;
-    arguments["value"] = given.text();
-    arguments["replace"] = true;
-  } else {
-    arguments["text"] = given.text();
-  }
-  const std::string tool = wish.element ? "set_value" : "type";
-  const Call typing{tool, arguments, caller};
-  return logged(runner, caller, "hand_over.input", {}, [&] {
-    return act(runner, typing, wish.element ? PlimCore::ActionName::setValue : PlimCore::ActionName::type);
-  });
-}
-
 /// Keeps the value in the vault. Whatever goes wrong is told; the value is in the field all the same.
 void keep(JSON::Object& answer, const std::string& name, const std::string& value, const Wish& wish,
-          const SignInPlace& at, PlimCore::GivenCodes& codes, CoreRunner& runner, const Caller& caller) {
+          const SignInPlace& at, CoreRunner& runner, const Caller& caller) {
   try {
     std::optional<std::string> account = wish.account;
     if (account) {
-      account = codes.account(*account, PlimCore::SecretUse::agent(at, runner.door, caller.client, false));
+      account = holderOf(runner, "value")
+                    .account(*account, PlimCore::SecretUse::agent(at, runner.door, caller.client, false));
     }
     const PlimCore::VaultValue stored{.main = value, .changed = runner.wall.since1970()};
     runner.vault->keep(stored.stored(), PlimCore::PersonInputs::item(wish.what, name, at, account));
@@ -250,7 +183,7 @@ void keep(JSON::Object& answer, const std::string& name, const std::string& valu
 }
 
 SignInPlace placeOf(const Wish& wish, CoreRunner& runner) {
-  if (std::optional<SignInPlace> at = runner.core.place(wish.entering(""), wish.app)) return *at;
+  if (std::optional<SignInPlace> at = runner.core.place(wish.field.entering(""), wish.field.app)) return *at;
   throw ToolFailure("no_place",
                     "plim could not tell which site or app the field is on; focus it, or pass element from observe");
 }
@@ -262,14 +195,6 @@ std::string valueOf(const PersonDesk::Answer& said, const Wish& wish, const Plim
   throw ToolFailure("bad_value", fmt::format("what the person gave is empty, has a line break or is over {} "
                                              "characters, so nothing went in; hand_over with kind input again",
                                              policy.givenTextMaxChars));
-}
-
-std::vector<KeptSecret> itemsOf(PlimCore::SecretStore& vault) {
-  try {
-    return vault.items();
-  } catch (const std::exception& error) {
-    throw ToolFailure("failed", std::string("the vault could not be read: ") + error.what());
-  }
 }
 
 std::string freeName(const std::string& name, const std::vector<KeptSecret>& items) {
@@ -284,7 +209,7 @@ ToolResult handOverInput(CoreRunner& runner, const Call& call) {
   if (!runner.desk || !runner.vault) throw ToolFailure("failed", "this Mac cannot ask the person");
   const Wish wish = read(call.arguments);
   const SignInPlace at = placeOf(wish, runner);
-  const std::vector<KeptSecret> items = itemsOf(*runner.vault);
+  const std::vector<KeptSecret> items = Asking::items(runner);
   std::optional<std::string> name = nameFor(wish, at);
   const bool password = wish.what == PersonInput::password;
   if (password) {
@@ -294,22 +219,20 @@ ToolResult handOverInput(CoreRunner& runner, const Call& call) {
   }
   if (name) name = freeName(*name, items);
 
-  const Card card = cardFor(wish, at.text(), name.has_value(), runner);
+  const Card card = cardFor(wish, at.text(), name.has_value(), runner, call.caller);
   const PersonDesk::Answer said = runner.desk->ask(card.question);
-  if (auto nothing = unanswered(said.picked, card, at.text(), runner.policy)) return *nothing;
+  const Asking::Refusals refusals = Asking::Refusals::handOver(runner.policy);
+  const int64_t button = Asking::pressed(said.picked, refusals);
+  if (button == card.byHand) return enteredByHand(at.text());
+  if (button != card.question.primary && button != card.keeps) Asking::declined(refusals);
   const std::string value = valueOf(said, wish, runner.policy);
-  auto* codes = dynamic_cast<PlimCore::GivenCodes*>(&runner.filter);
-  if (!codes) throw ToolFailure("failed", "this Mac cannot hold a given value");
 
-  const Given given(*codes, value, at);
-  const ToolResult typed = enter(wish, given, runner, call.caller);
+  const ToolResult typed = enterGiven(runner, call.caller, "hand_over.input", wish.field, value, at);
   if (typed.isError) return typed;
-  JSON::Object answer = typed.structured.object() ? *typed.structured.object() : JSON::Object();
+  JSON::Object answer = typed.members();
   answer["entered"] = Base::textOf(wish.what);
   answer["at"] = at.text();
-  if (card.keeps && said.picked.button() == card.keeps) {
-    keep(answer, *name, value, wish, at, *codes, runner, call.caller);
-  }
+  if (button == card.keeps) keep(answer, *name, value, wish, at, runner, call.caller);
   answer["next"] = password ? "the person's password is in; press the page's button, then observe"
                             : "the value is in; go on with the form";
   return {.structured = std::move(answer)};

@@ -9,6 +9,7 @@
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimMCP/Runner/Failures.h"
 #include "PlimMCP/Runner/ScreenshotBook.h"
+#include "PlimMCP/Runner/SignInBook.h"
 #include "PlimMCP/Runner/SnapshotBook.h"
 #include "PlimMCP/Runner/UsageBook.h"
 #include "PlimMCP/Server/ToolRunner.h"
@@ -29,6 +30,7 @@ namespace PlimMCP {
 class FileLinks;
 class KeyBook;
 class Observer;
+class PasskeyLender;
 class PersonDesk;
 class RecipeShelf;
 class ShellPasses;
@@ -57,6 +59,7 @@ struct RunnerServices {
   const PlimCore::VaultHealthSource* health = nullptr;
   KeyBook* agentKeys = nullptr;
   PersonDesk* desk = nullptr;
+  PasskeyLender* passkeys = nullptr;
   const CommentShelf* comments = nullptr;
   RecipeShelf* recipes = nullptr;
   PlimCore::PlimNeeds* needs = nullptr;
@@ -81,6 +84,7 @@ class CoreRunner : public ToolRunner, public RunnerServices {
   SnapshotBook seen;
   ScreenshotBook screenshots;
   UsageBook usage;
+  SignInBook signIns;
 };
 
 /// Carries out one tool. What it throws becomes the answer as `failure` words it; an ArgumentError is "bad_arguments".

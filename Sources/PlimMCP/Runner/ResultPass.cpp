@@ -21,7 +21,7 @@ ToolResult passed(ToolResult result, std::string_view tool, const PlimCore::Secr
   const JSON* code = result.isError ? result.structured["code"] : nullptr;
   std::vector<PlimCore::HiddenSecret> hidden;
   if (!referring.empty()) hidden = filter.hidden(referring);
-  if (shown.object() && (code || !hidden.empty())) {
+  if (shown.object() && (code || !hidden.empty() || result.revealed)) {
     JSON::Object members = *shown.object();
     if (code) members["code"] = *code;
     JSON::Array list;
@@ -29,9 +29,11 @@ ToolResult passed(ToolResult result, std::string_view tool, const PlimCore::Secr
       list.push_back({{"ref", each.ref.description()}, {"why", Base::textOf(each.why)}});
     }
     if (!list.empty()) members["hidden"] = std::move(list);
+    if (result.revealed) members["value"] = std::move(*result.revealed);
     shown = std::move(members);
   }
   result.structured = std::move(shown);
+  result.revealed.reset();
   return result;
 }
 

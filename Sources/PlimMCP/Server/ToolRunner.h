@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -29,9 +30,13 @@ struct ToolResult {
   JSON structured;
   bool isError = false;
   std::vector<std::string> pngs;
+  std::optional<std::string> revealed = {};  ///< a hidden value that the person lets the agent read
 
   /// `code` is a snake_case word, `message` a whole sentence.
   static ToolResult failure(std::string_view code, std::string_view message);
+
+  /// Those of `structured`; none when it is no object.
+  JSON::Object members() const { return structured.object() ? *structured.object() : JSON::Object(); }
 
   /// `structured` as JSON text. It is kept, so that the log and the answer write it once.
   const std::string& text() const;
@@ -39,7 +44,8 @@ struct ToolResult {
   std::string encoded() const;
 
   bool operator==(const ToolResult& other) const {
-    return structured == other.structured && isError == other.isError && pngs == other.pngs;
+    return structured == other.structured && isError == other.isError && pngs == other.pngs &&
+           revealed == other.revealed;
   }
 
   struct Written {

@@ -2,6 +2,7 @@
 #include <limits>
 #include <mutex>
 
+#include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Keys/KeyBook.h"
 #include "PlimMCP/SignIn/SignIn.h"
@@ -20,7 +21,15 @@ struct SignIn::Mirrored {
   Base::Answer<bool> queued;
 };
 
-SignIn::SignIn(Services services) : services_(std::move(services)), time_("sign-in", [this] { keepTime(); }) {}
+SignIn::SignIn(Services services)
+    : services_(std::move(services)), next_(services_.first), time_("sign-in", [this] { keepTime(); }) {}
+
+/// Beyond the last one another kind of cards has its numbers.
+int64_t SignIn::takeNumber() {
+  const int64_t number = next_++;
+  if (next_ == PlimCore::PersonCardID::confirmBase) next_ = 1;
+  return number;
+}
 
 SignIn::Held SignIn::open(Card card, CardAsk asked, Holding how, std::shared_ptr<Mirrored>& mirrored) {
   const std::optional<QueuedAsk> queued =
@@ -31,7 +40,7 @@ SignIn::Held SignIn::open(Card card, CardAsk asked, Holding how, std::shared_ptr
   {
     Base::Monitor::Hold hold(monitor_);
     prune();
-    held = {.id = next_++, .until = now() + how.life};
+    held = {.id = takeNumber(), .until = now() + how.life};
     card.id = held.id;
     keyAsks_.emplace(held.id, KeyAsk{std::move(asked), std::move(card), std::move(how), held.until, mirrored});
     line_.push_back(held.id);

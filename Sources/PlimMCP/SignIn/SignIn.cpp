@@ -156,7 +156,7 @@ HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer) {
   Base::Monitor::Hold hold(monitor_);
   prune();
   if (!asks_.empty()) return HTTPResponse::text(429, "another sign-in is waiting for an answer; try again in a minute");
-  Ask ask{.id = next_++,
+  Ask ask{.id = takeNumber(),
           .number = std::to_string(1000 + Base::randomNumber() % 9000),
           .fields = query,
           .browser = browser,

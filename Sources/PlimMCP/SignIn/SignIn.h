@@ -45,6 +45,7 @@ class SignIn {
     CardMirror* mirror = nullptr;            ///< where cards that move a secret can be answered as well
     /// Whether somebody has the cards that are shown. Missing: always.
     std::function<bool()> isSeen = {};
+    int64_t first = 1;  ///< the number of the first card; no earlier run has reached it
   };
 
   /// What somebody reads who wants to come in while no card would reach the person.
@@ -154,6 +155,7 @@ class SignIn {
   void keepTime();
 
   // Called with the monitor held.
+  int64_t takeNumber();
   void prune();
   std::string collected(Ask ask);
   bool answerSignIn(int64_t id, bool approved, const std::optional<std::string>& by);
@@ -169,7 +171,7 @@ class SignIn {
   std::map<std::string, Pending> codes_;  // by code
   std::map<int64_t, KeyAsk> keyAsks_;
   std::deque<int64_t> line_;  // asks that no device has shown, oldest first
-  int64_t next_ = 1;
+  int64_t next_;
   Base::Tasks mirroring_{"sign-in queue"};
   Base::Task time_;  // ends first
 };

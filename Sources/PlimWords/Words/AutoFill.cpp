@@ -56,6 +56,8 @@ static constexpr Row autoFillRows[] = {
     {"Chrome에서 plim 금고의 %@(으)로 %@에 로그인해요", "Use %@ from the plim vault to sign in to %@ in Chrome"},
     {"%@의 패스키를 plim 금고에 저장해요", "Keep a passkey for %@ in the plim vault"},
     {"plim 금고의 %@에 %@을(를) 더해요", "In the plim vault, let %@ be used on %@"},
+    {"저장하지 못했어요: %@. 거절하면 이 패스키로는 다시 로그인할 수 없어요.",
+     "It could not be saved: %@. If you decline, nobody can sign in with this passkey again."},
     {"plim 금고를 읽어요", "Read the plim vault"},
     {"plim 금고", "plim vault"},
     {"plim 금고 · 인증 코드", "plim vault: codes"},

@@ -11,6 +11,8 @@
 #include "PlimHost/Reader/Prompts.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Devices/ConfirmCards.h"
+#include "plim-host/Devices/ScreenUnlock.h"
+#include "plim-host/Devices/SignInCards.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {
@@ -81,10 +83,13 @@ void cardChosen(Host& host, const PromptChoice& choice, const std::string& who) 
   const PersonCardID id = PersonCardID::of(choice.id);
   if (std::get_if<PersonCardID::Prompt>(&id.value)) return promptChosen(host, choice, who);
   if (std::get_if<PersonCardID::Confirm>(&id.value)) return confirmChosen(host, choice, who);
+  if (std::get_if<PersonCardID::SignIn>(&id.value)) return signInChosen(host, choice, who);
+  unlockChosen(host, who);
 }
 
 Event promptsRead(std::vector<PlimCore::PersonPrompt> prompts) {
   return {"prompts", [prompts = std::move(prompts)](Host& host) {
+            lookAtLock(host);
             for (const PromptDesk::Effect& effect : host.desk.read(prompts)) {
               if (const auto* closed = std::get_if<PromptDesk::Gone>(&effect)) {
                 gone(host, closed->id);

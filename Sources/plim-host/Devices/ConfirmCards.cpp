@@ -10,6 +10,7 @@
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Devices/Cards.h"
+#include "plim-host/Devices/Pushes.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
 
@@ -65,6 +66,7 @@ Event confirmAsked(PhoneCard card) {
                            .make = [=](Lang lang) { return shown(card, opens, lang); },
                            .at = Base::monotonicClock().now(),
                            .opens = opens});
+            pushConfirm(host, card);
           }};
 }
 

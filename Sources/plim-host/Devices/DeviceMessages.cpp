@@ -11,6 +11,7 @@
 #include "plim-host/Devices/DeviceRequests.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/Pairing.h"
+#include "plim-host/Devices/Pushes.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 
@@ -38,7 +39,10 @@ void hello(const DeviceMessage& message) {
     client.send(MessageKind::goodbye,
                 PlimProtocol::JSONWire::encode(Goodbye{.reason = Goodbye::unsupported, .reconnect = false}));
   }
-  if (client.key) noteSeen(host, *client.key);
+  if (client.key) {
+    languageTold(host, *client.key, client.language);
+    noteSeen(host, *client.key);
+  }
   watchersChanged(host);
 }
 

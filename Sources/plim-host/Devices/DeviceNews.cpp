@@ -9,6 +9,7 @@
 #include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Devices/RemoteDoorNews.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 
@@ -79,6 +80,7 @@ void pointerMoved(Host& host, Desktop::Point to) {
 Event tick(std::optional<PointerSampler::Sample> pointer) {
   return {"tick", [pointer = std::move(pointer)](Host& host) {
             host.broadcast(MessageKind::tick, "");
+            lookAtRemoteDoor(host);
             if (!pointer) return;
             if (pointer->shape) cursorChanged(host, *pointer->shape);
             if (!host.area.empty()) pointerMoved(host, pointer->location);

@@ -5,13 +5,16 @@
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Menus.h"
 #include "plim-host/Devices/Cards.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/MacMenus.h"
+#include "plim-host/Devices/Pushes.h"
 #include "plim-host/Devices/VaultMessages.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/AgentStop.h"
 #include "plim-host/Options/HistoryNews.h"
 #include "plim-host/Options/Options.h"
+#include "plim-host/Options/VaultReads.h"
 
 namespace plim_host {
 namespace {
@@ -30,8 +33,6 @@ void with(const DeviceMessage& message, const std::function<void(const Record&)>
   if (const std::optional<Record> record = PlimProtocol::JSONWire::decode<Record>(message.payload)) handle(*record);
 }
 
-PlimWords::Phrase notYet() { return PlimWords::phrase("아직 폰에서 할 수 없어요. Mac에서 해 주세요."); }
-
 }  // namespace
 
 void request(const DeviceMessage& message) {
@@ -45,6 +46,9 @@ void request(const DeviceMessage& message) {
           message, [&](const auto& asked) { stopAgents(host, asked.stopped, client.name); });
     case MessageKind::fetchMenu:
       return with<PlimProtocol::MenuRequest>(message, [&](const auto& menu) { sendMenu(host, menu.path, link); });
+    case MessageKind::pushToken:
+      tokenTold(message);
+      return noteAudience(host);
     case MessageKind::fetchOptions:
       return sendOptions(message);
     case MessageKind::changeOption:
@@ -54,8 +58,11 @@ void request(const DeviceMessage& message) {
     case MessageKind::watchHistory:
       return with<PlimProtocol::HistoryAsk>(message, [&](const auto& ask) { watchHistory(host, ask, link); });
     case MessageKind::keepValue:
+      return with<PlimProtocol::KeepValue>(message,
+                                           [&](const auto& value) { keepValue(host, value, client.name, link); });
     case MessageKind::joinVault:
-      return sendOptions(message, say(notYet(), client.language));
+      return with<PlimProtocol::JoinVault>(message,
+                                           [&](const auto& join) { joinVault(host, join, client.name, link); });
     case MessageKind::askFill:
       return sendFillTarget(host, link);
     case MessageKind::fillValue:

@@ -6,13 +6,14 @@
 
 #include "PlimHost/Log/Log.h"
 #include "PlimLink/HostClock.h"
-#include "PlimProtocol/Messages/AgentNotices.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/ConnectedReads.h"
 #include "plim-host/Devices/DeviceMessages.h"
 #include "plim-host/Devices/Pairing.h"
+#include "plim-host/Devices/Pushes.h"
+#include "plim-host/Devices/RemoteDoorNews.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
@@ -69,7 +70,7 @@ void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTr
                      .link = link,
                      .key = key});
   Client& client = at->second;
-  if (host.seen) *host.seen = true;
+  noteAudience(host);
   logLine(fmt::format("client connected ({} in all)", host.clients.size()));
   client.send(MessageKind::hostAddresses, encode(PlimProtocol::HostAddresses{host.reach.addresses()}));
   wantKeyframe(host);
@@ -86,6 +87,7 @@ void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTr
   sendCards(host, client);
   client.send(MessageKind::agentsStopped, encode(PlimProtocol::AgentsStopped{host.agentsStopped}));
   if (host.screen) host.screen->greet(host, client);
+  sendRemoteDoor(host, client);
 }
 
 void leave(Host& host, uint64_t link, const std::string& reason) {
@@ -95,11 +97,15 @@ void leave(Host& host, uint64_t link, const std::string& reason) {
   logLine(fmt::format("client {}: {} ({} left)", client.mapped().name, reason, host.clients.size()));
   if (left && left->releaseHeld && host.screen) host.screen->letGo();
   if (host.clients.empty()) {
-    if (host.seen) *host.seen = false;
     endReads(host);
     host.desk.clear();
   }
+  noteAudience(host);
   watchersChanged(host);
+}
+
+void noteAudience(Host& host) {
+  if (host.seen) *host.seen = !host.clients.empty() || canWakePhones(host);
 }
 
 void watchersChanged(Host& host) {

@@ -20,6 +20,9 @@ void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTr
 /// The session ends; the link is left as it is.
 void leave(Host& host, uint64_t link, const std::string& reason);
 
+/// Who has the cards that are shown may have changed: agents wait for an answer only while somebody could give one.
+void noteAudience(Host& host);
+
 /// What devices show has changed: the picture is made only while somebody looks at it.
 void watchersChanged(Host& host);
 

@@ -137,6 +137,7 @@ Event devicesChanged() {
               leave(host, link, "no longer paired, closed");
               if (client.link) client.link->close();
             }
+            noteAudience(host);
           }};
 }
 

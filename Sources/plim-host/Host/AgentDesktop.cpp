@@ -15,13 +15,13 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
       browser(ground, answers, desktop),
       reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine}),
       input(*desktop.input, ground.policy),
-      sink({ground.policy, secrets.filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard, &browser.browser,
-            secrets.vault.store.get()}),
+      sink({ground.policy, secrets.filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard,
+            &browser.browser, secrets.vault.store.get()}),
       shots({ground.policy, secrets.filter, *desktop.capture, *desktop.text, *desktop.windows, *desktop.apps,
              [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }}),
       observer({reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *desktop.capture, *desktop.text,
                 *desktop.clipboard, *desktop.session},
-               {.own = browser.browser, .filter = secrets.filter}),
+               {.own = browser.browser, .persons = &browser.persons, .filter = secrets.filter}),
       look("plim.look", [this] {
         // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
         desktop.accessibility->trusted();

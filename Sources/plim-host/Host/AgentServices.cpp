@@ -9,6 +9,7 @@
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Shell/ShellPasses.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
+#include "plim-host/Devices/RemoteDoorNews.h"
 #include "plim-host/Host/AgentCore.h"
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/Credentials.h"
@@ -104,6 +105,12 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
   if (token) door->recognise(PlimMCP::tokenFileCaller(*token));
   for (Capability* each : capabilities) each->extend(*door, which);
+  if (which == PlimCore::AgentDoor::remote) {
+    door->onCall([this](const PlimMCP::Caller& caller) {
+      const std::optional<std::string> name = names.of(caller);
+      ground.post(remoteCalled(name ? name : caller.client));
+    });
+  }
   door->recognise([&passes = own->passes](const std::string& given) { return passes.caller(given); });
   return door;
 }
@@ -137,6 +144,11 @@ Host AgentServices::host() {
           .agentsStopped = it.core.wasStopped,
           .answered = &it.records.cards,
           .seen = &it.answers.seen,
+          .signIn = &it.credentials.signIn,
+          .filter = &it.secrets.filter,
+          .input = &it.desktop.input,
+          .remoteDoor = {.open = it.ground.launch.mcpRemotePort != 0},
+          .countSignIns = [&it] { return static_cast<int64_t>(it.credentials.grantFile.load().size()); },
           .history = it.records.history()};
 }
 

@@ -1,6 +1,7 @@
 #include "plim-host/Host/DeviceLine.h"
 
 #include "Base/Text/URL.h"
+#include "Desktop/Session/Session.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
@@ -13,7 +14,9 @@
 #include "PlimLink/DoorClient.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Pairing.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/Pairing.h"
+#include "plim-host/Devices/Pushes.h"
 #include "plim-host/Host/Ground.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Start/CommandLine.h"
@@ -138,6 +141,10 @@ DeviceLine::~DeviceLine() {
 void DeviceLine::joins(Host& host) {
   const auto changed = std::make_shared<std::optional<Base::Date>>(PairingStore::devicesChanged());
   readDevices(host);
+  const Ground& ground = services_.ground;
+  host.pushes =
+      makePushes(ground.launch.identity, ground.policy.serviceURL, Desktop::computerName().value_or("Mac"), ground.web);
+  noteAudience(host);
   pairings_.emplace(services_.ground.folder, [changed, &post = services_.ground.post] {
     const std::optional<Base::Date> now = PairingStore::devicesChanged();
     if (std::exchange(*changed, now) != now) post(devicesChanged());

@@ -13,6 +13,8 @@ namespace {
 
 using PlimCore::AskChoice;
 
+constexpr size_t handsKept = 64;
+
 PlimBrowserEngine::BrowserPerson person(const Launch& launch, PlimMCP::PhoneConfirmer& confirmer) {
   const bool ownChrome =
       !launch.agentApps || launch.agentApps->contains(std::string(PlimCore::PlimBrowser::personsChrome));
@@ -36,7 +38,9 @@ PlimBrowserEngine::BrowserPerson person(const Launch& launch, PlimMCP::PhoneConf
 }  // namespace
 
 HostBrowser::HostBrowser(const Ground& ground, PersonAnswers& answers, HostDesktop& desktop)
-    : chrome(*desktop.apps, *desktop.windows, ground.policy),
+    : hands(handsKept, ground.clock),
+      persons(hands, ground.clock),
+      chrome(*desktop.apps, *desktop.windows, ground.policy),
       painter(*desktop.text),
       browser({.host = chrome,
                .painter = painter,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PlimBrowserEngine/Whole/PrivateBrowser.h"
+#include "PlimHost/Browser/ChromeDesk.h"
 #include "PlimHost/Browser/DesktopChrome.h"
 #include "plim-host/Host/Ground.h"
 
@@ -13,6 +14,8 @@ struct PersonAnswers;
 struct HostBrowser {
   HostBrowser(const Ground& ground, PersonAnswers& answers, HostDesktop& desktop);
 
+  HandsFeed hands;     ///< what our extension in the person's browser is told
+  ChromeDesk persons;  ///< that browser, as far as it has the extension
   DesktopChrome chrome;
   ReadingPainter painter;
   PlimBrowserEngine::PrivateBrowser browser;

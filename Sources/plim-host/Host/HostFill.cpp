@@ -9,12 +9,11 @@
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
-#include "plim-host/Options/VaultNews.h"
+#include "plim-host/Options/FillNews.h"
+#include "plim-host/Options/VaultReads.h"
 
 namespace plim_host {
 namespace {
-
-constexpr size_t handsKept = 64;
 
 bool holdsLine() {
   try {
@@ -28,17 +27,15 @@ bool holdsLine() {
 
 HostFill::HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& person, AgentDesktop& desktop,
                    PlimWords::Lang language)
-    : hands(handsKept, ground.clock),
-      chrome(hands, ground.clock),
-      owner(check, windows),
+    : owner(check, windows),
       fillOwner({owner, person.confirmer, ground.policy, ground.clock, language}),
       desk(*secrets.vault.store, secrets.filter, secrets.filter, keys),
       answers({desk, *secrets.vault.gate, [this](const auto& ask) { return fillOwner.refusal(ask); },
-               [post = ground.post] { post(vaultCheckDue()); }, logLine}),
+               [post = ground.post] { post(vaultChanged()); }, logLine}),
       fields({desktop.reader, desktop.input, *secrets.vault.store, secrets.filter, *secrets.vault.gate, logLine}),
-      opening("plim.fill", [this, &ground] { open(ground); }) {}
+      opening("plim.fill", [this, &ground, &browser = desktop.browser] { open(ground, browser); }) {}
 
-void HostFill::open(const Ground& ground) {
+void HostFill::open(const Ground& ground, HostBrowser& browser) {
   if (!ServiceCommands::isThisProcess()) return;
   if (!holdsLine()) {
     return logLine(
@@ -49,13 +46,14 @@ void HostFill::open(const Ground& ground) {
     line = std::make_unique<PlimFill::FillLineListener>(
         PlimFill::FillLineListener::Answers{
             [this](const auto& ask) { return answers.answer(ask); },
-            [this, &ground](int64_t after) { return hands.after(after, ground.policy.chromeHandsWait); },
-            [this](const std::string& report) { chrome.settle(report); }},
+            [&browser, &ground](int64_t after) { return browser.hands.after(after, ground.policy.chromeHandsWait); },
+            [&browser](const std::string& report) { browser.persons.settle(report); }},
         [](const std::string& problem) { logLine("autofill: " + problem); });
   } catch (const std::exception& error) {
     return logLine(std::string("autofill: ") + error.what());
   }
   logLine("autofill: the Mac's AutoFill asks on " + std::string(HostService::fillLine));
+  ground.post(fillLineOpened());
   ChromeHelper::setUp(System::companion("plim-chrome").parent_path(), Base::homeFolder());
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "PlimFill/Fill/FillLine.h"
-#include "PlimHost/Browser/ChromeDesk.h"
 #include "PlimHost/Fill/FieldFill.h"
 #include "PlimHost/Fill/FillAnswers.h"
 #include "PlimHost/Fill/FillOwner.h"
@@ -12,6 +11,7 @@
 namespace plim_host {
 
 struct AgentDesktop;
+struct HostBrowser;
 struct HostSecrets;
 struct PersonAnswers;
 
@@ -21,8 +21,6 @@ struct HostFill {
   HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& answers, AgentDesktop& desktop,
            PlimWords::Lang language);
 
-  HandsFeed hands;
-  ChromeDesk chrome;  ///< the person's browser, as far as it has our extension
   const System::OwnerCheck check;
   OwnerProgram windows;
   const MacOwner owner;
@@ -35,7 +33,7 @@ struct HostFill {
   const Base::Task opening;
 
  private:
-  void open(const Ground& ground);
+  void open(const Ground& ground, HostBrowser& browser);
 };
 
 }  // namespace plim_host

@@ -27,7 +27,7 @@ PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, P
                  .vaultOpen = [&secrets] { return secrets.isOpen(); },
                  .queue = &queue,
                  .isSeen = [this] { return seen.load(); },
-                 .first = firstCardNumber(ground.folder / "cards.json", logLine)}) {}
+                 .first = firstCardNumber(ground.folder / "cards.json", CardNumbers::confirms, logLine)}) {}
 
 void PersonAnswers::equip(PlimMCP::RunnerServices& tools) { tools.desk = &confirmer; }
 

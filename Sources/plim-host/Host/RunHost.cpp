@@ -4,6 +4,7 @@
 #include "PlimHost/Door/MCPListener.h"
 #include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Owner/MacOwner.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Devices/DeviceSessions.h"
@@ -15,6 +16,7 @@
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
+#include "plim-host/OwnWindows/MainWindows.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/StartWatch.h"
 
@@ -22,6 +24,26 @@ namespace plim_host {
 namespace {
 
 std::string addressOf(uint16_t port) { return "http://127.0.0.1:" + std::to_string(port) + "/mcp"; }
+
+/// Without one the windows' library would end the program.
+bool hasDisplay() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); }
+
+/// Windows belong on the main thread, so the loop has one of its own.
+void runWithWindows(HostLoop& loop, Host& host) {
+  MainWindows windows;
+  const System::OwnerCheck check;
+  host.ownScreen = OwnScreen{
+      .words = [&]() -> VaultWindows& { return windows.opened().vaultWindows(); },
+      .confirm =
+          [&](const std::string& reason) { return MacOwner(check, windows.opened().ownerWindows()).confirm(reason); }};
+  Base::Task running("plim.loop", [&] {
+    loop.run(host);
+    host.work.end();
+    windows.end();
+  });
+  windows.serve();
+  running.join();
+}
 
 }  // namespace
 
@@ -66,7 +88,11 @@ void runHost(const Launch& launch) {
   devices.joins(host);
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
-  loop.run(host);
+  if (host.vault.shared && launch.on(PlimCore::LaunchSwitch::menuBar) && hasDisplay()) {
+    runWithWindows(loop, host);
+  } else {
+    loop.run(host);
+  }
   endWatch.begin();
   devices.leaves(host);
   host.work.end();  // it works with the screen

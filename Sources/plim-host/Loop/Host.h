@@ -16,10 +16,12 @@
 #include "PlimCore/Remote/Following.h"
 #include "PlimCore/Remote/FramePacing.h"
 #include "PlimCore/Remote/PlimScreenRule.h"
+#include "PlimCore/Remote/RemoteDoorWatch.h"
 #include "PlimCore/Remote/Watches.h"
 #include "PlimHost/Log/HostLog.h"
 #include "PlimHost/Reach/Reach.h"
 #include "PlimHost/Windows/WindowCatalog.h"
+#include "PlimProtocol/Messages/AgentNotices.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -29,10 +31,13 @@
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Loop/HostHistory.h"
+#include "plim-host/Loop/UnlockState.h"
 #include "plim-host/Loop/VaultCheck.h"
 
 namespace PlimCore {
 class CardAnswers;
+class InputSink;
+class SecretFilter;
 class SessionCore;
 struct Policy;
 }  // namespace PlimCore
@@ -43,7 +48,8 @@ class VideoTransport;
 
 namespace PlimMCP {
 class PhoneConfirmer;
-}
+class SignIn;
+}  // namespace PlimMCP
 
 namespace plim_host {
 
@@ -55,6 +61,8 @@ struct HostDesktop;
 struct HostOptionEntry;
 struct Launch;
 struct HostVault;
+struct Pushes;
+class VaultWindows;
 
 /// A connected device that may work with the host.
 struct Client {
@@ -92,6 +100,13 @@ struct PlimCard {
 struct LastAgent {
   AgentSight sight;
   double at = 0;  ///< seconds on the monotonic clock
+};
+
+/// This machine's own screen, where only its owner is asked and the words of the shared vault are shown. Both may wait
+/// and are not called on the loop; they throw where there is no window after all.
+struct OwnScreen {
+  std::function<VaultWindows&()> words;
+  std::function<std::optional<std::string>(const std::string& reason)> confirm;  ///< gives why not
 };
 
 struct AgentLine {
@@ -145,9 +160,20 @@ struct Host {
   std::vector<PlimCard> cards = {};           ///< the host's own, oldest first
   PlimCore::CardAnswers* answered = nullptr;  ///< the history of cards
   std::atomic<bool>* seen = nullptr;          ///< whether somebody has the cards that are shown
+  PlimMCP::SignIn* signIn = nullptr;          ///< asks who may come in
+  UnlockState unlock = {};
+  PlimCore::SecretFilter* filter = nullptr;  ///< it and the input put in the password that unlocks the screen
+  PlimCore::InputSink* input = nullptr;
+  std::shared_ptr<Pushes> pushes = {};  ///< missing when no phone can be woken
 
+  PlimCore::RemoteDoorWatch remoteDoor = {};
+  std::optional<PlimProtocol::RemoteDoor> remoteDoorTold = {};
+  std::function<int64_t()> countSignIns = [] { return 0; };  ///< those that stand
+
+  std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
+  bool fills = false;  ///< the programs that fill forms are answered
   HostHistory history = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first

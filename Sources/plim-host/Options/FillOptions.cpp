@@ -1,8 +1,18 @@
+#include <unistd.h>
+
+#include <algorithm>
+
 #include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Fill/CredentialIDs.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/Keeping.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "System/Processes/Programs.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Options/FillNews.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Start/LaunchFile.h"
@@ -22,10 +32,81 @@ HostOption standing(const RowPlace& place, const PlimWords::Phrase& state, Lang 
   return row;
 }
 
-std::vector<HostOption> macRows(const Host&, Lang lang) {
-  const RowPlace place{"macAutoFill", PlimProtocol::OptionPages::vault, "Safari에서 plim 비밀번호 쓰기",
-                       "Mac 자동 채우기"};
-  return {standing(place, phrase("이 plim.app에는 자동 채우기가 들어 있지 않아요. 새 plim.app을 받으면 생겨요"), lang)};
+constexpr const char *macID = "macAutoFill", *idsID = "macAutoFill.ids", *byPhoneID = "macAutoFill.byPhone";
+constexpr const char *turnsOn = "turnOn", *restarts = "restart", *on = "on";
+
+RowPlace macPlace(const char* id, const char* title) {
+  return {id, PlimProtocol::OptionPages::vault, title, "Mac 자동 채우기"};
+}
+
+/// Off, with the button that changes it; it waits for the person when the vault has something to fill.
+HostOption offRow(const Host& host, const RowPlace& place, const RowChoice& button, Lang lang) {
+  HostOption row = standing(place, phrase("꺼짐"), lang);
+  row.action = button.in(lang);
+  const std::vector<PlimCore::KeptSecret>* items = host.vaultShown.snapshot.names.read();
+  if (items && std::ranges::any_of(
+                   *items, [](const auto& each) { return each.item.kind.login() || each.item.kind.passkey(); })) {
+    row.waits = true;
+  }
+  return row;
+}
+
+HostOption macHead(const Host& host, Lang lang) {
+  const RowPlace place = macPlace(macID, "Safari에서 plim 비밀번호 쓰기");
+  if (!ServiceCommands::isThisProcess()) {
+    return standing(place, phrase("로그인할 때 켜기를 켠 plim만 자동 채우기에 답해요"), lang);
+  }
+  if (!host.fills) {
+    return offRow(host, place, {restarts, "켜기", "plim가 몇 초 꺼졌다 켜지면 끝나요. 연결된 기기는 다시 붙어요"},
+                  lang);
+  }
+  if (CredentialIDs::enabled()) return standing(place, phrase("켜짐"), lang);
+  return offRow(host, place,
+                {turnsOn, "켜기",
+                 "다음 창에서 허용을 누르면 끝나요. 암호 칸에서 plim를 골라 채우고, 채울 때마다 Touch ID로 확인해요"},
+                lang);
+}
+
+std::vector<HostOption> macRows(const Host& host, Lang lang) {
+  if (access(System::companion("plim-autofill").c_str(), X_OK) != 0) {
+    const auto none = phrase("이 plim.app에는 자동 채우기가 들어 있지 않아요. 새 plim.app을 받으면 생겨요");
+    return {standing(macPlace(macID, "Safari에서 plim 비밀번호 쓰기"), none, lang)};
+  }
+  return {
+      macHead(host, lang),
+      macPlace(idsID, "자동 완성 목록에 아이디 보이기")
+          .row(lang, VaultFile::fillIDs(host.policy) ? on : "off",
+               onOff("로그인과 패스키의 아이디가 암호 칸의 목록에 떠요. 고르면 plim가 Touch ID로 확인한 뒤 채워요",
+                     "목록에 아무것도 올리지 않아요. 암호 칸의 plim 메뉴에서 골라요")),
+      macPlace(byPhoneID, "Mac 앞에 없을 때 폰으로 패스키 승인")
+          .row(lang, VaultFile::passkeyByPhone(host.policy) ? on : "off",
+               onOff("Mac에서 패스키를 쓸 때 Touch ID에 몇 초 답이 없으면 폰에도 카드가 떠요. 폰의 Face ID로 승인해요",
+                     "패스키는 Mac의 Touch ID로만 승인해요"))};
+}
+
+void pickMac(Host& host, const PlimProtocol::ChangeOption& change, const std::string& who) {
+  if (change.id == byPhoneID) {
+    VaultFile::write("passkeyByPhone", change.value);
+    return logLine("autofill: passkeys by phone " + change.value + " by " + who);
+  }
+  if (change.id == idsID) {
+    VaultFile::write("fillIDs", change.value);
+    logLine("autofill: ids " + change.value + " by " + who);
+    if (change.value == on) return refreshFillIDs(host);
+    return CredentialIDs::clear();
+  }
+  if (change.value == turnsOn) {
+    CredentialIDs::turnOn();
+    return refreshFillIDs(host);
+  }
+  logLine("autofill: restart by " + who + ", to load AutoFill's line");
+  host.work.start([] {
+    try {
+      ServiceCommands::restart(false);
+    } catch (const std::exception& error) {
+      logLine(std::string("autofill: not restarted: ") + error.what());
+    }
+  });
 }
 
 std::vector<HostOption> phoneRows(const Host& host, Lang lang) {
@@ -61,7 +142,7 @@ void refuseBarePress(Host&, const PlimProtocol::ChangeOption&, const std::string
 }  // namespace
 
 HostOptionEntries fillOptions() {
-  return {{.id = "macAutoFill", .rows = macRows},
+  return {{.id = macID, .rows = macRows, .pick = pickMac, .many = true},
           {.id = JoinVault::rowID, .rows = phoneRows, .pick = refuseBarePress, .many = true}};
 }
 

@@ -1,17 +1,15 @@
 #include <algorithm>
 
 #include "Base/Text/Coding.h"
-#include "PlimCore/Settings/Policy.h"
-#include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
-#include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimProtocol/Messages/OptionPages.h"
-#include "PlimVault/Book/VaultCodes.h"
 #include "PlimVault/Shared/E2EStore.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
+#include "plim-host/Options/VaultJoins.h"
+#include "plim-host/Options/VaultTalks.h"
 #include "plim-host/Start/LaunchFile.h"
 
 /// The vault that devices share: who is in it, and the words by which one gets in.
@@ -20,7 +18,6 @@ namespace {
 
 using PlimProtocol::ChangeOption;
 using PlimProtocol::HostOption;
-using PlimVault::E2EError;
 using PlimVault::E2EStore;
 using PlimWords::Lang;
 using PlimWords::phrase;
@@ -47,6 +44,20 @@ const std::string* whyNotHere(const Host& host) {
   return here ? here->failed() : nullptr;
 }
 
+/// Opens a window on this machine's screen, where there is one.
+void addButton(HostOption& row, const Host& host, const RowChoice& button, Lang lang) {
+  if (host.ownScreen) row.action = button.in(lang);
+}
+
+/// By the ids of the buttons.
+void openWindow(Host& host, const ChangeOption& change, const std::string& who) {
+  if (!host.ownScreen || !host.vault.shared) return;
+  if (change.value == "show") showRecoveryCode(host, who);
+  if (change.value == "recover") typeRecoveryCode(host, who);
+  if (change.value == "add") typeJoinCode(host, who);
+  if (change.value == "ask") showJoinCode(host, who);
+}
+
 // The recovery code.
 
 std::vector<HostOption> recoveryRows(const Host& host, Lang lang) {
@@ -57,10 +68,23 @@ std::vector<HostOption> recoveryRows(const Host& host, Lang lang) {
   if (here->codeWaits) {
     HostOption row = stateRow(id, "복구 코드", phrase("아직 적지 않았어요"), lang);
     row.waits = true;
+    addButton(
+        row, host,
+        {"show", "Mac에서 보기",
+         "Mac 화면에만 24단어가 떠요. 폰과 에이전트에는 보이지 않아요. 종이에 적고 세 단어를 다시 넣으면 이 Mac은 "
+         "코드를 잊어요. 모든 기기를 잃어도 이 코드로 금고를 되찾아요"},
+        lang);
     return {row};
   }
   if (!here->inVault) {
-    return {stateRow(id, "복구 코드로 가져오기", phrase("이 Mac은 plim 금고에 없어요"), lang)};
+    HostOption row = stateRow(id, "복구 코드로 가져오기", phrase("이 Mac은 plim 금고에 없어요"), lang);
+    addButton(
+        row, host,
+        {"recover", "Mac에서 입력",
+         "다른 Mac에서 만든 plim 금고를 그 24단어로 가져와요. Mac 화면에서 입력해요. 가져오면 그 금고에 있던 다른 "
+         "기기는 모두 빠져요"},
+        lang);
+    return {row};
   }
   HostOption row = stateRow(id, "복구 코드", phrase("적어 두었어요"), lang);
   row.how = say(phrase("plim 금고를 만들 때 적은 24단어예요. plim는 사본을 갖고 있지 않아요"), lang);
@@ -85,21 +109,6 @@ std::vector<HostOption> recoveryWordsRows(const Host& host, Lang lang) {
                lang)};
 }
 
-void recover(E2EStore& shared, const std::string& words, const std::string& who) {
-  std::optional<PlimVault::RecoveryCode> code;
-  try {
-    code = PlimVault::RecoveryCode::fromWords(words);
-  } catch (const PlimVault::WordCodeError& error) {
-    throw refuse(phrase("%@", error.what()));
-  }
-  try {
-    shared.recover(*code);
-  } catch (const std::exception& error) {
-    throw refuse(phrase("가져오지 못했어요: %@", error.what()));
-  }
-  logLine("vault: taken over with the recovery code typed by " + who + ", the other devices are out");
-}
-
 // Getting in.
 
 std::vector<HostOption> joinRows(const Host& host, Lang lang) {
@@ -107,8 +116,23 @@ std::vector<HostOption> joinRows(const Host& host, Lang lang) {
   if (auto* why = whyNotHere(host)) return {stateRow(id, "다른 Mac 더하기", phrase("읽지 못했어요: %@", *why), lang)};
   const E2EStore::Here* here = hereOf(host);
   if (!here) return {};
-  if (here->inVault) return {stateRow(id, "다른 Mac 더하기", phrase("새 Mac의 8단어로"), lang)};
-  return {stateRow(id, "이 Mac을 금고에 넣기", phrase("이 Mac은 plim 금고에 없어요"), lang)};
+  if (here->inVault) {
+    HostOption row = stateRow(id, "다른 Mac 더하기", phrase("새 Mac의 8단어로"), lang);
+    addButton(row, host,
+              {"add", "Mac에서 입력",
+               "새 Mac의 금고 위치에서 '이 Mac을 금고에 넣기'를 누르면 8단어가 떠요. 그 단어를 이 Mac에 넣고 폰에서 "
+               "허용하면, 그 Mac도 금고의 값을 모두 읽고 써요"},
+              lang);
+    return {row};
+  }
+  HostOption row = stateRow(id, "이 Mac을 금고에 넣기", phrase("이 Mac은 plim 금고에 없어요"), lang);
+  addButton(
+      row, host,
+      {"ask", "Mac에서 코드 보기",
+       "이 Mac 화면에 8단어가 떠요. 금고에 있는 Mac의 '다른 Mac 더하기'에 그 단어를 넣고 폰에서 허용하면 들어가요. "
+       "코드는 10분 동안만 쓸 수 있어요"},
+      lang);
+  return {row};
 }
 
 std::vector<HostOption> joinWordsRows(const Host& host, Lang lang) {
@@ -118,48 +142,6 @@ std::vector<HostOption> joinWordsRows(const Host& host, Lang lang) {
                    phrase("새 Mac의 금고 위치에서 '이 Mac을 금고에 넣기'를 누르면 8단어가 떠요. 그 단어를 여기에 넣고 "
                           "Return을 누르면, 폰에서 허용할지 물어요"),
                    lang)};
-}
-
-/// The person agrees on a phone that another machine will read every value. Without a paired phone the words are
-/// enough; when nobody knows whether there is one they are not.
-bool isJoinApproved(PlimMCP::PhoneConfirmer& confirmer, const PlimCore::Policy& policy, const std::string& name) {
-  try {
-    if (PairingStore::devices().empty()) return true;
-  } catch (const std::exception& error) {
-    logLine("vault: " + name + " not allowed, the paired devices cannot be read: " + error.what());
-    return false;
-  }
-  const auto tap = confirmer.ask(
-      {.text = phrase("Mac %@을(를) plim 금고에 더할까요? 더하면 그 Mac도 금고의 값을 모두 읽고 써요.", name),
-       .buttons = {phrase("거절"), phrase("더하기")}},
-      policy.vaultJoinApproveWait);
-  const bool allowed = tap && tap->button == 1;
-  logLine("vault: " + name + (allowed ? " allowed" : " not allowed") + " on the phone");
-  return allowed;
-}
-
-void admit(E2EStore& shared, const std::string& words, const std::string& who,
-           const std::function<bool(const std::string&)>& isApproved) {
-  std::optional<PlimVault::JoinCode> code;
-  std::optional<PlimVault::JoinAsk> ask;
-  try {
-    code = PlimVault::JoinCode::fromWords(words);
-    ask = shared.joinAsked(*code);
-  } catch (const PlimVault::WordCodeError& error) {
-    throw refuse(phrase("%@", error.what()));
-  } catch (const E2EError& error) {
-    if (error.kind != E2EError::noSuchJoin) throw refuse(phrase("읽지 못했어요: %@", error.what()));
-    throw refuse(phrase("이 코드로 기다리는 Mac이 없어요. 단어를 다시 보거나, 10분이 지났으면 새 코드를 받아 주세요."));
-  } catch (const std::exception& error) {
-    throw refuse(phrase("읽지 못했어요: %@", error.what()));
-  }
-  if (!isApproved(ask->name)) throw refuse(phrase("%@을(를) 더하지 않았어요.", ask->name));
-  try {
-    shared.add(*ask, *code);
-  } catch (const std::exception& error) {
-    throw refuse(phrase("더하지 못했어요: %@", error.what()));
-  }
-  logLine("vault: " + ask->name + " added from the words typed by " + who);
 }
 
 // Who is in it.
@@ -257,9 +239,9 @@ HostOptionEntries sharedVaultOptions() {
       logLine("vault: this machine left the shared vault, asked by " + who);
     };
   };
-  return {entry("vaultCode", recoveryRows),
+  return {{.id = "vaultCode", .rows = recoveryRows, .pick = openWindow},
           entry("vaultCodeWords", recoveryWordsRows, recoverLater),
-          entry("vaultJoin", joinRows),
+          {.id = "vaultJoin", .rows = joinRows, .pick = openWindow},
           entry("vaultJoinWords", joinWordsRows, admitLater),
           entry("vaultDevice", seatRows, removeSeat),
           entry("vaultLeave", leaveRows, leaveLater)};

@@ -7,6 +7,7 @@
 #include "PlimVault/Book/VaultCodes.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Options/FillNews.h"
 #include "plim-host/Options/VaultNews.h"
 #include "plim-host/Start/LaunchFile.h"
 
@@ -24,6 +25,7 @@ void take(Host& host, const VaultSnapshot& snapshot) {
   shown.reading--;
   if (shown.snapshot == snapshot) return;
   shown.snapshot = snapshot;
+  refreshFillIDs(host);
   host.work.start([&store = *host.vault.store] {
     try {
       refreshDigests(store);

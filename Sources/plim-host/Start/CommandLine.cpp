@@ -19,8 +19,10 @@
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Vault/VaultImport.h"
+#include "PlimLink/KeyFingerprint.h"
 #include "System/LoginAgent/LoginAgent.h"
 #include "plim-host/OwnWindows/OwnerProgram.h"
+#include "plim-host/Start/PairCommand.h"
 
 namespace plim_host {
 namespace {
@@ -77,7 +79,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"identity", HostKey::command},
       SubCommand{"keeper", System::LoginAgent::keep},
       SubCommand{OwnerProgram::word, OwnerProgram::command},
-      SubCommand{"pair", [](const Arguments&) { return notYet("Pairing a device"); }},
+      SubCommand{"pair", pairDevice},
       SubCommand{"relay", RelayUsage::command},
       SubCommand{"service", ServiceCommands::command},
       SubCommand{"shell", ShellFile::command},
@@ -110,6 +112,21 @@ Launch launchOf(const Arguments& arguments) {
   launch.identityFile = optionText(arguments, "identity", "plim-spike.p12");
   launch.identityPassword = optionText(arguments, "password", policy.identityPassword);
   return launch;
+}
+
+System::KeyAndCertificates identityOf(const Launch& launch) {
+  std::string problem = "there is no such file";
+  try {
+    if (const std::optional<std::string> bytes = Base::readFile(launch.identityFile)) {
+      System::KeyAndCertificates identity = System::openPKCS12(*bytes, launch.identityPassword);
+      if (PlimLink::KeyFingerprint::ofCertificate(identity.certificates.at(0))) return identity;
+      problem = "its key cannot be read";
+    }
+  } catch (const std::exception& error) {
+    problem = error.what();
+  }
+  if (problem.ends_with('.')) problem.pop_back();
+  fail(launch.identityFile + ": " + problem + ". Make one with scripts/spike-cert.sh");
 }
 
 void setSwitches(Launch& launch, const Arguments& arguments) {

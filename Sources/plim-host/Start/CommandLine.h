@@ -44,6 +44,8 @@ struct Launch {
 
 /// All but the switches. Ends the process when a setting cannot be used.
 Launch launchOf(const Arguments& arguments);
+/// The host's identity, whose key can be read; ends the process when there is none.
+System::KeyAndCertificates identityOf(const Launch& launch);
 /// Settles the switches, and logs those that differ from the standard; once it is sure that the host can start.
 void setSwitches(Launch& launch, const Arguments& arguments);
 

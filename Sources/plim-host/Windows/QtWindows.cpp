@@ -4,6 +4,7 @@
 #include "plim-host/Windows/FocusTrace.h"
 #include "plim-host/Windows/OwnerPrompt.h"
 #include "plim-host/Windows/ReviewWindows.h"
+#include "plim-host/Windows/VaultWords.h"
 
 namespace plim_host {
 namespace {
@@ -16,6 +17,7 @@ class QtWindows : public HostWindows {
   void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }
   ReviewAlerts& reviewAlerts() override { return review_; }
   OwnerWindows& ownerWindows() override { return owner_; }
+  VaultWindows& vaultWindows() override { return vault_; }
   void traceFocus(const FocusServices& services) override {
     if (!trace_) trace_ = std::make_unique<FocusTrace>(services);
   }
@@ -27,6 +29,7 @@ class QtWindows : public HostWindows {
   QApplication app_{count_, arguments_};
   ReviewWindows review_;
   OwnerPrompt owner_;
+  VaultWords vault_;
   std::unique_ptr<FocusTrace> trace_;
 };
 

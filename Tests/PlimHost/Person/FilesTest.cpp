@@ -111,15 +111,15 @@ TEST_F(PersonFiles, NeverWriteOverADamagedBookOfPairs) {
 
 TEST_F(PersonFiles, GiveEachRunCardNumbersOfItsOwn) {
   const Base::Path numbers = folder / "card-numbers.json";
-  int64_t first = firstCardNumber(numbers, log);
-  int64_t second = firstCardNumber(numbers, log);
+  int64_t first = firstCardNumber(numbers, CardNumbers::confirms, log);
+  int64_t second = firstCardNumber(numbers, CardNumbers::confirms, log);
   EXPECT_EQ(first, 1'000'000);
   EXPECT_EQ(second, 1'100'000);
   Base::writeFile(numbers, "1999999999");
-  EXPECT_EQ(firstCardNumber(numbers, log), first);
+  EXPECT_EQ(firstCardNumber(numbers, CardNumbers::confirms, log), first);
   Base::writeFile(numbers, "{");
-  int64_t byChance = firstCardNumber(numbers, log);
-  EXPECT_EQ(firstCardNumber(numbers, log), byChance + 100'000);
+  int64_t byChance = firstCardNumber(numbers, CardNumbers::confirms, log);
+  EXPECT_EQ(firstCardNumber(numbers, CardNumbers::confirms, log), byChance + 100'000);
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "PlimCore/Remote/Latency.h"
 #include "PlimLink/HostClock.h"
 #include "PlimProtocol/Messages/Input.h"
+#include "PlimProtocol/Messages/Options.h"
 
 using namespace PlimProtocol;
 using testing::HasSubstr;
@@ -20,6 +21,8 @@ namespace {
 
 /// A phone that works real programs through a real host.
 struct StreamScreenTest : TestDesktop {
+  explicit StreamScreenTest(bool menuBar = false) : host(menuBar) {}
+
   HostProgram host;
   Phone phone;
 
@@ -93,6 +96,26 @@ TEST_F(StreamScreenTest, WorksPrograms) {
     keys({"b"});
     return value(mail).ends_with("b");
   })) << value(mail);
+}
+
+struct AgentScreenTest : StreamScreenTest {
+  AgentScreenTest() : StreamScreenTest(true) {}
+};
+
+TEST_F(AgentScreenTest, OnlyDevicesShowIt) {
+  host.meet(phone);
+  const auto isOwn = [](const DisplayInfo& each) { return each.plim == true; };
+  const WindowList before = list([](const WindowList& list) { return list.plimScreen && list.active; });
+  EXPECT_TRUE(std::ranges::none_of(*before.displays, isOwn));
+
+  phone.sendJSON(MessageKind::changeOption, ChangeOption{HostOption::plimScreenID, "on"});
+  const WindowList with = list([&](const WindowList& list) {
+    const auto own = std::ranges::find_if(*list.displays, isOwn);
+    return own != list.displays->end() && list.active->display == own->id;
+  });
+  EXPECT_EQ(with.displays->size(), before.displays->size() + 1);
+  phone.sendJSON(MessageKind::changeOption, ChangeOption{HostOption::plimScreenID, "off"});
+  list([&](const WindowList& list) { return list.displays == before.displays && list.active == before.active; });
 }
 
 /// From the change on the screen to the whole picture on the phone.

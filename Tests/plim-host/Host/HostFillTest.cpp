@@ -6,9 +6,11 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Fill/ChromeHelper.h"
+#include "PlimHost/Fill/CredentialIDs.h"
 #include "PlimHost/Fill/FillAnswers.h"
 #include "PlimHost/Fill/FillOwner.h"
 #include "PlimHost/Fill/FillWords.h"
+#include "PlimHost/Fill/HostPasskeys.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimVault/Keys/CryptoPasskeyKeys.h"
 #include "plim-host/OwnWindows/OwnerProgram.h"
@@ -112,6 +114,55 @@ TEST_F(FillAnswersTest, HandOutWhatTheOwnerAgreedTo) {
                          "autofill: password shop not answered: the owner did not confirm", "autofill: list asked",
                          "autofill: list answered", "autofill: password shop asked", "autofill: password shop answered",
                          "autofill: new passkey for a.com asked", "autofill: new passkey for a.com answered"));
+}
+
+struct HostPasskeysTest : FillAnswersTest {
+  const PlimCore::Passkey passkey{"a.com", "me", {"id"}, {"user"}};
+  std::string lent;
+  const HostPasskeys passkeys{
+      {filter, *vault.store, confirmer, session.policy,
+       [this](const auto&, const std::string& pkcs8, const std::string& tab) { lent = tab + " " + keys.raw(pkcs8); }}};
+  bool press(int64_t card, int64_t button) {
+    return eventually([&] { return confirmer.answer(PlimMCP::PhoneConfirmer::firstID + card, button); });
+  }
+};
+
+TEST_F(HostPasskeysTest, KeepWhatThePersonWantsAndLendItToTabs) {
+  const std::string key = keys.make().key;
+  bool kept = false;
+  Base::Task keeping("keep", [&] { kept = passkeys.keep(passkey, keys.pkcs8(key)); });
+  EXPECT_TRUE(press(0, 1));
+  keeping.join();
+  EXPECT_TRUE(kept);
+  EXPECT_THROW(passkeys.lend("a.com", "id", "plim.browser/t1", PlimCore::SecretUse::person()), PlimCore::VaultLocked);
+  vault.gate->open();
+  passkeys.lend("a.com", "id", "plim.browser/t1", PlimCore::SecretUse::person());
+  EXPECT_EQ(lent, "t1 " + key);
+  EXPECT_THROW(passkeys.lend("a.com", "id", "org.other", PlimCore::SecretUse::person()), PlimCore::AgentError);
+}
+
+TEST_F(HostPasskeysTest, AskAgainAfterAFailure) {
+  bool kept = true;
+  Base::Task keeping("keep", [&] { kept = passkeys.keep(passkey, "no key"); });
+  EXPECT_TRUE(press(0, 1));
+  EXPECT_TRUE(press(1, 0));
+  keeping.join();
+  EXPECT_FALSE(kept);
+}
+
+TEST(CredentialIDs, HoldNoSecrets) {
+  PlimCore::KeptSecret login = PlimCore::KeptSecret::value("shop");
+  login.item.kind = PlimCore::VaultKind::login("me");
+  login.item.places = {
+      PlimCore::VaultPlace::site(PlimCore::WebOrigin::of("https://a.com").value(), PlimCore::VaultSite::Match::site)};
+  const Base::Path file = PlimCore::PlimFolder::path() / "autofill-ids.json";
+  CredentialIDs::replace({login});
+  EXPECT_FALSE(std::filesystem::exists(file));
+  CredentialIDs::turnOn();
+  CredentialIDs::replace({login});
+  EXPECT_EQ(Base::readFile(file), R"([{"kind":"password","label":"me","record":"shop","site":"a.com"}])");
+  CredentialIDs::clear();
+  EXPECT_EQ(Base::readFile(file), "[]");
 }
 
 TEST(ChromeHelper, TellsInstalledBrowsers) {

@@ -6,6 +6,7 @@
 #include "Fakes/VaultService.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Vault/VaultWindows.h"
 #include "PlimVault/Book/CryptoSealer.h"
 #include "PlimVault/Service/HTTPVaultServer.h"
 #include "PlimVault/Shared/E2EStore.h"
@@ -126,6 +127,65 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
   EXPECT_FALSE(host.vault.shared->here().inVault);
   EXPECT_EQ(row("vaultLeave").id, "none");
   EXPECT_EQ(row("vaultCodeWords").input, HostOption::Input::text);
+}
+
+/// A person at the screen, who does what the test says for each page.
+struct Screen : VaultWindows {
+  void show(const VaultPage& page, Told told) override { pages.put({page, std::move(told)}); }
+  VaultPage answer(std::optional<Answer> answer) {
+    auto [page, told] = pages.take().value();
+    told(std::move(answer));
+    return page;
+  }
+  Base::Mailbox<std::pair<VaultPage, Told>> pages;
+};
+
+TEST_F(VaultOptionsTest, ShowTheSharedVaultsWordsOnThisScreenOnly) {
+  session.policy.serviceURL = "https://localhost";
+  session.policy.vaultJoinPoll = 0.01;
+  host.vault.shared = device("this one");
+  host.vault.shared->keep("1", PlimCore::KeptSecret::value("one").item);
+  readVault(host);
+  settle();
+  EXPECT_EQ(row("vaultCode").action, std::nullopt) << "a host without windows";
+  Screen screen;
+  std::optional<std::string> refusal = "no owner";
+  host.ownScreen = {[&]() -> VaultWindows& { return screen; }, [&](const std::string&) { return refusal; }};
+
+  changeOption(host, {"vaultCode", "show"}, "phone", 2);
+  EXPECT_EQ(screen.answer({}).said, "no owner");
+  refusal.reset();
+  changeOption(host, {"vaultCode", "show"}, "phone", 2);
+  const std::vector<std::string> code = screen.answer(VaultWindows::Answer{true, {}}).words;
+  ASSERT_EQ(code.size(), 24u);
+  VaultPage check = screen.answer(VaultWindows::Answer{true, {"wrong", "wrong", "wrong"}});
+  VaultWindows::Answer right{true, {}};
+  for (const std::string& label : check.fields) right.typed.push_back(code.at(std::stoul(label) - 1));
+  EXPECT_THAT(screen.answer(right).problem, HasSubstr("번째 단어가 달라요"));
+  EXPECT_THAT(screen.answer({}).said, HasSubstr("잊었어요"));
+  EXPECT_FALSE(host.vault.shared->here().codeWaits);
+
+  const std::shared_ptr<E2EStore> other = device("other");
+  const std::string words = Base::joined(other->askToJoin().words(), " ");
+  readVault(host);
+  settle();
+  changeOption(host, {"vaultJoin", "add"}, "phone", 2);
+  screen.answer(VaultWindows::Answer{true, {"these are no words"}});
+  EXPECT_NE(screen.answer(VaultWindows::Answer{true, {words}}).problem, "");
+  EXPECT_THAT(screen.answer(VaultWindows::Answer{true, {}}).said, HasSubstr("other"));
+  screen.answer({});
+  EXPECT_THAT(screen.answer({}).said, HasSubstr("더했어요"));
+  EXPECT_EQ(host.vault.shared->seats().size(), 3u);
+
+  // The other way round: this machine waits for a member of another vault.
+  host.vault.shared = device("newcomer");
+  readVault(host);
+  settle();
+  changeOption(host, {"vaultJoin", "ask"}, "phone", 2);
+  auto [page, told] = screen.pages.take().value();
+  other->value("one");
+  host.work.end();
+  EXPECT_EQ(page.words.size(), 8u);
 }
 
 }  // namespace

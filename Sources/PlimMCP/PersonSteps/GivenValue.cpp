@@ -1,0 +1,76 @@
+#include "PlimMCP/PersonSteps/GivenValue.h"
+
+#include <fmt/format.h>
+
+#include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimMCP/Acting/ActionPath.h"
+#include "PlimMCP/Approval/PersonDesk.h"
+#include "PlimMCP/Calls/CallLog.h"
+#include "PlimMCP/Calls/CallSubject.h"
+#include "PlimMCP/Runner/Observer.h"
+
+namespace PlimMCP {
+namespace {
+
+using PlimCore::Action;
+
+/// The value under a reference that only holds for this call.
+class Given {
+ public:
+  Given(PlimCore::GivenCodes& codes, const std::string& value, const PlimCore::SignInPlace& at)
+      : codes_(codes), reference_(codes.give(value, at)) {}
+  Given(const Given&) = delete;
+  ~Given() { codes_.drop(reference_); }
+  std::string text() const { return reference_.description(); }
+
+ private:
+  PlimCore::GivenCodes& codes_;
+  const PlimCore::SecretRef reference_;
+};
+
+}  // namespace
+
+Action GivenField::entering(const std::string& text) const {
+  return element ? Action{Action::SetValue{*element, text}} : Action{Action::Type{text}};
+}
+
+void GivenField::check(const CoreRunner& runner, const char* what) const {
+  if (element || !runner.observer || runner.observer->fieldFocused(app) != PlimCore::FieldFocus::other) return;
+  const char* hint = PlimCore::PlimBrowser::names(app) ? "Tab to it, or click it by its element" : "click it";
+  throw ToolFailure("no_field", fmt::format("nothing that takes text has the focus, so {} would go nowhere; {}, or "
+                                            "pass element from observe, then hand_over again",
+                                            what, hint));
+}
+
+PlimCore::GivenCodes& holderOf(const CoreRunner& runner, const char* what) {
+  if (auto* codes = dynamic_cast<PlimCore::GivenCodes*>(&runner.filter)) return *codes;
+  throw ToolFailure("failed", std::string("this Mac cannot hold a given ") + what);
+}
+
+ToolResult enteredByHand(const std::string& place) {
+  return {.structured = {{"with_person", "code"},
+                         {"at", place},
+                         {"next", "the person enters the code on the Mac themselves; wait a little, then observe"}}};
+}
+
+ToolResult enterGiven(CoreRunner& runner, const Caller& caller, const std::string& step, const GivenField& field,
+                      const std::string& value, const PlimCore::SignInPlace& at) {
+  const Given given(holderOf(runner, "value"), value, at);
+  runner.desk->grant({field.entering(given.text())}, caller.actor(runner.door));
+  JSON::Object arguments = {{"app", field.app}, {"observe", false}};
+  if (field.element) {
+    arguments["element"] = *field.element;
+    arguments["value"] = given.text();
+    arguments["replace"] = true;
+  } else {
+    arguments["text"] = given.text();
+  }
+  const std::string tool = field.element ? "set_value" : "type";
+  return logged(runner, caller, step, {}, [&] {
+    return act(runner, {tool, arguments, caller},
+               field.element ? PlimCore::ActionName::setValue : PlimCore::ActionName::type);
+  });
+}
+
+}  // namespace PlimMCP

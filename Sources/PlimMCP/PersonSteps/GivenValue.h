@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Shared/SignInPlace.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+
+namespace PlimCore {
+class GivenCodes;
+}
+
+/// A value that the person types on a card and this machine puts into a field.
+namespace PlimMCP {
+
+/// The field that it is for: the named element, or the one with the focus.
+struct GivenField {
+  std::string app;
+  std::optional<std::string> element;
+
+  /// The action that puts a text into it.
+  PlimCore::Action entering(const std::string& text) const;
+  /// Throws ToolFailure when it takes no text. `what` would go there: "the code".
+  void check(const CoreRunner& runner, const char* what) const;
+};
+
+/// Who holds the value until it is in. Throws ToolFailure when this host has nobody.
+PlimCore::GivenCodes& holderOf(const CoreRunner& runner, const char* what);
+
+/// The answer when the person puts it in without a card.
+ToolResult enteredByHand(const std::string& place);
+
+/// Puts it in like any action of the agent, but without a second card. The agent never sees it. `step` names it in the
+/// record of the call.
+ToolResult enterGiven(CoreRunner& runner, const Caller& caller, const std::string& step, const GivenField& field,
+                      const std::string& value, const PlimCore::SignInPlace& at);
+
+}  // namespace PlimMCP

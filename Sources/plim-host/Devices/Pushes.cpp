@@ -1,0 +1,164 @@
+#include "plim-host/Devices/Pushes.h"
+
+#include <fmt/format.h>
+
+#include <set>
+
+#include "Base/Text/Text.h"
+#include "Base/Text/URL.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimMCP/Approval/PhoneCard.h"
+#include "PlimMCP/Approval/SignInCard.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Loop/DeviceScreen.h"
+#include "plim-host/Loop/Host.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::PushBook;
+using PlimProtocol::PushRequest;
+using PlimWords::Lang;
+using PlimWords::phrase;
+
+constexpr size_t longestTitle = 100, longestBody = 200;  // characters
+
+Base::JSONFile<PushBook> file() { return PlimCore::PlimFolder::file<PushBook>("pushes.json"); }
+
+PushBook load() {
+  try {
+    return file().read().value_or(PushBook());
+  } catch (const std::exception& error) {
+    logLine(std::string("pushes.json: ") + error.what() + "; starting with none");
+    return {};
+  }
+}
+
+void save(const PushBook& book) {
+  try {
+    try {
+      file().read();
+    } catch (const Base::JSONError&) {
+      Base::setAside(file().path());
+    }
+    file().write(book);
+  } catch (const std::exception& error) {
+    logLine(std::string("pushes.json: ") + error.what());
+  }
+}
+
+struct Words {
+  std::string title, body;
+};
+
+/// Those who are woken for a card: paired, and not connected.
+std::vector<PushBook::Entry> targets(const Host& host) {
+  std::set<std::string> paired, connected;
+  for (const auto& device : host.devices.devices()) paired.insert(device.key);
+  for (const auto& [link, client] : host.clients) {
+    if (client.key) connected.insert(*client.key);
+  }
+  return host.pushes->book.targets(paired, connected);
+}
+
+Event tokenGone(std::string token) {
+  return {"pushDead", [token = std::move(token)](Host& host) {
+            if (!host.pushes || !host.pushes->book.drop(token)) return;
+            logLine("push: a token is gone; that phone is woken again once it connects");
+            save(host.pushes->book);
+          }};
+}
+
+int64_t push(Host& host, PushRequest request, const std::function<Words(Lang)>& words) {
+  if (!host.pushes) return 0;
+  const std::vector<PushBook::Entry> phones = targets(host);
+  if (phones.empty()) return 0;
+  const std::string name =
+      fmt::format("push {} {}: ", Base::textOf(request.kind), request.card ? std::to_string(*request.card) : "-");
+  request.at = static_cast<int64_t>(Base::Date::now().since1970);
+  for (const PushBook::Entry& phone : phones) {
+    const Words said = words(phone.lang.value_or(Lang::ko));
+    request.token = phone.token;
+    request.sandbox = phone.sandbox;
+    request.title = said.title;
+    request.body = Base::first(said.body, longestBody);
+    host.work.start([=, poster = host.pushes->poster, post = host.post] {
+      try {
+        poster.push(request);
+      } catch (const std::exception& error) {
+        const auto* refused = dynamic_cast<const PlimLink::RendezvousPoster::Refused*>(&error);
+        if (refused && refused->status == 410) return post(tokenGone(request.token));
+        logLine(name + error.what());
+      }
+    });
+  }
+  logLine(fmt::format("{}to {} phone(s)", name, phones.size()));
+  return static_cast<int64_t>(phones.size());
+}
+
+std::string firstLine(const std::string& text) {
+  for (std::string_view line : Base::lines(text)) {
+    if (!Base::trimmed(line).empty()) return std::string(line);
+  }
+  return text;
+}
+
+}  // namespace
+
+std::shared_ptr<Pushes> makePushes(const System::KeyAndCertificates& identity, const std::string& service,
+                                   const std::string& machine, const System::HTTPS::Caller& web) {
+  if (!Base::isSetUp(service)) return nullptr;
+  std::optional<PlimLink::RendezvousPoster> poster = PlimLink::RendezvousPoster::make(identity, service, web);
+  if (!poster) {
+    logLine("push: the identity has no P-256 key to sign with; no pushes");
+    return nullptr;
+  }
+  return std::make_shared<Pushes>(Pushes{std::move(*poster), machine, load()});
+}
+
+void tokenTold(const DeviceMessage& message) {
+  auto& [host, link, client, kind, payload] = message;
+  const auto told = PlimProtocol::JSONWire::decode<PlimProtocol::PushToken>(payload);
+  if (!told || !host.pushes || !client.key || !host.devices.isPaired(*client.key) || !told->isWellFormed()) return;
+  if (!host.pushes->book.set(*client.key, told->token, told->sandbox, client.language)) return;
+  logLine(fmt::format("push: {} can be woken{}, in {}", client.name, told->sandbox ? " (sandbox)" : "",
+                      Base::textOf(client.language)));
+  save(host.pushes->book);
+}
+
+void languageTold(Host& host, const std::string& device, Lang lang) {
+  if (host.pushes && host.pushes->book.said(lang, device)) save(host.pushes->book);
+}
+
+void pushConfirm(Host& host, const PlimMCP::PhoneCard& card) {
+  const auto words = [&](Lang lang) -> Words {
+    const PlimWords::Phrase body =
+        phrase("열어서 보고 답해 주세요. %@초 안에 답이 없으면 거절해요.", static_cast<int64_t>(card.life));
+    return {std::string(Base::first(firstLine(say(card.text, lang)), longestTitle)),
+            host.pushes->machine + " · " + say(body, lang)};
+  };
+  push(host,
+       {.kind = PushRequest::forCard(card.wireAnswers(), static_cast<int64_t>(card.buttons.size())),
+        .card = -card.id,
+        .life = static_cast<int64_t>(card.life)},
+       words);
+}
+
+int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life) {
+  const auto words = [&](Lang lang) -> Words {
+    const auto said = [&](const PlimWords::Phrase& title, const PlimWords::Phrase& body) {
+      return Words{say(title, lang), host.pushes->machine + " · " + say(body, lang)};
+    };
+    if (card.handoff) {
+      return said(phrase("금고 값을 키체인으로 옮기려는 요청이 있어요"), phrase("열어서 보고 답해 주세요."));
+    }
+    return said(phrase("%@에서 이 Mac에 연결하려고 해요", card.asker),
+                phrase("브라우저의 번호가 %@일 때만 승인해 주세요.", card.number));
+  };
+  return push(host, {.kind = PushRequest::Kind::signIn, .card = -card.id, .life = static_cast<int64_t>(life)}, words);
+}
+
+bool canWakePhones(const Host& host) { return host.pushes && !targets(host).empty(); }
+
+}  // namespace plim_host

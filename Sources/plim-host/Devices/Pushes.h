@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "PlimCore/Person/PushBook.h"
+#include "PlimLink/RendezvousPoster.h"
+
+namespace PlimMCP {
+struct PhoneCard;
+struct SignInCard;
+}  // namespace PlimMCP
+
+/// Notifications wake paired phones that are not connected. The rendezvous service brings them there.
+namespace plim_host {
+
+struct Host;
+struct DeviceMessage;
+
+struct Pushes {
+  PlimLink::RendezvousPoster poster;
+  std::string machine;  ///< its name, for the person
+  PlimCore::PushBook book;
+};
+
+/// With the book of "pushes.json"; an unreadable one counts as empty, and is set aside when the book is first written.
+/// Missing when nothing can be sent. `machine` is its name, and `web` outlives them.
+std::shared_ptr<Pushes> makePushes(const System::KeyAndCertificates& identity, const std::string& service,
+                                   const std::string& machine, const System::HTTPS::Caller& web);
+
+/// A phone tells how it can be woken.
+void tokenTold(const DeviceMessage& message);
+/// It speaks that language.
+void languageTold(Host& host, const std::string& device, PlimWords::Lang lang);
+
+void pushConfirm(Host& host, const PlimMCP::PhoneCard& card);
+/// Gives the number of phones.
+int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life);
+
+/// Whether a card would reach a phone that is not connected.
+bool canWakePhones(const Host& host);
+
+}  // namespace plim_host

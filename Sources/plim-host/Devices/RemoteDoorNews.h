@@ -1,0 +1,21 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "plim-host/Loop/Event.h"
+
+/// What devices are told of the door for agents from elsewhere.
+namespace plim_host {
+
+struct Client;
+struct Host;
+
+/// A call came through it, from a client of that name.
+Event remoteCalled(std::optional<std::string> client);
+/// For a device that has just come.
+void sendRemoteDoor(Host& host, const Client& client);
+/// A moment has passed: a door that was active may be quiet now.
+void lookAtRemoteDoor(Host& host);
+
+}  // namespace plim_host

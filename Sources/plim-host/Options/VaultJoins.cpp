@@ -1,0 +1,82 @@
+#include "plim-host/Options/VaultJoins.h"
+
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimMCP/Approval/PhoneConfirmer.h"
+#include "PlimVault/Book/VaultCodes.h"
+#include "PlimVault/Shared/E2EStore.h"
+#include "plim-host/Start/LaunchFile.h"
+
+namespace plim_host {
+
+using PlimVault::E2EError;
+using PlimVault::E2EStore;
+using PlimWords::Lang;
+using PlimWords::phrase;
+
+namespace {
+
+OptionRefused refuseJoin(PlimWords::Phrase words) {
+  return OptionRefused([words = std::move(words)](Lang lang) { return say(words, lang); });
+}
+
+}  // namespace
+
+void recover(E2EStore& shared, const std::string& words, const std::string& who) {
+  std::optional<PlimVault::RecoveryCode> code;
+  try {
+    code = PlimVault::RecoveryCode::fromWords(words);
+  } catch (const PlimVault::WordCodeError& error) {
+    throw refuseJoin(phrase("%@", error.what()));
+  }
+  try {
+    shared.recover(*code);
+  } catch (const std::exception& error) {
+    throw refuseJoin(phrase("가져오지 못했어요: %@", error.what()));
+  }
+  logLine("vault: taken over with the recovery code typed by " + who + ", the other devices are out");
+}
+
+bool isJoinApproved(PlimMCP::PhoneConfirmer& confirmer, const PlimCore::Policy& policy, const std::string& name) {
+  try {
+    if (PairingStore::devices().empty()) return true;
+  } catch (const std::exception& error) {
+    logLine("vault: " + name + " not allowed, the paired devices cannot be read: " + error.what());
+    return false;
+  }
+  const auto tap = confirmer.ask(
+      {.text = phrase("Mac %@을(를) plim 금고에 더할까요? 더하면 그 Mac도 금고의 값을 모두 읽고 써요.", name),
+       .buttons = {phrase("거절"), phrase("더하기")}},
+      policy.vaultJoinApproveWait);
+  const bool allowed = tap && tap->button == 1;
+  logLine("vault: " + name + (allowed ? " allowed" : " not allowed") + " on the phone");
+  return allowed;
+}
+
+void admit(E2EStore& shared, const std::string& words, const std::string& who,
+           const std::function<bool(const std::string&)>& isApproved) {
+  std::optional<PlimVault::JoinCode> code;
+  std::optional<PlimVault::JoinAsk> ask;
+  try {
+    code = PlimVault::JoinCode::fromWords(words);
+    ask = shared.joinAsked(*code);
+  } catch (const PlimVault::WordCodeError& error) {
+    throw refuseJoin(phrase("%@", error.what()));
+  } catch (const E2EError& error) {
+    if (error.kind != E2EError::noSuchJoin) throw refuseJoin(phrase("읽지 못했어요: %@", error.what()));
+    throw refuseJoin(
+        phrase("이 코드로 기다리는 Mac이 없어요. 단어를 다시 보거나, 10분이 지났으면 새 코드를 받아 주세요."));
+  } catch (const std::exception& error) {
+    throw refuseJoin(phrase("읽지 못했어요: %@", error.what()));
+  }
+  if (!isApproved(ask->name)) throw refuseJoin(phrase("%@을(를) 더하지 않았어요.", ask->name));
+  try {
+    shared.add(*ask, *code);
+  } catch (const std::exception& error) {
+    throw refuseJoin(phrase("더하지 못했어요: %@", error.what()));
+  }
+  logLine("vault: " + ask->name + " added from the words typed by " + who);
+}
+
+}  // namespace plim_host

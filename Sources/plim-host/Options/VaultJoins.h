@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace PlimCore {
+struct Policy;
+}
+namespace PlimMCP {
+class PhoneConfirmer;
+}
+namespace PlimVault {
+class E2EStore;
+}
+
+/// Ways into the shared vault by typed words. They wait for the server and throw OptionRefused with what the person is
+/// to read.
+namespace plim_host {
+
+/// Takes the vault over with its recovery code.
+void recover(PlimVault::E2EStore& shared, const std::string& words, const std::string& who);
+
+/// Lets the machine in that shows these words, once `isApproved` agreed to its name.
+void admit(PlimVault::E2EStore& shared, const std::string& words, const std::string& who,
+           const std::function<bool(const std::string&)>& isApproved);
+
+/// The person agrees on a phone that another machine will read every value. Without a paired phone the words are
+/// enough; when nobody knows whether there is one they are not.
+bool isJoinApproved(PlimMCP::PhoneConfirmer& confirmer, const PlimCore::Policy& policy, const std::string& name);
+
+}  // namespace plim_host

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "System/QRCode.h"
+
+namespace plim_host {
+
+/// "pair": shows a code in a window until a phone has read it, it has run out, or the window is closed. The running
+/// host finds the offer in its file. Gives the exit status.
+int pairDevice(const std::vector<std::string>& arguments);
+
+/// What the window shows, and whom it asks.
+struct PairingShown {
+  System::QRCode code;
+  std::string title, heading, note, codeName, waiting;
+  std::function<double()> left;  ///< seconds until it runs out
+  std::function<std::string(int64_t seconds)> leftText;
+  std::function<std::optional<std::string>()> end;  ///< what the person reads once it is over
+  double look;                                      ///< seconds between two questions
+  double endShown;                                  ///< seconds until the window closes then
+};
+
+}  // namespace plim_host

@@ -1,0 +1,153 @@
+#include <QApplication>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPainter>
+#include <QTimer>
+#include <QVBoxLayout>
+#include <algorithm>
+
+#include "plim-host/Start/PairCommand.h"
+#include "plim-host/Windows/Shade.h"
+
+namespace plim_host {
+namespace {
+
+/// The code on a light card; each module has whole pixels, so that its edges stay sharp.
+class CodeCard : public QWidget {
+ public:
+  explicit CodeCard(const System::QRCode& code) : code_(code) { setFixedSize(220, 220); }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    constexpr int margin = 14;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(Shade::text));
+    painter.drawRoundedRect(rect(), 16, 16);
+    painter.setRenderHint(QPainter::Antialiasing, false);
+    const int module = (width() - 2 * margin) / code_.side, start = (width() - module * code_.side) / 2;
+    for (int at = 0; at < code_.side * code_.side; at++) {
+      if (!code_.dark[at]) continue;
+      painter.fillRect(start + at % code_.side * module, start + at / code_.side * module, module, module,
+                       QColor(Shade::background));
+    }
+  }
+
+ private:
+  const System::QRCode& code_;
+};
+
+class Countdown : public QWidget {
+ public:
+  Countdown() { setFixedHeight(4); }
+  void show(double share) {
+    share_ = share;
+    update();
+  }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(Shade::raised));
+    painter.drawRoundedRect(rect(), 2, 2);
+    painter.setBrush(QColor(Shade::mint));
+    painter.drawRoundedRect(QRectF(0, 0, width() * share_, height()), 2, 2);
+  }
+
+ private:
+  double share_ = 1;
+};
+
+QLabel* text(int pixels, QRgb color, bool bold = false) {
+  auto* label = new QLabel;
+  label->setTextFormat(Qt::PlainText);
+  label->setWordWrap(true);
+  QFont font = label->font();
+  font.setPixelSize(pixels);
+  font.setBold(bold);
+  label->setFont(font);
+  QPalette palette = label->palette();
+  palette.setColor(QPalette::WindowText, QColor(color));
+  label->setPalette(palette);
+  return label;
+}
+
+class PairWindow : public QWidget {
+ public:
+  explicit PairWindow(const PairingShown& shown)
+      : shown_(shown), total_(std::max(1.0, shown.left())), code_(new CodeCard(shown.code)) {
+    setWindowTitle(QString::fromStdString(shown.title));
+    setFixedSize(560, 400);
+    setPalette(QColor(Shade::background));
+    code_->setAccessibleName(QString::fromStdString(shown.codeName));
+    auto* title = text(20, Shade::text, true);
+    title->setText(QString::fromStdString(shown.heading));
+    auto* who = text(15, Shade::secondary);
+    who->setText(QString::fromStdString(shown.note));
+
+    auto* words = new QHBoxLayout;
+    words->addWidget(state_, 1);
+    words->addWidget(time_);
+    auto* column = new QVBoxLayout;
+    column->setSpacing(14);
+    column->addStretch();
+    for (QWidget* each : std::initializer_list<QWidget*>{title, who, bar_}) column->addWidget(each);
+    column->addLayout(words);
+    column->addStretch();
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(40, 28, 40, 28);
+    row->setSpacing(32);
+    row->addWidget(code_);
+    row->addLayout(column, 1);
+
+    QObject::connect(&clock_, &QTimer::timeout, [this] { tick(); });
+    clock_.start(1000);
+    QObject::connect(&look_, &QTimer::timeout, [this] { look(); });
+    look_.start(int(shown.look * 1000));
+    tick();
+  }
+
+ private:
+  void tick() {
+    bar_->show(shown_.left() / total_);
+    if (!look_.isActive()) return;
+    state_->setText(QString::fromStdString(shown_.waiting));
+    time_->setText(QString::fromStdString(shown_.leftText(static_cast<int64_t>(shown_.left()))));
+  }
+  void look() {
+    const std::optional<std::string> end = shown_.end();
+    if (!end) return;
+    look_.stop();
+    state_->setText(QString::fromStdString(*end));
+    time_->clear();
+    QTimer::singleShot(int(shown_.endShown * 1000), qApp, &QCoreApplication::quit);
+  }
+
+  const PairingShown& shown_;
+  const double total_;
+  CodeCard* const code_;
+  Countdown* const bar_ = new Countdown;
+  QLabel* const state_ = text(13, Shade::secondary);
+  QLabel* const time_ = text(13, Shade::secondary);
+  QTimer clock_, look_;
+};
+
+}  // namespace
+
+/// Returns when the window is closed, or its end was read.
+extern "C" void showPairing(const PairingShown& shown) {
+  char name[] = "plim";
+  char* arguments[] = {name, nullptr};
+  int count = 1;
+  QApplication app(count, arguments);
+  PairWindow window(shown);
+  window.show();
+  window.raise();
+  window.activateWindow();
+  QApplication::exec();
+}
+
+}  // namespace plim_host

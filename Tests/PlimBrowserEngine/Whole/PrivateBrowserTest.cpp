@@ -1,0 +1,236 @@
+#include "PlimBrowserEngine/Whole/PrivateBrowser.h"
+
+#include <gmock/gmock.h>
+#include <signal.h>
+
+#include "Fakes/Eventually.h"
+#include "Fakes/PlainFilter.h"
+#include "Fakes/WebServer.h"
+#include "PlimCore/Browser/BlockRule.h"
+#include "PlimCore/Outline/AXOutline.h"
+#include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Settings/Policy.h"
+
+using namespace PlimBrowserEngine;
+using PlimCore::AXNode;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+struct TestHost : ChromeHost {
+  Program executable(const PlimCore::Policy&) override { return {"/usr/bin/chromium", {}}; }
+  std::optional<PlimCore::ScreenShape> screen() override { return {}; }
+  bool isChrome(pid_t) override { return true; }
+  void beforeStart(const Base::Path&, const PlimCore::Policy&) override {}
+  void bringToFront(pid_t) override {}
+  bool askToQuit(pid_t) override { return false; }
+  std::optional<uint32_t> window(pid_t) override { return {}; }
+};
+
+struct TestPainter : ShotPainter {
+  Covered covered(const std::string& png, const Known& known, const PlimCore::Policy& policy,
+                  const PlimCore::SecretFilter&) override {
+    const auto boxes = known(static_cast<int>(policy.browserViewportWidth), 0);
+    return {png, 0, 0, static_cast<int64_t>(boxes.size())};
+  }
+};
+
+/// A browser with pages by their paths, and a person who answers at once.
+class PrivateBrowserTest : public testing::Test {
+ protected:
+  std::map<std::string, std::string> pages;
+  std::optional<PlimCore::AskChoice> says;
+  PlimCore::BrowserSettings rules;
+  PlimCore::Policy policy;
+  TestHost host;
+  TestPainter painter;
+  PlainFilter filter;
+  std::vector<std::string> log;
+  std::mutex lock;
+  const Base::Path folder = Base::homeFolder() / testing::UnitTest::GetInstance()->current_test_info()->name();
+  WebServer server{[this](const WebServer::Request& request) -> WebServer::Answer {
+    auto page = pages.find(request.path);
+    if (page == pages.end()) return {.status = 404};
+    if (request.path.ends_with(".bin")) {
+      return {.body = page->second, .headers = {{"Content-Type", "application/octet-stream"}}};
+    }
+    return {.body = page->second, .headers = {{"Content-Type", "text/html; charset=utf-8"}}};
+  }};
+  std::unique_ptr<PrivateBrowser> browser = made();
+
+  std::unique_ptr<PrivateBrowser> made() {
+    return std::make_unique<PrivateBrowser>(PrivateBrowser::Services{
+        .host = host,
+        .painter = painter,
+        .policy = policy,
+        .folder = folder,
+        .person = {.way = [this](const auto& block) { return PlimCore::BlockRule::way(block, rules, false); },
+                   .ask = [this](const auto&, const auto&, double) { return says; }},
+        .log = [this](const std::string& line) {
+          std::lock_guard hold(lock);
+          log.push_back(line);
+        }});
+  }
+
+  void show(const std::string& html, const std::string& tab = "m1") {
+    pages["/" + tab] = html;
+    browser->open(server.address() + "/" + tab, tab);
+  }
+  std::string outline(const AgentBrowser::Place& tab = "m1") {
+    const PlimCore::AXSnapshot page = browser->read(tab);
+    return PlimCore::AXOutline::text(
+        PlimCore::AXOutline::rows(page.root, {.policy = policy, .filter = filter, .at = page.place(), .fold = false}),
+        PlimCore::OutlineView::all);
+  }
+  std::string find(const std::string& text, const std::string& tab = "m1") {
+    const PlimCore::AXSnapshot page = browser->read(tab);
+    const auto found = PlimCore::AXOutline::find(page.root, {.text = text}, 1, page.place(), filter);
+    if (found.empty()) throw std::runtime_error("the page does not show " + text);
+    return PlimCore::ElementID{page.id, found.front()->handle}.text();
+  }
+  void click(const std::string& text, const std::string& tab = "m1") {
+    browser->click(find(text, tab), PlimCore::MouseButton::left, 1);
+  }
+  pid_t process() {
+    std::lock_guard hold(lock);
+    for (auto line = log.rbegin(); line != log.rend(); ++line) {
+      if (line->starts_with("started ")) return std::stoi(line->substr(line->rfind(' ')));
+    }
+    return 0;
+  }
+};
+
+TEST_F(PrivateBrowserTest, ShowsWhatAPersonSeesAndNothingElse) {
+  show(R"(<title>Shop</title><h2>Hello</h2><p>One
+    <b>line</b>.</p><p style="opacity:0">clear</p><p style="position:absolute;left:-4000px">beside</p>
+    <p style="font-size:0">tiny</p><label>Name <input value=Ann></label><input type=password value=hunter2 placeholder=PIN>
+    <select aria-label=Color><option>Red<option selected>Green</select><div id=host></div>
+    <iframe srcdoc="<button>Framed</button>"></iframe>
+    <script>host.attachShadow({mode:'closed'}).innerHTML = '<button>Shadowed</button>'</script>)");
+  const std::string page = outline();
+  for (const char* line : {"AXHeading \"Hello\" level 2", "AXStaticText \"One line.\"",
+                           "AXTextField \"Name\" = \"Ann\"", "AXSecureTextField \"PIN\" filled",
+                           "AXPopUpButton \"Color\" = \"Green\"", "AXButton \"Framed\"", "AXButton \"Shadowed\""}) {
+    EXPECT_THAT(page, HasSubstr(line));
+  }
+  for (const char* hidden : {"clear", "beside", "tiny", "hunter2"}) EXPECT_THAT(page, Not(HasSubstr(hidden)));
+}
+
+TEST_F(PrivateBrowserTest, HidesAPasswordThatItsPageShows) {
+  show("<input id=p type=password value=hunter2 aria-label=Secret><button onclick=\"p.type='text'\">Show</button>");
+  click("Show");
+  EXPECT_THAT(outline(), Not(HasSubstr("hunter2")));
+  EXPECT_EQ(browser->screenshot("m1", filter).hidden, 1);
+}
+
+TEST_F(PrivateBrowserTest, FillsFields) {
+  show(R"(<input aria-label=Name><select aria-label=Color><option>Red<option>Green</select>
+    <input type=date aria-label=Day><textarea aria-label=Notes>old</textarea>)");
+  click("Name");
+  browser->type("Ann Lee", "m1");
+  browser->setValue(find("Color"), "green");
+  browser->setValue(find("Day"), "2027-01-31");
+  browser->setValue(find("Notes"), "new");
+  const std::string page = outline();
+  for (const char* line :
+       {"\"Name\" = \"Ann Lee\"", "\"Color\" = \"Green\"", "\"Day\" = \"2027-01-31\"", "\"Notes\" = \"new\""}) {
+    EXPECT_THAT(page, HasSubstr(line));
+  }
+  EXPECT_THROW(browser->setValue(find("Color"), "Blue"), PlimCore::BrowserRefused);
+  EXPECT_EQ(browser->focus("m1")->element->label, "Notes");
+}
+
+TEST_F(PrivateBrowserTest, FindsAnElementThatItsPageHasDrawnAnew) {
+  show(R"(<div id=box></div><button onclick="draw(); document.title = 'drawn'">Draw</button><script>
+    const draw = () => { box.innerHTML = '<button onclick="document.title=`paid`">Pay</button>' }
+    draw()</script>)");
+  const std::string pay = find("Pay");
+  click("Draw");
+  ASSERT_EQ(browser->focus("m1")->window, "drawn");
+  browser->click(pay, PlimCore::MouseButton::left, 1);
+  EXPECT_EQ(browser->focus("m1")->window, "paid");
+  EXPECT_THROW(browser->click("b0.e1", PlimCore::MouseButton::left, 1), PlimCore::TargetError);
+}
+
+TEST_F(PrivateBrowserTest, MeetsDialogsAsThePersonSays) {
+  show("<button onclick=\"document.title = prompt('Name?', 'Joe')\">Ask</button>");
+  EXPECT_THROW(click("Ask"), PlimCore::BrowserBlocked) << "nobody answered";
+  says = PlimCore::AskChoice::answering(PlimCore::PageAnswer::accept);
+  browser->read("m1");
+  const auto focus = browser->focus("m1");
+  EXPECT_EQ(focus->window, "Joe");
+  EXPECT_THAT(focus->notes, ElementsAre("dialog \"Name?\" accepted (the person)"));
+}
+
+TEST_F(PrivateBrowserTest, SavesDownloadsBesideThoseOfTheSameName) {
+  rules.download = PlimCore::DownloadRule::save;
+  pages["/file.bin"] = "bytes";
+  show("<a href=/file.bin download>Get</a>");
+  const Base::Path saved = Base::homeFolder() / policy.browserDownloads;
+  click("Get");
+  EXPECT_TRUE(eventually([&] { return Base::readFile(saved / "file.bin") == "bytes"; }));
+  click("Get");
+  EXPECT_TRUE(eventually([&] { return Base::readFile(saved / "file (2).bin") == "bytes"; }));
+}
+
+TEST_F(PrivateBrowserTest, FollowsTheWindowOfASignInUntilItCloses) {
+  pages["/sign?code=s3cret"] = "<button onclick=\"opener.document.title = 'signed in'; window.close()\">Allow</button>";
+  show("<button onclick=\"open('/sign?code=s3cret', 'w', 'width=300')\">Sign in</button>");
+  click("Sign in");
+  std::string window;
+  ASSERT_TRUE(eventually([&] {
+    for (const auto& each : browser->list()) {
+      if (each.app.starts_with("plim.browser/w")) window = each.app.substr(13);
+    }
+    return !window.empty() && outline(window).find("Allow") != std::string::npos;
+  }));
+  browser->focus("m1");
+  try {
+    click("Allow", window);
+  } catch (const PlimCore::BrowserTabLost&) {
+    // It closed itself before it could be looked at.
+  }
+  ASSERT_TRUE(eventually([&] { return browser->list().size() == 1; }));
+  const auto focus = browser->focus("m1");
+  EXPECT_EQ(focus->window, "signed in");
+  ASSERT_EQ(focus->notes.size(), 1U);
+  EXPECT_THAT(focus->notes[0], testing::AllOf(HasSubstr("closed itself at"), Not(HasSubstr("s3cret"))));
+}
+
+TEST_F(PrivateBrowserTest, StartsAgainAfterItWasKilledAndTellsWhatIsLost) {
+  show("<p>here</p>");
+  kill(process(), SIGKILL);
+  ASSERT_TRUE(eventually([&] { return browser->list().empty(); }));
+  try {
+    browser->read("m1");
+    ADD_FAILURE() << "a lost tab was read";
+  } catch (const PlimCore::BrowserTabLost& lost) {
+    EXPECT_EQ(lost.page, server.address() + "/m1");
+  }
+  show("<p>here again</p>");
+  EXPECT_THAT(outline(), HasSubstr("here again"));
+}
+
+TEST_F(PrivateBrowserTest, KeepsSignInsAndNoProcess) {
+  show("<script>document.cookie = 'who=ann; max-age=9999'</script>");
+  const pid_t first = process();
+  browser.reset();
+  EXPECT_NE(kill(first, 0), 0);
+  browser = made();
+  show("<p id=p></p><script>p.textContent = document.cookie</script>");
+  EXPECT_THAT(outline(), HasSubstr("who=ann"));
+}
+
+TEST_F(PrivateBrowserTest, ClosesTheTabUsedLongestAgo) {
+  policy.browserTabsMax = 2;
+  for (const char* tab : {"m1", "m2"}) show("<p>a</p>", tab);
+  browser->read("m1");
+  show("<p>a</p>", "m3");
+  EXPECT_THROW(browser->read("m2"), PlimCore::BrowserTabLost);
+  EXPECT_EQ(browser->list().size(), 2U);
+  EXPECT_THROW(browser->read({}), PlimCore::BrowserTabUnnamed);
+}
+
+}  // namespace
