@@ -64,7 +64,7 @@ function(write_row name)
 endfunction()
 
 # Rooms whose tests run on a virtual desktop with real applications. They have the label "desktop"; the target SmallTests builds all others.
-set(ROOMS_WITH_DESKTOP Desktop PlimHost plim-host)
+set(ROOMS_WITH_DESKTOP Desktop PlimHost plim-host PlimBrowserEngine)
 add_custom_target(SmallTests)
 
 function(add_room_tests name)

@@ -16,7 +16,7 @@ using PlimCore::TargetError;
 
 namespace {
 
-constexpr double readingWait = 30;  // seconds for a page of any size
+constexpr double readingWait = 12;  // seconds for a page of any size
 constexpr size_t pagesKept = 6;     // readings of a tab whose elements can be named
 
 /// An element with its attributes, as a snapshot of it alone would have it.
@@ -37,7 +37,11 @@ PageTree PageReader::tree(const std::string& tab) {
   const Tab it = tabs_.at(tab);
   const JSON::Object wish = {{"computedStyles", PageTree::styles()}};
   std::vector<PagePart> parts;
-  parts.push_back({it.session, tabs_.call(it.session, "DOMSnapshot.captureSnapshot", wish, readingWait), {}});
+  try {
+    parts.push_back({it.session, tabs_.call(it.session, "DOMSnapshot.captureSnapshot", wish, readingWait), {}});
+  } catch (const CallLate&) {
+    throw PlimCore::AgentError("the page is too large or too busy to be read now; a screenshot may show what you need");
+  }
   for (const auto& [target, frame] : it.frames) {
     try {
       const JSON owner = tabs_.call(frame.parent, "DOM.getFrameOwner", {{"frameId", target}});

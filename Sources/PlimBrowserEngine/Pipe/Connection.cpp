@@ -57,6 +57,7 @@ Base::JSON Connection::call(std::string_view method, Base::JSON::Object params, 
   {
     std::lock_guard hold(lock_);
     if (closed_) throw gone();
+    if (frozen_.contains(session) && method != "Page.handleJavaScriptDialog") throw TabStopped();
     id = ++last_;
     waiting_[id] = waiting;
   }
@@ -88,8 +89,14 @@ Base::JSON Connection::call(std::string_view method, Base::JSON::Object params, 
   return result ? *result : Base::JSON();
 }
 
-void Connection::interrupt(const std::string& session) {
+void Connection::thaw(const std::string& session) {
   std::lock_guard hold(lock_);
+  frozen_.erase(session);
+}
+
+void Connection::freeze(const std::string& session) {
+  std::lock_guard hold(lock_);
+  frozen_.insert(session);
   for (auto& [id, each] : waiting_) {
     if (each->session == session) each->reply.settle(Lost::stopped);
   }

@@ -6,6 +6,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -49,8 +50,10 @@ class Connection {
 
   /// Throws CallRefused, CallLate, TabStopped, and BrowserUnavailable when the browser is gone.
   Base::JSON call(std::string_view method, Base::JSON::Object params, const std::string& session, double seconds);
-  /// Ends all calls of that session that wait for a reply, with TabStopped.
-  void interrupt(const std::string& session);
+  /// A dialog freezes the page of that session: its calls end with TabStopped, those that wait and new ones, until it
+  /// is closed. Only the dialog can still be answered.
+  void freeze(const std::string& session);
+  void thaw(const std::string& session);
   bool open() const;
 
  private:
@@ -72,6 +75,7 @@ class Connection {
   Base::Descriptor pipe_;  // guarded by writing_
   mutable std::mutex lock_;
   std::map<int64_t, std::shared_ptr<Waiting>> waiting_;  // guarded by lock_, as all below
+  std::set<std::string> frozen_;
   int64_t last_ = 0;
   bool closed_ = false;
   Base::Task reader_;  // ends first

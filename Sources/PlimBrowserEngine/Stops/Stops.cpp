@@ -65,6 +65,7 @@ void Stops::event(const Connection::Event& event) {
   downloads_.event(event);
   if (event.method == "Page.javascriptDialogClosed") {
     // Whoever closed it: it holds up nothing any more.
+    tabs_.setFrozen(event.session, false);
     const auto tab = tabs_.find([&](const Tab& it) { return it.session == event.session; });
     if (tab) {
       tabs_.with(*tab, [](Tab& it) {
@@ -88,13 +89,13 @@ void Stops::event(const Connection::Event& event) {
 }
 
 void Stops::add(const std::string& tab, Stop stop) {
+  const bool first = stop.event.block.kind == BlockKind::dialog;
   std::string session;
   tabs_.with(tab, [&](Tab& it) {
     session = it.session;
-    const bool first = stop.event.block.kind == BlockKind::dialog;
     it.stops.insert(first ? it.stops.begin() : it.stops.end(), std::move(stop));
   });
-  if (!session.empty()) tabs_.interrupt(session);
+  if (first && !session.empty()) tabs_.setFrozen(session, true);
 }
 
 void Stops::remove(const std::string& tab, int64_t number) {

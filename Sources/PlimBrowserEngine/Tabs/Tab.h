@@ -37,10 +37,12 @@ struct Tab {
   bool typed = false;   ///< something was typed into it
 
   std::string url;
-  std::string asked;     ///< the address that its agent asked for
-  int64_t loads = 0;     ///< how many pages began in it
-  bool ready = true;     ///< the page can be read
-  bool loading = false;  ///< more of it is to come
+  std::string asked;      ///< the address that its agent asked for
+  int64_t loads = 0;      ///< how many pages began in it
+  bool arriving = false;  ///< another page was asked for and has not begun
+  int64_t awaited = -1;   ///< the load that was waited for: one that never ends is waited for once
+  bool ready = true;      ///< all of its text is there
+  bool loading = false;   ///< more of it is to come
 
   struct Frame {
     std::string session;

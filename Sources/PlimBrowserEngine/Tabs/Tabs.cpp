@@ -16,7 +16,8 @@ namespace PlimBrowser = PlimCore::PlimBrowser;
 
 namespace {
 
-constexpr double readyWait = 8;    // seconds for a new page until it can be read
+constexpr double arriveWait = 8;   // seconds for a new page to begin
+constexpr double readyWait = 2;    // then for all of its text
 constexpr double loadWait = 1;     // and then for the rest of it
 constexpr double effectWait = 1;   // for the page to take an action
 constexpr size_t lostKept = 1000;  // tabs whose end is remembered
@@ -72,7 +73,7 @@ void Tabs::forget(const std::string& tab, BrowserTabLost::Why why) {
   if (found == tabs_.end()) return;
   const std::string& page = found->second.url;
   if (lost_.size() >= lostKept) lost_.erase(lost_.begin());
-  lost_[tab] = {why, page.empty() ? std::nullopt : std::optional(page)};
+  lost_[tab] = {why, page.empty() ? std::nullopt : std::optional(page), found->second.opener};
   tabs_.erase(found);
 }
 
@@ -110,6 +111,13 @@ std::string Tabs::pick(const std::optional<std::string>& tab) {
     }
   }
   throwLost(*tab);
+}
+
+std::optional<std::string> Tabs::openerOfClosed(const std::string& tab) {
+  Base::Monitor::Hold hold(monitor_);
+  auto lost = lost_.find(tab);
+  const bool closed = lost != lost_.end() && lost->second.why == BrowserTabLost::Why::closed;
+  return closed && lost->second.opener && tabs_.contains(*lost->second.opener) ? lost->second.opener : std::nullopt;
 }
 
 bool Tabs::with(const std::string& tab, const std::function<void(Tab&)>& work) {
@@ -156,8 +164,10 @@ JSON Tabs::call(const std::string& session, std::string_view method, JSON::Objec
   return chrome_.connection()->call(method, std::move(params), session, seconds);
 }
 
-void Tabs::interrupt(const std::string& session) {
-  if (auto connection = chrome_.running()) connection->interrupt(session);
+void Tabs::setFrozen(const std::string& session, bool frozen) {
+  const std::shared_ptr<Connection> connection = chrome_.running();
+  if (!connection) return;
+  frozen ? connection->freeze(session) : connection->thaw(session);
 }
 
 void Tabs::makeRoom() {
@@ -206,17 +216,18 @@ void Tabs::open(const std::string& address, const std::string& tab) {
     it.asked = address;
     it.used = ++uses_;
   });
-  const JSON answer = call(before.session, "Page.navigate", {{"url", address}}, readyWait + policy_.browserCallTimeout);
+  const JSON answer =
+      call(before.session, "Page.navigate", {{"url", address}}, arriveWait + policy_.browserCallTimeout);
   // What becomes a download ends so too.
   const std::string error = answer.textAt("errorText").value_or("");
   const JSON* download = answer["isDownload"];
   if (!error.empty() && !(download && download->boolean() == true)) {
-    throw PlimCore::BrowserRefused("the page did not open: " + error);
+    throw PlimCore::AgentError("the page did not open: " + error);
   }
   // Within a page there is nothing to wait for.
   if (!answer.textAt("loaderId") || !error.empty()) return;
   with(tab, [&](Tab& it) {
-    if (it.loads == before.loads) it.ready = false;
+    if (it.loads == before.loads) it.arriving = true;
   });
 }
 
@@ -247,8 +258,12 @@ void Tabs::settle(const std::string& tab) {
     auto found = tabs_.find(tab);
     return found == tabs_.end() || !found->second.stops.empty() || holds(found->second);
   };
-  hold.wait(clock, clock.now() + readyWait, [&] { return is([](const Tab& it) { return it.ready; }); });
-  hold.wait(clock, clock.now() + loadWait, [&] { return is([](const Tab& it) { return !it.loading; }); });
+  hold.wait(clock, clock.now() + arriveWait, [&] { return is([](const Tab& it) { return !it.arriving; }); });
+  auto awaited = [](const Tab& it) { return it.awaited == it.loads; };
+  hold.wait(clock, clock.now() + readyWait, [&] { return is([&](const Tab& it) { return it.ready || awaited(it); }); });
+  hold.wait(clock, clock.now() + loadWait,
+            [&] { return is([&](const Tab& it) { return !it.loading || awaited(it); }); });
+  if (auto found = tabs_.find(tab); found != tabs_.end()) found->second.awaited = found->second.loads;
   keep();
 }
 
@@ -267,15 +282,16 @@ void Tabs::event(const Connection::Event& event) {
     tab.loading = true;
   } else if (event.method == "Page.frameStartedNavigating" && isMainFrame(params, tab)) {
     const std::string kind = params.textAt("navigationType").value_or("");
-    if (kind.find("ameDocument") == std::string::npos) tab.ready = false;
+    if (kind.find("ameDocument") == std::string::npos) tab.arriving = true;
   } else if (event.method == "Page.frameStoppedLoading" && isMainFrame(params, tab)) {
-    tab.loading = false;
+    tab.loading = tab.arriving = false;
     tab.ready = true;
   } else if (event.method == "Page.frameNavigated") {
     const JSON* frame = params["frame"];
     if (!frame || frame->textAt("parentId")) return;
     tab.url = frame->textAt("url").value_or("") + frame->textAt("urlFragment").value_or("");
     tab.loads++;
+    tab.arriving = false;
     // A page that is shown again was complete.
     tab.ready = params.textAt("type") == "BackForwardCacheRestore";
     tab.secrets.clear();

@@ -33,6 +33,8 @@ class Tabs {
   /// Closes the tab used longest ago when there are as many as may be.
   void makeRoom();
   std::vector<PlimCore::BrowserTabInfo> list();
+  /// The open tab whose page opened a window that has closed since.
+  std::optional<std::string> openerOfClosed(const std::string& tab);
 
   // The record of a tab.
 
@@ -53,8 +55,8 @@ class Tabs {
   /// Calls the browser about the tab, or about a frame of it.
   Base::JSON call(const std::string& session, std::string_view method, Base::JSON::Object params);
   Base::JSON call(const std::string& session, std::string_view method, Base::JSON::Object params, double seconds);
-  /// Ends the calls that wait for something that is held up, with TabStopped.
-  void interrupt(const std::string& session);
+  /// Whether a dialog freezes the page of that session: then calls end with TabStopped.
+  void setFrozen(const std::string& session, bool frozen);
   /// Waits until the page has taken what was done to it, and a new page that this began can be read. Throws TabStopped.
   void settle(const std::string& tab);
 
@@ -67,6 +69,7 @@ class Tabs {
   struct Lost {
     PlimCore::BrowserTabLost::Why why;
     std::optional<std::string> page;
+    std::optional<std::string> opener = {};
   };
 
   void attached(const Connection::Event& event);

@@ -113,7 +113,12 @@ void PrivateBrowser::act(const std::string& tab, const std::function<void()>& wo
   } catch (const TabStopped&) {
     // It is met below.
   }
-  stops_.settle(tab);
+  try {
+    stops_.settle(tab);
+  } catch (const PlimCore::BrowserTabLost& lost) {
+    // A window that signs somebody in closes itself when it is done.
+    if (lost.why != PlimCore::BrowserTabLost::Why::closed) throw;
+  }
 }
 
 void PrivateBrowser::onElement(const std::string& element, const std::function<void(const PageReader::Found&)>& work) {
@@ -246,7 +251,9 @@ ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore
 }
 
 std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
-  const std::string its = tabs_.pick(tab);
+  // What a window did that has closed itself shows in the page that opened it.
+  const Place opener = tab ? tabs_.openerOfClosed(*tab) : std::nullopt;
+  const std::string its = tabs_.pick(opener ? opener : tab);
   PlimCore::AXFocus focus{.app = "plim browser", .bundleID = PlimCore::PlimBrowser::app(its)};
   focus.windows = static_cast<int64_t>(tabs_.list().size());
   tabs_.with(its, [&](Tab& it) { focus.notes = std::exchange(it.notes, {}); });

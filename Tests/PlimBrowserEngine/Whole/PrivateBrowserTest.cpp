@@ -175,6 +175,16 @@ TEST_F(PrivateBrowserTest, SavesDownloadsBesideThoseOfTheSameName) {
   EXPECT_TRUE(eventually([&] { return Base::readFile(saved / "file (2).bin") == "bytes"; }));
 }
 
+TEST_F(PrivateBrowserTest, GivesThePageTheFileThatItWaitsFor) {
+  show("<input type=file aria-label=Photo onchange=\"document.title = this.files[0].name\">");
+  const Base::Path file = folder / "cat.png";
+  Base::writeFile(file, "cat");
+  EXPECT_THROW(browser->attach({file}, {}, {}), PlimCore::BrowserRefused) << "nothing waits yet";
+  EXPECT_THROW(click("Photo"), PlimCore::BrowserBlocked);
+  browser->attach({file}, {}, {});
+  EXPECT_EQ(browser->focus("m1")->window, "cat.png");
+}
+
 TEST_F(PrivateBrowserTest, FollowsTheWindowOfASignInUntilItCloses) {
   pages["/sign?code=s3cret"] = "<button onclick=\"opener.document.title = 'signed in'; window.close()\">Allow</button>";
   show("<button onclick=\"open('/sign?code=s3cret', 'w', 'width=300')\">Sign in</button>");
@@ -187,13 +197,10 @@ TEST_F(PrivateBrowserTest, FollowsTheWindowOfASignInUntilItCloses) {
     return !window.empty() && outline(window).find("Allow") != std::string::npos;
   }));
   browser->focus("m1");
-  try {
-    click("Allow", window);
-  } catch (const PlimCore::BrowserTabLost&) {
-    // It closed itself before it could be looked at.
-  }
+  click("Allow", window);
   ASSERT_TRUE(eventually([&] { return browser->list().size() == 1; }));
-  const auto focus = browser->focus("m1");
+  const auto focus = browser->focus(window);
+  EXPECT_EQ(focus->bundleID, "plim.browser/m1");
   EXPECT_EQ(focus->window, "signed in");
   ASSERT_EQ(focus->notes.size(), 1U);
   EXPECT_THAT(focus->notes[0], testing::AllOf(HasSubstr("closed itself at"), Not(HasSubstr("s3cret"))));

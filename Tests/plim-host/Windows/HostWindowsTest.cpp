@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <unistd.h>
 
+#include "Base/Text/Text.h"
 #include "Base/Threads/Mailbox.h"
 #include "Base/Threads/Timer.h"
 #include "Desktop/Capture/Capture.h"
@@ -10,6 +11,7 @@
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Review/ReviewAlerts.h"
+#include "PlimHost/Vault/VaultWindows.h"
 
 namespace plim_host {
 namespace {
@@ -79,6 +81,25 @@ struct HostWindowsTest : TestDesktop {
     EXPECT_TRUE(done) << "not everything is the owner's alone";
   }
 
+  /// The button waits for all words; a page that another one replaces is told so.
+  void typeWords(VaultWindows& words) {
+    Base::Mailbox<std::string> told;
+    auto tell = [&](const std::optional<VaultWindows::Answer>& answer) {
+      told.put(answer ? Base::joined(answer->typed, "|") : "closed");
+    };
+    words.show({.window = "Page 1", .heading = "Words", .said = "Two words", .typed = 2, .next = "Next"}, tell);
+    front("Page 1");
+    keys({"a", "Return", "space", "b", "Return"});
+    EXPECT_EQ(told.take(), "a b");
+    words.show({.window = "Page 2", .heading = "Words", .said = "Written down?", .words = {"one", "two"}}, tell);
+    EXPECT_EQ(told.take(), "closed");
+    const Desktop::Window second = front("Page 2");
+    expectText(second, "two");
+    keys({"Escape"});
+    EXPECT_EQ(told.take(), "closed");
+    EXPECT_TRUE(goes(second));
+  }
+
   std::unique_ptr<Desktop::Capture> capture =
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
   Base::Timer timer{Base::monotonicClock()};
@@ -123,6 +144,7 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     keys({"Return"});
     EXPECT_TRUE(goes(linked));
     askOwner(own->ownerWindows());
+    typeWords(own->vaultWindows());
     own->end();
   });
   own->run();
