@@ -1,10 +1,18 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "Base/Files/JSONFile.h"
 #include "Fakes/TestApp.h"
+#include "Fakes/WebServer.h"
+#include "PlimCore/Vault/SwitchStore.h"
+#include "PlimCore/Vault/VaultGate.h"
 #include "PlimHost/Trails/TrailsFile.h"
+#include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "plim-host/Host/AgentServices.h"
+#include "plim-host/Host/Ground.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostVault.h"
 #include "plim-host/Start/CommandLine.h"
 
 using namespace plim_host;
@@ -35,6 +43,17 @@ struct AgentWork : testing::Test {
     EXPECT_TRUE(matches && !matches->array()->empty()) << found.encoded();
     return matches ? *matches->array()->at(0)["element"]->string() : "";
   }
+  std::string appOf(pid_t pid) {
+    std::string found;
+    EXPECT_TRUE(eventually([&] {
+      const JSON apps = call("list_apps", JSON::Object());
+      for (const JSON& each : *apps["apps"]->array()) {
+        if (*each["pid"] == JSON(pid)) found = *each["bundle_id"]->string();
+      }
+      return !found.empty();
+    }));
+    return found;
+  }
   std::string text(const JSON& answer, std::string_view key) {
     const JSON* value = answer[key];
     return value && value->string() ? *value->string() : answer.encoded();
@@ -58,14 +77,7 @@ struct AgentWork : testing::Test {
 };
 
 TEST_F(AgentWork, IsKeptAsATrailThatRunsAgainWhereItFits) {
-  JSON apps;
-  ASSERT_TRUE(eventually([&] {
-    apps = call("list_apps", JSON::Object());
-    for (const JSON& each : *apps["apps"]->array()) {
-      if (*each["pid"] == JSON(app.pid())) id = *each["bundle_id"]->string();
-    }
-    return !id.empty();
-  })) << apps.encoded();
+  id = appOf(app.pid());
 
   // What the agent does once.
   JSON set = call("set_value", {{"element", find("AXTextField", "Name")}, {"value", "Ann"}});
@@ -91,6 +103,65 @@ TEST_F(AgentWork, IsKeptAsATrailThatRunsAgainWhereItFits) {
   JSON stopped = call("trails", run);
   EXPECT_EQ(text(stopped, "code"), "trail_stopped");
   EXPECT_FALSE(text(stopped, "message").empty());
+}
+
+/// Signs in while the person picks the first login on their card.
+struct SignInWork : AgentWork {
+  SignInWork() {
+    *host.seen = true;
+    host.vault.gate->open();
+  }
+
+  void keep(const std::string& name, PlimCore::VaultPlace place) {
+    host.vault.store->keep("pass word", {.name = name, .kind = PlimCore::VaultKind::login("ann"), .places = {place}});
+  }
+  JSON signIn(const JSON& arguments) {
+    Base::Task person("person", [&] {
+      const int64_t first = next;
+      EXPECT_TRUE(eventually([&] {
+        for (int64_t id = first; id < first + 5; id++) {
+          if (host.confirmer.answer(id, 2)) return next = id + 1, true;
+        }
+        return false;
+      }));
+    });
+    return call("sign_in", arguments);
+  }
+
+  Host host = services.host();
+  /// The number of the next card. The file has that of the next run's first, 100000 further on.
+  int64_t next = *Base::JSONFile<int64_t>(services.ground().folder / "cards.json").read() - 100'000;
+};
+
+TEST_F(SignInWork, FillsTheFormOfAProgram) {
+  id = appOf(app.pid());
+  keep("fields", PlimCore::VaultPlace::app(id));
+  const std::string mail = find("AXTextField", "mail address");
+  const JSON done = signIn({{"app", id}, {"element", mail}});
+  EXPECT_EQ(text(done, "signed_in"), "fields");
+  EXPECT_EQ(text(done, "field"), "password");
+  EXPECT_EQ(done["held_before"] ? *done["held_before"] : JSON(), JSON(6)) << done.encoded();
+  // The field holds the password in place of what it held.
+  const JSON again = signIn({{"app", id}});
+  EXPECT_EQ(again["held_before"] ? *again["held_before"] : JSON(), JSON(9)) << again.encoded();
+}
+
+TEST_F(SignInWork, FillsThePageOfABrowser) {
+  const WebServer server([](const WebServer::Request&) {
+    return WebServer::Answer{200,
+                             "<title>Shop</title><form><input aria-label=Account autofocus><input type=password "
+                             "aria-label=Secret></form>",
+                             {{"Content-Type", "text/html"}}};
+  });
+  const std::string address = "http://127.0.0.1:" + std::to_string(server.port());
+  TestApp browser = TestApp::chromium(address + "/", {"--force-renderer-accessibility"});
+  browser.window("Shop");
+  id = appOf(browser.pid());
+  keep("shop", PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of(address), PlimCore::VaultSite::Match::host));
+  const JSON done = signIn({{"app", id}, {"element", find("AXTextField", "Account")}});
+  EXPECT_EQ(text(done, "signed_in"), "shop");
+  EXPECT_EQ(text(done, "field"), "password");
+  EXPECT_EQ(text(call("sign_in", {{"app", id}, {"refused", true}}), "marked"), "shop");
 }
 
 }  // namespace
