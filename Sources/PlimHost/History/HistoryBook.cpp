@@ -266,8 +266,9 @@ std::set<HistoryFilter> filtersOf(const Item& item) {
 HistoryMark markOf(const CardAnswer& card, Lang lang) {
   if (isByRule(card)) {
     const bool picked = card.ending == Ending::picked && card.button;
-    return {HistoryMark::Kind::autoApproved, picked ? say(phrase("'%@' 자동으로 골랐어요", say(*card.button, lang)), lang)
-                                                  : say(phrase("자동 승인했어요"), lang)};
+    return {HistoryMark::Kind::autoApproved, picked
+                                                 ? say(phrase("'%@' 자동으로 골랐어요", say(*card.button, lang)), lang)
+                                                 : say(phrase("자동 승인했어요"), lang)};
   }
   HistoryMark::Kind kind = HistoryMark::Kind::allowed;
   if (card.ending == Ending::no) kind = HistoryMark::Kind::declined;

@@ -46,7 +46,8 @@ constexpr size_t mostBytes = 1024 * 1024;  // of a message
 
 class WebSocket::Connection {
  public:
-  Connection(const std::string& url, const Base::Path& authorities) : url_(Base::URL::parse(url).value_or(Base::URL())) {
+  Connection(const std::string& url, const Base::Path& authorities)
+      : url_(Base::URL::parse(url).value_or(Base::URL())) {
     const std::string file = authorities.string();
     library().set_log_level(0, nullptr);
     lws_context_creation_info info{};
@@ -67,7 +68,8 @@ class WebSocket::Connection {
   std::string receive(const Limit& limit) {
     Base::Monitor::Hold hold(monitor_);
     const auto ready = [this] { return !received_.empty() || end_; };
-    const bool came = limit.clock ? hold.wait(*limit.clock, limit.moment, ready, limit.stop) : hold.wait(ready, limit.stop);
+    const bool came =
+        limit.clock ? hold.wait(*limit.clock, limit.moment, ready, limit.stop) : hold.wait(ready, limit.stop);
     if (!received_.empty()) {
       std::string text = std::move(received_.front());
       received_.pop_front();

@@ -56,7 +56,9 @@ class FakeBrowser : public PlimBrowserEngine::AgentBrowser {
   PlimBrowserEngine::ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter&) override {
     return note("shot {}", named(tab)), PlimBrowserEngine::ShotPainter::Covered{"png", 4, 3, 1};
   }
-  std::optional<PlimCore::AXFocus> focus(const Place& tab) override { return note("focus {}", named(tab)), std::nullopt; }
+  std::optional<PlimCore::AXFocus> focus(const Place& tab) override {
+    return note("focus {}", named(tab)), std::nullopt;
+  }
   std::optional<PlimCore::FocusedInput> focusedInput(const Place& tab) override {
     return note("input {}", named(tab)), std::nullopt;
   }

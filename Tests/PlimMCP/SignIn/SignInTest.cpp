@@ -121,8 +121,8 @@ TEST_F(SignInTest, SaysAtOnceThatNobodyCanBeAsked) {
   SignIn::Services alone = services();
   alone.isSeen = [] { return false; };
   SignIn lonely(alone);
-  const HTTPResponse response = lonely.respond(
-      {.method = "GET", .path = "/authorize?" + query(request()), .headers = {{"host", "mac.example"}}});
+  const HTTPResponse response =
+      lonely.respond({.method = "GET", .path = "/authorize?" + query(request()), .headers = {{"host", "mac.example"}}});
   EXPECT_EQ(response.status, 503);
   EXPECT_EQ(response.body, SignIn::nobodyText);
   EXPECT_TRUE(std::holds_alternative<SignIn::KeyAnswer::Nobody>(lonely.askKey("Ann", {}).value));

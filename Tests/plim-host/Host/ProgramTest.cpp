@@ -34,10 +34,11 @@ struct HostProgram : testing::Test {
     System::Environment environment = System::ownEnvironment();
     environment.erase("DISPLAY");
     const Base::Descriptor output(open(log.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
-    host.emplace(System::Launch{.program = program(),
-                                .arguments = {"--no-menu-bar", "--identity", identity, "--port", "0", "--mcp-port", port},
-                                .environment = environment,
-                                .descriptors = {{1, output.get()}}});
+    host.emplace(
+        System::Launch{.program = program(),
+                       .arguments = {"--no-menu-bar", "--identity", identity, "--port", "0", "--mcp-port", port},
+                       .environment = environment,
+                       .descriptors = {{1, output.get()}}});
     ASSERT_TRUE(eventually([&] {
       try {
         return System::HTTPS::Client().send({.url = address + "/healthz"}).status == 200;
