@@ -167,8 +167,8 @@ void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
 
 void PrivateBrowser::open(const std::string& address, const Place& tab) {
   if (!tab) throw PlimCore::BrowserUnavailable("name a tab to open the page in");
-  // Others show the browser's own pages, or files past the rules for files.
-  constexpr std::string_view schemes[] = {"http:", "https:", "file:", "data:", "about:"};
+  // Others show the browser's own pages, or files: a page from a file can frame any other file of the person's.
+  constexpr std::string_view schemes[] = {"http:", "https:", "data:", "about:"};
   const std::string lower = Base::lower(address.substr(0, 10));
   if (std::ranges::none_of(schemes, [&](std::string_view each) { return lower.starts_with(each); })) {
     throw PlimCore::BrowserUnavailable("the plim browser opens web addresses, which begin with https:// or http://");

@@ -144,6 +144,7 @@ void DeviceLine::joins(Host& host) {
   const Ground& ground = services_.ground;
   host.pushes =
       makePushes(ground.launch.identity, ground.policy.serviceURL, Desktop::computerName().value_or("Mac"), ground.web);
+  host.notify = pushNotice;
   noteAudience(host);
   pairings_.emplace(services_.ground.folder, [changed, &post = services_.ground.post] {
     const std::optional<Base::Date> now = PairingStore::devicesChanged();

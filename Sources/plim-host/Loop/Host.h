@@ -165,6 +165,9 @@ struct Host {
   PlimCore::SecretFilter* filter = nullptr;  ///< it and the input put in the password that unlocks the screen
   PlimCore::InputSink* input = nullptr;
   std::shared_ptr<Pushes> pushes = {};  ///< missing when no phone can be woken
+  /// Shows a title and a text on phones that are away.
+  std::function<void(Host&, const PlimWords::Phrase&, const PlimWords::Phrase&)> notify =
+      [](Host&, const PlimWords::Phrase&, const PlimWords::Phrase&) {};
 
   PlimCore::RemoteDoorWatch remoteDoor = {};
   std::optional<PlimProtocol::RemoteDoor> remoteDoorTold = {};

@@ -72,8 +72,10 @@ void take(Host& host, const VaultHealthReport& report) {
   const std::vector<std::string> leaked = newlyBreached(check, report);
   refreshOptions(host);
   if (leaked.empty()) return;
-  host.shownOptions.note =
-      say(PlimWords::phrase("유출된 비밀번호가 있어요: %@", Base::joined(leaked, ", ")), host.language);
+  const std::string names = Base::joined(leaked, ", ");
+  host.notify(host, PlimWords::phrase("유출된 비밀번호가 있어요"),
+              PlimWords::phrase("%@: 금고 점검에서 바꿔 주세요", names));
+  host.shownOptions.note = say(PlimWords::phrase("유출된 비밀번호가 있어요: %@", names), host.language);
 }
 
 }  // namespace

@@ -239,6 +239,7 @@ TEST_F(PrivateBrowserTest, ClosesTheTabUsedLongestAgo) {
   EXPECT_EQ(browser->list().size(), 2U);
   EXPECT_THROW(browser->read({}), PlimCore::BrowserTabUnnamed);
   EXPECT_THROW(browser->open("view-source:file:///etc/passwd", "m3"), PlimCore::BrowserUnavailable);
+  EXPECT_THROW(browser->open("file:///etc/passwd", "m3"), PlimCore::BrowserUnavailable);
 }
 
 }  // namespace

@@ -70,6 +70,10 @@ struct VaultNewsTest : FakeHost {
 };
 
 TEST_F(VaultNewsTest, TellOfNewLeaksOnly) {
+  std::vector<std::string> notices;
+  host.notify = [&](plim_host::Host&, const auto& title, const auto& body) {
+    notices.push_back(say(title, Lang::en) + " / " + say(body, Lang::en));
+  };
   vaultCheckDue().handle(host);
   EXPECT_THAT(value("vaultHealth"), HasSubstr("Checked when the vault opens"));
   EXPECT_TRUE(web.requests().empty()) << "a locked vault is not looked at";
@@ -88,6 +92,7 @@ TEST_F(VaultNewsTest, TellOfNewLeaksOnly) {
   keep("shop", "leaked two");
   check();
   EXPECT_EQ(host.shownOptions.note, "유출된 비밀번호가 있어요: shop");
+  EXPECT_EQ(notices, std::vector<std::string>{"A password was in a breach / shop: change it from Vault check"});
 }
 
 TEST_F(VaultNewsTest, AskNobodyWithLookUpsOff) {
