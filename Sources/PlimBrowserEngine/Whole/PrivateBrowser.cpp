@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
@@ -166,6 +167,12 @@ void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
 
 void PrivateBrowser::open(const std::string& address, const Place& tab) {
   if (!tab) throw PlimCore::BrowserUnavailable("name a tab to open the page in");
+  // Others show the browser's own pages, or files past the rules for files.
+  constexpr std::string_view schemes[] = {"http:", "https:", "file:", "data:", "about:"};
+  const std::string lower = Base::lower(address.substr(0, 10));
+  if (std::ranges::none_of(schemes, [&](std::string_view each) { return lower.starts_with(each); })) {
+    throw PlimCore::BrowserUnavailable("the plim browser opens web addresses, which begin with https:// or http://");
+  }
   const bool isNew = !tabs_.isOpen(*tab);
   if (!isNew) stops_.clear(*tab);
   try {

@@ -52,6 +52,7 @@ void DeviceHands::pointer(const PointerEvent& event) {
   int64_t count = 1;
   {
     std::lock_guard hold(lock_);
+    if (!down && !held_) return;
     held_ = down ? std::optional(button) : std::nullopt;
     if (down) {
       lastPress_ = {at, clock_.now()};

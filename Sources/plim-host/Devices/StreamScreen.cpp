@@ -62,6 +62,11 @@ StreamScreen::StreamScreen(const PlimCore::Policy& policy, HostDesktop& desktop,
                       picture_.pick({.display = display}, device);
                     }}) {}
 
+StreamScreen::~StreamScreen() {
+  ends_ = true;
+  letGo();
+}
+
 void StreamScreen::greet(Host& host, Client& client) {
   client.send(MessageKind::hostSettings, settings(host));
   if (apps_) {
@@ -116,26 +121,26 @@ void StreamScreen::point(const DeviceMessage& message) {
     const auto event = PlimProtocol::PointerEvent::decode(payload);
     if (!event) return;
     client.pointer.clientMoved(event->x, event->y, Base::monotonicClock().now());
-    post(host, "pointer", event->phase == PlimProtocol::PointerEvent::Phase::move,
+    post(host, "pointer", event->phase == PlimProtocol::PointerEvent::Phase::up,
          [this, event] { hands_.pointer(*event); });
   } else if (kind == MessageKind::scroll) {
     if (const auto event = PlimProtocol::ScrollEvent::decode(payload)) {
-      post(host, "scroll", true, [this, event] { hands_.scroll(*event); });
+      post(host, "scroll", false, [this, event] { hands_.scroll(*event); });
     }
   } else if (const auto event = PlimProtocol::KeyEvent::decode(payload)) {
-    post(host, "key", false, [this, event] { hands_.key(*event); });
+    post(host, "key", !event->down, [this, event] { hands_.key(*event); });
   }
 }
 
-void StreamScreen::post(Host& host, std::string_view kind, bool isMove, std::function<void()> work) {
+void StreamScreen::post(Host& host, std::string_view kind, bool letsGo, std::function<void()> work) {
   host.core.noteHumanInput();
-  // Whoever sends faster than the desktop takes it loses movements, never a press or its end.
-  constexpr int most = 200;
-  if (isMove && waiting_ > most) return;
+  // Whoever sends faster than the desktop takes it loses what is too much, but never the end of a press.
+  constexpr int most = 30;
+  if (!letsGo && waiting_ > most) return;
   waiting_++;
   input_.post([this, kind, work = std::move(work)] {
     try {
-      work();
+      if (!ends_) work();
     } catch (const std::exception& error) {
       logLine(std::string(kind) + ": " + error.what());
     }

@@ -19,6 +19,9 @@ class StreamScreen final : public DeviceScreen {
 
   StreamScreen(const PlimCore::Policy& policy, HostDesktop& desktop, const Post& post, const Act& act);
 
+  /// Lets go of what devices hold down.
+  ~StreamScreen() override;
+
   /// The agents may have a display of their own.
   void offerAgentScreen() { agentScreen_.begin(); }
 
@@ -36,7 +39,7 @@ class StreamScreen final : public DeviceScreen {
   void act(const DeviceMessage& message);
   void point(const DeviceMessage& message);
   /// The person's own input. It can wait for the desktop, so it does not go out on the loop.
-  void post(Host& host, std::string_view kind, bool isMove, std::function<void()> work);
+  void post(Host& host, std::string_view kind, bool letsGo, std::function<void()> work);
   void readApps(Host& host);
   void readIcons(Host& host, const std::vector<std::string>& applications);
 
@@ -52,6 +55,7 @@ class StreamScreen final : public DeviceScreen {
   std::set<std::string> iconsAsked_;
 
   std::atomic<int> waiting_ = 0;
+  std::atomic<bool> ends_ = false;
   Base::Worker input_{"plim.hands"};
 };
 

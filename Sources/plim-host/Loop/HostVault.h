@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <mutex>
 
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimHost/Person/ListFile.h"
@@ -44,6 +45,7 @@ struct HostVault {
   const std::shared_ptr<PlimCore::VaultDigests> digests;
   std::shared_ptr<PlimVault::E2EStore> shared;  ///< the vault that devices share; missing while it is off
   const std::shared_ptr<PlimCore::SwitchStore> store;
+  std::mutex showing;  ///< held while the vault is read for the rows, so that they are shown the latest reading last
   HealthCheck health;
   const std::shared_ptr<PlimCore::VaultGate> gate;
   const std::shared_ptr<PlimCore::VaultHolds> holds;

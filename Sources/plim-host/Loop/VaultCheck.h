@@ -23,8 +23,7 @@ struct VaultCheck {
 /// The vault as the rows show it.
 struct VaultShown {
   VaultSnapshot snapshot = {};
-  int64_t read = 0;   ///< the number of the reading that it is from
-  int64_t reads = 0;  ///< begun so far; a later one counts more, whichever ends first
+  int64_t reading = 0;  ///< how many readings are on their way
 };
 
 }  // namespace plim_host

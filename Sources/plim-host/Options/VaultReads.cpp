@@ -20,10 +20,9 @@ using PlimProtocol::KeepValue;
 using PlimWords::Lang;
 using PlimWords::phrase;
 
-void take(Host& host, int64_t number, const VaultSnapshot& snapshot) {
+void take(Host& host, const VaultSnapshot& snapshot) {
   VaultShown& shown = host.vaultShown;
-  if (number <= shown.read) return;
-  shown.read = number;
+  shown.reading--;
   if (shown.snapshot == snapshot) return;
   shown.snapshot = snapshot;
   refreshFillIDs(host);
@@ -72,18 +71,19 @@ OptionRefused refusal(PlimWords::Phrase words) {
 }  // namespace
 
 void readVault(Host& host, std::optional<VaultJob> after) {
-  const int64_t number = ++host.vaultShown.reads;
-  host.work.start([&vault = host.vault, post = host.post, number, after = std::move(after)] {
+  host.vaultShown.reading++;
+  host.work.start([&vault = host.vault, post = host.post, after = std::move(after)] {
     std::optional<std::string> why;
     try {
       if (after) after->work();
     } catch (const std::exception& error) {
       why = after->why(error);
     }
+    std::lock_guard alone(vault.showing);
     const VaultSnapshot snapshot = VaultSnapshot::of(*vault.store, vault.shared.get());
     const OptionAsker asker = after ? after->asker : OptionAsker();
     post({"vaultRead", [=](Host& host) {
-            take(host, number, snapshot);
+            take(host, snapshot);
             refreshOptions(host);
             if (why) tell(host, asker, *why);
           }});

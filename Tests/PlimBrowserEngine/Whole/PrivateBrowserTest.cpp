@@ -238,6 +238,7 @@ TEST_F(PrivateBrowserTest, ClosesTheTabUsedLongestAgo) {
   EXPECT_THROW(browser->read("m2"), PlimCore::BrowserTabLost);
   EXPECT_EQ(browser->list().size(), 2U);
   EXPECT_THROW(browser->read({}), PlimCore::BrowserTabUnnamed);
+  EXPECT_THROW(browser->open("view-source:file:///etc/passwd", "m3"), PlimCore::BrowserUnavailable);
 }
 
 }  // namespace

@@ -33,7 +33,7 @@ struct VaultOptionsTest : FakeHost {
 
   /// Until the vault was read after what was asked for.
   void settle() {
-    while (events.take()->handle(host), host.vaultShown.read < host.vaultShown.reads) {
+    while (events.take()->handle(host), host.vaultShown.reading > 0) {
     }
   }
   HostOption row(const std::string& id) {
