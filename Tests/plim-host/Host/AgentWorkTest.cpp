@@ -128,6 +128,13 @@ struct SignInWork : AgentWork {
     return call("sign_in", arguments);
   }
 
+  const WebServer shop{[](const WebServer::Request&) {
+    return WebServer::Answer{200,
+                             "<title>Shop</title><form><input aria-label=Account autofocus><input type=password "
+                             "aria-label=Secret></form>",
+                             {{"Content-Type", "text/html"}}};
+  }};
+  const std::string address = "http://127.0.0.1:" + std::to_string(shop.port());
   Host host = services.host();
   /// The number of the next card. The file has that of the next run's first, 100000 further on.
   int64_t next = *Base::JSONFile<int64_t>(services.ground().folder / "cards.json").read() - 100'000;
@@ -147,13 +154,6 @@ TEST_F(SignInWork, FillsTheFormOfAProgram) {
 }
 
 TEST_F(SignInWork, FillsThePageOfABrowser) {
-  const WebServer server([](const WebServer::Request&) {
-    return WebServer::Answer{200,
-                             "<title>Shop</title><form><input aria-label=Account autofocus><input type=password "
-                             "aria-label=Secret></form>",
-                             {{"Content-Type", "text/html"}}};
-  });
-  const std::string address = "http://127.0.0.1:" + std::to_string(server.port());
   TestApp browser = TestApp::chromium(address + "/", {"--force-renderer-accessibility"});
   browser.window("Shop");
   id = appOf(browser.pid());
@@ -162,6 +162,13 @@ TEST_F(SignInWork, FillsThePageOfABrowser) {
   EXPECT_EQ(text(done, "signed_in"), "shop");
   EXPECT_EQ(text(done, "field"), "password");
   EXPECT_EQ(text(call("sign_in", {{"app", id}, {"refused", true}}), "marked"), "shop");
+}
+
+TEST_F(SignInWork, FillsATabOfTheAgentBrowser) {
+  id = text(*call("open_url", {{"url", address + "/"}, {"bundle_id", "plim.browser"}})["after"], "bundle_id");
+  keep("tab", PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of(address), PlimCore::VaultSite::Match::host));
+  const JSON done = signIn({{"app", id}, {"element", find("AXTextField", "Account")}});
+  EXPECT_EQ(text(done, "signed_in"), "tab") << done.encoded();
 }
 
 }  // namespace
