@@ -165,7 +165,10 @@ int fold(PlimCore::SecretStore& store, const PlimCore::Policy& policy) {
   for (const VaultItem& each : itemsOf(store.items())) {
     if (each.kind.passkey()) count += moved(store, each, itemsOf(store.items()));
   }
-  for (const auto& [stray, home] : strays(itemsOf(store.items()), PlimCore::PublicSuffixes::standard())) {
+  const std::vector<VaultItem> items = itemsOf(store.items());
+  // The rules for sites take some milliseconds to read, and hardly any vault has strays.
+  if (std::ranges::all_of(items, &VaultItem::hasPassword)) return count;
+  for (const auto& [stray, home] : strays(items, PlimCore::PublicSuffixes::standard())) {
     LoginMerge::merge(store, {stray}, home, policy);
     count++;
   }

@@ -31,7 +31,10 @@ Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, Perso
               .agentKeys = &keys,
               .cards = &history,
               .isSeen = [&answers] { return answers.seen.load(); },
-              .first = firstCardNumber(ground.folder / "sign-in-cards.json", CardNumbers::signIns, logLine)}),
+              .first =
+                  [&ground] {
+                    return firstCardNumber(ground.folder / "sign-in-cards.json", CardNumbers::signIns, logLine);
+                  }}),
       guard(ground.policy, ground.clock),
       pairFile(ground.folder, logLine),
       pairWindow(ground.policy, ground.clock, ground.wall) {}
