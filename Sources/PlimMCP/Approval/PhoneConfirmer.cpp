@@ -82,14 +82,14 @@ PhoneConfirmer::PhoneConfirmer(Services services)
       mirror_(services_.queue ? std::make_unique<CardMirror>(*services_.queue, services_.filter, services_.policy,
                                                              services_.clock, services_.log)
                               : nullptr),
+      next_(services_.first),
       deciding_("card") {}
 
 PhoneConfirmer::~PhoneConfirmer() = default;
 
 /// The number of the unlock card is left out: on the wire it stands for that card.
 int64_t PhoneConfirmer::takeNumber() {
-  if (!next_) next_ = services_.first();
-  int64_t number = (*next_)++;
+  int64_t number = next_++;
   if (next_ >= -PlimCore::PersonCardID::unlockWire) next_ = firstID;
   return number;
 }

@@ -52,8 +52,7 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     ApprovalQueue* queue = nullptr;
     /// Whether somebody has the cards that are shown: a device, or a window of this machine. Missing: always.
     std::function<bool()> isSeen = {};
-    /// The number of the first card, asked when there is one; no earlier run has reached it.
-    std::function<int64_t()> first = [] { return firstID; };
+    int64_t first = firstID;  ///< one that no earlier run has reached
   };
 
   /// A pressed button.
@@ -154,7 +153,7 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   const Services services_;
   const std::unique_ptr<CardMirror> mirror_;  // missing without a queue
   Base::Monitor monitor_;
-  std::optional<int64_t> next_;             // guarded by monitor_, as all below
+  int64_t next_;                            // guarded by monitor_, as all below
   std::map<int64_t, Open> open_;            // the cards that can be answered
   std::vector<Asking> asking_;              // oldest first
   std::map<std::string, Shared> picking_;   // by their keys

@@ -21,12 +21,12 @@ struct SignIn::Mirrored {
   Base::Answer<bool> queued;
 };
 
-SignIn::SignIn(Services services) : services_(std::move(services)), time_("sign-in", [this] { keepTime(); }) {}
+SignIn::SignIn(Services services)
+    : services_(std::move(services)), next_(services_.first), time_("sign-in", [this] { keepTime(); }) {}
 
 /// Beyond the last one another kind of cards has its numbers.
 int64_t SignIn::takeNumber() {
-  if (!next_) next_ = services_.first();
-  const int64_t number = (*next_)++;
+  const int64_t number = next_++;
   if (next_ == PlimCore::PersonCardID::confirmBase) next_ = 1;
   return number;
 }

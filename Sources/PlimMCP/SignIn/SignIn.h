@@ -45,8 +45,7 @@ class SignIn {
     CardMirror* mirror = nullptr;            ///< where cards that move a secret can be answered as well
     /// Whether somebody has the cards that are shown. Missing: always.
     std::function<bool()> isSeen = {};
-    /// The number of the first card, asked when there is one; no earlier run has reached it.
-    std::function<int64_t()> first = [] { return 1; };
+    int64_t first = 1;  ///< the number of the first card; no earlier run has reached it
   };
 
   /// What somebody reads who wants to come in while no card would reach the person.
@@ -172,7 +171,7 @@ class SignIn {
   std::map<std::string, Pending> codes_;  // by code
   std::map<int64_t, KeyAsk> keyAsks_;
   std::deque<int64_t> line_;  // asks that no device has shown, oldest first
-  std::optional<int64_t> next_;
+  int64_t next_;
   Base::Tasks mirroring_{"sign-in queue"};
   Base::Task time_;  // ends first
 };

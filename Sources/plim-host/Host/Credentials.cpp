@@ -31,10 +31,7 @@ Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, Perso
               .agentKeys = &keys,
               .cards = &history,
               .isSeen = [&answers] { return answers.seen.load(); },
-              .first =
-                  [&ground] {
-                    return firstCardNumber(ground.folder / "sign-in-cards.json", CardNumbers::signIns, logLine);
-                  }}),
+              .first = firstCardNumber(ground.folder / "sign-in-cards.json", CardNumbers::signIns, logLine)}),
       guard(ground.policy, ground.clock),
       pairFile(ground.folder, logLine),
       pairWindow(ground.policy, ground.clock, ground.wall) {}

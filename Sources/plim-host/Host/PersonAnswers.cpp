@@ -14,22 +14,20 @@ PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, P
     : yeses(ground.clock, ground.policy, logLine),
       queue({ground.policy, ground.web, ground.clock, ground.wall, ground.folder / "approval-queue.json",
              Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json", logLine, [](const auto&...) {}}),
-      confirmer(
-          {.policy = ground.policy,
-           .clock = ground.clock,
-           .filter = secrets.filter,
-           .yeses = yeses,
-           .show = [post = ground.post](const auto& card) { post(confirmAsked(card)); },
-           .gone = [post = ground.post](int64_t id) { post(confirmGone(id)); },
-           .remember = ShellFile::allow,
-           .log = logLine,
-           .cards = &history,
-           .standing = [] { return ApprovalsFile::load().auto_; },
-           .vaultOpen = [&secrets] { return secrets.isOpen(); },
-           .queue = &queue,
-           .isSeen = [this] { return seen.load(); },
-           .first =
-               [&ground] { return firstCardNumber(ground.folder / "cards.json", CardNumbers::confirms, logLine); }}) {}
+      confirmer({.policy = ground.policy,
+                 .clock = ground.clock,
+                 .filter = secrets.filter,
+                 .yeses = yeses,
+                 .show = [post = ground.post](const auto& card) { post(confirmAsked(card)); },
+                 .gone = [post = ground.post](int64_t id) { post(confirmGone(id)); },
+                 .remember = ShellFile::allow,
+                 .log = logLine,
+                 .cards = &history,
+                 .standing = [] { return ApprovalsFile::load().auto_; },
+                 .vaultOpen = [&secrets] { return secrets.isOpen(); },
+                 .queue = &queue,
+                 .isSeen = [this] { return seen.load(); },
+                 .first = firstCardNumber(ground.folder / "cards.json", CardNumbers::confirms, logLine)}) {}
 
 void PersonAnswers::equip(PlimMCP::RunnerServices& tools) { tools.desk = &confirmer; }
 

@@ -96,7 +96,7 @@ class Person {
                    .vaultOpen = [this] { return vaultOpen.load(); },
                    .queue = queue,
                    .isSeen = [this] { return hasDevice.load(); },
-                   .first = [first] { return first; }}) {}
+                   .first = first}) {}
 
   /// The cards that are open now, by their numbers.
   std::map<int64_t, PhoneCard> cards() const {
