@@ -55,6 +55,7 @@ class Tabs {
   /// Calls the browser about the tab, or about a frame of it.
   Base::JSON call(const std::string& session, std::string_view method, Base::JSON::Object params);
   Base::JSON call(const std::string& session, std::string_view method, Base::JSON::Object params, double seconds);
+  void callAll(const std::string& session, std::vector<Connection::Step> steps);
   /// Whether a dialog freezes the page of that session: then calls end with TabStopped.
   void setFrozen(const std::string& session, bool frozen);
   /// Waits until the page has taken what was done to it, and a new page that this began can be read. Throws TabStopped.
@@ -72,6 +73,7 @@ class Tabs {
     std::optional<std::string> opener = {};
   };
 
+  std::shared_ptr<Connection> connection(const std::string& session);
   void attached(const Connection::Event& event);
   void gone(const std::string& target);
   void forget(const std::string& tab, PlimCore::BrowserTabLost::Why why);  // holding monitor_
