@@ -29,6 +29,7 @@
 #include "PlimProtocol/Messages/SessionMessages.h"
 #include "PlimProtocol/Messages/Windows.h"
 #include "PlimWords/Phrase.h"
+#include "plim-host/Loop/BrowserShown.h"
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Loop/UnlockState.h"
@@ -79,6 +80,7 @@ struct Client {
   uint32_t inputs = 0;                  ///< actions, pointers, scrolls and keys that came from it, round and round
   std::optional<PlimProtocol::ClientStats> stats = {};
   std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
+  bool watchesBrowser = false;
 };
 
 /// A link whose device can only pair.
@@ -178,6 +180,7 @@ struct Host {
   VaultCheck vaultCheck = {};
   bool fills = false;  ///< the programs that fill forms are answered
   HostHistory history = {};
+  BrowserShown browser = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
 
