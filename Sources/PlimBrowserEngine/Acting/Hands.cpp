@@ -216,7 +216,9 @@ void Hands::press(const std::string& session, std::string_view key, int64_t modi
   tabs_.call(session, "Input.dispatchKeyEvent", it->event("keyUp", modifiers));
 }
 
-void Hands::type(const std::string& tab, const std::string& text) {
+void Hands::type(const std::string& tab, const std::string& text) { insert(tab, text); }
+
+void Hands::insert(const std::string& tab, const std::string& text) {
   const std::optional<PageObject> field = reader_.focused(tab);
   if (!field) throw BrowserRefused("nothing in the page has the keyboard; click the field first");
   const std::string session = tabs_.at(tab).session;

@@ -67,7 +67,9 @@ class PrivateBrowserTest : public testing::Test {
         .policy = policy,
         .folder = folder,
         .person = {.way = [this](const auto& block) { return PlimCore::BlockRule::way(block, rules, false); },
-                   .ask = [this](const auto&, const auto&, double) { return says; }},
+                   .ask = [this](const auto&, const auto&, const auto&, double) { return says; },
+                   .askTyped = {},
+                   .turn = [](const auto&) {}},
         .log = [this](const std::string& line) {
           std::lock_guard hold(lock);
           log.push_back(line);
