@@ -30,6 +30,8 @@ struct BrowserPerson {
       askTyped;
   /// Tells which tab is the person's turn; returns at once.
   std::function<void(const PlimProtocol::TabTurn&)> turn;
+  /// Holds the text of a private key that a page gave; the reference for it, or nothing for other texts.
+  std::function<std::optional<std::string>(const std::string& text)> holdKey;
 };
 
 }  // namespace PlimBrowserEngine

@@ -43,6 +43,7 @@ Stops::Stops(Services services)
       downloads_({.policy = policy_,
                   .folder = services.folder / "browser-downloads",
                   .note = [this](const std::string& tab, std::string text) { tabs_.note(tab, std::move(text)); },
+                  .holdKey = person_.holdKey,
                   .log = log_}),
       captchas_({tabs_, policy_, [this](const auto& tab, const auto& block) { found(tab, block); }, log_}),
       turn_({tabs_, services.hands, services.watch, captchas_, person_, policy_,

@@ -74,8 +74,10 @@ struct Tab {
     std::set<std::string> declined;  ///< addresses where the person does none
   };
   Captcha captcha;
-  std::set<PageNode> secrets;  ///< fields that held a password once
-  std::deque<KeptPage> pages;  ///< the newest last
+  std::set<PageNode> secrets;                ///< fields that held a password once
+  std::optional<std::string> authenticator;  ///< signs with passkeys; made with the first one that it is lent
+  std::set<std::string> lent;                ///< credentials of the vault that it has, in Base64
+  std::deque<KeptPage> pages;                ///< the newest last
 };
 
 }  // namespace PlimBrowserEngine

@@ -149,7 +149,8 @@ Host AgentServices::host() {
           .input = &it.desktop.input,
           .remoteDoor = {.open = it.ground.launch.mcpRemotePort != 0},
           .countSignIns = [&it] { return static_cast<int64_t>(it.credentials.grantFile.load().size()); },
-          .history = it.records.history()};
+          .history = it.records.history(),
+          .browser = {.browser = &it.desktop.browser.browser}};
 }
 
 }  // namespace plim_host
