@@ -322,6 +322,7 @@ void Stops::carry(PageAnswer answer, const Stop& stop, const std::string& tab, c
   const Block& block = stop.event.block;
   const std::string kind = kindOf(block), word(Base::textOf(answer));
   const std::optional<std::string>& handle = stop.event.handle;
+  const auto whole = Base::stoppingWith(std::stop_token());  // also when the turn ends meanwhile in which it was chosen
   try {
     switch (answer) {
       case PageAnswer::deny:

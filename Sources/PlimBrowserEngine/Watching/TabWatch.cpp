@@ -58,14 +58,16 @@ void TabWatch::catchUp() {
     before = std::exchange(shown_, next);
     viewport_.reset();
   }
-  if (before && tabs_.isOpen(before->tab)) {
+  const auto stop = [&](const std::string& session) {
     try {
-      tabs_.call(before->session, "Page.stopScreencast", {});
+      tabs_.call(session, "Page.stopScreencast", {});
     } catch (const PlimCore::AgentError&) {
       // Its pictures are dropped.
     }
-  }
+  };
+  if (before && tabs_.isOpen(before->tab)) stop(before->session);
   if (!next) return;
+  stop(next->session);  // else one that could not be stopped before would be in the way
   try {
     tabs_.call(next->session, "Page.startScreencast",
                {{"format", "jpeg"},
@@ -82,8 +84,8 @@ void TabWatch::catchUp() {
 
 void TabWatch::event(const Connection::Event& event) {
   if (event.method == "Page.screencastFrame") return post([this, event] { show(event); });
-  // What stood in the way before.
-  if (event.method == "Page.javascriptDialogClosed") follow();
+  // Nothing stands in the way any more.
+  if (event.method == "Page.javascriptDialogClosed" || event.method == "Page.frameNavigated") follow();
 }
 
 void TabWatch::show(const Connection::Event& frame) {
