@@ -86,6 +86,7 @@ void runHost(const Launch& launch) {
   host.screen = &screen;
   refreshOptions(host);
   devices.joins(host);
+  beginUpdates(host);
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
   if (host.vault.shared && launch.on(PlimCore::LaunchSwitch::menuBar) && hasDisplay()) {

@@ -33,6 +33,7 @@
 #include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Loop/UnlockState.h"
 #include "plim-host/Loop/VaultCheck.h"
+#include "plim-host/Updates/UpdateWatch.h"
 
 namespace PlimCore {
 class CardAnswers;
@@ -178,6 +179,7 @@ struct Host {
   VaultCheck vaultCheck = {};
   bool fills = false;  ///< the programs that fill forms are answered
   HostHistory history = {};
+  UpdateWatch update = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
 
