@@ -64,6 +64,7 @@ struct Launch;
 struct HostVault;
 struct Pushes;
 class VaultWindows;
+enum class MenuCommand;
 
 /// A connected device that may work with the host.
 struct Client {
@@ -108,6 +109,8 @@ struct LastAgent {
 struct OwnScreen {
   std::function<VaultWindows&()> words;
   std::function<std::optional<std::string>(const std::string& reason)> confirm;  ///< gives why not
+  /// What the rows of the panel do, on the loop. A row without an entry is not shown.
+  std::map<MenuCommand, std::function<void(Host&)>> commands = {};
 };
 
 struct AgentLine {
@@ -175,6 +178,10 @@ struct Host {
   std::function<int64_t()> countSignIns = [] { return 0; };  ///< those that stand
 
   std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
+  /// Told after each event: what this desktop's own windows show is compared there, and drawn anew where it differs.
+  std::vector<std::function<void(const Host&)>> faces = {};
+  bool macWatching = false;  ///< this desktop's own window shows the agents' tab
+  int64_t menuAnswered = 0;  ///< picks in those windows that wait for an answer, and have it
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
   bool fills = false;  ///< the programs that fill forms are answered

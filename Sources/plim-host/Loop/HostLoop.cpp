@@ -11,9 +11,15 @@
 namespace plim_host {
 
 void HostLoop::run(Host& host) {
+  auto show = [&] {
+    for (const auto& face : host.faces) Base::runGuarded("windows", [&] { face(host); });
+  };
+  show();
   while (std::optional<Event> event = events_.take()) {
-    timed(*event, host.policy, Base::monotonicClock(),
-          [&] { Base::runGuarded(event->name, [&] { event->handle(host); }); });
+    timed(*event, host.policy, Base::monotonicClock(), [&] {
+      Base::runGuarded(event->name, [&] { event->handle(host); });
+      show();
+    });
   }
 }
 
