@@ -23,6 +23,7 @@
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/StartWatch.h"
+#include "plim-host/Updates/Updates.h"
 
 namespace plim_host {
 namespace {

@@ -32,8 +32,8 @@
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Loop/UnlockState.h"
+#include "plim-host/Loop/UpdateWatch.h"
 #include "plim-host/Loop/VaultCheck.h"
-#include "plim-host/Updates/UpdateWatch.h"
 
 namespace PlimCore {
 class CardAnswers;

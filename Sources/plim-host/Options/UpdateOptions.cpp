@@ -5,6 +5,7 @@
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
+#include "plim-host/Updates/Updates.h"
 
 namespace plim_host {
 namespace {

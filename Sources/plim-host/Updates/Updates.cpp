@@ -1,4 +1,4 @@
-#include "plim-host/Updates/UpdateWatch.h"
+#include "plim-host/Updates/Updates.h"
 
 #include <fmt/format.h>
 

@@ -13,7 +13,6 @@
 namespace plim_host {
 
 class AppUpdater;
-struct Host;
 
 /// What the host knows of newer releases of itself, and does about them. Times are seconds on the monotonic clock.
 struct UpdateWatch {
@@ -38,13 +37,5 @@ struct UpdateWatch {
               lookProblem = {};  ///< of the last installation and the last look; empty when they went well
   Base::Timer::Alarm tick = {};
 };
-
-/// The running release; missing where the host does not update itself, since it was built here or started by hand.
-std::optional<int64_t> updatedBuild();
-
-/// Looks for new releases from now on.
-void beginUpdates(Host& host);
-/// Does what is due: looks, downloads or installs.
-void updateStep(Host& host);
 
 }  // namespace plim_host
