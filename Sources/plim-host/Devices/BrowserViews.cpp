@@ -10,6 +10,7 @@
 #include "plim-host/Devices/Pushes.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/OwnWindows/BrowserWindows.h"
+#include "plim-host/OwnWindows/MenuWindows.h"
 
 namespace plim_host {
 
@@ -46,6 +47,15 @@ Event pointed(BrowserPointer pointer) {
 }
 
 }  // namespace
+
+void offerBrowserWindows(Host& host, BrowserWindows& windows) {
+  host.browser.windows = &windows;
+  if (!host.ownScreen) return;
+  host.ownScreen->commands[MenuCommand::watchTab] = [](Host& host) { watchTab(!host.browser.here).handle(host); };
+  host.ownScreen->commands[MenuCommand::watchDemo] = [](Host& host) {
+    host.browser.windows->play(PlimProtocol::PointerShow::tutorials().front());
+  };
+}
 
 void watchBrowser(Host& host, uint64_t link, bool on) {
   if (const auto client = host.clients.find(link); client != host.clients.end()) {

@@ -10,7 +10,12 @@
 /// that is the person's turn.
 namespace plim_host {
 
+class BrowserWindows;
 struct Host;
+
+/// From now on this desktop shows the agents' browser too, and its menu offers that. The windows outlive the host's
+/// loop.
+void offerBrowserWindows(Host& host, BrowserWindows& windows);
 
 /// A device begins or ends to watch.
 void watchBrowser(Host& host, uint64_t link, bool on);

@@ -182,7 +182,6 @@ struct Host {
   std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
   /// Told after each event: what this desktop's own windows show is compared there, and drawn anew where it differs.
   std::vector<std::function<void(const Host&)>> faces = {};
-  bool macWatching = false;  ///< this desktop's own window shows the agents' tab
   int64_t menuAnswered = 0;  ///< picks in those windows that wait for an answer, and have it
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
