@@ -185,6 +185,14 @@ TEST_F(PrivateBrowserTest, FindsAnElementThatItsPageHasDrawnAnew) {
   EXPECT_THROW(browser->click("b0.e1", PlimCore::MouseButton::left, 1), PlimCore::TargetError);
 }
 
+TEST_F(PrivateBrowserTest, SeesHowASignInWent) {
+  show(R"(<input type=password hidden aria-invalid=true><p role=alert> Wrong password </p><p role=alert></p>
+    <iframe srcdoc="<form><input aria-invalid=true><input type=password></form><p role=alert>Wrong password</p>"></iframe>)");
+  EXPECT_EQ(browser->signInLook("m1", 8), (PlimCore::SignInLook{true, true, {"Wrong password"}}));
+  EXPECT_EQ(browser->signInLook("m1", 0), (PlimCore::SignInLook{false, false, {"Wrong password"}}));
+  EXPECT_EQ(browser->signInLook("m9", 8), std::nullopt);
+}
+
 TEST_F(PrivateBrowserTest, MeetsDialogsAsThePersonSays) {
   show("<button onclick=\"document.title = prompt('Name?', 'Joe')\">Ask</button>");
   EXPECT_THROW(click("Ask"), PlimCore::BrowserBlocked) << "nobody answered";
@@ -354,7 +362,7 @@ TEST_F(PersonsTurnTest, SignsInAndSaysDone) {
   tap(0.25, 0.25);
   browser->hand({.tab = "m1", .kind = Hand::Kind::text, .text = "ann"});
   browser->hand({.tab = "m1", .kind = Hand::Kind::key, .text = "return"});
-  EXPECT_TRUE(eventually([&] { return isLogged("dialog on"); }));
+  EXPECT_TRUE(eventually([&] { return isLogged("the person chose"); }));
   browser->hand({.tab = "m1", .kind = Hand::Kind::done});
   waiting.join();
   EXPECT_EQ(agent, server.address() + "/m1");
