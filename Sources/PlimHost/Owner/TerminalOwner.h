@@ -1,0 +1,12 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace plim_host {
+
+/// Has the owner of this machine confirm in the terminal in which a command runs, where they read the reason. Nothing
+/// when they did, else the text to print.
+std::optional<std::string> confirmInTerminal(const std::string& reason);
+
+}  // namespace plim_host
