@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "PlimHost/Owner/MacOwner.h"
+#include "PlimHost/Person/OwnLanguage.h"
 
 namespace plim_host {
 namespace {
@@ -31,10 +32,12 @@ struct Terminal : OwnerWindows {
 
 }  // namespace
 
-std::optional<std::string> confirmInTerminal(const std::string& reason) {
+std::optional<std::string> confirmInTerminal(const PlimWords::Phrase& reason) {
+  const PlimWords::Lang language = ownLanguage();
   const System::OwnerCheck check;
   Terminal terminal;
-  return MacOwner(check, terminal).confirm(reason);
+  const std::optional<std::string> why = MacOwner(check, terminal).confirm(say(reason, language));
+  return why ? std::optional(say(PlimWords::phraseOf(*why), language)) : std::nullopt;
 }
 
 }  // namespace plim_host

@@ -115,7 +115,7 @@ int command(const std::vector<std::string>& arguments) {
                                                                   size_t(outside.settings.vaultNoteWordMinChars));
     const auto vault = vaultStore({keychain, shared}, digests);
     run(arguments[1],
-        {*vault, outside.settings, [] { return confirmInTerminal("These items are to be kept in your vault."); },
+        {*vault, outside.settings, [] { return confirmInTerminal(PlimWords::phrase("이 항목들을 금고에 넣어요")); },
          [](const std::string& line) { fmt::print("{}\n", line); }});
     return 0;
   } catch (const PlimFill::ImportFile::Refusal& refusal) {

@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include "PlimHost/Owner/TerminalOwner.h"
-#include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/VaultInput/VaultInputCopies.h"
 #include "PlimHost/VaultInput/VaultInputGrantCommand.h"
 #include "PlimHost/VaultInput/VaultInputSetup.h"
@@ -98,9 +97,7 @@ int run(const Arguments& arguments, const Terminal& terminal) {
 }
 
 int command(const Arguments& arguments) {
-  return run(arguments,
-             {[](const std::string& line) { fmt::print("{}\n", line); },
-              [](const PlimWords::Phrase& reason) { return confirmInTerminal(say(reason, ownLanguage())); }});
+  return run(arguments, {[](const std::string& line) { fmt::print("{}\n", line); }, confirmInTerminal});
 }
 
 }  // namespace plim_host::VaultInputCommand
