@@ -9,10 +9,10 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Session/Session.h"
-#include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "PlimProtocol/Messages/Pairing.h"
@@ -57,12 +57,6 @@ std::string textOf(Base::Date date) {
   return text;
 }
 
-PlimWords::Lang language() {
-  const auto session = Desktop::makeSession(PlimCore::PlimFolder::path() / "flags.json", logLine);
-  const std::vector<std::string> languages = session->languages();
-  return PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front()));
-}
-
 }  // namespace
 
 int pairDevice(const std::vector<std::string>& arguments) {
@@ -87,7 +81,7 @@ int pairDevice(const std::vector<std::string>& arguments) {
                                            .until = own.offer.until};
   fmt::print("pairing: scan the QR with the plim app on the phone, until {} ({})\n", textOf(own.offer.until),
              Base::joined(invite.addresses, ", "));
-  const auto said = [lang = language()](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
+  const auto said = [lang = ownLanguage()](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
   const PairingShown shown{
       .code = System::QRCode::of(invite.text()),
       .title = said(phrase(HiddenWindows::pairTitle)),
