@@ -23,7 +23,8 @@ class MenuPanel : public QWidget {
 
  protected:
   void hideEvent(QHideEvent*) override { closed_.start(); }
-  void keyPressEvent(QKeyEvent* event) override;
+  void paintEvent(QPaintEvent*) override;
+  bool eventFilter(QObject* of, QEvent* event) override;
 
  private:
   /// A part of the page, made anew when what it shows has changed.
