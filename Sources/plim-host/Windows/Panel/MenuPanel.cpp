@@ -174,7 +174,8 @@ void MenuPanel::fit() {
 }
 
 void MenuPanel::openAt(const QRect& item) {
-  setWindowFlags(Qt::Popup | Qt::FramelessWindowHint);
+  // Not a pop-up: that would take the keys from every program, and with them those that an agent types elsewhere.
+  setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
   renew();
   const QScreen* on = QGuiApplication::screenAt(item.center());
   const QRect room =
@@ -183,6 +184,7 @@ void MenuPanel::openAt(const QRect& item) {
   const int x = item.center().x() - width() / 2, y = below ? item.bottom() + edge : item.top() - edge - height();
   move(std::clamp(x, room.left(), std::max(room.left(), room.right() - width() + 1)),
        std::clamp(y, room.top(), std::max(room.top(), room.bottom() - height() + 1)));
+  if (focusWidget()) focusWidget()->clearFocus();
   bringToFront(*this);
 }
 
@@ -197,6 +199,11 @@ void MenuPanel::openAsWindow() {
   bringToFront(*this);
 }
 
+void MenuPanel::changeEvent(QEvent* event) {
+  if (event->type() == QEvent::ActivationChange && isMenu() && !isActiveWindow()) hide();
+  QWidget::changeEvent(event);
+}
+
 void MenuPanel::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   painter.setPen(QColor(Shade::strongLine));
@@ -205,7 +212,7 @@ void MenuPanel::paintEvent(QPaintEvent*) {
 
 void MenuPanel::pick(MenuCommand command) {
   const bool stays = command == MenuCommand::watchTab || command == MenuCommand::watchDemo;
-  if (windowType() == Qt::Popup && !stays) hide();
+  if (isMenu() && !stays) hide();
   picks_.command(command);
 }
 
