@@ -25,6 +25,7 @@
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/StartWatch.h"
+#include "plim-host/Updates/Updates.h"
 
 namespace plim_host {
 namespace {
@@ -103,6 +104,7 @@ void runHost(const Launch& launch) {
   host.screen = &screen;
   refreshOptions(host);
   devices.joins(host);
+  beginUpdates(host);
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
   if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {

@@ -32,6 +32,7 @@
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Loop/UnlockState.h"
+#include "plim-host/Loop/UpdateWatch.h"
 #include "plim-host/Loop/VaultCheck.h"
 
 namespace PlimCore {
@@ -185,6 +186,7 @@ struct Host {
   VaultCheck vaultCheck = {};
   bool fills = false;  ///< the programs that fill forms are answered
   HostHistory history = {};
+  UpdateWatch update = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
 

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/HostRunFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Loop/Host.h"
@@ -40,6 +41,7 @@ Event stop(std::function<void()> end) {
   return {"stop", [end = std::move(end)](Host& host) {
             if (!host.roster.stop()) return;
             logLine("stopping");
+            HostRunFile::ended({PlimCore::HostRunMark::Stopped()});
             if (host.clients.empty()) return end();
             host.broadcast(PlimProtocol::MessageKind::goodbye, PlimProtocol::JSONWire::encode(stopGoodbye()));
             host.goodbye = host.timer.after(host.policy.goodbyeFlush, end);
