@@ -5,6 +5,7 @@
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/OwnerPrompt.h"
 #include "plim-host/Windows/ReviewWindows.h"
+#include "plim-host/Windows/Settings/SettingsWindows.h"
 #include "plim-host/Windows/VaultWords.h"
 
 namespace plim_host {
@@ -22,6 +23,7 @@ class QtWindows : public HostWindows {
   ReviewAlerts& reviewAlerts() override { return review_; }
   OwnerWindows& ownerWindows() override { return owner_; }
   VaultWindows& vaultWindows() override { return vault_; }
+  SettingsWindow& settingsWindow() override { return settings_; }
   void traceFocus(const FocusServices& services) override {
     if (!trace_) trace_ = std::make_unique<FocusTrace>(services);
   }
@@ -34,6 +36,7 @@ class QtWindows : public HostWindows {
   ReviewWindows review_;
   OwnerPrompt owner_;
   VaultWords vault_;
+  SettingsWindows settings_;
   std::unique_ptr<FocusTrace> trace_;
 };
 

@@ -37,4 +37,18 @@ class ShortenedLabel : public QLabel {
   const Qt::TextElideMode where_;
 };
 
+/// The same for a text that the person can select and copy; `strong` is a part of it that stands out.
+class FittedLabel : public QLabel {
+ public:
+  explicit FittedLabel(const std::string& text, const Type& type = {}, const std::string& strong = {});
+  QSize sizeHint() const override;
+  QSize minimumSizeHint() const override;
+
+ protected:
+  void resizeEvent(QResizeEvent*) override;
+
+ private:
+  const QString whole_, strong_;
+};
+
 }  // namespace plim_host
