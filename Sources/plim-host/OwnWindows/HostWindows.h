@@ -11,6 +11,7 @@ class Apps;
 
 namespace plim_host {
 
+class MenuWindows;
 class OwnerWindows;
 class ReviewAlerts;
 class SettingsWindow;
@@ -42,6 +43,7 @@ class HostWindows {
   /// From any thread.
   virtual void end() = 0;
 
+  virtual MenuWindows& menuWindows() = 0;
   virtual ReviewAlerts& reviewAlerts() = 0;
   virtual OwnerWindows& ownerWindows() = 0;
   virtual VaultWindows& vaultWindows() = 0;
