@@ -18,6 +18,7 @@
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/MenuBar/MenuBar.h"
+#include "plim-host/MenuBar/SettingsFace.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/OwnWindows/HostWindows.h"
@@ -48,6 +49,7 @@ void runWithWindows(HostLoop& loop, Host& host, HostWindows& windows) {
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
+  SettingsFace settings(host, windows.settingsWindow(), owner);
   host.ownScreen->commands[MenuCommand::quit] = [&](Host& host) { stop([&] { loop.end(); }).handle(host); };
   Base::Task running("plim.loop", [&] {
     loop.run(host);

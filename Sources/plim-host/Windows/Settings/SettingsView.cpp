@@ -69,10 +69,6 @@ void SettingsView::draw(const SettingsShown& shown) {
   draw();
 }
 
-void SettingsView::update(const SettingsShown& shown) {
-  if (isVisible() && shown != model_.state) draw(shown);
-}
-
 void SettingsView::draw() {
   rows_.answers.came(model_.state.answered);
   sidebar_->draw(model_);

@@ -19,7 +19,6 @@ class SettingsView : public QWidget {
   ~SettingsView() override;
 
   void draw(const SettingsShown& shown);
-  void update(const SettingsShown& shown);
   /// Of the latest call for the window, in place of the first's.
   void setHistory(std::function<void(const PlimProtocol::HistoryAsk&)> history) { history_ = std::move(history); }
 

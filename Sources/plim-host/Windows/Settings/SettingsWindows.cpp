@@ -22,7 +22,7 @@ void SettingsWindows::show(const SettingsShown& shown, const SettingsActions& ac
 
 void SettingsWindows::update(const SettingsShown& shown) {
   later(this, [=, this] {
-    if (view_) view_->update(shown);
+    if (open_) view_->draw(shown);
   });
 }
 
