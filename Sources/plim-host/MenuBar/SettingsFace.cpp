@@ -39,11 +39,12 @@ void SettingsFace::show(const Host& host) {
 /// Whether anything changed. Nothing is copied otherwise: the options can be thousands of rows.
 bool SettingsFace::take(const Host& host) {
   const int64_t devices = int64_t(host.clients.size());
-  if (shown_.options == host.shownOptions && shown_.history == host.history.shown && shown_.devices == devices &&
-      shown_.answered == host.menuAnswered) {
+  if (shown_->options == host.shownOptions && shown_->history == host.history.shown && shown_->devices == devices &&
+      shown_->answered == host.menuAnswered) {
     return false;
   }
-  shown_ = {host.shownOptions, host.history.shown, devices, host.menuAnswered};
+  shown_ = std::make_shared<const SettingsShown>(
+      SettingsShown{host.shownOptions, host.history.shown, devices, host.menuAnswered});
   return true;
 }
 

@@ -19,7 +19,8 @@ class SettingsFace {
 
   SettingsWindow& window_;
   const SettingsActions actions_;
-  SettingsShown shown_;  ///< what the window was told last; the loop's alone
+  std::shared_ptr<const SettingsShown> shown_ =
+      std::make_shared<SettingsShown>();  ///< what the window was told last; the loop's alone
 };
 
 }  // namespace plim_host

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <set>
 #include <string>
 
@@ -9,7 +10,7 @@
 
 namespace plim_host {
 
-/// What the settings window shows.
+/// What the settings window shows. It can be thousands of rows, so it is handed on and never copied.
 struct SettingsShown {
   PlimProtocol::HostOptions options;
   std::optional<PlimProtocol::HistoryView> history;  ///< once the window asked for it
@@ -46,8 +47,9 @@ class SettingsWindow {
  public:
   virtual ~SettingsWindow() = default;
   /// Opens it, or brings it to the front.
-  virtual void show(const SettingsShown& shown, const SettingsActions& actions, const SettingsGround& ground) = 0;
-  virtual void update(const SettingsShown& shown) = 0;
+  virtual void show(std::shared_ptr<const SettingsShown> shown, const SettingsActions& actions,
+                    const SettingsGround& ground) = 0;
+  virtual void update(std::shared_ptr<const SettingsShown> shown) = 0;
   /// While it is not, nobody needs to tell it anything.
   virtual bool isOpen() const = 0;
 };

@@ -1,6 +1,7 @@
 #include "plim-host/Windows/History/HistoryPane.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QHBoxLayout>
 
 #include "Base/Time/Clock.h"
@@ -126,7 +127,10 @@ QWidget* HistoryPane::listColumn() {
   query_->addAction(QIcon(symbol("search", 14, Shade::tertiary)), QLineEdit::LeadingPosition);
   query_->setClearButtonEnabled(true);
   query_->setMaximumWidth(260);
-  connect(query_, &QLineEdit::textChanged, this, &HistoryPane::ask);
+  connect(query_, &QLineEdit::textChanged, this, [this] {
+    ask();
+    list_->toTop();
+  });
   head->addWidget(query_, 100);
   all->addLayout(head);
 
@@ -164,13 +168,7 @@ void HistoryPane::open(std::optional<std::string> entry) {
   ask();
   draw();
   arrange();
-  if (line_->isVisible()) return;
-  // What had the keyboard is hidden now.
-  if (open_) {
-    detail_->setFocus();
-  } else {
-    list_->focus("entry " + *before);
-  }
+  if (!open_ && !line_->isVisible()) list_->focus("entry " + *before);
 }
 
 void HistoryPane::draw(const std::optional<HistoryView>& view) {
@@ -260,6 +258,7 @@ void HistoryPane::resizeEvent(QResizeEvent*) { arrange(); }
 
 void HistoryPane::arrange() {
   const bool two = width() >= roomForTwo;
+  const bool focused = column_->isAncestorOf(QApplication::focusWidget());
   line_->setVisible(two);
   column_->setVisible(two || !open_);
   detail_->setVisible(two || open_);
@@ -268,6 +267,7 @@ void HistoryPane::arrange() {
   } else {
     detail_->setMinimumWidth(0);
     detail_->setMaximumWidth(QWIDGETSIZE_MAX);
+    if (open_ && focused) detail_->setFocus();
   }
 }
 

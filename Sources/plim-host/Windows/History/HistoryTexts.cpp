@@ -91,8 +91,10 @@ QWidget* historyComment(const PlimProtocol::HistoryComment& comment) {
     all->addSpacing(14);
   }
   all->addWidget(wrapped(comment.text, {.pixels = 15, .weight = QFont::DemiBold}));
-  all->addSpacing(4);
-  all->addWidget(wrapped(comment.line, {.pixels = 12, .color = Shade::secondary}));
+  if (!comment.line.empty()) {
+    all->addSpacing(4);
+    all->addWidget(wrapped(comment.line, {.pixels = 12, .color = Shade::secondary}));
+  }
   all->addSpacing(14);
   all->addWidget(answerBox(comment.answerTitle, comment.answer, comment.answeredAt));
   return made;

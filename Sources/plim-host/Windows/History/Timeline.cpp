@@ -83,15 +83,10 @@ QWidget* subject(const HistoryStep& step) {
 }
 
 QWidget* codeBlock(const std::string& command) {
-  constexpr int lines = 3;
   auto* card = new Card(Shade::background, 6);
   auto* inside = new QVBoxLayout(card);
   inside->setContentsMargins(9, 5, 9, 5);
-  QLabel* text = wrapped(command, {.pixels = 12, .fixed = true});
-  text->setMaximumHeight(lines * text->fontMetrics().lineSpacing());
-  text->setAlignment(Qt::AlignTop);
-  text->setToolTip(text->text().toHtmlEscaped());
-  inside->addWidget(text);
+  inside->addWidget(wrapped(command, {.pixels = 12, .fixed = true}, 3));
   return card;
 }
 

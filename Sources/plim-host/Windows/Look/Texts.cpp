@@ -1,7 +1,7 @@
 #include "plim-host/Windows/Look/Texts.h"
 
-#include <QFontDatabase>
 #include <QPainter>
+#include <cmath>
 
 namespace plim_host {
 namespace {
@@ -30,7 +30,7 @@ void show(QLabel& label, const std::string& text, const Type& type) {
 }  // namespace
 
 void setType(QWidget& widget, const Type& type) {
-  QFont font = type.fixed ? QFontDatabase::systemFont(QFontDatabase::FixedFont) : widget.font();
+  QFont font = type.fixed ? QFont("Noto Sans Mono CJK KR") : widget.font();
   font.setPixelSize(type.pixels);
   font.setWeight(QFont::Weight(type.weight));
   widget.setFont(font);
@@ -50,6 +50,14 @@ QLabel* wrapped(const std::string& text, const Type& type) {
   auto* made = new WrappedLabel;
   show(*made, text, type);
   made->setWordWrap(true);
+  return made;
+}
+
+QLabel* wrapped(const std::string& text, const Type& type, int lines) {
+  QLabel* made = wrapped(text, type);
+  made->setMaximumHeight(int(std::ceil(lines * QFontMetricsF(made->font()).lineSpacing())));
+  made->setAlignment(Qt::AlignTop);
+  made->setToolTip(made->text().toHtmlEscaped());
   return made;
 }
 

@@ -19,6 +19,8 @@ struct Type {
 QLabel* label(const std::string& text, const Type& type = {});
 /// The same over as many lines as the room for it needs.
 QLabel* wrapped(const std::string& text, const Type& type = {});
+/// The same over no more than so many lines; the whole text shows while the pointer rests on it.
+QLabel* wrapped(const std::string& text, const Type& type, int lines);
 /// The same as wide as a dialog is.
 QLabel* paragraph(const std::string& text);
 

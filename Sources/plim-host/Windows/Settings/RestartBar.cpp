@@ -31,7 +31,7 @@ RestartBar::RestartBar(OptionRows& rows, std::function<void()> later)
 }
 
 void RestartBar::draw(const SettingsModel& model) {
-  const PlimProtocol::HostOptions& options = model.state.options;
+  const PlimProtocol::HostOptions& options = model.state->options;
   const std::vector<HostOption> pending = options.pending();
   const HostOption* restart = options.restart();
   const std::optional<HostOption> button = restart ? std::optional(*restart) : std::nullopt;
@@ -55,10 +55,7 @@ QWidget* RestartBar::content(const PlimProtocol::HostOptions& options) const {
   texts->setSpacing(2);
   texts->addWidget(wrapped(say(phrase("다시 켜야 바뀌는 설정이 %@개 있어요", pending_.size()), rows_.lang),
                            {.weight = QFont::DemiBold}));
-  QLabel* list = wrapped(changes(pending_), {.pixels = 12, .color = Shade::secondary});
-  list->setMaximumHeight(2 * list->fontMetrics().lineSpacing());
-  list->setToolTip(list->text());
-  texts->addWidget(list);
+  texts->addWidget(wrapped(changes(pending_), {.pixels = 12, .color = Shade::secondary}, 2));
   line->addLayout(texts, 1);
 
   const std::string working = say(phrase("하는 중"), rows_.lang);

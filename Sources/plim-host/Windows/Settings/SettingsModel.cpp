@@ -19,8 +19,8 @@ const OptionPages::Page* known(const SettingsShown& state, const std::string& ti
 }  // namespace
 
 std::optional<std::string> SettingsModel::shown() const {
-  const bool waits = !state.options.waiting().empty();
-  const std::vector<OptionPage> pages = state.options.shownPages();
+  const bool waits = !state->options.waiting().empty();
+  const std::vector<OptionPage> pages = state->options.shownPages();
   if (page && (*page == first ? waits : std::ranges::find(pages, *page, &OptionPage::title) != pages.end())) {
     return page;
   }
@@ -29,19 +29,19 @@ std::optional<std::string> SettingsModel::shown() const {
 }
 
 std::vector<PlimProtocol::OptionSection> SettingsModel::sections(const std::string& page) const {
-  if (page == first) return {{std::nullopt, state.options.waiting()}};
-  return state.options.sections(page);
+  if (page == first) return {{std::nullopt, state->options.waiting()}};
+  return state->options.sections(page);
 }
 
 std::string SettingsModel::about(const std::string& page, PlimWords::Lang lang) const {
   if (page == first) return say(PlimWords::phrase("plim가 제대로 돌려면 이것부터 해 주세요."), lang);
-  const OptionPages::Page* of = known(state, page);
+  const OptionPages::Page* of = known(*state, page);
   return of ? of->aboutIn(lang) : "";
 }
 
 bool SettingsModel::onHistory() const {
   const std::optional<std::string> page = shown();
-  const OptionPages::Page* of = page ? known(state, *page) : nullptr;
+  const OptionPages::Page* of = page ? known(*state, *page) : nullptr;
   return of && of->key == "history";
 }
 

@@ -7,7 +7,7 @@ namespace plim_host {
 /// What the settings window knows. Pages go by their titles.
 struct SettingsModel {
   const std::string first;  ///< the page of what waits for the person, which is in no book
-  SettingsShown state = {};
+  std::shared_ptr<const SettingsShown> state = {};
   std::optional<std::string> page = {};              ///< that the person picked last
   std::vector<PlimProtocol::HostOption> later = {};  ///< changes that they put off, until the next start
   std::optional<PlimProtocol::HistoryAsk> historyAsk = {};

@@ -40,7 +40,7 @@ void SettingsPage::draw(const SettingsModel& model) {
 
 void SettingsPage::drawHead(const SettingsModel& model, const std::string& title) {
   const std::string about = title.empty() ? "" : model.about(title, rows_.lang);
-  const std::string note = model.state.options.note.value_or("");
+  const std::string note = model.state->options.note.value_or("");
   const std::string said = title + "\n" + about + "\n" + note;
   if (head_ && said == headSaid_) return;
   headSaid_ = said;

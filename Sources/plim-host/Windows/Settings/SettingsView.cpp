@@ -33,7 +33,7 @@ SettingsView::SettingsView(const SettingsGround& ground, const SettingsActions& 
       rows_{.lang = ground.lang,
             .actions = actions,
             .answers = HostAnswers(ground.pressWait),
-            .kept = [this](const auto& row) { return model_.state.options.kept(row); }},
+            .kept = [this](const auto& row) { return model_.state->options.kept(row); }},
       sidebar_(new Sidebar(ground,
                            [this](const std::string& page) {
                              model_.page = page;
@@ -41,7 +41,7 @@ SettingsView::SettingsView(const SettingsGround& ground, const SettingsActions& 
                            })),
       content_(new QVBoxLayout),
       restart_(new RestartBar(rows_, [this] {
-        model_.later = model_.state.options.pending();
+        model_.later = model_.state->options.pending();
         draw();
       })) {
   setWindowTitle(QString::fromStdString(say(phrase("plim 설정"), ground.lang)));
@@ -64,13 +64,13 @@ SettingsView::~SettingsView() {
   delete restart_;
 }
 
-void SettingsView::draw(const SettingsShown& shown) {
-  model_.state = shown;
+void SettingsView::draw(std::shared_ptr<const SettingsShown> shown) {
+  model_.state = std::move(shown);
   draw();
 }
 
 void SettingsView::draw() {
-  rows_.answers.came(model_.state.answered);
+  rows_.answers.came(model_.state->answered);
   sidebar_->draw(model_);
   drawPage();
   restart_->draw(model_);
@@ -92,7 +92,7 @@ void SettingsView::drawPage() {
     content_->insertWidget(0, page_ = new SettingsPage(rows_), 1);
   }
   if (pane_) {
-    pane_->draw(model_.state.history);
+    pane_->draw(model_.state->history);
   } else {
     page_->draw(model_);
   }

@@ -18,7 +18,7 @@ class SettingsView : public QWidget {
   SettingsView(const SettingsGround& ground, const SettingsActions& actions, std::function<void()> closed);
   ~SettingsView() override;
 
-  void draw(const SettingsShown& shown);
+  void draw(std::shared_ptr<const SettingsShown> shown);
   /// Of the latest call for the window, in place of the first's.
   void setHistory(std::function<void(const PlimProtocol::HistoryAsk&)> history) { history_ = std::move(history); }
 

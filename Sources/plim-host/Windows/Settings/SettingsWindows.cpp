@@ -8,7 +8,8 @@ namespace plim_host {
 SettingsWindows::SettingsWindows() = default;
 SettingsWindows::~SettingsWindows() = default;
 
-void SettingsWindows::show(const SettingsShown& shown, const SettingsActions& actions, const SettingsGround& ground) {
+void SettingsWindows::show(std::shared_ptr<const SettingsShown> shown, const SettingsActions& actions,
+                           const SettingsGround& ground) {
   open_ = true;
   later(this, [=, this] {
     if (!view_) view_ = std::make_unique<SettingsView>(ground, actions, [this] { open_ = false; });
@@ -20,7 +21,7 @@ void SettingsWindows::show(const SettingsShown& shown, const SettingsActions& ac
   });
 }
 
-void SettingsWindows::update(const SettingsShown& shown) {
+void SettingsWindows::update(std::shared_ptr<const SettingsShown> shown) {
   later(this, [=, this] {
     if (open_) view_->draw(shown);
   });

@@ -15,8 +15,9 @@ class SettingsWindows : public QObject, public SettingsWindow {
   SettingsWindows();
   ~SettingsWindows() override;
 
-  void show(const SettingsShown& shown, const SettingsActions& actions, const SettingsGround& ground) override;
-  void update(const SettingsShown& shown) override;
+  void show(std::shared_ptr<const SettingsShown> shown, const SettingsActions& actions,
+            const SettingsGround& ground) override;
+  void update(std::shared_ptr<const SettingsShown> shown) override;
   bool isOpen() const override { return open_; }
 
  private:

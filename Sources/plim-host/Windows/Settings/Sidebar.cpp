@@ -135,7 +135,7 @@ Sidebar::Sidebar(const SettingsGround& ground, std::function<void(const std::str
 }
 
 void Sidebar::draw(const SettingsModel& model) {
-  const int64_t devices = model.state.devices;
+  const int64_t devices = model.state->devices;
   dot_->setPixmap(dot(devices < 1 ? Shade::tertiary : Shade::mint));
   connected_->setText(
       QString::fromStdString(say(devices < 1 ? phrase("연결된 폰 없음") : phrase("폰 %@대 연결됨", devices), lang_)));
@@ -148,9 +148,9 @@ void Sidebar::draw(const SettingsModel& model) {
                        return new PageButton(title, drawing, count, selected, [=, this] { picked_(title); });
                      }});
   };
-  const size_t waiting = model.state.options.waiting().size();
+  const size_t waiting = model.state->options.waiting().size();
   if (waiting > 0) add(model.first, "circle-alert", waiting);
-  for (const PlimProtocol::OptionPage& each : model.state.options.shownPages()) {
+  for (const PlimProtocol::OptionPage& each : model.state->options.shownPages()) {
     add(each.title, drawingOf(each.symbol), 0);
     if (waiting > 0 && items.size() == 2) items.back().above = 8;
   }
