@@ -374,6 +374,50 @@ TEST_F(PersonsTurnTest, SignsInAndSaysDone) {
   EXPECT_THAT(browser->focus("m1")->notes, ElementsAre(HasSubstr("moments ago"))) << "and is not asked twice";
 }
 
+TEST_F(PersonsTurnTest, TakesOneTabAfterTheOther) {
+  for (const char* tab : {"m1", "m2"}) show("<p>a</p>", tab);
+  std::map<std::string, std::string> ends;
+  Base::Tasks agents("agents");
+  for (const char* tab : {"m1", "m2"}) {
+    agents.start([&, tab = std::string(tab)] {
+      std::string end = "done";
+      try {
+        browser->reported({.kind = PlimCore::BlockKind::signIn}, tab);
+      } catch (const PlimCore::BrowserBlocked& blocked) {
+        end = blocked.end.word();
+      }
+      std::lock_guard hold(lock);
+      ends[tab] = end;
+    });
+  }
+  const std::string first = *turns.take()->tab, second = first == "m1" ? "m2" : "m1";
+  browser->hand({.tab = second, .kind = Hand::Kind::done});
+  browser->hand({.tab = first, .kind = Hand::Kind::decline});
+  EXPECT_EQ(turns.take()->tab, std::nullopt);
+  EXPECT_EQ(turns.take()->tab, second);
+  browser->unseen(second);
+  EXPECT_TRUE(eventually([&] {
+    std::lock_guard hold(lock);
+    return ends.size() == 2;
+  }));
+  EXPECT_EQ(ends[first], "declined");
+  EXPECT_EQ(browser->list().size(), 2U);
+}
+
+TEST_F(PersonsTurnTest, ShowsTheTabUsedLast) {
+  const std::string moving = "<p id=p></p><script>setInterval(() => p.textContent = Date.now(), 50)</script>";
+  for (const char* tab : {"m1", "m2"}) show(moving, tab);
+  for (const char* tab : {"m1", "m2"}) {
+    browser->read(tab);
+    EXPECT_TRUE(eventually([&] {
+      const auto view = views.take();
+      return view->tab == tab && view->url == server.address() + "/" + tab && view->jpeg.starts_with("\xff\xd8");
+    }));
+  }
+  browser->watch({});
+  EXPECT_TRUE(eventually([&] { return !views.takeNow(); }));
+}
+
 TEST_F(PersonsTurnTest, PassesACaptchaWithTaps) {
   pages["/recaptcha/anchor"] = "";
   show(R"(<body style="margin:0"><button>Next</button><iframe id=box src="/recaptcha/anchor"
