@@ -133,7 +133,8 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::remoteDoor(const std::string& 
 }
 
 const Ground& AgentServices::ground() const { return parts_->ground; }
-const ReviewComments& AgentServices::reviewComments() const { return parts_->records.reviewComments; }
+HostRecords& AgentServices::records() { return parts_->records; }
+const AgentDesktop& AgentServices::desktop() const { return parts_->desktop; }
 
 Host AgentServices::host() {
   Parts& it = *parts_;
@@ -159,6 +160,7 @@ Host AgentServices::host() {
           .remoteDoor = {.open = it.ground.launch.mcpRemotePort != 0},
           .countSignIns = [&it] { return static_cast<int64_t>(it.credentials.grantFile.load().size()); },
           .history = it.records.history(),
+          .browser = {.browser = &it.desktop.browser.browser},
           .update = {.updater = &it.updater}};
 }
 

@@ -95,6 +95,7 @@ std::string optionText(const Arguments& arguments, std::string_view name, std::s
 Launch launchOf(const Arguments& arguments) {
   const PlimCore::Policy& policy = PlimCore::Policy::standard();
   Launch launch;
+  launch.arguments = arguments;
   launch.settings = LaunchFile::resolveSettings(arguments);
   launch.port = portOf(launch.settings, LaunchSetting::port);
   launch.mcpPort = portOf(launch.settings, LaunchSetting::mcpPort);

@@ -19,6 +19,7 @@
 #include "PlimWords/Phrase.h"
 #include "System/Library.h"
 #include "System/Net/LocalAddresses.h"
+#include "System/Processes/Child.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {
@@ -101,6 +102,12 @@ int pairDevice(const std::vector<std::string>& arguments) {
   System::Library::own("plim-host-windows.so").get<void(const PairingShown&)>("showPairing")(shown);
   own.withdraw();
   return 0;
+}
+
+void startPairing(const std::vector<std::string>& hostFlags) {
+  System::Launch launch{.program = "/proc/self/exe", .arguments = {"pair"}, .descriptors = {{1, 1}, {2, 2}}};
+  launch.arguments.insert(launch.arguments.end(), hostFlags.begin(), hostFlags.end());
+  System::Child(launch).letGo();
 }
 
 }  // namespace plim_host
