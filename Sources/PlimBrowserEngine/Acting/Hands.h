@@ -6,6 +6,7 @@
 
 #include "PlimBrowserEngine/Looking/PageReader.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimProtocol/Messages/Browser.h"
 
 namespace PlimBrowserEngine {
 
@@ -13,7 +14,11 @@ namespace PlimBrowserEngine {
 /// the agent reads, or TabStopped when the page is held up meanwhile. Any thread, one at a time for a tab.
 class Hands {
  public:
-  Hands(Tabs& tabs, PageReader& reader) : tabs_(tabs), reader_(reader) {}
+  /// What the hands do, for whoever watches; called as each step begins.
+  using Told = std::function<void(const PlimProtocol::BrowserPointer&)>;
+
+  Hands(Tabs& tabs, PageReader& reader, const PlimCore::Policy& policy, Told told)
+      : tabs_(tabs), reader_(reader), policy_(policy), told_(std::move(told)) {}
 
   using Found = PageReader::Found;
 
@@ -24,6 +29,9 @@ class Hands {
   void setValue(const Found& element, const std::string& value);
   void type(const std::string& tab, const std::string& text);
   void key(const std::string& tab, const PlimCore::KeyCombo& combo);
+  /// The same for the person's own hands: a text, and a key by its name.
+  void insert(const std::string& tab, const std::string& text);
+  void press(const std::string& tab, const std::string& key) { press(tabs_.at(tab).session, key, 0); }
   void attach(const std::string& session, int64_t field, const std::vector<std::string>& paths);
 
   /// An event of the browser: a drag that the page has begun.
@@ -33,6 +41,10 @@ class Hands {
   struct Point {
     double x, y;
   };
+
+  using Pointer = PlimProtocol::BrowserPointer;
+  void tell(const std::string& tab, Pointer::Kind kind, int64_t count);
+  void tell(const std::string& tab, Pointer::Kind kind, Point at, std::optional<Point> to = {}, Point wheel = {0, 0});
 
   /// Brings the element into sight and gives its middle. Throws when something lies over it.
   Point aim(const Found& element, bool toPress);
@@ -45,6 +57,8 @@ class Hands {
 
   Tabs& tabs_;
   PageReader& reader_;
+  const PlimCore::Policy& policy_;
+  const Told told_;
   Base::Monitor monitor_;
   std::map<std::string, Base::JSON> drags_;  // guarded by monitor_; what is dragged, by the session
 };

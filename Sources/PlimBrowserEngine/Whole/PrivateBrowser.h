@@ -2,13 +2,16 @@
 
 #include "PlimBrowserEngine/Acting/Hands.h"
 #include "PlimBrowserEngine/AgentBrowser.h"
+#include "PlimBrowserEngine/Looking/QuietPages.h"
+#include "PlimBrowserEngine/Passkeys/TabPasskeys.h"
 #include "PlimBrowserEngine/Stops/Stops.h"
+#include "PlimBrowserEngine/WatchedBrowser.h"
 
 namespace PlimBrowserEngine {
 
 /// The agents' own browser: a process of its own without a window, driven through a pipe. It starts with the first tab
 /// and ends when nobody has used it for a while, and with this object.
-class PrivateBrowser : public AgentBrowser {
+class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
  public:
   /// All of it outlives the browser.
   struct Services {
@@ -18,6 +21,10 @@ class PrivateBrowser : public AgentBrowser {
     Base::Path folder;  ///< plim's own
     BrowserPerson person;
     std::function<void(const std::string&)> log;
+    QuietPages::Styles quiet;
+    std::function<bool(const PlimCore::Passkey&, const std::string& pkcs8)> keepPasskey;  ///< that a page has made
+    Hands::Told pointed;
+    std::function<void(const std::string& tab, const std::string& address)> opened;  ///< by an agent
   };
 
   explicit PrivateBrowser(Services services);
@@ -37,6 +44,9 @@ class PrivateBrowser : public AgentBrowser {
   bool focusLonePassword(const Place& tab) override;
   std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) override;
 
+  /// Gives a tab a passkey, with its private key in PKCS#8, for one sign-in.
+  void lend(const PlimCore::Passkey& passkey, const std::string& pkcs8, const std::string& tab);
+
   std::vector<PlimCore::BrowserTabInfo> list() override;
   PlimCore::AXSnapshot read(const Place& tab) override;
   void forget(const std::string& snapshot) override;
@@ -45,6 +55,10 @@ class PrivateBrowser : public AgentBrowser {
   std::optional<PlimCore::FocusedInput> focusedInput(const Place& tab) override;
   std::optional<PlimCore::SignInLook> signInLook(const Place& tab, int64_t frames) override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action, const Place& tab) override;
+
+  void watch(std::optional<Watcher> watcher) override { watch_.watch(std::move(watcher)); }
+  void hand(PlimProtocol::BrowserHand hand) override { stops_.turn().hand(std::move(hand)); }
+  void unseen(const std::string& tab) override { stops_.turn().unseen(tab); }
 
  private:
   /// Does something in a tab, with whatever holds it up met before and afterwards.
@@ -59,7 +73,10 @@ class PrivateBrowser : public AgentBrowser {
   Tabs tabs_;
   PageReader reader_;
   Hands hands_;
+  TabWatch watch_;
   Stops stops_;
+  QuietPages quiet_;
+  TabPasskeys passkeys_;
   Base::Task idle_;  // ends first
 };
 

@@ -2,7 +2,10 @@
 
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Windows/FocusTrace.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/OwnerPrompt.h"
+#include "plim-host/Windows/Panel/CommentWindow.h"
+#include "plim-host/Windows/Panel/MenuItem.h"
 #include "plim-host/Windows/ReviewWindows.h"
 #include "plim-host/Windows/VaultWords.h"
 
@@ -11,10 +14,15 @@ namespace {
 
 class QtWindows : public HostWindows {
  public:
-  QtWindows() { app_.setQuitOnLastWindowClosed(false); }
+  QtWindows() {
+    app_.setQuitOnLastWindowClosed(false);
+    dress(app_);
+  }
 
   void run() override { QApplication::exec(); }
   void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }
+  MenuWindows& menuWindows() override { return menu_; }
+  CommentWindows& commentWindows() override { return comments_; }
   ReviewAlerts& reviewAlerts() override { return review_; }
   OwnerWindows& ownerWindows() override { return owner_; }
   VaultWindows& vaultWindows() override { return vault_; }
@@ -27,6 +35,8 @@ class QtWindows : public HostWindows {
   char* arguments_[2] = {name_, nullptr};
   int count_ = 1;
   QApplication app_{count_, arguments_};
+  MenuItem menu_;
+  CommentWindow comments_;
   ReviewWindows review_;
   OwnerPrompt owner_;
   VaultWords vault_;

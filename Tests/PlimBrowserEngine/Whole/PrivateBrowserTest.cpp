@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 
+#include "Base/Text/Coding.h"
+#include "Base/Threads/Mailbox.h"
 #include "Fakes/Eventually.h"
 #include "Fakes/PlainFilter.h"
 #include "Fakes/WebServer.h"
@@ -42,12 +44,17 @@ class PrivateBrowserTest : public testing::Test {
  protected:
   std::map<std::string, std::string> pages;
   std::optional<PlimCore::AskChoice> says;
+  std::string letters;  ///< of a captcha, as the person reads them
+  Base::Mailbox<PlimProtocol::TabTurn> turns;
   PlimCore::BrowserSettings rules;
   PlimCore::Policy policy;
   TestHost host;
   TestPainter painter;
   PlainFilter filter;
+  std::string styles;
   std::vector<std::string> log;
+  std::vector<std::pair<PlimCore::Passkey, std::string>> made;
+  std::vector<PlimProtocol::BrowserPointer> steps;
   std::mutex lock;
   const Base::Path folder = Base::homeFolder() / testing::UnitTest::GetInstance()->current_test_info()->name();
   WebServer server{[this](const WebServer::Request& request) -> WebServer::Answer {
@@ -58,20 +65,44 @@ class PrivateBrowserTest : public testing::Test {
     }
     return {.body = page->second, .headers = {{"Content-Type", "text/html; charset=utf-8"}}};
   }};
-  std::unique_ptr<PrivateBrowser> browser = made();
+  std::unique_ptr<PrivateBrowser> browser = start();
 
-  std::unique_ptr<PrivateBrowser> made() {
+  std::unique_ptr<PrivateBrowser> start() {
     return std::make_unique<PrivateBrowser>(PrivateBrowser::Services{
         .host = host,
         .painter = painter,
         .policy = policy,
         .folder = folder,
         .person = {.way = [this](const auto& block) { return PlimCore::BlockRule::way(block, rules, false); },
-                   .ask = [this](const auto&, const auto&, double) { return says; }},
-        .log = [this](const std::string& line) {
-          std::lock_guard hold(lock);
-          log.push_back(line);
-        }});
+                   .ask = [this](const auto&, const auto& choices, const auto&,
+                                 double) -> std::optional<PlimCore::AskChoice> {
+                     return says && std::ranges::count(choices, *says) ? says : std::nullopt;
+                   },
+                   .askTyped = [this](const auto&, const auto& choices, const auto&, double) -> BrowserPerson::Typed {
+                     return {choices.front(), letters};
+                   },
+                   .turn = [this](const auto& turn) { turns.put(turn); },
+                   .holdKey = [](const std::string& text) -> std::optional<std::string> {
+                     return text.starts_with("KEY") ? std::optional("{{secret:1}}") : std::nullopt;
+                   }},
+        .log =
+            [this](const std::string& line) {
+              std::lock_guard hold(lock);
+              log.push_back(line);
+            },
+        .quiet = [this](std::string_view) { return styles; },
+        .keepPasskey =
+            [this](const PlimCore::Passkey& passkey, const std::string& key) {
+              std::lock_guard hold(lock);
+              made.emplace_back(passkey, key);
+              return true;
+            },
+        .pointed =
+            [this](const PlimProtocol::BrowserPointer& step) {
+              std::lock_guard hold(lock);
+              steps.push_back(step);
+            },
+        .opened = [](const auto&, const auto&) {}});
   }
 
   void show(const std::string& html, const std::string& tab = "m1") {
@@ -206,6 +237,165 @@ TEST_F(PrivateBrowserTest, FollowsTheWindowOfASignInUntilItCloses) {
   EXPECT_THAT(focus->notes[0], testing::AllOf(HasSubstr("closed itself at"), Not(HasSubstr("s3cret"))));
 }
 
+TEST_F(PrivateBrowserTest, TellsWhatItsHandsDo) {
+  show(R"(<body style="margin:0;height:3000px"><div id=box role=button aria-label=Box
+    style="position:absolute;left:0;top:0;width:640px;height:400px" onmouseover="document.title = 'over'"
+    onclick="document.title = 'clicked'" oncontextmenu="document.title = 'menu'"></div>)");
+  browser->hover(find("Box"));
+  EXPECT_EQ(browser->focus("m1")->window, "over");
+  browser->click(find("Box"), PlimCore::MouseButton::right, 1);
+  EXPECT_EQ(browser->focus("m1")->window, "menu");
+  browser->scroll(find("Box"), 0, 400);
+  browser->key(PlimCore::KeyCombo{.key = "end"}, "m1");
+  using Pointer = PlimProtocol::BrowserPointer;
+  using Kind = Pointer::Kind;
+  EXPECT_THAT(steps, ElementsAre(Pointer{.tab = "m1", .kind = Kind::hover, .x = 0.25, .y = 0.25},
+                                 Pointer{.tab = "m1", .kind = Kind::rightClick, .x = 0.25, .y = 0.25},
+                                 Pointer{.tab = "m1", .kind = Kind::scroll, .x = 0.25, .y = 0.25, .dx = 0, .dy = 0.5},
+                                 Pointer{.tab = "m1", .kind = Kind::key, .count = 1}));
+}
+
+TEST_F(PrivateBrowserTest, HidesWhatTheListSays) {
+  styles = ".ad{display:none!important}";
+  show("<p class=ad>Buy</p><p>Read</p>");
+  EXPECT_THAT(outline(), testing::AllOf(HasSubstr("Read"), Not(HasSubstr("Buy"))));
+}
+
+TEST_F(PrivateBrowserTest, HoldsAPrivateKeyThatAPageGives) {
+  rules.download = PlimCore::DownloadRule::save;
+  pages["/id.bin"] = "KEY";
+  show("<a href=/id.bin download>Get</a>");
+  click("Get");
+  std::vector<std::string> notes;
+  EXPECT_TRUE(eventually([&] {
+    const auto focus = browser->focus("m1");
+    notes.insert(notes.end(), focus->notes.begin(), focus->notes.end());
+    return notes.size() == 2;
+  }));
+  EXPECT_THAT(notes.back(), HasSubstr("{{secret:1}}"));
+}
+
+/// Where a page may use passkeys: a host with a name.
+constexpr std::string_view passkeyPage = R"html(<button onclick="sign()">Sign in</button>
+  <button onclick="make()">Make</button><script>
+  const bytes = text => new TextEncoder().encode(text)
+  const tell = call => call.then(it => document.title = it.id, error => document.title = error.name)
+  const sign = () => tell(navigator.credentials.get({publicKey: {challenge: bytes('c'), rpId: 'localhost', timeout: 500}}))
+  const make = () => tell(navigator.credentials.create({publicKey: {challenge: bytes('c'), rp: {name: 'Shop'},
+    user: {id: bytes('7'), name: 'ann', displayName: 'Ann'}, pubKeyCredParams: [{type: 'public-key', alg: -7}],
+    authenticatorSelection: {residentKey: 'required'}}}))
+  </script>)html";
+
+TEST_F(PrivateBrowserTest, LendsAPasskeyForOneSignIn) {
+  pages["/login"] = passkeyPage;
+  browser->open(server.address() + "/login", "m1");
+  const std::string key = *Base::fromBase64(
+      "MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgmzKSlqpEOsrIW6YqF5HbRE8s/"
+      "Aha+Q5xeEmCWCaCckGhRANCAAREr3QLiaryejAryK2ZVntdp23TXzPXvT4/aD/"
+      "NRsJQ69yIYJ2LHdOhnXW0mwnIMoiC9GwhWKGsuZFSXLextpH4");
+  browser->lend({"localhost", "ann", {"credential-1"}, {"7"}}, key, "m1");
+  click("Sign in");
+  EXPECT_TRUE(eventually([&] { return browser->focus("m1")->window == Base::base64URL("credential-1"); }));
+  auto isLogged = [&](const std::string& line) {
+    std::lock_guard hold(lock);
+    return std::ranges::count(log, line) == 1;
+  };
+  EXPECT_TRUE(eventually([&] { return isLogged("passkey taken back from tab m1: it signed in on localhost"); }));
+  click("Sign in");
+  EXPECT_TRUE(eventually([&] { return browser->focus("m1")->window == "NotAllowedError"; }));
+
+  click("Make");
+  EXPECT_TRUE(eventually([&] { return isLogged("passkey localhost made in tab m1: kept in the vault"); }));
+  ASSERT_EQ(made.size(), 1U);
+  EXPECT_EQ(made[0].first.user, "ann");
+  EXPECT_EQ(made[0].first.userHandle.bytes, "7");
+  EXPECT_EQ(browser->focus("m1")->window, Base::base64URL(made[0].first.credential.bytes));
+}
+
+/// The person sees the tab, and works in it while an agent waits.
+class PersonsTurnTest : public PrivateBrowserTest {
+ protected:
+  using Hand = PlimProtocol::BrowserHand;
+
+  PersonsTurnTest() {
+    policy.browserFocusEvery = 0.1;
+    policy.browserCaptchaSettle = 0.3;
+    browser->watch({{.view = [this](const auto& view) { views.put(view); }, .pointer = [](const auto&) {}}});
+  }
+  ~PersonsTurnTest() override {
+    browser.reset();
+    if (HasFailure())
+      for (const std::string& each : log) std::cerr << each << "\n";
+  }
+
+  void begins(const std::string& kind) {
+    const auto turn = turns.take();
+    EXPECT_EQ(turn->tab, "m1");
+    EXPECT_EQ(turn->kind, kind);
+    EXPECT_TRUE(views.take()) << "it is seen before it is tapped";
+  }
+  bool isLogged(const std::string& line) {
+    std::lock_guard hold(lock);
+    return std::ranges::any_of(log, [&](const std::string& each) { return each.find(line) != each.npos; });
+  }
+  void tap(double x, double y) { browser->hand({.tab = "m1", .kind = Hand::Kind::tap, .x = x, .y = y, .held = 0}); }
+
+  Base::Mailbox<PlimProtocol::BrowserView> views;
+};
+
+TEST_F(PersonsTurnTest, SignsInAndSaysDone) {
+  show(R"(<body style="margin:0"><input id=name style="position:absolute;left:0;top:0;width:640px;height:400px"
+    onkeydown="if (event.key === 'Enter') { alert('Welcome'); document.title = this.value }">)");
+  std::optional<std::string> agent;
+  Base::Task waiting("agent", [&] { agent = browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1"); });
+  begins("sign_in");
+  EXPECT_THROW(browser->read("m1"), PlimCore::BrowserBlocked) << "what the person types is not for agents";
+  says = PlimCore::AskChoice::answering(PlimCore::PageAnswer::accept);
+  tap(0.25, 0.25);
+  browser->hand({.tab = "m1", .kind = Hand::Kind::text, .text = "ann"});
+  browser->hand({.tab = "m1", .kind = Hand::Kind::key, .text = "return"});
+  EXPECT_TRUE(eventually([&] { return isLogged("dialog on"); }));
+  browser->hand({.tab = "m1", .kind = Hand::Kind::done});
+  waiting.join();
+  EXPECT_EQ(agent, server.address() + "/m1");
+  EXPECT_EQ(turns.take()->tab, std::nullopt);
+  const auto focus = browser->focus("m1");
+  EXPECT_EQ(focus->window, "ann");
+  EXPECT_THAT(focus->notes, testing::Contains(HasSubstr("the person did the sign_in on localhost in this tab")));
+  browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1");
+  EXPECT_THAT(browser->focus("m1")->notes, ElementsAre(HasSubstr("moments ago"))) << "and is not asked twice";
+}
+
+TEST_F(PersonsTurnTest, PassesACaptchaWithTaps) {
+  pages["/recaptcha/anchor"] = "";
+  show(R"(<body style="margin:0"><button>Next</button><iframe id=box src="/recaptcha/anchor"
+    style="position:absolute;left:640px;top:400px;width:300px;height:80px"></iframe>
+    <script>onclick = () => box.remove()</script>)");
+  EXPECT_TRUE(eventually([&] { return isLogged("captcha on"); }));
+  says = PlimCore::AskChoice{PlimCore::AskChoice::Kind::live, {}};
+  const std::string next = find("Next");
+  Base::Task waiting("agent", [&] { browser->click(next, PlimCore::MouseButton::left, 1); });
+  const auto turn = turns.take();
+  ASSERT_TRUE(turn->focus);
+  EXPECT_LT((*turn->focus)[0], 0.5);
+  EXPECT_GT((*turn->focus)[0] + (*turn->focus)[2], 0.73);
+  EXPECT_TRUE(eventually([&] {
+    tap(0.1, 0.9);
+    return isLogged("let the tab through");
+  }));
+  waiting.join();
+}
+
+TEST_F(PersonsTurnTest, TypesTheLettersOfACaptcha) {
+  show(R"(<img alt=captcha width=100 height=30 src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>">
+    <input name=captcha aria-label=Letters><input aria-label=Other><button>Next</button>)");
+  EXPECT_TRUE(eventually([&] { return isLogged("captcha on"); }));
+  letters = " aB3 ";
+  click("Next");
+  EXPECT_THAT(outline(), HasSubstr("\"Letters\" = \"aB3\""));
+  EXPECT_THAT(browser->focus("m1")->notes, testing::Contains(HasSubstr("the form is not sent yet")));
+}
+
 TEST_F(PrivateBrowserTest, StartsAgainAfterItWasKilledAndTellsWhatIsLost) {
   show("<p>here</p>");
   kill(process(), SIGKILL);
@@ -225,7 +415,7 @@ TEST_F(PrivateBrowserTest, KeepsSignInsAndNoProcess) {
   const pid_t first = process();
   browser.reset();
   EXPECT_NE(kill(first, 0), 0);
-  browser = made();
+  browser = start();
   show("<p id=p></p><script>p.textContent = document.cookie</script>");
   EXPECT_THAT(outline(), HasSubstr("who=ann"));
 }
