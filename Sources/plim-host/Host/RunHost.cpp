@@ -20,6 +20,7 @@
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/MenuBar/MenuBar.h"
+#include "plim-host/MenuBar/SettingsFace.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/OwnWindows/HostWindows.h"
@@ -52,6 +53,7 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
   const MenuCommands commands(services);
+  SettingsFace settings(host, windows.settingsWindow(), owner);
   Base::Task running("plim.loop", [&] {
     loop.run(host);
     host.work.end();
