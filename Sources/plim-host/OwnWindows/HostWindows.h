@@ -11,6 +11,7 @@ class Apps;
 
 namespace plim_host {
 
+class CommentWindows;
 class MenuWindows;
 class OwnerWindows;
 class ReviewAlerts;
@@ -44,6 +45,7 @@ class HostWindows {
   virtual void end() = 0;
 
   virtual MenuWindows& menuWindows() = 0;
+  virtual CommentWindows& commentWindows() = 0;
   virtual ReviewAlerts& reviewAlerts() = 0;
   virtual OwnerWindows& ownerWindows() = 0;
   virtual VaultWindows& vaultWindows() = 0;

@@ -4,6 +4,7 @@
 #include "plim-host/Windows/FocusTrace.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/OwnerPrompt.h"
+#include "plim-host/Windows/Panel/CommentWindow.h"
 #include "plim-host/Windows/Panel/MenuItem.h"
 #include "plim-host/Windows/ReviewWindows.h"
 #include "plim-host/Windows/Settings/SettingsWindows.h"
@@ -22,6 +23,7 @@ class QtWindows : public HostWindows {
   void run() override { QApplication::exec(); }
   void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }
   MenuWindows& menuWindows() override { return menu_; }
+  CommentWindows& commentWindows() override { return comments_; }
   ReviewAlerts& reviewAlerts() override { return review_; }
   OwnerWindows& ownerWindows() override { return owner_; }
   VaultWindows& vaultWindows() override { return vault_; }
@@ -36,6 +38,7 @@ class QtWindows : public HostWindows {
   int count_ = 1;
   QApplication app_{count_, arguments_};
   MenuItem menu_;
+  CommentWindow comments_;
   ReviewWindows review_;
   OwnerPrompt owner_;
   VaultWords vault_;
