@@ -34,7 +34,8 @@ struct SettingsWindowTest : TestDesktop {
     Desktop::Tree::Node found;
     EXPECT_TRUE(eventually([&] {
       for (const Desktop::Tree::Node& each : shown(title)) {
-        const std::string label = each.properties.label().empty() ? each.properties.value.value_or("") : each.properties.label();
+        const std::string label =
+            each.properties.label().empty() ? each.properties.value.value_or("") : each.properties.label();
         if (each.properties.role != role || !label.starts_with(name)) continue;
         found = each;
         return true;
@@ -42,7 +43,6 @@ struct SettingsWindowTest : TestDesktop {
       return false;
     })) << role
         << " " << name;
-    if (found.properties.role == "AXUnknown") for (const auto& each : shown(title)) std::cerr << each.properties.role << " | " << each.properties.title << " | " << each.properties.description << " | " << each.properties.value.value_or("-") << "\n";
     return found;
   }
   void press(const std::string& title, const std::string& role, const std::string& name) {
@@ -61,9 +61,34 @@ TEST_F(SettingsWindowTest, ChangesTheHostAndFollowsIt) {
   accessibility->setFocused(box.element);
   keys({"space"});
   EXPECT_TRUE(eventually([&] { return BrowserFile::load().remote; })) << host.log();
-  EXPECT_TRUE(eventually([&] { return element(settings, "AXCheckBox", "원격 에이전트도 쓰기").properties.value == "1"; }));
+  EXPECT_TRUE(
+      eventually([&] { return element(settings, "AXCheckBox", "원격 에이전트도 쓰기").properties.value == "1"; }));
   keys({"space"});
   EXPECT_TRUE(eventually([&] { return !BrowserFile::load().remote; })) << "the keyboard stays with the switch";
+}
+
+/// A search narrows the list, and the entry that was opened tells its steps.
+TEST_F(SettingsWindowTest, LooksBackAtWhatAgentsDid) {
+  const double now = Base::systemWallClock().since1970();
+  auto deed = [&](double ago, const char* name, const char* subject, const char* client) {
+    return PlimCore::AgentDeed{now - ago, {name, subject, PlimCore::AgentDoor::local, client}, std::nullopt};
+  };
+  std::filesystem::create_directories(PlimCore::PlimFolder::path());
+  ListFile<PlimCore::AgentDeed>(PlimCore::PlimFolder::path() / "agent-deeds.json", logLine)
+      .keep({deed(5, "shell", "git push", "ann"), deed(9000, "click", "Save", "bob")});
+  const HostProgram host(true);
+  press("plim", "AXButton", "설정…");
+  press(settings, "AXCheckBox", "내역");
+  element(settings, "AXButton", "클릭");
+  accessibility->setFocused(element(settings, "AXTextField", "명령, 앱, 링크로 찾기").element);
+  keys({"p", "u", "s", "h"});
+  EXPECT_TRUE(eventually([&] {
+    return std::ranges::none_of(shown(settings),
+                                [](const auto& each) { return each.properties.label().starts_with("클릭"); });
+  }));
+  press(settings, "AXButton", "명령 실행");
+  element(settings, "AXStaticText", "git push");
+  element(settings, "AXButton", "내역");
 }
 
 }  // namespace
