@@ -25,7 +25,14 @@ void free(const Base::Path& profile, ChromeHost& host, double patience) {
   }
 }
 
-std::vector<std::string> arguments(const Base::Path& profile, const PlimCore::Policy& policy, ChromeHost& host) {
+/// What the same program calls itself to sites when a person sees it: they know the profile by that name too.
+std::string nameToSites(std::string_view version) {
+  return "Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/" +
+         std::string(version.substr(0, version.find('.'))) + ".0.0.0 Safari/537.36";
+}
+
+std::vector<std::string> arguments(const Base::Path& profile, const ChromeHost::Program& program,
+                                   const PlimCore::Policy& policy, ChromeHost& host) {
   std::vector<std::string> all = {
       "--headless=new",
       "--remote-debugging-pipe",
@@ -41,6 +48,7 @@ std::vector<std::string> arguments(const Base::Path& profile, const PlimCore::Po
       "--mute-audio",
       "--no-pings",
   };
+  if (program.version) all.push_back("--user-agent=" + nameToSites(*program.version));
   for (std::string& each : plainArguments(profile, host)) all.push_back(std::move(each));
   return all;
 }
@@ -119,7 +127,7 @@ void Chrome::start() {
   try {
     child_ = std::make_unique<System::Child>(
         System::Launch{.program = program.path,
-                       .arguments = arguments(profile(), policy, services_.host),
+                       .arguments = arguments(profile(), program, policy, services_.host),
                        .environment = {},
                        .folder = {},
                        .descriptors = {{3, commands.reading.get()}, {4, answers.writing.get()}}});

@@ -79,6 +79,7 @@ void DesktopTurn::openAgain(const std::vector<Tab>& tabs) {
       services_.log("tab " + each.id + ": not opened again at " + plainAddress(each.url) + ": " + error.what());
     }
     services_.tabs.with(each.id, [&](Tab& it) {
+      if (it.url.empty()) it.url = each.url;  // until it has come
       it.asked = each.asked;
       it.notes = each.notes;
       it.opener = each.opener;

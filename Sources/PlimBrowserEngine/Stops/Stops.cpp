@@ -152,7 +152,10 @@ void Stops::clear(const std::string& tab, Wish wish) {
     const bool frozen = !it.stops.empty() && it.stops.front().event.block.kind == BlockKind::dialog;
     // What the person types in their turn is not for agents.
     if (wish == Wish::look && !frozen && !it.turn) return;
-    if (it.withPerson) throw BrowserBlocked({BlockKind::action, it.url, *it.withPerson}, {Plain::withPerson});
+    if (it.withPerson) {
+      const BlockKind kind = Base::fromText<BlockKind>(*it.withPerson).value_or(BlockKind::action);
+      throw BrowserBlocked({kind, it.url, {}}, {Plain::withPerson});
+    }
     if (it.stops.empty() || (wish == Wish::leave && !frozen)) return;
     carryOn(tab, it.stops.front());
   }
@@ -284,7 +287,7 @@ void Stops::live(const Stop& stop, const std::string& tab, const std::vector<Ask
   std::string address = block.url;
   tabs_.with(tab, [&](Tab& it) { address = it.url; });
   tabs_.note(tab, "the person did the " + kindOf(block) + " on " + block.site() +
-                      " in this tab; it is as they left it, at " + address);
+                      " in this tab; it is as they left it, at " + plainAddress(address));
 }
 
 void Stops::loop(const Stop& stop, const std::string& tab, int64_t rounds, std::vector<AskChoice> also) {
@@ -309,8 +312,9 @@ void Stops::show(const Stop& stop, const std::string& tab) {
   if (!end.choice) throw BrowserBlocked(block, {BrowserBlocked::End::Unfinished{std::floor(policy_.browserShowWait)}});
   if (end.choice->kind != Kind::done) throw BrowserBlocked(block, {Plain::declined});
   finished(block);
+  tabs_.settle(tab);
   tabs_.note(tab, "the person did the " + kindOf(block) + " on " + block.site() +
-                      " in Chrome on the screen; the tab is at " + end.address + " again");
+                      " in Chrome on the screen; the tab is at " + plainAddress(end.address) + " again");
 }
 
 void Stops::finished(const Block& block) {

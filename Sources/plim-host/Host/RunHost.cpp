@@ -52,8 +52,8 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
-  SettingsFace settings(host, windows.settingsWindow(), owner);
   const MenuCommands commands(services);
+  SettingsFace settings(host, windows.settingsWindow(), owner);
   Base::Task running("plim.loop", [&] {
     loop.run(host);
     host.work.end();
