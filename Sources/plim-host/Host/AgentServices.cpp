@@ -158,6 +158,7 @@ Host AgentServices::host() {
           .answered = &it.records.cards,
           .seen = &it.answers.seen,
           .signIn = &it.credentials.signIn,
+          .pairWindow = &it.credentials.pairWindow,
           .filter = &it.secrets.filter,
           .input = &it.desktop.input,
           .remoteDoor = {.open = it.ground.launch.mcpRemotePort != 0},
