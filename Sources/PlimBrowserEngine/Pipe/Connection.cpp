@@ -21,6 +21,11 @@ std::optional<int64_t> replyID(std::string_view message) {
                                                                                        : std::nullopt;
 }
 
+/// What the browser itself does, also for a page that a dialog freezes.
+bool needsNoPage(std::string_view method) {
+  return method == "Page.handleJavaScriptDialog" || method == "Page.screencastFrameAck";
+}
+
 void makeNonBlocking(const Base::Descriptor& pipe) {
   fcntl(pipe.get(), F_SETFL, fcntl(pipe.get(), F_GETFL) | O_NONBLOCK);
 }
@@ -52,11 +57,11 @@ class Connection::Sent {
  public:
   Sent(Connection& connection, Step step, const std::string& session, double seconds)
       : connection_(connection), method_(step.method), until_(Base::monotonicClock().now() + seconds) {
-    waiting_->session = session;
+    if (!needsNoPage(method_)) waiting_->session = session;
     {
       std::lock_guard hold(connection.lock_);
       if (connection.closed_) throw gone();
-      if (connection.frozen_.contains(session) && method_ != "Page.handleJavaScriptDialog") throw TabStopped();
+      if (connection.frozen_.contains(session) && !needsNoPage(method_)) throw TabStopped();
       id_ = ++connection.last_;
       connection.waiting_[id_] = waiting_;
     }

@@ -29,9 +29,11 @@
 #include "PlimProtocol/Messages/SessionMessages.h"
 #include "PlimProtocol/Messages/Windows.h"
 #include "PlimWords/Phrase.h"
+#include "plim-host/Loop/BrowserShown.h"
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Loop/UnlockState.h"
+#include "plim-host/Loop/UpdateWatch.h"
 #include "plim-host/Loop/VaultCheck.h"
 
 namespace PlimCore {
@@ -47,6 +49,7 @@ class VideoTransport;
 }
 
 namespace PlimMCP {
+class PairWindow;
 class PhoneConfirmer;
 class SignIn;
 }  // namespace PlimMCP
@@ -63,6 +66,7 @@ struct Launch;
 struct HostVault;
 struct Pushes;
 class VaultWindows;
+enum class MenuCommand;
 
 /// A connected device that may work with the host.
 struct Client {
@@ -79,6 +83,7 @@ struct Client {
   uint32_t inputs = 0;                  ///< actions, pointers, scrolls and keys that came from it, round and round
   std::optional<PlimProtocol::ClientStats> stats = {};
   std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
+  bool watchesBrowser = false;
 };
 
 /// A link whose device can only pair.
@@ -107,6 +112,8 @@ struct LastAgent {
 struct OwnScreen {
   std::function<VaultWindows&()> words;
   std::function<std::optional<std::string>(const std::string& reason)> confirm;  ///< gives why not
+  /// What the rows of the panel do, on the loop. A row without an entry is not shown.
+  std::map<MenuCommand, std::function<void(Host&)>> commands = {};
 };
 
 struct AgentLine {
@@ -161,6 +168,7 @@ struct Host {
   PlimCore::CardAnswers* answered = nullptr;  ///< the history of cards
   std::atomic<bool>* seen = nullptr;          ///< whether somebody has the cards that are shown
   PlimMCP::SignIn* signIn = nullptr;          ///< asks who may come in
+  PlimMCP::PairWindow* pairWindow = nullptr;  ///< lets other machines of the person ask for keys
   UnlockState unlock = {};
   PlimCore::SecretFilter* filter = nullptr;  ///< it and the input put in the password that unlocks the screen
   PlimCore::InputSink* input = nullptr;
@@ -174,10 +182,15 @@ struct Host {
   std::function<int64_t()> countSignIns = [] { return 0; };  ///< those that stand
 
   std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
+  /// Told after each event: what this desktop's own windows show is compared there, and drawn anew where it differs.
+  std::vector<std::function<void(const Host&)>> faces = {};
+  int64_t menuAnswered = 0;  ///< picks in those windows that wait for an answer, and have it
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
   bool fills = false;  ///< the programs that fill forms are answered
   HostHistory history = {};
+  BrowserShown browser = {};
+  UpdateWatch update = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
 

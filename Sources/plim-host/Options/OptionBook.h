@@ -21,7 +21,9 @@ HostOptionEntries vaultHealthOptions();
 HostOptionEntries fillOptions();
 HostOptionEntries browserOptions();
 HostOptionEntries fileOptions();
+HostOptionEntries pairOptions();
 HostOptionEntries macOptions();
+HostOptionEntries updateOptions();
 HostOptionEntries trailOptions();
 HostOptionEntries advancedOptions();
 

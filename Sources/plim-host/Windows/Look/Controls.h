@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QButtonGroup>
 #include <QCheckBox>
 #include <QPushButton>
 #include <functional>
@@ -9,10 +8,15 @@
 
 namespace plim_host {
 
-/// The one button of the host's windows; the filled one is the main action.
+/// The one button of the host's windows.
 class MacActionStyle : public QPushButton {
  public:
-  enum class Kind { primary, secondary };
+  enum class Kind {
+    primary,  ///< the main action
+    secondary,
+    outlined,  ///< on a card that tells of something, where it is not to catch the eye
+    warning    ///< stops what goes on now
+  };
   enum class Size { small, regular };
   MacActionStyle(const std::string& title, Kind kind, Size size = Size::regular, std::function<void()> pressed = {});
 
@@ -28,7 +32,8 @@ class MacActionStyle : public QPushButton {
   const Size size_;
 };
 
-/// On or off. To programs that help reading the screen it is a check box with this name.
+/// On or off. It shows how things are, and leaves a change to whoever is told of it. To programs that help reading the
+/// screen it is a check box with this name.
 class Switch : public QCheckBox {
  public:
   Switch(const std::string& name, bool on, std::function<void(bool)> switched);
@@ -52,8 +57,7 @@ class Segments : public QWidget {
   void paintEvent(QPaintEvent*) override;
 
  private:
-  QButtonGroup group_;
-  int chosen_;
+  std::vector<QAbstractButton*> segments_;
 };
 
 }  // namespace plim_host
