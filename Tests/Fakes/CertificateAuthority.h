@@ -27,12 +27,15 @@ class CertificateAuthority {
   /// By which clients know the authority itself.
   Base::Path trusted() const { return identity_.certificate(); }
 
-  void publish(const std::string& name, const std::optional<std::string>& value) const {
+  void publish(const std::string& name, const std::optional<std::string>& proof) const {
+    publish("http://127.0.0.1:" + publishPort_, name, proof);
+  }
+  /// Sets the record with a name's proof in the DNS that is managed there, or clears it.
+  static void publish(const std::string& dns, const std::string& name, const std::optional<std::string>& proof) {
     const std::string host = "_acme-challenge." + name + ".";
-    const Base::JSON record = value ? Base::JSON{{"host", host}, {"value", *value}} : Base::JSON{{"host", host}};
-    System::HTTPS::Client().send({.method = "POST",
-                                  .url = "http://127.0.0.1:" + publishPort_ + (value ? "/set-txt" : "/clear-txt"),
-                                  .body = record.encoded()});
+    const Base::JSON record = proof ? Base::JSON{{"host", host}, {"value", *proof}} : Base::JSON{{"host", host}};
+    System::HTTPS::Client().send(
+        {.method = "POST", .url = dns + (proof ? "/set-txt" : "/clear-txt"), .body = record.encoded()});
   }
   /// By which clients know the certificates that it gave out, in PEM.
   std::string root() const {

@@ -44,6 +44,15 @@ class RelayServer {
     std::lock_guard hold(lock_);
     return carried_;
   }
+  /// The next line of a connection; empty at its end.
+  static std::string line(System::Stream& stream) {
+    std::string line;
+    for (char byte; stream.read({&byte, 1}) == 1; line += byte) {
+      if (byte == '\n') return line;
+    }
+    return {};
+  }
+
   /// Ends the host's line; agents stay connected.
   void cut() {
     std::lock_guard hold(lock_);
@@ -69,15 +78,6 @@ class RelayServer {
       } catch (const System::NetError&) {
       }
     });
-  }
-
-  /// Empty at the end.
-  static std::string line(System::Stream& stream) {
-    std::string line;
-    for (char byte; stream.read({&byte, 1}) == 1; line += byte) {
-      if (byte == '\n') return line;
-    }
-    return {};
   }
 
   void greet(std::shared_ptr<System::Stream> host) {
