@@ -2,7 +2,9 @@
 
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Windows/FocusTrace.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/OwnerPrompt.h"
+#include "plim-host/Windows/Panel/MenuItem.h"
 #include "plim-host/Windows/ReviewWindows.h"
 #include "plim-host/Windows/VaultWords.h"
 
@@ -11,10 +13,14 @@ namespace {
 
 class QtWindows : public HostWindows {
  public:
-  QtWindows() { app_.setQuitOnLastWindowClosed(false); }
+  QtWindows() {
+    app_.setQuitOnLastWindowClosed(false);
+    dress(app_);
+  }
 
   void run() override { QApplication::exec(); }
   void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }
+  MenuWindows& menuWindows() override { return menu_; }
   ReviewAlerts& reviewAlerts() override { return review_; }
   OwnerWindows& ownerWindows() override { return owner_; }
   VaultWindows& vaultWindows() override { return vault_; }
@@ -27,6 +33,7 @@ class QtWindows : public HostWindows {
   char* arguments_[2] = {name_, nullptr};
   int count_ = 1;
   QApplication app_{count_, arguments_};
+  MenuItem menu_;
   ReviewWindows review_;
   OwnerPrompt owner_;
   VaultWords vault_;
