@@ -13,11 +13,14 @@
 #include "plim-host/Host/ActionFeed.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/EndWatch.h"
+#include "plim-host/Host/HostRecords.h"
+#include "plim-host/Host/MenuCommands.h"
 #include "plim-host/Host/OutsideDoor.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/MenuBar/MenuBar.h"
+#include "plim-host/MenuBar/SettingsFace.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/OwnWindows/HostWindows.h"
@@ -42,13 +45,15 @@ std::unique_ptr<HostWindows> windowsOf(const Host& host) {
 }
 
 /// Windows belong on the main thread, so the loop has one of its own.
-void runWithWindows(HostLoop& loop, Host& host, HostWindows& windows) {
+void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
+  auto& [host, agents, windows, port, end] = services;
   const System::OwnerCheck check;
   MacOwner owner(check, windows.ownerWindows());
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
-  host.ownScreen->commands[MenuCommand::quit] = [&](Host& host) { stop([&] { loop.end(); }).handle(host); };
+  const MenuCommands commands(services);
+  SettingsFace settings(host, windows.settingsWindow(), owner);
   Base::Task running("plim.loop", [&] {
     loop.run(host);
     host.work.end();
@@ -93,7 +98,7 @@ void runHost(const Launch& launch) {
   } catch (const std::exception& error) {
     fail(std::string("mcp: ") + error.what());
   }
-  DeviceLine devices({agents.ground(), deviceHeard, agents.reviewComments()});
+  DeviceLine devices({agents.ground(), deviceHeard, agents.records().reviewComments, agents.records().reviewDevices});
   const OutsideDoor outside(agents.ground(), remoteDoor);
   watch.ready();
   Host host = agents.host();
@@ -107,7 +112,7 @@ void runHost(const Launch& launch) {
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
   if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {
-    runWithWindows(loop, host, *windows);
+    runWithWindows(loop, {host, agents, *windows, devices.port(), [&] { loop.end(); }});
   } else {
     loop.run(host);
   }

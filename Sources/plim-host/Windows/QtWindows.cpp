@@ -4,8 +4,10 @@
 #include "plim-host/Windows/FocusTrace.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/OwnerPrompt.h"
+#include "plim-host/Windows/Panel/CommentWindow.h"
 #include "plim-host/Windows/Panel/MenuItem.h"
 #include "plim-host/Windows/ReviewWindows.h"
+#include "plim-host/Windows/Settings/SettingsWindows.h"
 #include "plim-host/Windows/VaultWords.h"
 
 namespace plim_host {
@@ -21,9 +23,11 @@ class QtWindows : public HostWindows {
   void run() override { QApplication::exec(); }
   void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }
   MenuWindows& menuWindows() override { return menu_; }
+  CommentWindows& commentWindows() override { return comments_; }
   ReviewAlerts& reviewAlerts() override { return review_; }
   OwnerWindows& ownerWindows() override { return owner_; }
   VaultWindows& vaultWindows() override { return vault_; }
+  SettingsWindow& settingsWindow() override { return settings_; }
   void traceFocus(const FocusServices& services) override {
     if (!trace_) trace_ = std::make_unique<FocusTrace>(services);
   }
@@ -34,9 +38,11 @@ class QtWindows : public HostWindows {
   int count_ = 1;
   QApplication app_{count_, arguments_};
   MenuItem menu_;
+  CommentWindow comments_;
   ReviewWindows review_;
   OwnerPrompt owner_;
   VaultWords vault_;
+  SettingsWindows settings_;
   std::unique_ptr<FocusTrace> trace_;
 };
 
