@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/IDRun.h"
@@ -22,6 +23,8 @@ using Kind = AskChoice::Kind;
 namespace BlockRule = PlimCore::BlockRule;
 
 namespace {
+
+constexpr size_t longestQuote = 400;  // characters
 
 std::string kindOf(const Block& block) { return std::string(Base::textOf(block.kind)); }
 
@@ -100,9 +103,13 @@ void Stops::event(const Connection::Event& event) {
     }
     return;
   }
-  const auto found = blocked(event);
+  auto found = blocked(event);
   if (!found) return;
-  const auto& [tab, block] = *found;
+  auto& [tab, block] = *found;
+  // What a page says looks like nothing else where it is quoted.
+  if (block.block.kind == BlockKind::dialog) {
+    block.block.detail = Base::shortened(Base::joined(Base::words(block.block.detail), " "), longestQuote);
+  }
   if (block.block.kind == BlockKind::download && block.handle) downloads_.began(*block.handle);
   const Way way = person_.way(block.block);
   log_("tab " + tab + ": " + kindOf(block.block) + " on " + plainAddress(block.block.url) + ": " + way.text());
