@@ -29,7 +29,8 @@ JSON::Object bodyOf(const HTTPRequest& request) {
 }
 
 HTTPResponse doorFailure(int status, std::string_view error, std::string_view note) {
-  return doorAnswer(status, {{"error", error}, {"note", note}});
+  // People read it in a terminal, paths and all.
+  return {status, JSON{{"error", error}, {"note", note}}.encoded(), "application/json"};
 }
 
 std::optional<HTTPResponse> foreignOrigin(const HTTPRequest& request) {
