@@ -279,7 +279,7 @@ void Stops::live(const Stop& stop, const std::string& tab, const std::vector<Ask
   }
   if (!end.choice) throw BrowserBlocked(block, {BrowserBlocked::End::Unfinished{std::floor(end.seconds)}});
   if (end.choice->kind != Kind::done && end.choice->kind != Kind::enter) return follow(*end.choice, stop, tab);
-  finished(block);
+  finished(block, tab);
   if (end.choice->kind == Kind::enter) {
     return tabs_.note(tab, "the person wrote the captcha picture's letters into its field on " + block.site() +
                                "; the form is not sent yet: send it as you would (its button)");
@@ -311,15 +311,21 @@ void Stops::show(const Stop& stop, const std::string& tab) {
   if (end.closed) throw BrowserBlocked(block, {Plain::closed});
   if (!end.choice) throw BrowserBlocked(block, {BrowserBlocked::End::Unfinished{std::floor(policy_.browserShowWait)}});
   if (end.choice->kind != Kind::done) throw BrowserBlocked(block, {Plain::declined});
-  finished(block);
-  tabs_.settle(tab);
+  finished(block, tab);
   tabs_.note(tab, "the person did the " + kindOf(block) + " on " + block.site() +
                       " in Chrome on the screen; the tab is at " + plainAddress(end.address) + " again");
 }
 
-void Stops::finished(const Block& block) {
-  std::lock_guard hold(lock_);
-  done_ = {block.kind, block.site(), Base::systemWallClock().since1970()};
+void Stops::finished(const Block& block, const std::string& tab) {
+  {
+    std::lock_guard hold(lock_);
+    done_ = {block.kind, block.site(), Base::systemWallClock().since1970()};
+  }
+  try {
+    tabs_.settle(tab);  // what they did last may have begun another page
+  } catch (const PlimCore::AgentError&) {
+    // The next step in the tab tells.
+  }
 }
 
 void Stops::carry(PageAnswer answer, const Stop& stop, const std::string& tab, const std::string& by) {
