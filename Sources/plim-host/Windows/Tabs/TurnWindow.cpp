@@ -16,7 +16,7 @@ using PlimProtocol::BrowserHand;
 using PlimWords::phrase;
 using Kind = BrowserHand::Kind;
 
-constexpr QSize usual(960, 660);
+constexpr QSize turnSize(960, 660);
 constexpr double pixelsOfNotch = 60;  ///< one step of a wheel
 
 const char* nameOf(int key) {
@@ -78,8 +78,8 @@ void TabHands::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void TabHands::wheelEvent(QWheelEvent* event) {
-  const QPointF moved = event->pixelDelta().isNull() ? QPointF(event->angleDelta()) * pixelsOfNotch / 120
-                                                     : QPointF(event->pixelDelta());
+  const QPointF moved =
+      event->pixelDelta().isNull() ? QPointF(event->angleDelta()) * pixelsOfNotch / 120 : QPointF(event->pixelDelta());
   const QRectF picture = place();
   if (moved.isNull() || picture.height() <= 0) return;
   BrowserHand hand{.tab = tab_, .kind = Kind::scroll};
@@ -109,35 +109,40 @@ void TabHands::type(const QString& text) {
 }
 
 TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, PlimWords::Lang lang, const TabHands::Hand& hand)
-    : tab_(*turn.tab), hands_(new TabHands(tab_, hand)) {
+    : tab_(*turn.tab),
+      decline_([hand, tab = tab_] { hand({.tab = tab, .kind = Kind::decline}); }),
+      hands_(new TabHands(tab_, hand)) {
   const std::string site = turn.site.value_or("");
   setWindowTitle(QString::fromStdString(say(phrase("에이전트 탭 · %@", site), lang)));
   setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint);
   setAttribute(Qt::WA_ShowWithoutActivating);
   const QRect room = screen()->availableGeometry();
-  resize(usual.boundedTo(room.size()));
+  resize(turnSize.boundedTo(room.size()));
   move(room.center() - rect().center());
   hands_->setAccessibleName(windowTitle());
 
   auto* bar = new QHBoxLayout;
   bar->setContentsMargins(12, 8, 12, 8);
   bar->setSpacing(10);
-  bar->addWidget(
-      wrapped(say(phrase("%@ · 에이전트 탭이에요. 여기서 누르고 입력하면 그 탭에 들어가요.", site), lang),
-              {.pixels = 12, .color = Shade::secondary}),
-      1);
-  auto add = [&](const PlimWords::Phrase& title, MacActionStyle::Kind kind, Kind end) {
-    bar->addWidget(new MacActionStyle(say(title, lang), kind, MacActionStyle::Size::regular,
-                                      [=, tab = tab_] { hand({.tab = tab, .kind = end}); }));
+  bar->addWidget(wrapped(say(phrase("%@ · 에이전트 탭이에요. 여기서 누르고 입력하면 그 탭에 들어가요.", site), lang),
+                         {.pixels = 12, .color = Shade::secondary}),
+                 1);
+  auto add = [&](const PlimWords::Phrase& title, MacActionStyle::Kind kind, std::function<void()> end) {
+    bar->addWidget(new MacActionStyle(say(title, lang), kind, MacActionStyle::Size::regular, std::move(end)));
   };
-  add(phrase("거절"), MacActionStyle::Kind::secondary, Kind::decline);
-  add(phrase("다 했어요"), MacActionStyle::Kind::primary, Kind::done);
+  add(phrase("거절"), MacActionStyle::Kind::secondary, decline_);
+  add(phrase("다 했어요"), MacActionStyle::Kind::primary,
+      [hand, tab = tab_] { hand({.tab = tab, .kind = Kind::done}); });
   QVBoxLayout* all = column(this, 0, 0);
   all->addWidget(hands_, 1);
   all->addLayout(bar);
   hands_->setFocus();
 }
 
-void TurnWindow::closeEvent(QCloseEvent* event) { event->ignore(); }
+void TurnWindow::closeEvent(QCloseEvent* event) {
+  // There is no button for it, but some window managers have one all the same.
+  event->ignore();
+  decline_();
+}
 
 }  // namespace plim_host

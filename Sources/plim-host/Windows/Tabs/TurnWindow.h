@@ -38,7 +38,8 @@ class TabHands : public TabPicture {
   std::optional<Down> down_;
 };
 
-/// A tab of the agents' browser that is the person's turn, until they say that it is done. Only the host closes it.
+/// A tab of the agents' browser that is the person's turn, until they say that it is done. Only the host closes it: who
+/// tries to declines.
 class TurnWindow : public QWidget {
  public:
   TurnWindow(const PlimProtocol::TabTurn& turn, PlimWords::Lang lang, const TabHands::Hand& hand);
@@ -51,6 +52,7 @@ class TurnWindow : public QWidget {
 
  private:
   const std::string tab_;
+  const std::function<void()> decline_;
   TabHands* const hands_;
 };
 

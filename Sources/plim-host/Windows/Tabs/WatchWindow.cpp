@@ -12,10 +12,13 @@ namespace {
 
 using PlimWords::phrase;
 
-constexpr QSize usual(560, 380), least(320, 220);
+constexpr QSize watchSize(560, 380), least(320, 220);
 constexpr int fromCorner = 16;
+constexpr int titleBar = 30;  ///< what a window manager puts on top, at most
 
-QString text(const PlimWords::Phrase& phrase, PlimWords::Lang lang) { return QString::fromStdString(say(phrase, lang)); }
+QString text(const PlimWords::Phrase& phrase, PlimWords::Lang lang) {
+  return QString::fromStdString(say(phrase, lang));
+}
 
 }  // namespace
 
@@ -26,9 +29,9 @@ WatchWindow::WatchWindow(PlimWords::Lang lang, std::function<void()> closed)
   setWindowFlag(Qt::WindowStaysOnTopHint);
   setAttribute(Qt::WA_ShowWithoutActivating);
   setMinimumSize(least);
-  resize(usual);
+  resize(watchSize);
   const QRect room = screen()->availableGeometry();
-  move(room.right() + 1 - width() - fromCorner, room.bottom() + 1 - height() - fromCorner);
+  move(room.right() + 1 - width() - fromCorner, room.bottom() + 1 - height() - titleBar - fromCorner);
 }
 
 void WatchWindow::draw(const PlimProtocol::BrowserView& view) {
