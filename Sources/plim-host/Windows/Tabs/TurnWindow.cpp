@@ -60,7 +60,7 @@ void TabHands::paintEvent(QPaintEvent* event) {
 
 std::optional<QPointF> TabHands::share(QPointF at) const {
   const QRectF picture = place();
-  if (!picture.contains(at)) return std::nullopt;
+  if (!hasPicture() || !picture.contains(at)) return std::nullopt;  // nobody presses what they do not see
   return QPointF((at.x() - picture.left()) / picture.width(), (at.y() - picture.top()) / picture.height());
 }
 
