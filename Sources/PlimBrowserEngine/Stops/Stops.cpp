@@ -220,7 +220,9 @@ void Stops::through(const Stop& stop, const std::string& tab) {
     throw BrowserBlocked(block, {BrowserBlocked::End::FileWanted{block.detail == "multiple"}});
   }
 
-  if (stop.noticed && captchas_.shows(tab) == false) {
+  // This also tells what kind of captcha it is.
+  const std::optional<bool> shown = block.kind == BlockKind::captcha ? captchas_.shows(tab) : std::nullopt;
+  if (stop.noticed && shown == false) {
     log_("tab " + tab + ": a captcha on " + plainAddress(block.url) + " passed by itself");
     return remove(tab, stop.number);
   }

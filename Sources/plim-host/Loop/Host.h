@@ -49,6 +49,7 @@ class VideoTransport;
 }
 
 namespace PlimMCP {
+class PairWindow;
 class PhoneConfirmer;
 class SignIn;
 }  // namespace PlimMCP
@@ -167,6 +168,7 @@ struct Host {
   PlimCore::CardAnswers* answered = nullptr;  ///< the history of cards
   std::atomic<bool>* seen = nullptr;          ///< whether somebody has the cards that are shown
   PlimMCP::SignIn* signIn = nullptr;          ///< asks who may come in
+  PlimMCP::PairWindow* pairWindow = nullptr;  ///< lets other machines of the person ask for keys
   UnlockState unlock = {};
   PlimCore::SecretFilter* filter = nullptr;  ///< it and the input put in the password that unlocks the screen
   PlimCore::InputSink* input = nullptr;

@@ -21,6 +21,7 @@ HostOptionEntries vaultHealthOptions();
 HostOptionEntries fillOptions();
 HostOptionEntries browserOptions();
 HostOptionEntries fileOptions();
+HostOptionEntries pairOptions();
 HostOptionEntries macOptions();
 HostOptionEntries updateOptions();
 HostOptionEntries trailOptions();

@@ -6,10 +6,13 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Person/MachineFile.h"
 #include "PlimHost/Secrets/SecretsFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Vault/VaultFile.h"
+#include "PlimMCP/Pairing/PairWindow.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Options/OptionRows.h"
 
@@ -162,6 +165,36 @@ TEST_F(OptionsTest, CutOffSignIns) {
   EXPECT_THAT(change("signIns.a1", "revoke"), EndsWith(" sign-in a1 cut off by phone\n-"));
   ASSERT_EQ(grants.load().size(), 1u);
   EXPECT_EQ(grants.load()[0].id, "a2");
+}
+
+TEST_F(OptionsTest, ShareKeysWithOtherMachines) {
+  PlimMCP::PairWindow window(session.policy, session.clock, session.clock);
+  host.pairWindow = &window;
+  EXPECT_THAT(change("pairWindow", "on"), EndsWith(" pair window on by phone\n-"));
+  EXPECT_TRUE(window.isOpen());
+  EXPECT_EQ(value("pairWindow"), "on");
+
+  const auto silent = [](const auto&) {};
+  PairFile pairs(PlimCore::PlimFolder::path(), silent);
+  AgentKeyFile keys(PlimCore::PlimFolder::path(), silent);
+  pairs.change([](auto& all) { all = {{.id = "p1", .name = "attic"}, {.id = "p2", .name = "studio"}}; });
+  keys.change([](auto& all) {
+    all = {{.id = "k1", .pair = "p1"}, {.id = "k2", .pair = "p2"}, {.id = "k3"}, {.id = "k4", .pair = "p1"}};
+  });
+  EXPECT_EQ(row("pairs.p1").title, "attic");
+  EXPECT_THAT(change("pairs.p1", "revoke"), EndsWith(" pair p1 cut by phone, 2 keys cut with it\n-"));
+  EXPECT_EQ(row("pairs.p1").id, "none");
+  EXPECT_EQ(keys.load().size(), 2u);
+
+  const std::string door = "https://m-" + std::string(32, 'a') + ".plim.example";
+  EXPECT_EQ(value("peers"), "None");
+  EXPECT_THAT(change("peerAdd", "attic"), EndsWith(" peer add by phone refused: shape\n-"));
+  EXPECT_THAT(change("peerAdd", "attic https://plim.example"), EndsWith(" refused: door\n-"));
+  EXPECT_THAT(change("peerAdd", "Attic " + door), EndsWith(" peer Attic add by phone refused: bad_name\n-"));
+  EXPECT_THAT(change("peerAdd", "attic " + door + "/"), EndsWith(" peer attic added by phone\n-"));
+  EXPECT_EQ(value("peers.attic"), door);
+  EXPECT_THAT(change("peers.attic", "forget"), EndsWith(" peer attic forgotten by phone\n-"));
+  EXPECT_EQ(value("peers"), "None");
 }
 
 TEST_F(OptionsTest, HideShownValuesAgain) {
