@@ -82,7 +82,7 @@ LiveTurn::End LiveTurn::run(const Block& block, const std::string& tab, const st
 }
 
 void LiveTurn::tell(const Block& block, const std::string& tab, const std::optional<Box>& focus) {
-  services_.person.turn({tab, block.site(), std::string(Base::textOf(block.kind)), focus});
+  services_.person.turn({tab, block.site(), block.word(), focus});
 }
 
 std::optional<LiveTurn::Box> LiveTurn::focus(const Block& block, const std::string& tab) {

@@ -65,7 +65,11 @@ struct Tab {
   std::optional<std::string> opener;  ///< the tab whose page opened this window
   std::vector<std::string> notes;     ///< for the agent, with the next result
   std::vector<Stop> stops;            ///< a dialog first: it blocks the page
-  std::optional<int64_t> chooser;     ///< the file field that waits for a file
+  /// It holds the tab up no longer.
+  void drop(const Stop& stop) {
+    std::erase_if(stops, [&](const Stop& each) { return each.number == stop.number; });
+  }
+  std::optional<int64_t> chooser;  ///< the file field that waits for a file
   std::optional<std::string> withPerson;
   std::optional<Turn> turn;
 
