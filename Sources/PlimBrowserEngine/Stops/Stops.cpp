@@ -97,10 +97,15 @@ void Stops::event(const Connection::Event& event) {
   log_("tab " + tab + ": " + block.block.word() + " on " + plainAddress(block.block.url) + ": " + way.text());
   Stop stop{.number = ++last_, .event = block, .way = way, .prompt = event.params.textAt("defaultPrompt").value_or("")};
   if (const PageAnswer* answer = way.as<PageAnswer>()) {
-    work_.start([this, answer = *answer, stop, tab = tab] { answers_.give(answer, stop, tab, "setting"); });
+    tabs_.with(tab, [](Tab& it) { it.answering++; });
+    work_.start([this, answer = *answer, stop, tab = tab] {
+      answers_.give(answer, stop, tab, "setting");
+      tabs_.with(tab, [](Tab& it) { it.answering--; });
+    });
   } else {
     add(tab, stop);
   }
+  if (block.block.kind == BlockKind::popup) tabs_.with(tab, [](Tab& it) { it.opening = false; });
 }
 
 void Stops::found(const std::string& tab, const Block& captcha) {

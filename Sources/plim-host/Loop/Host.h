@@ -13,6 +13,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Person/PromptDesk.h"
+#include "PlimCore/Reach/RelayLineWatch.h"
 #include "PlimCore/Remote/Following.h"
 #include "PlimCore/Remote/FramePacing.h"
 #include "PlimCore/Remote/PlimScreenRule.h"
@@ -180,6 +181,8 @@ struct Host {
   PlimCore::RemoteDoorWatch remoteDoor = {};
   std::optional<PlimProtocol::RemoteDoor> remoteDoorTold = {};
   std::function<int64_t()> countSignIns = [] { return 0; };  ///< those that stand
+  PlimCore::RelayLineWatch relayLine = {};
+  Base::Timer::Alarm relayLook = {};  ///< when an outage of that line has lasted long enough to be told
 
   std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
   /// Told after each event: what this desktop's own windows show is compared there, and drawn anew where it differs.
