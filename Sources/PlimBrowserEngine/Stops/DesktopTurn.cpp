@@ -15,7 +15,7 @@ using PlimCore::AskChoice;
 using PlimCore::Block;
 
 DesktopTurn::End DesktopTurn::run(const Block& block, const std::string& tab) {
-  if (!services_.chrome.services().host.screen()) {
+  if (!possible()) {
     throw PlimCore::BrowserUnavailable("this machine has no screen on which the person could see the page");
   }
   std::vector<Tab> tabs = services_.tabs.handOver(block);

@@ -108,10 +108,15 @@ void Stops::event(const Connection::Event& event) {
   log_("tab " + tab + ": " + kindOf(block.block) + " on " + plainAddress(block.block.url) + ": " + way.text());
   Stop stop{.number = ++last_, .event = block, .way = way, .prompt = event.params.textAt("defaultPrompt").value_or("")};
   if (const PageAnswer* answer = way.as<PageAnswer>()) {
-    work_.start([this, answer = *answer, stop, tab = tab] { carry(answer, stop, tab, "setting"); });
+    tabs_.with(tab, [](Tab& it) { it.answering++; });
+    work_.start([this, answer = *answer, stop, tab = tab] {
+      carry(answer, stop, tab, "setting");
+      tabs_.with(tab, [](Tab& it) { it.answering--; });
+    });
   } else {
     add(tab, stop);
   }
+  if (block.block.kind == BlockKind::popup) tabs_.with(tab, [](Tab& it) { it.opening = false; });
 }
 
 void Stops::found(const std::string& tab, const Block& captcha) {
@@ -243,6 +248,7 @@ void Stops::ask(const Stop& stop, const std::string& tab) {
     tabs_.with(tab, [&](Tab& it) { typed = it.captcha.typed; });
     if (!typed) choices = BlockRule::mouseFirst(std::move(choices));
   }
+  choices = offered(std::move(choices));
   if (!choices.empty() && choices.front().kind == Kind::live) {
     std::erase_if(choices,
                   [](const AskChoice& each) { return each.kind != Kind::show && each.kind != Kind::ownChrome; });
@@ -253,6 +259,12 @@ void Stops::ask(const Stop& stop, const std::string& tab) {
   log_("tab " + tab + ": " + kindOf(block) + " on " + plainAddress(block.url) + ": the person chose " + said(choice));
   if (!choice) throw BrowserBlocked(block, {Plain::unanswered});
   follow(*choice, stop, tab);
+}
+
+std::vector<AskChoice> Stops::offered(std::vector<AskChoice> choices) const {
+  if (desktop_.possible()) return choices;
+  std::erase(choices, AskChoice{Kind::show, {}});
+  return choices;
 }
 
 void Stops::follow(const AskChoice& choice, const Stop& stop, const std::string& tab) {
@@ -275,10 +287,7 @@ void Stops::live(const Stop& stop, const std::string& tab, const std::vector<Ask
   if (end.rounds) return loop(stop, tab, end.rounds, also);
   log_("tab " + tab + ": the person's turn for " + kindOf(block) + " on " + block.site() +
        " ended: " + (end.unseen ? "nobody could see it" : said(end.choice)));
-  if (end.unseen) {
-    add(tab, stop);
-    throw BrowserBlocked(block, {Plain::unanswered});
-  }
+  if (end.unseen) throw BrowserBlocked(block, {Plain::unanswered});
   if (!end.choice) throw BrowserBlocked(block, {BrowserBlocked::End::Unfinished{std::floor(end.seconds)}});
   if (end.choice->kind != Kind::done && end.choice->kind != Kind::enter) return follow(*end.choice, stop, tab);
   finished(block, tab);
@@ -420,9 +429,8 @@ std::optional<std::string> Stops::reported(const Block& reported, const std::str
   add(tab, {.number = ++last_, .event = {block, {}}, .way = way});
   try {
     clear(tab);
-  } catch (const BrowserBlocked& end) {
-    const Plain* how = std::get_if<Plain>(&end.end.value);
-    if (how && (*how == Plain::unanswered || *how == Plain::withPerson)) return std::nullopt;
+  } catch (const BrowserBlocked& blocked) {
+    if (blocked.end == BrowserBlocked::End{Plain::withPerson}) return std::nullopt;
     throw;
   }
   return tabs_.at(tab).url;

@@ -60,6 +60,8 @@ class Stops {
   void carryOn(const std::string& tab, const Stop& stop);
   void through(const Stop& stop, const std::string& tab);
   void ask(const Stop& stop, const std::string& tab);
+  /// Those that can be followed here.
+  std::vector<PlimCore::AskChoice> offered(std::vector<PlimCore::AskChoice> choices) const;
   /// What the person chose on a card. Throws BrowserBlocked unless it is done.
   void follow(const PlimCore::AskChoice& choice, const Stop& stop, const std::string& tab);
   void live(const Stop& stop, const std::string& tab, const std::vector<PlimCore::AskChoice>& also);
