@@ -2,10 +2,10 @@
 
 #include <QCloseEvent>
 #include <QPainter>
-#include <QScreen>
 #include <algorithm>
 
 #include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -116,9 +116,7 @@ TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, PlimWords::Lang lang, 
   setWindowTitle(QString::fromStdString(say(phrase("에이전트 탭 · %@", site), lang)));
   setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint);
   setAttribute(Qt::WA_ShowWithoutActivating);
-  const QRect room = screen()->availableGeometry();
-  resize(turnSize.boundedTo(room.size()));
-  move(room.center() - rect().center());
+  placeInMiddle(*this, turnSize);
   hands_->setAccessibleName(windowTitle());
 
   auto* bar = new QHBoxLayout;
