@@ -80,10 +80,7 @@ struct AgentServices::Parts {
   PlimMCP::ClientNames names;
   std::unique_ptr<Door> local, remote;
 
-  PlimWords::Lang language() const {
-    const std::vector<std::string> languages = desktop.desktop.session->languages();
-    return PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front()));
-  }
+  PlimWords::Lang language() const { return languageOf(*desktop.desktop.session); }
   std::shared_ptr<PlimMCP::ToolDoor> open(PlimCore::AgentDoor which, const std::string& address,
                                           const std::optional<std::string>& token);
 };

@@ -1,5 +1,7 @@
 #include "plim-host/Host/RunHost.h"
 
+#include <filesystem>
+
 #include "Desktop/Picture.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
@@ -7,6 +9,7 @@
 #include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Owner/MacOwner.h"
+#include "PlimHost/Service/Launcher.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Devices/DeviceSessions.h"
@@ -24,6 +27,8 @@
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/CommandLine.h"
+#include "plim-host/Start/Doorbell.h"
+#include "plim-host/Start/Setup.h"
 #include "plim-host/Start/StartWatch.h"
 #include "plim-host/Updates/Updates.h"
 
@@ -51,7 +56,15 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
-  const MenuCommands commands(services);
+  MenuCommands commands(services);
+  Setup setup({host.policy, host.desktop, windows.guideWindows(), host.language});
+  const Doorbell doorbell(host.launch.arguments,
+                          {.again = [&] { windows.menuWindows().open(); },
+                           .opened = [&] { setup.open(); },
+                           .address = [&](const std::string& address) { commands.open(address); }});
+  std::error_code ignored;
+  if (std::filesystem::remove(ServiceCommands::reopenMark(), ignored)) setup.open();
+  host.work.start(Launcher::install);
   Base::Task running("plim.loop", [&] {
     loop.run(host);
     host.work.end();

@@ -9,9 +9,11 @@ namespace plim_host {
 const HostOptionEntries& optionBook();
 
 HostOptionEntries screenOptions();
+HostOptionEntries welcomeOptions();
 HostOptionEntries agentOptions();
 HostOptionEntries shellOptions();
 HostOptionEntries signInOptions();
+HostOptionEntries pillOptions();
 HostOptionEntries secretOptions();
 HostOptionEntries historyOptions();
 HostOptionEntries vaultItemOptions();
@@ -21,6 +23,7 @@ HostOptionEntries vaultHealthOptions();
 HostOptionEntries fillOptions();
 HostOptionEntries browserOptions();
 HostOptionEntries fileOptions();
+HostOptionEntries connectionOptions();
 HostOptionEntries macOptions();
 HostOptionEntries updateOptions();
 HostOptionEntries trailOptions();

@@ -75,6 +75,30 @@ HostOptionEntry launchEntry(RowPlace place, RowLaunchSetting launch) {
   return {.id = std::move(id), .rows = std::move(rows), .pick = std::move(save)};
 }
 
+HostOptionEntry launchEntry(RowPlace place, PlimCore::LaunchSwitch which, std::optional<RowText> whenOn) {
+  std::string id = place.id;
+  auto rows = [place = std::move(place), which, choices = onOff(std::move(whenOn))](const Host& host, Lang lang) {
+    const PlimCore::ResolvedSwitch& now = host.launch.switches.at(which);
+    const std::string flag(flagOf(which));
+    if (now.byFlag) {
+      HostOption row = place.row(lang, say(now.on ? phrase("켜짐") : phrase("꺼짐"), lang));
+      row.change = HostOption::Change::restart;
+      row.how = say(phrase("명령줄 %@", flag), lang);
+      return std::vector{std::move(row)};
+    }
+    HostOption row = place.row(lang, now.on ? "on" : "off", choices);
+    row.change = HostOption::Change::restart;
+    row.how = say(phrase("다음 시작부터 (%@, 또는 %@)", LaunchFile::path().filename().string(), flag), lang);
+    const bool next = PlimCore::resolve(which, {}, LaunchFile::switches()).on;
+    if (next != now.on) row.next = next ? "on" : "off";
+    return std::vector{std::move(row)};
+  };
+  auto save = [which](Host&, const ChangeOption& change, const std::string&) {
+    LaunchFile::save(which, change.value == "on");
+  };
+  return {.id = std::move(id), .rows = std::move(rows), .pick = std::move(save)};
+}
+
 std::string doorText(uint16_t port, Lang lang) {
   return port == 0 ? say(phrase("꺼짐"), lang) : fmt::format("127.0.0.1:{}", port);
 }

@@ -12,6 +12,7 @@ class Apps;
 namespace plim_host {
 
 class CommentWindows;
+class GuideWindows;
 class MenuWindows;
 class OwnerWindows;
 class ReviewAlerts;
@@ -45,6 +46,7 @@ class HostWindows {
 
   virtual MenuWindows& menuWindows() = 0;
   virtual CommentWindows& commentWindows() = 0;
+  virtual GuideWindows& guideWindows() = 0;
   virtual ReviewAlerts& reviewAlerts() = 0;
   virtual OwnerWindows& ownerWindows() = 0;
   virtual VaultWindows& vaultWindows() = 0;

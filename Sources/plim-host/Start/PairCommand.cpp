@@ -1,6 +1,7 @@
 #include "plim-host/Start/PairCommand.h"
 
 #include <fmt/format.h>
+#include <signal.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -19,7 +20,7 @@
 #include "PlimWords/Phrase.h"
 #include "System/Library.h"
 #include "System/Net/LocalAddresses.h"
-#include "System/Processes/Child.h"
+#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {
@@ -58,12 +59,6 @@ std::string textOf(Base::Date date) {
   return text;
 }
 
-PlimWords::Lang language() {
-  const auto session = Desktop::makeSession(PlimCore::PlimFolder::path() / "flags.json", logLine);
-  const std::vector<std::string> languages = session->languages();
-  return PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front()));
-}
-
 }  // namespace
 
 int pairDevice(const std::vector<std::string>& arguments) {
@@ -88,7 +83,8 @@ int pairDevice(const std::vector<std::string>& arguments) {
                                            .until = own.offer.until};
   fmt::print("pairing: scan the QR with the plim app on the phone, until {} ({})\n", textOf(own.offer.until),
              Base::joined(invite.addresses, ", "));
-  const auto said = [lang = language()](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
+  const auto session = Desktop::makeSession(PlimCore::PlimFolder::path() / "flags.json", logLine);
+  const auto said = [lang = languageOf(*session)](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
   const PairingShown shown{
       .code = System::QRCode::of(invite.text()),
       .title = said(phrase(HiddenWindows::pairTitle)),
@@ -110,10 +106,12 @@ int pairDevice(const std::vector<std::string>& arguments) {
   return 0;
 }
 
-void startPairing(const std::vector<std::string>& hostFlags) {
+void PairingWindow::open(const std::vector<std::string>& hostFlags) {
+  if (shown_) shown_->signal(SIGTERM);
   System::Launch launch{.program = "/proc/self/exe", .arguments = {"pair"}, .descriptors = {{1, 1}, {2, 2}}};
   launch.arguments.insert(launch.arguments.end(), hostFlags.begin(), hostFlags.end());
-  System::Child(launch).letGo();
+  shown_ = std::make_unique<System::Child>(launch);
+  shown_->letGo();
 }
 
 }  // namespace plim_host

@@ -1,5 +1,6 @@
 #include "plim-host/Windows/Look/Look.h"
 
+#include <QScreen>
 #include <QStyleFactory>
 
 #include "plim-host/Windows/Look/Shade.h"
@@ -75,6 +76,12 @@ void dress(QApplication& app) {
 }
 
 void bringToFront(QWidget& window) {
+  if (!window.isVisible() && !window.parentWidget() && !window.testAttribute(Qt::WA_Moved)) {
+    const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
+    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    window.adjustSize();
+    window.move(room.center() - window.rect().center());
+  }
   window.show();
   window.raise();
   window.activateWindow();

@@ -188,7 +188,7 @@ void MenuPanel::openAt(const QRect& item) {
   bringToFront(*this);
 }
 
-void MenuPanel::openAsWindow() {
+void MenuPanel::openAsWindow(bool quietly) {
   if (windowType() != Qt::Window || isNew_) {
     setWindowFlags(Qt::Window);
     renew();
@@ -196,6 +196,8 @@ void MenuPanel::openAsWindow() {
     move(room.right() - width() - 3 * edge, room.top() + 3 * edge);
   }
   renew();
+  setAttribute(Qt::WA_ShowWithoutActivating, quietly);
+  if (quietly) return QWidget::show();
   bringToFront(*this);
 }
 
