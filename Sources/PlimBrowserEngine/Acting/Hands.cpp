@@ -242,10 +242,14 @@ void Hands::press(const std::string& session, std::string_view key, int64_t modi
 }
 
 void Hands::type(const std::string& tab, const std::string& text) {
+  tell(tab, Pointer::Kind::type, static_cast<int64_t>(Base::characters(text)));
+  insert(tab, text);
+}
+
+void Hands::insert(const std::string& tab, const std::string& text) {
   const std::optional<PageObject> field = reader_.focused(tab);
   if (!field) throw BrowserRefused("nothing in the page has the keyboard; click the field first");
   const std::string session = tabs_.at(tab).session;
-  tell(tab, Pointer::Kind::type, static_cast<int64_t>(Base::characters(text)));
   std::string piece;
   for (char each : text) {
     if (each != '\n' && each != '\t') {

@@ -29,6 +29,9 @@ class Hands {
   void setValue(const Found& element, const std::string& value);
   void type(const std::string& tab, const std::string& text);
   void key(const std::string& tab, const PlimCore::KeyCombo& combo);
+  /// The same for the person's own hands: a text, and a key by its name.
+  void insert(const std::string& tab, const std::string& text);
+  void press(const std::string& tab, const std::string& key) { press(tabs_.at(tab).session, key, 0); }
   void attach(const std::string& session, int64_t field, const std::vector<std::string>& paths);
 
   /// An event of the browser: a drag that the page has begun.

@@ -21,6 +21,11 @@ std::optional<int64_t> replyID(std::string_view message) {
                                                                                        : std::nullopt;
 }
 
+/// What the browser itself does, also for a page that a dialog freezes.
+bool needsNoPage(std::string_view method) {
+  return method == "Page.handleJavaScriptDialog" || method == "Page.screencastFrameAck";
+}
+
 void makeNonBlocking(const Base::Descriptor& pipe) {
   fcntl(pipe.get(), F_SETFL, fcntl(pipe.get(), F_GETFL) | O_NONBLOCK);
 }
@@ -57,7 +62,7 @@ Base::JSON Connection::call(std::string_view method, Base::JSON::Object params, 
   {
     std::lock_guard hold(lock_);
     if (closed_) throw gone();
-    if (frozen_.contains(session) && method != "Page.handleJavaScriptDialog") throw TabStopped();
+    if (frozen_.contains(session) && !needsNoPage(method)) throw TabStopped();
     id = ++last_;
     waiting_[id] = waiting;
   }

@@ -35,6 +35,8 @@ bool isMainFrame(const JSON& params, const Tab& tab) { return params.textAt("fra
 
 }  // namespace
 
+std::string plainAddress(const std::string& address) { return address.substr(0, address.find_first_of("?#")); }
+
 Tabs::Tabs(Chrome& chrome, const PlimCore::Policy& policy, const Base::Path& folder,
            std::function<void(const std::string&)> log)
     : chrome_(chrome), policy_(policy), file_(folder / "browser-tabs.json"), log_(std::move(log)) {
@@ -94,10 +96,35 @@ void Tabs::throwLost(const std::string& tab) {
                            " opens it");
 }
 
+void Tabs::checkOurs() {
+  if (handedOver_)
+    throw PlimCore::BrowserBlocked(handedOver_->block, {PlimCore::BrowserBlocked::End::Plain::withPerson});
+}
+
+std::vector<Tab> Tabs::handOver(const PlimCore::Block& block) {
+  Base::Monitor::Hold hold(monitor_);
+  checkOurs();
+  handedOver_ = {block, {}};
+  std::vector<Tab> all;
+  for (const auto& [id, tab] : tabs_) {
+    all.push_back(tab);
+    handedOver_->tabs.push_back({PlimBrowser::app(id), tab.url, false, std::string(Base::textOf(block.kind))});
+  }
+  for (const Tab& each : all) forget(each.id, BrowserTabLost::Why::restarted);
+  hold.changed();
+  return all;
+}
+
+void Tabs::comeBack() {
+  Base::Monitor::Hold hold(monitor_);
+  handedOver_.reset();
+}
+
 std::string Tabs::pick(const std::optional<std::string>& tab) {
   noticeEnd();
   {
     Base::Monitor::Hold hold(monitor_);
+    checkOurs();
     if (!tab && tabs_.size() > 1) throw PlimCore::BrowserTabUnnamed(tabs_.size());
     if (!tab && tabs_.empty()) {
       throw BrowserUnavailable("the plim browser has no tab open; open_url with bundle_id " +
@@ -140,6 +167,17 @@ void Tabs::note(const std::string& tab, std::string text) {
   with(tab, [&](Tab& it) { it.notes.push_back(std::move(text)); });
 }
 
+bool Tabs::until(const std::string& tab, double seconds, const std::function<bool(const Tab&)>& holds) {
+  const Base::Clock& clock = Base::bootClock();
+  Base::Monitor::Hold hold(monitor_);
+  auto found = tabs_.end();
+  const bool ended = hold.wait(clock, clock.now() + seconds, [&] {
+    found = tabs_.find(tab);
+    return found == tabs_.end() || holds(found->second);
+  });
+  return ended && found != tabs_.end();
+}
+
 std::optional<std::string> Tabs::find(const std::function<bool(const Tab&)>& fits) {
   Base::Monitor::Hold hold(monitor_);
   for (const auto& [id, tab] : tabs_) {
@@ -151,6 +189,7 @@ std::optional<std::string> Tabs::find(const std::function<bool(const Tab&)>& fit
 std::vector<PlimCore::BrowserTabInfo> Tabs::list() {
   noticeEnd();
   Base::Monitor::Hold hold(monitor_);
+  if (handedOver_) return handedOver_->tabs;
   std::vector<PlimCore::BrowserTabInfo> all;
   for (const auto& [id, tab] : tabs_) all.push_back({PlimBrowser::app(id), tab.url, tab.loading, tab.withPerson});
   return all;
@@ -165,6 +204,19 @@ JSON Tabs::call(const std::string& session, std::string_view method, JSON::Objec
   const std::shared_ptr<Connection> connection = session.empty() ? chrome_.connection() : chrome_.running();
   if (!connection) throw BrowserUnavailable("the plim browser has quit; the next call starts it again");
   return connection->call(method, std::move(params), session, seconds);
+}
+
+std::optional<JSON> Tabs::evaluate(const std::string& session, std::string_view script, std::optional<int64_t> world) {
+  JSON::Object wish = {{"expression", script}, {"returnByValue", true}};
+  if (world) wish["contextId"] = *world;
+  try {
+    const JSON answer = call(session, "Runtime.evaluate", std::move(wish));
+    const JSON* result = answer["exceptionDetails"] ? nullptr : answer["result"];
+    const JSON* value = result ? (*result)["value"] : nullptr;
+    return value ? std::optional(*value) : std::nullopt;
+  } catch (const PlimCore::AgentError&) {
+    return std::nullopt;
+  }
 }
 
 void Tabs::setFrozen(const std::string& session, bool frozen) {
@@ -201,12 +253,18 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
                      .opener = opener};
   }
   call(session, "Page.enable", {});
+  // The page draws and runs as the only one of its window does, whichever the browser takes for the one in front.
+  call(session, "Emulation.setFocusEmulationEnabled", {{"enabled", true}});
   call(session, "Page.setInterceptFileChooserDialog", {{"enabled", true}});
   call(session, "Target.setAutoAttach", {{"autoAttach", true}, {"waitForDebuggerOnStart", false}, {"flatten", true}});
   log_("tab " + tab + " ready");
 }
 
 void Tabs::open(const std::string& address, const std::string& tab) {
+  {
+    Base::Monitor::Hold hold(monitor_);
+    checkOurs();
+  }
   chrome_.connection();
   noticeEnd();
   if (!with(tab, [](Tab&) {})) {
@@ -276,6 +334,15 @@ void Tabs::event(const Connection::Event& event) {
   if (event.method == "Target.targetDestroyed" || event.method == "Target.targetCrashed") {
     return gone(params.textAt("targetId").value_or(""));
   }
+  if (event.method == "Target.targetInfoChanged") {
+    const JSON* info = params["targetInfo"];
+    Base::Monitor::Hold hold(monitor_);
+    for (auto& [id, tab] : tabs_) {
+      auto frame = info ? tab.frames.find(info->textAt("targetId").value_or("")) : tab.frames.end();
+      if (frame != tab.frames.end()) frame->second.url = info->textAt("url").value_or("");
+    }
+    return;
+  }
   if (!event.method.starts_with("Page.")) return;
   Base::Monitor::Hold hold(monitor_);
   auto found = std::ranges::find_if(tabs_, [&](const auto& each) { return each.second.session == event.session; });
@@ -322,7 +389,8 @@ void Tabs::attached(const Connection::Event& event) {
       const bool its = tab.session == event.session || std::ranges::any_of(tab.frames, [&](const auto& each) {
                          return each.second.session == event.session;
                        });
-      if (its) tab.frames[info->textAt("targetId").value_or("")] = {session, event.session};
+      if (its)
+        tab.frames[info->textAt("targetId").value_or("")] = {session, event.session, info->textAt("url").value_or("")};
     }
   }
   work_.start([this, session] {
@@ -341,8 +409,7 @@ void Tabs::gone(const std::string& target) {
   auto found = std::ranges::find_if(tabs_, [&](const auto& each) { return each.second.target == target; });
   if (found == tabs_.end()) return;
   const Tab closed = found->second;
-  // The address of a window that signed somebody in carries what proves it.
-  const std::string address = closed.url.substr(0, closed.url.find_first_of("?#"));
+  const std::string address = plainAddress(closed.url);
   log_("tab " + closed.id + ": its page closed (" + address + ")");
   forget(closed.id, BrowserTabLost::Why::closed);
   if (auto opener = closed.opener ? tabs_.find(*closed.opener) : tabs_.end(); opener != tabs_.end()) {

@@ -55,8 +55,13 @@ PrivateBrowser::PrivateBrowser(Services services)
               {[this](const Connection::Event& each) { event(each); }, [this](Connection& each) { started(each); }}),
       tabs_(chrome_, services_.policy, services_.folder, services_.log),
       reader_(tabs_),
-      hands_(tabs_, reader_, services_.policy, services_.pointed),
-      stops_(tabs_, services_.policy, services_.person, services_.folder, services_.log),
+      hands_(tabs_, reader_, services_.policy,
+             [this](const PlimProtocol::BrowserPointer& step) {
+               watch_.pointed(step);
+               services_.pointed(step);
+             }),
+      watch_(tabs_, services_.policy, services_.log),
+      stops_({chrome_, tabs_, hands_, watch_, services_.policy, services_.person, services_.folder, services_.log}),
       quiet_(tabs_, services_.quiet),
       passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
       idle_("plim.idle", [this] { quitWhenIdle(); }) {}
@@ -64,6 +69,7 @@ PrivateBrowser::PrivateBrowser(Services services)
 PrivateBrowser::~PrivateBrowser() {
   idle_.stop();
   idle_.join();
+  stops_.end();
   chrome_.quit();  // its events use all the others
 }
 
@@ -87,6 +93,7 @@ void PrivateBrowser::started(Connection& connection) {
 void PrivateBrowser::event(const Connection::Event& event) {
   tabs_.event(event);
   hands_.event(event);
+  watch_.event(event);
   stops_.event(event);
   quiet_.event(event);
   passkeys_.event(event);
@@ -113,6 +120,7 @@ void PrivateBrowser::quitWhenIdle() {
 
 void PrivateBrowser::act(const std::string& tab, const std::function<void()>& work) {
   stops_.clear(tab);
+  watch_.follow();
   try {
     work();
   } catch (const TabStopped&) {
@@ -178,12 +186,13 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
     throw PlimCore::BrowserUnavailable("the plim browser opens web addresses, which begin with https:// or http://");
   }
   const bool isNew = !tabs_.isOpen(*tab);
-  if (!isNew) stops_.clear(*tab);
+  if (!isNew) stops_.clear(*tab, Stops::Wish::leave);
   try {
     tabs_.open(address, *tab);
   } catch (const TabStopped&) {
     // It is met below.
   }
+  watch_.follow();
   services_.opened(*tab, address);
   stops_.settle(*tab);
 }
@@ -206,7 +215,10 @@ void PrivateBrowser::attach(const std::vector<std::string>& paths, const std::op
   tabs_.with(its, [](Tab& it) { it.chooser.reset(); });
 }
 
-void PrivateBrowser::close(const std::string& tab) { tabs_.close(tabs_.pick(tab)); }
+void PrivateBrowser::close(const std::string& tab) {
+  tabs_.close(tabs_.pick(tab));
+  watch_.follow();
+}
 
 bool PrivateBrowser::focusLonePassword(const Place& tab) {
   const PlimCore::AXSnapshot page = read(tab);
@@ -234,8 +246,9 @@ std::vector<PlimCore::BrowserTabInfo> PrivateBrowser::list() { return tabs_.list
 
 PlimCore::AXSnapshot PrivateBrowser::read(const Place& tab) {
   const std::string its = tabs_.pick(tab);
+  watch_.follow();
   while (true) {
-    stops_.clear(its, true);
+    stops_.clear(its, Stops::Wish::look);
     try {
       return reader_.read(its);
     } catch (const TabStopped&) {
@@ -248,7 +261,7 @@ void PrivateBrowser::forget(const std::string& snapshot) { reader_.forget(snapsh
 
 ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore::SecretFilter& filter) {
   const std::string its = tabs_.pick(tab);
-  stops_.clear(its, true);
+  stops_.clear(its, Stops::Wish::look);
   const std::string session = tabs_.at(its).session;
   const JSON shot = tabs_.call(session, "Page.captureScreenshot", {{"format", "png"}, {"optimizeForSpeed", true}});
   const std::optional<std::string> png = Base::fromBase64(shot.textAt("data").value_or(""));
@@ -277,7 +290,7 @@ std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
   tabs_.with(its, [&](Tab& it) { focus.notes = std::exchange(it.notes, {}); });
   const Tab now = tabs_.at(its);
   focus.window = now.url;
-  if (!now.stops.empty()) return focus;
+  if (!now.stops.empty() || now.turn) return focus;
   try {
     const JSON info = tabs_.call("", "Target.getTargetInfo", {{"targetId", now.target}});
     const JSON* target = info["targetInfo"];

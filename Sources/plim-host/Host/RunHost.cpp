@@ -23,6 +23,7 @@
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/MenuBar/MenuBar.h"
+#include "plim-host/MenuBar/SettingsFace.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/OwnWindows/HostWindows.h"
@@ -57,6 +58,7 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
   MenuCommands commands(services);
+  SettingsFace settings(host, windows.settingsWindow(), owner);
   Setup setup({host.policy, host.desktop, windows.guideWindows(), host.language});
   const Doorbell doorbell(host.launch.arguments,
                           {.again = [&] { windows.menuWindows().open(); },

@@ -29,6 +29,7 @@
 #include "PlimProtocol/Messages/SessionMessages.h"
 #include "PlimProtocol/Messages/Windows.h"
 #include "PlimWords/Phrase.h"
+#include "plim-host/Loop/BrowserShown.h"
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Loop/UnlockState.h"
@@ -81,6 +82,7 @@ struct Client {
   uint32_t inputs = 0;                  ///< actions, pointers, scrolls and keys that came from it, round and round
   std::optional<PlimProtocol::ClientStats> stats = {};
   std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
+  bool watchesBrowser = false;
 };
 
 /// A link whose device can only pair.
@@ -181,12 +183,12 @@ struct Host {
   std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
   /// Told after each event: what this desktop's own windows show is compared there, and drawn anew where it differs.
   std::vector<std::function<void(const Host&)>> faces = {};
-  bool macWatching = false;  ///< this desktop's own window shows the agents' tab
   int64_t menuAnswered = 0;  ///< picks in those windows that wait for an answer, and have it
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
   bool fills = false;  ///< the programs that fill forms are answered
   HostHistory history = {};
+  BrowserShown browser = {};
   UpdateWatch update = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first

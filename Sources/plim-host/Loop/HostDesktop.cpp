@@ -30,9 +30,4 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
 
 HostDesktop::~HostDesktop() = default;
 
-PlimWords::Lang languageOf(Desktop::Session& session) {
-  const std::vector<std::string> languages = session.languages();
-  return PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front()));
-}
-
 }  // namespace plim_host

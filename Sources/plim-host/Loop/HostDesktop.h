@@ -4,7 +4,6 @@
 
 #include "Base/Threads/Timer.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimWords/Phrase.h"
 
 namespace Desktop {
 class Accessibility;
@@ -35,8 +34,5 @@ struct HostDesktop {
   std::unique_ptr<Desktop::Capture> capture;
   std::unique_ptr<Desktop::TextReader> text;
 };
-
-/// In which the person reads texts on this machine.
-PlimWords::Lang languageOf(Desktop::Session& session);
 
 }  // namespace plim_host

@@ -16,6 +16,7 @@ class GuideWindows;
 class MenuWindows;
 class OwnerWindows;
 class ReviewAlerts;
+class SettingsWindow;
 class VaultWindows;
 
 /// What the trace of the keyboard needs. It is called on the thread of the windows.
@@ -50,6 +51,7 @@ class HostWindows {
   virtual ReviewAlerts& reviewAlerts() = 0;
   virtual OwnerWindows& ownerWindows() = 0;
   virtual VaultWindows& vaultWindows() = 0;
+  virtual SettingsWindow& settingsWindow() = 0;
   /// From now on the log tells where the keyboard goes. On the main thread; asked again, nothing happens.
   virtual void traceFocus(const FocusServices& services) = 0;
 };

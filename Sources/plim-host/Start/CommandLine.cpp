@@ -20,6 +20,7 @@
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Vault/VaultImport.h"
+#include "PlimHost/VaultInput/VaultInputCommand.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "System/LoginAgent/LoginAgent.h"
 #include "plim-host/OwnWindows/OwnerProgram.h"
@@ -53,11 +54,6 @@ std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& set
   return apps;
 }
 
-int notYet(std::string_view what) {
-  fmt::print(stderr, "{} is not part of this version of plim.\n", what);
-  return 2;
-}
-
 int help(const Arguments&) {
   std::vector<std::string_view> words;
   for (const SubCommand& each : subCommands()) {
@@ -89,7 +85,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"shell", ShellFile::command},
       SubCommand{"tokens", GrantFile::command},
       SubCommand{"vault", VaultImport::command},
-      SubCommand{"vault-input", [](const Arguments&) { return notYet("The input vault"); }},
+      SubCommand{"vault-input", VaultInputCommand::command},
   };
   return commands;
 }

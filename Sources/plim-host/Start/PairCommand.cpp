@@ -10,17 +10,16 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Session/Session.h"
-#include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "PlimWords/Phrase.h"
 #include "System/Library.h"
 #include "System/Net/LocalAddresses.h"
-#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {
@@ -83,8 +82,7 @@ int pairDevice(const std::vector<std::string>& arguments) {
                                            .until = own.offer.until};
   fmt::print("pairing: scan the QR with the plim app on the phone, until {} ({})\n", textOf(own.offer.until),
              Base::joined(invite.addresses, ", "));
-  const auto session = Desktop::makeSession(PlimCore::PlimFolder::path() / "flags.json", logLine);
-  const auto said = [lang = languageOf(*session)](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
+  const auto said = [lang = ownLanguage()](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
   const PairingShown shown{
       .code = System::QRCode::of(invite.text()),
       .title = said(phrase(HiddenWindows::pairTitle)),

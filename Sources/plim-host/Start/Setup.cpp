@@ -4,12 +4,12 @@
 
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Input/Input.h"
-#include "Desktop/Session/Session.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -139,7 +139,7 @@ int openApplication(const std::vector<std::string>& arguments) {
   if (desktop.windows->displays().empty()) fail("there is no display to show the set-up window on");
   try {
     const std::unique_ptr<HostWindows> windows = HostWindows::open();
-    Setup setup({policy, desktop, windows->guideWindows(), languageOf(*desktop.session), [&] { windows->end(); }});
+    Setup setup({policy, desktop, windows->guideWindows(), ownLanguage(), [&] { windows->end(); }});
     setup.open();
     windows->run();
     return 0;

@@ -8,6 +8,7 @@
 #include "plim-host/Windows/Panel/GuideWindow.h"
 #include "plim-host/Windows/Panel/MenuItem.h"
 #include "plim-host/Windows/ReviewWindows.h"
+#include "plim-host/Windows/Settings/SettingsWindows.h"
 #include "plim-host/Windows/VaultWords.h"
 
 namespace plim_host {
@@ -28,6 +29,7 @@ class QtWindows : public HostWindows {
   ReviewAlerts& reviewAlerts() override { return review_; }
   OwnerWindows& ownerWindows() override { return owner_; }
   VaultWindows& vaultWindows() override { return vault_; }
+  SettingsWindow& settingsWindow() override { return settings_; }
   void traceFocus(const FocusServices& services) override {
     if (!trace_) trace_ = std::make_unique<FocusTrace>(services);
   }
@@ -43,6 +45,7 @@ class QtWindows : public HostWindows {
   ReviewWindows review_;
   OwnerPrompt owner_;
   VaultWords vault_;
+  SettingsWindows settings_;
   std::unique_ptr<FocusTrace> trace_;
 };
 

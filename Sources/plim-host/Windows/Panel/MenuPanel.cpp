@@ -120,9 +120,6 @@ MenuPanel::MenuPanel(const MenuWindows::Picks& picks) : picks_(picks), column_(c
   };
   onKey(Qt::Key_Down, [this] { focusNextChild(); });
   onKey(Qt::Key_Up, [this] { focusPreviousChild(); });
-  onKey(Qt::Key_Return, [this] {
-    if (auto* button = qobject_cast<QAbstractButton*>(focusWidget())) button->click();
-  });
   onKey(Qt::Key_Escape, [this] { close(); });
   onKey(Qt::CTRL | Qt::Key_Comma, [this] { pick(MenuCommand::settings); });
 }

@@ -107,7 +107,6 @@ QWidget* SetupView::step(size_t place, const SetupPage::Step& step) const {
     button->setObjectName(step.current ? "current" : "step " + QString::number(place));
     button->setAccessibleDescription(QString::fromStdString(step.title));
     button->setEnabled(step.enabled);
-    if (step.current) button->setShortcut(Qt::Key_Return);
     items->addWidget(button);
   }
   if (step.waits) {
