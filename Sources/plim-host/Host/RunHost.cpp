@@ -49,6 +49,15 @@ std::unique_ptr<HostWindows> windowsOf(const Host& host) {
   }
 }
 
+/// The log tells where the keyboard goes.
+void traceFocus(HostWindows& windows, const Host& host, const StreamScreen& screen) {
+  auto lastPress = [&screen]() -> std::optional<FocusServices::Press> {
+    const std::optional<DeviceHands::LastPress> last = screen.lastPress();
+    return last ? std::optional(FocusServices::Press{last->at.x, last->at.y, last->ago}) : std::nullopt;
+  };
+  windows.traceFocus({*host.desktop.apps, lastPress, logLine});
+}
+
 /// Windows belong on the main thread, so the loop has one of its own.
 void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   auto& [host, agents, windows, port, end] = services;
@@ -123,6 +132,7 @@ void runHost(const Launch& launch) {
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
   if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {
+    traceFocus(*windows, host, screen);
     runWithWindows(loop, {host, agents, *windows, devices.port(), [&] { loop.end(); }});
   } else {
     loop.run(host);

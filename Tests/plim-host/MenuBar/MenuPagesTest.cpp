@@ -128,7 +128,7 @@ TEST_F(MenuPagesTest, RowsFollowWhatCanBeOpened) {
     host.ownScreen->commands[each] = [](Host&) {};
   }
   EXPECT_THAT(titles(), ElementsAre("Watch the agent's tab", "Show the agents' log", "Quit plim"));
-  host.macWatching = true;
+  host.browser.here = true;
   EXPECT_THAT(titles(),
               ElementsAre("Close the agent's tab", "Play the agent-hands demo", "Show the agents' log", "Quit plim"));
 }

@@ -96,6 +96,7 @@ class MenuRowStyle : public QPushButton {
 MenuPanel::MenuPanel(const MenuWindows::Picks& picks) : picks_(picks), column_(column(content_, margin - 1, 12)) {
   setWindowTitle("plim");
   setFixedWidth(panelWidth);
+  setFocusPolicy(Qt::ClickFocus);
   auto* page = new ScrollPage(content_);
   page->setFocusPolicy(Qt::NoFocus);
   column(this, 1, 0)->addWidget(page);
@@ -181,7 +182,7 @@ void MenuPanel::openAt(const QRect& item) {
   const int x = item.center().x() - width() / 2, y = below ? item.bottom() + edge : item.top() - edge - height();
   move(std::clamp(x, room.left(), std::max(room.left(), room.right() - width() + 1)),
        std::clamp(y, room.top(), std::max(room.top(), room.bottom() - height() + 1)));
-  if (focusWidget()) focusWidget()->clearFocus();
+  setFocus();  // the first key leads to the first control
   bringToFront(*this);
 }
 
