@@ -57,7 +57,7 @@ Base::JSON Connection::call(std::string_view method, Base::JSON::Object params, 
                             double seconds) {
   const double until = Base::monotonicClock().now() + seconds;
   auto waiting = std::make_shared<Waiting>();
-  waiting->session = session;
+  if (!needsNoPage(method)) waiting->session = session;
   int64_t id = 0;
   {
     std::lock_guard hold(lock_);

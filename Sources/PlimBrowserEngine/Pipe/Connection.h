@@ -59,7 +59,7 @@ class Connection {
  private:
   enum class Lost { stopped, closed, tooLong };
   struct Waiting {
-    std::string session;
+    std::string session;  ///< whose dialog ends it; empty for what needs no page
     Base::Answer<std::variant<std::string, Lost>> reply;
   };
 

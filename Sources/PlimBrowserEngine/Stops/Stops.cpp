@@ -220,7 +220,9 @@ void Stops::through(const Stop& stop, const std::string& tab) {
     throw BrowserBlocked(block, {BrowserBlocked::End::FileWanted{block.detail == "multiple"}});
   }
 
-  if (stop.noticed && captchas_.shows(tab) == false) {
+  // This also tells what kind of captcha it is.
+  const std::optional<bool> shown = block.kind == BlockKind::captcha ? captchas_.shows(tab) : std::nullopt;
+  if (stop.noticed && shown == false) {
     log_("tab " + tab + ": a captcha on " + plainAddress(block.url) + " passed by itself");
     return remove(tab, stop.number);
   }
@@ -279,7 +281,7 @@ void Stops::live(const Stop& stop, const std::string& tab, const std::vector<Ask
   }
   if (!end.choice) throw BrowserBlocked(block, {BrowserBlocked::End::Unfinished{std::floor(end.seconds)}});
   if (end.choice->kind != Kind::done && end.choice->kind != Kind::enter) return follow(*end.choice, stop, tab);
-  finished(block);
+  finished(block, tab);
   if (end.choice->kind == Kind::enter) {
     return tabs_.note(tab, "the person wrote the captcha picture's letters into its field on " + block.site() +
                                "; the form is not sent yet: send it as you would (its button)");
@@ -311,15 +313,21 @@ void Stops::show(const Stop& stop, const std::string& tab) {
   if (end.closed) throw BrowserBlocked(block, {Plain::closed});
   if (!end.choice) throw BrowserBlocked(block, {BrowserBlocked::End::Unfinished{std::floor(policy_.browserShowWait)}});
   if (end.choice->kind != Kind::done) throw BrowserBlocked(block, {Plain::declined});
-  finished(block);
-  tabs_.settle(tab);
+  finished(block, tab);
   tabs_.note(tab, "the person did the " + kindOf(block) + " on " + block.site() +
                       " in Chrome on the screen; the tab is at " + plainAddress(end.address) + " again");
 }
 
-void Stops::finished(const Block& block) {
-  std::lock_guard hold(lock_);
-  done_ = {block.kind, block.site(), Base::systemWallClock().since1970()};
+void Stops::finished(const Block& block, const std::string& tab) {
+  {
+    std::lock_guard hold(lock_);
+    done_ = {block.kind, block.site(), Base::systemWallClock().since1970()};
+  }
+  try {
+    tabs_.settle(tab);  // what they did last may have begun another page
+  } catch (const PlimCore::AgentError&) {
+    // The next step in the tab tells.
+  }
 }
 
 void Stops::carry(PageAnswer answer, const Stop& stop, const std::string& tab, const std::string& by) {

@@ -66,7 +66,7 @@ class Stops {
   void show(const Stop& stop, const std::string& tab);
   /// The captcha came back so often; the person chooses another way.
   void loop(const Stop& stop, const std::string& tab, int64_t rounds, std::vector<PlimCore::AskChoice> also);
-  void finished(const PlimCore::Block& block);
+  void finished(const PlimCore::Block& block, const std::string& tab);
   void carry(PlimCore::PageAnswer answer, const Stop& stop, const std::string& tab, const std::string& by);
   void decline(const Stop& stop, const std::string& tab);
   void adopt(const std::string& window, const Stop& stop, const std::string& opener, const std::string& by);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -33,7 +34,8 @@ struct Turn {
 /// One reading of a page, for the elements that agents name.
 struct KeptPage {
   std::string snapshot;
-  std::vector<PageElement> elements;  ///< by handle
+  /// By handle; thousands in a large page, which copies of the tab share.
+  std::shared_ptr<const std::vector<PageElement>> elements;
 };
 
 /// A page of the agents' browser.

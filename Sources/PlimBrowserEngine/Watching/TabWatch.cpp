@@ -1,5 +1,7 @@
 #include "PlimBrowserEngine/Watching/TabWatch.h"
 
+#include <algorithm>
+
 #include "Base/Text/Coding.h"
 #include "PlimCore/Settings/Policy.h"
 
@@ -76,7 +78,9 @@ void TabWatch::catchUp() {
                 {"maxHeight", policy_.browserWatchMaxSide}});
     log_("watching tab " + next->tab);
   } catch (const PlimCore::AgentError& error) {
-    log_("could not watch tab " + next->tab + ": " + error.what());
+    bool begins = false;  // then it can be watched in a moment
+    tabs_.with(next->tab, [&](Tab& it) { begins = it.arriving || it.loading; });
+    if (!begins) log_("could not watch tab " + next->tab + ": " + error.what());
     std::lock_guard hold(lock_);
     shown_.reset();
   }
@@ -84,8 +88,10 @@ void TabWatch::catchUp() {
 
 void TabWatch::event(const Connection::Event& event) {
   if (event.method == "Page.screencastFrame") return post([this, event] { show(event); });
-  // Nothing stands in the way any more.
-  if (event.method == "Page.javascriptDialogClosed" || event.method == "Page.frameNavigated") follow();
+  // What stood in the way may be gone.
+  constexpr std::string_view ends[] = {"Page.javascriptDialogClosed", "Page.frameNavigated",
+                                       "Page.frameStoppedLoading"};
+  if (std::ranges::count(ends, event.method)) follow();
 }
 
 void TabWatch::show(const Connection::Event& frame) {

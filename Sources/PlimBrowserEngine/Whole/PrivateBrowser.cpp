@@ -4,6 +4,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "PlimBrowserEngine/Looking/SignInForms.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
@@ -35,17 +36,6 @@ void eachSecret(const AXNode& node, const std::function<void(const AXNode&)>& wo
   if (node.role == "AXSecureTextField") work(node);
   for (const AXNode& child : node.children) eachSecret(child, work);
 }
-
-/// Whether the field or its form says that what it holds is wrong, and what the page warns of.
-constexpr std::string_view signInWarnings = R"((() => {
-  const shown = e => e.checkVisibility({opacityProperty: true, visibilityProperty: true});
-  const fields = Array.from(document.querySelectorAll('input[type=password]')).filter(shown);
-  const bad = e => e.getAttribute('aria-invalid') === 'true';
-  return {password: fields.length > 0,
-          invalid: fields.some(f => bad(f) || (f.form && Array.from(f.form.elements).some(bad))),
-          alerts: Array.from(document.querySelectorAll('[role=alert], [aria-live=assertive]')).filter(shown)
-            .map(e => e.innerText.replace(/\s+/g, ' ').trim().slice(0, 300)).filter(Boolean).slice(0, 20)};
-})())";
 
 }  // namespace
 
@@ -315,34 +305,11 @@ std::optional<PlimCore::FocusedInput> PrivateBrowser::focusedInput(const Place& 
 }
 
 std::optional<PlimCore::SignInLook> PrivateBrowser::signInLook(const Place& tab, int64_t frames) {
-  const Tab its = tabs_.at(tabs_.pick(tab));
-  std::vector<std::string> sessions = {its.session};
-  for (const auto& [target, frame] : its.frames) {
-    if (static_cast<int64_t>(sessions.size()) <= frames) sessions.push_back(frame.session);
+  try {
+    return lookAtSignIn(tabs_, tabs_.pick(tab), frames);
+  } catch (const PlimCore::AgentError&) {
+    return std::nullopt;  // the tab is gone
   }
-  PlimCore::SignInLook look;
-  for (const std::string& session : sessions) {
-    try {
-      const JSON answer =
-          tabs_.call(session, "Runtime.evaluate", {{"expression", signInWarnings}, {"returnByValue", true}});
-      const JSON* result = answer["result"];
-      const JSON* seen = result ? (*result)["value"] : nullptr;
-      if (!seen) continue;
-      auto is = [&](std::string_view key) {
-        const JSON* member = (*seen)[key];
-        return member && member->boolean() == true;
-      };
-      look.passwordShown |= is("password");
-      look.invalid |= is("invalid");
-      const JSON* alerts = (*seen)["alerts"];
-      for (const JSON& each : alerts && alerts->array() ? *alerts->array() : JSON::Array()) {
-        if (each.string()) look.alerts.insert(*each.string());
-      }
-    } catch (const CallRefused&) {
-      if (session == its.session) return std::nullopt;
-    }
-  }
-  return look;
 }
 
 std::optional<PlimCore::SignInPlace> PrivateBrowser::place(const PlimCore::Action& action, const Place& tab) {

@@ -18,7 +18,7 @@ struct VaultInputError : std::runtime_error {
     notFound,          ///< no such request
     nameTaken,         ///< an item of that name is kept already
     revisionConflict,  ///< the item has changed
-    requestConflict,   ///< the id belongs to another request
+    requestConflict,   ///< the id belongs to another request, or too many wait for the person
     requestCancelled,
     badValue,            ///< nothing was typed, or what no vault keeps
     interrupted,         ///< the host ended before the answer

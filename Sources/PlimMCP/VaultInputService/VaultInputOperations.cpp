@@ -1,7 +1,10 @@
 #include "PlimMCP/VaultInputService/VaultInputOperations.h"
 
+#include <algorithm>
+
 #include "Base/Random.h"
 #include "Base/Text/ASCII.h"
+#include "PlimMCP/Approval/PhoneConfirmer.h"
 
 namespace PlimMCP {
 namespace {
@@ -34,6 +37,13 @@ VaultInputOperations::VaultInputOperations(const VaultInputJournal& journal, Vau
     : journal_(journal), effects_(effects), clock_(clock) {
   journal_.identity();  // it can be read
   lease_.emplace(journal_.folder());
+  // The vault knows what became of writes that the last run left open, until the person changes the item.
+  journal_.withBook([&](Book& book) {
+    const std::vector<Event> events = book.events();
+    for (const Event& each : events) {
+      if (std::holds_alternative<Event::Attempted>(each.fact.value)) receipt(book, each.owner, each.requestID);
+    }
+  });
 }
 
 /// Runs a step on the journal when it, and the vault in use, are those that are meant.
@@ -66,6 +76,7 @@ Base::JSON VaultInputOperations::accept(const VaultInputRequest& input, const st
       if (!known->accepted) throw VaultInputError(Code::requestCancelled);
       if (known->accepted->input != input) throw VaultInputError(Code::requestConflict);
     } else {
+      checkRoom(owner);
       start(begin(book, input, *ask, owner));
     }
     return receipt(book, owner, ask->id);
@@ -80,6 +91,12 @@ VaultInputOperations::Shared VaultInputOperations::begin(Book& book, const Vault
   const std::string operationID = Base::ASCII::lower(Base::randomUUID());
   append(book, owner, ask.id, {Event::Accepted{input, operationID, prepared.scope}});
   return std::make_shared<Approval>(Approval{owner, ask.id, operationID, input, std::move(prepared)});
+}
+
+/// Nobody answers more questions of one agent at a time.
+void VaultInputOperations::checkRoom(const std::string& owner) const {
+  const auto own = std::ranges::count_if(approvals_, [&](const auto& each) { return each.second->owner == owner; });
+  if (static_cast<size_t>(own) >= PhoneConfirmer::mostCardsOfOne) throw VaultInputError(Code::requestConflict);
 }
 
 /// A request whose task cannot begin reads as interrupted.

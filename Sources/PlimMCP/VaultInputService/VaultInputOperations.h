@@ -46,6 +46,7 @@ class VaultInputOperations {
   template <class Body>
   Base::JSON inContext(const Context& context, Body body);
   Shared begin(Book& book, const VaultInputRequest& input, const VaultInputRequest::Ask& ask, const std::string& owner);
+  void checkRoom(const std::string& owner) const;
   void start(const Shared& approval);
   void authorize(const std::string& owner, const std::optional<VaultInputOperation>& known) const;
   void append(Book& book, const std::string& owner, const std::string& requestID, VaultInputEvent::Fact fact) const;

@@ -18,6 +18,7 @@
 #include "plim-host/Host/CutOffWatch.h"
 #include "plim-host/Host/FileExchange.h"
 #include "plim-host/Host/HostFill.h"
+#include "plim-host/Host/HostHandoffs.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/HostReports.h"
 #include "plim-host/Host/HostSecrets.h"
@@ -67,6 +68,7 @@ struct AgentServices::Parts {
   AgentDesktop desktop{ground, secrets, answers};
   AgentCore core{ground, secrets, reports, records, answers, desktop};
   Credentials credentials{ground, secrets, answers, records.cards};
+  HostHandoffs handoffs{ground, secrets, answers, credentials};
   VaultInputHost input{ground, secrets, answers, credentials};
   FileExchange files{ground};
   HostFill fill{ground, secrets, answers, desktop, ownLanguage()};
@@ -80,6 +82,7 @@ struct AgentServices::Parts {
       &desktop,      //
       &core,         //
       &credentials,  //
+      &handoffs,     //
       &input,        //
       &files,        //
   };
@@ -112,7 +115,7 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
                               .address = address},
       capabilities, names, ground.folder);
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
-  if (token) door->recognise(PlimMCP::tokenFileCaller(*token));
+  if (token) door->openTo(*token);
   for (Capability* each : capabilities) each->extend(*door, which);
   if (which == PlimCore::AgentDoor::remote) {
     door->onCall([this](const PlimMCP::Caller& caller) {
@@ -155,6 +158,7 @@ Host AgentServices::host() {
           .answered = &it.records.cards,
           .seen = &it.answers.seen,
           .signIn = &it.credentials.signIn,
+          .pairWindow = &it.credentials.pairWindow,
           .filter = &it.secrets.filter,
           .input = &it.desktop.input,
           .remoteDoor = {.open = it.ground.launch.mcpRemotePort != 0},

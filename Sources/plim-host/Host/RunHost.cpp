@@ -6,7 +6,6 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Door/MCPListener.h"
-#include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Service/Launcher.h"
@@ -19,6 +18,7 @@
 #include "plim-host/Host/EndWatch.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/MenuCommands.h"
+#include "plim-host/Host/OutsideDoor.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostLoop.h"
@@ -100,6 +100,7 @@ void runHost(const Launch& launch) {
   StartWatch watch(PlimCore::Policy::standard());
   AgentServices agents(launch, post);
   std::unique_ptr<System::Server> local, remote;
+  std::shared_ptr<PlimMCP::ToolDoor> remoteDoor;
   try {
     if (launch.mcpPort != 0) {
       std::string address = addressOf(launch.mcpPort);
@@ -109,7 +110,8 @@ void runHost(const Launch& launch) {
     }
     if (launch.mcpRemotePort != 0) {
       std::string address = addressOf(launch.mcpRemotePort);
-      remote = MCPListener::serve(launch.mcpRemotePort, agents.remoteDoor(address), logLine);
+      remoteDoor = agents.remoteDoor(address);
+      remote = MCPListener::serve(launch.mcpRemotePort, remoteDoor, logLine);
       logLine(
           "mcp on " + address +
           ", REMOTE door: sign in from a connector (Claude, ChatGPT) and approve on a device; reachable from outside "
@@ -119,7 +121,7 @@ void runHost(const Launch& launch) {
     fail(std::string("mcp: ") + error.what());
   }
   DeviceLine devices({agents.ground(), deviceHeard, agents.records().reviewComments, agents.records().reviewDevices});
-  RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
+  const OutsideDoor outside(agents.ground(), remoteDoor);
   watch.ready();
   Host host = agents.host();
   ActionFeed actions(host.core);

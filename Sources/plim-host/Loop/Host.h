@@ -13,6 +13,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Person/PromptDesk.h"
+#include "PlimCore/Reach/RelayLineWatch.h"
 #include "PlimCore/Remote/Following.h"
 #include "PlimCore/Remote/FramePacing.h"
 #include "PlimCore/Remote/PlimScreenRule.h"
@@ -49,6 +50,7 @@ class VideoTransport;
 }
 
 namespace PlimMCP {
+class PairWindow;
 class PhoneConfirmer;
 class SignIn;
 }  // namespace PlimMCP
@@ -168,6 +170,7 @@ struct Host {
   PlimCore::CardAnswers* answered = nullptr;  ///< the history of cards
   std::atomic<bool>* seen = nullptr;          ///< whether somebody has the cards that are shown
   PlimMCP::SignIn* signIn = nullptr;          ///< asks who may come in
+  PlimMCP::PairWindow* pairWindow = nullptr;  ///< lets other machines of the person ask for keys
   UnlockState unlock = {};
   PlimCore::SecretFilter* filter = nullptr;  ///< it and the input put in the password that unlocks the screen
   PlimCore::InputSink* input = nullptr;
@@ -179,6 +182,8 @@ struct Host {
   PlimCore::RemoteDoorWatch remoteDoor = {};
   std::optional<PlimProtocol::RemoteDoor> remoteDoorTold = {};
   std::function<int64_t()> countSignIns = [] { return 0; };  ///< those that stand
+  PlimCore::RelayLineWatch relayLine = {};
+  Base::Timer::Alarm relayLook = {};  ///< when an outage of that line has lasted long enough to be told
 
   std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
   /// Told after each event: what this desktop's own windows show is compared there, and drawn anew where it differs.

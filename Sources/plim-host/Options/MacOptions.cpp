@@ -59,7 +59,7 @@ void restart(Host& host, const PlimProtocol::ChangeOption&, const std::string& w
 
 HostOptionEntries macOptions() {
   return {{.id = "service", .rows = serviceRows},
-          launchEntry({"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar),
+          switchEntry({"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar),
           {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
 }
 

@@ -185,6 +185,14 @@ TEST_F(PrivateBrowserTest, FindsAnElementThatItsPageHasDrawnAnew) {
   EXPECT_THROW(browser->click("b0.e1", PlimCore::MouseButton::left, 1), PlimCore::TargetError);
 }
 
+TEST_F(PrivateBrowserTest, SeesHowASignInWent) {
+  show(R"(<input type=password hidden aria-invalid=true><p role=alert> Wrong password </p><p role=alert></p>
+    <iframe srcdoc="<form><input aria-invalid=true><input type=password></form><p role=alert>Wrong password</p>"></iframe>)");
+  EXPECT_EQ(browser->signInLook("m1", 8), (PlimCore::SignInLook{true, true, {"Wrong password"}}));
+  EXPECT_EQ(browser->signInLook("m1", 0), (PlimCore::SignInLook{false, false, {"Wrong password"}}));
+  EXPECT_EQ(browser->signInLook("m9", 8), std::nullopt);
+}
+
 TEST_F(PrivateBrowserTest, MeetsDialogsAsThePersonSays) {
   show("<button onclick=\"document.title = prompt('Name?', 'Joe')\">Ask</button>");
   EXPECT_THROW(click("Ask"), PlimCore::BrowserBlocked) << "nobody answered";
@@ -354,7 +362,7 @@ TEST_F(PersonsTurnTest, SignsInAndSaysDone) {
   tap(0.25, 0.25);
   browser->hand({.tab = "m1", .kind = Hand::Kind::text, .text = "ann"});
   browser->hand({.tab = "m1", .kind = Hand::Kind::key, .text = "return"});
-  EXPECT_TRUE(eventually([&] { return isLogged("dialog on"); }));
+  EXPECT_TRUE(eventually([&] { return isLogged("the person chose"); }));
   browser->hand({.tab = "m1", .kind = Hand::Kind::done});
   waiting.join();
   EXPECT_EQ(agent, server.address() + "/m1");
@@ -364,6 +372,50 @@ TEST_F(PersonsTurnTest, SignsInAndSaysDone) {
   EXPECT_THAT(focus->notes, testing::Contains(HasSubstr("the person did the sign_in on localhost in this tab")));
   browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1");
   EXPECT_THAT(browser->focus("m1")->notes, ElementsAre(HasSubstr("moments ago"))) << "and is not asked twice";
+}
+
+TEST_F(PersonsTurnTest, TakesOneTabAfterTheOther) {
+  for (const char* tab : {"m1", "m2"}) show("<p>a</p>", tab);
+  std::map<std::string, std::string> ends;
+  Base::Tasks agents("agents");
+  for (const char* tab : {"m1", "m2"}) {
+    agents.start([&, tab = std::string(tab)] {
+      std::string end = "done";
+      try {
+        browser->reported({.kind = PlimCore::BlockKind::signIn}, tab);
+      } catch (const PlimCore::BrowserBlocked& blocked) {
+        end = blocked.end.word();
+      }
+      std::lock_guard hold(lock);
+      ends[tab] = end;
+    });
+  }
+  const std::string first = *turns.take()->tab, second = first == "m1" ? "m2" : "m1";
+  browser->hand({.tab = second, .kind = Hand::Kind::done});
+  browser->hand({.tab = first, .kind = Hand::Kind::decline});
+  EXPECT_EQ(turns.take()->tab, std::nullopt);
+  EXPECT_EQ(turns.take()->tab, second);
+  browser->unseen(second);
+  EXPECT_TRUE(eventually([&] {
+    std::lock_guard hold(lock);
+    return ends.size() == 2;
+  }));
+  EXPECT_EQ(ends[first], "declined");
+  EXPECT_EQ(browser->list().size(), 2U);
+}
+
+TEST_F(PersonsTurnTest, ShowsTheTabUsedLast) {
+  const std::string moving = "<p id=p></p><script>setInterval(() => p.textContent = Date.now(), 50)</script>";
+  for (const char* tab : {"m1", "m2"}) show(moving, tab);
+  for (const char* tab : {"m1", "m2"}) {
+    browser->read(tab);
+    EXPECT_TRUE(eventually([&] {
+      const auto view = views.take();
+      return view->tab == tab && view->url == server.address() + "/" + tab && view->jpeg.starts_with("\xff\xd8");
+    }));
+  }
+  browser->watch({});
+  EXPECT_TRUE(eventually([&] { return !views.takeNow(); }));
 }
 
 TEST_F(PersonsTurnTest, PassesACaptchaWithTaps) {

@@ -176,6 +176,14 @@ TEST_F(VaultInputServiceTest, DropsWhatWasTakenBack) {
   EXPECT_TRUE(store->items().empty());
 }
 
+TEST_F(VaultInputServiceTest, AsksOnlySoMuchAtATime) {
+  std::string first;
+  for (size_t count = 0; count < PhoneConfirmer::mostCardsOfOne; count++) EXPECT_EQ(ask(first = newID()), "pending");
+  EXPECT_EQ(ask(newID()), "request_conflict");
+  EXPECT_EQ(state("cancel", first), "cancelled");
+  EXPECT_EQ(ask(newID()), "pending");
+}
+
 /// Between the question and the answer the right to ask can go.
 TEST_F(VaultInputServiceTest, LooksAgainBeforeItKeepsAValue) {
   const auto before = keys.all;
@@ -274,6 +282,8 @@ TEST_F(VaultInputServiceTest, KnowsAfterItWasKilled) {
     if (!isKept) std::filesystem::copy_file(identity.path, aside);
     if (!isKept) store->remove("token");
     start();
+    // From here on the vault cannot tell any more.
+    if (isKept) store->describe(PlimCore::KeptSecret::value("token").item);
     EXPECT_EQ(state("status", whole), status) << description;
     EXPECT_EQ(state("status", whole), status) << description;
     EXPECT_EQ(events().size(), std::string(status) == "stored" ? 5u : count) << description;

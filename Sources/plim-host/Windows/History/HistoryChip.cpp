@@ -2,6 +2,7 @@
 
 #include <QPainter>
 
+#include "plim-host/Windows/Look/Picks.h"
 #include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
@@ -15,16 +16,12 @@ HistoryChip::HistoryChip(const std::string& title, std::function<void()> pressed
     : QPushButton(QString::fromStdString(title)) {
   setCheckable(true);
   setAutoDefault(false);
-  connect(this, &QPushButton::clicked, this, [this, pressed = std::move(pressed)] {
-    setChecked(on_);
-    pressed();
-  });
+  onPick(*this, std::move(pressed));
 }
 
 void HistoryChip::draw(bool on, int64_t count) {
   const QString said = count > 0 ? QString::number(count) : QString();
-  on_ = on;
-  setChecked(on);
+  showChosen(*this, on);
   setType(*this, {.pixels = 12, .weight = on ? QFont::DemiBold : QFont::Normal});
   setAccessibleDescription(said);
   if (count_ == said) return;
@@ -50,10 +47,10 @@ QSize HistoryChip::sizeHint() const {
 void HistoryChip::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(hasFocus() ? QPen(QColor(Shade::mint), 2) : on_ ? QPen(Qt::NoPen) : QPen(QColor(Shade::line)));
-  painter.setBrush(on_ ? QBrush(QColor(Shade::raised)) : QBrush(Qt::NoBrush));
+  painter.setPen(hasFocus() ? QPen(QColor(Shade::mint), 2) : isChecked() ? QPen(Qt::NoPen) : QPen(QColor(Shade::line)));
+  painter.setBrush(isChecked() ? QBrush(QColor(Shade::raised)) : QBrush(Qt::NoBrush));
   painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), high / 2.0 - 1, high / 2.0 - 1);
-  painter.setPen(QColor(on_ || underMouse() ? Shade::text : Shade::secondary));
+  painter.setPen(QColor(isChecked() || underMouse() ? Shade::text : Shade::secondary));
   const int wide = fontMetrics().horizontalAdvance(text());
   const int number = count_.isEmpty() ? 0 : gap + QFontMetrics(numbers()).horizontalAdvance(count_);
   const int left = (width() - wide - number) / 2;

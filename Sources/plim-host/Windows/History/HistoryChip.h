@@ -20,7 +20,6 @@ class HistoryChip : public QPushButton {
   QFont numbers() const;
 
   QString count_;  ///< empty for none
-  bool on_ = false;
 };
 
 }  // namespace plim_host

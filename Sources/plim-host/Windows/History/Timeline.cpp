@@ -9,6 +9,7 @@
 #include "plim-host/Windows/History/HistoryParts.h"
 #include "plim-host/Windows/Look/NamedSymbols.h"
 #include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Picks.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -104,7 +105,7 @@ QPushButton* repeatButton(size_t times, bool unfolded, std::function<void()> unf
                                        "3px; background: transparent; color: %1 } "
                                        "QPushButton:focus { border-color: %2 }")
                             .arg(QColor(Shade::tertiary).name(), QColor(Shade::mint).name()));
-  QObject::connect(button, &QPushButton::clicked, button, std::move(unfold));
+  onPick(*button, std::move(unfold));
   return button;
 }
 

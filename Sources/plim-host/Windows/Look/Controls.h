@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QButtonGroup>
 #include <QCheckBox>
 #include <QPushButton>
 #include <functional>
@@ -33,7 +32,8 @@ class MacActionStyle : public QPushButton {
   const Size size_;
 };
 
-/// On or off. To programs that help reading the screen it is a check box with this name.
+/// On or off. It shows how things are, and leaves a change to whoever is told of it. To programs that help reading the
+/// screen it is a check box with this name.
 class Switch : public QCheckBox {
  public:
   Switch(const std::string& name, bool on, std::function<void(bool)> switched);
@@ -57,8 +57,7 @@ class Segments : public QWidget {
   void paintEvent(QPaintEvent*) override;
 
  private:
-  QButtonGroup group_;
-  int chosen_;
+  std::vector<QAbstractButton*> segments_;
 };
 
 }  // namespace plim_host

@@ -6,6 +6,7 @@
 
 #include "plim-host/Windows/Look/ChoiceMenu.h"
 #include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Picks.h"
 #include "plim-host/Windows/Look/Questions.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
@@ -61,13 +62,9 @@ QWidget* picker(const HostOption& option, bool menu, OptionRows& rows) {
 }
 
 QWidget* toggle(const HostOption& option, OptionRows& rows) {
-  const bool on = option.picked() == "on";
-  auto* made = new Switch(option.title, on, {});
+  auto* made = new Switch(option.title, option.picked() == "on",
+                          [&rows, option](bool on) { rows.change(option, on ? "on" : "off"); });
   made->setObjectName("toggle");
-  QObject::connect(made, &QCheckBox::clicked, made, [=, &rows](bool wanted) {
-    made->setChecked(on);
-    rows.change(option, wanted ? "on" : "off");
-  });
   return made;
 }
 
@@ -206,10 +203,7 @@ ChoiceCard::ChoiceCard(const HostOption::Choice& choice, bool chosen, std::funct
     each->setAttribute(Qt::WA_TransparentForMouseEvents);
     each->setFocusPolicy(Qt::NoFocus);
   }
-  connect(this, &QRadioButton::clicked, this, [=, this, picked = std::move(picked)] {
-    setChecked(chosen);
-    picked();
-  });
+  onPick(*this, std::move(picked));
 }
 
 QSize ChoiceCard::sizeHint() const { return layout()->totalSizeHint(); }

@@ -5,6 +5,7 @@
 
 #include "plim-host/Windows/Look/NamedSymbols.h"
 #include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Picks.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -27,10 +28,7 @@ class PageButton : public QPushButton {
     setAutoDefault(false);
     if (count > 0) setAccessibleDescription(QString::number(count));
     setType(*this, {.weight = selected ? QFont::DemiBold : QFont::Normal});
-    connect(this, &QPushButton::clicked, this, [this, selected, pressed = std::move(pressed)] {
-      setChecked(selected);
-      pressed();
-    });
+    onPick(*this, std::move(pressed));
   }
   QSize sizeHint() const override { return {sidebarWidth, buttonHeight}; }
 
