@@ -11,6 +11,7 @@
 #include "PlimHost/Service/Launcher.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
+#include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/StreamScreen.h"
 #include "plim-host/Host/ActionFeed.h"
@@ -68,6 +69,7 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   MenuBar menuBar(host, windows.menuWindows(), owner);
   MenuCommands commands(services);
   SettingsFace settings(host, windows.settingsWindow(), owner);
+  offerBrowserWindows(host, windows.browserWindows(host.language));
   Setup setup({host.policy, host.desktop, windows.guideWindows(), host.language});
   const Doorbell doorbell(host.launch.arguments,
                           {.again = [&] { windows.menuWindows().open(); },

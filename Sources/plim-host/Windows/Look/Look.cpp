@@ -93,6 +93,13 @@ void dress(QApplication& app) {
                                        name(Shade::text)));
 }
 
+void placeInMiddle(QWidget& window, QSize usual) {
+  constexpr QSize frame(10, 34);  // what a window manager puts around it, at most
+  const QRect room = window.screen()->availableGeometry();
+  window.resize(usual.boundedTo(room.size() - frame));
+  window.move(room.center() - QRect({}, window.size() + frame).center());
+}
+
 void bringToFront(QWidget& window) {
   if (!window.isVisible() && !window.parentWidget() && !window.testAttribute(Qt::WA_Moved)) {
     const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
