@@ -46,7 +46,8 @@ void HandOver::meet(const Stop& stop, const std::string& tab) {
     if (!typed) choices = BlockRule::mouseFirst(std::move(choices));
   }
   choices = offered(std::move(choices));
-  if (!choices.empty() && choices.front().kind == Kind::live) {
+  const bool takesTurn = std::ranges::count(choices, Kind::live, &AskChoice::kind) > 0;
+  if (takesTurn && (choices.front().kind == Kind::live || !services_.person.getsCards())) {
     std::erase_if(choices,
                   [](const AskChoice& each) { return each.kind != Kind::show && each.kind != Kind::ownChrome; });
     return live(stop, tab, choices);
