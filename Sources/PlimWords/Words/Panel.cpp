@@ -40,7 +40,6 @@ static constexpr Row panelRows[] = {
     {"남기기", "Leave"},
     {"코멘트를 남기지 못했어요: %@", "The comment was not kept: %@"},
 
-    {"plim 설정", "Set up plim"},
     {"이 Mac은 준비됐어요", "This Mac is ready"},
     {"이 Mac을 폰과 에이전트가 쓰려면", "For phones and agents to use this Mac"},
     {"이 창은 닫아도 돼요. 메뉴 막대의 plim에서 다시 열 수 있어요.",

@@ -1,7 +1,10 @@
 #include "plim-host/Start/Setup.h"
 
+#include <unistd.h>
+
 #include <filesystem>
 
+#include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Input/Input.h"
 #include "Desktop/Windows/Windows.h"
@@ -10,6 +13,7 @@
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/OwnLanguage.h"
+#include "PlimHost/Service/HostService.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -32,13 +36,14 @@ std::vector<std::string> hostFlags() {
       std::vector<std::string>{"--identity", ServiceCommands::ownKey(), "--rendezvous", "--path-layer"});
 }
 
-/// Another process may show the window already, which then comes to the front.
-bool isShown(Desktop::Windows& windows) {
-  const PlimWords::Phrase title = PlimWords::phrase(setupTitle);
+/// The person opened the application before, and its window still stands alone; then it comes to the front.
+bool isOpenAlready(Desktop::Windows& windows) {
   for (const Desktop::Window& each : windows.windows(false)) {
-    const bool isTitled =
-        each.title == say(title, PlimWords::Lang::ko) || each.title == say(title, PlimWords::Lang::en);
-    if (isTitled && isOurs(each.pid)) return windows.raise(each.number) == Desktop::Code::ok;
+    if (each.layer != 0 || each.pid == getpid() || !isOurs(each.pid)) continue;
+    const std::string line = Base::readFile("/proc/" + std::to_string(each.pid) + "/cmdline").value_or("");
+    const std::vector<std::string_view> words = Base::split(line, '\0');
+    const bool isAlone = words.size() < 2 ? HostService::isInApp(words.empty() ? "" : words[0]) : words[1] == "open";
+    if (isAlone) return windows.raise(each.number) == Desktop::Code::ok;
   }
   return false;
 }
@@ -135,7 +140,7 @@ int openApplication(const std::vector<std::string>& arguments) {
   }
   const PlimCore::Policy& policy = PlimCore::Policy::standard();
   HostDesktop desktop(policy);
-  if (isShown(*desktop.windows) || Doorbell::opened()) return 0;
+  if (isOpenAlready(*desktop.windows) || Doorbell::opened()) return 0;
   if (desktop.windows->displays().empty()) fail("there is no display to show the set-up window on");
   try {
     const std::unique_ptr<HostWindows> windows = HostWindows::open();

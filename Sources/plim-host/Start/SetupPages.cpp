@@ -39,7 +39,7 @@ std::vector<SetupPage::Step> steps(const SetupState& now, PlimWords::Lang lang) 
 }  // namespace
 
 SetupPage setupPage(const SetupState& state, PlimWords::Lang lang) {
-  SetupPage page{.window = say(phrase(setupTitle), lang), .steps = steps(state, lang), .note = state.note};
+  SetupPage page{.window = say(phrase("plim 설정"), lang), .steps = steps(state, lang), .note = state.note};
   // The Mac is ready without a phone too.
   const std::span required(page.steps.data(), static_cast<size_t>(SetupStep::phone));
   const auto done = std::ranges::count(required, true, &SetupPage::Step::done);

@@ -5,9 +5,6 @@
 
 namespace plim_host {
 
-/// Of the window, in Korean, as its phrase.
-inline constexpr char setupTitle[] = "plim 설정";
-
 /// How far this machine is with what a phone and agents need.
 struct SetupState {
   bool screen = false;    ///< pictures can be taken, and keys and clicks made
