@@ -8,6 +8,7 @@
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
+#include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/StreamScreen.h"
 #include "plim-host/Host/ActionFeed.h"
@@ -54,6 +55,7 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   MenuBar menuBar(host, windows.menuWindows(), owner);
   const MenuCommands commands(services);
   SettingsFace settings(host, windows.settingsWindow(), owner);
+  offerBrowserWindows(host, windows.browserWindows(host.language));
   Base::Task running("plim.loop", [&] {
     loop.run(host);
     host.work.end();

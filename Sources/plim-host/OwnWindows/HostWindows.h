@@ -8,9 +8,13 @@
 namespace Desktop {
 class Apps;
 }
+namespace PlimWords {
+enum class Lang;
+}
 
 namespace plim_host {
 
+class BrowserWindows;
 class CommentWindows;
 class MenuWindows;
 class OwnerWindows;
@@ -50,6 +54,8 @@ class HostWindows {
   virtual OwnerWindows& ownerWindows() = 0;
   virtual VaultWindows& vaultWindows() = 0;
   virtual SettingsWindow& settingsWindow() = 0;
+  /// `lang`: of their texts. Before the first of them opens.
+  virtual BrowserWindows& browserWindows(PlimWords::Lang lang) = 0;
   /// From now on the log tells where the keyboard goes. On the main thread; asked again, nothing happens.
   virtual void traceFocus(const FocusServices& services) = 0;
 };

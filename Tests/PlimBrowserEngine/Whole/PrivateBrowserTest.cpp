@@ -74,6 +74,7 @@ class PrivateBrowserTest : public testing::Test {
         .policy = policy,
         .folder = folder,
         .person = {.way = [this](const auto& block) { return PlimCore::BlockRule::way(block, rules, false); },
+                   .getsCards = [] { return true; },
                    .ask = [this](const auto&, const auto& choices, const auto&,
                                  double) -> std::optional<PlimCore::AskChoice> {
                      return says && std::ranges::count(choices, *says) ? says : std::nullopt;

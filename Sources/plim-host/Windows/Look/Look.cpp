@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QScreen>
 #include <QStyleFactory>
 
 #include "plim-host/Windows/Look/Shade.h"
@@ -90,6 +91,13 @@ void dress(QApplication& app) {
   app.setStyleSheet(QString(sheet).arg(name(Shade::surface), name(Shade::raised), name(Shade::line),
                                        name(Shade::strongLine), name(Shade::mint), name(Shade::secondary),
                                        name(Shade::text)));
+}
+
+void placeInMiddle(QWidget& window, QSize usual) {
+  constexpr QSize frame(10, 34);  // what a window manager puts around it, at most
+  const QRect room = window.screen()->availableGeometry();
+  window.resize(usual.boundedTo(room.size() - frame));
+  window.move(room.center() - QRect({}, window.size() + frame).center());
 }
 
 void bringToFront(QWidget& window) {

@@ -9,6 +9,9 @@ namespace plim_host {
 /// The host's own windows are dark, whatever the desktop looks like. Once, before the first window.
 void dress(QApplication& app);
 
+/// In the middle of the screen, and smaller than usual where that is.
+void placeInMiddle(QWidget& window, QSize usual);
+
 /// Shows the window, before the others and with the keyboard.
 void bringToFront(QWidget& window);
 
