@@ -113,6 +113,7 @@ struct LastAgent {
 struct OwnScreen {
   std::function<VaultWindows&()> words;
   std::function<std::optional<std::string>(const std::string& reason)> confirm;  ///< gives why not
+  std::function<void()> welcome = {};  ///< has the person try their phone as a trackpad
   /// What the rows of the panel do, on the loop. A row without an entry is not shown.
   std::map<MenuCommand, std::function<void(Host&)>> commands = {};
 };
