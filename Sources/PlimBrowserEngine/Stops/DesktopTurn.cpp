@@ -15,7 +15,7 @@ using PlimCore::AskChoice;
 using PlimCore::Block;
 
 DesktopTurn::End DesktopTurn::run(const Block& block, const std::string& tab) {
-  if (!services_.chrome.services().host.screen()) {
+  if (!possible()) {
     throw PlimCore::BrowserUnavailable("this machine has no screen on which the person could see the page");
   }
   std::vector<Tab> tabs = services_.tabs.handOver(block);
@@ -41,8 +41,8 @@ DesktopTurn::End DesktopTurn::run(const Block& block, const std::string& tab) {
   const std::string how = end.closed    ? "quit Chrome"
                           : !end.choice ? "chose nothing in time"
                                         : "chose " + say(PlimCore::title(*end.choice), PlimWords::Lang::ko);
-  services_.log(fmt::format("shown for {} on {} at {}; the person {}; back at {}", Base::textOf(block.kind),
-                            block.site(), plainAddress(shown), how, plainAddress(back)));
+  services_.log(fmt::format("shown for {} on {} at {}; the person {}; back at {}", block.word(), block.site(),
+                            plainAddress(shown), how, plainAddress(back)));
   return end;
 }
 

@@ -24,6 +24,9 @@ class DesktopTurn {
 
   explicit DesktopTurn(Services services) : services_(std::move(services)) {}
 
+  /// Whether there is a screen for it.
+  bool possible() const { return services_.chrome.services().host.screen().has_value(); }
+
   struct End {
     std::optional<PlimCore::AskChoice> choice;  ///< missing when nobody answered in time
     bool closed = false;                        ///< the person quit the browser instead

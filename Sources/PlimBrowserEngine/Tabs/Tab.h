@@ -65,6 +65,8 @@ struct Tab {
   std::optional<std::string> opener;  ///< the tab whose page opened this window
   std::vector<std::string> notes;     ///< for the agent, with the next result
   std::vector<Stop> stops;            ///< a dialog first: it blocks the page
+  bool opening = false;               ///< its page opens a window that has not come yet
+  int answering = 0;                  ///< blocks that the person's settings are just answering
   std::optional<int64_t> chooser;     ///< the file field that waits for a file
   std::optional<std::string> withPerson;
   std::optional<Turn> turn;
@@ -80,6 +82,11 @@ struct Tab {
   std::optional<std::string> authenticator;  ///< signs with passkeys; made with the first one that it is lent
   std::set<std::string> lent;                ///< credentials of the vault that it has, in Base64
   std::deque<KeptPage> pages;                ///< the newest last
+
+  /// It holds the tab up no longer.
+  void drop(const Stop& stop) {
+    std::erase_if(stops, [&](const Stop& each) { return each.number == stop.number; });
+  }
 };
 
 }  // namespace PlimBrowserEngine

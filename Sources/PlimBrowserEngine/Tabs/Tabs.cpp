@@ -20,10 +20,12 @@ constexpr double arriveWait = 8;   // seconds for a new page to begin
 constexpr double readyWait = 2;    // then for all of its text
 constexpr double loadWait = 1;     // and then for the rest of it
 constexpr double effectWait = 1;   // for the page to take an action
+constexpr double answerWait = 2;   // for what the person's settings answer, such as a new window
 constexpr size_t lostKept = 1000;  // tabs whose end is remembered
 
-/// Resolves when the page has not changed for a moment.
-constexpr std::string_view quiet = R"((() => new Promise(done => {
+/// Resolves when the page has not changed for a moment, with whether its window is closing.
+constexpr std::string_view quiet = R"((() => new Promise(resolve => {
+  const done = () => resolve(window.closed);
   let timer = setTimeout(done, 40);
   const most = setTimeout(done, 400);
   const watch = new MutationObserver(() => { clearTimeout(timer); timer = setTimeout(done, 40); });
@@ -108,7 +110,7 @@ std::vector<Tab> Tabs::handOver(const PlimCore::Block& block) {
   std::vector<Tab> all;
   for (const auto& [id, tab] : tabs_) {
     all.push_back(tab);
-    handedOver_->tabs.push_back({PlimBrowser::app(id), tab.url, false, std::string(Base::textOf(block.kind))});
+    handedOver_->tabs.push_back({PlimBrowser::app(id), tab.url, false, block.word()});
   }
   for (const Tab& each : all) forget(each.id, BrowserTabLost::Why::restarted);
   hold.changed();
@@ -199,11 +201,19 @@ JSON Tabs::call(const std::string& session, std::string_view method, JSON::Objec
   return call(session, method, std::move(params), policy_.browserCallTimeout);
 }
 
-JSON Tabs::call(const std::string& session, std::string_view method, JSON::Object params, double seconds) {
+std::shared_ptr<Connection> Tabs::connection(const std::string& session) {
   // A session ends with the browser that it is of: a new one would not know it.
   const std::shared_ptr<Connection> connection = session.empty() ? chrome_.connection() : chrome_.running();
   if (!connection) throw BrowserUnavailable("the plim browser has quit; the next call starts it again");
-  return connection->call(method, std::move(params), session, seconds);
+  return connection;
+}
+
+JSON Tabs::call(const std::string& session, std::string_view method, JSON::Object params, double seconds) {
+  return connection(session)->call(method, std::move(params), session, seconds);
+}
+
+void Tabs::callAll(const std::string& session, std::vector<Connection::Step> steps) {
+  connection(session)->callAll(std::move(steps), session, policy_.browserCallTimeout);
 }
 
 std::optional<JSON> Tabs::evaluate(const std::string& session, std::string_view script, std::optional<int64_t> world) {
@@ -253,7 +263,7 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
                      .opener = opener};
   }
   call(session, "Page.enable", {});
-  // The page draws and runs as the only one of its window does, whichever the browser takes for the one in front.
+  // Each tab works as if it were in front: one that is hidden takes seconds for a click.
   call(session, "Emulation.setFocusEmulationEnabled", {{"enabled", true}});
   call(session, "Page.setInterceptFileChooserDialog", {{"enabled", true}});
   call(session, "Target.setAutoAttach", {{"autoAttach", true}, {"waitForDebuggerOnStart", false}, {"flatten", true}});
@@ -306,8 +316,15 @@ void Tabs::close(const std::string& tab) {
 
 void Tabs::settle(const std::string& tab) {
   const Tab before = at(tab);
+  bool closes = false;
   try {
-    call(before.session, "Runtime.evaluate", {{"expression", quiet}, {"awaitPromise", true}}, effectWait);
+    const JSON answer = call(before.session, "Runtime.evaluate",
+                             {{"expression", quiet}, {"awaitPromise", true}, {"returnByValue", true}}, effectWait);
+    const JSON* result = answer["result"];
+    const JSON* closing = result ? (*result)["value"] : nullptr;
+    closes = closing && closing->boolean() == true;
+  } catch (const PageClosed&) {
+    closes = true;
   } catch (const CallRefused&) {
     // Another page has begun.
   } catch (const CallLate&) {
@@ -319,6 +336,9 @@ void Tabs::settle(const std::string& tab) {
     auto found = tabs_.find(tab);
     return found == tabs_.end() || !found->second.stops.empty() || holds(found->second);
   };
+  if (closes) hold.wait(clock, clock.now() + answerWait, [&] { return !tabs_.contains(tab); });
+  hold.wait(clock, clock.now() + answerWait,
+            [&] { return is([](const Tab& it) { return !it.answering && !it.opening; }); });
   hold.wait(clock, clock.now() + arriveWait, [&] { return is([](const Tab& it) { return !it.arriving; }); });
   auto awaited = [](const Tab& it) { return it.awaited == it.loads; };
   hold.wait(clock, clock.now() + readyWait, [&] { return is([&](const Tab& it) { return it.ready || awaited(it); }); });
@@ -366,6 +386,8 @@ void Tabs::event(const Connection::Event& event) {
     tab.ready = params.textAt("type") == "BackForwardCacheRestore";
     tab.secrets.clear();
     tab.chooser.reset();
+  } else if (event.method == "Page.windowOpen") {
+    tab.opening = true;
   } else if (event.method == "Page.navigatedWithinDocument" && isMainFrame(params, tab)) {
     tab.url = params.textAt("url").value_or(tab.url);
   } else if (event.method == "Page.domContentEventFired") {

@@ -64,6 +64,7 @@ class Tabs {
   /// Calls the browser about the tab, or about a frame of it.
   Base::JSON call(const std::string& session, std::string_view method, Base::JSON::Object params);
   Base::JSON call(const std::string& session, std::string_view method, Base::JSON::Object params, double seconds);
+  void callAll(const std::string& session, std::vector<Connection::Step> steps);
   /// What a script in a page answers with; nothing when it could not run.
   std::optional<Base::JSON> evaluate(const std::string& session, std::string_view script,
                                      std::optional<int64_t> world = {});
@@ -90,6 +91,7 @@ class Tabs {
   };
 
   void checkOurs();  // holding monitor_
+  std::shared_ptr<Connection> connection(const std::string& session);
   void attached(const Connection::Event& event);
   void gone(const std::string& target);
   void forget(const std::string& tab, PlimCore::BrowserTabLost::Why why);  // holding monitor_

@@ -126,7 +126,16 @@ void PrivateBrowser::act(const std::string& tab, const std::function<void()>& wo
 
 void PrivateBrowser::onElement(const std::string& element, const std::function<void(const PageReader::Found&)>& work) {
   const std::string tab = tabs_.pick(reader_.tabOf(element));
-  act(tab, [&] { work(reader_.find(element)); });
+  act(tab, [&] {
+    constexpr int tries = 10;
+    for (int i = 1;; i++) {
+      try {
+        return work(reader_.find(element));
+      } catch (const ElementGone&) {
+        if (i == tries) throw;
+      }
+    }
+  });
 }
 
 void PrivateBrowser::click(const std::string& element, PlimCore::MouseButton button, int64_t count) {
@@ -234,8 +243,13 @@ void PrivateBrowser::lend(const PlimCore::Passkey& passkey, const std::string& p
 
 std::vector<PlimCore::BrowserTabInfo> PrivateBrowser::list() { return tabs_.list(); }
 
+std::string PrivateBrowser::shown(const Place& tab) {
+  const Place opener = tab ? tabs_.openerOfClosed(*tab) : std::nullopt;
+  return tabs_.pick(opener ? opener : tab);
+}
+
 PlimCore::AXSnapshot PrivateBrowser::read(const Place& tab) {
-  const std::string its = tabs_.pick(tab);
+  const std::string its = shown(tab);
   watch_.follow();
   while (true) {
     stops_.clear(its, Stops::Wish::look);
@@ -272,9 +286,7 @@ ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore
 }
 
 std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
-  // What a window did that has closed itself shows in the page that opened it.
-  const Place opener = tab ? tabs_.openerOfClosed(*tab) : std::nullopt;
-  const std::string its = tabs_.pick(opener ? opener : tab);
+  const std::string its = shown(tab);
   PlimCore::AXFocus focus{.app = "plim browser", .bundleID = PlimCore::PlimBrowser::app(its)};
   focus.windows = static_cast<int64_t>(tabs_.list().size());
   tabs_.with(its, [&](Tab& it) { focus.notes = std::exchange(it.notes, {}); });

@@ -64,6 +64,8 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   /// Does something in a tab, with whatever holds it up met before and afterwards.
   void act(const std::string& tab, const std::function<void()>& work);
   void onElement(const std::string& element, const std::function<void(const PageReader::Found&)>& work);
+  /// The tab to look at: what a window did that has closed itself shows in the page that opened it.
+  std::string shown(const Place& tab);
   void started(Connection& connection);
   void event(const Connection::Event& event);
   void quitWhenIdle();

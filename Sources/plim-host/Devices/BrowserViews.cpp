@@ -122,6 +122,8 @@ Event browserTurned(TabTurn turn) {
             shown.windows->turn(turn, [browser = shown.browser](BrowserHand hand) {
               if (browser) browser->hand(std::move(hand));
             });
+            // The next picture comes only when something changes.
+            if (shown.last) shown.windows->show(*shown.last);
           }};
 }
 

@@ -1,14 +1,17 @@
 #include "plim-host/Host/RunHost.h"
 
+#include <filesystem>
+
 #include "Desktop/Picture.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Door/MCPListener.h"
-#include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Owner/MacOwner.h"
+#include "PlimHost/Service/Launcher.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
+#include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/StreamScreen.h"
 #include "plim-host/Host/ActionFeed.h"
@@ -16,6 +19,7 @@
 #include "plim-host/Host/EndWatch.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/MenuCommands.h"
+#include "plim-host/Host/OutsideDoor.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostLoop.h"
@@ -25,6 +29,8 @@
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/CommandLine.h"
+#include "plim-host/Start/Doorbell.h"
+#include "plim-host/Start/Setup.h"
 #include "plim-host/Start/StartWatch.h"
 #include "plim-host/Updates/Updates.h"
 
@@ -44,6 +50,15 @@ std::unique_ptr<HostWindows> windowsOf(const Host& host) {
   }
 }
 
+/// The log tells where the keyboard goes.
+void traceFocus(HostWindows& windows, const Host& host, const StreamScreen& screen) {
+  auto lastPress = [&screen]() -> std::optional<FocusServices::Press> {
+    const std::optional<DeviceHands::LastPress> last = screen.lastPress();
+    return last ? std::optional(FocusServices::Press{last->at.x, last->at.y, last->ago}) : std::nullopt;
+  };
+  windows.traceFocus({*host.desktop.apps, lastPress, logLine});
+}
+
 /// Windows belong on the main thread, so the loop has one of its own.
 void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   auto& [host, agents, windows, port, end] = services;
@@ -52,8 +67,17 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
-  const MenuCommands commands(services);
+  MenuCommands commands(services);
   SettingsFace settings(host, windows.settingsWindow(), owner);
+  offerBrowserWindows(host, windows.browserWindows(host.language));
+  Setup setup({host.policy, host.desktop, windows.guideWindows(), host.language});
+  const Doorbell doorbell(host.launch.arguments,
+                          {.again = [&] { windows.menuWindows().open(); },
+                           .opened = [&] { setup.open(); },
+                           .address = [&](const std::string& address) { commands.open(address); }});
+  std::error_code ignored;
+  if (std::filesystem::remove(ServiceCommands::reopenMark(), ignored)) setup.open();
+  host.work.start(Launcher::install);
   Base::Task running("plim.loop", [&] {
     loop.run(host);
     host.work.end();
@@ -78,6 +102,7 @@ void runHost(const Launch& launch) {
   StartWatch watch(PlimCore::Policy::standard());
   AgentServices agents(launch, post);
   std::unique_ptr<System::Server> local, remote;
+  std::shared_ptr<PlimMCP::ToolDoor> remoteDoor;
   try {
     if (launch.mcpPort != 0) {
       std::string address = addressOf(launch.mcpPort);
@@ -87,7 +112,8 @@ void runHost(const Launch& launch) {
     }
     if (launch.mcpRemotePort != 0) {
       std::string address = addressOf(launch.mcpRemotePort);
-      remote = MCPListener::serve(launch.mcpRemotePort, agents.remoteDoor(address), logLine);
+      remoteDoor = agents.remoteDoor(address);
+      remote = MCPListener::serve(launch.mcpRemotePort, remoteDoor, logLine);
       logLine(
           "mcp on " + address +
           ", REMOTE door: sign in from a connector (Claude, ChatGPT) and approve on a device; reachable from outside "
@@ -97,7 +123,7 @@ void runHost(const Launch& launch) {
     fail(std::string("mcp: ") + error.what());
   }
   DeviceLine devices({agents.ground(), deviceHeard, agents.records().reviewComments, agents.records().reviewDevices});
-  RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
+  const OutsideDoor outside(agents.ground(), remoteDoor);
   watch.ready();
   Host host = agents.host();
   ActionFeed actions(host.core);
@@ -110,6 +136,7 @@ void runHost(const Launch& launch) {
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
   if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {
+    traceFocus(*windows, host, screen);
     runWithWindows(loop, {host, agents, *windows, devices.port(), [&] { loop.end(); }});
   } else {
     loop.run(host);

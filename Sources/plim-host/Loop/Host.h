@@ -13,6 +13,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Person/PromptDesk.h"
+#include "PlimCore/Reach/RelayLineWatch.h"
 #include "PlimCore/Remote/Following.h"
 #include "PlimCore/Remote/FramePacing.h"
 #include "PlimCore/Remote/PlimScreenRule.h"
@@ -112,6 +113,7 @@ struct LastAgent {
 struct OwnScreen {
   std::function<VaultWindows&()> words;
   std::function<std::optional<std::string>(const std::string& reason)> confirm;  ///< gives why not
+  std::function<void()> welcome = {};  ///< has the person try their phone as a trackpad
   /// What the rows of the panel do, on the loop. A row without an entry is not shown.
   std::map<MenuCommand, std::function<void(Host&)>> commands = {};
 };
@@ -173,13 +175,15 @@ struct Host {
   PlimCore::SecretFilter* filter = nullptr;  ///< it and the input put in the password that unlocks the screen
   PlimCore::InputSink* input = nullptr;
   std::shared_ptr<Pushes> pushes = {};  ///< missing when no phone can be woken
-  /// Shows a title and a text on phones that are away.
-  std::function<void(Host&, const PlimWords::Phrase&, const PlimWords::Phrase&)> notify =
-      [](Host&, const PlimWords::Phrase&, const PlimWords::Phrase&) {};
+  /// Shows a title and a text on phones that are away; gives their number.
+  std::function<int64_t(Host&, const PlimWords::Phrase&, const PlimWords::Phrase&)> notify =
+      [](Host&, const PlimWords::Phrase&, const PlimWords::Phrase&) { return 0; };
 
   PlimCore::RemoteDoorWatch remoteDoor = {};
   std::optional<PlimProtocol::RemoteDoor> remoteDoorTold = {};
   std::function<int64_t()> countSignIns = [] { return 0; };  ///< those that stand
+  PlimCore::RelayLineWatch relayLine = {};
+  Base::Timer::Alarm relayLook = {};  ///< when an outage of that line has lasted long enough to be told
 
   std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
   /// Told after each event: what this desktop's own windows show is compared there, and drawn anew where it differs.

@@ -9,9 +9,12 @@ namespace plim_host {
 const HostOptionEntries& optionBook();
 
 HostOptionEntries screenOptions();
+HostOptionEntries welcomeOptions();
 HostOptionEntries agentOptions();
 HostOptionEntries shellOptions();
+HostOptionEntries remoteDoorOptions();
 HostOptionEntries signInOptions();
+HostOptionEntries pillOptions();
 HostOptionEntries secretOptions();
 HostOptionEntries historyOptions();
 HostOptionEntries vaultItemOptions();
@@ -22,6 +25,7 @@ HostOptionEntries fillOptions();
 HostOptionEntries browserOptions();
 HostOptionEntries fileOptions();
 HostOptionEntries pairOptions();
+HostOptionEntries connectionOptions();
 HostOptionEntries macOptions();
 HostOptionEntries updateOptions();
 HostOptionEntries trailOptions();

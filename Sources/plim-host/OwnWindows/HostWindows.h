@@ -8,10 +8,15 @@
 namespace Desktop {
 class Apps;
 }
+namespace PlimWords {
+enum class Lang;
+}
 
 namespace plim_host {
 
+class BrowserWindows;
 class CommentWindows;
+class GuideWindows;
 class MenuWindows;
 class OwnerWindows;
 class ReviewAlerts;
@@ -46,10 +51,13 @@ class HostWindows {
 
   virtual MenuWindows& menuWindows() = 0;
   virtual CommentWindows& commentWindows() = 0;
+  virtual GuideWindows& guideWindows() = 0;
   virtual ReviewAlerts& reviewAlerts() = 0;
   virtual OwnerWindows& ownerWindows() = 0;
   virtual VaultWindows& vaultWindows() = 0;
   virtual SettingsWindow& settingsWindow() = 0;
+  /// `lang`: of their texts. Before the first of them opens.
+  virtual BrowserWindows& browserWindows(PlimWords::Lang lang) = 0;
   /// From now on the log tells where the keyboard goes. On the main thread; asked again, nothing happens.
   virtual void traceFocus(const FocusServices& services) = 0;
 };

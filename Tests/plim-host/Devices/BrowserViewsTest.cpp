@@ -91,7 +91,8 @@ TEST_F(BrowserViewsTest, OpensWindowsOfThisDesktop) {
   watchTab(false).handle(host);
   picture("b");
   browserTurned({}).handle(host);
-  EXPECT_THAT(asked, ElementsAre("on", "window", "shown a", "turn m1", "window closed", "shown b", "off", "turn over"));
+  EXPECT_THAT(asked, ElementsAre("on", "window", "shown a", "turn m1", "shown a", "window closed", "shown b", "off",
+                                 "turn over"));
 }
 
 }  // namespace

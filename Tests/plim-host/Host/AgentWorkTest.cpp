@@ -61,11 +61,7 @@ struct AgentWork : testing::Test {
 
   /// Trails keep to installed applications, whose names last.
   static TestApp installed(const std::string& name) {
-    const Base::Path program = std::filesystem::canonical("/proc/self/exe").replace_filename(name);
-    const Base::Path folder = Base::homeFolder() / ".local/share/applications";
-    Base::makeFolders(folder, 0700);
-    Base::writeFile(folder / (name + ".desktop"),
-                    "[Desktop Entry]\nType=Application\nName=" + name + "\nExec=" + program.string() + "\n");
+    TestApp::install(std::filesystem::canonical("/proc/self/exe").replace_filename(name));
     return TestApp::own(name);
   }
 

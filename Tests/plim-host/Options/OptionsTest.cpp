@@ -6,6 +6,7 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Person/MachineFile.h"
@@ -256,6 +257,38 @@ TEST_F(OptionsTest, WaitForTheNextStart) {
   EXPECT_THAT(change("flag.mcpPort", "1"), EndsWith("changes when plim-host starts again: Command line --mcp-port"));
   launch.settings[PlimCore::LaunchSetting::agentApps] = {"a,b", true};
   EXPECT_EQ(value("flag.agentApps"), "a, b");
+}
+
+TEST_F(OptionsTest, ShowWhereAgentsElsewhereComeIn) {
+  EXPECT_EQ(change("flag.mcpRelay", "on").back(), '-');
+  EXPECT_EQ(value("flag.mcpRelay"), "off");
+  EXPECT_EQ(row("flag.mcpRelay").next, "on");
+  EXPECT_EQ(value("remoteDoor.address"), "Off") << "until the next start";
+
+  launch.switches[PlimCore::LaunchSwitch::mcpRelay] = {true, true};
+  EXPECT_EQ(row("flag.mcpRelay").how, "Command line --mcp-relay");
+  EXPECT_EQ(row("remoteDoor.address").how, "services.json names no service in place of plim.example");
+  session.policy.serviceURL = "https://plim.test";
+  session.policy.mcpRelayHost = session.policy.serviceDomain = "plim.test";
+  EXPECT_EQ(value("remoteDoor.address"), "Opening");
+  RemoteDoorFile::save({.problem = "no answer"});
+  EXPECT_EQ(row("remoteDoor.address").how, "Couldn't open the door on plim.test: no answer. Trying again");
+  RemoteDoorFile::save({.url = "https://m.plim.test/mcp"});
+  EXPECT_EQ(value("remoteDoor.address"), "https://m.plim.test/mcp");
+  EXPECT_EQ(row("remoteDoor.address").action->id, "copy");
+}
+
+TEST_F(OptionsTest, AskPhonesToFillPasswordsToo) {
+  const HostOptionEntry entry = fillOptions().front();
+  const PlimProtocol::ChangeOption pick{entry.id, "phone"};
+  EXPECT_THROW(entry.pick(host, pick, "me"), OptionRefused) << "there is no phone";
+  host.notify = [](Host&, const auto&, const auto&) { return 2; };
+  try {
+    entry.pick(host, pick, "me");
+    ADD_FAILURE() << "nothing was said";
+  } catch (const OptionDone& done) {
+    EXPECT_EQ(say(done.note, Lang::en), "Sent a notification to 2 iPhone(s)");
+  }
 }
 
 }  // namespace
