@@ -10,7 +10,9 @@ namespace Base {
 std::string localText(Date date);
 /// The same in numbers and without the year: "3/7 09:05".
 std::string localMinute(Date date);
-/// The day alone, in numbers.
+/// The day alone, as their language writes it.
+std::string localDate(Date date);
+/// The same in numbers.
 std::string localDay(Date date);
 
 }  // namespace Base

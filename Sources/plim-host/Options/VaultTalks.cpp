@@ -7,7 +7,7 @@
 #include "Base/Threads/Mailbox.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
-#include "PlimHost/Vault/VaultWindows.h"
+#include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimVault/Book/VaultCodes.h"
 #include "PlimVault/Shared/E2EStore.h"

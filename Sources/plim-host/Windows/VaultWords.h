@@ -3,7 +3,7 @@
 #include <QObject>
 #include <QPointer>
 
-#include "PlimHost/Vault/VaultWindows.h"
+#include "PlimHost/VaultDesk/VaultWindows.h"
 
 class QDialog;
 

@@ -6,7 +6,7 @@
 #include "Fakes/VaultService.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/SwitchStore.h"
-#include "PlimHost/Vault/VaultWindows.h"
+#include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimVault/Book/CryptoSealer.h"
 #include "PlimVault/Service/HTTPVaultServer.h"
 #include "PlimVault/Shared/E2EStore.h"
