@@ -3,10 +3,11 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QLineEdit>
-#include <QMessageBox>
 #include <QVBoxLayout>
 
-#include "plim-host/Windows/Texts.h"
+#include "plim-host/Windows/Look/Look.h"
+#include "plim-host/Windows/Look/Questions.h"
+#include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
 namespace {
@@ -35,45 +36,24 @@ QDialog* passwordDialog(const std::string& reason, const OwnerWindows::Answer& a
   return dialog;
 }
 
-void front(QWidget& window) {
-  window.show();
-  window.raise();
-  window.activateWindow();
-}
-
 }  // namespace
 
 void OwnerPrompt::askPassword(const std::string& reason, Answer answer) {
   closePassword();
-  QMetaObject::invokeMethod(
-      this,
-      [this, reason, answer = std::move(answer)] {
-        asking_ = passwordDialog(reason, answer);
-        front(*asking_);
-      },
-      Qt::QueuedConnection);
+  later(this, [this, reason, answer = std::move(answer)] {
+    asking_ = passwordDialog(reason, answer);
+    bringToFront(*asking_);
+  });
 }
 
 void OwnerPrompt::closePassword() {
-  QMetaObject::invokeMethod(
-      this,
-      [this] {
-        if (asking_) asking_->reject();
-      },
-      Qt::QueuedConnection);
+  later(this, [this] {
+    if (asking_) asking_->reject();
+  });
 }
 
 void OwnerPrompt::alert(const std::string& message, const std::string& details) {
-  QMetaObject::invokeMethod(
-      this,
-      [=] {
-        auto* box = new QMessageBox(QMessageBox::Warning, "plim", QString::fromStdString(message));
-        box->setTextFormat(Qt::PlainText);
-        box->setInformativeText(QString::fromStdString(details));
-        box->setAttribute(Qt::WA_DeleteOnClose);
-        front(*box);
-      },
-      Qt::QueuedConnection);
+  later(this, [=] { ask(nullptr, {.text = message, .details = details, .yes = "OK"}, {}); });
 }
 
 }  // namespace plim_host

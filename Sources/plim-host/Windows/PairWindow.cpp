@@ -1,13 +1,13 @@
 #include <QApplication>
 #include <QHBoxLayout>
-#include <QLabel>
 #include <QPainter>
 #include <QTimer>
 #include <QVBoxLayout>
 #include <algorithm>
 
 #include "plim-host/Start/PairCommand.h"
-#include "plim-host/Windows/Shade.h"
+#include "plim-host/Windows/Look/Look.h"
+#include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
 namespace {
@@ -61,32 +61,15 @@ class Countdown : public QWidget {
   double share_ = 1;
 };
 
-QLabel* text(int pixels, QRgb color, bool bold = false) {
-  auto* label = new QLabel;
-  label->setTextFormat(Qt::PlainText);
-  label->setWordWrap(true);
-  QFont font = label->font();
-  font.setPixelSize(pixels);
-  font.setBold(bold);
-  label->setFont(font);
-  QPalette palette = label->palette();
-  palette.setColor(QPalette::WindowText, QColor(color));
-  label->setPalette(palette);
-  return label;
-}
-
 class PairWindow : public QWidget {
  public:
   explicit PairWindow(const PairingShown& shown)
       : shown_(shown), total_(std::max(1.0, shown.left())), code_(new CodeCard(shown.code)) {
     setWindowTitle(QString::fromStdString(shown.title));
     setFixedSize(560, 400);
-    setPalette(QColor(Shade::background));
     code_->setAccessibleName(QString::fromStdString(shown.codeName));
-    auto* title = text(20, Shade::text, true);
-    title->setText(QString::fromStdString(shown.heading));
-    auto* who = text(15, Shade::secondary);
-    who->setText(QString::fromStdString(shown.note));
+    QLabel* title = wrapped(shown.heading, {.pixels = 20, .weight = QFont::Bold});
+    QLabel* who = wrapped(shown.note, {.pixels = 15, .color = Shade::secondary});
 
     auto* words = new QHBoxLayout;
     words->addWidget(state_, 1);
@@ -130,8 +113,8 @@ class PairWindow : public QWidget {
   const double total_;
   CodeCard* const code_;
   Countdown* const bar_ = new Countdown;
-  QLabel* const state_ = text(13, Shade::secondary);
-  QLabel* const time_ = text(13, Shade::secondary);
+  QLabel* const state_ = wrapped("", {.color = Shade::secondary});
+  QLabel* const time_ = wrapped("", {.color = Shade::secondary});
   QTimer clock_, look_;
 };
 
@@ -143,10 +126,9 @@ extern "C" void showPairing(const PairingShown& shown) {
   char* arguments[] = {name, nullptr};
   int count = 1;
   QApplication app(count, arguments);
+  dress(app);
   PairWindow window(shown);
-  window.show();
-  window.raise();
-  window.activateWindow();
+  bringToFront(window);
   QApplication::exec();
 }
 

@@ -2,6 +2,7 @@
 
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Windows/FocusTrace.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/OwnerPrompt.h"
 #include "plim-host/Windows/ReviewWindows.h"
 #include "plim-host/Windows/VaultWords.h"
@@ -11,7 +12,10 @@ namespace {
 
 class QtWindows : public HostWindows {
  public:
-  QtWindows() { app_.setQuitOnLastWindowClosed(false); }
+  QtWindows() {
+    app_.setQuitOnLastWindowClosed(false);
+    dress(app_);
+  }
 
   void run() override { QApplication::exec(); }
   void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }

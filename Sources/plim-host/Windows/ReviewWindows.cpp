@@ -6,7 +6,8 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "plim-host/Windows/Texts.h"
+#include "plim-host/Windows/Look/Look.h"
+#include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
 namespace {
@@ -48,13 +49,11 @@ QDialog* dialog(const ReviewAlert& alert) {
 }  // namespace
 
 void ReviewWindows::show(const ReviewAlert& alert) {
-  QMetaObject::invokeMethod(
-      this, [this, alert] { open(alert); }, Qt::QueuedConnection);
+  later(this, [this, alert] { open(alert); });
 }
 
 void ReviewWindows::closeCode() {
-  QMetaObject::invokeMethod(
-      this, [this] { delete code_; }, Qt::QueuedConnection);
+  later(this, [this] { delete code_; });
 }
 
 void ReviewWindows::open(const ReviewAlert& alert) {
@@ -63,9 +62,7 @@ void ReviewWindows::open(const ReviewAlert& alert) {
     delete code_;
     code_ = shown;
   }
-  shown->show();
-  shown->raise();
-  shown->activateWindow();
+  bringToFront(*shown);
 }
 
 }  // namespace plim_host

@@ -8,7 +8,8 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "plim-host/Windows/Texts.h"
+#include "plim-host/Windows/Look/Look.h"
+#include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
 namespace {
@@ -111,16 +112,11 @@ class Page : public QDialog {
 }  // namespace
 
 void VaultWords::show(const VaultPage& page, Told told) {
-  QMetaObject::invokeMethod(
-      this,
-      [this, page, told = std::move(told)] {
-        if (shown_) shown_->close();
-        shown_ = new Page(page, told);
-        shown_->show();
-        shown_->raise();
-        shown_->activateWindow();
-      },
-      Qt::QueuedConnection);
+  later(this, [this, page, told = std::move(told)] {
+    if (shown_) shown_->close();
+    shown_ = new Page(page, told);
+    bringToFront(*shown_);
+  });
 }
 
 }  // namespace plim_host

@@ -1,0 +1,150 @@
+#include "plim-host/Windows/Look/Controls.h"
+
+#include <QHBoxLayout>
+#include <QPainter>
+
+#include "plim-host/Windows/Look/Shade.h"
+
+namespace plim_host {
+namespace {
+
+constexpr double corner = 8;
+constexpr double pressedOpacity = 0.6;
+constexpr QSize switchSize(38, 22);
+
+/// The frame of what has the keyboard.
+void drawFocus(QPainter& painter, const QWidget& of, double radius) {
+  if (!of.hasFocus()) return;
+  painter.setPen(QPen(QColor(Shade::mint), 2));
+  painter.setBrush(Qt::NoBrush);
+  painter.drawRoundedRect(QRectF(of.rect()).adjusted(1, 1, -1, -1), radius, radius);
+}
+
+/// One choice of several; a button that stays down.
+class Segment : public QPushButton {
+ public:
+  explicit Segment(const std::string& title) : QPushButton(QString::fromStdString(title)) {
+    setCheckable(true);
+    setAutoDefault(false);
+    setFixedHeight(28);
+  }
+  QSize minimumSizeHint() const override { return {fontMetrics().horizontalAdvance(text()) + 16, 28}; }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    if (isChecked()) {
+      painter.setPen(Qt::NoPen);
+      painter.setBrush(QColor(Shade::strongLine));
+      painter.drawRoundedRect(QRectF(rect()).adjusted(2, 2, -2, -2), corner - 2, corner - 2);
+    }
+    painter.setPen(QColor(!isEnabled() ? Shade::tertiary : isChecked() ? Shade::text : Shade::secondary));
+    painter.drawText(rect(), Qt::AlignCenter, fontMetrics().elidedText(text(), Qt::ElideRight, width() - 8));
+    drawFocus(painter, *this, corner - 2);
+  }
+};
+
+}  // namespace
+
+MacActionStyle::MacActionStyle(const std::string& title, Kind kind, Size size, std::function<void()> pressed)
+    : QPushButton(QString::fromStdString(title)), kind_(kind), size_(size) {
+  setAutoDefault(false);
+  QFont font = this->font();
+  font.setPixelSize(size == Size::small ? 12 : 14);
+  font.setWeight(QFont::DemiBold);
+  setFont(font);
+  setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
+  if (pressed) connect(this, &QPushButton::clicked, this, std::move(pressed));
+}
+
+QSize MacActionStyle::sizeHint() const {
+  const int margin = size_ == Size::small ? 12 : 16;
+  return {fontMetrics().horizontalAdvance(text()) + 2 * margin, size_ == Size::small ? 28 : 32};
+}
+
+void MacActionStyle::setKind(Kind kind) {
+  kind_ = kind;
+  update();
+}
+
+void MacActionStyle::paintEvent(QPaintEvent*) {
+  const bool filled = kind_ == Kind::primary && isEnabled();
+  QPainter painter(this);
+  painter.setRenderHint(QPainter::Antialiasing);
+  if (isDown()) painter.setOpacity(pressedOpacity);
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(QColor(filled ? Shade::mint : Shade::raised));
+  painter.drawRoundedRect(rect(), corner, corner);
+  painter.setPen(QColor(filled ? Shade::onMint : isEnabled() ? Shade::text : Shade::tertiary));
+  painter.drawText(rect(), Qt::AlignCenter, text());
+  if (!hasFocus()) return;
+  painter.setPen(QPen(QColor(filled ? Shade::text : Shade::mint), 2));
+  painter.setBrush(Qt::NoBrush);
+  painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), corner - 1, corner - 1);
+}
+
+Switch::Switch(const std::string& name, bool on, std::function<void(bool)> switched) {
+  setAccessibleName(QString::fromStdString(name));
+  setChecked(on);
+  setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+  connect(this, &QCheckBox::clicked, this, std::move(switched));
+}
+
+QSize Switch::sizeHint() const { return switchSize; }
+
+void Switch::paintEvent(QPaintEvent*) {
+  constexpr int gap = 3;
+  const int knob = switchSize.height() - 2 * gap;
+  QPainter painter(this);
+  painter.setRenderHint(QPainter::Antialiasing);
+  if (!isEnabled()) painter.setOpacity(pressedOpacity);
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(QColor(isChecked() ? Shade::mint : Shade::strongLine));
+  const double radius = switchSize.height() / 2.0;
+  painter.drawRoundedRect(QRect({}, switchSize), radius, radius);
+  painter.setBrush(QColor(isChecked() ? Shade::onMint : Shade::text));
+  painter.drawEllipse(isChecked() ? switchSize.width() - gap - knob : gap, gap, knob, knob);
+  if (!hasFocus()) return;
+  painter.setPen(QPen(QColor(Shade::text), 2));
+  painter.setBrush(Qt::NoBrush);
+  painter.drawRoundedRect(QRectF({}, switchSize).adjusted(1, 1, -1, -1), radius - 1, radius - 1);
+}
+
+Segments::Segments(const std::string& name, const std::vector<std::string>& titles, int chosen,
+                   std::function<void(int)> picked)
+    : chosen_(chosen) {
+  setAccessibleName(QString::fromStdString(name));
+  auto* row = new QHBoxLayout(this);
+  row->setContentsMargins(0, 0, 0, 0);
+  row->setSpacing(0);
+  for (const std::string& title : titles) {
+    auto* segment = new Segment(title);
+    group_.addButton(segment, group_.buttons().size());
+    row->addWidget(segment, 1);
+  }
+  choose(chosen);
+  connect(&group_, &QButtonGroup::idClicked, this, [this, picked = std::move(picked)](int place) {
+    const int before = chosen_;
+    choose(before);
+    if (place != before) picked(place);
+  });
+}
+
+void Segments::paintEvent(QPaintEvent*) {
+  QPainter painter(this);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(QColor(Shade::raised));
+  painter.drawRoundedRect(rect(), corner, corner);
+}
+
+void Segments::choose(int chosen) {
+  chosen_ = chosen;
+  // An exclusive group would not let go of the last choice.
+  group_.setExclusive(false);
+  for (QAbstractButton* each : group_.buttons()) each->setChecked(group_.id(each) == chosen);
+  group_.setExclusive(true);
+}
+
+}  // namespace plim_host

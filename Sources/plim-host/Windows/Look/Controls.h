@@ -1,0 +1,59 @@
+#pragma once
+
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QPushButton>
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace plim_host {
+
+/// The one button of the host's windows; the filled one is the main action.
+class MacActionStyle : public QPushButton {
+ public:
+  enum class Kind { primary, secondary };
+  enum class Size { small, regular };
+  MacActionStyle(const std::string& title, Kind kind, Size size = Size::regular, std::function<void()> pressed = {});
+
+  QSize sizeHint() const override;
+  QSize minimumSizeHint() const override { return sizeHint(); }
+  void setKind(Kind kind);
+
+ protected:
+  void paintEvent(QPaintEvent*) override;
+
+ private:
+  Kind kind_;
+  const Size size_;
+};
+
+/// On or off. To programs that help reading the screen it is a check box with this name.
+class Switch : public QCheckBox {
+ public:
+  Switch(const std::string& name, bool on, std::function<void(bool)> switched);
+  QSize sizeHint() const override;
+  QSize minimumSizeHint() const override { return sizeHint(); }
+
+ protected:
+  void paintEvent(QPaintEvent*) override;
+  bool hitButton(const QPoint& at) const override { return rect().contains(at); }
+};
+
+/// Up to three choices side by side. It shows what is chosen, and leaves a pick to whoever is told of it.
+class Segments : public QWidget {
+ public:
+  /// `picked` gets the place of the choice in the list.
+  Segments(const std::string& name, const std::vector<std::string>& titles, int chosen,
+           std::function<void(int)> picked);
+  void choose(int chosen);
+
+ protected:
+  void paintEvent(QPaintEvent*) override;
+
+ private:
+  QButtonGroup group_;
+  int chosen_;
+};
+
+}  // namespace plim_host

@@ -1,0 +1,83 @@
+#include "plim-host/Windows/Look/Look.h"
+
+#include <QStyleFactory>
+
+#include "plim-host/Windows/Look/Shade.h"
+
+namespace plim_host {
+namespace {
+
+constexpr int textPixels = 13;
+
+QPalette colors() {
+  QPalette palette;
+  auto set = [&](QPalette::ColorRole role, QRgb color) { palette.setColor(role, QColor(color)); };
+  set(QPalette::Window, Shade::background);
+  set(QPalette::Base, Shade::surface);
+  set(QPalette::AlternateBase, Shade::raised);
+  set(QPalette::Button, Shade::raised);
+  set(QPalette::ToolTipBase, Shade::raised);
+  set(QPalette::Light, Shade::strongLine);
+  set(QPalette::Midlight, Shade::line);
+  set(QPalette::Mid, Shade::line);
+  set(QPalette::Dark, Shade::line);
+  set(QPalette::Shadow, Shade::background);
+  for (auto role :
+       {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText, QPalette::BrightText})
+    set(role, Shade::text);
+  set(QPalette::PlaceholderText, Shade::tertiary);
+  set(QPalette::Highlight, Shade::mint);
+  set(QPalette::HighlightedText, Shade::onMint);
+  set(QPalette::Link, Shade::mint);
+  for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+    palette.setColor(QPalette::Disabled, role, QColor(Shade::tertiary));
+  return palette;
+}
+
+/// What the palette alone cannot say. %1 surface, %2 raised, %3 line, %4 strong line, %5 mint, %6 secondary, %7 text.
+constexpr const char* sheet = R"(
+QLineEdit, QPlainTextEdit, QTextEdit { background: %1; border: 1px solid %4; border-radius: 6px; padding: 5px 8px; }
+QLineEdit:focus, QPlainTextEdit:focus, QTextEdit:focus { border: 1px solid %5; }
+QComboBox { background: %2; border: 1px solid %4; border-radius: 6px; padding: 5px 10px; min-height: 18px; }
+QComboBox:focus { border: 1px solid %5; }
+QComboBox::drop-down { border: 0; width: 20px; }
+QComboBox QAbstractItemView { background: %2; border: 1px solid %4; selection-background-color: %4; selection-color: %7; }
+QToolTip { background: %2; color: %7; border: 1px solid %4; padding: 4px; }
+QMenu { background: %2; border: 1px solid %4; padding: 4px; }
+QMenu::item { padding: 5px 18px; border-radius: 4px; }
+QMenu::item:selected { background: %4; }
+QMenu::separator { height: 1px; background: %4; margin: 4px 8px; }
+QScrollBar { background: transparent; border: 0; }
+QScrollBar:vertical { width: 10px; }
+QScrollBar:horizontal { height: 10px; }
+QScrollBar::handle { background: %4; border-radius: 3px; margin: 2px; }
+QScrollBar::handle:hover { background: %6; }
+QScrollBar::handle:vertical { min-height: 28px; }
+QScrollBar::handle:horizontal { min-width: 28px; }
+QScrollBar::add-line, QScrollBar::sub-line { width: 0; height: 0; }
+QScrollBar::add-page, QScrollBar::sub-page { background: transparent; }
+QSplitter::handle { background: %3; }
+)";
+
+}  // namespace
+
+void dress(QApplication& app) {
+  QApplication::setStyle(QStyleFactory::create("Fusion"));
+  QApplication::setPalette(colors());
+  // By its name: what the desktop calls plain "sans" often has no Korean.
+  QFont font("Noto Sans CJK KR");
+  font.setPixelSize(textPixels);
+  QApplication::setFont(font);
+  auto name = [](QRgb color) { return QColor(color).name(); };
+  app.setStyleSheet(QString(sheet).arg(name(Shade::surface), name(Shade::raised), name(Shade::line),
+                                       name(Shade::strongLine), name(Shade::mint), name(Shade::secondary),
+                                       name(Shade::text)));
+}
+
+void bringToFront(QWidget& window) {
+  window.show();
+  window.raise();
+  window.activateWindow();
+}
+
+}  // namespace plim_host

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QApplication>
+#include <QWidget>
+#include <utility>
+
+namespace plim_host {
+
+/// The host's own windows are dark, whatever the desktop looks like. Once, before the first window.
+void dress(QApplication& app);
+
+/// Shows the window, before the others and with the keyboard.
+void bringToFront(QWidget& window);
+
+/// Does the work on the thread of the windows, after what that is doing now; nothing once `on` is gone. From any
+/// thread.
+template <typename Work>
+void later(QObject* on, Work work) {
+  QMetaObject::invokeMethod(on, std::move(work), Qt::QueuedConnection);
+}
+
+}  // namespace plim_host

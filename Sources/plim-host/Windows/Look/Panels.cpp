@@ -1,0 +1,53 @@
+#include "plim-host/Windows/Look/Panels.h"
+
+#include <QPainter>
+
+namespace plim_host {
+namespace {
+
+template <typename Box>
+Box* box(QWidget* in, int margin, int spacing) {
+  auto* made = new Box(in);
+  made->setContentsMargins(margin, margin, margin, margin);
+  made->setSpacing(spacing);
+  return made;
+}
+
+}  // namespace
+
+QVBoxLayout* column(QWidget* in, int margin, int spacing) { return box<QVBoxLayout>(in, margin, spacing); }
+QHBoxLayout* row(QWidget* in, int margin, int spacing) { return box<QHBoxLayout>(in, margin, spacing); }
+
+Card::Card(QRgb fill, int radius) : fill_(fill), radius_(radius) {}
+
+void Card::setBorder(QRgb color, int width) {
+  border_ = color;
+  borderWidth_ = width;
+  update();
+}
+
+void Card::paintEvent(QPaintEvent*) {
+  QPainter painter(this);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(borderWidth_ ? QPen(QColor(border_), borderWidth_) : QPen(Qt::NoPen));
+  painter.setBrush(QColor(fill_));
+  const double inset = borderWidth_ / 2.0;
+  painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), radius_, radius_);
+}
+
+QFrame* separator() {
+  auto* line = new QFrame;
+  line->setFixedHeight(1);
+  line->setAutoFillBackground(true);
+  line->setPalette(QColor(Shade::line));
+  return line;
+}
+
+ScrollPage::ScrollPage(QWidget* content) {
+  setFrameShape(QFrame::NoFrame);
+  setWidgetResizable(true);
+  setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  setWidget(content);
+}
+
+}  // namespace plim_host

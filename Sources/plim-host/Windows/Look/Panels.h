@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QFrame>
+#include <QHBoxLayout>
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+#include "plim-host/Windows/Look/Shade.h"
+
+namespace plim_host {
+
+/// A column or a row with the same margin on every side.
+QVBoxLayout* column(QWidget* in, int margin, int spacing);
+QHBoxLayout* row(QWidget* in, int margin, int spacing);
+
+/// A filled rectangle with round corners that holds other things.
+class Card : public QFrame {
+ public:
+  explicit Card(QRgb fill = Shade::surface, int radius = 10);
+  void setBorder(QRgb color, int width);
+
+ protected:
+  void paintEvent(QPaintEvent*) override;
+
+ private:
+  const QRgb fill_;
+  const int radius_;
+  QRgb border_ = 0;
+  int borderWidth_ = 0;
+};
+
+/// A thin line between two things above each other.
+QFrame* separator();
+
+/// Scrolls up and down only; what it holds is as wide as there is room.
+class ScrollPage : public QScrollArea {
+ public:
+  explicit ScrollPage(QWidget* content);
+};
+
+}  // namespace plim_host

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QLabel>
+#include <string>
+
+#include "plim-host/Windows/Look/Shade.h"
+
+namespace plim_host {
+
+/// How a text looks; sizes in pixels of an ordinary screen.
+struct Type {
+  int pixels = 13;
+  QRgb color = Shade::text;
+  int weight = QFont::Normal;
+  bool fixed = false;  ///< each letter as wide as the others
+};
+
+/// The text as it is, whoever wrote it, on one line; the person can select and copy it.
+QLabel* label(const std::string& text, const Type& type = {});
+/// The same over as many lines as the room for it needs.
+QLabel* wrapped(const std::string& text, const Type& type = {});
+/// The same as wide as a dialog is.
+QLabel* paragraph(const std::string& text);
+
+void setType(QWidget& widget, const Type& type);
+
+/// A label that shortens its text in the middle when there is too little room.
+class ShortenedLabel : public QLabel {
+ public:
+  explicit ShortenedLabel(const std::string& text, const Type& type = {}, Qt::TextElideMode where = Qt::ElideMiddle);
+  QSize minimumSizeHint() const override { return {0, QLabel::minimumSizeHint().height()}; }
+
+ protected:
+  void paintEvent(QPaintEvent*) override;
+
+ private:
+  const Qt::TextElideMode where_;
+};
+
+}  // namespace plim_host
