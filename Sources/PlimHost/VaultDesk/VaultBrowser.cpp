@@ -30,67 +30,68 @@ std::string sayText(const char* korean, Lang lang) { return say(PlimWords::phras
 
 class ShownVault : public VaultBrowser {
  public:
-  ShownVault(VaultDesk desk, const PlimCore::Policy& policy) : desk_(std::move(desk)), policy_(policy) {}
+  ShownVault(VaultView view, const PlimCore::Policy& policy) : view_(std::move(view)), policy_(policy) {}
 
-  Texts texts() const override {
-    return {desk_.text("찾기"), desk_.text("취소"), desk_.text("새 모음"), desk_.text("이름"), desk_.text("옮기기")};
-  }
+  std::string text(const char* korean) const override { return view_.text(korean); }
 
   std::vector<Shelves> shelves() const override {
-    return {{desk_.text("보기별"), views()},
-            {desk_.text("모음"), collections()},
-            {desk_.text("에이전트"), {{desk_.text("열쇠"), "key-round", desk_.state.keys.size(), {ShelfPick::Keys{}}}}}};
+    return {
+        {view_.text("보기별"), views()},
+        {view_.text("모음"), collections()},
+        {view_.text("에이전트"), {{view_.text("열쇠"), "key-round", view_.state.keys.size(), {ShelfPick::Keys{}}}}}};
   }
 
   List list(const ShelfPick& pick, const std::string& query) const override {
     if (pick.isKeys()) return keys();
     List list;
-    if (const auto* shelf = std::get_if<ShelfPick::Shelf>(&pick.value); shelf && !*shelf && query.empty()) addOffers(list);
+    if (const auto* shelf = std::get_if<ShelfPick::Shelf>(&pick.value); shelf && !*shelf && query.empty())
+      addOffers(list);
     const std::vector<VaultShelf::Section> sections = sectionsOf(pick, query);
     for (const VaultShelf::Section& each : sections) {
-      Section section{sections.size() > 1 ? each.collection.value_or(desk_.text("모음 없음")) : "", {}};
+      Section section{sections.size() > 1 ? each.collection.value_or(view_.text("모음 없음")) : "", {}};
       for (const VaultShelf::Row& row : each.rows) section.rows.push_back(rowOf(row));
       list.sections.push_back(std::move(section));
     }
-    const auto& vault = desk_.state.vault;
+    const auto& vault = view_.state.vault;
     list.isReading = !vault.read() && !vault.failed();
-    if (vault.failed()) list.notice = {desk_.text("금고를 읽지 못했어요"), "triangle-alert", *vault.failed()};
-    if (vault.read() && sections.empty()) list.notice = {desk_.text("항목이 없어요"), "key"};
+    if (vault.failed())
+      list.notice = {view_.text("금고를 읽지 못했어요"), "triangle-alert", view_.text(*vault.failed())};
+    if (vault.read() && sections.empty()) list.notice = {view_.text("항목이 없어요"), "key"};
     return list;
   }
 
   Detail detail(const ShelfPick& pick, const std::set<std::string>& chosen) const override {
     if (pick.isKeys()) {
-      const auto& keys = desk_.state.keys;
+      const auto& keys = view_.state.keys;
       const auto key = std::ranges::find_if(keys, [&](const auto& each) { return chosen.contains(each.id); });
-      if (key != keys.end()) return keyPane(desk_, *key);
-      return Notice{desk_.text("열쇠를 고르세요"), "key-round",
-                    desk_.text("에이전트마다 쓸 수 있는 모음과 값을 여기서 바꿔요")};
+      if (key != keys.end()) return keyPane(view_, *key);
+      return Notice{view_.text("열쇠를 고르세요"), "key-round",
+                    view_.text("에이전트마다 쓸 수 있는 모음과 값을 여기서 바꿔요")};
     }
     std::vector<const KeptSecret*> items;
     Names names;
-    for (const KeptSecret& each : desk_.kept()) {
+    for (const KeptSecret& each : view_.kept()) {
       if (!chosen.contains(each.name())) continue;
       items.push_back(&each);
       names.push_back(each.name());
     }
-    if (items.size() == 1) return itemPane(desk_, *items.front());
-    if (!items.empty()) return many(names, desk_.text("왼쪽 모음에 끌어 놓거나 여기서 옮겨요"));
-    return Notice{desk_.text("항목을 고르세요"), "key", desk_.text("목록에서 끌어 왼쪽 모음에 놓으면 모음이 바뀌어요")};
+    if (items.size() == 1) return itemPane(view_, *items.front());
+    if (!items.empty()) return many(names, view_.text("왼쪽 모음에 끌어 놓거나 여기서 옮겨요"));
+    return Notice{view_.text("항목을 고르세요"), "key", view_.text("목록에서 끌어 왼쪽 모음에 놓으면 모음이 바뀌어요")};
   }
 
   VaultMenu menu(const std::set<std::string>& chosen) const override {
     const Names names(chosen.begin(), chosen.end());
     if (names.empty()) return {};
-    VaultMenu menu = desk_.moves(names);
-    const auto kept = std::ranges::find(desk_.kept(), names.front(), &KeptSecret::name);
-    if (names.size() > 1 || kept == desk_.kept().end()) return menu;
+    VaultMenu menu = {{.title = view_.text("모음으로 옮기기"), .entries = view_.moves(names)}};
+    const auto kept = std::ranges::find(view_.kept(), names.front(), &KeptSecret::name);
+    if (names.size() > 1 || kept == view_.kept().end()) return menu;
     const VaultItem& item = kept->item;
     menu.push_back({});
     if (item.kind.isValue() || (item.kind.login() && (item.hasPassword || item.hasOneTime))) {
-      menu.push_back(desk_.showing(item.name));
+      menu.push_back(view_.showing(item.name));
     }
-    menu.push_back(desk_.removal(item.name));
+    menu.push_back(view_.removal(item.name));
     return menu;
   }
 
@@ -101,16 +102,16 @@ class ShownVault : public VaultBrowser {
     for (const std::string_view each : Base::split(text, '\n')) names.emplace_back(each);
     const auto* shelf = std::get_if<ShelfPick::Shelf>(&onto.value);
     if (names.empty() || !shelf) return false;
-    desk_.actions->shelve(names, *shelf);
+    view_.actions->shelve(names, *shelf);
     return true;
   }
 
  private:
   std::vector<Shelf> views() const {
     using View = VaultShelf::View;
-    std::map<View, size_t> counts = VaultShelf::counts(desk_.kept(), PublicSuffixes::standard());
+    std::map<View, size_t> counts = VaultShelf::counts(view_.kept(), PublicSuffixes::standard());
     auto shelf = [&](View view, const char* title, const char* symbol) {
-      return Shelf{desk_.text(title), symbol, counts[view], {view}};
+      return Shelf{view_.text(title), symbol, counts[view], {view}};
     };
     return {shelf(View::all, "전체", "inbox"), shelf(View::oneTime, "2FA", "clock"),
             shelf(View::passkeys, "패스키", "user-round-key"), shelf(View::check, "점검", "triangle-alert")};
@@ -118,21 +119,21 @@ class ShownVault : public VaultBrowser {
 
   std::vector<Shelf> collections() const {
     std::map<ShelfPick::Shelf, size_t> counts;
-    for (const KeptSecret& each : desk_.kept()) counts[each.item.collection()]++;
+    for (const KeptSecret& each : view_.kept()) counts[each.item.collection()]++;
     std::vector<Shelf> shelves;
-    for (const std::string& name : desk_.collections()) {
+    for (const std::string& name : view_.collections()) {
       shelves.push_back({name, "folder", counts[name], {ShelfPick::Shelf(name)}});
     }
     if (const size_t loose = counts[std::nullopt]) {
-      shelves.push_back({desk_.text("모음 없음"), "inbox", loose, {ShelfPick::Shelf()}});
+      shelves.push_back({view_.text("모음 없음"), "inbox", loose, {ShelfPick::Shelf()}});
     }
     return shelves;
   }
 
   std::vector<VaultShelf::Section> sectionsOf(const ShelfPick& pick, const std::string& query) const {
     const auto* view = std::get_if<VaultShelf::View>(&pick.value);
-    if (view) return VaultShelf::sections(desk_.kept(), *view, query, policy_, PublicSuffixes::standard());
-    std::vector<KeptSecret> items = desk_.kept();
+    if (view) return VaultShelf::sections(view_.kept(), *view, query, policy_, PublicSuffixes::standard());
+    std::vector<KeptSecret> items = view_.kept();
     const auto& shelf = std::get<ShelfPick::Shelf>(pick.value);
     std::erase_if(items, [&](const KeptSecret& each) { return each.item.collection() != shelf; });
     return VaultShelf::sections(items, VaultShelf::View::all, query, policy_, PublicSuffixes::standard());
@@ -142,42 +143,43 @@ class ShownVault : public VaultBrowser {
     Row shown{row.prefix.value_or(""), {}};
     for (const KeptSecret& each : row.items) {
       shown.items.push_back({each.name(), each.name().substr(shown.start.size()),
-                             subtitle(each.item, desk_.state.language), symbolOf(each.item.kind)});
+                             subtitle(each.item, view_.state.language), symbolOf(each.item.kind)});
     }
     return shown;
   }
 
   void addOffers(List& list) const {
-    const auto suggestion = PlimFill::ShelfSuggestion::of(desk_.kept(), PublicSuffixes::standard());
-    if (!suggestion.groups.empty()) list.offer = desk_.text("정리 제안");
+    const auto suggestion = PlimFill::ShelfSuggestion::of(view_.kept(), PublicSuffixes::standard());
+    if (!suggestion.groups.empty()) list.offer = view_.text("정리 제안");
     for (const auto& group : suggestion.groups) {
-      auto take = [actions = desk_.actions, group] { actions->shelve(group.items, group.name); };
-      list.offers.push_back({group.name, Base::joined(group.items, ", "),
-                             {desk_.text(phrase("%@개 넣기", group.items.size())), take}});
+      auto take = [actions = view_.actions, group] { actions->shelve(group.items, group.name); };
+      list.offers.push_back(
+          {group.name, Base::joined(group.items, ", "), {view_.text(phrase("%@개 넣기", group.items.size())), take}});
     }
   }
 
   List keys() const {
     List list;
-    if (desk_.state.keys.empty()) {
-      list.notice = {desk_.text("열쇠가 없어요"), "key-round",
-                     desk_.text("에이전트가 값을 쓰려고 열쇠를 청해 폰에서 허용하면 여기에 생겨요")};
+    if (view_.state.keys.empty()) {
+      list.notice = {view_.text("열쇠가 없어요"), "key-round",
+                     view_.text("에이전트가 값을 쓰려고 열쇠를 청해 폰에서 허용하면 여기에 생겨요")};
       return list;
     }
     Section section;
-    for (const auto& key : desk_.state.keys) {
-      section.rows.push_back({"", {{key.id, key.agent, reachText(key.reach, desk_.state.language), ""}}});
+    for (const auto& key : view_.state.keys) {
+      section.rows.push_back({"", {{key.id, key.agent, reachText(key.reach, view_.state.language), ""}}});
     }
     list.sections = {std::move(section)};
     return list;
   }
 
   Many many(const Names& names, std::string said) const {
-    return {desk_.text(phrase("%@개 고름", names.size())), std::move(said),
-            {desk_.text("모음으로 옮기기"), desk_.moves(names)}};
+    return {view_.text(phrase("%@개 고름", names.size())),
+            std::move(said),
+            {view_.text("모음으로 옮기기"), view_.moves(names)}};
   }
 
-  const VaultDesk desk_;
+  const VaultView view_;
   const PlimCore::Policy& policy_;
 };
 
@@ -186,7 +188,7 @@ class ShownVault : public VaultBrowser {
 std::shared_ptr<const VaultBrowser> VaultBrowser::of(VaultDeskState state, VaultDeskActions actions,
                                                      const PlimCore::Policy& policy) {
   return std::make_shared<ShownVault>(
-      VaultDesk{std::move(state), std::make_shared<const VaultDeskActions>(std::move(actions))}, policy);
+      VaultView{std::move(state), std::make_shared<const VaultDeskActions>(std::move(actions))}, policy);
 }
 
 std::string kindWord(const VaultKind& kind, Lang lang) {
@@ -204,13 +206,13 @@ std::string subtitle(const VaultItem& item, Lang lang) {
   return Base::joined(parts, " · ");
 }
 
-const std::vector<KeptSecret>& VaultDesk::kept() const {
+const std::vector<KeptSecret>& VaultView::kept() const {
   static const std::vector<KeptSecret> none;
   const auto* read = state.vault.read();
   return read ? *read : none;
 }
 
-VaultMenu VaultDesk::moves(const Names& names) const {
+VaultMenu VaultView::moves(const Names& names) const {
   VaultMenu menu;
   auto add = [&](std::string title, const std::optional<std::string>& to) {
     menu.push_back({std::move(title), [actions = actions, names, to] { actions->shelve(names, to); }});
@@ -222,19 +224,19 @@ VaultMenu VaultDesk::moves(const Names& names) const {
   return menu;
 }
 
-VaultCommand VaultDesk::toNewGroup(const char* title, const Names& names) const {
+VaultCommand VaultView::toNewGroup(const char* title, const Names& names) const {
   return {.title = text(title), .named = [actions = actions, names](const std::string& typed) {
             if (const auto name = VaultItem::collectionName(typed)) actions->shelve(names, name);
           }};
 }
 
-VaultCommand VaultDesk::removal(const std::string& name) const {
+VaultCommand VaultView::removal(const std::string& name) const {
   return {.title = text("지우기…"),
           .run = changing("vault", name, "remove"),
           .question = {{text(phrase("'%@'을(를) 금고에서 지울까요? 되돌릴 수 없어요", name)), text("지우기")}}};
 }
 
-VaultCommand VaultDesk::showing(const std::string& name) const {
+VaultCommand VaultView::showing(const std::string& name) const {
   return {.title = text("보기"), .run = changing("vault", name, PlimProtocol::HostOption::shows)};
 }
 

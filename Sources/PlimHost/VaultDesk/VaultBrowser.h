@@ -63,8 +63,8 @@ class VaultBrowser {
 
   /// An item of the vault, or a key.
   struct Item {
-    std::string id;      ///< an item's name
-    std::string title;   ///< without what the row above it says
+    std::string id;     ///< an item's name
+    std::string title;  ///< without what the row above it says
     std::string about;
     std::string symbol;  ///< none for a key
   };
@@ -104,17 +104,12 @@ class VaultBrowser {
   };
   using Detail = std::variant<Notice, VaultPane, Many>;
 
-  /// Of the window itself.
-  struct Texts {
-    std::string search, cancel;
-    std::string newGroup, name, move;  ///< of the question for a name
-  };
-
   static std::shared_ptr<const VaultBrowser> of(VaultDeskState state, VaultDeskActions actions,
                                                 const PlimCore::Policy& policy);
   virtual ~VaultBrowser() = default;
 
-  virtual Texts texts() const = 0;
+  /// Of a label, by its Korean text.
+  virtual std::string text(const char* korean) const = 0;
   virtual std::vector<Shelves> shelves() const = 0;
   virtual List list(const ShelfPick& pick, const std::string& query) const = 0;
   /// `chosen` holds the ids of what is selected in the list.

@@ -34,41 +34,41 @@ struct KeySteps {
 /// Agents can use the item, whoever may.
 bool isUsable(const KeptSecret& kept) { return kept.item.kind.forAgents(); }
 
-Section about(const VaultDesk& desk, const Key& key) {
-  return {.rows = {VaultPane::Fact{desk.text("만든 날"), Base::localDate({key.made})},
-                   VaultPane::Fact{desk.text("열쇠 번호"), key.id}}};
+Section about(const VaultView& view, const Key& key) {
+  return {.rows = {VaultPane::Fact{view.text("만든 날"), Base::localDate({key.made})},
+                   VaultPane::Fact{view.text("열쇠 번호"), key.id}}};
 }
 
-std::string countText(const VaultDesk& desk, const std::string& collection) {
+std::string countText(const VaultView& view, const std::string& collection) {
   const auto count = std::ranges::count_if(
-      desk.kept(), [&](const KeptSecret& each) { return isUsable(each) && each.item.collection() == collection; });
-  return count > 0 ? desk.text(phrase("값 %@개", count)) : desk.text("지금은 비어 있어요");
+      view.kept(), [&](const KeptSecret& each) { return isUsable(each) && each.item.collection() == collection; });
+  return count > 0 ? view.text(phrase("값 %@개", count)) : view.text("지금은 비어 있어요");
 }
 
-Section collections(const VaultDesk& desk, const Key& key, const KeySteps& steps) {
+Section collections(const VaultView& view, const Key& key, const KeySteps& steps) {
   const std::vector<std::string>& reached = key.reach.collections;
-  std::vector<std::string> names = desk.collections();
+  std::vector<std::string> names = view.collections();
   for (const std::string& each : reached) {
     if (std::ranges::find(names, each) == names.end()) names.push_back(each);
   }
-  Section section{.title = desk.text("모음"),
-                  .foot = desk.text("모음에 나중에 넣은 항목도 바로 열려요. 켜면 그 모음의 값을 이 에이전트가 써요.")};
+  Section section{.title = view.text("모음"),
+                  .foot = view.text("모음에 나중에 넣은 항목도 바로 열려요. 켜면 그 모음의 값을 이 에이전트가 써요.")};
   for (const std::string& each : names) {
     const bool on = std::ranges::find(reached, each) != reached.end();
-    section.rows.push_back(VaultPane::Switch{each, countText(desk, each), on, steps.flip(Step::shelf(each, on))});
+    section.rows.push_back(VaultPane::Switch{each, countText(view, each), on, steps.flip(Step::shelf(each, on))});
   }
-  if (names.empty()) section.rows.push_back(VaultPane::Fact{desk.text("금고에 모음이 없어요")});
+  if (names.empty()) section.rows.push_back(VaultPane::Remark{view.text("금고에 모음이 없어요")});
   return section;
 }
 
-Section items(const VaultDesk& desk, const Key& key, const KeySteps& steps) {
+Section items(const VaultView& view, const Key& key, const KeySteps& steps) {
   const std::vector<std::string>& reached = key.reach.items;
-  Section section{.title = desk.text("값 하나씩")};
+  Section section{.title = view.text("값 하나씩")};
   for (const std::string& each : reached) {
-    section.rows.push_back(VaultPane::Entry{each, {desk.text("빼기"), steps.take(Step::item(each, false))}});
+    section.rows.push_back(VaultPane::Entry{each, {view.text("빼기"), steps.take(Step::item(each, false))}});
   }
-  VaultPane::Menu menu{desk.text("값 더하기"), {}};
-  for (const KeptSecret& each : desk.kept()) {
+  VaultPane::Menu menu{view.text("값 더하기"), {}};
+  for (const KeptSecret& each : view.kept()) {
     if (!isUsable(each) || std::ranges::find(reached, each.name()) != reached.end()) continue;
     menu.entries.push_back({each.name(), steps.take(Step::item(each.name(), true))});
   }
@@ -76,44 +76,43 @@ Section items(const VaultDesk& desk, const Key& key, const KeySteps& steps) {
   return section;
 }
 
-Section names(const VaultDesk& desk, const Key& key, const KeySteps& steps) {
-  return {.rows = {VaultPane::Switch{desk.text("모든 이름 보기"), "", key.reach.names,
+Section names(const VaultView& view, const Key& key, const KeySteps& steps) {
+  return {.rows = {VaultPane::Switch{view.text("모든 이름 보기"), "", key.reach.names,
                                      steps.flip(Step::names(key.reach.names))}},
-          .foot = desk.text("값은 못 보고 이름·종류·모음만 봐요. 이미 있는 값을 사람에게 다시 묻지 않으려는 에이전트를 "
+          .foot = view.text("값은 못 보고 이름·종류·모음만 봐요. 이미 있는 값을 사람에게 다시 묻지 않으려는 에이전트를 "
                             "위한 거예요.")};
 }
 
-Section openNow(const VaultDesk& desk, const Key& key) {
+Section openNow(const VaultView& view, const Key& key) {
   Section section;
-  for (const KeptSecret& each : desk.kept()) {
+  for (const KeptSecret& each : view.kept()) {
     if (!isUsable(each) || !opens(key, each.item)) continue;
     section.rows.push_back(VaultPane::Fact{each.name(), each.item.agents == PlimCore::VaultAgents::none
-                                                            ? desk.text("사람만이라 못 써요")
+                                                            ? view.text("사람만이라 못 써요")
                                                             : each.item.collection().value_or("")});
   }
-  section.title = desk.text(phrase("지금 열리는 값 %@", section.rows.size()));
-  if (section.rows.empty()) section.rows.push_back(VaultPane::Fact{desk.text("지금 열리는 값이 없어요")});
+  section.title = view.text(phrase("지금 열리는 값 %@", section.rows.size()));
+  if (section.rows.empty()) section.rows.push_back(VaultPane::Remark{view.text("지금 열리는 값이 없어요")});
   return section;
 }
 
-Section cutting(const VaultDesk& desk, const Key& key) {
-  const VaultCommand cut{
-      .title = desk.text("열쇠 끊기…"),
-      .run = [actions = desk.actions, id = key.id] { actions->revoke(id); },
-      .question = {
-          {desk.text(phrase("%@ 열쇠를 끊을까요? 에이전트는 금고 값을 못 써요", key.agent)), desk.text("끊기")}}};
+Section cutting(const VaultView& view, const Key& key) {
+  const VaultCommand cut{.title = view.text("열쇠 끊기…"),
+                         .run = [actions = view.actions, id = key.id] { actions->revoke(id); },
+                         .question = {{view.text(phrase("%@ 열쇠를 끊을까요? 에이전트는 금고 값을 못 써요", key.agent)),
+                                       view.text("끊기")}}};
   return {.rows = {cut},
-          .foot = desk.text("끊으면 이 에이전트는 금고 값을 못 써요. 새 열쇠는 에이전트가 다시 청해야 해요.")};
+          .foot = view.text("끊으면 이 에이전트는 금고 값을 못 써요. 새 열쇠는 에이전트가 다시 청해야 해요.")};
 }
 
 }  // namespace
 
-VaultPane keyPane(const VaultDesk& desk, const Key& key) {
-  const KeySteps steps{desk.actions, key.id};
+VaultPane keyPane(const VaultView& view, const Key& key) {
+  const KeySteps steps{view.actions, key.id};
   return {.title = key.agent,
-          .note = desk.state.keyNote,
-          .sections = {about(desk, key), collections(desk, key, steps), items(desk, key, steps),
-                       names(desk, key, steps), openNow(desk, key), cutting(desk, key)}};
+          .note = view.state.keyNote,
+          .sections = {about(view, key), collections(view, key, steps), items(view, key, steps),
+                       names(view, key, steps), openNow(view, key), cutting(view, key)}};
 }
 
 std::string reachText(const PlimMCP::AgentKeys::Reach& reach, PlimWords::Lang lang) {

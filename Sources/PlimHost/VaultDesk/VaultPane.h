@@ -18,8 +18,9 @@ struct VaultCommand {
   };
   std::string title;  ///< empty for a line between two entries
   std::function<void()> run = {};
-  std::optional<Question> question = {};                ///< to be agreed to first; what it does cannot be taken back
+  std::optional<Question> question = {};               ///< to be agreed to first; what it does cannot be taken back
   std::function<void(const std::string&)> named = {};  ///< in place of `run`: gets the name that the person types
+  std::vector<VaultCommand> entries = {};              ///< in place of `run`: a menu of its own
 };
 using VaultMenu = std::vector<VaultCommand>;
 
@@ -28,6 +29,10 @@ struct VaultPane {
     std::string label;
     std::string value = {};
     std::optional<VaultCommand> button = {};
+  };
+  /// Stands where there is nothing to list.
+  struct Remark {
+    std::string text;
   };
   /// Something that can be taken off a list.
   struct Entry {
@@ -45,12 +50,13 @@ struct VaultPane {
     std::vector<std::string> choices;
     size_t chosen;
     std::function<void(size_t)> pick;
+    bool isMenu = false;  ///< there may be any number of choices, of any length
   };
   struct Menu {
     std::string title;
     VaultMenu entries;  ///< without any it cannot be opened
   };
-  using Row = std::variant<Fact, Entry, Switch, Picker, Menu, VaultCommand>;
+  using Row = std::variant<Fact, Remark, Entry, Switch, Picker, Menu, VaultCommand>;
 
   struct Section {
     std::string title = {};

@@ -6,7 +6,7 @@
 namespace plim_host {
 
 /// A moment of the vault, and what can be done with it.
-struct VaultDesk {
+struct VaultView {
   const VaultDeskState state;
   const std::shared_ptr<const VaultDeskActions> actions;  ///< what the panes do keeps them
 
@@ -30,8 +30,8 @@ struct VaultDesk {
   VaultCommand showing(const std::string& name) const;
 };
 
-VaultPane itemPane(const VaultDesk& desk, const PlimCore::KeptSecret& kept);
-VaultPane keyPane(const VaultDesk& desk, const PlimMCP::AgentKeys::Key& key);
+VaultPane itemPane(const VaultView& desk, const PlimCore::KeptSecret& kept);
+VaultPane keyPane(const VaultView& desk, const PlimMCP::AgentKeys::Key& key);
 
 /// What a key reaches, in one line.
 std::string reachText(const PlimMCP::AgentKeys::Reach& reach, PlimWords::Lang lang);

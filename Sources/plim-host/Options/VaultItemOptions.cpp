@@ -27,11 +27,8 @@ using PlimProtocol::HostOption;
 using PlimProtocol::OptionPages::vault;
 using PlimWords::Lang;
 using PlimWords::phrase;
+using PlimWords::whyOf;
 using Work = std::function<void()>;
-
-OptionRefused refusing(PlimWords::Phrase words) {
-  return OptionRefused([words = std::move(words)](Lang lang) { return say(words, lang); });
-}
 
 // Where the vault lies.
 
@@ -67,7 +64,7 @@ void movePlace(PlimCore::SwitchStore& store, const std::string& to, bool copying
     const int64_t copied = store.move(to, copying, [&] { VaultFile::write("place", to); });
     logLine("vault: moved to " + to + " by " + who + ", " + std::to_string(copied) + " copied");
   } catch (const std::exception& error) {
-    throw refusing(phrase("옮기지 못해 그대로 두었어요: %@", error.what()));
+    throw OptionRefused(phrase("옮기지 못해 그대로 두었어요: %@", whyOf(error)));
   }
 }
 
@@ -165,7 +162,7 @@ HostOptionEntry itemsEntry() {
   auto later = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
     const std::string name = change.id.substr(change.id.find('.') + 1);
     if (change.value == HostOption::shows) {
-      throw refusing(phrase("값은 누른 기기에서만 보여요. iPhone에서는 금고 기기가 된 iPhone의 보기로 봐요"));
+      throw OptionRefused(phrase("값은 누른 기기에서만 보여요. iPhone에서는 금고 기기가 된 iPhone의 보기로 봐요"));
     }
     if (change.value != "remove") return {};
     return [&store = *host.vault.store, name, who] {

@@ -5,7 +5,7 @@
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/OwnerPrompt.h"
 #include "plim-host/Windows/ReviewWindows.h"
-#include "plim-host/Windows/VaultWords.h"
+#include "plim-host/Windows/Vault/VaultScreens.h"
 
 namespace plim_host {
 namespace {
@@ -33,7 +33,7 @@ class QtWindows : public HostWindows {
   QApplication app_{count_, arguments_};
   ReviewWindows review_;
   OwnerPrompt owner_;
-  VaultWords vault_;
+  VaultScreens vault_;
   std::unique_ptr<FocusTrace> trace_;
 };
 

@@ -132,12 +132,18 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
 /// A person at the screen, who does what the test says for each page.
 struct Screen : VaultWindows {
   void show(const VaultPage& page, Told told) override { pages.put({page, std::move(told)}); }
+  void browse(std::shared_ptr<const VaultBrowser>, Wanted) override {}
+  void update(std::shared_ptr<const VaultBrowser>) override {}
+  void reveal(const RevealedItem& item) override { revealed.put(item); }
+  void ask(std::shared_ptr<const KeepForm> form) override { forms.put(std::move(form)); }
   VaultPage answer(std::optional<Answer> answer) {
     auto [page, told] = pages.take().value();
     told(std::move(answer));
     return page;
   }
   Base::Mailbox<std::pair<VaultPage, Told>> pages;
+  Base::Mailbox<RevealedItem> revealed;
+  Base::Mailbox<std::shared_ptr<const KeepForm>> forms;
 };
 
 TEST_F(VaultOptionsTest, ShowTheSharedVaultsWordsOnThisScreenOnly) {
