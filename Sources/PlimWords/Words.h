@@ -21,6 +21,7 @@ extern const Table phone;
 extern const Table autoFill;
 extern const Table review;
 extern const Table windows;
+extern const Table panel;
 extern const Table vaultDesk;
 
 /// All of them. Where two tables have the same key, the earlier one counts.

@@ -143,7 +143,7 @@ void flushFolder(const Path& folder) {
   }
 }
 
-void writeFile(const Path& path, std::string_view bytes, mode_t mode) {
+void writeFile(const Path& path, std::string_view bytes, mode_t mode, Flush flush) {
   makeFolders(folderOf(path));
   Path temporary = path;
   temporary += ".new";
@@ -154,13 +154,15 @@ void writeFile(const Path& path, std::string_view bytes, mode_t mode) {
     }
     writeAll(file, bytes, temporary);
     // Before it takes the old one's place: else a power cut can leave neither.
-    if (fsync(file.get()) < 0) throw FileError("could not be flushed to the disk", temporary, errno);
+    if (flush == Flush::now && fsync(file.get()) < 0) {
+      throw FileError("could not be flushed to the disk", temporary, errno);
+    }
     if (rename(temporary.c_str(), path.c_str()) < 0) throw FileError("could not be replaced", path, errno);
   } catch (...) {
     unlink(temporary.c_str());  // a full disk is short of its room; the lock is still held
     throw;
   }
-  flushFolder(folderOf(path));
+  if (flush == Flush::now) flushFolder(folderOf(path));
 }
 
 void appendLine(const Path& path, std::string_view line) {

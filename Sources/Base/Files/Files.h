@@ -54,8 +54,9 @@ void makeFolders(const Path& folder, mode_t mode = 0777);
 
 /// Replaces the file as a whole: a reader sees the old bytes or the new ones, and a failure leaves the old. They are on
 /// the disk when this returns. Written with `mode` to "<name>.new" beside it, under a lock there, so that writers at
-/// the same time follow each other.
-void writeFile(const Path& path, std::string_view bytes, mode_t mode = 0600);
+/// the same time follow each other. With `Flush::later` a power cut may take the new bytes and the old ones.
+enum class Flush { now, later };
+void writeFile(const Path& path, std::string_view bytes, mode_t mode = 0600, Flush flush = Flush::now);
 void writeFile(const Path& path, std::string_view bytes, bool) = delete;  // it would be taken for a mode
 
 /// Writes all of the bytes to an open file. Throws FileError, which calls it `path`.

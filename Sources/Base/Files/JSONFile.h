@@ -32,10 +32,10 @@ class JSONFile {
   }
 
   /// Throws FileError; then the old file is whole. So it is when the new one would be too long to be read again.
-  void write(const T& value) const {
+  void write(const T& value, Flush flush = Flush::now) const {
     const std::string text = toJSON(value, form_).encoded({.pretty = true, .exactWholes = true});
     if (text.size() > JSON::longest) throw FileError("could not be written", path_, EFBIG);
-    writeFile(path_, text);
+    writeFile(path_, text, 0600, flush);
   }
 
   /// Reads with `start`, changes and writes under the lock "<name>.lock" beside the file, which also holds against

@@ -20,6 +20,13 @@ std::string written(Date date, std::unique_ptr<icu::DateFormat> format) {
 
 using Format = icu::DateFormat;
 
+std::tm localTime(Date date) {
+  const auto seconds = static_cast<time_t>(date.since1970);
+  std::tm local = {};
+  localtime_r(&seconds, &local);
+  return local;
+}
+
 }  // namespace
 
 std::string localText(Date date) {
@@ -27,14 +34,17 @@ std::string localText(Date date) {
 }
 
 std::string localMinute(Date date) {
-  const auto seconds = static_cast<time_t>(date.since1970);
-  std::tm local = {};
-  localtime_r(&seconds, &local);
+  const std::tm local = localTime(date);
   return fmt::format("{}/{} {:02}:{:02}", local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min);
 }
 
 std::string localDate(Date date) {
   return written(date, std::unique_ptr<Format>(Format::createDateInstance(Format::kMedium)));
+}
+
+std::string localClock(Date date) {
+  const std::tm local = localTime(date);
+  return fmt::format("{:02}:{:02}:{:02}", local.tm_hour, local.tm_min, local.tm_sec);
 }
 
 std::string localDay(Date date) {

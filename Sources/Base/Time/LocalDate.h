@@ -10,6 +10,8 @@ namespace Base {
 std::string localText(Date date);
 /// The same in numbers and without the year: "3/7 09:05".
 std::string localMinute(Date date);
+/// The time of day alone: "09:05:30".
+std::string localClock(Date date);
 /// The day alone, as their language writes it.
 std::string localDate(Date date);
 /// The same in numbers.

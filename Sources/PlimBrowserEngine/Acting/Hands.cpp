@@ -4,6 +4,8 @@
 #include "PlimBrowserEngine/Acting/Keys.h"
 #include "PlimBrowserEngine/Acting/Scripts.h"
 #include "PlimCore/Browser/BrowserErrors.h"
+#include "PlimCore/Browser/BrowserHands.h"
+#include "PlimCore/Settings/Policy.h"
 
 namespace PlimBrowserEngine {
 
@@ -41,6 +43,24 @@ std::string listOf(const JSON* choices) {
 }
 
 }  // namespace
+
+void Hands::tell(const std::string& tab, Pointer::Kind kind, int64_t count) {
+  told_({.tab = tab, .kind = kind, .count = count});
+}
+
+void Hands::tell(const std::string& tab, Pointer::Kind kind, Point at, std::optional<Point> to, Point wheel) {
+  const double width = double(policy_.browserViewportWidth), height = double(policy_.browserViewportHeight);
+  const PlimCore::BrowserHands::Viewport page{width, height};
+  Pointer step{.tab = tab, .kind = kind};
+  if (auto place = PlimCore::BrowserHands::fraction(at.x, at.y, page)) std::tie(step.x, step.y) = *place;
+  auto end = to ? PlimCore::BrowserHands::fraction(to->x, to->y, page) : std::nullopt;
+  if (end) std::tie(step.toX, step.toY) = *end;
+  if (kind == Pointer::Kind::scroll) {
+    step.dx = wheel.x / width;
+    step.dy = wheel.y / height;
+  }
+  told_(step);
+}
 
 Hands::Point Hands::originOf(const std::string& tab, const std::string& session) {
   const Tab it = tabs_.at(tab);
@@ -110,6 +130,8 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
   const Point at = aim(element, true);
   const std::string session = tabs_.at(element.tab).session;
   const std::string_view name = Base::textOf(button);
+  const Pointer::Kind once = button == PlimCore::MouseButton::right ? Pointer::Kind::rightClick : Pointer::Kind::click;
+  tell(element.tab, count > 1 ? Pointer::Kind::doubleClick : once, at);
   mouse(session, "mouseMoved", at, "none", 0);
   for (int64_t each = 1; each <= std::max<int64_t>(count, 1); each++) {
     mouse(session, "mousePressed", at, name, each);
@@ -119,11 +141,13 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
 
 void Hands::hover(const Found& element) {
   const Point at = aim(element, false);
+  tell(element.tab, Pointer::Kind::hover, at);
   mouse(tabs_.at(element.tab).session, "mouseMoved", at, "none", 0);
 }
 
 void Hands::scroll(const Found& element, double dx, double dy) {
   const Point at = aim(element, false);
+  tell(element.tab, Pointer::Kind::scroll, at, {}, {dx, dy});
   tabs_.call(tabs_.at(element.tab).session, "Input.dispatchMouseEvent",
              {{"type", "mouseWheel"}, {"x", at.x}, {"y", at.y}, {"deltaX", dx}, {"deltaY", dy}});
 }
@@ -144,6 +168,7 @@ void Hands::drag(const Found& from, const Found& to) {
   // Bringing the end into sight may have moved the start.
   const Point now = aim(from, true);
   const Point begin = now.x == start.x && now.y == start.y ? start : now;
+  tell(from.tab, Pointer::Kind::drag, begin, end);
   {
     Base::Monitor::Hold hold(monitor_);
     drags_.erase(session);
@@ -220,6 +245,7 @@ void Hands::type(const std::string& tab, const std::string& text) {
   const std::optional<PageObject> field = reader_.focused(tab);
   if (!field) throw BrowserRefused("nothing in the page has the keyboard; click the field first");
   const std::string session = tabs_.at(tab).session;
+  tell(tab, Pointer::Kind::type, static_cast<int64_t>(Base::characters(text)));
   std::string piece;
   for (char each : text) {
     if (each != '\n' && each != '\t') {
@@ -259,6 +285,7 @@ bool Hands::goThroughHistory(const std::string& session, const PlimCore::KeyComb
 
 void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
   const std::string session = tabs_.at(tab).session;
+  tell(tab, Pointer::Kind::key, 1);
   if (goThroughHistory(session, combo)) return;
   const PlimCore::KeyCombo spelled = combo.spelled();
   press(session, PlimCore::keyName(spelled.key), modifiersOf(spelled));

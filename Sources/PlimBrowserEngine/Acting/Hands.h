@@ -6,6 +6,7 @@
 
 #include "PlimBrowserEngine/Looking/PageReader.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimProtocol/Messages/Browser.h"
 
 namespace PlimBrowserEngine {
 
@@ -13,7 +14,11 @@ namespace PlimBrowserEngine {
 /// the agent reads, or TabStopped when the page is held up meanwhile. Any thread, one at a time for a tab.
 class Hands {
  public:
-  Hands(Tabs& tabs, PageReader& reader) : tabs_(tabs), reader_(reader) {}
+  /// What the hands do, for whoever watches; called as each step begins.
+  using Told = std::function<void(const PlimProtocol::BrowserPointer&)>;
+
+  Hands(Tabs& tabs, PageReader& reader, const PlimCore::Policy& policy, Told told)
+      : tabs_(tabs), reader_(reader), policy_(policy), told_(std::move(told)) {}
 
   using Found = PageReader::Found;
 
@@ -34,6 +39,10 @@ class Hands {
     double x, y;
   };
 
+  using Pointer = PlimProtocol::BrowserPointer;
+  void tell(const std::string& tab, Pointer::Kind kind, int64_t count);
+  void tell(const std::string& tab, Pointer::Kind kind, Point at, std::optional<Point> to = {}, Point wheel = {0, 0});
+
   /// Brings the element into sight and gives its middle. Throws when something lies over it.
   Point aim(const Found& element, bool toPress);
   /// Where the frame of a session begins on its page.
@@ -45,6 +54,8 @@ class Hands {
 
   Tabs& tabs_;
   PageReader& reader_;
+  const PlimCore::Policy& policy_;
+  const Told told_;
   Base::Monitor monitor_;
   std::map<std::string, Base::JSON> drags_;  // guarded by monitor_; what is dragged, by the session
 };

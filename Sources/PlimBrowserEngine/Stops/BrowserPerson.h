@@ -17,6 +17,8 @@ struct BrowserPerson {
   std::function<std::optional<PlimCore::AskChoice>(const PlimWords::Phrase& question,
                                                    const std::vector<PlimCore::AskChoice>& choices, double wait)>
       ask;
+  /// Holds the text of a private key that a page gave; the reference for it, or nothing for other texts.
+  std::function<std::optional<std::string>(const std::string& text)> holdKey;
 };
 
 }  // namespace PlimBrowserEngine

@@ -93,10 +93,24 @@ void Downloads::moveIfDone(const std::string& id) {
     Base::makeFolders(download.to->parent_path());
     move(services_.folder / id, *download.to);
     services_.log("download saved: " + download.to->string());
+    holdIfKey(download);
   } catch (const std::exception& error) {
     services_.log("download " + id + " not saved to " + download.to->string() + ": " + error.what());
     failed(download, error.what());
   }
+}
+
+void Downloads::holdIfKey(const Download& download) {
+  std::error_code none;
+  const uintmax_t size = std::filesystem::file_size(*download.to, none);
+  if (none || size > static_cast<uintmax_t>(services_.policy.vaultFileMaxBytes)) return;
+  const std::optional<std::string> text = Base::readFile(*download.to);
+  const std::optional<std::string> held = text ? services_.holdKey(*text) : std::nullopt;
+  if (!held) return;
+  const std::string name = download.to->filename().string();
+  services_.log("the private key " + name + " is held as " + *held);
+  services_.note(download.tab, name + " is a private key, which you are never shown: plim holds it as " + *held +
+                                   ", and keep_secret with that as secret puts it into the vault");
 }
 
 void Downloads::drop(const std::string& id) {

@@ -22,6 +22,7 @@ class Downloads {
     const PlimCore::Policy& policy;
     Base::Path folder;  ///< where they land; what an earlier run left there is removed
     std::function<void(const std::string& tab, std::string text)> note;
+    std::function<std::optional<std::string>(const std::string& text)> holdKey;  ///< as the person does
     std::function<void(const std::string&)> log;
   };
 
@@ -45,6 +46,8 @@ class Downloads {
   };
 
   void moveIfDone(const std::string& id);  // holding lock_
+  /// An agent may put a private key into the vault, and never reads it.
+  void holdIfKey(const Download& download);
   void failed(const Download& download, const std::string& why);
 
   const Services services_;

@@ -36,6 +36,7 @@ Stops::Stops(Tabs& tabs, const PlimCore::Policy& policy, BrowserPerson person, c
       downloads_({.policy = policy,
                   .folder = folder / "browser-downloads",
                   .note = [this](const std::string& tab, std::string text) { tabs_.note(tab, std::move(text)); },
+                  .holdKey = person_.holdKey,
                   .log = log}) {}
 
 std::optional<std::pair<std::string, PlimCore::BlockEvent>> Stops::blocked(const Connection::Event& event) {

@@ -55,8 +55,10 @@ struct Tab {
   std::vector<Stop> stops;            ///< a dialog first: it blocks the page
   std::optional<int64_t> chooser;     ///< the file field that waits for a file
   std::optional<std::string> withPerson;
-  std::set<PageNode> secrets;  ///< fields that held a password once
-  std::deque<KeptPage> pages;  ///< the newest last
+  std::set<PageNode> secrets;                ///< fields that held a password once
+  std::optional<std::string> authenticator;  ///< signs with passkeys; made with the first one that it is lent
+  std::set<std::string> lent;                ///< credentials of the vault that it has, in Base64
+  std::deque<KeptPage> pages;                ///< the newest last
 };
 
 }  // namespace PlimBrowserEngine

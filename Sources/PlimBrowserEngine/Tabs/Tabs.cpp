@@ -161,7 +161,10 @@ JSON Tabs::call(const std::string& session, std::string_view method, JSON::Objec
 }
 
 JSON Tabs::call(const std::string& session, std::string_view method, JSON::Object params, double seconds) {
-  return chrome_.connection()->call(method, std::move(params), session, seconds);
+  // A session ends with the browser that it is of: a new one would not know it.
+  const std::shared_ptr<Connection> connection = session.empty() ? chrome_.connection() : chrome_.running();
+  if (!connection) throw BrowserUnavailable("the plim browser has quit; the next call starts it again");
+  return connection->call(method, std::move(params), session, seconds);
 }
 
 void Tabs::setFrozen(const std::string& session, bool frozen) {

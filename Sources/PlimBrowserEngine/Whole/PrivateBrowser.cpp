@@ -55,8 +55,10 @@ PrivateBrowser::PrivateBrowser(Services services)
               {[this](const Connection::Event& each) { event(each); }, [this](Connection& each) { started(each); }}),
       tabs_(chrome_, services_.policy, services_.folder, services_.log),
       reader_(tabs_),
-      hands_(tabs_, reader_),
+      hands_(tabs_, reader_, services_.policy, services_.pointed),
       stops_(tabs_, services_.policy, services_.person, services_.folder, services_.log),
+      quiet_(tabs_, services_.quiet),
+      passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
       idle_("plim.idle", [this] { quitWhenIdle(); }) {}
 
 PrivateBrowser::~PrivateBrowser() {
@@ -86,6 +88,8 @@ void PrivateBrowser::event(const Connection::Event& event) {
   tabs_.event(event);
   hands_.event(event);
   stops_.event(event);
+  quiet_.event(event);
+  passkeys_.event(event);
 }
 
 void PrivateBrowser::quitWhenIdle() {
@@ -180,6 +184,7 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
   } catch (const TabStopped&) {
     // It is met below.
   }
+  services_.opened(*tab, address);
   stops_.settle(*tab);
 }
 
@@ -215,6 +220,12 @@ bool PrivateBrowser::focusLonePassword(const Place& tab) {
 
 std::optional<std::string> PrivateBrowser::reported(const PlimCore::Block& block, const std::string& tab) {
   return stops_.reported(block, tabs_.pick(tab));
+}
+
+void PrivateBrowser::lend(const PlimCore::Passkey& passkey, const std::string& pkcs8, const std::string& tab) {
+  const std::string its = tabs_.pick(tab);
+  stops_.clear(its);
+  passkeys_.lend(passkey, pkcs8, its);
 }
 
 // Looking.

@@ -2,6 +2,8 @@
 
 #include "PlimBrowserEngine/Acting/Hands.h"
 #include "PlimBrowserEngine/AgentBrowser.h"
+#include "PlimBrowserEngine/Looking/QuietPages.h"
+#include "PlimBrowserEngine/Passkeys/TabPasskeys.h"
 #include "PlimBrowserEngine/Stops/Stops.h"
 
 namespace PlimBrowserEngine {
@@ -18,6 +20,10 @@ class PrivateBrowser : public AgentBrowser {
     Base::Path folder;  ///< plim's own
     BrowserPerson person;
     std::function<void(const std::string&)> log;
+    QuietPages::Styles quiet;
+    std::function<bool(const PlimCore::Passkey&, const std::string& pkcs8)> keepPasskey;  ///< that a page has made
+    Hands::Told pointed;
+    std::function<void(const std::string& tab, const std::string& address)> opened;  ///< by an agent
   };
 
   explicit PrivateBrowser(Services services);
@@ -36,6 +42,9 @@ class PrivateBrowser : public AgentBrowser {
   void close(const std::string& tab) override;
   bool focusLonePassword(const Place& tab) override;
   std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) override;
+
+  /// Gives a tab a passkey, with its private key in PKCS#8, for one sign-in.
+  void lend(const PlimCore::Passkey& passkey, const std::string& pkcs8, const std::string& tab);
 
   std::vector<PlimCore::BrowserTabInfo> list() override;
   PlimCore::AXSnapshot read(const Place& tab) override;
@@ -60,6 +69,8 @@ class PrivateBrowser : public AgentBrowser {
   PageReader reader_;
   Hands hands_;
   Stops stops_;
+  QuietPages quiet_;
+  TabPasskeys passkeys_;
   Base::Task idle_;  // ends first
 };
 

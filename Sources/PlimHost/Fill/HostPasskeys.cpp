@@ -16,11 +16,12 @@ constexpr int64_t save = 1;
 
 }  // namespace
 
-void HostPasskeys::lend(const std::string& name, const std::string& credential, const std::string& app,
-                        const PlimCore::SecretUse& use) const {
-  const std::optional<std::string> tab = PlimCore::PlimBrowser::tab(app);
-  if (!tab) throw PlimCore::AgentError(app + " is not a plim browser tab; plim lends passkeys to its own browser only");
-  const PlimCore::PasskeyKey kept = services_.source.passkey(name, credential, use);
+void HostPasskeys::lend(const Loan& loan) {
+  const std::optional<std::string> tab = PlimCore::PlimBrowser::tab(loan.app);
+  if (!tab)
+    throw PlimCore::AgentError(loan.app + " is not a plim browser tab; plim lends passkeys to its own browser only");
+  const PlimCore::PasskeyKey kept = services_.source.passkey(
+      loan.name, loan.credential.bytes, PlimCore::SecretUse::agent(loan.at, loan.door, loan.client, false));
   services_.lend(kept.passkey, keys_.pkcs8(kept.key), *tab);
 }
 

@@ -4,8 +4,8 @@
 #include <optional>
 #include <string>
 
-#include "PlimCore/Secrets/SecretUse.h"
 #include "PlimCore/Shared/Passkey.h"
+#include "PlimMCP/PersonSteps/PasskeyLender.h"
 #include "PlimVault/Keys/CryptoPasskeyKeys.h"
 
 namespace PlimCore {
@@ -21,7 +21,7 @@ namespace plim_host {
 
 /// Passkeys between the vault and the agent browser. Agents never see a key: a tab gets it for one sign-in, and a new
 /// one that a page makes goes to the vault when the person wants that. Any thread.
-class HostPasskeys {
+class HostPasskeys : public PlimMCP::PasskeyLender {
  public:
   /// Gives a tab the private key in PKCS#8, for one sign-in.
   using Lend = std::function<void(const PlimCore::Passkey&, const std::string& pkcs8, const std::string& tab)>;
@@ -35,9 +35,7 @@ class HostPasskeys {
   };
   explicit HostPasskeys(Services services) : services_(std::move(services)) {}
 
-  /// `app` names the tab as agents do. Throws TargetError when it names none, and what the source and the tab throw.
-  void lend(const std::string& name, const std::string& credential, const std::string& app,
-            const PlimCore::SecretUse& use) const;
+  void lend(const Loan& loan) override;
   /// Waits for the person. True once the vault has it; after a failure they are asked again, with the reason, so that a
   /// site is not left with a key that nobody has.
   bool keep(const PlimCore::Passkey& passkey, const std::string& pkcs8) const;

@@ -8,6 +8,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/Date.h"
 #include "PlimCore/Shared/LogText.h"
+#include "PlimHost/Log/HostRunFile.h"
 
 namespace plim_host {
 namespace {
@@ -36,6 +37,7 @@ void logLine(std::string_view text) {
 
 void fail(std::string_view message) {
   write(stderr, timeOfDay() + " exit: " + std::string(message) + "\n");
+  HostRunFile::ended({PlimCore::HostRunMark::Failed{std::string(message)}});
   std::_Exit(2);
 }
 

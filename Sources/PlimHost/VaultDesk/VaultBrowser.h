@@ -35,6 +35,7 @@ struct VaultDeskState {
   VaultRead<std::vector<PlimCore::KeptSecret>> vault = {};
   std::vector<PlimMCP::AgentKeys::Key> keys = {};  ///< the newest first
   std::string keyNote = {};                        ///< why the last change of a key was not made
+  std::string note = {};                           ///< what the host said to the last change of an item
   bool operator==(const VaultDeskState&) const = default;
 };
 

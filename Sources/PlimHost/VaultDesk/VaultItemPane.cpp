@@ -85,7 +85,7 @@ Section agents(const VaultView& view, const VaultItem& item) {
 }  // namespace
 
 VaultPane itemPane(const VaultView& view, const PlimCore::KeptSecret& kept) {
-  VaultPane pane{.title = kept.name(), .sections = {facts(view, kept)}};
+  VaultPane pane{.title = kept.name(), .note = view.state.note, .sections = {facts(view, kept)}};
   if (kept.item.kind.isValue()) pane.sections.push_back(plainness(view, kept.item));
   pane.sections.push_back(collection(view, kept.item));
   pane.sections.push_back(agents(view, kept.item));

@@ -65,7 +65,7 @@ struct VaultPane {
   };
 
   std::string title;
-  std::string note = {};  ///< why the last change was not made
+  std::string note = {};  ///< what came of the last change, where that needs words
   std::vector<Section> sections = {};
 };
 

@@ -23,13 +23,13 @@ using PlimProtocol::StreamQuality;
 using PlimProtocol::JSONWire::decode;
 using PlimProtocol::JSONWire::encode;
 
-namespace {
-
 PlimCore::Policy::Quality numbersOf(StreamQuality quality, const PlimCore::Policy& policy) {
   const auto place = static_cast<size_t>(quality);
   if (place < policy.qualities.size()) return policy.qualities[place];
   return {policy.hostCaptureScale, policy.hostBitrateKbps};
 }
+
+namespace {
 
 std::string settings(const Host& host) {
   return encode(HostSettings{host.quality, numbersOf(host.quality, host.policy).kbps, host.policy.hostFPS});

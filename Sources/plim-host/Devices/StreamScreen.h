@@ -11,6 +11,9 @@
 
 namespace plim_host {
 
+/// What a quality stands for.
+PlimCore::Policy::Quality numbersOf(PlimProtocol::StreamQuality quality, const PlimCore::Policy& policy);
+
 /// The person's desktop on their devices. It outlives the loop's run.
 class StreamScreen final : public DeviceScreen {
  public:

@@ -7,6 +7,7 @@
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/HostRecords.h"
+#include "plim-host/Host/HostReports.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
 #include "plim-host/Loop/AgentSeen.h"
@@ -24,8 +25,8 @@ std::optional<PlimCore::Arbiter::Apps> allowedApps(const Launch& launch) {
 
 }  // namespace
 
-AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostRecords& records, PersonAnswers& answers,
-                     AgentDesktop& desktop)
+AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& reports, HostRecords& records,
+                     PersonAnswers& answers, AgentDesktop& desktop)
     : wasStopped(StopFile::load()),
       log({secrets.filter, records.deeds, *secrets.filter.parts().uses,
            [post = ground.post](AgentSight sight) { post(agentSeen(std::move(sight))); }}),
@@ -35,7 +36,8 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostRecords& re
             .appsNote = ground.launch.agentAppsNote,
             .home = Base::homeFolder().string(),
             .agentsStopped = wasStopped},
-           {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, secrets.filter, settings, {}}),
+           {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, secrets.filter, settings,
+            [&reports](const PlimCore::HumanTouch& touch) { reports.traces.add(touch); }}),
       person(Desktop::watchPerson([this] { core.noteHumanInput(); })) {}
 
 AgentCore::~AgentCore() { ShellRun::endAll(); }

@@ -10,13 +10,14 @@ namespace plim_host {
 
 struct AgentDesktop;
 struct HostRecords;
+struct HostReports;
 struct HostSecrets;
 struct PersonAnswers;
 
 /// Decides what agents may do, and orders and records it. Shell commands that still run end with it.
 struct AgentCore : Capability {
-  AgentCore(const Ground& ground, HostSecrets& secrets, HostRecords& records, PersonAnswers& answers,
-            AgentDesktop& desktop);
+  AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& reports, HostRecords& records,
+            PersonAnswers& answers, AgentDesktop& desktop);
   ~AgentCore() override;
 
   void equip(PlimMCP::RunnerServices& tools) override;

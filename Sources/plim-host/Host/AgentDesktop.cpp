@@ -12,7 +12,7 @@ namespace plim_host {
 
 AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAnswers& answers)
     : desktop(ground.policy),
-      browser(ground, answers, desktop),
+      browser(ground, secrets, answers, desktop),
       reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine}),
       input(*desktop.input, ground.policy),
       sink({ground.policy, secrets.filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard,
@@ -33,6 +33,9 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
   secrets.vault.lockWith(*desktop.session);
 }
 
-void AgentDesktop::equip(PlimMCP::RunnerServices& tools) { tools.observer = &observer; }
+void AgentDesktop::equip(PlimMCP::RunnerServices& tools) {
+  tools.observer = &observer;
+  tools.passkeys = &browser.passkeys;
+}
 
 }  // namespace plim_host

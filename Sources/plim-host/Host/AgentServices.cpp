@@ -4,6 +4,7 @@
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/ShellRun.h"
+#include "PlimHost/Updates/AppUpdater.h"
 #include "PlimMCP/Dispatch/AgentTools.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Runner/Observer.h"
@@ -17,6 +18,7 @@
 #include "plim-host/Host/FileExchange.h"
 #include "plim-host/Host/HostFill.h"
 #include "plim-host/Host/HostRecords.h"
+#include "plim-host/Host/HostReports.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
 #include "plim-host/Loop/Host.h"
@@ -53,10 +55,11 @@ struct Door {
 struct AgentServices::Parts {
   const Ground ground;
   HostSecrets secrets{ground};
+  HostReports reports{ground, secrets};
   HostRecords records{ground, secrets.filter};
-  PersonAnswers answers{ground, secrets, records.cards};
+  PersonAnswers answers{ground, secrets, reports, records.cards};
   AgentDesktop desktop{ground, secrets, answers};
-  AgentCore core{ground, secrets, records, answers, desktop};
+  AgentCore core{ground, secrets, reports, records, answers, desktop};
   Credentials credentials{ground, secrets, answers, records.cards};
   FileExchange files{ground};
   HostFill fill{ground, secrets, answers, desktop, language()};
@@ -65,6 +68,7 @@ struct AgentServices::Parts {
   const std::vector<Capability*> capabilities = {
       &secrets,      //
       &records,      //
+      &reports,      //
       &answers,      //
       &desktop,      //
       &core,         //
@@ -72,6 +76,7 @@ struct AgentServices::Parts {
       &files,        //
   };
 
+  const AppUpdater updater{ground.web};
   PlimMCP::ClientNames names;
   std::unique_ptr<Door> local, remote;
 
@@ -149,7 +154,8 @@ Host AgentServices::host() {
           .input = &it.desktop.input,
           .remoteDoor = {.open = it.ground.launch.mcpRemotePort != 0},
           .countSignIns = [&it] { return static_cast<int64_t>(it.credentials.grantFile.load().size()); },
-          .history = it.records.history()};
+          .history = it.records.history(),
+          .update = {.updater = &it.updater}};
 }
 
 }  // namespace plim_host

@@ -6,14 +6,16 @@
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "plim-host/Devices/ConfirmCards.h"
+#include "plim-host/Host/HostReports.h"
 #include "plim-host/Host/HostSecrets.h"
 
 namespace plim_host {
 
-PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, PlimCore::CardAnswers& history)
+PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, HostReports& reports,
+                             PlimCore::CardAnswers& history)
     : yeses(ground.clock, ground.policy, logLine),
       queue({ground.policy, ground.web, ground.clock, ground.wall, ground.folder / "approval-queue.json",
-             Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json", logLine, [](const auto&...) {}}),
+             Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json", logLine, reports.observe()}),
       confirmer({.policy = ground.policy,
                  .clock = ground.clock,
                  .filter = secrets.filter,

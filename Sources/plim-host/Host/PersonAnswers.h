@@ -9,12 +9,13 @@
 
 namespace plim_host {
 
+struct HostReports;
 struct HostSecrets;
 
 /// How the person is asked, and what they answered and no call has used yet. Open cards end with it.
 struct PersonAnswers : Capability {
   /// `history` keeps what was answered.
-  PersonAnswers(const Ground& ground, const HostSecrets& secrets, PlimCore::CardAnswers& history);
+  PersonAnswers(const Ground& ground, const HostSecrets& secrets, HostReports& reports, PlimCore::CardAnswers& history);
 
   void equip(PlimMCP::RunnerServices& tools) override;
 

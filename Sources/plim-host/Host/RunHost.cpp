@@ -1,5 +1,7 @@
 #include "plim-host/Host/RunHost.h"
 
+#include "Desktop/Picture.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Door/MCPListener.h"
 #include "PlimHost/Door/RemoteDoorFile.h"
@@ -13,41 +15,56 @@
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/EndWatch.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostLoop.h"
+#include "plim-host/MenuBar/MenuBar.h"
+#include "plim-host/MenuBar/VaultFace.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
-#include "plim-host/OwnWindows/MainWindows.h"
+#include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/StartWatch.h"
+#include "plim-host/Updates/Updates.h"
 
 namespace plim_host {
 namespace {
 
 std::string addressOf(uint16_t port) { return "http://127.0.0.1:" + std::to_string(port) + "/mcp"; }
 
-/// Without one the windows' library would end the program.
-bool hasDisplay() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); }
+/// Missing where there can be none. Without a display their library would end the program.
+std::unique_ptr<HostWindows> windowsOf(const Host& host) {
+  if (!host.launch.on(PlimCore::LaunchSwitch::menuBar) || host.desktop.windows->displays().empty()) return nullptr;
+  try {
+    return HostWindows::open();
+  } catch (const std::exception& error) {
+    logLine(std::string("no windows: ") + error.what());
+    return nullptr;
+  }
+}
 
 /// Windows belong on the main thread, so the loop has one of its own.
-void runWithWindows(HostLoop& loop, Host& host) {
-  MainWindows windows;
+void runWithWindows(HostLoop& loop, Host& host, HostWindows& windows) {
   const System::OwnerCheck check;
-  host.ownScreen = OwnScreen{
-      .words = [&]() -> VaultWindows& { return windows.opened().vaultWindows(); },
-      .confirm =
-          [&](const std::string& reason) { return MacOwner(check, windows.opened().ownerWindows()).confirm(reason); }};
+  MacOwner owner(check, windows.ownerWindows(), host.language);
+  host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
+                             .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
+  MenuBar menuBar(host, windows.menuWindows(), owner);
+  VaultFace vault(host);
+  host.ownScreen->commands[MenuCommand::quit] = [&](Host& host) { stop([&] { loop.end(); }).handle(host); };
   Base::Task running("plim.loop", [&] {
     loop.run(host);
     host.work.end();
     windows.end();
   });
-  windows.serve();
+  windows.run();
   running.join();
 }
 
 }  // namespace
 
 void runHost(const Launch& launch) {
+  // What draws pictures and windows takes the first thread that uses it for the one of the windows.
+  if (launch.on(PlimCore::LaunchSwitch::menuBar)) Desktop::Picture(1, 1).png();
   HostLoop loop;
   Post post = loop.post();
   EndWatch endWatch;
@@ -86,10 +103,11 @@ void runHost(const Launch& launch) {
   host.screen = &screen;
   refreshOptions(host);
   devices.joins(host);
+  beginUpdates(host);
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
-  if (host.vault.shared && launch.on(PlimCore::LaunchSwitch::menuBar) && hasDisplay()) {
-    runWithWindows(loop, host);
+  if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {
+    runWithWindows(loop, host, *windows);
   } else {
     loop.run(host);
   }

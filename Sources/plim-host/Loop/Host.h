@@ -32,6 +32,7 @@
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Loop/UnlockState.h"
+#include "plim-host/Loop/UpdateWatch.h"
 #include "plim-host/Loop/VaultCheck.h"
 
 namespace PlimCore {
@@ -63,6 +64,7 @@ struct Launch;
 struct HostVault;
 struct Pushes;
 class VaultWindows;
+enum class MenuCommand;
 
 /// A connected device that may work with the host.
 struct Client {
@@ -107,6 +109,8 @@ struct LastAgent {
 struct OwnScreen {
   std::function<VaultWindows&()> words;
   std::function<std::optional<std::string>(const std::string& reason)> confirm;  ///< gives why not
+  /// What the rows of the panel do, on the loop. A row without an entry is not shown.
+  std::map<MenuCommand, std::function<void(Host&)>> commands = {};
 };
 
 struct AgentLine {
@@ -174,10 +178,15 @@ struct Host {
   std::function<int64_t()> countSignIns = [] { return 0; };  ///< those that stand
 
   std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
+  /// Told after each event: what this desktop's own windows show is compared there, and drawn anew where it differs.
+  std::vector<std::function<void(const Host&)>> faces = {};
+  bool macWatching = false;  ///< this desktop's own window shows the agents' tab
+  int64_t menuAnswered = 0;  ///< picks in those windows that wait for an answer, and have it
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
   bool fills = false;  ///< the programs that fill forms are answered
   HostHistory history = {};
+  UpdateWatch update = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
 

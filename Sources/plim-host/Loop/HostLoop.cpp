@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/HostRunFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Loop/Host.h"
@@ -10,9 +11,15 @@
 namespace plim_host {
 
 void HostLoop::run(Host& host) {
+  auto show = [&] {
+    for (const auto& face : host.faces) Base::runGuarded("windows", [&] { face(host); });
+  };
+  show();
   while (std::optional<Event> event = events_.take()) {
-    timed(*event, host.policy, Base::monotonicClock(),
-          [&] { Base::runGuarded(event->name, [&] { event->handle(host); }); });
+    timed(*event, host.policy, Base::monotonicClock(), [&] {
+      Base::runGuarded(event->name, [&] { event->handle(host); });
+      show();
+    });
   }
 }
 
@@ -34,6 +41,7 @@ Event stop(std::function<void()> end) {
   return {"stop", [end = std::move(end)](Host& host) {
             if (!host.roster.stop()) return;
             logLine("stopping");
+            HostRunFile::ended({PlimCore::HostRunMark::Stopped()});
             if (host.clients.empty()) return end();
             host.broadcast(PlimProtocol::MessageKind::goodbye, PlimProtocol::JSONWire::encode(stopGoodbye()));
             host.goodbye = host.timer.after(host.policy.goodbyeFlush, end);

@@ -10,7 +10,7 @@ const HostOptionEntries& optionBook() {
     HostOptionEntries book;
     for (auto list : {screenOptions, agentOptions, shellOptions, signInOptions, secretOptions, historyOptions,
                       vaultItemOptions, sharedVaultOptions, vaultOptions, vaultHealthOptions, fillOptions,
-                      browserOptions, fileOptions, macOptions, trailOptions, advancedOptions}) {
+                      browserOptions, fileOptions, macOptions, updateOptions, trailOptions, advancedOptions}) {
       std::ranges::move(list(), std::back_inserter(book));
     }
     return book;

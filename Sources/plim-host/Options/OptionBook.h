@@ -22,6 +22,7 @@ HostOptionEntries fillOptions();
 HostOptionEntries browserOptions();
 HostOptionEntries fileOptions();
 HostOptionEntries macOptions();
+HostOptionEntries updateOptions();
 HostOptionEntries trailOptions();
 HostOptionEntries advancedOptions();
 

@@ -13,6 +13,7 @@
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
+#include "plim-host/Options/VaultDialogs.h"
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/Start/LaunchFile.h"
 
@@ -159,18 +160,17 @@ std::vector<HostOption> itemRows(const Host& host, Lang lang) {
 }
 
 HostOptionEntry itemsEntry() {
-  auto later = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
+  auto later = [](Host& host, const ChangeOption& change, const std::string& who, const OptionAsker& asker) -> Work {
     const std::string name = change.id.substr(change.id.find('.') + 1);
-    if (change.value == HostOption::shows) {
-      throw OptionRefused(phrase("값은 누른 기기에서만 보여요. iPhone에서는 금고 기기가 된 iPhone의 보기로 봐요"));
-    }
+    if (change.value == HostOption::shows) return showingValue(host, name, who, asker);
+    if (change.value == HostOption::opens) return openingNote(host, name, who, asker);
     if (change.value != "remove") return {};
     return [&store = *host.vault.store, name, who] {
       store.remove(name);
       logLine("vault: removed " + name + " by " + who);
     };
   };
-  return {.id = "vault", .rows = itemRows, .later = later, .many = true};
+  return {.id = "vault", .rows = itemRows, .laterFor = later, .many = true};
 }
 
 // What agents may do with each.

@@ -1,5 +1,6 @@
 #include "plim-host/Options/VaultReads.h"
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultPlaces.h"
@@ -26,6 +27,7 @@ void take(Host& host, const VaultSnapshot& snapshot) {
   shown.reading--;
   if (shown.snapshot == snapshot) return;
   shown.snapshot = snapshot;
+  shown.changes++;
   refreshFillIDs(host);
   host.work.start([&store = *host.vault.store] {
     try {
@@ -114,6 +116,15 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
     if (refused) throw OptionRefused(*refused);
   };
   readVault(host, VaultJob{asker, work, plainly(languageOf(host, asker))});
+}
+
+void shelve(Host& host, const std::vector<std::string>& names, const std::optional<std::string>& collection,
+            const std::string& who) {
+  auto work = [&store = *host.vault.store, names, collection, who] {
+    PlimCore::shelve(store, names, collection);
+    logLine("vault: " + Base::joined(names, ", ") + " moved to " + collection.value_or("no group") + " by " + who);
+  };
+  readVault(host, VaultJob{{}, work, plainly(host.language)});
 }
 
 void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::string& who, const OptionAsker& asker) {

@@ -11,6 +11,7 @@ class Apps;
 
 namespace plim_host {
 
+class MenuWindows;
 class OwnerWindows;
 class ReviewAlerts;
 class VaultWindows;
@@ -41,6 +42,7 @@ class HostWindows {
   /// From any thread.
   virtual void end() = 0;
 
+  virtual MenuWindows& menuWindows() = 0;
   virtual ReviewAlerts& reviewAlerts() = 0;
   virtual OwnerWindows& ownerWindows() = 0;
   virtual VaultWindows& vaultWindows() = 0;

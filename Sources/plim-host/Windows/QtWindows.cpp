@@ -4,6 +4,7 @@
 #include "plim-host/Windows/FocusTrace.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/OwnerPrompt.h"
+#include "plim-host/Windows/Panel/MenuItem.h"
 #include "plim-host/Windows/ReviewWindows.h"
 #include "plim-host/Windows/Vault/VaultScreens.h"
 
@@ -19,6 +20,7 @@ class QtWindows : public HostWindows {
 
   void run() override { QApplication::exec(); }
   void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }
+  MenuWindows& menuWindows() override { return menu_; }
   ReviewAlerts& reviewAlerts() override { return review_; }
   OwnerWindows& ownerWindows() override { return owner_; }
   VaultWindows& vaultWindows() override { return vault_; }
@@ -31,6 +33,7 @@ class QtWindows : public HostWindows {
   char* arguments_[2] = {name_, nullptr};
   int count_ = 1;
   QApplication app_{count_, arguments_};
+  MenuItem menu_;
   ReviewWindows review_;
   OwnerPrompt owner_;
   VaultScreens vault_;

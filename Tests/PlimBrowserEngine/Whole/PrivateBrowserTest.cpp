@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 
+#include "Base/Text/Coding.h"
 #include "Fakes/Eventually.h"
 #include "Fakes/PlainFilter.h"
 #include "Fakes/WebServer.h"
@@ -47,7 +48,10 @@ class PrivateBrowserTest : public testing::Test {
   TestHost host;
   TestPainter painter;
   PlainFilter filter;
+  std::string styles;
   std::vector<std::string> log;
+  std::vector<std::pair<PlimCore::Passkey, std::string>> made;
+  std::vector<PlimProtocol::BrowserPointer> steps;
   std::mutex lock;
   const Base::Path folder = Base::homeFolder() / testing::UnitTest::GetInstance()->current_test_info()->name();
   WebServer server{[this](const WebServer::Request& request) -> WebServer::Answer {
@@ -58,20 +62,37 @@ class PrivateBrowserTest : public testing::Test {
     }
     return {.body = page->second, .headers = {{"Content-Type", "text/html; charset=utf-8"}}};
   }};
-  std::unique_ptr<PrivateBrowser> browser = made();
+  std::unique_ptr<PrivateBrowser> browser = start();
 
-  std::unique_ptr<PrivateBrowser> made() {
+  std::unique_ptr<PrivateBrowser> start() {
     return std::make_unique<PrivateBrowser>(PrivateBrowser::Services{
         .host = host,
         .painter = painter,
         .policy = policy,
         .folder = folder,
         .person = {.way = [this](const auto& block) { return PlimCore::BlockRule::way(block, rules, false); },
-                   .ask = [this](const auto&, const auto&, double) { return says; }},
-        .log = [this](const std::string& line) {
-          std::lock_guard hold(lock);
-          log.push_back(line);
-        }});
+                   .ask = [this](const auto&, const auto&, double) { return says; },
+                   .holdKey = [](const std::string& text) -> std::optional<std::string> {
+                     return text.starts_with("KEY") ? std::optional("{{secret:1}}") : std::nullopt;
+                   }},
+        .log =
+            [this](const std::string& line) {
+              std::lock_guard hold(lock);
+              log.push_back(line);
+            },
+        .quiet = [this](std::string_view) { return styles; },
+        .keepPasskey =
+            [this](const PlimCore::Passkey& passkey, const std::string& key) {
+              std::lock_guard hold(lock);
+              made.emplace_back(passkey, key);
+              return true;
+            },
+        .pointed =
+            [this](const PlimProtocol::BrowserPointer& step) {
+              std::lock_guard hold(lock);
+              steps.push_back(step);
+            },
+        .opened = [](const auto&, const auto&) {}});
   }
 
   void show(const std::string& html, const std::string& tab = "m1") {
@@ -206,6 +227,81 @@ TEST_F(PrivateBrowserTest, FollowsTheWindowOfASignInUntilItCloses) {
   EXPECT_THAT(focus->notes[0], testing::AllOf(HasSubstr("closed itself at"), Not(HasSubstr("s3cret"))));
 }
 
+TEST_F(PrivateBrowserTest, TellsWhatItsHandsDo) {
+  show(R"(<body style="margin:0;height:3000px"><div id=box role=button aria-label=Box
+    style="position:absolute;left:0;top:0;width:640px;height:400px" onmouseover="document.title = 'over'"
+    onclick="document.title = 'clicked'" oncontextmenu="document.title = 'menu'"></div>)");
+  browser->hover(find("Box"));
+  EXPECT_EQ(browser->focus("m1")->window, "over");
+  browser->click(find("Box"), PlimCore::MouseButton::right, 1);
+  EXPECT_EQ(browser->focus("m1")->window, "menu");
+  browser->scroll(find("Box"), 0, 400);
+  browser->key(PlimCore::KeyCombo{.key = "end"}, "m1");
+  using Pointer = PlimProtocol::BrowserPointer;
+  using Kind = Pointer::Kind;
+  EXPECT_THAT(steps, ElementsAre(Pointer{.tab = "m1", .kind = Kind::hover, .x = 0.25, .y = 0.25},
+                                 Pointer{.tab = "m1", .kind = Kind::rightClick, .x = 0.25, .y = 0.25},
+                                 Pointer{.tab = "m1", .kind = Kind::scroll, .x = 0.25, .y = 0.25, .dx = 0, .dy = 0.5},
+                                 Pointer{.tab = "m1", .kind = Kind::key, .count = 1}));
+}
+
+TEST_F(PrivateBrowserTest, HidesWhatTheListSays) {
+  styles = ".ad{display:none!important}";
+  show("<p class=ad>Buy</p><p>Read</p>");
+  EXPECT_THAT(outline(), testing::AllOf(HasSubstr("Read"), Not(HasSubstr("Buy"))));
+}
+
+TEST_F(PrivateBrowserTest, HoldsAPrivateKeyThatAPageGives) {
+  rules.download = PlimCore::DownloadRule::save;
+  pages["/id.bin"] = "KEY";
+  show("<a href=/id.bin download>Get</a>");
+  click("Get");
+  std::vector<std::string> notes;
+  EXPECT_TRUE(eventually([&] {
+    const auto focus = browser->focus("m1");
+    notes.insert(notes.end(), focus->notes.begin(), focus->notes.end());
+    return notes.size() == 2;
+  }));
+  EXPECT_THAT(notes.back(), HasSubstr("{{secret:1}}"));
+}
+
+/// Where a page may use passkeys: a host with a name.
+constexpr std::string_view passkeyPage = R"html(<button onclick="sign()">Sign in</button>
+  <button onclick="make()">Make</button><script>
+  const bytes = text => new TextEncoder().encode(text)
+  const tell = call => call.then(it => document.title = it.id, error => document.title = error.name)
+  const sign = () => tell(navigator.credentials.get({publicKey: {challenge: bytes('c'), rpId: 'localhost', timeout: 500}}))
+  const make = () => tell(navigator.credentials.create({publicKey: {challenge: bytes('c'), rp: {name: 'Shop'},
+    user: {id: bytes('7'), name: 'ann', displayName: 'Ann'}, pubKeyCredParams: [{type: 'public-key', alg: -7}],
+    authenticatorSelection: {residentKey: 'required'}}}))
+  </script>)html";
+
+TEST_F(PrivateBrowserTest, LendsAPasskeyForOneSignIn) {
+  pages["/login"] = passkeyPage;
+  browser->open(server.address() + "/login", "m1");
+  const std::string key = *Base::fromBase64(
+      "MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgmzKSlqpEOsrIW6YqF5HbRE8s/"
+      "Aha+Q5xeEmCWCaCckGhRANCAAREr3QLiaryejAryK2ZVntdp23TXzPXvT4/aD/"
+      "NRsJQ69yIYJ2LHdOhnXW0mwnIMoiC9GwhWKGsuZFSXLextpH4");
+  browser->lend({"localhost", "ann", {"credential-1"}, {"7"}}, key, "m1");
+  click("Sign in");
+  EXPECT_TRUE(eventually([&] { return browser->focus("m1")->window == Base::base64URL("credential-1"); }));
+  auto isLogged = [&](const std::string& line) {
+    std::lock_guard hold(lock);
+    return std::ranges::count(log, line) == 1;
+  };
+  EXPECT_TRUE(eventually([&] { return isLogged("passkey taken back from tab m1: it signed in on localhost"); }));
+  click("Sign in");
+  EXPECT_TRUE(eventually([&] { return browser->focus("m1")->window == "NotAllowedError"; }));
+
+  click("Make");
+  EXPECT_TRUE(eventually([&] { return isLogged("passkey localhost made in tab m1: kept in the vault"); }));
+  ASSERT_EQ(made.size(), 1U);
+  EXPECT_EQ(made[0].first.user, "ann");
+  EXPECT_EQ(made[0].first.userHandle.bytes, "7");
+  EXPECT_EQ(browser->focus("m1")->window, Base::base64URL(made[0].first.credential.bytes));
+}
+
 TEST_F(PrivateBrowserTest, StartsAgainAfterItWasKilledAndTellsWhatIsLost) {
   show("<p>here</p>");
   kill(process(), SIGKILL);
@@ -225,7 +321,7 @@ TEST_F(PrivateBrowserTest, KeepsSignInsAndNoProcess) {
   const pid_t first = process();
   browser.reset();
   EXPECT_NE(kill(first, 0), 0);
-  browser = made();
+  browser = start();
   show("<p id=p></p><script>p.textContent = document.cookie</script>");
   EXPECT_THAT(outline(), HasSubstr("who=ann"));
 }

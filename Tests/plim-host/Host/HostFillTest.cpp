@@ -119,7 +119,7 @@ TEST_F(FillAnswersTest, HandOutWhatTheOwnerAgreedTo) {
 struct HostPasskeysTest : FillAnswersTest {
   const PlimCore::Passkey passkey{"a.com", "me", {"id"}, {"user"}};
   std::string lent;
-  const HostPasskeys passkeys{
+  HostPasskeys passkeys{
       {filter, *vault.store, confirmer, session.policy,
        [this](const auto&, const std::string& pkcs8, const std::string& tab) { lent = tab + " " + keys.raw(pkcs8); }}};
   bool press(int64_t card, int64_t button) {
@@ -134,11 +134,17 @@ TEST_F(HostPasskeysTest, KeepWhatThePersonWantsAndLendItToTabs) {
   EXPECT_TRUE(press(0, 1));
   keeping.join();
   EXPECT_TRUE(kept);
-  EXPECT_THROW(passkeys.lend("a.com", "id", "plim.browser/t1", PlimCore::SecretUse::person()), PlimCore::VaultLocked);
+  PlimMCP::PasskeyLender::Loan loan{"a.com",
+                                    {"id"},
+                                    "plim.browser/t1",
+                                    PlimCore::SignInPlace::page(*PlimCore::WebOrigin::of("https://a.com")),
+                                    PlimCore::AgentDoor::local};
+  EXPECT_THROW(passkeys.lend(loan), PlimCore::VaultLocked);
   vault.gate->open();
-  passkeys.lend("a.com", "id", "plim.browser/t1", PlimCore::SecretUse::person());
+  passkeys.lend(loan);
   EXPECT_EQ(lent, "t1 " + key);
-  EXPECT_THROW(passkeys.lend("a.com", "id", "org.other", PlimCore::SecretUse::person()), PlimCore::AgentError);
+  loan.app = "org.other";
+  EXPECT_THROW(passkeys.lend(loan), PlimCore::AgentError);
 }
 
 TEST_F(HostPasskeysTest, AskAgainAfterAFailure) {

@@ -70,14 +70,20 @@ void MacActionStyle::setKind(Kind kind) {
 }
 
 void MacActionStyle::paintEvent(QPaintEvent*) {
-  const bool filled = kind_ == Kind::primary && isEnabled();
+  const bool filled = (kind_ == Kind::primary || kind_ == Kind::warning) && isEnabled();
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
   if (isDown()) painter.setOpacity(pressedOpacity);
-  painter.setPen(Qt::NoPen);
-  painter.setBrush(QColor(filled ? Shade::mint : Shade::raised));
-  painter.drawRoundedRect(rect(), corner, corner);
-  painter.setPen(QColor(filled ? Shade::onMint : isEnabled() ? Shade::text : Shade::tertiary));
+  if (kind_ == Kind::outlined) {
+    painter.setPen(QColor(Shade::strongLine));
+    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), corner, corner);
+  } else {
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(!filled ? Shade::raised : kind_ == Kind::warning ? Shade::amber : Shade::mint));
+    painter.drawRoundedRect(rect(), corner, corner);
+  }
+  const QRgb onFill = kind_ == Kind::warning ? Shade::onAmber : Shade::onMint;
+  painter.setPen(QColor(filled ? onFill : isEnabled() ? Shade::text : Shade::tertiary));
   painter.drawText(rect(), Qt::AlignCenter, text());
   if (!hasFocus()) return;
   painter.setPen(QPen(QColor(filled ? Shade::text : Shade::mint), 2));

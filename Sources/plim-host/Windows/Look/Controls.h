@@ -9,10 +9,15 @@
 
 namespace plim_host {
 
-/// The one button of the host's windows; the filled one is the main action.
+/// The one button of the host's windows.
 class MacActionStyle : public QPushButton {
  public:
-  enum class Kind { primary, secondary };
+  enum class Kind {
+    primary,  ///< the main action
+    secondary,
+    outlined,  ///< on a card that tells of something, where it is not to catch the eye
+    warning    ///< stops what goes on now
+  };
   enum class Size { small, regular };
   MacActionStyle(const std::string& title, Kind kind, Size size = Size::regular, std::function<void()> pressed = {});
 

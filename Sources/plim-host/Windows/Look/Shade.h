@@ -18,4 +18,10 @@ inline constexpr QRgb onAmber = qRgb(42, 26, 0);
 inline constexpr QRgb line = qRgb(42, 46, 53);
 inline constexpr QRgb strongLine = qRgb(58, 63, 71);
 
+/// What is seen of a colour that is not wholly opaque, from 0 to 1, over another.
+constexpr QRgb over(QRgb color, double opacity, QRgb below) {
+  auto mixed = [=](int (*part)(QRgb)) { return int(part(color) * opacity + part(below) * (1 - opacity) + 0.5); };
+  return qRgb(mixed(qRed), mixed(qGreen), mixed(qBlue));
+}
+
 }  // namespace plim_host::Shade

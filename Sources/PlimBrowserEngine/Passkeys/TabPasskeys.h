@@ -1,0 +1,42 @@
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <string>
+
+#include "PlimBrowserEngine/Tabs/Tabs.h"
+#include "PlimCore/Shared/Passkey.h"
+
+namespace PlimBrowserEngine {
+
+/// Passkeys in tabs: one of the vault's goes into a tab for a single sign-in, and a new one that a page makes is handed
+/// out and does not stay. Any thread.
+class TabPasskeys {
+ public:
+  struct Services {
+    const PlimCore::Policy& policy;
+    /// Keeps what a page has made, with its private key in PKCS#8; false when it was not kept. It may wait long.
+    std::function<bool(const PlimCore::Passkey&, const std::string& pkcs8)> keep;
+    std::function<void(const std::string&)> log;
+  };
+
+  TabPasskeys(Tabs& tabs, Services services) : tabs_(tabs), services_(std::move(services)) {}
+
+  /// The tab has it until a page has signed in with it, or some minutes. Throws when it did not go in.
+  void lend(const PlimCore::Passkey& passkey, const std::string& pkcs8, const std::string& tab);
+  void event(const Connection::Event& event);
+
+ private:
+  /// What signs in the tab in place of the machine's own keys; made when there is none.
+  std::string authenticator(const std::string& tab);
+  void takeBack(const std::string& credential, const std::string& tab, const std::string& why);
+  void remove(const std::string& credential, const Tab& tab, const std::string& why);
+  void made(const Base::JSON& credential, const Tab& tab);
+
+  Tabs& tabs_;
+  const Services services_;
+  std::mutex making_;
+  Base::Tasks work_{"plim.passkeys"};  // ends first
+};
+
+}  // namespace PlimBrowserEngine

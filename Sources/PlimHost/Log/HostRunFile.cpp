@@ -1,0 +1,64 @@
+#include "PlimHost/Log/HostRunFile.h"
+
+#include <unistd.h>
+
+#include <mutex>
+
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Log/Log.h"
+
+namespace plim_host::HostRunFile {
+namespace {
+
+using PlimCore::HostRunMark;
+
+struct Mark {
+  std::mutex lock;
+  std::optional<HostRunMark> mine;  // guarded by lock, as the file
+};
+Mark& mark() {
+  static auto* const mark = new Mark;  // a run that fails marks its end at any time
+  return *mark;
+}
+
+Base::JSONFile<HostRunMark> file() { return PlimCore::PlimFolder::file<HostRunMark>("host-run.json"); }
+
+template <class Change>
+void change(Change change) {
+  std::lock_guard hold(mark().lock);
+  std::optional<HostRunMark>& mine = mark().mine;
+  if (!mine) return;
+  change(*mine);
+  try {
+    file().write(*mine, Base::Flush::later);  // a lost mark is no harm
+  } catch (const std::exception& error) {
+    logLine(std::string("pulse: host-run.json not written (") + error.what() + ")");
+  }
+}
+
+}  // namespace
+
+std::optional<HostRunMark> begin(double now) {
+  std::optional<HostRunMark> last;
+  try {
+    last = file().read();
+  } catch (const std::exception& error) {
+    logLine(std::string("pulse: host-run.json unreadable (") + error.what() + "); how the last run ended is not known");
+  }
+  {
+    std::lock_guard hold(mark().lock);
+    mark().mine = HostRunMark{.pid = getpid()};
+  }
+  change([&](HostRunMark& mine) { mine.started = mine.lastAlive = now; });
+  return last;
+}
+
+void alive(double now) {
+  change([&](HostRunMark& mine) { mine.lastAlive = now; });
+}
+
+void ended(HostRunMark::End end) {
+  change([&](HostRunMark& mine) { mine.end = std::move(end); });
+}
+
+}  // namespace plim_host::HostRunFile

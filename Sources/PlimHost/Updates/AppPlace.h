@@ -1,0 +1,28 @@
+#pragma once
+
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "Base/Files/Files.h"
+
+/// Puts the application where applications lie.
+namespace plim_host::AppPlace {
+
+struct Failed : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+/// The machine's folder of applications when the person may write there, else the one in their home.
+Base::Path destination(const Base::Path& home, bool applicationsWritable, const std::string& name);
+
+// All throw Failed.
+
+/// Copies the application; one that is there already goes to the trash.
+void copy(const Base::Path& source, const Base::Path& target);
+/// Starts the application once that process has ended; returns at once.
+void reopen(const Base::Path& application, pid_t after);
+/// Runs a program to its end.
+void tool(const std::string& program, const std::vector<std::string>& arguments);
+
+}  // namespace plim_host::AppPlace

@@ -1,0 +1,65 @@
+#include "plim-host/MenuBar/MenuBar.h"
+
+#include "Desktop/Session/Session.h"
+#include "PlimHost/Owner/MacOwner.h"
+#include "PlimHost/Service/ServiceCommands.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
+#include "plim-host/MenuBar/MenuPages.h"
+#include "plim-host/MenuBar/MenuPicks.h"
+
+namespace plim_host {
+namespace {
+
+constexpr double secondsForTray = 15;
+
+Event commandPicked(MenuCommand command) {
+  return {"menu command", [=](Host& host) {
+            const auto found = host.ownScreen->commands.find(command);
+            if (found != host.ownScreen->commands.end()) found->second(host);
+          }};
+}
+
+}  // namespace
+
+MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
+    : windows_(windows), timer_(host.timer), post_(host.post), stopped_(host.agentsStopped) {
+  windows_.begin(
+      {.opened = [post = post_] { post(MenuPicks::optionsWanted()); },
+       .stopAgents = [post = post_](bool stopped) { post(MenuPicks::stopAgents(stopped)); },
+       .quality = [post = post_](int place) { post(MenuPicks::quality(PlimProtocol::StreamQuality(place))); },
+       .settle =
+           [post = post_, &owner](const MenuPage::Waiting& row) {
+             owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id})); });
+           },
+       .drop = [post = post_](uint64_t link) { post(MenuPicks::drop(link)); },
+       .command = [post = post_](MenuCommand command) { post(commandPicked(command)); }},
+      // At login the tray may come after the host.
+      ServiceCommands::isThisProcess() ? secondsForTray : 0);
+  host.faces.push_back([this](const Host& host) { show(host); });
+}
+
+void MenuBar::show(const Host& host) {
+  const double now = Base::monotonicClock().now();
+  showPill(host, now);
+  MenuPage page = menuPage(host, now);
+  if (shown_ == page) return;
+  windows_.show(page);
+  shown_ = std::move(page);
+}
+
+void MenuBar::showPill(const Host& host, double now) {
+  const std::optional<double> agentAt = host.lastAgent ? std::optional(host.lastAgent->at) : std::nullopt;
+  if (agentAt == agentAt_ && host.agentsStopped == stopped_) return;
+  if (host.agentsStopped != stopped_) stoppedAt_ = host.agentsStopped ? std::optional(now) : std::nullopt;
+  agentAt_ = agentAt;
+  stopped_ = host.agentsStopped;
+  const bool wanted = host.desktop.session->flag("agentPill").value_or(true);
+  windows_.showPill(wanted ? pillLook(host, stoppedAt_, now) : std::nullopt);
+  // The panel tells of it too.
+  if (const double left = agentAtWork(host, now); left > 0) {
+    rest_ = timer_.after(left, [post = post_] { post({"agentRests", [](Host&) {}}); });
+  }
+}
+
+}  // namespace plim_host

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Base/Threads/Timer.h"
+#include "plim-host/Loop/Event.h"
+#include "plim-host/OwnWindows/MenuWindows.h"
+
+namespace plim_host {
+
+class MacOwner;
+
+/// The host's face on this desktop: the item in the tray with its panel, and the sign of agents at work. It outlives
+/// the loop's run.
+class MenuBar {
+ public:
+  /// Before the loop runs; there has to be a `Host.ownScreen`. `owner` is asked for what only they may settle.
+  MenuBar(Host& host, MenuWindows& windows, MacOwner& owner);
+
+ private:
+  void show(const Host& host);
+  void showPill(const Host& host, double now);
+
+  MenuWindows& windows_;
+  Base::Timer& timer_;
+  const Post post_;
+  // The loop's alone:
+  std::optional<MenuPage> shown_;
+  bool stopped_ = false;
+  std::optional<double> stoppedAt_, agentAt_;
+  Base::Timer::Alarm rest_;  ///< when no agent counts as working any more
+};
+
+}  // namespace plim_host

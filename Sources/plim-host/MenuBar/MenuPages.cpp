@@ -1,0 +1,198 @@
+#include "plim-host/MenuBar/MenuPages.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "Base/Text/Text.h"
+#include "Base/Time/LocalDate.h"
+#include "PlimCore/Records/AgentWords.h"
+#include "PlimCore/Settings/Policy.h"
+#include "plim-host/Devices/StreamScreen.h"
+#include "plim-host/Loop/Host.h"
+
+namespace plim_host {
+namespace {
+
+using PlimProtocol::ClientStats;
+using PlimProtocol::StreamQuality;
+using PlimWords::Lang;
+using PlimWords::phrase;
+using PlimWords::phraseOf;
+namespace AgentWords = PlimCore::AgentWords;
+
+std::string joined(std::vector<std::string> parts, std::string_view between = " · ") {
+  std::erase(parts, "");
+  return Base::joined(parts, between);
+}
+
+std::string quoted(const std::optional<std::string>& text) { return text && !text->empty() ? "“" + *text + "”" : ""; }
+
+std::string routeText(const ClientStats& stats, Lang lang) {
+  const std::string route = stats.route.value_or("");
+  const char* way = route == "near"      ? "같은 네트워크"
+                    : route == "outside" ? "밖에서 바로"
+                    : route == "relay"   ? "릴레이"
+                                         : nullptr;
+  return joined({way ? say(phraseOf(way), lang) : "", "QUIC"});
+}
+
+std::string numbersText(const ClientStats& stats, int64_t kbps, Lang lang) {
+  const std::optional<double> latency = stats.latencyMs ? stats.latencyMs : stats.rttMs;
+  const int64_t fps = stats.fps.value_or(0);
+  return joined({latency && std::isfinite(*latency) ? fmt::format("{:.0f} ms", std::round(*latency)) : "– ms",
+                 fps < 1 ? say(phrase("정지"), lang) : std::to_string(fps) + " fps",
+                 fmt::format("{:g} Mbps", double(kbps) / 1000)});
+}
+
+std::string shownSource(const Host& host) {
+  const auto window = std::ranges::find_if(
+      host.windows, [&](const CatalogWindow& each) { return host.source && host.source->window == each.id; });
+  if (window == host.windows.end()) return say(phrase("데스크톱 전체"), host.language);
+  return joined({window->app.value_or(""), window->title.value_or("")}, " — ");
+}
+
+std::vector<MenuPage::Device> devices(const Host& host) {
+  const int64_t kbps = numbersOf(host.quality, host.policy).kbps;
+  const std::string showing = say(phrase("보여주는 것: %@", shownSource(host)), host.language);
+  std::vector<MenuPage::Device> all;
+  for (const auto& [link, client] : host.clients) {
+    const ClientStats stats = client.stats.value_or(ClientStats());
+    all.push_back(
+        {link, client.name, routeText(stats, host.language), numbersText(stats, kbps, host.language), showing});
+  }
+  std::ranges::stable_sort(all, {}, &MenuPage::Device::name);
+  return all;
+}
+
+std::vector<MenuPage::Waiting> waiting(const Host& host) {
+  std::vector<MenuPage::Waiting> all;
+  for (const PlimProtocol::HostOption& row : host.shownOptions.waiting()) {
+    all.push_back({row.id, row.title + ": " + row.valueTitle(), row.action});
+  }
+  return all;
+}
+
+MenuPage::Agent agent(const Host& host, double now) {
+  const Lang lang = host.language;
+  const bool atWork = agentAtWork(host, now) > 0;
+  const char* status = host.agentsStopped              ? "에이전트를 멈췄어요"
+                       : !atWork                       ? "에이전트 대기"
+                       : host.lastAgent->sight.reading ? "에이전트가 보는 중"
+                                                       : "에이전트가 조작 중";
+  MenuPage::Agent agent{.stopped = host.agentsStopped,
+                        .atWork = atWork,
+                        .status = say(phraseOf(status), lang),
+                        .note = say(phrase("사람이 마우스, 키보드, 폰을 만지면 %@초 동안 자동으로 멈춰요.",
+                                           static_cast<int64_t>(host.policy.humanGrace)),
+                                    lang),
+                        .button = say(phraseOf(host.agentsStopped ? "다시 허용" : "멈추기"), lang)};
+  if (atWork) {
+    const PlimProtocol::AgentActed& acted = host.lastAgent->sight.acted;
+    agent.who = joined({AgentWords::name(acted.client, lang), quoted(acted.summary)});
+  }
+  for (const AgentLine& line : host.agentLines) {
+    agent.lines.push_back({Base::localClock(line.at),
+                           line.acted.summary.value_or(AgentWords::action(line.acted.action, lang)),
+                           AgentWords::risk(line.acted.action, lang).value_or("")});
+  }
+  return agent;
+}
+
+std::vector<MenuPage::Row> rows(const Host& host) {
+  const std::pair<MenuCommand, const char*> all[] = {
+      {MenuCommand::pair, "폰 연결하기…"},
+      {MenuCommand::watchTab, host.macWatching ? "에이전트 탭 창 닫기" : "에이전트 탭 지켜보기"},
+      {MenuCommand::watchDemo, "에이전트 손 시연 보기"},
+      {MenuCommand::comment, "코멘트 남기기…"},
+      {MenuCommand::pairApp, "앱 기기 연결…"},
+      {MenuCommand::log, "에이전트 기록 보기"},
+      {MenuCommand::vault, "plim vault…"},
+      {MenuCommand::settings, "설정…"},
+      {MenuCommand::quit, "plim 끄기"}};
+  std::vector<MenuPage::Row> rows;
+  for (const auto& [command, title] : all) {
+    const bool works = host.ownScreen && host.ownScreen->commands.contains(command);
+    if (command == MenuCommand::watchDemo && !host.macWatching) continue;
+    if (!works && command != MenuCommand::log) continue;
+    const char* off = works ? "" : "로그인할 때 켜기로 띄운 호스트만 기록 파일이 있어요";
+    rows.push_back({command, say(phraseOf(title), host.language), say(phraseOf(off), host.language)});
+  }
+  return rows;
+}
+
+}  // namespace
+
+double agentAtWork(const Host& host, double now) {
+  if (host.agentsStopped || !host.lastAgent) return 0;
+  return std::max(0.0, host.lastAgent->at + host.policy.agentBannerLife - now);
+}
+
+MenuPage menuPage(const Host& host, double now) {
+  const Lang lang = host.language;
+  const size_t count = host.clients.size();
+  return {.connected = say(count > 0 ? phrase("%@대 연결됨", count) : phrase("연결된 기기 없음"), lang),
+          .waiting = waiting(host),
+          .devices = devices(host),
+          .drop = say(phrase("끊기"), lang),
+          .agent = agent(host, now),
+          .quality = say(phrase("화질"), lang),
+          .qualities = {say(phrase("빠르게"), lang), say(phrase("균형"), lang), say(phrase("선명하게"), lang)},
+          .chosenQuality = static_cast<int>(host.quality),
+          .rows = rows(host)};
+}
+
+std::optional<PillLook> pillLook(const Host& host, std::optional<double> stoppedAt, double now) {
+  const Lang lang = host.language;
+  auto always = [&](std::string text) { return [text = std::move(text)](double) { return text; }; };
+  const std::string stop = say(phrase("멈추기"), lang);
+
+  if (host.agentsStopped) {
+    const double left = stoppedAt ? *stoppedAt + host.policy.agentBannerLife - now : 0;
+    if (left <= 0) return std::nullopt;
+    return PillLook{.mark = PillLook::Mark::stopped,
+                    .title = say(phrase("에이전트를 멈췄어요"), lang),
+                    .detail = always(say(phrase("다시 허용할 때까지 아무것도 하지 않아요"), lang)),
+                    .button = say(phrase("다시 허용"), lang),
+                    .seconds = left};
+  }
+  if (!host.lastAgent) return std::nullopt;
+  const auto& [sight, at] = *host.lastAgent;
+  const auto& [client, action, summary] = sight.acted;
+  const std::string who = AgentWords::name(client, lang);
+
+  if (sight.waitingUntil) {
+    const double left = *sight.waitingUntil - now;
+    if (left <= 0) return std::nullopt;
+    return PillLook{.mark = PillLook::Mark::waiting,
+                    .title = say(phrase("%@가 기다리는 중", who), lang),
+                    .detail =
+                        [lang](double left) {
+                          return say(phrase("Mac을 쓰는 동안 멈췄어요 · %@초 뒤 이어서", fmt::format("{:.1f}", left)),
+                                     lang);
+                        },
+                    .button = stop,
+                    .seconds = left,
+                    .total = std::max(0.1, *sight.waitingUntil - at)};
+  }
+  const double left = agentAtWork(host, now);
+  if (left <= 0) return std::nullopt;
+  if (sight.reading) {
+    return PillLook{.mark = PillLook::Mark::reading,
+                    .title = say(phrase("%@ 보는 중 · %@", who, AgentWords::read(action, lang).value_or(action)), lang),
+                    .detail = always(say(phrase("읽기만 해요 · 아무것도 바꾸지 않아요"), lang)),
+                    .button = stop,
+                    .seconds = left};
+  }
+  const std::string said = quoted(summary);
+  return PillLook{.mark = PillLook::Mark::acting,
+                  .title = say(phrase("%@ 조작 중 · %@", who, AgentWords::action(action, lang)), lang),
+                  .detail = always(action == "shell" ? say(phrase("명령은 Mac을 써도 계속돼요"), lang)
+                                   : !said.empty()   ? said
+                                                     : say(phrase("Mac을 쓰면 잠깐 멈춰요"), lang)),
+                  .button = stop,
+                  .seconds = left};
+}
+
+}  // namespace plim_host

@@ -1,0 +1,71 @@
+#include "plim-host/MenuBar/MenuPicks.h"
+
+#include "PlimHost/Log/Log.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Loop/DeviceScreen.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Options/AgentStop.h"
+#include "plim-host/Options/HistoryNews.h"
+#include "plim-host/Options/Options.h"
+#include "plim-host/Options/VaultReads.h"
+
+namespace plim_host::MenuPicks {
+
+using PlimProtocol::Goodbye;
+
+Event stopAgents(bool stopped) {
+  return {"menu stopAgents", [=](Host& host) { plim_host::stopAgents(host, stopped, who); }};
+}
+
+Event quality(PlimProtocol::StreamQuality quality) {
+  return {"menu quality", [=](Host& host) {
+            if (host.screen) host.screen->changeQuality(host, quality, who);
+          }};
+}
+
+Event drop(uint64_t link) {
+  return {"menu drop", [=](Host& host) {
+            const auto client = host.clients.find(link);
+            if (client == host.clients.end()) return;
+            logLine("client " + client->second.name + ": dropped from " + who);
+            client->second.send(
+                PlimProtocol::MessageKind::goodbye,
+                PlimProtocol::JSONWire::encode(Goodbye{
+                    .reason = Goodbye::quit, .message = "Mac에서 이 기기의 연결을 끊었어요.", .reconnect = false}));
+          }};
+}
+
+Event optionsWanted() {
+  return {"menu optionsWanted", [](Host& host) {
+            host.shownOptions = hostOptions(host, host.language).noting(host.shownOptions.note);
+            readVault(host);
+          }};
+}
+
+Event history(PlimProtocol::HistoryAsk ask) {
+  return {"menu history", [=](Host& host) { watchHistory(host, ask); }};
+}
+
+Event option(PlimProtocol::ChangeOption change) {
+  return {"menu option", [change = std::move(change)](Host& host) {
+            host.shownOptions.note = changeOption(host, change, who, {});
+            host.menuAnswered++;
+          }};
+}
+
+Event keep(PlimProtocol::KeepValue value) {
+  return {"menu keep", [value = std::move(value)](Host& host) {
+            host.shownOptions.note.reset();
+            keepValue(host, value, who, {});
+            host.menuAnswered++;
+          }};
+}
+
+Event shelve(std::vector<std::string> names, std::optional<std::string> collection) {
+  return {"menu shelve", [names = std::move(names), collection = std::move(collection)](Host& host) {
+            plim_host::shelve(host, names, collection, who);
+            host.menuAnswered++;
+          }};
+}
+
+}  // namespace plim_host::MenuPicks

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "PlimProtocol/History/HistoryView.h"
+#include "PlimProtocol/Messages/Keeping.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimProtocol/Messages/SessionMessages.h"
+#include "plim-host/Loop/Event.h"
+
+/// What the person picks in this desktop's own windows, as events for the host's loop. What comes of it is in what the
+/// windows are shown next.
+namespace plim_host::MenuPicks {
+
+/// Who picked, in the words of the log.
+inline constexpr const char* who = "the Mac's menu bar";
+
+Event stopAgents(bool stopped);
+Event quality(PlimProtocol::StreamQuality quality);
+/// Ends the session of a device, by the number of its link.
+Event drop(uint64_t link);
+/// A window with options opens: they are read afresh.
+Event optionsWanted();
+Event history(PlimProtocol::HistoryAsk ask);
+
+// `Host.menuAnswered` grows once these were dealt with.
+
+Event option(PlimProtocol::ChangeOption change);
+Event keep(PlimProtocol::KeepValue value);
+Event shelve(std::vector<std::string> names, std::optional<std::string> collection);
+
+}  // namespace plim_host::MenuPicks

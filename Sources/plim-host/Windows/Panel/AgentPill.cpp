@@ -1,0 +1,169 @@
+#include "plim-host/Windows/Panel/AgentPill.h"
+
+#include <QBitmap>
+#include <QCursor>
+#include <QGuiApplication>
+#include <QPainter>
+#include <QScreen>
+#include <algorithm>
+
+#include "PlimHost/Windows/HiddenWindows.h"
+#include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Symbols.h"
+#include "plim-host/Windows/Look/Texts.h"
+
+namespace plim_host {
+namespace {
+
+constexpr int textWidth = 320;
+constexpr int fromTop = 8;
+constexpr int fadeIn = 180, fadeOut = 250;
+constexpr int everyTick = 100;
+
+}  // namespace
+
+/// What goes on: a dot that breathes, an eye, or the time that is left of a wait.
+class AgentPill::Mark : public QWidget {
+ public:
+  explicit Mark(const AgentPill& pill) : pill_(pill) { setFixedSize(22, 22); }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    if (!pill_.look_) return;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    auto drawing = [&](const char* name, int side, QRgb color) {
+      painter.drawPixmap((width() - side) / 2, (height() - side) / 2, symbol(name, side, color));
+    };
+    switch (pill_.look_->mark) {
+      case PillLook::Mark::acting:
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(QColor(Shade::amber));
+        painter.drawEllipse(QPointF(11, 11), 4, 4);
+        break;
+      case PillLook::Mark::reading:
+        return drawing("eye", 16, Shade::secondary);
+      case PillLook::Mark::stopped:
+        painter.fillRect(7, 7, 8, 8, QColor(Shade::secondary));
+        break;
+      case PillLook::Mark::waiting: {
+        constexpr int whole = 360 * 16, top = 90 * 16;
+        const QRectF ring(2.5, 2.5, 17, 17);
+        painter.setPen(QPen(QColor(Shade::raised), 2.5));
+        painter.drawEllipse(ring);
+        painter.setPen(QPen(QColor(Shade::amber), 2.5, Qt::SolidLine, Qt::RoundCap));
+        painter.drawArc(ring, top, -int(whole * std::min(1.0, pill_.left() / pill_.look_->total)));
+        return drawing("pause", 10, Shade::amber);
+      }
+    }
+  }
+
+ private:
+  const AgentPill& pill_;
+};
+
+AgentPill::AgentPill(std::function<void(bool)> stop)
+    : mark_(new Mark(*this)),
+      title_(new ShortenedLabel("", {.weight = QFont::DemiBold}, Qt::ElideRight)),
+      detail_(new ShortenedLabel("", {.pixels = 12, .color = Shade::secondary}, Qt::ElideRight)),
+      button_(new MacActionStyle("", MacActionStyle::Kind::warning, MacActionStyle::Size::small,
+                                 [this, stop = std::move(stop)] {
+                                   if (look_) stop(look_->mark != PillLook::Mark::stopped);
+                                 })),
+      fade_(this, "windowOpacity") {
+  setWindowTitle(QString::fromUtf8(HiddenWindows::pillTitle.data(), int(HiddenWindows::pillTitle.size())));
+  setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus |
+                 Qt::X11BypassWindowManagerHint);
+  setAttribute(Qt::WA_ShowWithoutActivating);
+  button_->setFocusPolicy(Qt::NoFocus);
+  auto* items = row(this, 6, 12);
+  items->setContentsMargins(12, 6, 6, 6);
+  auto* words = new QVBoxLayout;
+  words->setSpacing(1);
+  for (QLabel* each : {title_, detail_}) {
+    each->setMaximumWidth(textWidth);
+    words->addWidget(each);
+  }
+  items->addWidget(mark_);
+  items->addLayout(words);
+  items->addWidget(button_);
+  connect(&ticks_, &QTimer::timeout, this, &AgentPill::tick);
+  end_.setSingleShot(true);
+  connect(&end_, &QTimer::timeout, this, &AgentPill::leave);
+  connect(&fade_, &QPropertyAnimation::finished, this, [this] {
+    if (windowOpacity() == 0) hide();
+  });
+}
+
+double AgentPill::left() const { return std::max(0.0, look_->seconds - double(since_.elapsed()) / 1000); }
+
+void AgentPill::show(const std::optional<PillLook>& look) {
+  ticks_.stop();
+  end_.stop();
+  if (!look) return leave();
+  look_ = look;
+  since_.start();
+  title_->setText(QString::fromStdString(look->title));
+  button_->setText(QString::fromStdString(look->button));
+  button_->setKind(look->mark == PillLook::Mark::stopped ? MacActionStyle::Kind::secondary
+                                                         : MacActionStyle::Kind::warning);
+  button_->updateGeometry();
+  tick();
+  place();
+  if (look->mark == PillLook::Mark::waiting) ticks_.start(everyTick);
+  end_.start(std::max(50, int(look->seconds * 1000)));
+}
+
+void AgentPill::tick() {
+  detail_->setText(QString::fromStdString(look_->detail(left())));
+  update();
+}
+
+/// At the top of the screen with the pointer.
+void AgentPill::place() {
+  const QScreen* on = QGuiApplication::screenAt(QCursor::pos());
+  if (!on) on = QGuiApplication::primaryScreen();
+  if (!on) return;
+  layout()->activate();
+  const QSize size = sizeHint();
+  const QRect room = on->availableGeometry();
+  setGeometry({QPoint(room.center().x() - size.width() / 2, room.top() + fromTop), size});
+  QBitmap shape(size);
+  shape.clear();
+  QPainter painter(&shape);
+  painter.setBrush(Qt::color1);
+  painter.drawRoundedRect(QRect({}, size).adjusted(0, 0, -1, -1), size.height() / 2.0, size.height() / 2.0);
+  painter.end();
+  setMask(shape);
+  if (!isVisible()) {
+    setWindowOpacity(0);
+    QWidget::show();
+  }
+  raise();
+  fade_.stop();
+  fade_.setDuration(fadeIn);
+  fade_.setEndValue(1.0);
+  fade_.start();
+}
+
+void AgentPill::leave() {
+  if (!isVisible()) return;
+  fade_.stop();
+  fade_.setDuration(fadeOut);
+  fade_.setEndValue(0.0);
+  fade_.start();
+}
+
+void AgentPill::paintEvent(QPaintEvent*) {
+  if (!look_) return;
+  const bool lit = look_->mark == PillLook::Mark::acting || look_->mark == PillLook::Mark::waiting;
+  QPainter painter(this);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.fillRect(rect(), QColor(Shade::surface));
+  painter.setPen(QPen(QColor(lit ? Shade::over(Shade::amber, 0.5, Shade::surface) : Shade::raised), 1));
+  const double radius = height() / 2.0;
+  painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+}
+
+}  // namespace plim_host

@@ -1,0 +1,94 @@
+#include "plim-host/Windows/Panel/MenuItem.h"
+
+#include <QCursor>
+#include <QPainter>
+
+#include "plim-host/Windows/Look/Look.h"
+#include "plim-host/Windows/Look/Shade.h"
+
+namespace plim_host {
+namespace {
+
+/// Two windows, one over the other, with a light edge that also shows on a light tray. The number of devices stands in
+/// the corner, since trays show no text.
+QIcon icon(int devices) {
+  constexpr int side = 64;
+  QPixmap pixmap(side, side);
+  pixmap.fill(Qt::transparent);
+  QPainter painter(&pixmap);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(QPen(QColor(Shade::text), 5));
+  painter.setBrush(QColor(Shade::raised));
+  painter.drawRoundedRect(4, 6, 40, 32, 6, 6);
+  painter.drawRoundedRect(18, 22, 42, 34, 6, 6);
+  if (devices > 0) {
+    QFont font = painter.font();
+    font.setPixelSize(30);
+    font.setBold(true);
+    painter.setFont(font);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(Shade::mint));
+    painter.drawEllipse(28, 28, 36, 36);
+    painter.setPen(QColor(Shade::onMint));
+    painter.drawText(QRect(28, 28, 36, 36), Qt::AlignCenter, QString::number(devices));
+  }
+  painter.end();
+  return pixmap;
+}
+
+}  // namespace
+
+void MenuItem::begin(Picks picks, double patience) {
+  later(this, [this, picks = std::move(picks), patience] {
+    picks_ = picks;
+    start(patience);
+  });
+}
+
+void MenuItem::start(double patience) {
+  panel_ = std::make_unique<MenuPanel>(picks_);
+  pill_ = std::make_unique<AgentPill>(picks_.stopAgents);
+  item_ = std::make_unique<QSystemTrayIcon>();
+  count(0);
+  connect(item_.get(), &QSystemTrayIcon::activated, this, &MenuItem::toggle);
+  item_->show();
+  // The panel is the only way in where there is no tray.
+  QTimer::singleShot(int(patience * 1000), this, [this] {
+    if (!QSystemTrayIcon::isSystemTrayAvailable()) openPanel();
+  });
+}
+
+void MenuItem::toggle() {
+  if (panel_->isVisible()) return panel_->hide();
+  if (!panel_->justClosed()) openPanel();
+}
+
+void MenuItem::openPanel() {
+  picks_.opened();
+  if (!QSystemTrayIcon::isSystemTrayAvailable()) return panel_->openAsWindow();
+  const QRect place = item_->geometry();
+  panel_->openAt(place.isEmpty() ? QRect(QCursor::pos(), QSize(1, 1)) : place);
+}
+
+void MenuItem::show(const MenuPage& page) {
+  later(this, [this, page] {
+    panel_->show(page);
+    count(int(page.devices.size()));
+  });
+}
+
+void MenuItem::open() {
+  later(this, [this] { openPanel(); });
+}
+
+void MenuItem::showPill(const std::optional<PillLook>& look) {
+  later(this, [this, look] { pill_->show(look); });
+}
+
+void MenuItem::count(int devices) {
+  if (std::exchange(devices_, devices) == devices) return;
+  item_->setIcon(icon(devices));
+  item_->setToolTip(devices > 0 ? "plim " + QString::number(devices) : "plim");
+}
+
+}  // namespace plim_host

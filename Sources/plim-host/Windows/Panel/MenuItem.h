@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QSystemTrayIcon>
+#include <QTimer>
+
+#include "plim-host/OwnWindows/MenuWindows.h"
+#include "plim-host/Windows/Panel/AgentPill.h"
+#include "plim-host/Windows/Panel/MenuPanel.h"
+
+namespace plim_host {
+
+/// The item in the tray, with what belongs to it.
+class MenuItem : public QObject, public MenuWindows {
+ public:
+  void begin(Picks picks, double patience) override;
+  void show(const MenuPage& page) override;
+  void open() override;
+  void showPill(const std::optional<PillLook>& look) override;
+
+ private:
+  void start(double patience);
+  void toggle();
+  void openPanel();
+  void count(int devices);
+
+  Picks picks_;
+  std::unique_ptr<QSystemTrayIcon> item_;
+  std::unique_ptr<MenuPanel> panel_;
+  std::unique_ptr<AgentPill> pill_;
+  int devices_ = -1;
+};
+
+}  // namespace plim_host

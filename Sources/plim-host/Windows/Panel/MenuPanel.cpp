@@ -1,0 +1,307 @@
+#include "plim-host/Windows/Panel/MenuPanel.h"
+
+#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QScreen>
+#include <QShortcut>
+
+#include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Look.h"
+#include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Symbols.h"
+#include "plim-host/Windows/Look/Texts.h"
+
+namespace plim_host {
+namespace {
+
+using Kind = MacActionStyle::Kind;
+
+constexpr int panelWidth = 380;
+constexpr int margin = 14;
+constexpr int edge = 8;  // between the panel and the edges of the screen
+constexpr int shortestRenewal = 100;
+constexpr int reopenPause = 250;
+
+QString qtText(const std::string& text) { return QString::fromStdString(text); }
+
+QLabel* line(const std::string& text, const Type& type = {}) { return new ShortenedLabel(text, type, Qt::ElideRight); }
+
+QLabel* lines(const std::string& text, const Type& type) {
+  QLabel* made = wrapped(text, type);
+  made->setTextInteractionFlags(Qt::NoTextInteraction);
+  made->setFocusPolicy(Qt::NoFocus);
+  return made;
+}
+
+QLabel* picture(const QPixmap& pixmap) {
+  auto* made = new QLabel;
+  made->setPixmap(pixmap);
+  return made;
+}
+
+QLabel* dot(QRgb color) {
+  constexpr int side = 8;
+  QPixmap pixmap(QSize(side, side) * qGuiApp->devicePixelRatio());
+  pixmap.setDevicePixelRatio(qGuiApp->devicePixelRatio());
+  pixmap.fill(Qt::transparent);
+  QPainter painter(&pixmap);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(QColor(color));
+  painter.drawEllipse(0, 0, side, side);
+  return picture(pixmap);
+}
+
+MacActionStyle* small(const std::string& title, Kind kind, const char* name, std::function<void()> pressed) {
+  auto* button = new MacActionStyle(title, kind, MacActionStyle::Size::small, std::move(pressed));
+  button->setObjectName(name);
+  return button;
+}
+
+/// A row of the list at the bottom.
+class MenuRowStyle : public QPushButton {
+ public:
+  MenuRowStyle(const MenuPage::Row& row, const QString& key) : QPushButton(qtText(row.title)), key_(key) {
+    setObjectName("row " + QString::number(int(row.command)));
+    setAutoDefault(false);
+    setFixedHeight(28);
+    setEnabled(row.off.empty());
+    setToolTip(qtText(row.off));
+    setAccessibleDescription(qtText(row.off));
+    setAttribute(Qt::WA_Hover);
+  }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    if (isEnabled() && (underMouse() || isDown() || hasFocus())) {
+      painter.setPen(hasFocus() ? QPen(QColor(Shade::mint), 1) : QPen(Qt::NoPen));
+      painter.setBrush(QColor(Shade::raised));
+      painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 6, 6);
+    }
+    const QRect inside = rect().adjusted(10, 0, -10, 0);
+    painter.setPen(QColor(isEnabled() ? Shade::text : Shade::tertiary));
+    painter.drawText(inside, Qt::AlignVCenter | Qt::AlignLeft, QPushButton::text());
+    painter.setPen(QColor(Shade::tertiary));
+    painter.drawText(inside, Qt::AlignVCenter | Qt::AlignRight, key_);
+  }
+
+ private:
+  const QString key_;
+};
+
+}  // namespace
+
+MenuPanel::MenuPanel(const MenuWindows::Picks& picks) : picks_(picks), column_(column(content_, margin, 12)) {
+  setWindowTitle("plim");
+  setFixedWidth(panelWidth);
+  column(this, 0, 0)->addWidget(new ScrollPage(content_));
+  add([](auto& a, auto& b) { return a.connected == b.connected && a.devices.empty() == b.devices.empty(); },
+      [this](auto& page) { return header(page); });
+  add([](auto& a, auto& b) { return a.waiting == b.waiting && a.devices == b.devices; },
+      [this](auto& page) { return cards(page); });
+  add([](auto& a, auto& b) { return a.agent == b.agent; }, [this](auto& page) { return agent(page.agent); });
+  add([](auto& a, auto& b) { return a.chosenQuality == b.chosenQuality; },
+      [this](auto& page) { return quality(page); });
+  column_->addWidget(separator());
+  add([](auto& a, auto& b) { return a.rows == b.rows; }, [this](auto& page) { return rows(page); });
+  later_.setSingleShot(true);
+  later_.setInterval(shortestRenewal);
+  connect(&later_, &QTimer::timeout, this, &MenuPanel::renew);
+  closed_.setSingleShot(true);
+  closed_.setInterval(reopenPause);
+  auto* settings = new QShortcut(QKeySequence("Ctrl+,"), this);
+  connect(settings, &QShortcut::activated, this, [this] { pick(MenuCommand::settings); });
+}
+
+void MenuPanel::add(decltype(Part::same) same, decltype(Part::make) make) {
+  auto* place = new QWidget;
+  column(place, 0, 0);
+  column_->addWidget(place);
+  parts_.push_back({place, std::move(same), std::move(make)});
+}
+
+void MenuPanel::show(const MenuPage& page) {
+  wanted_ = page;
+  if (isVisible()) renew();
+}
+
+void MenuPanel::renew() {
+  // A button that is being pressed stays until it is let go.
+  if (isVisible() && QGuiApplication::mouseButtons() != Qt::NoButton) return later_.start();
+  const MenuPage before = std::exchange(shown_, wanted_);
+  for (const Part& part : parts_) {
+    if (!isNew_ && part.same(before, shown_)) continue;
+    const QWidget* focused = part.place->isAncestorOf(focusWidget()) ? focusWidget() : nullptr;
+    const QString name = focused ? focused->objectName() : QString();
+    if (QLayoutItem* old = part.place->layout()->takeAt(0)) {
+      delete old->widget();
+      delete old;
+    }
+    QWidget* made = part.make(shown_);
+    part.place->setVisible(made);
+    if (!made) continue;
+    part.place->layout()->addWidget(made);
+    if (auto* again = name.isEmpty() ? nullptr : made->findChild<QWidget*>(name)) again->setFocus();
+  }
+  isNew_ = false;
+  fit();
+}
+
+/// As high as its content, where the screen has the room.
+void MenuPanel::fit() {
+  const int height = content_->layout()->heightForWidth(panelWidth);
+  const int room = (screen() ? screen() : QGuiApplication::primaryScreen())->availableGeometry().height() - 2 * edge;
+  setFixedHeight(std::min(height > 0 ? height : content_->sizeHint().height(), room));
+}
+
+void MenuPanel::openAt(const QRect& item) {
+  setWindowFlags(Qt::Popup | Qt::FramelessWindowHint);
+  renew();
+  const QScreen* on = QGuiApplication::screenAt(item.center());
+  const QRect room =
+      (on ? on : QGuiApplication::primaryScreen())->availableGeometry().adjusted(edge, edge, -edge, -edge);
+  const bool below = item.center().y() < room.center().y();
+  const int x = item.center().x() - width() / 2, y = below ? item.bottom() + edge : item.top() - edge - height();
+  move(std::clamp(x, room.left(), std::max(room.left(), room.right() - width() + 1)),
+       std::clamp(y, room.top(), std::max(room.top(), room.bottom() - height() + 1)));
+  bringToFront(*this);
+}
+
+void MenuPanel::openAsWindow() {
+  if (!isVisible() || windowType() != Qt::Window) setWindowFlags(Qt::Window);
+  renew();
+  bringToFront(*this);
+}
+
+void MenuPanel::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Escape) return void(close());
+  if (event->key() == Qt::Key_Down) return void(focusNextChild());
+  if (event->key() == Qt::Key_Up) return void(focusPreviousChild());
+  QWidget::keyPressEvent(event);
+}
+
+void MenuPanel::pick(MenuCommand command) {
+  const bool stays = command == MenuCommand::watchTab || command == MenuCommand::watchDemo;
+  if (windowType() == Qt::Popup && !stays) hide();
+  picks_.command(command);
+}
+
+QWidget* MenuPanel::header(const MenuPage& page) const {
+  auto* made = new QWidget;
+  auto* items = row(made, 0, 8);
+  items->addWidget(line("plim", {.pixels = 16, .weight = QFont::Bold}), 1);
+  items->addWidget(dot(page.devices.empty() ? Shade::tertiary : Shade::mint));
+  items->addWidget(line(page.connected, {.color = Shade::secondary}));
+  return made;
+}
+
+QWidget* MenuPanel::cards(const MenuPage& page) const {
+  if (page.waiting.empty() && page.devices.empty()) return nullptr;
+  auto* made = new QWidget;
+  auto* all = column(made, 0, 12);
+  for (const MenuPage::Waiting& each : page.waiting) {
+    auto* card = new Card;
+    auto* items = row(card, 12, 10);
+    items->addWidget(picture(symbol("circle-alert", 16, Shade::amber)), 0, Qt::AlignTop);
+    auto* words = new QVBoxLayout;
+    words->setSpacing(2);
+    words->addWidget(lines(each.title, {.weight = QFont::DemiBold}));
+    if (each.action && each.action->detail) {
+      words->addWidget(lines(*each.action->detail, {.pixels = 12, .color = Shade::secondary}));
+    }
+    items->addLayout(words, 1);
+    if (each.action) {
+      auto* settle = small(each.action->title, Kind::primary, each.id.c_str(), [this, each] { picks_.settle(each); });
+      items->addWidget(settle, 0, Qt::AlignTop);
+    }
+    all->addWidget(card);
+  }
+  for (const MenuPage::Device& each : page.devices) all->addWidget(device(page, each));
+  return made;
+}
+
+QWidget* MenuPanel::device(const MenuPage& page, const MenuPage::Device& device) const {
+  auto* card = new Card;
+  auto* items = column(card, 12, 8);
+  auto* name = new QHBoxLayout;
+  name->setSpacing(10);
+  name->addWidget(picture(symbol("smartphone", 16, Shade::text)));
+  name->addWidget(line(device.name, {.weight = QFont::DemiBold}), 1);
+  auto* drop = small(page.drop, Kind::outlined, ("drop " + std::to_string(device.link)).c_str(),
+                     [this, link = device.link] { picks_.drop(link); });
+  drop->setAccessibleDescription(qtText(device.name));
+  name->addWidget(drop);
+  items->addLayout(name);
+  auto* numbers = new QHBoxLayout;
+  numbers->setSpacing(14);
+  numbers->addWidget(line(device.route, {.pixels = 12, .color = Shade::secondary}));
+  numbers->addWidget(line(device.numbers, {.pixels = 12, .fixed = true}), 1);
+  items->addLayout(numbers);
+  items->addWidget(line(device.showing, {.pixels = 12, .color = Shade::secondary}));
+  return card;
+}
+
+QWidget* MenuPanel::agent(const MenuPage::Agent& agent) const {
+  const bool lit = agent.stopped || agent.atWork;
+  auto* card = new Card;
+  card->setBorder(lit ? Shade::over(Shade::amber, 0.4, Shade::surface) : Shade::line, 1);
+  auto* items = column(card, 12, 10);
+  auto* status = new QHBoxLayout;
+  status->setSpacing(8);
+  status->addWidget(dot(lit ? Shade::amber : Shade::tertiary));
+  status->addWidget(line(agent.status, {.weight = QFont::DemiBold}), 1);
+  status->addWidget(small(agent.button, agent.atWork ? Kind::warning : Kind::outlined, "stop",
+                          [this, stop = !agent.stopped] { picks_.stopAgents(stop); }));
+  items->addLayout(status);
+  if (!agent.who.empty()) items->addWidget(lines(agent.who, {.pixels = 12, .color = Shade::secondary}));
+  if (!agent.lines.empty()) {
+    auto* acts = new QVBoxLayout;
+    acts->setSpacing(6);
+    for (const MenuPage::Line& each : agent.lines) {
+      auto* act = new QHBoxLayout;
+      act->setSpacing(8);
+      act->addWidget(line(each.time, {.pixels = 12, .color = Shade::secondary, .fixed = true}));
+      act->addWidget(line(each.text, {.pixels = 12}), 1);
+      if (!each.risk.empty()) {
+        auto* badge = new Card(Shade::surface, 9);
+        badge->setBorder(Shade::line, 1);
+        auto* inside = row(badge, 1, 0);
+        inside->setContentsMargins(7, 1, 7, 1);
+        inside->addWidget(line(each.risk, {.pixels = 11, .color = Shade::secondary}));
+        act->addWidget(badge);
+      }
+      acts->addLayout(act);
+    }
+    items->addLayout(acts);
+  }
+  items->addWidget(lines(agent.note, {.pixels = 11, .color = Shade::tertiary}));
+  return card;
+}
+
+QWidget* MenuPanel::quality(const MenuPage& page) const {
+  auto* made = new QWidget;
+  auto* items = row(made, 0, 8);
+  items->setContentsMargins(10, 0, 10, 0);
+  items->addWidget(line(page.quality, {.pixels = 12, .color = Shade::secondary}), 1);
+  auto* choices = new Segments(page.quality, page.qualities, page.chosenQuality, picks_.quality);
+  choices->setFixedWidth(220);
+  setType(*choices, {.pixels = 12});
+  items->addWidget(choices);
+  return made;
+}
+
+QWidget* MenuPanel::rows(const MenuPage& page) {
+  auto* made = new QWidget;
+  auto* all = column(made, 0, 0);
+  for (const MenuPage::Row& each : page.rows) {
+    auto* button = new MenuRowStyle(each, each.command == MenuCommand::settings ? "Ctrl+," : "");
+    connect(button, &QPushButton::clicked, this, [this, command = each.command] { pick(command); });
+    all->addWidget(button);
+  }
+  return made;
+}
+
+}  // namespace plim_host

@@ -1,0 +1,136 @@
+#include <gtest/gtest.h>
+
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+#include "Fakes/TestIdentity.h"
+#include "Fakes/WebServer.h"
+#include "PlimHost/Updates/AppPlace.h"
+#include "PlimHost/Updates/AppUpdater.h"
+#include "System/Processes/Child.h"
+
+namespace plim_host {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr mode_t runs = 0755;
+
+/// Releases made by the script that makes them for people, of programs that are only named so.
+struct AppUpdaterTest : testing::Test {
+  AppUpdaterTest() {
+    fs::remove_all(folder);
+    for (const char* each : {"plim-host", "plim", "plim-shell", "plim-autofill", "plim-chrome"}) {
+      Base::writeFile(folder / "programs" / each, each, runs);
+    }
+    Base::writeFile(folder / "programs/a library.so", "library");
+    Base::writeFile(folder / "programs/chrome-extension/manifest.json", "{}");
+  }
+
+  /// Gives the archive's digest.
+  std::string release(int number, const std::string& place) const {
+    const System::Finished made =
+        System::run(fs::canonical("/proc/self/exe").parent_path() / "../../../scripts/release",
+                    {std::to_string(number), folder / place, folder / "programs"}, {.environment = environment()});
+    EXPECT_TRUE(made.exit.good()) << made.errors;
+    return std::string(Base::words(made.output).back());
+  }
+  System::Environment environment() const {
+    System::Environment environment = System::ownEnvironment();
+    environment["PLIM_RELEASE_KEY"] = folder / "key.pem";
+    return environment;
+  }
+  /// The public half of the key that the script made.
+  std::string key() const {
+    const System::Finished made = System::run(
+        "openssl", {"ec", "-in", folder / "key.pem", "-pubout", "-conv_form", "uncompressed", "-outform", "DER"});
+    return Base::hex(std::string_view(made.output).substr(made.output.size() - 65));
+  }
+  std::string problem(const AppBundle& application) const {
+    try {
+      AppUpdater(web, key()).verify(application);
+      return "";
+    } catch (const AppUpdater::Failed& error) {
+      return error.what();
+    }
+  }
+
+  const System::HTTPS::Client web;
+  const Base::Path folder = Base::homeFolder() / "releases";
+};
+
+TEST_F(AppUpdaterTest, TakesWhatIsSignedAsAWhole) {
+  release(7, "new");
+  const AppBundle application{folder / "new/plim.app"};
+  EXPECT_EQ(application.build(), 7);
+  ASSERT_EQ(problem(application), "");
+
+  const Base::Path host = application.path / "Contents/MacOS/plim-host", added = application.path / "Contents/more";
+  Base::writeFile(added, "");
+  EXPECT_EQ(problem(application), "plim.app is not signed as plim: Contents/more was added");
+  fs::remove(added);
+  fs::create_symlink("/bin/sh", added);
+  EXPECT_EQ(problem(application), "plim.app is not signed as plim: Contents/more is no ordinary file");
+  fs::remove(added);
+  Base::writeFile(host, "plim-hosT", runs);
+  EXPECT_EQ(problem(application), "plim.app is not signed as plim: Contents/MacOS/plim-host was changed");
+  fs::remove(host);
+  EXPECT_EQ(problem(application), "plim.app is not signed as plim: Contents/MacOS/plim-host is missing");
+  Base::writeFile(host, "plim-host", runs);
+  EXPECT_EQ(problem(application), "");
+
+  fs::remove(folder / "key.pem");
+  release(8, "other");  // by another key
+  EXPECT_EQ(problem(application), "plim.app is not signed as plim: its signature is not that of the releases");
+  EXPECT_THROW(AppUpdater(web, "").verify(application), AppUpdater::Failed);
+}
+
+TEST_F(AppUpdaterTest, InstallsWhatTheFeedNamesAndNothingElse) {
+  const std::string digest = release(9, "new");
+  std::string feed;
+  const TestIdentity identity;
+  WebServer server(
+      [&](const WebServer::Request& request) {
+        if (request.path == "/latest.json") return WebServer::Answer{200, feed};
+        return WebServer::Answer{200, Base::readFile(folder / "new/plim.zip").value()};
+      },
+      identity.identity());
+  const System::HTTPS::Client secure(identity.certificate());
+  const AppUpdater updater(secure, key());
+  const std::string zip = server.address() + "/plim.zip";
+  feed = R"({"build": 9, "more": 1, "zip": ")" + zip + R"(", "sha256": ")" + Base::upper(digest) + R"("})";
+  PlimCore::MacUpdate::Release release = updater.latest(server.address() + "/latest.json", 10);
+
+  const AppBundle ready = updater.prepare(release, folder / "update", 10);
+  const AppBundle target{folder / "Applications/plim.app"};
+  Base::writeFile(target.path / "Contents/old", "old");
+  updater.install(ready, target);
+  EXPECT_EQ(target.build(), 9);
+  EXPECT_FALSE(fs::exists(target.path / "Contents/old"));
+  EXPECT_FALSE(fs::exists(target.path.string() + ".new"));
+
+  const AppBundle again = updater.prepare(release, folder / "update", 10);
+  Base::writeFile(again.path / "Contents/MacOS/plim-host", "changed since", runs);
+  EXPECT_THROW(updater.install(again, target), AppUpdater::Failed);
+  EXPECT_THROW(updater.install(ready, {folder / "no/where"}), AppUpdater::Failed);
+  EXPECT_EQ(target.build(), 9);
+
+  release.build = 10;  // an old one handed out as new
+  EXPECT_THROW(updater.prepare(release, folder / "update", 10), AppUpdater::Failed);
+  release.sha256 = std::string(64, '0');
+  EXPECT_THROW(updater.prepare(release, folder / "update", 10), AppUpdater::Failed);
+  release.zip = "http://localhost/plim.zip";
+  EXPECT_THROW(updater.prepare(release, folder / "update", 10), AppUpdater::Failed);
+}
+
+TEST(AppPlace, TellsWhatAToolComplainedOf) {
+  try {
+    AppPlace::tool("/bin/sh", {"-c", "echo no such thing; exit 1"});
+    ADD_FAILURE();
+  } catch (const AppPlace::Failed& error) {
+    EXPECT_STREQ(error.what(), "sh: no such thing");
+  }
+  EXPECT_EQ(AppPlace::destination("/home/ann", false, "plim.app"), "/home/ann/Applications/plim.app");
+}
+
+}  // namespace
+}  // namespace plim_host
