@@ -22,6 +22,7 @@
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/MenuBar/MenuBar.h"
 #include "plim-host/MenuBar/SettingsFace.h"
+#include "plim-host/MenuBar/VaultFace.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/OwnWindows/HostWindows.h"
@@ -49,13 +50,14 @@ std::unique_ptr<HostWindows> windowsOf(const Host& host) {
 void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   auto& [host, agents, windows, port, end] = services;
   const System::OwnerCheck check;
-  MacOwner owner(check, windows.ownerWindows());
+  MacOwner owner(check, windows.ownerWindows(), host.language);
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
   const MenuCommands commands(services);
   SettingsFace settings(host, windows.settingsWindow(), owner);
   offerBrowserWindows(host, windows.browserWindows(host.language));
+  VaultFace vault(host);
   Base::Task running("plim.loop", [&] {
     loop.run(host);
     host.work.end();

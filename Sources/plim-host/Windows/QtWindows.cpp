@@ -9,7 +9,7 @@
 #include "plim-host/Windows/ReviewWindows.h"
 #include "plim-host/Windows/Settings/SettingsWindows.h"
 #include "plim-host/Windows/Tabs/TabWindows.h"
-#include "plim-host/Windows/VaultWords.h"
+#include "plim-host/Windows/Vault/VaultScreens.h"
 
 namespace plim_host {
 namespace {
@@ -49,9 +49,9 @@ class QtWindows : public HostWindows {
   CommentWindow comments_;
   ReviewWindows review_;
   OwnerPrompt owner_;
-  VaultWords vault_;
   SettingsWindows settings_;
   TabWindows tabs_;
+  VaultScreens vault_;
   std::unique_ptr<FocusTrace> trace_;
 };
 

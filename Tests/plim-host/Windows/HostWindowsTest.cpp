@@ -11,7 +11,7 @@
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Review/ReviewAlerts.h"
-#include "PlimHost/Vault/VaultWindows.h"
+#include "PlimHost/VaultDesk/VaultWindows.h"
 
 namespace plim_host {
 namespace {
