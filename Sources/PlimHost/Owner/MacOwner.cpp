@@ -5,6 +5,7 @@
 namespace plim_host {
 
 using Outcome = System::OwnerCheck::Outcome;
+using PlimWords::phrase;
 
 Outcome MacOwner::check(const std::string& reason) const {
   return check_.ask([&]() -> std::optional<std::string> {
@@ -20,9 +21,11 @@ std::optional<std::string> MacOwner::confirm(const std::string& reason) const {
   try {
     const Outcome outcome = check(reason);
     if (outcome == Outcome::confirmed) return std::nullopt;
-    return outcome == Outcome::cancelled ? "본인 확인을 취소해서 채우지 않았어요" : "본인 확인을 하지 못했어요";
+    return say(outcome == Outcome::cancelled ? phrase("본인 확인을 취소해서 채우지 않았어요")
+                                             : phrase("본인 확인을 하지 못했어요"),
+               lang_);
   } catch (const std::exception& error) {
-    return "본인 확인을 하지 못했어요: " + std::string(error.what());
+    return say(phrase("본인 확인을 하지 못했어요: %@", error.what()), lang_);
   }
 }
 
@@ -30,9 +33,9 @@ void MacOwner::ask(const PlimProtocol::HostOption::Choice& choice, std::function
   if (!choice.owner.value_or(false)) return then();
   asking_.start([this, then = std::move(then)] {
     try {
-      if (check("plim 금고를 열어요") == Outcome::confirmed) then();
+      if (check(say(phrase("plim 금고를 열어요"), lang_)) == Outcome::confirmed) then();
     } catch (const std::exception& error) {
-      windows_.alert("금고를 열지 못했어요", error.what());
+      windows_.alert(say(phrase("금고를 열지 못했어요"), lang_), error.what());
     }
   });
 }

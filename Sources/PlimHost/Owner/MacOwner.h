@@ -14,7 +14,8 @@ namespace plim_host {
 /// Has the owner of this machine confirm in person what only they may do. Any thread may call.
 class MacOwner {
  public:
-  MacOwner(const System::OwnerCheck& check, OwnerWindows& windows) : check_(check), windows_(windows) {}
+  MacOwner(const System::OwnerCheck& check, OwnerWindows& windows, PlimWords::Lang lang = PlimWords::Lang::ko)
+      : check_(check), windows_(windows), lang_(lang) {}
 
   /// Waits for the owner, who reads the reason. Nothing when they confirmed, else the text to show or print. A stop of
   /// the running call takes the question back.
@@ -28,6 +29,7 @@ class MacOwner {
 
   const System::OwnerCheck& check_;
   OwnerWindows& windows_;
+  const PlimWords::Lang lang_;
   Base::Tasks asking_{"plim.owner"};
 };
 

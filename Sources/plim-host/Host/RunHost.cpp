@@ -25,6 +25,7 @@
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/MenuBar/MenuBar.h"
 #include "plim-host/MenuBar/SettingsFace.h"
+#include "plim-host/MenuBar/VaultFace.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/OwnWindows/HostWindows.h"
@@ -63,13 +64,14 @@ void traceFocus(HostWindows& windows, const Host& host, const StreamScreen& scre
 void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   auto& [host, agents, windows, port, end] = services;
   const System::OwnerCheck check;
-  MacOwner owner(check, windows.ownerWindows());
+  MacOwner owner(check, windows.ownerWindows(), host.language);
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
   MenuCommands commands(services);
   SettingsFace settings(host, windows.settingsWindow(), owner);
   offerBrowserWindows(host, windows.browserWindows(host.language));
+  VaultFace vault(host);
   Setup setup({host.policy, host.desktop, windows.guideWindows(), host.language});
   const Doorbell doorbell(host.launch.arguments,
                           {.again = [&] { windows.menuWindows().open(); },
