@@ -6,6 +6,7 @@
 #include <cstring>
 #include <system_error>
 
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 
@@ -34,6 +35,15 @@ std::string randomUUID() {
   std::string text = upper(hex(bytes));
   for (size_t at : {20, 16, 12, 8}) text.insert(at, "-");
   return text;
+}
+
+bool isUUID(std::string_view text) {
+  if (text.size() != 36) return false;
+  for (size_t at = 0; at < text.size(); at++) {
+    const bool isDash = at == 8 || at == 13 || at == 18 || at == 23;
+    if (isDash ? text[at] != '-' : !ASCII::isHexDigit(text[at])) return false;
+  }
+  return true;
 }
 
 }  // namespace Base

@@ -39,7 +39,7 @@ PlimProtocol::DoorNameAnswer RendezvousPoster::doorName(const PlimProtocol::Door
 }
 
 PlimProtocol::DoorReply::Proof RendezvousPoster::prove(const std::string& bytes) const {
-  return {{key_.publicKey()}, {key_.sign(bytes)}};
+  return {{publicKey()}, {sign(bytes)}};
 }
 
 template <class Answer>

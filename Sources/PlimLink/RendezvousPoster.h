@@ -38,6 +38,8 @@ class RendezvousPoster {
   PlimProtocol::DoorNameAnswer doorName(const PlimProtocol::DoorNameRequest& request) const;
   /// Proves the key with a signature over the bytes.
   PlimProtocol::DoorReply::Proof prove(const std::string& bytes) const;
+  std::string publicKey() const { return key_.publicKey(); }
+  std::string sign(const std::string& bytes) const { return key_.sign(bytes); }
 
  private:
   RendezvousPoster(System::P256Key key, const std::string& service, const System::HTTPS::Caller& web);

@@ -9,12 +9,13 @@
 #include "PlimHost/Devices/PairingStore.h"
 #include "System/Processes/Child.h"
 
-/// The host's program itself, with a port for devices.
+/// The host's program itself, with a port for devices. It is killed at the end.
 class HostProgram {
  public:
-  explicit HostProgram(bool menuBar = false) {
+  explicit HostProgram(bool menuBar = false, const std::vector<std::string>& more = {}) {
     std::vector<std::string> arguments = {"--identity", identity_, "--port", "0", "--mcp-port", "0", "--path-layer"};
     if (!menuBar) arguments.push_back("--no-menu-bar");
+    arguments.insert(arguments.end(), more.begin(), more.end());
     Base::writeFile(identity_, System::newIdentity("test", 1, "zell"));
     const Base::Descriptor output(open(log_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
     child_.emplace(System::Launch{

@@ -35,4 +35,5 @@ class MemoryKeys : public MemoryRecords<PlimMCP::AgentKeys::Key, PlimMCP::AgentK
  public:
   std::vector<PlimMCP::AgentKeys::Key> readChecked() override { return load(); }
   void changeChecked(bool, const Change& change) override { this->change(change); }
+  void withKeys(const std::function<void(const std::vector<PlimMCP::AgentKeys::Key>&)>& body) override { body(load()); }
 };

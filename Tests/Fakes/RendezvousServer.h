@@ -13,6 +13,7 @@
 #include "Fakes/WebSocketPeer.h"
 #include "PlimLink/SignedRecord.h"
 #include "PlimProtocol/Reach/Punch.h"
+#include "PlimProtocol/Reach/RelayLine.h"
 #include "PlimProtocol/Reach/Rendezvous.h"
 
 /// The rendezvous service: keeps where hosts are, holds their doors open and carries devices' requests to them, and
@@ -56,6 +57,11 @@ class RendezvousServer {
 
   /// Given to every host that asks.
   PlimProtocol::TURNCredentials relay;
+  /// The name of a host's door for agents is below it; without one there are no doors.
+  std::string domain;
+  /// Puts what a host says for its certificate into the DNS, or takes it out.
+  std::function<void(const std::string& name, const std::optional<std::string>& proof)> publish = [](const auto&,
+                                                                                                     const auto&) {};
 
  private:
   template <class Record>
@@ -85,6 +91,13 @@ class RendezvousServer {
       if (!signedBy<PlimProtocol::TURNRequest>(host, request.body)) return {403};
       return relay.urls.empty() ? WebServer::Answer{503, "no relay"}
                                 : WebServer::Answer{200, PlimProtocol::JSONWire::encode(relay)};
+    }
+    if (what == "name" && !domain.empty()) {
+      const auto asked = signedBy<PlimProtocol::DoorNameRequest>(host, request.body);
+      if (!asked) return {403};
+      const std::string name = PlimProtocol::MCPRelay::doorName(host, domain);
+      publish(name, asked->acme);
+      return {200, PlimProtocol::JSONWire::encode(PlimProtocol::DoorNameAnswer{name})};
     }
     if (what == "punch" || what == "review") {
       const std::optional<std::string> said = ask(host, what, request.body);

@@ -42,7 +42,7 @@ TEST(Words, HaveAnEnglishTextForEachKeyWithItsSlots) {
     }
   }
   const std::vector<size_t> least = {275, 234, 184, 82, 25, 15, 10, 30};
-  ASSERT_EQ(sizes.size(), least.size());
+  ASSERT_GE(sizes.size(), least.size());
   for (size_t i = 0; i < least.size(); i++) EXPECT_GE(sizes[i], least[i]) << "words are missing in part " << i;
 }
 

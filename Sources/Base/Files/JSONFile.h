@@ -38,12 +38,17 @@ class JSONFile {
     writeFile(path_, text, 0600, flush);
   }
 
+  /// Held by whoever reads the file and acts on it before it may change.
+  FileLock lock() const {
+    Path lock = path_;
+    return FileLock(lock.replace_extension("lock"));
+  }
+
   /// Reads with `start`, changes and writes under the lock "<name>.lock" beside the file, which also holds against
   /// other processes. Whatever `start` and `change` throw goes to the caller, and nothing is written.
   template <class Start, class Change>
   T changeFrom(Start start, Change change) const {
-    Path lock = path_;
-    FileLock held(lock.replace_extension("lock"));
+    const FileLock held = lock();
     T value = start();
     change(value);
     write(value);

@@ -62,19 +62,7 @@ class XSession : public Session {
 
   std::optional<std::string> computerName() override { return Desktop::computerName(); }
 
-  std::vector<std::string> languages() override {
-    std::string all;
-    for (const char* each : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"}) {
-      if (const char* value = getenv(each)) all += std::string(value) + ":";
-    }
-    std::vector<std::string> tags;
-    for (std::string_view each : Base::split(all, ':')) {
-      std::string tag = Base::replaced(each.substr(0, each.find_first_of(".@")), "_", "-");
-      bool known = std::find(tags.begin(), tags.end(), tag) != tags.end();
-      if (!known && !tag.empty() && tag != "C" && tag != "POSIX") tags.push_back(tag);
-    }
-    return tags;
-  }
+  std::vector<std::string> languages() override { return Desktop::languages(); }
 
   std::optional<bool> flag(const std::string& name) override {
     std::map<std::string, Base::JSON> all = flags_.loadClosed(log_);
@@ -120,6 +108,20 @@ std::optional<std::string> computerName() {
   char name[256] = "";
   if (gethostname(name, sizeof name - 1) != 0 || !*name) return std::nullopt;
   return name;
+}
+
+std::vector<std::string> languages() {
+  std::string all;
+  for (const char* each : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"}) {
+    if (const char* value = getenv(each)) all += std::string(value) + ":";
+  }
+  std::vector<std::string> tags;
+  for (std::string_view each : Base::split(all, ':')) {
+    std::string tag = Base::replaced(each.substr(0, each.find_first_of(".@")), "_", "-");
+    bool known = std::find(tags.begin(), tags.end(), tag) != tags.end();
+    if (!known && !tag.empty() && tag != "C" && tag != "POSIX") tags.push_back(tag);
+  }
+  return tags;
 }
 
 std::unique_ptr<Session> makeSession(Base::Path flags, std::function<void(const std::string&)> log) {

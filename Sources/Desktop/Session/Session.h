@@ -12,6 +12,8 @@ namespace Desktop {
 
 /// The name that a person gave the machine, else its host name.
 std::optional<std::string> computerName();
+/// The languages that the person prefers, best first, such as "ko-KR".
+std::vector<std::string> languages();
 
 /// The person's login session and the machine it runs on. Any thread. Without the system's services the session counts
 /// as unlocked, and no call-back comes.

@@ -97,6 +97,7 @@ Hands::Point Hands::aim(const Found& element, bool toPress) {
     }
   }
   const JSON at = reader_.run(element.object, Scripts::aim, {toPress});
+  if (isSet(at, "gone")) throw ElementGone();
   if (isSet(at, "hidden")) throw TargetError(TargetError::Kind::notFound, "it is not shown in its page now");
   if (auto cover = at.textAt("cover")) {
     throw TargetError(TargetError::Kind::covered, "it is under " + *cover + " of its page");
@@ -114,10 +115,10 @@ Hands::Point Hands::aim(const Found& element, bool toPress) {
   return {point.x + origin.x, point.y + origin.y};
 }
 
-void Hands::mouse(const std::string& session, std::string_view type, Point at, std::string_view button, int64_t count) {
+Connection::Step Hands::mouse(std::string_view type, Point at, std::string_view button, int64_t count) {
   const int64_t held = type == "mouseMoved" && button == "left" ? 1 : 0;
-  tabs_.call(session, "Input.dispatchMouseEvent",
-             {{"type", type}, {"x", at.x}, {"y", at.y}, {"button", button}, {"buttons", held}, {"clickCount", count}});
+  return {"Input.dispatchMouseEvent",
+          {{"type", type}, {"x", at.x}, {"y", at.y}, {"button", button}, {"buttons", held}, {"clickCount", count}}};
 }
 
 void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t count) {
@@ -132,17 +133,19 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
   const std::string_view name = Base::textOf(button);
   const Pointer::Kind once = button == PlimCore::MouseButton::right ? Pointer::Kind::rightClick : Pointer::Kind::click;
   tell(element.tab, count > 1 ? Pointer::Kind::doubleClick : once, at);
-  mouse(session, "mouseMoved", at, "none", 0);
+  // All at once, so that the page has no time to change under the pointer.
+  std::vector<Connection::Step> steps = {mouse("mouseMoved", at)};
   for (int64_t each = 1; each <= std::max<int64_t>(count, 1); each++) {
-    mouse(session, "mousePressed", at, name, each);
-    mouse(session, "mouseReleased", at, name, each);
+    steps.push_back(mouse("mousePressed", at, name, each));
+    steps.push_back(mouse("mouseReleased", at, name, each));
   }
+  tabs_.callAll(session, std::move(steps));
 }
 
 void Hands::hover(const Found& element) {
   const Point at = aim(element, false);
   tell(element.tab, Pointer::Kind::hover, at);
-  mouse(tabs_.at(element.tab).session, "mouseMoved", at, "none", 0);
+  tabs_.callAll(tabs_.at(element.tab).session, {mouse("mouseMoved", at)});
 }
 
 void Hands::scroll(const Found& element, double dx, double dy) {
@@ -186,13 +189,14 @@ void Hands::drag(const Found& from, const Found& to) {
     }
   } back{tabs_, session};
 
-  mouse(session, "mouseMoved", begin, "none", 0);
-  mouse(session, "mousePressed", begin, "left", 1);
+  std::vector<Connection::Step> way = {mouse("mouseMoved", begin), mouse("mousePressed", begin, "left", 1)};
   constexpr int steps = 5;
   for (int i = 1; i <= steps; i++) {
     const double part = double(i) / steps;
-    mouse(session, "mouseMoved", {begin.x + (end.x - begin.x) * part, begin.y + (end.y - begin.y) * part}, "left", 0);
+    way.push_back(
+        mouse("mouseMoved", {begin.x + (end.x - begin.x) * part, begin.y + (end.y - begin.y) * part}, "left"));
   }
+  tabs_.callAll(session, std::move(way));
   std::optional<JSON> dragged;
   {
     constexpr double patience = 0.1;
@@ -206,7 +210,7 @@ void Hands::drag(const Found& from, const Found& to) {
       tabs_.call(session, "Input.dispatchDragEvent", {{"type", type}, {"x", end.x}, {"y", end.y}, {"data", *dragged}});
     }
   }
-  mouse(session, "mouseReleased", end, "left", 1);
+  tabs_.callAll(session, {mouse("mouseReleased", end, "left", 1)});
 }
 
 void Hands::put(const std::string& session, const std::string& text) {
@@ -215,6 +219,7 @@ void Hands::put(const std::string& session, const std::string& text) {
 
 void Hands::setValue(const Found& element, const std::string& value) {
   const JSON answer = reader_.run(element.object, Scripts::setValue, {value});
+  if (isSet(answer, "gone")) throw ElementGone();
   if (auto no = answer.textAt("no")) throw BrowserRefused("the value was not set: " + *no);
   if (const JSON* choices = answer["choices"]) {
     const double more = numberAt(answer, "more");
@@ -242,10 +247,14 @@ void Hands::press(const std::string& session, std::string_view key, int64_t modi
 }
 
 void Hands::type(const std::string& tab, const std::string& text) {
+  tell(tab, Pointer::Kind::type, static_cast<int64_t>(Base::characters(text)));
+  insert(tab, text);
+}
+
+void Hands::insert(const std::string& tab, const std::string& text) {
   const std::optional<PageObject> field = reader_.focused(tab);
   if (!field) throw BrowserRefused("nothing in the page has the keyboard; click the field first");
   const std::string session = tabs_.at(tab).session;
-  tell(tab, Pointer::Kind::type, static_cast<int64_t>(Base::characters(text)));
   std::string piece;
   for (char each : text) {
     if (each != '\n' && each != '\t') {

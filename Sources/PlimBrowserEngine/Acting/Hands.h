@@ -10,6 +10,11 @@
 
 namespace PlimBrowserEngine {
 
+/// The page has drawn the element anew since it was found: it has to be found again. Nothing was done.
+struct ElementGone : PlimCore::TargetError {
+  ElementGone() : TargetError(Kind::stale, "the page draws it anew all the time") {}
+};
+
 /// Does in pages what a person's hands would do. Each call returns as soon as the page has the input; it throws what
 /// the agent reads, or TabStopped when the page is held up meanwhile. Any thread, one at a time for a tab.
 class Hands {
@@ -29,6 +34,9 @@ class Hands {
   void setValue(const Found& element, const std::string& value);
   void type(const std::string& tab, const std::string& text);
   void key(const std::string& tab, const PlimCore::KeyCombo& combo);
+  /// The same for the person's own hands: a text, and a key by its name.
+  void insert(const std::string& tab, const std::string& text);
+  void press(const std::string& tab, const std::string& key) { press(tabs_.at(tab).session, key, 0); }
   void attach(const std::string& session, int64_t field, const std::vector<std::string>& paths);
 
   /// An event of the browser: a drag that the page has begun.
@@ -47,7 +55,7 @@ class Hands {
   Point aim(const Found& element, bool toPress);
   /// Where the frame of a session begins on its page.
   Point originOf(const std::string& tab, const std::string& session);
-  void mouse(const std::string& session, std::string_view type, Point at, std::string_view button, int64_t count);
+  static Connection::Step mouse(std::string_view type, Point at, std::string_view button = "none", int64_t count = 0);
   void press(const std::string& session, std::string_view key, int64_t modifiers);
   bool goThroughHistory(const std::string& session, const PlimCore::KeyCombo& combo);
   void put(const std::string& session, const std::string& text);

@@ -8,6 +8,7 @@ namespace PlimBrowserEngine::Scripts {
 /// Brings it into sight. Answers with its middle in its frame, what covers it, and whether the frame is the page
 /// itself.
 inline constexpr std::string_view aim = R"(function(toPress) {
+  if (!this.isConnected) return {gone: true};
   if (this.nodeType === 9) return {x: innerWidth / 2, y: innerHeight / 2, top: window === window.top, left: 0, up: 0};
   const e = this.nodeType === 1 ? this : this.parentElement || this.getRootNode().host;
   const boxes = () => {
@@ -46,6 +47,7 @@ inline constexpr std::string_view aim = R"(function(toPress) {
 
 /// Makes ready for a new value. Answers with what is left to do: "type" it, nothing ("done"), or why it cannot be.
 inline constexpr std::string_view setValue = R"(function(value) {
+  if (!this.isConnected) return {gone: true};
   const e = this.nodeType === 1 ? this : this.parentElement;
   const tell = () => {
     e.dispatchEvent(new Event('input', {bubbles: true, composed: true}));

@@ -71,7 +71,7 @@ PlimCore::AXSnapshot PageReader::read(const std::string& tab) {
   tabs_.with(tab, [&](Tab& it) {
     snapshot.loading = it.loading;
     if (auto address = Base::URL::parse(it.url)) snapshot.site = address->host;
-    it.pages.push_back({snapshot.id, std::move(page.elements)});
+    it.pages.push_back({snapshot.id, std::make_shared<const std::vector<PageElement>>(std::move(page.elements))});
     if (it.pages.size() > pagesKept) it.pages.pop_front();
   });
   return snapshot;
@@ -90,11 +90,12 @@ PageReader::Kept PageReader::kept(const std::string& element) {
   const auto tab = tabs_.find([&](const Tab& it) {
     auto page = std::ranges::find(it.pages, id->snapshot, &KeptPage::snapshot);
     if (page == it.pages.end()) return false;
+    const std::vector<PageElement>& elements = *page->elements;
     const auto handle = static_cast<size_t>(id->handle);
-    if (id->handle < 1 || handle > page->elements.size()) return true;
-    const PageElement& its = page->elements[handle - 1];
-    const auto before = std::ranges::count(page->elements.begin(), page->elements.begin() + id->handle - 1,
-                                           its.likeness, &PageElement::likeness);
+    if (id->handle < 1 || handle > elements.size()) return true;
+    const PageElement& its = elements[handle - 1];
+    const auto before =
+        std::ranges::count(elements.begin(), elements.begin() + id->handle - 1, its.likeness, &PageElement::likeness);
     found = Kept{it.id, id->snapshot, handle, its, static_cast<size_t>(before)};
     return true;
   });

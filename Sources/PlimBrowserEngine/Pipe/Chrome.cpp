@@ -12,16 +12,6 @@
 namespace PlimBrowserEngine {
 namespace {
 
-/// The process that the browser's own lock on a profile names; 0 when there is none.
-pid_t ownerOf(const Base::Path& profile) {
-  std::error_code none;
-  const std::string target = std::filesystem::read_symlink(profile / "SingletonLock", none);
-  const size_t dash = target.rfind('-');  // "<machine>-<process>"
-  pid_t pid = 0;
-  if (dash != std::string::npos) std::from_chars(target.data() + dash + 1, target.data() + target.size(), pid);
-  return pid;
-}
-
 /// A browser that lost its host ends by itself. One that does not is ended, and what is left of its lock removed.
 void free(const Base::Path& profile, ChromeHost& host, double patience) {
   const double until = Base::monotonicClock().now() + patience;
@@ -35,21 +25,21 @@ void free(const Base::Path& profile, ChromeHost& host, double patience) {
   }
 }
 
-std::vector<std::string> arguments(const Base::Path& profile, const PlimCore::Policy& policy, ChromeHost& host) {
+/// What the same program calls itself to sites when a person sees it: they know the profile by that name too.
+std::string nameToSites(std::string_view version) {
+  return "Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/" +
+         std::string(version.substr(0, version.find('.'))) + ".0.0.0 Safari/537.36";
+}
+
+std::vector<std::string> arguments(const Base::Path& profile, const ChromeHost::Program& program,
+                                   const PlimCore::Policy& policy, ChromeHost& host) {
   std::vector<std::string> all = {
       "--headless=new",
       "--remote-debugging-pipe",
-      "--user-data-dir=" + profile.string(),
       "--window-size=" + std::to_string(policy.browserViewportWidth) + "," +
           std::to_string(policy.browserViewportHeight + policy.browserWindowBar),
       "--no-startup-window",
-      "--no-first-run",
-      "--no-default-browser-check",
-      "--password-store=basic",  // a keyring would ask the person, and the first page would wait for it
       "--disable-background-networking",
-      "--disable-component-update",
-      "--disable-sync",
-      "--disable-breakpad",
       "--disable-smooth-scrolling",
       "--disable-backgrounding-occluded-windows",
       "--disable-renderer-backgrounding",
@@ -58,12 +48,37 @@ std::vector<std::string> arguments(const Base::Path& profile, const PlimCore::Po
       "--mute-audio",
       "--no-pings",
   };
+  if (program.version) all.push_back("--user-agent=" + nameToSites(*program.version));
+  for (std::string& each : plainArguments(profile, host)) all.push_back(std::move(each));
+  return all;
+}
+
+}  // namespace
+
+std::vector<std::string> plainArguments(const Base::Path& profile, ChromeHost& host) {
+  std::vector<std::string> all = {
+      "--user-data-dir=" + profile.string(),
+      "--no-first-run",
+      "--no-default-browser-check",
+      "--password-store=basic",  // a keyring would ask the person, and the first page would wait for it
+      "--disable-component-update",
+      "--disable-sync",
+      "--disable-breakpad",
+  };
   if (geteuid() == 0) all.push_back("--no-sandbox");  // it does not start otherwise
   for (std::string& each : host.extraArguments()) all.push_back(std::move(each));
   return all;
 }
 
-}  // namespace
+pid_t ownerOf(const Base::Path& profile) {
+  // The browser's own lock names it.
+  std::error_code none;
+  const std::string target = std::filesystem::read_symlink(profile / "SingletonLock", none);
+  const size_t dash = target.rfind('-');  // "<machine>-<process>"
+  pid_t pid = 0;
+  if (dash != std::string::npos) std::from_chars(target.data() + dash + 1, target.data() + target.size(), pid);
+  return pid;
+}
 
 std::shared_ptr<Connection> Chrome::running() const {
   std::lock_guard hold(lock_);
@@ -74,12 +89,13 @@ std::shared_ptr<Connection> Chrome::connection() {
   if (auto now = running()) return now;
   std::lock_guard hold(starting_);
   if (auto now = running()) return now;
+  if (aside_) throw PlimCore::BrowserUnavailable("the person has the plim browser now");
   end();
   start();
   return running();
 }
 
-void Chrome::start() {
+ChromeHost::Program Chrome::prepare() {
   const PlimCore::Policy& policy = services_.policy;
   const ChromeHost::Program program = services_.host.executable(policy);
   const Base::Path folder = profile();
@@ -88,12 +104,30 @@ void Chrome::start() {
   if (!profileLock_) throw PlimCore::BrowserUnavailable("another plim host has the plim browser");
   free(folder, services_.host, policy.browserLaunchTimeout / 2);
   services_.host.beforeStart(folder, policy);
+  return program;
+}
 
+ChromeHost::Program Chrome::stepAside() {
+  std::lock_guard hold(starting_);
+  end();
+  const ChromeHost::Program program = prepare();
+  aside_ = true;
+  return program;
+}
+
+void Chrome::comeBack() {
+  std::lock_guard hold(starting_);
+  aside_ = false;
+}
+
+void Chrome::start() {
+  const PlimCore::Policy& policy = services_.policy;
+  const ChromeHost::Program program = prepare();
   System::Pipe commands = System::Pipe::make(), answers = System::Pipe::make();
   try {
     child_ = std::make_unique<System::Child>(
         System::Launch{.program = program.path,
-                       .arguments = arguments(folder, policy, services_.host),
+                       .arguments = arguments(profile(), program, policy, services_.host),
                        .environment = {},
                        .folder = {},
                        .descriptors = {{3, commands.reading.get()}, {4, answers.writing.get()}}});

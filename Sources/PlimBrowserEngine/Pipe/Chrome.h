@@ -5,6 +5,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "Base/Files/Files.h"
 #include "PlimBrowserEngine/ChromeHost.h"
@@ -12,6 +13,11 @@
 #include "System/Processes/Child.h"
 
 namespace PlimBrowserEngine {
+
+/// What any browser on the profile of the agents' is started with.
+std::vector<std::string> plainArguments(const Base::Path& profile, ChromeHost& host);
+/// The process that has the profile; 0 when none has.
+pid_t ownerOf(const Base::Path& profile);
 
 /// The browser's process. It is started when it is first needed, and again after its end; it ends with its pipe, so it
 /// never outlives this program. Any thread.
@@ -38,17 +44,25 @@ class Chrome {
   /// Lets it put everything away, then ends it.
   void quit();
 
+  /// Ends it, and starts none until `comeBack`: its profile is free for the program that is given.
+  ChromeHost::Program stepAside();
+  void comeBack();
+  const Services& services() const { return services_; }
+
   Base::Path profile() const { return services_.folder / "browser"; }
 
  private:
   void start();
   void end();
+  /// Has the profile for whatever is started next.
+  ChromeHost::Program prepare();
 
   const Services services_;
   const Hooks hooks_;
   std::mutex starting_;                        // before lock_
-  std::optional<Base::FileLock> profileLock_;  // guarded by starting_, as is child_
+  std::optional<Base::FileLock> profileLock_;  // guarded by starting_, as all until lock_
   std::unique_ptr<System::Child> child_;
+  bool aside_ = false;
   mutable std::mutex lock_;
   std::shared_ptr<Connection> connection_;  // guarded by lock_
 };

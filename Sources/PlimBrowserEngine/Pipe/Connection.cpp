@@ -21,6 +21,11 @@ std::optional<int64_t> replyID(std::string_view message) {
                                                                                        : std::nullopt;
 }
 
+/// What the browser itself does, also for a page that a dialog freezes.
+bool needsNoPage(std::string_view method) {
+  return method == "Page.handleJavaScriptDialog" || method == "Page.screencastFrameAck";
+}
+
 void makeNonBlocking(const Base::Descriptor& pipe) {
   fcntl(pipe.get(), F_SETFL, fcntl(pipe.get(), F_GETFL) | O_NONBLOCK);
 }
@@ -48,42 +53,69 @@ bool Connection::open() const {
   return !closed_;
 }
 
+class Connection::Sent {
+ public:
+  Sent(Connection& connection, Step step, const std::string& session, double seconds)
+      : connection_(connection), method_(step.method), until_(Base::monotonicClock().now() + seconds) {
+    if (!needsNoPage(method_)) waiting_->session = session;
+    {
+      std::lock_guard hold(connection.lock_);
+      if (connection.closed_) throw gone();
+      if (connection.frozen_.contains(session) && !needsNoPage(method_)) throw TabStopped();
+      id_ = ++connection.last_;
+      connection.waiting_[id_] = waiting_;
+    }
+    Base::JSON::Object message = {{"id", id_}, {"method", method_}, {"params", std::move(step.params)}};
+    if (!session.empty()) message["sessionId"] = session;
+    try {
+      connection.send(Base::JSON(std::move(message)).encoded(), seconds);
+    } catch (...) {
+      forget();
+      throw;
+    }
+  }
+  ~Sent() { forget(); }
+  Sent(const Sent&) = delete;
+  Sent& operator=(const Sent&) = delete;
+
+  Base::JSON answer();
+
+ private:
+  void forget() {
+    std::lock_guard hold(connection_.lock_);
+    connection_.waiting_.erase(id_);
+  }
+
+  Connection& connection_;
+  const std::string_view method_;
+  const double until_;
+  const std::shared_ptr<Waiting> waiting_ = std::make_shared<Waiting>();
+  int64_t id_ = 0;
+};
+
 Base::JSON Connection::call(std::string_view method, Base::JSON::Object params, const std::string& session,
                             double seconds) {
-  const double until = Base::monotonicClock().now() + seconds;
-  auto waiting = std::make_shared<Waiting>();
-  waiting->session = session;
-  int64_t id = 0;
-  {
-    std::lock_guard hold(lock_);
-    if (closed_) throw gone();
-    if (frozen_.contains(session) && method != "Page.handleJavaScriptDialog") throw TabStopped();
-    id = ++last_;
-    waiting_[id] = waiting;
-  }
-  struct Forget {
-    Connection& connection;
-    int64_t id;
-    ~Forget() {
-      std::lock_guard hold(connection.lock_);
-      connection.waiting_.erase(id);
-    }
-  } forget{*this, id};
+  return Sent(*this, {method, std::move(params)}, session, seconds).answer();
+}
 
-  Base::JSON::Object message = {{"id", id}, {"method", method}, {"params", std::move(params)}};
-  if (!session.empty()) message["sessionId"] = session;
-  send(Base::JSON(std::move(message)).encoded(), seconds);
+void Connection::callAll(std::vector<Step> steps, const std::string& session, double seconds) {
+  std::list<Sent> sent;
+  for (Step& each : steps) sent.emplace_back(*this, std::move(each), session, seconds);
+  for (Sent& each : sent) each.answer();
+}
 
-  auto reply = waiting->reply.wait(Base::monotonicClock(), until);
-  if (!reply) throw CallLate("the page did not answer in time (" + std::string(method) + ")");
+Base::JSON Connection::Sent::answer() {
+  auto reply = waiting_->reply.wait(Base::monotonicClock(), until_);
+  if (!reply) throw CallLate("the page did not answer in time (" + std::string(method_) + ")");
   if (const Lost* lost = std::get_if<Lost>(&*reply)) {
     if (*lost == Lost::stopped) throw TabStopped();
+    if (*lost == Lost::gone) throw PageClosed();
     if (*lost == Lost::closed) throw gone();
-    throw CallRefused("the page is too large for " + std::string(method));
+    throw CallRefused("the page is too large for " + std::string(method_));
   }
   const Base::JSON whole = Base::JSON::parse(std::get<std::string>(*reply));
   if (const Base::JSON* error = whole["error"]) {
-    throw CallRefused(error->textAt("message").value_or("the browser refused " + std::string(method)));
+    throw CallRefused(error->textAt("message").value_or("the browser refused " + std::string(method_)));
   }
   const Base::JSON* result = whole["result"];
   return result ? *result : Base::JSON();
@@ -97,8 +129,12 @@ void Connection::thaw(const std::string& session) {
 void Connection::freeze(const std::string& session) {
   std::lock_guard hold(lock_);
   frozen_.insert(session);
+  lose(session, Lost::stopped);
+}
+
+void Connection::lose(const std::string& session, Lost how) {
   for (auto& [id, each] : waiting_) {
-    if (each->session == session) each->reply.settle(Lost::stopped);
+    if (each->session == session) each->reply.settle(how);
   }
 }
 
@@ -159,6 +195,12 @@ void Connection::take(std::string_view message) {
     const Base::JSON event = Base::JSON::parse(message);
     const Base::JSON* params = event["params"];
     const Base::JSON& body = params ? *params : event;
+    if (event.textAt("method") == "Target.detachedFromTarget") {
+      std::lock_guard hold(lock_);
+      const std::string session = body.textAt("sessionId").value_or("");
+      frozen_.erase(session);
+      lose(session, Lost::gone);
+    }
     listener_({event.textAt("method").value_or(""), event.textAt("sessionId").value_or(""), body.encoded(), body});
   } catch (const Base::JSONError&) {
     // Nothing of it can be told.

@@ -28,6 +28,11 @@ struct CallRefused : PlimCore::AgentError {
   using AgentError::AgentError;
 };
 
+/// The page closed before it answered.
+struct PageClosed : CallRefused {
+  PageClosed() : CallRefused("the page has closed") {}
+};
+
 /// The browser did not answer a call in time.
 struct CallLate : PlimCore::AgentError {
   using AgentError::AgentError;
@@ -50,6 +55,12 @@ class Connection {
 
   /// Throws CallRefused, CallLate, TabStopped, and BrowserUnavailable when the browser is gone.
   Base::JSON call(std::string_view method, Base::JSON::Object params, const std::string& session, double seconds);
+  struct Step {
+    std::string_view method;
+    Base::JSON::Object params;
+  };
+  /// The same for steps that follow each other at once; their answers are not told.
+  void callAll(std::vector<Step> steps, const std::string& session, double seconds);
   /// A dialog freezes the page of that session: its calls end with TabStopped, those that wait and new ones, until it
   /// is closed. Only the dialog can still be answered.
   void freeze(const std::string& session);
@@ -57,15 +68,20 @@ class Connection {
   bool open() const;
 
  private:
-  enum class Lost { stopped, closed, tooLong };
+  enum class Lost { stopped, gone, closed, tooLong };
   struct Waiting {
-    std::string session;
+    std::string session;  ///< whose dialog ends it; empty for what needs no page
     Base::Answer<std::variant<std::string, Lost>> reply;
   };
+
+  /// A call on its way; its end forgets it.
+  class Sent;
 
   void read();
   void take(std::string_view message);
   void settle(int64_t id, std::variant<std::string, Lost> reply);
+  /// Ends the calls of a session that wait: no replies will come.
+  void lose(const std::string& session, Lost how);  // holding lock_
   void close();
   void send(std::string_view message, double seconds);
 

@@ -2,9 +2,11 @@
 
 #include <functional>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "PlimCore/Browser/Block.h"
+#include "PlimProtocol/Messages/Browser.h"
 #include "PlimWords/Phrase.h"
 
 namespace PlimBrowserEngine {
@@ -13,10 +15,21 @@ namespace PlimBrowserEngine {
 struct BrowserPerson {
   /// Chooses how a block is met, at once.
   std::function<PlimCore::Way(const PlimCore::Block&)> way;
-  /// Asks on a card; missing when nobody chose within so many seconds.
-  std::function<std::optional<PlimCore::AskChoice>(const PlimWords::Phrase& question,
-                                                   const std::vector<PlimCore::AskChoice>& choices, double wait)>
+  using Choices = std::vector<PlimCore::AskChoice>;
+  using Choice = std::optional<PlimCore::AskChoice>;
+  /// Asks on a card, beside a picture; missing when nobody chose within so many seconds.
+  std::function<Choice(const PlimWords::Phrase& question, const Choices& choices,
+                       const std::optional<PlimCore::CardSight>& sight, double wait)>
       ask;
+  struct Typed {
+    Choice choice;
+    std::optional<std::string> text = {};
+  };
+  /// The same beside the picture of a tab, on a card that takes the letters of a captcha.
+  std::function<Typed(const PlimWords::Phrase& question, const Choices& choices, const std::string& tab, double wait)>
+      askTyped;
+  /// Tells which tab is the person's turn; returns at once.
+  std::function<void(const PlimProtocol::TabTurn&)> turn;
   /// Holds the text of a private key that a page gave; the reference for it, or nothing for other texts.
   std::function<std::optional<std::string>(const std::string& text)> holdKey;
 };

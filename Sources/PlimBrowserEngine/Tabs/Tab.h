@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -10,6 +11,7 @@
 
 #include "PlimBrowserEngine/Reading/PageTree.h"
 #include "PlimCore/Browser/Block.h"
+#include "PlimCore/Browser/CaptchaRounds.h"
 
 namespace PlimBrowserEngine {
 
@@ -19,12 +21,21 @@ struct Stop {
   PlimCore::BlockEvent event;
   PlimCore::Way way;
   std::string prompt = {};  ///< what a dialog suggests to be typed
+  bool noticed = false;     ///< a captcha that we saw ourselves: it may pass by itself
+};
+
+/// The person works in the tab.
+struct Turn {
+  std::optional<PlimCore::AskChoice> end;         ///< how it ended
+  bool unseen = false;                            ///< it ends, as nobody knows of it
+  std::optional<PlimCore::CaptchaRounds> rounds;  ///< of a captcha that takes taps
 };
 
 /// One reading of a page, for the elements that agents name.
 struct KeptPage {
   std::string snapshot;
-  std::vector<PageElement> elements;  ///< by handle
+  /// By handle; thousands in a large page, which copies of the tab share.
+  std::shared_ptr<const std::vector<PageElement>> elements;
 };
 
 /// A page of the agents' browser.
@@ -47,14 +58,26 @@ struct Tab {
   struct Frame {
     std::string session;
     std::string parent;  ///< the session of the page around it
+    std::string url;
   };
   std::map<std::string, Frame> frames;  ///< those that live in processes of their own, by their target
 
   std::optional<std::string> opener;  ///< the tab whose page opened this window
   std::vector<std::string> notes;     ///< for the agent, with the next result
   std::vector<Stop> stops;            ///< a dialog first: it blocks the page
+  bool opening = false;               ///< its page opens a window that has not come yet
+  int answering = 0;                  ///< blocks that the person's settings are just answering
   std::optional<int64_t> chooser;     ///< the file field that waits for a file
   std::optional<std::string> withPerson;
+  std::optional<Turn> turn;
+
+  struct Captcha {
+    bool looking = false;            ///< for one, until it has had time to pass by itself
+    bool again = false;              ///< more of the page has come meanwhile
+    bool typed = false;              ///< its letters are typed, and it takes no taps
+    std::set<std::string> declined;  ///< addresses where the person does none
+  };
+  Captcha captcha;
   std::set<PageNode> secrets;                ///< fields that held a password once
   std::optional<std::string> authenticator;  ///< signs with passkeys; made with the first one that it is lent
   std::set<std::string> lent;                ///< credentials of the vault that it has, in Base64

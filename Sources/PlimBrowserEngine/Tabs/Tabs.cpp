@@ -20,10 +20,12 @@ constexpr double arriveWait = 8;   // seconds for a new page to begin
 constexpr double readyWait = 2;    // then for all of its text
 constexpr double loadWait = 1;     // and then for the rest of it
 constexpr double effectWait = 1;   // for the page to take an action
+constexpr double answerWait = 2;   // for what the person's settings answer, such as a new window
 constexpr size_t lostKept = 1000;  // tabs whose end is remembered
 
-/// Resolves when the page has not changed for a moment.
-constexpr std::string_view quiet = R"((() => new Promise(done => {
+/// Resolves when the page has not changed for a moment, with whether its window is closing.
+constexpr std::string_view quiet = R"((() => new Promise(resolve => {
+  const done = () => resolve(window.closed);
   let timer = setTimeout(done, 40);
   const most = setTimeout(done, 400);
   const watch = new MutationObserver(() => { clearTimeout(timer); timer = setTimeout(done, 40); });
@@ -34,6 +36,8 @@ constexpr std::string_view quiet = R"((() => new Promise(done => {
 bool isMainFrame(const JSON& params, const Tab& tab) { return params.textAt("frameId") == tab.target; }
 
 }  // namespace
+
+std::string plainAddress(const std::string& address) { return address.substr(0, address.find_first_of("?#")); }
 
 Tabs::Tabs(Chrome& chrome, const PlimCore::Policy& policy, const Base::Path& folder,
            std::function<void(const std::string&)> log)
@@ -94,10 +98,35 @@ void Tabs::throwLost(const std::string& tab) {
                            " opens it");
 }
 
+void Tabs::checkOurs() {
+  if (handedOver_)
+    throw PlimCore::BrowserBlocked(handedOver_->block, {PlimCore::BrowserBlocked::End::Plain::withPerson});
+}
+
+std::vector<Tab> Tabs::handOver(const PlimCore::Block& block) {
+  Base::Monitor::Hold hold(monitor_);
+  checkOurs();
+  handedOver_ = {block, {}};
+  std::vector<Tab> all;
+  for (const auto& [id, tab] : tabs_) {
+    all.push_back(tab);
+    handedOver_->tabs.push_back({PlimBrowser::app(id), tab.url, false, std::string(Base::textOf(block.kind))});
+  }
+  for (const Tab& each : all) forget(each.id, BrowserTabLost::Why::restarted);
+  hold.changed();
+  return all;
+}
+
+void Tabs::comeBack() {
+  Base::Monitor::Hold hold(monitor_);
+  handedOver_.reset();
+}
+
 std::string Tabs::pick(const std::optional<std::string>& tab) {
   noticeEnd();
   {
     Base::Monitor::Hold hold(monitor_);
+    checkOurs();
     if (!tab && tabs_.size() > 1) throw PlimCore::BrowserTabUnnamed(tabs_.size());
     if (!tab && tabs_.empty()) {
       throw BrowserUnavailable("the plim browser has no tab open; open_url with bundle_id " +
@@ -140,6 +169,17 @@ void Tabs::note(const std::string& tab, std::string text) {
   with(tab, [&](Tab& it) { it.notes.push_back(std::move(text)); });
 }
 
+bool Tabs::until(const std::string& tab, double seconds, const std::function<bool(const Tab&)>& holds) {
+  const Base::Clock& clock = Base::bootClock();
+  Base::Monitor::Hold hold(monitor_);
+  auto found = tabs_.end();
+  const bool ended = hold.wait(clock, clock.now() + seconds, [&] {
+    found = tabs_.find(tab);
+    return found == tabs_.end() || holds(found->second);
+  });
+  return ended && found != tabs_.end();
+}
+
 std::optional<std::string> Tabs::find(const std::function<bool(const Tab&)>& fits) {
   Base::Monitor::Hold hold(monitor_);
   for (const auto& [id, tab] : tabs_) {
@@ -151,6 +191,7 @@ std::optional<std::string> Tabs::find(const std::function<bool(const Tab&)>& fit
 std::vector<PlimCore::BrowserTabInfo> Tabs::list() {
   noticeEnd();
   Base::Monitor::Hold hold(monitor_);
+  if (handedOver_) return handedOver_->tabs;
   std::vector<PlimCore::BrowserTabInfo> all;
   for (const auto& [id, tab] : tabs_) all.push_back({PlimBrowser::app(id), tab.url, tab.loading, tab.withPerson});
   return all;
@@ -160,11 +201,32 @@ JSON Tabs::call(const std::string& session, std::string_view method, JSON::Objec
   return call(session, method, std::move(params), policy_.browserCallTimeout);
 }
 
-JSON Tabs::call(const std::string& session, std::string_view method, JSON::Object params, double seconds) {
+std::shared_ptr<Connection> Tabs::connection(const std::string& session) {
   // A session ends with the browser that it is of: a new one would not know it.
   const std::shared_ptr<Connection> connection = session.empty() ? chrome_.connection() : chrome_.running();
   if (!connection) throw BrowserUnavailable("the plim browser has quit; the next call starts it again");
-  return connection->call(method, std::move(params), session, seconds);
+  return connection;
+}
+
+JSON Tabs::call(const std::string& session, std::string_view method, JSON::Object params, double seconds) {
+  return connection(session)->call(method, std::move(params), session, seconds);
+}
+
+void Tabs::callAll(const std::string& session, std::vector<Connection::Step> steps) {
+  connection(session)->callAll(std::move(steps), session, policy_.browserCallTimeout);
+}
+
+std::optional<JSON> Tabs::evaluate(const std::string& session, std::string_view script, std::optional<int64_t> world) {
+  JSON::Object wish = {{"expression", script}, {"returnByValue", true}};
+  if (world) wish["contextId"] = *world;
+  try {
+    const JSON answer = call(session, "Runtime.evaluate", std::move(wish));
+    const JSON* result = answer["exceptionDetails"] ? nullptr : answer["result"];
+    const JSON* value = result ? (*result)["value"] : nullptr;
+    return value ? std::optional(*value) : std::nullopt;
+  } catch (const PlimCore::AgentError&) {
+    return std::nullopt;
+  }
 }
 
 void Tabs::setFrozen(const std::string& session, bool frozen) {
@@ -201,12 +263,18 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
                      .opener = opener};
   }
   call(session, "Page.enable", {});
+  // Each tab works as if it were in front: one that is hidden takes seconds for a click.
+  call(session, "Emulation.setFocusEmulationEnabled", {{"enabled", true}});
   call(session, "Page.setInterceptFileChooserDialog", {{"enabled", true}});
   call(session, "Target.setAutoAttach", {{"autoAttach", true}, {"waitForDebuggerOnStart", false}, {"flatten", true}});
   log_("tab " + tab + " ready");
 }
 
 void Tabs::open(const std::string& address, const std::string& tab) {
+  {
+    Base::Monitor::Hold hold(monitor_);
+    checkOurs();
+  }
   chrome_.connection();
   noticeEnd();
   if (!with(tab, [](Tab&) {})) {
@@ -248,8 +316,15 @@ void Tabs::close(const std::string& tab) {
 
 void Tabs::settle(const std::string& tab) {
   const Tab before = at(tab);
+  bool closes = false;
   try {
-    call(before.session, "Runtime.evaluate", {{"expression", quiet}, {"awaitPromise", true}}, effectWait);
+    const JSON answer = call(before.session, "Runtime.evaluate",
+                             {{"expression", quiet}, {"awaitPromise", true}, {"returnByValue", true}}, effectWait);
+    const JSON* result = answer["result"];
+    const JSON* closing = result ? (*result)["value"] : nullptr;
+    closes = closing && closing->boolean() == true;
+  } catch (const PageClosed&) {
+    closes = true;
   } catch (const CallRefused&) {
     // Another page has begun.
   } catch (const CallLate&) {
@@ -261,6 +336,9 @@ void Tabs::settle(const std::string& tab) {
     auto found = tabs_.find(tab);
     return found == tabs_.end() || !found->second.stops.empty() || holds(found->second);
   };
+  if (closes) hold.wait(clock, clock.now() + answerWait, [&] { return !tabs_.contains(tab); });
+  hold.wait(clock, clock.now() + answerWait,
+            [&] { return is([](const Tab& it) { return !it.answering && !it.opening; }); });
   hold.wait(clock, clock.now() + arriveWait, [&] { return is([](const Tab& it) { return !it.arriving; }); });
   auto awaited = [](const Tab& it) { return it.awaited == it.loads; };
   hold.wait(clock, clock.now() + readyWait, [&] { return is([&](const Tab& it) { return it.ready || awaited(it); }); });
@@ -275,6 +353,15 @@ void Tabs::event(const Connection::Event& event) {
   if (event.method == "Target.attachedToTarget") return attached(event);
   if (event.method == "Target.targetDestroyed" || event.method == "Target.targetCrashed") {
     return gone(params.textAt("targetId").value_or(""));
+  }
+  if (event.method == "Target.targetInfoChanged") {
+    const JSON* info = params["targetInfo"];
+    Base::Monitor::Hold hold(monitor_);
+    for (auto& [id, tab] : tabs_) {
+      auto frame = info ? tab.frames.find(info->textAt("targetId").value_or("")) : tab.frames.end();
+      if (frame != tab.frames.end()) frame->second.url = info->textAt("url").value_or("");
+    }
+    return;
   }
   if (!event.method.starts_with("Page.")) return;
   Base::Monitor::Hold hold(monitor_);
@@ -299,6 +386,8 @@ void Tabs::event(const Connection::Event& event) {
     tab.ready = params.textAt("type") == "BackForwardCacheRestore";
     tab.secrets.clear();
     tab.chooser.reset();
+  } else if (event.method == "Page.windowOpen") {
+    tab.opening = true;
   } else if (event.method == "Page.navigatedWithinDocument" && isMainFrame(params, tab)) {
     tab.url = params.textAt("url").value_or(tab.url);
   } else if (event.method == "Page.domContentEventFired") {
@@ -322,7 +411,8 @@ void Tabs::attached(const Connection::Event& event) {
       const bool its = tab.session == event.session || std::ranges::any_of(tab.frames, [&](const auto& each) {
                          return each.second.session == event.session;
                        });
-      if (its) tab.frames[info->textAt("targetId").value_or("")] = {session, event.session};
+      if (its)
+        tab.frames[info->textAt("targetId").value_or("")] = {session, event.session, info->textAt("url").value_or("")};
     }
   }
   work_.start([this, session] {
@@ -341,8 +431,7 @@ void Tabs::gone(const std::string& target) {
   auto found = std::ranges::find_if(tabs_, [&](const auto& each) { return each.second.target == target; });
   if (found == tabs_.end()) return;
   const Tab closed = found->second;
-  // The address of a window that signed somebody in carries what proves it.
-  const std::string address = closed.url.substr(0, closed.url.find_first_of("?#"));
+  const std::string address = plainAddress(closed.url);
   log_("tab " + closed.id + ": its page closed (" + address + ")");
   forget(closed.id, BrowserTabLost::Why::closed);
   if (auto opener = closed.opener ? tabs_.find(*closed.opener) : tabs_.end(); opener != tabs_.end()) {

@@ -15,6 +15,9 @@
 
 namespace PlimBrowserEngine {
 
+/// An address without what may prove a sign-in.
+std::string plainAddress(const std::string& address);
+
 /// The open tabs, and what became of others. Any thread.
 class Tabs {
  public:
@@ -36,6 +39,10 @@ class Tabs {
   /// The open tab whose page opened a window that has closed since.
   std::optional<std::string> openerOfClosed(const std::string& tab);
 
+  /// The browser is the person's for that: until `comeBack`, its tabs can only be listed. Gives them as they were.
+  std::vector<Tab> handOver(const PlimCore::Block& block);
+  void comeBack();
+
   // The record of a tab.
 
   bool isOpen(const std::string& tab) {
@@ -47,6 +54,8 @@ class Tabs {
   /// A copy. Throws BrowserTabLost when it is gone.
   Tab at(const std::string& tab);
   void note(const std::string& tab, std::string text);
+  /// Waits until it holds for the tab; false when the time is up, the tab is gone or the task was stopped.
+  bool until(const std::string& tab, double seconds, const std::function<bool(const Tab&)>& holds);
   /// The first tab that fits.
   std::optional<std::string> find(const std::function<bool(const Tab&)>& fits);
 
@@ -55,6 +64,10 @@ class Tabs {
   /// Calls the browser about the tab, or about a frame of it.
   Base::JSON call(const std::string& session, std::string_view method, Base::JSON::Object params);
   Base::JSON call(const std::string& session, std::string_view method, Base::JSON::Object params, double seconds);
+  void callAll(const std::string& session, std::vector<Connection::Step> steps);
+  /// What a script in a page answers with; nothing when it could not run.
+  std::optional<Base::JSON> evaluate(const std::string& session, std::string_view script,
+                                     std::optional<int64_t> world = {});
   /// Whether a dialog freezes the page of that session: then calls end with TabStopped.
   void setFrozen(const std::string& session, bool frozen);
   /// Waits until the page has taken what was done to it, and a new page that this began can be read. Throws TabStopped.
@@ -72,6 +85,13 @@ class Tabs {
     std::optional<std::string> opener = {};
   };
 
+  struct HandedOver {
+    PlimCore::Block block;
+    std::vector<PlimCore::BrowserTabInfo> tabs;
+  };
+
+  void checkOurs();  // holding monitor_
+  std::shared_ptr<Connection> connection(const std::string& session);
   void attached(const Connection::Event& event);
   void gone(const std::string& target);
   void forget(const std::string& tab, PlimCore::BrowserTabLost::Why why);  // holding monitor_
@@ -86,6 +106,7 @@ class Tabs {
   Base::Monitor monitor_;
   std::map<std::string, Tab> tabs_;  // guarded by monitor_, as all below
   std::map<std::string, Lost> lost_;
+  std::optional<HandedOver> handedOver_;
   int64_t uses_ = 0;
   double kept_ = 0;  ///< when the file was written, and what it says of the pages
   std::string keptPages_;

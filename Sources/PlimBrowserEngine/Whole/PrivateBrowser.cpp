@@ -4,6 +4,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "PlimBrowserEngine/Looking/SignInForms.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
@@ -36,17 +37,6 @@ void eachSecret(const AXNode& node, const std::function<void(const AXNode&)>& wo
   for (const AXNode& child : node.children) eachSecret(child, work);
 }
 
-/// Whether the field or its form says that what it holds is wrong, and what the page warns of.
-constexpr std::string_view signInWarnings = R"((() => {
-  const shown = e => e.checkVisibility({opacityProperty: true, visibilityProperty: true});
-  const fields = Array.from(document.querySelectorAll('input[type=password]')).filter(shown);
-  const bad = e => e.getAttribute('aria-invalid') === 'true';
-  return {password: fields.length > 0,
-          invalid: fields.some(f => bad(f) || (f.form && Array.from(f.form.elements).some(bad))),
-          alerts: Array.from(document.querySelectorAll('[role=alert], [aria-live=assertive]')).filter(shown)
-            .map(e => e.innerText.replace(/\s+/g, ' ').trim().slice(0, 300)).filter(Boolean).slice(0, 20)};
-})())";
-
 }  // namespace
 
 PrivateBrowser::PrivateBrowser(Services services)
@@ -55,8 +45,13 @@ PrivateBrowser::PrivateBrowser(Services services)
               {[this](const Connection::Event& each) { event(each); }, [this](Connection& each) { started(each); }}),
       tabs_(chrome_, services_.policy, services_.folder, services_.log),
       reader_(tabs_),
-      hands_(tabs_, reader_, services_.policy, services_.pointed),
-      stops_(tabs_, services_.policy, services_.person, services_.folder, services_.log),
+      hands_(tabs_, reader_, services_.policy,
+             [this](const PlimProtocol::BrowserPointer& step) {
+               watch_.pointed(step);
+               services_.pointed(step);
+             }),
+      watch_(tabs_, services_.policy, services_.log),
+      stops_({chrome_, tabs_, hands_, watch_, services_.policy, services_.person, services_.folder, services_.log}),
       quiet_(tabs_, services_.quiet),
       passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
       idle_("plim.idle", [this] { quitWhenIdle(); }) {}
@@ -64,6 +59,7 @@ PrivateBrowser::PrivateBrowser(Services services)
 PrivateBrowser::~PrivateBrowser() {
   idle_.stop();
   idle_.join();
+  stops_.end();
   chrome_.quit();  // its events use all the others
 }
 
@@ -87,6 +83,7 @@ void PrivateBrowser::started(Connection& connection) {
 void PrivateBrowser::event(const Connection::Event& event) {
   tabs_.event(event);
   hands_.event(event);
+  watch_.event(event);
   stops_.event(event);
   quiet_.event(event);
   passkeys_.event(event);
@@ -113,6 +110,7 @@ void PrivateBrowser::quitWhenIdle() {
 
 void PrivateBrowser::act(const std::string& tab, const std::function<void()>& work) {
   stops_.clear(tab);
+  watch_.follow();
   try {
     work();
   } catch (const TabStopped&) {
@@ -128,7 +126,16 @@ void PrivateBrowser::act(const std::string& tab, const std::function<void()>& wo
 
 void PrivateBrowser::onElement(const std::string& element, const std::function<void(const PageReader::Found&)>& work) {
   const std::string tab = tabs_.pick(reader_.tabOf(element));
-  act(tab, [&] { work(reader_.find(element)); });
+  act(tab, [&] {
+    constexpr int tries = 10;
+    for (int i = 1;; i++) {
+      try {
+        return work(reader_.find(element));
+      } catch (const ElementGone&) {
+        if (i == tries) throw;
+      }
+    }
+  });
 }
 
 void PrivateBrowser::click(const std::string& element, PlimCore::MouseButton button, int64_t count) {
@@ -178,12 +185,13 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
     throw PlimCore::BrowserUnavailable("the plim browser opens web addresses, which begin with https:// or http://");
   }
   const bool isNew = !tabs_.isOpen(*tab);
-  if (!isNew) stops_.clear(*tab);
+  if (!isNew) stops_.clear(*tab, Stops::Wish::leave);
   try {
     tabs_.open(address, *tab);
   } catch (const TabStopped&) {
     // It is met below.
   }
+  watch_.follow();
   services_.opened(*tab, address);
   stops_.settle(*tab);
 }
@@ -206,7 +214,10 @@ void PrivateBrowser::attach(const std::vector<std::string>& paths, const std::op
   tabs_.with(its, [](Tab& it) { it.chooser.reset(); });
 }
 
-void PrivateBrowser::close(const std::string& tab) { tabs_.close(tabs_.pick(tab)); }
+void PrivateBrowser::close(const std::string& tab) {
+  tabs_.close(tabs_.pick(tab));
+  watch_.follow();
+}
 
 bool PrivateBrowser::focusLonePassword(const Place& tab) {
   const PlimCore::AXSnapshot page = read(tab);
@@ -232,10 +243,16 @@ void PrivateBrowser::lend(const PlimCore::Passkey& passkey, const std::string& p
 
 std::vector<PlimCore::BrowserTabInfo> PrivateBrowser::list() { return tabs_.list(); }
 
+std::string PrivateBrowser::shown(const Place& tab) {
+  const Place opener = tab ? tabs_.openerOfClosed(*tab) : std::nullopt;
+  return tabs_.pick(opener ? opener : tab);
+}
+
 PlimCore::AXSnapshot PrivateBrowser::read(const Place& tab) {
-  const std::string its = tabs_.pick(tab);
+  const std::string its = shown(tab);
+  watch_.follow();
   while (true) {
-    stops_.clear(its, true);
+    stops_.clear(its, Stops::Wish::look);
     try {
       return reader_.read(its);
     } catch (const TabStopped&) {
@@ -248,7 +265,7 @@ void PrivateBrowser::forget(const std::string& snapshot) { reader_.forget(snapsh
 
 ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore::SecretFilter& filter) {
   const std::string its = tabs_.pick(tab);
-  stops_.clear(its, true);
+  stops_.clear(its, Stops::Wish::look);
   const std::string session = tabs_.at(its).session;
   const JSON shot = tabs_.call(session, "Page.captureScreenshot", {{"format", "png"}, {"optimizeForSpeed", true}});
   const std::optional<std::string> png = Base::fromBase64(shot.textAt("data").value_or(""));
@@ -269,15 +286,13 @@ ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore
 }
 
 std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
-  // What a window did that has closed itself shows in the page that opened it.
-  const Place opener = tab ? tabs_.openerOfClosed(*tab) : std::nullopt;
-  const std::string its = tabs_.pick(opener ? opener : tab);
+  const std::string its = shown(tab);
   PlimCore::AXFocus focus{.app = "plim browser", .bundleID = PlimCore::PlimBrowser::app(its)};
   focus.windows = static_cast<int64_t>(tabs_.list().size());
   tabs_.with(its, [&](Tab& it) { focus.notes = std::exchange(it.notes, {}); });
   const Tab now = tabs_.at(its);
   focus.window = now.url;
-  if (!now.stops.empty()) return focus;
+  if (!now.stops.empty() || now.turn) return focus;
   try {
     const JSON info = tabs_.call("", "Target.getTargetInfo", {{"targetId", now.target}});
     const JSON* target = info["targetInfo"];
@@ -302,34 +317,11 @@ std::optional<PlimCore::FocusedInput> PrivateBrowser::focusedInput(const Place& 
 }
 
 std::optional<PlimCore::SignInLook> PrivateBrowser::signInLook(const Place& tab, int64_t frames) {
-  const Tab its = tabs_.at(tabs_.pick(tab));
-  std::vector<std::string> sessions = {its.session};
-  for (const auto& [target, frame] : its.frames) {
-    if (static_cast<int64_t>(sessions.size()) <= frames) sessions.push_back(frame.session);
+  try {
+    return lookAtSignIn(tabs_, tabs_.pick(tab), frames);
+  } catch (const PlimCore::AgentError&) {
+    return std::nullopt;  // the tab is gone
   }
-  PlimCore::SignInLook look;
-  for (const std::string& session : sessions) {
-    try {
-      const JSON answer =
-          tabs_.call(session, "Runtime.evaluate", {{"expression", signInWarnings}, {"returnByValue", true}});
-      const JSON* result = answer["result"];
-      const JSON* seen = result ? (*result)["value"] : nullptr;
-      if (!seen) continue;
-      auto is = [&](std::string_view key) {
-        const JSON* member = (*seen)[key];
-        return member && member->boolean() == true;
-      };
-      look.passwordShown |= is("password");
-      look.invalid |= is("invalid");
-      const JSON* alerts = (*seen)["alerts"];
-      for (const JSON& each : alerts && alerts->array() ? *alerts->array() : JSON::Array()) {
-        if (each.string()) look.alerts.insert(*each.string());
-      }
-    } catch (const CallRefused&) {
-      if (session == its.session) return std::nullopt;
-    }
-  }
-  return look;
 }
 
 std::optional<PlimCore::SignInPlace> PrivateBrowser::place(const PlimCore::Action& action, const Place& tab) {

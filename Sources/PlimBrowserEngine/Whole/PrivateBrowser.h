@@ -5,12 +5,13 @@
 #include "PlimBrowserEngine/Looking/QuietPages.h"
 #include "PlimBrowserEngine/Passkeys/TabPasskeys.h"
 #include "PlimBrowserEngine/Stops/Stops.h"
+#include "PlimBrowserEngine/WatchedBrowser.h"
 
 namespace PlimBrowserEngine {
 
 /// The agents' own browser: a process of its own without a window, driven through a pipe. It starts with the first tab
 /// and ends when nobody has used it for a while, and with this object.
-class PrivateBrowser : public AgentBrowser {
+class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
  public:
   /// All of it outlives the browser.
   struct Services {
@@ -55,10 +56,16 @@ class PrivateBrowser : public AgentBrowser {
   std::optional<PlimCore::SignInLook> signInLook(const Place& tab, int64_t frames) override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action, const Place& tab) override;
 
+  void watch(std::optional<Watcher> watcher) override { watch_.watch(std::move(watcher)); }
+  void hand(PlimProtocol::BrowserHand hand) override { stops_.turn().hand(std::move(hand)); }
+  void unseen(const std::string& tab) override { stops_.turn().unseen(tab); }
+
  private:
   /// Does something in a tab, with whatever holds it up met before and afterwards.
   void act(const std::string& tab, const std::function<void()>& work);
   void onElement(const std::string& element, const std::function<void(const PageReader::Found&)>& work);
+  /// The tab to look at: what a window did that has closed itself shows in the page that opened it.
+  std::string shown(const Place& tab);
   void started(Connection& connection);
   void event(const Connection::Event& event);
   void quitWhenIdle();
@@ -68,6 +75,7 @@ class PrivateBrowser : public AgentBrowser {
   Tabs tabs_;
   PageReader reader_;
   Hands hands_;
+  TabWatch watch_;
   Stops stops_;
   QuietPages quiet_;
   TabPasskeys passkeys_;

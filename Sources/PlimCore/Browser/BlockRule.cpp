@@ -123,6 +123,11 @@ std::vector<AskChoice> BlockCard::order(std::vector<AskChoice> choices) {
   return choices;
 }
 
+std::optional<int64_t> BlockCard::primary(const std::vector<AskChoice>& choices) {
+  const auto found = std::ranges::find_if_not(choices, refuses);
+  return found == choices.end() ? std::nullopt : std::optional(found - choices.begin());
+}
+
 Phrase BlockRule::question(const Block& block) {
   const std::string site = block.site(), detail = detailOf(block);
   switch (block.kind) {

@@ -63,6 +63,8 @@ namespace BlockCard {
 
 /// Refusals first, each group in its order.
 std::vector<AskChoice> order(std::vector<AskChoice> choices);
+/// The place of the choice that the card is about: the first that is no refusal.
+std::optional<int64_t> primary(const std::vector<AskChoice>& choices);
 
 }  // namespace BlockCard
 

@@ -1,16 +1,12 @@
 #include "PlimCore/Person/TypedCaptcha.h"
 
 #include <algorithm>
-#include <array>
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/Block.h"
 
 namespace PlimCore::TypedCaptcha {
 namespace {
-
-constexpr std::array<std::string_view, 7> words{"captcha",   "보안문자", "보안 문자", "자동입력",
-                                                "자동 입력", "자동등록", "securimage"};
 
 bool isCandidate(const Seen& seen) {
   return seen.box.size() == 4 && seen.box[2] > 0 && seen.box[3] > 0 && named(seen.words);
@@ -25,10 +21,15 @@ double distance(const Seen& a, const Seen& b) {
 
 }  // namespace
 
+std::span<const std::string_view> words() {
+  static constexpr std::string_view all[] = {"captcha",   "보안문자", "보안 문자", "자동입력",
+                                             "자동 입력", "자동등록", "securimage"};
+  return all;
+}
+
 bool named(std::string_view text) {
   std::string lower = Base::nfc(Base::lower(text));
-  return std::any_of(words.begin(), words.end(),
-                     [&](std::string_view word) { return lower.find(word) != std::string::npos; });
+  return std::ranges::any_of(words(), [&](std::string_view word) { return lower.find(word) != std::string::npos; });
 }
 
 std::optional<Pair> pick(const std::vector<Seen>& fields, const std::vector<Seen>& pictures) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -33,6 +34,8 @@ struct Pair {
   bool operator==(const Pair&) const = default;
 };
 
+/// What names a captcha, in small letters.
+std::span<const std::string_view> words();
 /// The words name a captcha.
 bool named(std::string_view text);
 /// The first empty field that is named one, and the named picture nearest to it.

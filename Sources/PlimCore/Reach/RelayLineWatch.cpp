@@ -13,8 +13,12 @@ std::optional<RelayLineWatch::Tell> RelayLineWatch::line(bool in, const std::opt
   }
   outSince_ = outSince_.value_or(now);
   why_ = why;
-  const double seconds = now - *outSince_;
-  if (told_ || seconds < policy.mcpRelayTellAfter) return std::nullopt;
+  return look(now, policy);
+}
+
+std::optional<RelayLineWatch::Tell> RelayLineWatch::look(double now, const Policy& policy) {
+  const double seconds = now - outSince_.value_or(now);
+  if (!isOut() || told_ || seconds < policy.mcpRelayTellAfter) return std::nullopt;
   told_ = true;
   return Out{seconds, why_.value_or("unknown")};
 }

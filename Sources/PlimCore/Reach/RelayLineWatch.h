@@ -21,8 +21,11 @@ class RelayLineWatch {
   };
   using Tell = std::variant<Out, Back>;
 
-  /// The line was looked at; `now` is in seconds. Gives what to tell, if anything.
+  /// The line came up or failed; `now` is in seconds. Gives what to tell, if anything.
   std::optional<Tell> line(bool in, const std::optional<std::string>& why, double now, const Policy& policy);
+  /// Nothing happened since; the outage may have lasted long enough by now.
+  std::optional<Tell> look(double now, const Policy& policy);
+  bool isOut() const { return outSince_.has_value(); }
 
   bool operator==(const RelayLineWatch&) const = default;
 

@@ -671,7 +671,8 @@ struct Policy {
 
   // The host's identity.
 
-  std::string identityPassword = "zell";  // of its key file, where none is given
+  std::string identityPassword = "zell";         // of its key file, where none is given
+  std::string doorBundlePassword = "quil-gate";  // of the file with the certificate for agents elsewhere
 };
 
 }  // namespace PlimCore

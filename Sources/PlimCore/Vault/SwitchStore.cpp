@@ -78,6 +78,11 @@ void SwitchStore::withSelection(const Selection& selection, const std::function<
   step(places_[now_]);
 }
 
+void SwitchStore::writeInto(const Selection& selection, const std::function<void(const Place&)>& step) const {
+  withSelection(selection, step);
+  if (wrote_) wrote_();
+}
+
 int64_t SwitchStore::move(std::string_view id, bool copying, const std::function<void()>& note) {
   const auto found = std::ranges::find(places_, id, &Place::id);
   if (found == places_.end()) return 0;

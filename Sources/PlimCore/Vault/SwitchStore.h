@@ -49,6 +49,8 @@ class SwitchStore : public SecretStore {
   Selection selection() const;
   /// Runs a step on the place of a selection, while nothing moves. The step must not call this store.
   void withSelection(const Selection& selection, const std::function<void(const Place&)>& step) const;
+  /// The same for a step that writes.
+  void writeInto(const Selection& selection, const std::function<void(const Place&)>& step) const;
 
   /// Goes to another place, and says how many items it took along. With `copying` those that the new place lacks come
   /// too; its own are never touched. `note` writes the new place down, before anything can be kept there. What fails or

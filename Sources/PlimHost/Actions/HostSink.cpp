@@ -29,6 +29,7 @@
 #include "PlimHost/Reader/QuietActs.h"
 #include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Shell/ShellRun.h"
+#include "PlimHost/Windows/OwnProgram.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 #include "PlimHost/Windows/WindowControl.h"
 
@@ -210,6 +211,7 @@ void HostSink::open(const Action::OpenURL& address) {
 void HostSink::quit(const std::string& bundleID) {
   std::optional<Desktop::App> app = services_.apps.withId(bundleID);
   if (!app || !app->pid) throw ActionFailed("app " + bundleID + " is not running");
+  refuseOurs(*app->pid);
   must(services_.apps.askToQuit(*app->pid));
 }
 
@@ -221,10 +223,9 @@ void HostSink::answerPrompt(const Action::AnswerPrompt& prompt) {
 
 void HostSink::perform(const Action& action, const std::string& app) {
   if (PlimCore::PlimBrowser::names(app)) return inBrowser(action, app);
-  ScreenOwner::checkHandsOff(app, app, services_.policy);
-  for (Desktop::Point point : pointsOf(action)) {
-    ScreenOwner(services_.windows, services_.apps).checkHandsOff(point, services_.policy);
-  }
+  const ScreenOwner owner(services_.windows, services_.apps);
+  owner.checkHandsOff(app, services_.policy);
+  for (Desktop::Point point : pointsOf(action)) owner.checkHandsOff(point, services_.policy);
   std::optional<Desktop::App> front = services_.apps.front();
   if (canBeBehind(action) && (!front || front->id != app)) return behind(action, app);
   if (isTyping(action)) {
@@ -331,7 +332,7 @@ void HostSink::behind(const Action& action, const std::string& app) {
 
 void HostSink::performQuietly(const Action& action, const std::optional<std::string>& app) {
   if (!app || !canBeBehind(action)) return quietly(services_.reader, action);
-  ScreenOwner::checkHandsOff(*app, *app, services_.policy);
+  ScreenOwner(services_.windows, services_.apps).checkHandsOff(*app, services_.policy);
   behind(action, *app);
 }
 

@@ -9,6 +9,9 @@
 
 namespace plim_host {
 
+/// Connections from the relay, each of which takes two more descriptors on its way here.
+constexpr size_t mostFromElsewhere = 64;
+
 MCPListener::Token MCPListener::token(const std::string& name) {
   Base::Path file = PlimCore::PlimFolder::path() / name;
   std::optional<std::string> kept = Base::readFile(file);
@@ -31,7 +34,7 @@ std::unique_ptr<System::Server> MCPListener::serve(uint16_t port, std::shared_pt
 std::unique_ptr<System::Server> MCPListener::serveTLS(const System::Identity& identity,
                                                       std::shared_ptr<const PlimMCP::HTTPDoor> door, Log log) {
   return PlimMCP::serveHTTP(std::make_unique<System::Listener>("127.0.0.1", 0, identity), std::move(door),
-                            std::move(log));
+                            std::move(log), Base::monotonicClock(), mostFromElsewhere);
 }
 
 }  // namespace plim_host

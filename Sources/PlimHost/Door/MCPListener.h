@@ -24,7 +24,7 @@ using Log = PlimMCP::HTTPConversation::Log;
 
 /// Serves the door on 127.0.0.1. Throws NetError, as when the port is taken.
 std::unique_ptr<System::Server> serve(uint16_t port, std::shared_ptr<const PlimMCP::HTTPDoor> door, Log log);
-/// The same over TLS at a port that the system chooses.
+/// The same over TLS, at a port that the system chooses, for agents whom a relay brings.
 std::unique_ptr<System::Server> serveTLS(const System::Identity& identity,
                                          std::shared_ptr<const PlimMCP::HTTPDoor> door, Log log);
 

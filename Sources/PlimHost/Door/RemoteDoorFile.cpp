@@ -31,6 +31,8 @@ std::optional<State> load() {
   }
 }
 
+std::optional<std::string> address() { return load().value_or(State()).url; }
+
 void clear() { file().remove(); }
 
 }  // namespace plim_host::RemoteDoorFile

@@ -20,6 +20,8 @@ BASE_JSON(State);
 void save(const State& state);
 /// Missing when there is no file that can be read.
 std::optional<State> load();
+/// Of the open door; missing when nothing leads to it.
+std::optional<std::string> address();
 void clear();
 
 }  // namespace plim_host::RemoteDoorFile

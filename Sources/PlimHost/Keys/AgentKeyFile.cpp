@@ -28,6 +28,11 @@ void AgentKeyFile::changeChecked(bool createIfMissing, const std::function<void(
   file.changeFrom([&] { return createIfMissing ? file.read().value_or(std::vector<Key>()) : readChecked(); }, change);
 }
 
+void AgentKeyFile::withKeys(const std::function<void(const std::vector<Key>&)>& body) {
+  const Base::FileLock held = file.lock();
+  body(readChecked());
+}
+
 namespace {
 
 std::string reachOf(const PlimMCP::AgentKeys::Reach& reach) {

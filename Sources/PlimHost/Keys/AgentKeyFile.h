@@ -17,6 +17,7 @@ class AgentKeyFile : public RecordFile<PlimMCP::AgentKeys::Key, PlimMCP::AgentKe
   std::vector<PlimMCP::AgentKeys::Key> readChecked() override;
   void changeChecked(bool createIfMissing,
                      const std::function<void(std::vector<PlimMCP::AgentKeys::Key>&)>& change) override;
+  void withKeys(const std::function<void(const std::vector<PlimMCP::AgentKeys::Key>&)>& body) override;
 
   /// The sub-command "agent-keys": lists the keys, or cuts them off. Gives the exit status.
   static int command(const std::vector<std::string>& arguments);

@@ -29,10 +29,6 @@ bool near(const PlimCore::AXNode::Rect& a, const PlimCore::AXNode::Rect& b, doub
 
 }  // namespace
 
-const std::string ownWindowsText =
-    "plim's own windows are not read by agents; its options are the person's (the phone's settings or the Mac's menu "
-    "bar)";
-
 void AXReader::requireTrust() const {
   if (!accessibility().trusted()) throw PlimCore::PermissionMissing("Accessibility");
 }
@@ -143,7 +139,7 @@ void AXReader::forgetPlaces() {
 AXReader::Live AXReader::live(const std::string& id, Place place) {
   Seen then = seen(id);
   Desktop::App app = owner(then.element);
-  ScreenOwner::checkHandsOff(app.id, app.name, policy());
+  ScreenOwner::checkHandsOff(app, policy());
   Desktop::Properties now = accessibility().read(then.element);
   then.check(now, id);
   checkNotWaiting(app, then.element, id);

@@ -141,7 +141,4 @@ struct AXFailure : PlimCore::AgentError {
   static AXFailure refused(const std::string& what, int32_t code);
 };
 
-/// Why nobody reads or works our own windows for an agent.
-extern const std::string ownWindowsText;
-
 }  // namespace plim_host

@@ -92,7 +92,7 @@ Desktop::Element fieldFor(AXReader& reader, const std::string& id) {
   if (id != PlimCore::ElementID::focused) return reader.live(id, AXReader::Place::any).element;
   Desktop::Element element = reader.focusedElement();
   Desktop::App owner = reader.owner(element);
-  ScreenOwner::checkHandsOff(owner.id, owner.name, reader.policy());
+  ScreenOwner::checkHandsOff(owner, reader.policy());
   return element;
 }
 

@@ -1,13 +1,12 @@
 #include "PlimHost/Reader/Menus.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
 
@@ -17,9 +16,7 @@ namespace {
 
 Desktop::Element menuBar(AXReader& reader, const std::optional<std::string>& id) {
   Desktop::App app = reader.app(id);
-  if (app.pid == getpid()) {
-    throw PlimCore::TargetError(PlimCore::TargetError::Kind::notFound, ownWindowsText);
-  }
+  refuseOurs(app.pid.value_or(0));
   auto application = reader.application(app);
   Desktop::Reply<std::optional<Desktop::Element>> bar{Desktop::Code::noAttribute, std::nullopt};
   if (application) bar = reader.accessibility().menuBar(*application);

@@ -14,6 +14,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Windows/OwnProgram.h"
 #include "PlimHost/Windows/WindowControl.h"
 
 namespace plim_host {
@@ -97,9 +98,7 @@ AXReader::Subject AXReader::subjectOf(const Scope& scope) {
     return subject;
   }
   subject.app = app(scope.app);
-  if (subject.app.pid == getpid()) {
-    throw PlimCore::TargetError(PlimCore::TargetError::Kind::notFound, ownWindowsText);
-  }
+  refuseOurs(subject.app.pid.value_or(0));
   askForWeb(subject.app);
   subject.application = application(subject.app);
   if (!subject.application) return subject;

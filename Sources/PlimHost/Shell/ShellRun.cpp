@@ -12,9 +12,9 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/CommandText.h"
-#include "PlimHost/Shell/CommandTree.h"
 #include "PlimMCP/Shell/ShellPasses.h"
 #include "System/Processes/Child.h"
+#include "System/Processes/CommandTree.h"
 
 namespace plim_host::ShellRun {
 namespace {
@@ -83,7 +83,7 @@ class Job : public PlimCore::ShellJob {
         err_(static_cast<size_t>(policy.agentShellOutputChars), filter),
         outPipe_(System::Pipe::make()),
         errPipe_(System::Pipe::make()),
-        tree_(std::make_shared<CommandTree>(launch(environment), policy.agentShellKillGrace)) {
+        tree_(std::make_shared<System::CommandTree>(launch(environment), policy.agentShellKillGrace)) {
     outPipe_.writing.close();
     errPipe_.writing.close();
   }
@@ -122,7 +122,7 @@ class Job : public PlimCore::ShellJob {
     tree_->end();
   }
 
-  const std::shared_ptr<CommandTree>& tree() const { return tree_; }
+  const std::shared_ptr<System::CommandTree>& tree() const { return tree_; }
 
  private:
   System::Launch launch(const Environment& environment) const {
@@ -156,7 +156,7 @@ class Job : public PlimCore::ShellJob {
   const CommandText text_;
   Tail out_, err_;
   System::Pipe outPipe_, errPipe_;
-  const std::shared_ptr<CommandTree> tree_;
+  const std::shared_ptr<System::CommandTree> tree_;
   std::atomic<bool> stopped_ = false;  ///< by the host's own end, which is no time-out
   Base::Answer<ShellOutput> ended_;
 };
@@ -171,7 +171,7 @@ Base::Tasks& running() {
 class Trees {
  public:
   /// `pass` is what the command calls the tools with; empty when it has none.
-  void add(std::shared_ptr<CommandTree> tree, std::string pass) {
+  void add(std::shared_ptr<System::CommandTree> tree, std::string pass) {
     std::lock_guard hold(lock_);
     all_.push_back({std::move(tree), std::move(pass)});
   }
@@ -200,7 +200,7 @@ class Trees {
 
  private:
   struct Tree {
-    std::shared_ptr<CommandTree> tree;
+    std::shared_ptr<System::CommandTree> tree;
     std::string pass;
   };
 

@@ -1,7 +1,6 @@
 #include "PlimHost/Vault/VaultImport.h"
 
 #include <fmt/format.h>
-#include <unistd.h>
 
 #include <fstream>
 
@@ -12,13 +11,13 @@
 #include "PlimFill/Import/ExchangeFile.h"
 #include "PlimFill/Import/ImportFile.h"
 #include "PlimFill/Import/ImportPlan.h"
+#include "PlimHost/Owner/TerminalOwner.h"
 #include "PlimHost/Service/ServicesFile.h"
 #include "PlimHost/Vault/E2EVault.h"
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimVault/Shared/E2EStore.h"
 #include "System/HTTPS/Client.h"
 #include "System/Keychain/Keychain.h"
-#include "System/Owner/OwnerCheck.h"
 
 namespace plim_host::VaultImport {
 namespace {
@@ -87,25 +86,6 @@ bool show(const ImportPlan& plan, const Importing& importing) {
   return fresh > 0 || fits;
 }
 
-std::optional<std::string> confirmInTerminal() {
-  const auto password = []() -> std::optional<std::string> {
-    char* typed = getpass("Your password: ");
-    if (!typed || !*typed) return std::nullopt;
-    std::string given = typed;
-    explicit_bzero(typed, given.size());
-    return given;
-  };
-  switch (System::OwnerCheck().ask(password)) {
-    case System::OwnerCheck::Outcome::confirmed:
-      return std::nullopt;
-    case System::OwnerCheck::Outcome::cancelled:
-      return "Nothing was kept.";
-    case System::OwnerCheck::Outcome::refused:
-      break;
-  }
-  return "That was not the owner of this machine; nothing was kept.";
-}
-
 }  // namespace
 
 void run(const Base::Path& file, const Importing& importing) {
@@ -135,7 +115,8 @@ int command(const std::vector<std::string>& arguments) {
                                                                   size_t(outside.settings.vaultNoteWordMinChars));
     const auto vault = vaultStore({keychain, shared}, digests);
     run(arguments[1],
-        {*vault, outside.settings, confirmInTerminal, [](const std::string& line) { fmt::print("{}\n", line); }});
+        {*vault, outside.settings, [] { return confirmInTerminal(PlimWords::phrase("이 항목들을 금고에 넣어요")); },
+         [](const std::string& line) { fmt::print("{}\n", line); }});
     return 0;
   } catch (const PlimFill::ImportFile::Refusal& refusal) {
     fmt::print(stderr, "{}\n", english(refusal.phrase));

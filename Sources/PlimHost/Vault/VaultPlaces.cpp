@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
+#include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/DigestingStore.h"
 #include "PlimFill/Passkeys/PasskeyHome.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultFile.h"
+#include "PlimHost/VaultInput/VaultInputSetup.h"
 #include "PlimVault/Keychain/KeychainStore.h"
-#include "PlimVault/Keychain/PinnedKeychain.h"
 
 namespace plim_host {
 namespace {
@@ -18,6 +19,25 @@ using Place = PlimCore::SwitchStore::Place;
 
 Place unavailable(const std::string& id, const std::string& title, const std::string& why) {
   return {id, title, std::make_shared<UnavailableVault>(title, [why] { throw std::runtime_error(why); })};
+}
+
+/// The separate vault for what agents have the person type, when it is registered or the person chose it.
+void addInput(std::vector<Place>& places, const std::string& chosen) {
+  const std::string id = "vault-input", title = "독립 입력 금고 · ";
+  try {
+    const double patience = PlimCore::Policy::standard().vaultInputReadSeconds;
+    if (const auto found = VaultInputSetup::read(patience)) {
+      return places.push_back({id, title + found->manifest.keychain.path, found->store});
+    }
+  } catch (const std::exception& error) {
+    logLine("vault: independent input registration unavailable: " + std::string(error.what()));
+  }
+  if (chosen != id) return;
+  const std::string unusable = title + "설정 확인 필요";
+  places.push_back({id, unusable, std::make_shared<UnavailableVault>(unusable, [] {
+                      using PlimVault::PinnedKeychain::Failure;
+                      throw Failure(Failure::Kind::changed);
+                    })});
 }
 
 /// The vault that devices share, when there is one or the person chose it.
@@ -47,13 +67,7 @@ std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
     logLine("vault.json: " + std::string(error.what()) + "; the vault cannot be used until the host starts again");
     places.push_back(unavailable(chosen, chosen + " · 설정 확인 필요", "vault.json cannot be read"));
   }
-  if (chosen == "vault-input") {
-    const std::string title = "독립 입력 금고 · 설정 확인 필요";
-    places.push_back({chosen, title, std::make_shared<UnavailableVault>(title, [] {
-                        using PlimVault::PinnedKeychain::Failure;
-                        throw Failure(Failure::Kind::changed);
-                      })});
-  }
+  addInput(places, chosen);
   addShared(places, sources, chosen);
   for (Place& place : places) {
     place.store = std::make_shared<PlimCore::DigestingStore>(std::move(place.store), digests, place.id);

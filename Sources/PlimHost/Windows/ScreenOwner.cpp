@@ -4,6 +4,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/Errors.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
 
@@ -23,17 +24,22 @@ std::optional<ScreenOwner::Owner> ScreenOwner::at(Desktop::Point point) const {
 }
 
 void ScreenOwner::checkHandsOff(Desktop::Point point, const PlimCore::Policy& policy) const {
-  if (auto owner = at(point)) checkHandsOff(owner->bundleID, owner->name, policy);
+  if (auto owner = at(point)) checkHandsOff({.pid = owner->pid, .id = owner->bundleID, .name = owner->name}, policy);
 }
 
 void ScreenOwner::checkHandsOff(uint32_t window, const PlimCore::Policy& policy) const {
   std::optional<Desktop::Window> its = windows_.window(window);
   auto app = its && its->pid > 0 ? apps_.ofPid(its->pid) : std::nullopt;
-  if (app) checkHandsOff(app->id, app->name, policy);
+  if (app) checkHandsOff(*app, policy);
 }
 
-void ScreenOwner::checkHandsOff(const std::string& bundleID, const std::string& name, const PlimCore::Policy& policy) {
-  if (policy.agentHandsOffApps.contains(bundleID)) throw PlimCore::HandsOff(name);
+void ScreenOwner::checkHandsOff(const std::string& bundleID, const PlimCore::Policy& policy) const {
+  checkHandsOff(apps_.withId(bundleID).value_or(Desktop::App{.id = bundleID, .name = bundleID}), policy);
+}
+
+void ScreenOwner::checkHandsOff(const Desktop::App& app, const PlimCore::Policy& policy) {
+  refuseOurs(app.pid.value_or(0));
+  if (policy.agentHandsOffApps.contains(app.id)) throw PlimCore::HandsOff(app.name);
 }
 
 void ScreenOwner::checkUncovered(Desktop::Point point, pid_t pid, const std::string& id) const {

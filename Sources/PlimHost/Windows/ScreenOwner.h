@@ -8,6 +8,7 @@
 #include "Desktop/Geometry.h"
 
 namespace Desktop {
+struct App;
 struct Window;
 class Apps;
 class Windows;
@@ -34,12 +35,15 @@ class ScreenOwner {
   /// The frontmost one there.
   std::optional<Desktop::Window> window(Desktop::Point point) const;
   std::optional<Owner> at(Desktop::Point point) const;
-  /// Throws HandsOff when a prompt that only the person answers shows there.
+  /// Throws HandsOff when a prompt that only the person answers shows there, and TargetError when it is a window of
+  /// ours.
   void checkHandsOff(Desktop::Point point, const PlimCore::Policy& policy) const;
   /// The same for a window, by its number.
   void checkHandsOff(uint32_t window, const PlimCore::Policy& policy) const;
-  /// The same for an application that an action names.
-  static void checkHandsOff(const std::string& bundleID, const std::string& name, const PlimCore::Policy& policy);
+  /// The same for an application.
+  static void checkHandsOff(const Desktop::App& app, const PlimCore::Policy& policy);
+  /// The same for the one that an action names.
+  void checkHandsOff(const std::string& bundleID, const PlimCore::Policy& policy) const;
   /// Throws TargetError when another process than `pid` shows there; `id` names the element for the agent.
   void checkUncovered(Desktop::Point point, pid_t pid, const std::string& id) const;
 

@@ -366,10 +366,7 @@ void PhoneConfirmer::grant(const std::vector<Action>& actions, const PlimCore::A
 // Questions of the host.
 
 std::optional<PhoneConfirmer::Tap> PhoneConfirmer::ask(Card card, double wait) {
-  {
-    Hold hold(monitor_);
-    card.id = takeNumber();
-  }
+  number(card);
   if (std::optional<Tap> byRule = standingYes(card)) return byRule;
   if (!isSeen()) {
     services_.log("card " + std::to_string(card.id) + ": nobody can be asked now");
@@ -381,9 +378,17 @@ std::optional<PhoneConfirmer::Tap> PhoneConfirmer::ask(Card card, double wait) {
 }
 
 std::optional<PhoneConfirmer::Tap> PhoneConfirmer::askSecureInput(Card card, double wait) {
+  number(card);
   card.takes = PlimCore::CardField::input(PlimCore::PersonInput::password);
   card.primary = 1;
-  return ask(std::move(card), wait);
+  std::optional<Tap> answer = show(card, wait);
+  record(card, answer);
+  return answer;
+}
+
+void PhoneConfirmer::number(Card& card) {
+  Hold hold(monitor_);
+  card.id = takeNumber();
 }
 
 // Cards and their answers.

@@ -78,7 +78,7 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   /// A question of the host itself: waits that many seconds for the answer, and not at all when nobody has the card.
   /// The card's number is set here.
   std::optional<Tap> ask(Card card, double wait);
-  /// The same for a secret that the person types, with the second button as the main one.
+  /// Waits in any case for a secret that the person types, with the second button as the main one: a device may come.
   std::optional<Tap> askSecureInput(Card card, double wait);
 
   /// The person pressed a button. False when the card is not open, was answered before or has no such button; a card
@@ -126,6 +126,7 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   using Hold = Base::Monitor::Hold;
 
   int64_t takeNumber();
+  void number(Card& card);
   bool wait(Hold& hold, Pending& pending, double until);
   static bool isLeft(const Pending& pending) { return pending.ended && pending.calls == 0 && !pending.taken; }
 

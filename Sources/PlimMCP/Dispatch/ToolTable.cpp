@@ -14,6 +14,7 @@
 #include "PlimMCP/TrailTools/TrailTools.h"
 #include "PlimMCP/Vault/HealthTool.h"
 #include "PlimMCP/Vault/SecretsTool.h"
+#include "PlimMCP/VaultInputService/VaultInputService.h"
 
 namespace PlimMCP {
 namespace {
@@ -25,10 +26,6 @@ struct Tool {
 
 ToolResult runAction(CoreRunner& runner, const Call& call) {
   return act(runner, call, *ToolCatalog::action(call.tool));
-}
-ToolResult needSecureInput(CoreRunner&, const Call&) {
-  return ToolResult::failure("unsupported",
-                             "this host has no secure input location set up; do not fall back to hand_over input");
 }
 ToolResult listFiles(CoreRunner& runner, const Call&) {
   if (runner.files) return {.structured = runner.files->listing()};
@@ -61,7 +58,7 @@ constexpr Tool tools[] = {
     {"tabs", browserTabs},
     {"trails", listTrails},
     {"vault_health", vaultHealth},
-    {"vault_input", needSecureInput},
+    {"vault_input", vaultInput},
 };
 
 }  // namespace

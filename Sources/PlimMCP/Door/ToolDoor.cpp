@@ -29,18 +29,25 @@ JSON::Object bodyOf(const HTTPRequest& request) {
 }
 
 HTTPResponse doorFailure(int status, std::string_view error, std::string_view note) {
+  // People read it in a terminal, paths and all.
   return {status, JSON{{"error", error}, {"note", note}}.encoded(), "application/json"};
 }
 
-ToolDoor::Recognise tokenFileCaller(std::string token) {
-  return [token = std::move(token)](const std::string& given) {
-    return HTTPDoor::same(given, token) ? std::optional(Caller::tokenFile()) : std::nullopt;
-  };
+std::optional<HTTPResponse> foreignOrigin(const HTTPRequest& request) {
+  const std::string_view origin = request.header("origin");
+  if (origin.empty() || HTTPDoor::isLocal(origin)) return std::nullopt;
+  return HTTPResponse::text(403, "origin " + std::string(origin) + " is not allowed");
 }
 
 ToolDoor::ToolDoor(const MCPServer& server) : server_(server) {
   add({std::string(path()), "POST", [this](const HTTPRequest& request) { return callTools(request); }});
   add({"/healthz", "GET", [](const HTTPRequest&) { return HTTPResponse::text(200, "ok"); }});
+}
+
+void ToolDoor::openTo(std::string token) {
+  token_ = std::move(token);
+  recognise(
+      [this](const std::string& given) { return opensTo(given) ? std::optional(Caller::tokenFile()) : std::nullopt; });
 }
 
 HTTPResponse ToolDoor::respond(const HTTPRequest& request) const {

@@ -30,6 +30,10 @@ class ToolDoor : public HTTPDoor {
 
   explicit ToolDoor(const MCPServer& server);
 
+  /// Lets in who shows the token that a file of this machine holds.
+  void openTo(std::string token);
+  bool opensTo(std::string_view token) const { return token_ && same(token, *token_); }
+
   /// Asked in the order in which they were added.
   void recognise(Recognise how) { ways_.push_back(std::move(how)); }
   void add(Route route) { routes_.push_back(std::move(route)); }
@@ -69,6 +73,7 @@ class ToolDoor : public HTTPDoor {
   HTTPResponse challenged(const HTTPRequest& request, HTTPResponse refusal) const;
 
   const MCPServer& server_;
+  std::optional<std::string> token_;
   std::vector<Recognise> ways_;
   std::vector<Route> routes_;
   std::function<std::optional<std::string>(const HTTPRequest&)> challenge_;
@@ -89,8 +94,7 @@ JSON::Object bodyOf(const HTTPRequest& request);
 
 /// A failure of the door itself: a JSON object with `error`, a snake_case word, and `note`, a sentence.
 HTTPResponse doorFailure(int status, std::string_view error, std::string_view note);
-
-/// Recognises the one token that a file holds.
-ToolDoor::Recognise tokenFileCaller(std::string token);
+/// The answer to a page of the web that runs in the person's browser; missing for everybody else.
+std::optional<HTTPResponse> foreignOrigin(const HTTPRequest& request);
 
 }  // namespace PlimMCP

@@ -35,6 +35,7 @@ class DurableEventJournal {
   };
 
   explicit DurableEventJournal(Base::Path folder) : folder_(std::move(folder)) {}
+  const Base::Path& folder() const { return folder_; }
 
   /// Begins the journal. Throws DurableJournalError; files that are there stay as they are.
   void initialize(const Identity& identity) const { JournalFolder::initialize(folder_, Base::toJSON(identity)); }

@@ -12,15 +12,6 @@ namespace {
 
 std::string newRevision() { return Base::ASCII::lower(Base::randomUUID()); }
 
-bool isUUID(std::string_view text) {
-  if (text.size() != 36) return false;
-  for (size_t i = 0; i < text.size(); i++) {
-    const bool dash = i == 8 || i == 13 || i == 18 || i == 23;
-    if (dash ? text[i] != '-' : !Base::ASCII::isHexDigit(text[i])) return false;
-  }
-  return true;
-}
-
 /// Only the fields; what they have to do with each other is looked after when the key is read.
 struct Fields {
   Key key;
@@ -53,7 +44,7 @@ void recordFromJSON(Key& it, const Base::JSON& json, const Base::JSONForm& form)
   Fields fields;
   recordFromJSON(fields, json, form);
   it = std::move(fields.key);
-  if (!it.vaultInput.empty() && !isUUID(it.vaultInputRevision.value_or(""))) {
+  if (!it.vaultInput.empty() && !Base::isUUID(it.vaultInputRevision.value_or(""))) {
     throw Base::JSONError("bad_arguments: \"vaultInputRevision\" is no UUID");
   }
   it.rows = rowsOf(it.reach);
@@ -73,7 +64,7 @@ Key Key::reaching(const Reach& reach) const {
   return key;
 }
 
-Key Key::settingVaultInput(std::vector<Base::JSON> grants) const {
+Key Key::settingVaultInput(std::vector<VaultInputGrant> grants) const {
   Key key = *this;
   const bool same = grants == vaultInput;
   key.vaultInput = std::move(grants);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "PlimMCP/Server/Caller.h"
+#include "PlimMCP/VaultInput/VaultInputGrant.h"
 
 namespace PlimMCP::AgentKeys {
 
@@ -50,7 +51,7 @@ struct Key {
   Reach reach;
   std::vector<StoredRow> rows;                    ///< the same as the reach
   bool reachWon = false;                          ///< what was stored as rows differed from the reach, and was replaced
-  std::vector<Base::JSON> vaultInput;             ///< the secrets that it may ask the person for
+  std::vector<VaultInputGrant> vaultInput;        ///< the secrets that it may ask the person for
   std::optional<std::string> vaultInputRevision;  ///< a UUID, another one after each change of that or of the reach
   double made = 0;                                ///< since 1970
   std::string hash;                               ///< SHA-256 of the secret, in lower-case hexadecimal
@@ -59,7 +60,7 @@ struct Key {
   /// The same key with another reach.
   Key reaching(const Reach& reach) const;
   /// The same key with other vault-input grants.
-  Key settingVaultInput(std::vector<Base::JSON> grants) const;
+  Key settingVaultInput(std::vector<VaultInputGrant> grants) const;
   bool operator==(const Key&) const = default;
 };
 BASE_JSON(Key);

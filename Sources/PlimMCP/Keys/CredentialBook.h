@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <utility>
@@ -29,6 +30,10 @@ class CredentialBook {
       if (Base::sameInConstantTime(key.hash, hash)) return std::move(key);
     }
     return std::nullopt;
+  }
+  /// Whether that very key is still good.
+  bool has(const Key& key) const {
+    return std::ranges::any_of(all(), [&](const Key& each) { return each.id == key.id && each.hash == key.hash; });
   }
   /// False when the book could not be written; then it is as it was.
   bool cut(const std::string& id) const {

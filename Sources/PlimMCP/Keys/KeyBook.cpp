@@ -90,10 +90,7 @@ void addAgentKeys(ToolDoor& door, const KeyBook& keys) {
                   .keyID = key->id,
                   .keyBinding = key->hash,
                   .roles = std::make_shared<ShelfRoles>(ShelfRoles::declared(*key)),
-                  .holds = [&keys, id = key->id, hash = key->hash] {
-                    return std::ranges::any_of(keys.all(),
-                                               [&](const Key& each) { return each.id == id && each.hash == hash; });
-                  }};
+                  .holds = [&keys, its = *key] { return keys.has(its); }};
   });
 }
 

@@ -21,6 +21,8 @@ class AgentKeyStore : public RecordStore<AgentKeys::Key> {
   /// As `change`, but throws whatever goes wrong, also what the function throws; then nothing is stored. When it
   /// returns, the keys are on the disk.
   virtual void changeChecked(bool createIfMissing, const std::function<void(std::vector<AgentKeys::Key>&)>& change) = 0;
+  /// Runs the function on the keys, which nobody changes meanwhile. Throws as `readChecked`, and what it throws.
+  virtual void withKeys(const std::function<void(const std::vector<AgentKeys::Key>&)>& body) = 0;
 };
 
 /// The book of agent keys.

@@ -41,7 +41,7 @@ ShelfRoles ShelfRoles::declared(const AgentKeys::Key& key) {
     if (everything != (row.role == Role::names) || (!everything && !row.name)) continue;
     roles.rows.push_back({key.id, row.role, {row.kind, everything ? "" : *row.name}});
   }
-  for (const Base::JSON& grant : key.vaultInput) roles.writes.push_back({key.id, grant});
+  for (const VaultInputGrant& grant : key.vaultInput) roles.writes.push_back({key.id, grant});
   return roles;
 }
 
@@ -77,9 +77,9 @@ AgentKeys::Reach ShelfRoles::reach(const std::string& subject) const {
   return reach;
 }
 
-std::vector<Base::JSON> ShelfRoles::grants(const std::string& subject) const {
+std::vector<VaultInputGrant> ShelfRoles::grants(const std::string& subject) const {
   const std::set<std::string> subjects = this->subjects(subject);
-  std::vector<Base::JSON> grants;
+  std::vector<VaultInputGrant> grants;
   for (const WriteRow& row : writes) {
     if (subjects.contains(row.subject)) grants.push_back(row.grant);
   }

@@ -30,7 +30,7 @@ class ShelfRoles {
   /// A secret that the subject may ask the person for.
   struct WriteRow {
     std::string subject;
-    Base::JSON grant;
+    VaultInputGrant grant;
     bool operator==(const WriteRow&) const = default;
   };
   struct Membership {
@@ -51,7 +51,7 @@ class ShelfRoles {
   /// Whether it may use the item, which lies on these shelves.
   bool lets(const std::string& subject, const std::string& item, const std::vector<std::string>& shelves) const;
   AgentKeys::Reach reach(const std::string& subject) const;
-  std::vector<Base::JSON> grants(const std::string& subject) const;
+  std::vector<VaultInputGrant> grants(const std::string& subject) const;
 
   /// The key after one change of its reach.
   static AgentKeys::Key stepping(const AgentKeys::Key& key, const AgentKeys::Step& step);

@@ -15,12 +15,8 @@ namespace {
 
 constexpr std::string_view challengePath = "/pairs/challenge";
 
-HTTPResponse refuse(int status, std::string_view error, std::string_view note) {
-  return doorAnswer(status, {{"error", error}, {"note", note}});
-}
-
 HTTPResponse notOpen() {
-  return refuse(403, "not_open", "this Mac takes no new pair now: its person has to turn it on");
+  return doorFailure(403, "not_open", "this Mac takes no new pair now: its person has to turn it on");
 }
 
 struct Signed {
@@ -78,13 +74,13 @@ class Asking {
 
   HTTPResponse answer() {
     if (!pairing_.verify(asked_.hostKey, asked_.message(), all_.signature))
-      return refuse(403, "bad_signature", "the request is not signed by that host key");
+      return doorFailure(403, "bad_signature", "the request is not signed by that host key");
     // Anybody can make a host key, and must not learn from it what the vault holds.
     if (!pairing_.window.isOpen()) return notOpen();
     if (std::optional<HTTPResponse> unknown = unknownNames(asked_.reach, pairing_.names)) return *unknown;
     if (std::optional<HTTPResponse> other = otherPair()) return *other;
     if (!pairing_.window.takeChallenge(asked_.challenge)) {
-      return refuse(
+      return doorFailure(
           400, "bad_challenge",
           "the challenge is not the one given, or it is used or old: ask GET " + std::string(challengePath) + " again");
     }
@@ -97,16 +93,17 @@ class Asking {
   std::optional<HTTPResponse> otherPair() {
     known_ = pairing_.pairs.withID(id_);
     if (known_ && known_->name != asked_.name)
-      return refuse(409, "paired", "this Mac is paired already as " + known_->name);
-    if (!known_ && pairing_.pairs.named(asked_.name)) return refuse(409, "name_taken", "another pair has that name");
+      return doorFailure(409, "paired", "this Mac is paired already as " + known_->name);
+    if (!known_ && pairing_.pairs.named(asked_.name))
+      return doorFailure(409, "name_taken", "another pair has that name");
     return std::nullopt;
   }
 
   std::optional<HTTPResponse> askPerson() {
     auto admitted = pairing_.window.admit();
     if (auto* refusal = std::get_if<PairWindow::Refusal>(&admitted)) {
-      return refuse(*refusal == PairWindow::Refusal::notOpen ? 403 : 429, Base::textOf(*refusal),
-                    "this Mac does not take the request now");
+      return doorFailure(*refusal == PairWindow::Refusal::notOpen ? 403 : 429, Base::textOf(*refusal),
+                         "this Mac does not take the request now");
     }
     const std::string number = PairNumber::make(asked_.hostKey, asked_.challenge, pairing_.sha256);
     PairAnswer answer;
@@ -122,7 +119,7 @@ class Asking {
     if (answer.kind == PairAnswer::Kind::timedOut) return doorAnswer(408, {{"error", "timed_out"}});
     if (PairNumber::matches(answer.choice, number)) return std::nullopt;
     pairing_.window.wrongNumber();
-    return refuse(403, "wrong_number", "the number picked is not the one the asking Mac showed");
+    return doorFailure(403, "wrong_number", "the number picked is not the one the asking Mac showed");
   }
 
   HTTPResponse give() {
@@ -130,17 +127,17 @@ class Asking {
     if (!known_) {
       auto added = pairing_.pairs.add({id_, asked_.name, all_.hostKeyText, pairing_.window.now()});
       if (auto* refusal = std::get_if<PairRefusal>(&added))
-        return refuse(409, Base::textOf(*refusal), "the pair could not be kept");
+        return doorFailure(409, Base::textOf(*refusal), "the pair could not be kept");
     }
     auto kept = pairing_.keys.registerKey(asked_.agent, asked_.reach, asked_.keySHA256, id_);
     if (auto* conflict = std::get_if<KeyBook::Conflict>(&kept)) {
-      return refuse(
+      return doorFailure(
           409, "key_conflict",
           *conflict == KeyBook::Conflict::taken ? "another key has that secret" : "the key could not be kept");
     }
     if (!pairing_.pairs.withID(id_)) {  // the person cut it while the card was open
       pairing_.keys.revokePair(id_);
-      return refuse(403, "refused", "the person has cut this pair meanwhile");
+      return doorFailure(403, "refused", "the person has cut this pair meanwhile");
     }
     const auto& key = std::get<KeyBook::Registered>(kept);
     JSON::Object answer = {{"ok", true}, {"key_id", key.id}, {"pair", id_}};
@@ -169,7 +166,7 @@ void addPairing(ToolDoor& door, Pairing given) {
             [pairing](const HTTPRequest& request) {
               std::optional<Signed> all = read(bodyOf(request));
               if (!all) {
-                return refuse(
+                return doorFailure(
                     400, "bad_request",
                     "send host_key, signature (base64), challenge, name, key_sha256 (64 lowercase hex), agent "
                     "and reach");

@@ -34,6 +34,7 @@ class PasskeyLender;
 class PersonDesk;
 class RecipeShelf;
 class ShellPasses;
+class VaultInputService;
 struct CommentShelf;
 struct TrailDoor;
 
@@ -60,6 +61,7 @@ struct RunnerServices {
   KeyBook* agentKeys = nullptr;
   PersonDesk* desk = nullptr;
   PasskeyLender* passkeys = nullptr;
+  VaultInputService* vaultInput = nullptr;
   const CommentShelf* comments = nullptr;
   RecipeShelf* recipes = nullptr;
   PlimCore::PlimNeeds* needs = nullptr;

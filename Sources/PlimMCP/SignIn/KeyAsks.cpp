@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <limits>
 #include <mutex>
 
@@ -19,6 +20,7 @@ struct SignIn::Mirrored {
   std::optional<std::pair<CardMirror::End, bool>> ended;  // guarded by lock
   std::stop_source watch;
   Base::Answer<bool> queued;
+  std::atomic<bool> open = true;  // it can be answered there, as far as we know
 };
 
 SignIn::SignIn(Services services)
@@ -47,9 +49,13 @@ SignIn::Held SignIn::open(Card card, CardAsk asked, Holding how, std::shared_ptr
     advance();
     hold.changed();
   }
-  if (queued && !mirroring_.start([=, this] { mirror(held.id, *queued, session, *mirrored); })) {
-    mirrored->queued.settle(false);
-  }
+  const auto there = [=, this] {
+    mirror(held.id, *queued, session, *mirrored);
+    Base::Monitor::Hold hold(monitor_);
+    mirrored->open = false;
+    hold.changed();
+  };
+  if (queued && !mirroring_.start(there)) mirrored->queued.settle(false);
   return held;
 }
 
@@ -176,13 +182,19 @@ void SignIn::advance() {
   services_.show(card);
 }
 
+/// When nobody can answer it any more: its devices have dropped it, and the queue does not have it.
+double SignIn::endOf(const KeyAsk& ask) {
+  const bool elsewhere = ask.mirrored && ask.mirrored->open;
+  return ask.reached && !elsewhere ? std::min(ask.leaves, ask.until) : ask.until;
+}
+
 std::vector<SignIn::KeyAsk> SignIn::takeOver(double now) {
   std::vector<int64_t> over;
   for (auto& [id, ask] : keyAsks_) {
-    if (ask.until <= now) {
+    if (endOf(ask) <= now) {
       over.push_back(id);
     } else if (ask.shown && ask.leaves <= now) {
-      ask.shown = false;  // it can still be answered elsewhere
+      ask.shown = false;
       services_.gone(id);
     }
   }
@@ -194,7 +206,7 @@ std::vector<SignIn::KeyAsk> SignIn::takeOver(double now) {
 double SignIn::nextMoment() const {
   double next = std::numeric_limits<double>::infinity();
   for (const auto& [key, ask] : asks_) next = std::min(next, ask.until);
-  for (const auto& [id, ask] : keyAsks_) next = std::min({next, ask.until, ask.shown ? ask.leaves : next});
+  for (const auto& [id, ask] : keyAsks_) next = std::min({next, endOf(ask), ask.shown ? ask.leaves : next});
   return next;
 }
 

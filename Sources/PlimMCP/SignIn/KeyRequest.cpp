@@ -14,7 +14,7 @@ namespace {
 constexpr size_t mostNames = 64;
 constexpr size_t longestAgent = 40;
 
-HTTPResponse bad(std::string_view note) { return doorAnswer(400, {{"error", "bad_request"}, {"note", note}}); }
+HTTPResponse bad(std::string_view note) { return doorFailure(400, "bad_request", note); }
 
 /// An empty list when there is no such member; missing when it is no short list of texts.
 std::optional<std::vector<std::string>> namesIn(const JSON::Object& body, std::string_view key) {
@@ -29,26 +29,10 @@ std::optional<std::vector<std::string>> namesIn(const JSON::Object& body, std::s
   return names;
 }
 
-bool isAgent(std::string_view name) {
-  const size_t length = Base::characters(name);
-  return length >= 1 && length <= longestAgent && std::ranges::none_of(Base::codePoints(name), Base::isControl);
-}
-
 std::vector<std::string> sortedOnce(std::vector<std::string> names) {
   std::ranges::sort(names);
   names.erase(std::ranges::unique(names).begin(), names.end());
   return names;
-}
-
-HTTPResponse timedOut(int64_t card, const CardReaches& reaches) {
-  JSON::Object answer = {{"error", "timed_out"}};
-  if (std::optional<CardReaches::Reach> reach = reaches.reach(card)) {
-    answer["card"] = JSON{{"connected", reach->connected}, {"pushed", reach->pushed}};
-    if (!reach->shown) {
-      answer["note"] = "the card never showed on the devices: cards asked before it were still open";
-    }
-  }
-  return doorAnswer(408, std::move(answer));
 }
 
 struct Answer {
@@ -57,16 +41,16 @@ struct Answer {
   HTTPResponse operator()(const SignIn::KeyAnswer::Issued& made) const {
     return doorAnswer(200, {{"id", made.id}, {"key", made.key}});
   }
-  HTTPResponse operator()(const SignIn::KeyAnswer::TimedOut& late) const { return timedOut(late.card, reaches); }
+  HTTPResponse operator()(const SignIn::KeyAnswer::TimedOut& late) const { return cardTimedOut(late.card, reaches); }
   HTTPResponse operator()(const SignIn::KeyAnswer::Refused&) const { return doorAnswer(403, {{"error", "refused"}}); }
   HTTPResponse operator()(const SignIn::KeyAnswer::Nobody&) const {
-    return doorAnswer(503, {{"error", "nobody"}, {"note", SignIn::nobodyText}});
+    return doorFailure(503, "nobody", SignIn::nobodyText);
   }
   HTTPResponse operator()(const SignIn::KeyAnswer::Off&) const {
-    return doorAnswer(503, {{"error", "off"}, {"note", "this door keeps no agent keys"}});
+    return doorFailure(503, "off", "this door keeps no agent keys");
   }
   HTTPResponse operator()(const SignIn::KeyAnswer::NotKept&) const {
-    return doorAnswer(500, {{"error", "not_kept"}, {"note", "the person approved, but the key could not be stored"}});
+    return doorFailure(500, "not_kept", "the person approved, but the key could not be stored");
   }
 };
 
@@ -80,6 +64,11 @@ HTTPResponse answer(const HTTPRequest& request, SignIn& signIn, const ReadVaultN
 
 }  // namespace
 
+bool isLine(std::string_view text, size_t longest) {
+  const size_t length = Base::characters(text);
+  return length >= 1 && length <= longest && std::ranges::none_of(Base::codePoints(text), Base::isControl);
+}
+
 std::variant<KeyRequest, HTTPResponse> KeyRequest::read(const JSON::Object& body) {
   if (body.contains("vaults")) return bad("vaults is gone: send collections (모음 names) and items (item names)");
   const JSON* names = body.find("names");
@@ -88,7 +77,7 @@ std::variant<KeyRequest, HTTPResponse> KeyRequest::read(const JSON::Object& body
   request.agent = Base::trimmedBlanks(body.textAt("agent").value_or(request.agent));
   std::optional<std::vector<std::string>> collections = namesIn(body, "collections");
   std::optional<std::vector<std::string>> items = namesIn(body, "items");
-  if (!collections || !items || !isAgent(request.agent)) {
+  if (!collections || !items || !isLine(request.agent, longestAgent)) {
     return bad("agent is 1 to 40 characters; collections is a list of 모음 names and items a list of item names");
   }
   std::vector<std::string> clean = PlimCore::VaultItem::collectionNames(*collections);
@@ -112,13 +101,25 @@ std::optional<VaultNames> vaultNames(PlimCore::SecretStore& vault) {
   }
 }
 
+JSON reachOf(const CardReaches::Reach& reach) { return {{"connected", reach.connected}, {"pushed", reach.pushed}}; }
+
+HTTPResponse cardTimedOut(std::optional<int64_t> card, const CardReaches& reaches) {
+  JSON::Object answer = {{"error", "timed_out"}};
+  if (std::optional<CardReaches::Reach> reach = card ? reaches.reach(*card) : std::nullopt) {
+    answer["card"] = reachOf(*reach);
+    if (!reach->shown) {
+      answer["note"] = "the card never showed on the devices: cards asked before it were still open";
+    }
+  }
+  return doorAnswer(408, std::move(answer));
+}
+
 std::optional<HTTPResponse> unknownNames(const AgentKeys::Reach& reach, const ReadVaultNames& names) {
   if (reach.collections.empty() && reach.items.empty()) return std::nullopt;
   const VaultNames known = (names ? names() : std::nullopt).value_or(VaultNames());
   auto refuse = [](std::string_view error, std::string_view kind, const std::string& name) {
-    return doorAnswer(
-        400, {{"error", error},
-              {"note", "the vault keeps no " + std::string(kind) + " called " + name + "; nothing was asked"}});
+    return doorFailure(400, error,
+                       "the vault keeps no " + std::string(kind) + " called " + name + "; nothing was asked");
   };
   for (const std::string& each : reach.collections) {
     if (!known.collections.contains(each)) return refuse("unknown_collection", "모음", each);
@@ -132,9 +133,7 @@ std::optional<HTTPResponse> unknownNames(const AgentKeys::Reach& reach, const Re
 void addKeyRequests(ToolDoor& door, SignIn& signIn, ReadVaultNames names) {
   door.add({"/agent-keys", "POST",
             [&door, &signIn, names = std::move(names)](const HTTPRequest& request) {
-              std::string_view origin = request.header("origin");
-              if (!origin.empty() && !HTTPDoor::isLocal(origin))
-                return HTTPResponse::text(403, "origin " + std::string(origin) + " is not allowed");
+              if (std::optional<HTTPResponse> refusal = foreignOrigin(request)) return *refusal;
               std::variant<Caller, HTTPResponse> caller = door.callerOf(request);
               if (auto* refusal = std::get_if<HTTPResponse>(&caller)) return *refusal;
               return answer(request, signIn, names);

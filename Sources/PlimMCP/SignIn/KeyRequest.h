@@ -6,10 +6,10 @@
 #include <string>
 #include <variant>
 
+#include "PlimMCP/Approval/CardReaches.h"
 #include "PlimMCP/Door/HTTPResponse.h"
 #include "PlimMCP/Server/ToolRunner.h"
 
-/// What is said of an agent key that somebody asks for.
 namespace PlimCore {
 class SecretStore;
 }
@@ -19,6 +19,10 @@ namespace PlimMCP {
 class ToolDoor;
 class SignIn;
 
+/// Between one and so many characters, and no line break or other control character.
+bool isLine(std::string_view text, size_t longest);
+
+/// What is said of an agent key that somebody asks for.
 struct KeyRequest {
   std::string agent;
   AgentKeys::Reach reach;
@@ -37,6 +41,11 @@ std::optional<VaultNames> vaultNames(PlimCore::SecretStore& vault);
 
 /// The answer to a reach with names that the vault does not have.
 std::optional<HTTPResponse> unknownNames(const AgentKeys::Reach& reach, const ReadVaultNames& names);
+
+/// The answer when nobody answered a card, with how far it got.
+HTTPResponse cardTimedOut(std::optional<int64_t> card, const CardReaches& reaches);
+/// How far a card got, as callers read it.
+JSON reachOf(const CardReaches::Reach& reach);
 
 /// Lets those who may call the tools ask the person for an agent key: POST /agent-keys.
 void addKeyRequests(ToolDoor& door, SignIn& signIn, ReadVaultNames names);

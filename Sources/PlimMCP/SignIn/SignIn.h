@@ -83,7 +83,7 @@ class SignIn {
   /// How an ask lives on without anybody who waits for it.
   struct Holding {
     double life = 0;                                         ///< seconds
-    std::optional<double> deviceLife = {};                   ///< how long devices show it at most
+    std::optional<double> deviceLife = {};                   ///< how long devices show it at most; then only the queue
     std::function<bool()> inRequest = [] { return false; };  ///< whether the asker hears the answer from us
     std::function<void(std::optional<bool> approved)> ended =
         {};  ///< called once; without a value when nobody answered
@@ -140,7 +140,7 @@ class SignIn {
     std::shared_ptr<Mirrored> mirrored;
     bool shown = false;    ///< devices have it now
     bool reached = false;  ///< and had it at any time
-    double leaves = 0;     ///< when they drop it
+    double leaves = 0;     ///< when they drop it or did
   };
 
   bool isSeen() const { return !services_.isSeen || services_.isSeen(); }
@@ -161,6 +161,7 @@ class SignIn {
   bool answerSignIn(int64_t id, bool approved, const std::optional<std::string>& by);
   void advance();
   std::optional<KeyAsk> take(int64_t id, bool offDevices);
+  static double endOf(const KeyAsk& ask);
   std::vector<KeyAsk> takeOver(double now);
   double nextMoment() const;
 

@@ -307,6 +307,26 @@ std::vector<ToolDefinition> browserOnly() {
   return tools;
 }
 
+ToolDefinition vaultInput() {
+  return doer(
+      "vault_input",
+      "Ask the person to type a secret on their phone, kept only in plim's separate input vault; you never see "
+      "it. v:1 and op context (store ids, what is supported), request (create a value; needs expected and a "
+      "request_id UUID you keep), status, cancel. Never retry an unknown result as a new request",
+      arguments({{"v", JSON{{"type", "integer"}, {"enum", JSON::Array{1}}}},
+                 {"op", choice({"context", "inspect", "request", "status", "cancel"})},
+                 {"expected", object("{store_id, journal_id} from context; request, status and cancel all "
+                                     "need it")},
+                 {"request_id", text("a UUID you made and keep")},
+                 {"change", object("{mode: create}")},
+                 {"item", object("all five keys, no others: {name, kind: \"value\", collections: [shelf names], "
+                                 "places: [], agents: \"all\" or \"local\" (a string, not a list; it must match "
+                                 "what the owner granted)}")},
+                 {"why", text("for the person's card, in their language")},
+                 {"name", text()}},
+                {"v", "op"}));
+}
+
 std::string toolName(ActionName action) {
   std::string name;
   for (char c : Base::textOf(action)) {

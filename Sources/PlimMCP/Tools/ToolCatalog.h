@@ -15,6 +15,8 @@ namespace PlimMCP::ToolCatalog {
 std::vector<ToolDefinition> all();
 /// Those of a host that has no agent browser.
 std::vector<ToolDefinition> withoutBrowser();
+/// One more, for agents that can have the person type secrets into a vault apart.
+ToolDefinition vaultInput();
 /// Those for an agent that has the agent browser alone.
 std::vector<ToolDefinition> browserOnly();
 

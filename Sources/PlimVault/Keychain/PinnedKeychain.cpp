@@ -2,7 +2,6 @@
 
 #include <sys/stat.h>
 
-#include <cctype>
 #include <cerrno>
 
 #include "Base/Random.h"
@@ -14,15 +13,6 @@ namespace PlimVault::PinnedKeychain {
 namespace {
 
 const std::string marks = "app.plim.vault-input.identity.v1", mark = "identity";
-
-bool isUUID(std::string_view text) {
-  if (text.size() != 36) return false;
-  for (size_t at = 0; at < text.size(); at++) {
-    const bool isDash = at == 8 || at == 13 || at == 18 || at == 23;
-    if (isDash ? text[at] != '-' : !std::isxdigit(static_cast<unsigned char>(text[at]))) return false;
-  }
-  return true;
-}
 
 std::shared_ptr<const System::Keychain> opened(const std::string& path) {
   struct stat about;
@@ -57,7 +47,7 @@ Identity register_(const std::string& path) {
 }
 
 std::shared_ptr<KeychainStore> open(const Identity& identity) {
-  if (!isUUID(identity.storeID)) throw Failure(Failure::Kind::invalidIdentity);
+  if (!Base::isUUID(identity.storeID)) throw Failure(Failure::Kind::invalidIdentity);
   const auto keychain = opened(identity.path);
   const std::string doing = "verify vault keychain identity";
   try {

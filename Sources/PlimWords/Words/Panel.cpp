@@ -38,6 +38,7 @@ static constexpr Row panelRows[] = {
     {"코멘트 남기기", "Leave a Comment"},
     {"에이전트에게 바꿀 점을 한 줄로", "One line for the agent: what should change"},
     {"남기기", "Leave"},
+    {"코멘트를 남기지 못했어요: %@", "The comment was not kept: %@"},
     // clang-format on
 };
 constinit const Table panel = panelRows;

@@ -65,6 +65,15 @@ static constexpr Row windowsRows[] = {
      "This Mac is in the vault, let in by %@. Choose the plim vault under Vault location and this Mac uses its values."},
     {"들어온 답을 믿을 수 없어 멈췄어요: %@. 새 코드로 다시 해 주세요.",
      "Stopped, as the answer cannot be trusted: %@. Try again with a new code."},
+    {"본인 확인을 하지 못했어요", "The owner of this machine was not recognised"},
+    {"본인 확인을 취소해서 채우지 않았어요", "Cancelled; nothing was changed"},
+    {"이 항목들을 금고에 넣어요", "These items are to be kept in your vault"},
+    {"에이전트가 부탁한 비밀을 담을 새 키체인을 만들어요: %@",
+     "Makes a new keychain for secrets that agents ask you for: %@"},
+    {"이 키체인을 별도 금고 위치로 등록해요: %@. 현재 금고와 열쇠 권한은 바꾸지 않아요.",
+     "Registers this keychain as a separate vault location: %@. The present vault and the rights of keys stay as they are."},
+    {"독립 입력 금고에서 다른 키체인에 같은 값이 있는 %@개를 지워요: %@",
+     "Removes %@ items from the independent input vault that another keychain holds too: %@"},
     // clang-format on
 };
 constinit const Table windows = windowsRows;

@@ -54,10 +54,23 @@ socklen_t lengthOf(const sockaddr_storage& address) {
 
 std::string nameOf(const Address& address) { return address.host + " port " + std::to_string(address.port); }
 
+/// A peer that vanished without a word, as when this machine slept or changed its network, is noticed after about two
+/// minutes, also while nothing is sent.
+void noticeVanishedPeer(int socket) {
+  const auto set = [&](int option, int value) { setsockopt(socket, IPPROTO_TCP, option, &value, sizeof value); };
+  const int yes = 1;
+  setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &yes, sizeof yes);
+  set(TCP_KEEPIDLE, 60);
+  set(TCP_KEEPINTVL, 15);
+  set(TCP_KEEPCNT, 4);
+  set(TCP_USER_TIMEOUT, 120'000);  // milliseconds
+}
+
 /// The connection, or the number of what went wrong.
 std::unique_ptr<Socket> tryConnect(const sockaddr_storage& address, const Limit& limit, int& failure) {
   Descriptor socket(::socket(address.ss_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
   failure = 0;
+  noticeVanishedPeer(socket.get());
   if (!socket || ::connect(socket.get(), reinterpret_cast<const sockaddr*>(&address), lengthOf(address)) < 0) {
     failure = errno;
   }

@@ -1,9 +1,11 @@
 #include "plim-host/Devices/DeviceRequests.h"
 
 #include "PlimProtocol/Messages/AgentNotices.h"
+#include "PlimProtocol/Messages/Browser.h"
 #include "PlimProtocol/Messages/Fill.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Menus.h"
+#include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/MacMenus.h"
@@ -69,6 +71,12 @@ void request(const DeviceMessage& message) {
       return with<PlimProtocol::FillValue>(message, [&](const auto& pick) { fillField(host, pick, link); });
     case MessageKind::openNote:
       return with<PlimProtocol::OpenNote>(message, [&](const auto& note) { sendNote(host, note.name, link); });
+    case MessageKind::watchBrowser:
+      return with<PlimProtocol::BrowserWatch>(
+          message, [&](const auto& watch) { watchBrowser(host, link, watch.on.value_or(false)); });
+    case MessageKind::browserHand:
+      return with<PlimProtocol::BrowserHand>(message,
+                                             [&](const auto& hand) { browserHanded(host, hand, client.name); });
     default:
       return;
   }

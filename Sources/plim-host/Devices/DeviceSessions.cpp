@@ -8,6 +8,7 @@
 #include "PlimLink/HostClock.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Pairing.h"
+#include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/ConnectedReads.h"
 #include "plim-host/Devices/DeviceMessages.h"
@@ -88,6 +89,7 @@ void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTr
   client.send(MessageKind::agentsStopped, encode(PlimProtocol::AgentsStopped{host.agentsStopped}));
   if (host.screen) host.screen->greet(host, client);
   sendRemoteDoor(host, client);
+  if (host.browser.turn.tab) client.send(MessageKind::browserTurn, encode(host.browser.turn));
 }
 
 void leave(Host& host, uint64_t link, const std::string& reason) {
@@ -102,6 +104,7 @@ void leave(Host& host, uint64_t link, const std::string& reason) {
   }
   noteAudience(host);
   watchersChanged(host);
+  browserWatchersChanged(host);
 }
 
 void noteAudience(Host& host) {

@@ -52,10 +52,11 @@ struct Words {
   std::string title, body;
 };
 
-/// Those who are woken for a card: paired, and not connected.
-std::vector<PushBook::Entry> targets(const Host& host) {
+/// Those who are woken for a card: paired, and not connected, for then they see it. A notice goes to them all.
+std::vector<PushBook::Entry> targets(const Host& host, bool isNotice = false) {
   std::set<std::string> paired, connected;
   for (const auto& device : host.devices.devices()) paired.insert(device.key);
+  if (isNotice) return host.pushes->book.targets(paired, {});
   for (const auto& [link, client] : host.clients) {
     if (client.key) connected.insert(*client.key);
   }
@@ -72,7 +73,7 @@ Event tokenGone(std::string token) {
 
 int64_t push(Host& host, PushRequest request, const std::function<Words(Lang)>& words) {
   if (!host.pushes) return 0;
-  const std::vector<PushBook::Entry> phones = targets(host);
+  const std::vector<PushBook::Entry> phones = targets(host, request.kind == PushRequest::Kind::notice);
   if (phones.empty()) return 0;
   const std::string name =
       fmt::format("push {} {}: ", Base::textOf(request.kind), request.card ? std::to_string(*request.card) : "-");
@@ -162,7 +163,7 @@ int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life) {
 void pushNotice(Host& host, const PlimWords::Phrase& title, const PlimWords::Phrase& body) {
   push(host, {.kind = PushRequest::Kind::notice, .life = static_cast<int64_t>(host.policy.mcpRelayNoticeLife)},
        [&](Lang lang) {
-         return Words{say(title, lang), say(body, lang)};
+         return Words{say(title, lang), host.pushes->machine + " · " + say(body, lang)};
        });
 }
 

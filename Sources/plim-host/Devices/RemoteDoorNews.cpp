@@ -1,5 +1,9 @@
 #include "plim-host/Devices/RemoteDoorNews.h"
 
+#include <fmt/format.h>
+
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Loop/Host.h"
 
@@ -8,6 +12,7 @@ namespace {
 
 using PlimProtocol::MessageKind;
 using PlimProtocol::JSONWire::encode;
+using PlimWords::phrase;
 
 double now() { return Base::monotonicClock().now(); }
 
@@ -25,7 +30,35 @@ bool changed(Host& host) {
   return true;
 }
 
+void tellOfLine(Host& host, const std::optional<PlimCore::RelayLineWatch::Tell>& news) {
+  if (!news) return;
+  const PlimCore::Policy& policy = host.policy;
+  if (const auto* out = std::get_if<PlimCore::RelayLineWatch::Out>(&*news)) {
+    logLine(fmt::format("mcp relay: out {} s; telling the phones", static_cast<int64_t>(out->seconds)));
+    return host.notify(host, phrase("원격 문이 %@분째 닫혀 있어요", static_cast<int64_t>(out->seconds / 60)),
+                       phrase("%@ 중계 서버(%@)에 닿지 못해요: %@. 다시 열리면 알려 드릴게요.", policy.serviceDomain,
+                              policy.mcpRelayHost, out->why));
+  }
+  logLine("mcp relay: back in; telling the phones");
+  host.notify(host, phrase("원격 문이 다시 열렸어요"),
+              phrase("에이전트가 다시 %@로 이 Mac에 올 수 있어요.", policy.serviceDomain));
+}
+
+Event relayStillOut() {
+  return {"relayLine", [](Host& host) { tellOfLine(host, host.relayLine.look(now(), host.policy)); }};
+}
+
 }  // namespace
+
+Event relayLine(std::optional<std::string> why) {
+  return {"relayLine", [why = std::move(why)](Host& host) {
+            const bool begins = why && !host.relayLine.isOut();
+            tellOfLine(host, host.relayLine.line(!why, why, now(), host.policy));
+            if (!begins) return;
+            host.relayLook =
+                host.timer.after(host.policy.mcpRelayTellAfter, [post = host.post] { post(relayStillOut()); });
+          }};
+}
 
 Event remoteCalled(std::optional<std::string> client) {
   return {"remoteCalled", [client = std::move(client)](Host& host) {

@@ -13,6 +13,9 @@ struct Host;
 
 /// A call came through it, from a client of that name.
 Event remoteCalled(std::optional<std::string> client);
+/// Agents can reach the door through the relay, or cannot for that reason. Phones hear of a long outage, and of its
+/// end.
+Event relayLine(std::optional<std::string> why);
 /// For a device that has just come.
 void sendRemoteDoor(Host& host, const Client& client);
 /// A moment has passed: a door that was active may be quiet now.

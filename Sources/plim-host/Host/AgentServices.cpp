@@ -3,6 +3,7 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimHost/Updates/AppUpdater.h"
 #include "PlimMCP/Dispatch/AgentTools.h"
@@ -17,15 +18,24 @@
 #include "plim-host/Host/CutOffWatch.h"
 #include "plim-host/Host/FileExchange.h"
 #include "plim-host/Host/HostFill.h"
+#include "plim-host/Host/HostHandoffs.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/HostReports.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
+#include "plim-host/Host/VaultInputHost.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
 
 namespace plim_host {
 namespace {
+
+std::vector<PlimMCP::ToolDefinition> toolsOf(const PlimMCP::RunnerServices& has) {
+  std::vector<PlimMCP::ToolDefinition> tools =
+      has.observer && has.observer->hasBrowser() ? PlimMCP::ToolCatalog::all() : PlimMCP::ToolCatalog::withoutBrowser();
+  if (has.vaultInput) tools.push_back(PlimMCP::ToolCatalog::vaultInput());
+  return tools;
+}
 
 /// What belongs to one door alone: a shell command of a remote agent never acts with the rights of a local one.
 struct Door {
@@ -37,10 +47,7 @@ struct Door {
           services.passes = &passes;
           return std::move(services);
         }()),
-        server("dev",
-               runner.observer && runner.observer->hasBrowser() ? PlimMCP::ToolCatalog::all()
-                                                                : PlimMCP::ToolCatalog::withoutBrowser(),
-               runner, names),
+        server("dev", toolsOf(runner), runner, names),
         cutOff(folder, [this] { ShellRun::endWith(passes.takeLapsed()); }) {}
 
   PlimMCP::ShellPasses passes;
@@ -61,8 +68,10 @@ struct AgentServices::Parts {
   AgentDesktop desktop{ground, secrets, answers};
   AgentCore core{ground, secrets, reports, records, answers, desktop};
   Credentials credentials{ground, secrets, answers, records.cards};
+  HostHandoffs handoffs{ground, secrets, answers, credentials};
+  VaultInputHost input{ground, secrets, answers, credentials};
   FileExchange files{ground};
-  HostFill fill{ground, secrets, answers, desktop, language()};
+  HostFill fill{ground, secrets, answers, desktop, ownLanguage()};
 
   /// Each adds itself to the doors, in this order.
   const std::vector<Capability*> capabilities = {
@@ -73,6 +82,8 @@ struct AgentServices::Parts {
       &desktop,      //
       &core,         //
       &credentials,  //
+      &handoffs,     //
+      &input,        //
       &files,        //
   };
 
@@ -80,10 +91,6 @@ struct AgentServices::Parts {
   PlimMCP::ClientNames names;
   std::unique_ptr<Door> local, remote;
 
-  PlimWords::Lang language() const {
-    const std::vector<std::string> languages = desktop.desktop.session->languages();
-    return PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front()));
-  }
   std::shared_ptr<PlimMCP::ToolDoor> open(PlimCore::AgentDoor which, const std::string& address,
                                           const std::optional<std::string>& token);
 };
@@ -108,7 +115,7 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
                               .address = address},
       capabilities, names, ground.folder);
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
-  if (token) door->recognise(PlimMCP::tokenFileCaller(*token));
+  if (token) door->openTo(*token);
   for (Capability* each : capabilities) each->extend(*door, which);
   if (which == PlimCore::AgentDoor::remote) {
     door->onCall([this](const PlimMCP::Caller& caller) {
@@ -129,7 +136,8 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::remoteDoor(const std::string& 
 }
 
 const Ground& AgentServices::ground() const { return parts_->ground; }
-const ReviewComments& AgentServices::reviewComments() const { return parts_->records.reviewComments; }
+HostRecords& AgentServices::records() { return parts_->records; }
+const AgentDesktop& AgentServices::desktop() const { return parts_->desktop; }
 
 Host AgentServices::host() {
   Parts& it = *parts_;
@@ -145,16 +153,18 @@ Host AgentServices::host() {
           .post = it.ground.post,
           .launch = it.ground.launch,
           .optionBook = optionBook(),
-          .language = it.language(),
+          .language = ownLanguage(),
           .agentsStopped = it.core.wasStopped,
           .answered = &it.records.cards,
           .seen = &it.answers.seen,
           .signIn = &it.credentials.signIn,
+          .pairWindow = &it.credentials.pairWindow,
           .filter = &it.secrets.filter,
           .input = &it.desktop.input,
           .remoteDoor = {.open = it.ground.launch.mcpRemotePort != 0},
           .countSignIns = [&it] { return static_cast<int64_t>(it.credentials.grantFile.load().size()); },
           .history = it.records.history(),
+          .browser = {.browser = &it.desktop.browser.browser},
           .update = {.updater = &it.updater}};
 }
 

@@ -12,9 +12,10 @@ class ToolDoor;
 
 namespace plim_host {
 
+struct AgentDesktop;
 struct Ground;
+struct HostRecords;
 struct Launch;
-class ReviewComments;
 
 /// Everything that stands behind the doors of agents: how their calls are admitted, asked about, carried out and
 /// written down.
@@ -32,7 +33,8 @@ class AgentServices {
 
   // For the host's other services.
   const Ground& ground() const;
-  const ReviewComments& reviewComments() const;
+  HostRecords& records();
+  const AgentDesktop& desktop() const;
 
   /// The live state of a host that begins, over these services.
   Host host();

@@ -23,6 +23,7 @@ Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, Perso
       keys(ground.wall, keyFile),
       grantFile(ground.folder, logLine),
       grants(ground.policy, ground.wall, grantFile),
+      mirror(answers.queue, secrets.filter, ground.policy, ground.clock, logLine),
       signIn({.policy = ground.policy,
               .clock = ground.clock,
               .grants = grants,
@@ -30,6 +31,7 @@ Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, Perso
               .gone = [post = ground.post](int64_t id) { post(signInGone(id)); },
               .agentKeys = &keys,
               .cards = &history,
+              .mirror = &mirror,
               .isSeen = [&answers] { return answers.seen.load(); },
               .first = firstCardNumber(ground.folder / "sign-in-cards.json", CardNumbers::signIns, logLine)}),
       guard(ground.policy, ground.clock),
@@ -48,7 +50,7 @@ void Credentials::extend(PlimMCP::ToolDoor& door, PlimCore::AgentDoor which) {
   PlimMCP::addSignIn(door, signIn);
   PlimMCP::Pairing pairing = PairHost::pairing(pairFile, pairWindow, keys, answers.confirmer, ground.policy);
   pairing.names = secrets.names;
-  pairing.remoteURL = [] { return RemoteDoorFile::load().value_or(RemoteDoorFile::State()).url; };
+  pairing.remoteURL = RemoteDoorFile::address;
   PlimMCP::addPairing(door, std::move(pairing));
   door.guardWith(guard);
 }

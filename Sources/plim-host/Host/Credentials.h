@@ -30,6 +30,7 @@ struct Credentials : Capability {
   PlimMCP::KeyBook keys;
   GrantFile grantFile;
   PlimMCP::Grants grants;
+  PlimMCP::CardMirror mirror;
   PlimMCP::SignIn signIn;
   PlimMCP::TokenGuard guard;
   PairFile pairFile;

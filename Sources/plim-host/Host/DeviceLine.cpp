@@ -50,7 +50,8 @@ Event rendezvousDue() {
 class DeviceLine::Outside {
  public:
   Outside(const Services& services, uint16_t quicPort)
-      : ground_(services.ground), letters_({ground_.policy, services.comments, devices_, ground_.wall, logLine}) {
+      : ground_(services.ground),
+        letters_({ground_.policy, services.comments, services.reviewDevices, ground_.wall, logLine}) {
     const Launch& launch = ground_.launch;
     if (launch.on(LaunchSwitch::pathLayer)) openPaths(quicPort);
     port_ = paths_ ? paths_->port() : quicPort;
@@ -103,7 +104,6 @@ class DeviceLine::Outside {
 
   const Ground& ground_;
   RelayUsage usage_{ground_.policy, logLine};
-  ReviewDevices devices_{ground_.folder};
   ReviewLetters letters_;
   std::unique_ptr<PlimLink::PathHost> paths_;
   uint16_t port_ = 0;
@@ -137,6 +137,8 @@ DeviceLine::DeviceLine(const Services& services) : services_(services) {
 DeviceLine::~DeviceLine() {
   listener_.reset();  // its farewells pass through the paths
 }
+
+uint16_t DeviceLine::port() const { return outside_->port(); }
 
 void DeviceLine::joins(Host& host) {
   const auto changed = std::make_shared<std::optional<Base::Date>>(PairingStore::devicesChanged());

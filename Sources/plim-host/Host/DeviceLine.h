@@ -11,6 +11,7 @@ namespace plim_host {
 struct Ground;
 struct Host;
 class ReviewComments;
+class ReviewDevices;
 
 /// How devices reach this host: the listener for their links, and the ways to it from outside.
 class DeviceLine {
@@ -25,11 +26,14 @@ class DeviceLine {
     const Ground& ground;
     OnLink onLink;
     const ReviewComments& comments;
+    ReviewDevices& reviewDevices;
   };
   /// Ends the process when the ports cannot be opened.
   explicit DeviceLine(const Services& services);
   /// Says farewell to all links.
   ~DeviceLine();
+
+  uint16_t port() const;
 
   /// Before and after the host's loop runs: the host knows where devices find it, and routers lead there.
   void joins(Host& host);

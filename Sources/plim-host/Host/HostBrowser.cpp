@@ -2,8 +2,10 @@
 
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Person/TypedCaptcha.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Log/Log.h"
+#include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -16,25 +18,56 @@ using PlimCore::AskChoice;
 
 constexpr size_t handsKept = 64;
 
-PlimBrowserEngine::BrowserPerson person(const Launch& launch, PlimMCP::PhoneConfirmer& confirmer,
+/// A card about a page that is held up, and which choice each of its buttons is.
+struct BlockCard {
+  BlockCard(const PlimWords::Phrase& question, const std::vector<AskChoice>& all)
+      : choices(PlimCore::BlockCard::order(all)),
+        card({.text = question,
+              .auto_ = PlimCore::AutoApprove::block(choices),
+              .primary = PlimCore::BlockCard::primary(choices)}) {
+    for (const AskChoice& each : choices) card.buttons.push_back(PlimCore::title(each));
+  }
+
+  PlimBrowserEngine::BrowserPerson::Typed ask(PlimMCP::PhoneConfirmer& confirmer, double wait) const {
+    const auto tap = confirmer.ask(card, wait);
+    if (!tap || !card.hasButton(tap->button)) return {};
+    return {choices[static_cast<size_t>(tap->button)], tap->text};
+  }
+
+  const std::vector<AskChoice> choices;
+  PlimMCP::PhoneCard card;
+};
+
+PlimBrowserEngine::BrowserPerson person(const Ground& ground, PlimMCP::PhoneConfirmer& confirmer,
                                         PlimCore::KeyFileHolder& keys) {
-  const bool ownChrome =
-      !launch.agentApps || launch.agentApps->contains(std::string(PlimCore::PlimBrowser::personsChrome));
-  auto ask = [&confirmer](const PlimWords::Phrase& question, const std::vector<AskChoice>& choices,
-                          double wait) -> std::optional<AskChoice> {
-    const std::vector<AskChoice> ordered = PlimCore::BlockCard::order(choices);
-    PlimMCP::PhoneCard card{.text = question, .auto_ = PlimCore::AutoApprove::block(ordered)};
-    for (const AskChoice& each : ordered) card.buttons.push_back(PlimCore::title(each));
-    const auto tap = confirmer.ask(std::move(card), wait);
-    const bool fits = tap && tap->button >= 0 && static_cast<size_t>(tap->button) < ordered.size();
-    return fits ? std::optional(ordered[static_cast<size_t>(tap->button)]) : std::nullopt;
-  };
-  // The person's rules are read each time: a change counts from the next block on.
-  return {.way =
+  const auto& apps = ground.launch.agentApps;
+  const bool ownChrome = !apps || apps->contains(std::string(PlimCore::PlimBrowser::personsChrome));
+  return {// The person's rules are read each time: a change counts from the next block on.
+          .way =
               [ownChrome](const PlimCore::Block& block) {
                 return PlimCore::BlockRule::way(block, BrowserFile::load(), ownChrome);
               },
-          .ask = ask,
+          .ask =
+              [&confirmer](const auto& question, const auto& choices, const auto& sight, double wait) {
+                BlockCard it(question, choices);
+                if (const auto* tab = sight ? std::get_if<PlimCore::CardSight::Tab>(&sight->value) : nullptr) {
+                  it.card.tab = tab->id;
+                  it.card.note = PlimCore::BlockRule::onCard();
+                } else if (sight) {
+                  it.card.window = std::get<PlimCore::CardSight::Window>(sight->value).number;
+                  it.card.note = PlimCore::BlockRule::onScreen();
+                }
+                return it.ask(confirmer, wait).choice;
+              },
+          .askTyped =
+              [&confirmer](const auto& question, const auto& choices, const auto& tab, double wait) {
+                BlockCard it(question, choices);
+                it.card.tab = tab;
+                it.card.note = PlimCore::TypedCaptcha::note();
+                it.card.takes = PlimCore::CardField::captcha();
+                return it.ask(confirmer, wait);
+              },
+          .turn = [post = ground.post](const auto& turn) { post(browserTurned(turn)); },
           .holdKey = [&keys](const std::string& text) { return keys.hold(text); }};
 }
 
@@ -58,7 +91,7 @@ HostBrowser::HostBrowser(const Ground& ground, HostSecrets& secrets, PersonAnswe
                .painter = painter,
                .policy = ground.policy,
                .folder = ground.folder,
-               .person = person(ground.launch, answers.confirmer, secrets.filter),
+               .person = person(ground, answers.confirmer, secrets.filter),
                .log = [](const std::string& line) { logLine("browser: " + line); },
                .quiet = [this, &ground](std::string_view host) { return hiding(ground, host); },
                .keepPasskey = [this](const auto& passkey, const auto& key) { return passkeys.keep(passkey, key); },

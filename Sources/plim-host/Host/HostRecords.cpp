@@ -31,6 +31,7 @@ HostRecords::HostRecords(const Ground& ground, const PlimCore::SecretFilter& fil
       comments(ground.folder,
                {ground.policy, ground.clock, ground.wall, logLine, [post = ground.post] { post(historyChanged()); }}),
       reviewComments(comments, ground.wall, logLine),
+      reviewDevices(ground.folder),
       reviewInbox(ground.folder, {ground.policy, reviewComments, ground.wall, logLine}),
       recipes(ground.policy),
       trailFolder(PlimCore::FileShare::normalize(ground.policy.trailFolder, Base::homeFolder().string()).value()),

@@ -5,6 +5,7 @@
 #include "PlimCore/Records/CardAnswers.h"
 #include "PlimHost/Person/CommentFile.h"
 #include "PlimHost/Person/ListFile.h"
+#include "PlimHost/Review/ReviewDevices.h"
 #include "PlimHost/Review/ReviewInbox.h"
 #include "PlimHost/Shell/RecipeDisk.h"
 #include "PlimMCP/Acting/TrailDoor.h"
@@ -41,6 +42,7 @@ struct HostRecords : Capability {
   PlimMCP::CommentShelf commentShelf{comments.board(),
                                      [this](const std::string& name) { return comments.picture(name); }};
   ReviewComments reviewComments;
+  ReviewDevices reviewDevices;
   ReviewInbox reviewInbox;
 
   RecipeDisk recipes;

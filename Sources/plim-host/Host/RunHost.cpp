@@ -4,20 +4,24 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Door/MCPListener.h"
-#include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
+#include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/StreamScreen.h"
 #include "plim-host/Host/ActionFeed.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/EndWatch.h"
+#include "plim-host/Host/HostRecords.h"
+#include "plim-host/Host/MenuCommands.h"
+#include "plim-host/Host/OutsideDoor.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/MenuBar/MenuBar.h"
+#include "plim-host/MenuBar/SettingsFace.h"
 #include "plim-host/MenuBar/VaultFace.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
@@ -43,14 +47,17 @@ std::unique_ptr<HostWindows> windowsOf(const Host& host) {
 }
 
 /// Windows belong on the main thread, so the loop has one of its own.
-void runWithWindows(HostLoop& loop, Host& host, HostWindows& windows) {
+void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
+  auto& [host, agents, windows, port, end] = services;
   const System::OwnerCheck check;
-  MacOwner owner(check, windows.ownerWindows(), host.language);
+  MacOwner owner(check, windows.ownerWindows());
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
+  const MenuCommands commands(services);
+  SettingsFace settings(host, windows.settingsWindow(), owner);
   VaultFace vault(host);
-  host.ownScreen->commands[MenuCommand::quit] = [&](Host& host) { stop([&] { loop.end(); }).handle(host); };
+  offerBrowserWindows(host, windows.browserWindows(host.language));
   Base::Task running("plim.loop", [&] {
     loop.run(host);
     host.work.end();
@@ -75,6 +82,7 @@ void runHost(const Launch& launch) {
   StartWatch watch(PlimCore::Policy::standard());
   AgentServices agents(launch, post);
   std::unique_ptr<System::Server> local, remote;
+  std::shared_ptr<PlimMCP::ToolDoor> remoteDoor;
   try {
     if (launch.mcpPort != 0) {
       std::string address = addressOf(launch.mcpPort);
@@ -84,7 +92,8 @@ void runHost(const Launch& launch) {
     }
     if (launch.mcpRemotePort != 0) {
       std::string address = addressOf(launch.mcpRemotePort);
-      remote = MCPListener::serve(launch.mcpRemotePort, agents.remoteDoor(address), logLine);
+      remoteDoor = agents.remoteDoor(address);
+      remote = MCPListener::serve(launch.mcpRemotePort, remoteDoor, logLine);
       logLine(
           "mcp on " + address +
           ", REMOTE door: sign in from a connector (Claude, ChatGPT) and approve on a device; reachable from outside "
@@ -93,8 +102,8 @@ void runHost(const Launch& launch) {
   } catch (const std::exception& error) {
     fail(std::string("mcp: ") + error.what());
   }
-  DeviceLine devices({agents.ground(), deviceHeard, agents.reviewComments()});
-  RemoteDoorFile::clear();  // nothing leads to the remote door from outside: an earlier run's address would mislead
+  DeviceLine devices({agents.ground(), deviceHeard, agents.records().reviewComments, agents.records().reviewDevices});
+  const OutsideDoor outside(agents.ground(), remoteDoor);
   watch.ready();
   Host host = agents.host();
   ActionFeed actions(host.core);
@@ -107,7 +116,7 @@ void runHost(const Launch& launch) {
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
   if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {
-    runWithWindows(loop, host, *windows);
+    runWithWindows(loop, {host, agents, *windows, devices.port(), [&] { loop.end(); }});
   } else {
     loop.run(host);
   }

@@ -13,6 +13,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Person/PromptDesk.h"
+#include "PlimCore/Reach/RelayLineWatch.h"
 #include "PlimCore/Remote/Following.h"
 #include "PlimCore/Remote/FramePacing.h"
 #include "PlimCore/Remote/PlimScreenRule.h"
@@ -29,6 +30,7 @@
 #include "PlimProtocol/Messages/SessionMessages.h"
 #include "PlimProtocol/Messages/Windows.h"
 #include "PlimWords/Phrase.h"
+#include "plim-host/Loop/BrowserShown.h"
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Loop/UnlockState.h"
@@ -48,6 +50,7 @@ class VideoTransport;
 }
 
 namespace PlimMCP {
+class PairWindow;
 class PhoneConfirmer;
 class SignIn;
 }  // namespace PlimMCP
@@ -81,6 +84,7 @@ struct Client {
   uint32_t inputs = 0;                  ///< actions, pointers, scrolls and keys that came from it, round and round
   std::optional<PlimProtocol::ClientStats> stats = {};
   std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
+  bool watchesBrowser = false;
 };
 
 /// A link whose device can only pair.
@@ -165,6 +169,7 @@ struct Host {
   PlimCore::CardAnswers* answered = nullptr;  ///< the history of cards
   std::atomic<bool>* seen = nullptr;          ///< whether somebody has the cards that are shown
   PlimMCP::SignIn* signIn = nullptr;          ///< asks who may come in
+  PlimMCP::PairWindow* pairWindow = nullptr;  ///< lets other machines of the person ask for keys
   UnlockState unlock = {};
   PlimCore::SecretFilter* filter = nullptr;  ///< it and the input put in the password that unlocks the screen
   PlimCore::InputSink* input = nullptr;
@@ -176,16 +181,18 @@ struct Host {
   PlimCore::RemoteDoorWatch remoteDoor = {};
   std::optional<PlimProtocol::RemoteDoor> remoteDoorTold = {};
   std::function<int64_t()> countSignIns = [] { return 0; };  ///< those that stand
+  PlimCore::RelayLineWatch relayLine = {};
+  Base::Timer::Alarm relayLook = {};  ///< when an outage of that line has lasted long enough to be told
 
   std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
   /// Told after each event: what this desktop's own windows show is compared there, and drawn anew where it differs.
   std::vector<std::function<void(const Host&)>> faces = {};
-  bool macWatching = false;  ///< this desktop's own window shows the agents' tab
   int64_t menuAnswered = 0;  ///< picks in those windows that wait for an answer, and have it
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
   bool fills = false;  ///< the programs that fill forms are answered
   HostHistory history = {};
+  BrowserShown browser = {};
   UpdateWatch update = {};
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first

@@ -103,7 +103,7 @@ MenuPage::Agent agent(const Host& host, double now) {
 std::vector<MenuPage::Row> rows(const Host& host) {
   const std::pair<MenuCommand, const char*> all[] = {
       {MenuCommand::pair, "폰 연결하기…"},
-      {MenuCommand::watchTab, host.macWatching ? "에이전트 탭 창 닫기" : "에이전트 탭 지켜보기"},
+      {MenuCommand::watchTab, host.browser.here ? "에이전트 탭 창 닫기" : "에이전트 탭 지켜보기"},
       {MenuCommand::watchDemo, "에이전트 손 시연 보기"},
       {MenuCommand::comment, "코멘트 남기기…"},
       {MenuCommand::pairApp, "앱 기기 연결…"},
@@ -114,7 +114,7 @@ std::vector<MenuPage::Row> rows(const Host& host) {
   std::vector<MenuPage::Row> rows;
   for (const auto& [command, title] : all) {
     const bool works = host.ownScreen && host.ownScreen->commands.contains(command);
-    if (command == MenuCommand::watchDemo && !host.macWatching) continue;
+    if (command == MenuCommand::watchDemo && !host.browser.here) continue;
     if (!works && command != MenuCommand::log) continue;
     const char* off = works ? "" : "로그인할 때 켜기로 띄운 호스트만 기록 파일이 있어요";
     rows.push_back({command, say(phraseOf(title), host.language), say(phraseOf(off), host.language)});

@@ -8,9 +8,10 @@ namespace plim_host {
 const HostOptionEntries& optionBook() {
   static const HostOptionEntries book = [] {
     HostOptionEntries book;
-    for (auto list : {screenOptions, agentOptions, shellOptions, signInOptions, secretOptions, historyOptions,
-                      vaultItemOptions, sharedVaultOptions, vaultOptions, vaultHealthOptions, fillOptions,
-                      browserOptions, fileOptions, macOptions, updateOptions, trailOptions, advancedOptions}) {
+    for (auto list : {screenOptions,      agentOptions,   shellOptions,     remoteDoorOptions,  signInOptions,
+                      secretOptions,      historyOptions, vaultItemOptions, sharedVaultOptions, vaultOptions,
+                      vaultHealthOptions, fillOptions,    browserOptions,   fileOptions,        pairOptions,
+                      connectionOptions,  macOptions,     updateOptions,    trailOptions,       advancedOptions}) {
       std::ranges::move(list(), std::back_inserter(book));
     }
     return book;

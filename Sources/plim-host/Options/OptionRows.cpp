@@ -9,6 +9,7 @@
 
 namespace plim_host {
 
+using PlimCore::LaunchSwitch;
 using PlimProtocol::ChangeOption;
 using PlimProtocol::HostOption;
 using PlimWords::Lang;
@@ -71,6 +72,30 @@ HostOptionEntry launchEntry(RowPlace place, RowLaunchSetting launch) {
   };
   auto save = [setting = launch.setting](Host&, const ChangeOption& change, const std::string&) {
     LaunchFile::save(setting, change.value);
+  };
+  return {.id = std::move(id), .rows = std::move(rows), .pick = std::move(save)};
+}
+
+HostOptionEntry switchEntry(RowPlace place, LaunchSwitch which, std::function<RowText(const Host&)> whenOn) {
+  std::string id = place.id;
+  auto rows = [=, place = std::move(place), whenOn = std::move(whenOn)](const Host& host, Lang lang) {
+    const PlimCore::ResolvedSwitch& now = host.launch.switches.at(which);
+    const std::string flag(flagOf(which));
+    const auto idOf = [](bool on) { return on ? "on" : "off"; };
+    if (now.byFlag) {
+      HostOption row = place.row(lang, say(now.on ? phrase("켜짐") : phrase("꺼짐"), lang));
+      row.change = HostOption::Change::restart;
+      row.how = say(phrase("명령줄 %@", flag), lang);
+      return std::vector{std::move(row)};
+    }
+    HostOption row = place.row(lang, idOf(now.on), onOff(whenOn ? std::optional(whenOn(host)) : std::nullopt));
+    row.change = HostOption::Change::restart;
+    row.how = say(phrase("다음 시작부터 (%@, 또는 %@)", LaunchFile::path().filename().string(), flag), lang);
+    if (const bool next = LaunchFile::nextState(which); next != now.on) row.next = idOf(next);
+    return std::vector{std::move(row)};
+  };
+  auto save = [which](Host&, const ChangeOption& change, const std::string&) {
+    LaunchFile::save(which, change.value == "on");
   };
   return {.id = std::move(id), .rows = std::move(rows), .pick = std::move(save)};
 }

@@ -76,6 +76,10 @@ struct RowLaunchSetting {
 };
 HostOptionEntry launchEntry(RowPlace place, RowLaunchSetting launch);
 
+/// Something that the host is started with or without; a change waits for the next start. `whenOn` tells what it does.
+HostOptionEntry switchEntry(RowPlace place, PlimCore::LaunchSwitch which,
+                            std::function<RowText(const Host&)> whenOn = {});
+
 /// How a door on this machine is shown; 0 is closed.
 std::string doorText(uint16_t port, PlimWords::Lang lang);
 

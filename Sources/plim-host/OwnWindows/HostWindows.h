@@ -8,12 +8,18 @@
 namespace Desktop {
 class Apps;
 }
+namespace PlimWords {
+enum class Lang;
+}
 
 namespace plim_host {
 
+class BrowserWindows;
+class CommentWindows;
 class MenuWindows;
 class OwnerWindows;
 class ReviewAlerts;
+class SettingsWindow;
 class VaultWindows;
 
 /// What the trace of the keyboard needs. It is called on the thread of the windows.
@@ -43,9 +49,13 @@ class HostWindows {
   virtual void end() = 0;
 
   virtual MenuWindows& menuWindows() = 0;
+  virtual CommentWindows& commentWindows() = 0;
   virtual ReviewAlerts& reviewAlerts() = 0;
   virtual OwnerWindows& ownerWindows() = 0;
   virtual VaultWindows& vaultWindows() = 0;
+  virtual SettingsWindow& settingsWindow() = 0;
+  /// `lang`: of their texts. Before the first of them opens.
+  virtual BrowserWindows& browserWindows(PlimWords::Lang lang) = 0;
   /// From now on the log tells where the keyboard goes. On the main thread; asked again, nothing happens.
   virtual void traceFocus(const FocusServices& services) = 0;
 };

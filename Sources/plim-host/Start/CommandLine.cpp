@@ -19,6 +19,7 @@
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Vault/VaultImport.h"
+#include "PlimHost/VaultInput/VaultInputCommand.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "System/LoginAgent/LoginAgent.h"
 #include "plim-host/OwnWindows/OwnerProgram.h"
@@ -51,11 +52,6 @@ std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& set
   return apps;
 }
 
-int notYet(std::string_view what) {
-  fmt::print(stderr, "{} is not part of this version of plim.\n", what);
-  return 2;
-}
-
 int help(const Arguments&) {
   std::vector<std::string_view> words;
   for (const SubCommand& each : subCommands()) {
@@ -85,7 +81,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"shell", ShellFile::command},
       SubCommand{"tokens", GrantFile::command},
       SubCommand{"vault", VaultImport::command},
-      SubCommand{"vault-input", [](const Arguments&) { return notYet("The input vault"); }},
+      SubCommand{"vault-input", VaultInputCommand::command},
   };
   return commands;
 }
@@ -99,6 +95,7 @@ std::string optionText(const Arguments& arguments, std::string_view name, std::s
 Launch launchOf(const Arguments& arguments) {
   const PlimCore::Policy& policy = PlimCore::Policy::standard();
   Launch launch;
+  launch.arguments = arguments;
   launch.settings = LaunchFile::resolveSettings(arguments);
   launch.port = portOf(launch.settings, LaunchSetting::port);
   launch.mcpPort = portOf(launch.settings, LaunchSetting::mcpPort);

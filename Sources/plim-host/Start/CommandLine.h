@@ -28,6 +28,7 @@ std::string optionText(const Arguments& arguments, std::string_view name, std::s
 
 /// What a host is started with, all of it checked.
 struct Launch {
+  Arguments arguments;  ///< as they were given
   uint16_t port = 0;
   uint16_t mcpPort = 0;
   uint16_t mcpRemotePort = 0;

@@ -162,6 +162,8 @@ Switches resolveSwitches(const std::vector<std::string>& arguments) {
 
 std::string nextText(LaunchSetting setting) { return PlimCore::cleaned(resolve(setting, {}, texts()).text); }
 
+bool nextState(LaunchSwitch which) { return resolve(which, {}, LaunchFile::switches()).on; }
+
 size_t waiting(const Settings& settings, const Switches& switches) {
   const std::map<std::string, bool> saved = LaunchFile::switches();
   return static_cast<size_t>(std::ranges::count_if(switches,

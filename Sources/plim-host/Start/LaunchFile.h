@@ -49,6 +49,7 @@ Switches resolveSwitches(const std::vector<std::string>& arguments);
 
 /// What the next start uses, where no flag says otherwise.
 std::string nextText(PlimCore::LaunchSetting setting);
+bool nextState(PlimCore::LaunchSwitch which);
 /// How many saved values differ from those that this run uses, and wait for the next start.
 size_t waiting(const Settings& settings, const Switches& switches);
 

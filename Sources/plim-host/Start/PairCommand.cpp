@@ -9,16 +9,17 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Session/Session.h"
-#include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "PlimWords/Phrase.h"
 #include "System/Library.h"
 #include "System/Net/LocalAddresses.h"
+#include "System/Processes/Child.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {
@@ -57,12 +58,6 @@ std::string textOf(Base::Date date) {
   return text;
 }
 
-PlimWords::Lang language() {
-  const auto session = Desktop::makeSession(PlimCore::PlimFolder::path() / "flags.json", logLine);
-  const std::vector<std::string> languages = session->languages();
-  return PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front()));
-}
-
 }  // namespace
 
 int pairDevice(const std::vector<std::string>& arguments) {
@@ -87,7 +82,7 @@ int pairDevice(const std::vector<std::string>& arguments) {
                                            .until = own.offer.until};
   fmt::print("pairing: scan the QR with the plim app on the phone, until {} ({})\n", textOf(own.offer.until),
              Base::joined(invite.addresses, ", "));
-  const auto said = [lang = language()](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
+  const auto said = [lang = ownLanguage()](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
   const PairingShown shown{
       .code = System::QRCode::of(invite.text()),
       .title = said(phrase(HiddenWindows::pairTitle)),
@@ -107,6 +102,12 @@ int pairDevice(const std::vector<std::string>& arguments) {
   System::Library::own("plim-host-windows.so").get<void(const PairingShown&)>("showPairing")(shown);
   own.withdraw();
   return 0;
+}
+
+void startPairing(const std::vector<std::string>& hostFlags) {
+  System::Launch launch{.program = "/proc/self/exe", .arguments = {"pair"}, .descriptors = {{1, 1}, {2, 2}}};
+  launch.arguments.insert(launch.arguments.end(), hostFlags.begin(), hostFlags.end());
+  System::Child(launch).letGo();
 }
 
 }  // namespace plim_host

@@ -12,6 +12,8 @@ namespace plim_host {
 /// "pair": shows a code in a window until a phone has read it, it has run out, or the window is closed. The running
 /// host finds the offer in its file. Gives the exit status.
 int pairDevice(const std::vector<std::string>& arguments);
+/// Starts it beside this program, for the host that has these flags, and returns. Throws System::ProcessError.
+void startPairing(const std::vector<std::string>& hostFlags);
 
 /// What the window shows, and whom it asks.
 struct PairingShown {

@@ -4,8 +4,11 @@
 #include "plim-host/Windows/FocusTrace.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/OwnerPrompt.h"
+#include "plim-host/Windows/Panel/CommentWindow.h"
 #include "plim-host/Windows/Panel/MenuItem.h"
 #include "plim-host/Windows/ReviewWindows.h"
+#include "plim-host/Windows/Settings/SettingsWindows.h"
+#include "plim-host/Windows/Tabs/TabWindows.h"
 #include "plim-host/Windows/Vault/VaultScreens.h"
 
 namespace plim_host {
@@ -19,11 +22,20 @@ class QtWindows : public HostWindows {
   }
 
   void run() override { QApplication::exec(); }
-  void end() override { QMetaObject::invokeMethod(&app_, &QCoreApplication::quit, Qt::QueuedConnection); }
+  /// Not by `quit`, which a window can refuse.
+  void end() override {
+    later(&app_, [] { QCoreApplication::exit(); });
+  }
   MenuWindows& menuWindows() override { return menu_; }
+  CommentWindows& commentWindows() override { return comments_; }
   ReviewAlerts& reviewAlerts() override { return review_; }
   OwnerWindows& ownerWindows() override { return owner_; }
   VaultWindows& vaultWindows() override { return vault_; }
+  SettingsWindow& settingsWindow() override { return settings_; }
+  BrowserWindows& browserWindows(PlimWords::Lang lang) override {
+    tabs_.speak(lang);
+    return tabs_;
+  }
   void traceFocus(const FocusServices& services) override {
     if (!trace_) trace_ = std::make_unique<FocusTrace>(services);
   }
@@ -34,9 +46,12 @@ class QtWindows : public HostWindows {
   int count_ = 1;
   QApplication app_{count_, arguments_};
   MenuItem menu_;
+  CommentWindow comments_;
   ReviewWindows review_;
   OwnerPrompt owner_;
   VaultScreens vault_;
+  SettingsWindows settings_;
+  TabWindows tabs_;
   std::unique_ptr<FocusTrace> trace_;
 };
 

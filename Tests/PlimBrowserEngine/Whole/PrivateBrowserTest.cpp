@@ -4,6 +4,7 @@
 #include <signal.h>
 
 #include "Base/Text/Coding.h"
+#include "Base/Threads/Mailbox.h"
 #include "Fakes/Eventually.h"
 #include "Fakes/PlainFilter.h"
 #include "Fakes/WebServer.h"
@@ -43,6 +44,8 @@ class PrivateBrowserTest : public testing::Test {
  protected:
   std::map<std::string, std::string> pages;
   std::optional<PlimCore::AskChoice> says;
+  std::string letters;  ///< of a captcha, as the person reads them
+  Base::Mailbox<PlimProtocol::TabTurn> turns;
   PlimCore::BrowserSettings rules;
   PlimCore::Policy policy;
   TestHost host;
@@ -71,7 +74,14 @@ class PrivateBrowserTest : public testing::Test {
         .policy = policy,
         .folder = folder,
         .person = {.way = [this](const auto& block) { return PlimCore::BlockRule::way(block, rules, false); },
-                   .ask = [this](const auto&, const auto&, double) { return says; },
+                   .ask = [this](const auto&, const auto& choices, const auto&,
+                                 double) -> std::optional<PlimCore::AskChoice> {
+                     return says && std::ranges::count(choices, *says) ? says : std::nullopt;
+                   },
+                   .askTyped = [this](const auto&, const auto& choices, const auto&, double) -> BrowserPerson::Typed {
+                     return {choices.front(), letters};
+                   },
+                   .turn = [this](const auto& turn) { turns.put(turn); },
                    .holdKey = [](const std::string& text) -> std::optional<std::string> {
                      return text.starts_with("KEY") ? std::optional("{{secret:1}}") : std::nullopt;
                    }},
@@ -173,6 +183,14 @@ TEST_F(PrivateBrowserTest, FindsAnElementThatItsPageHasDrawnAnew) {
   browser->click(pay, PlimCore::MouseButton::left, 1);
   EXPECT_EQ(browser->focus("m1")->window, "paid");
   EXPECT_THROW(browser->click("b0.e1", PlimCore::MouseButton::left, 1), PlimCore::TargetError);
+}
+
+TEST_F(PrivateBrowserTest, SeesHowASignInWent) {
+  show(R"(<input type=password hidden aria-invalid=true><p role=alert> Wrong password </p><p role=alert></p>
+    <iframe srcdoc="<form><input aria-invalid=true><input type=password></form><p role=alert>Wrong password</p>"></iframe>)");
+  EXPECT_EQ(browser->signInLook("m1", 8), (PlimCore::SignInLook{true, true, {"Wrong password"}}));
+  EXPECT_EQ(browser->signInLook("m1", 0), (PlimCore::SignInLook{false, false, {"Wrong password"}}));
+  EXPECT_EQ(browser->signInLook("m9", 8), std::nullopt);
 }
 
 TEST_F(PrivateBrowserTest, MeetsDialogsAsThePersonSays) {
@@ -300,6 +318,134 @@ TEST_F(PrivateBrowserTest, LendsAPasskeyForOneSignIn) {
   EXPECT_EQ(made[0].first.user, "ann");
   EXPECT_EQ(made[0].first.userHandle.bytes, "7");
   EXPECT_EQ(browser->focus("m1")->window, Base::base64URL(made[0].first.credential.bytes));
+}
+
+/// The person sees the tab, and works in it while an agent waits.
+class PersonsTurnTest : public PrivateBrowserTest {
+ protected:
+  using Hand = PlimProtocol::BrowserHand;
+
+  PersonsTurnTest() {
+    policy.browserFocusEvery = 0.1;
+    policy.browserCaptchaSettle = 0.3;
+    browser->watch({{.view = [this](const auto& view) { views.put(view); }, .pointer = [](const auto&) {}}});
+  }
+  ~PersonsTurnTest() override {
+    browser.reset();
+    if (HasFailure())
+      for (const std::string& each : log) std::cerr << each << "\n";
+  }
+
+  void begins(const std::string& kind) {
+    const auto turn = turns.take();
+    EXPECT_EQ(turn->tab, "m1");
+    EXPECT_EQ(turn->kind, kind);
+    EXPECT_TRUE(views.take()) << "it is seen before it is tapped";
+  }
+  bool isLogged(const std::string& line) {
+    std::lock_guard hold(lock);
+    return std::ranges::any_of(log, [&](const std::string& each) { return each.find(line) != each.npos; });
+  }
+  void tap(double x, double y) { browser->hand({.tab = "m1", .kind = Hand::Kind::tap, .x = x, .y = y, .held = 0}); }
+
+  Base::Mailbox<PlimProtocol::BrowserView> views;
+};
+
+TEST_F(PersonsTurnTest, SignsInAndSaysDone) {
+  show(R"(<body style="margin:0"><input id=name style="position:absolute;left:0;top:0;width:640px;height:400px"
+    onkeydown="if (event.key === 'Enter') { alert('Welcome'); document.title = this.value }">)");
+  std::optional<std::string> agent;
+  Base::Task waiting("agent", [&] { agent = browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1"); });
+  begins("sign_in");
+  EXPECT_THROW(browser->read("m1"), PlimCore::BrowserBlocked) << "what the person types is not for agents";
+  says = PlimCore::AskChoice::answering(PlimCore::PageAnswer::accept);
+  tap(0.25, 0.25);
+  browser->hand({.tab = "m1", .kind = Hand::Kind::text, .text = "ann"});
+  browser->hand({.tab = "m1", .kind = Hand::Kind::key, .text = "return"});
+  EXPECT_TRUE(eventually([&] { return isLogged("the person chose"); }));
+  browser->hand({.tab = "m1", .kind = Hand::Kind::done});
+  waiting.join();
+  EXPECT_EQ(agent, server.address() + "/m1");
+  EXPECT_EQ(turns.take()->tab, std::nullopt);
+  const auto focus = browser->focus("m1");
+  EXPECT_EQ(focus->window, "ann");
+  EXPECT_THAT(focus->notes, testing::Contains(HasSubstr("the person did the sign_in on localhost in this tab")));
+  browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1");
+  EXPECT_THAT(browser->focus("m1")->notes, ElementsAre(HasSubstr("moments ago"))) << "and is not asked twice";
+}
+
+TEST_F(PersonsTurnTest, TakesOneTabAfterTheOther) {
+  for (const char* tab : {"m1", "m2"}) show("<p>a</p>", tab);
+  std::map<std::string, std::string> ends;
+  Base::Tasks agents("agents");
+  for (const char* tab : {"m1", "m2"}) {
+    agents.start([&, tab = std::string(tab)] {
+      std::string end = "done";
+      try {
+        browser->reported({.kind = PlimCore::BlockKind::signIn}, tab);
+      } catch (const PlimCore::BrowserBlocked& blocked) {
+        end = blocked.end.word();
+      }
+      std::lock_guard hold(lock);
+      ends[tab] = end;
+    });
+  }
+  const std::string first = *turns.take()->tab, second = first == "m1" ? "m2" : "m1";
+  browser->hand({.tab = second, .kind = Hand::Kind::done});
+  browser->hand({.tab = first, .kind = Hand::Kind::decline});
+  EXPECT_EQ(turns.take()->tab, std::nullopt);
+  EXPECT_EQ(turns.take()->tab, second);
+  browser->unseen(second);
+  EXPECT_TRUE(eventually([&] {
+    std::lock_guard hold(lock);
+    return ends.size() == 2;
+  }));
+  EXPECT_EQ(ends[first], "declined");
+  EXPECT_EQ(browser->list().size(), 2U);
+}
+
+TEST_F(PersonsTurnTest, ShowsTheTabUsedLast) {
+  const std::string moving = "<p id=p></p><script>setInterval(() => p.textContent = Date.now(), 50)</script>";
+  for (const char* tab : {"m1", "m2"}) show(moving, tab);
+  for (const char* tab : {"m1", "m2"}) {
+    browser->read(tab);
+    EXPECT_TRUE(eventually([&] {
+      const auto view = views.take();
+      return view->tab == tab && view->url == server.address() + "/" + tab && view->jpeg.starts_with("\xff\xd8");
+    }));
+  }
+  browser->watch({});
+  EXPECT_TRUE(eventually([&] { return !views.takeNow(); }));
+}
+
+TEST_F(PersonsTurnTest, PassesACaptchaWithTaps) {
+  pages["/recaptcha/anchor"] = "";
+  show(R"(<body style="margin:0"><button>Next</button><iframe id=box src="/recaptcha/anchor"
+    style="position:absolute;left:640px;top:400px;width:300px;height:80px"></iframe>
+    <script>onclick = () => box.remove()</script>)");
+  EXPECT_TRUE(eventually([&] { return isLogged("captcha on"); }));
+  says = PlimCore::AskChoice{PlimCore::AskChoice::Kind::live, {}};
+  const std::string next = find("Next");
+  Base::Task waiting("agent", [&] { browser->click(next, PlimCore::MouseButton::left, 1); });
+  const auto turn = turns.take();
+  ASSERT_TRUE(turn->focus);
+  EXPECT_LT((*turn->focus)[0], 0.5);
+  EXPECT_GT((*turn->focus)[0] + (*turn->focus)[2], 0.73);
+  EXPECT_TRUE(eventually([&] {
+    tap(0.1, 0.9);
+    return isLogged("let the tab through");
+  }));
+  waiting.join();
+}
+
+TEST_F(PersonsTurnTest, TypesTheLettersOfACaptcha) {
+  show(R"(<img alt=captcha width=100 height=30 src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>">
+    <input name=captcha aria-label=Letters><input aria-label=Other><button>Next</button>)");
+  EXPECT_TRUE(eventually([&] { return isLogged("captcha on"); }));
+  letters = " aB3 ";
+  click("Next");
+  EXPECT_THAT(outline(), HasSubstr("\"Letters\" = \"aB3\""));
+  EXPECT_THAT(browser->focus("m1")->notes, testing::Contains(HasSubstr("the form is not sent yet")));
 }
 
 TEST_F(PrivateBrowserTest, StartsAgainAfterItWasKilledAndTellsWhatIsLost) {

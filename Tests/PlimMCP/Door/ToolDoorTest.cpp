@@ -21,7 +21,7 @@ struct AgentDoorTest : testing::Test {
   MCPServer server{"1", {{.name = "who"}}, who, names};
   ToolDoor door{server};
 
-  AgentDoorTest() { door.recognise(tokenFileCaller("secret")); }
+  AgentDoorTest() { door.openTo("secret"); }
 
   HTTPResponse ask(std::string method, std::string path, std::map<std::string, std::string, std::less<>> headers = {},
                    std::string body = R"({"id":1,"method":"ping"})") {

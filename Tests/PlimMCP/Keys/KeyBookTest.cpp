@@ -62,7 +62,7 @@ TEST(ShelfRolesTest, ChangesAReachStepByStep) {
 }
 
 TEST(AgentKeyTest, ReadsWhatItWrites) {
-  Key key = keyOf({{"Work"}, {"bank"}, true}).settingVaultInput({JSON{{"v", 1}}});
+  Key key = keyOf({{"Work"}, {"bank"}, true}).settingVaultInput({{.storeID = "s", .item = {.name = "token"}}});
   key.pair = "p";
   EXPECT_EQ(Base::fromJSON<Key>(Base::toJSON(key, {}), {}), key);
   const std::string revision = key.vaultInputRevision.value();

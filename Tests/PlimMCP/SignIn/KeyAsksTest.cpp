@@ -61,7 +61,8 @@ class KeyAsksTest : public RemoteDoor {
 };
 
 TEST_F(KeyAsksTest, ShowsOneCardAfterTheOther) {
-  const int64_t first = hold("first", 100, 10).id;
+  queue.takes.settle(true);
+  const int64_t first = hold("first", 100, 10, true).id;
   const int64_t second = hold("second", 50).id;
   const int64_t third = hold("third", 500).id;
   EXPECT_EQ(devices.last().id, first);
@@ -77,9 +78,27 @@ TEST_F(KeyAsksTest, ShowsOneCardAfterTheOther) {
   EXPECT_TRUE(ended("third", {}));
   clock.advance(40);
   EXPECT_TRUE(ended("second", {}));
-  EXPECT_TRUE(signIn.answer(first, true, "phone"));  // no device shows it, but it is still open
+  EXPECT_TRUE(signIn.answer(first, true, "phone"));  // no device shows it, but the queue does
   EXPECT_FALSE(signIn.answer(first, true, "phone"));
   EXPECT_TRUE(ended("first", true));
+}
+
+/// An asker can only ask anew once the old card has ended.
+TEST_F(KeyAsksTest, EndsACardThatNobodyCanAnswer) {
+  hold("plain", 1000, 10);
+  clock.advance(10);
+  EXPECT_TRUE(ended("plain", {}));
+  queue.takes.settle(true);
+  const int64_t queued = hold("queued", 1000, 10, true).id;
+  clock.advance(10);
+  EXPECT_TRUE(eventually([&] { return devices.dropped(queued); }));
+  queue.now = QueuedVerdict::over;
+  EXPECT_TRUE(eventually([&] {
+    clock.advance(1);
+    std::lock_guard hold(lock);
+    return ends.size() == 2;
+  }));
+  EXPECT_LT(clock.now(), 1900) << "long before its life is over";
 }
 
 TEST_F(KeyAsksTest, TakesTheAnswerOfTheQueue) {
@@ -109,7 +128,7 @@ TEST_F(KeyAsksTest, WithdrawsWhatTheQueueTookTooLate) {
 
 TEST_F(KeyAsksTest, GivesAgentsTheirKeys) {
   addAgentKeys(door, keys);
-  door.recognise(tokenFileCaller("token"));
+  door.openTo("token");
   addKeyRequests(door, signIn, [] { return VaultNames{{"Work"}, {"bank"}}; });
   auto request = [&](const std::string& body, const std::string& token = "token") {
     return ask("POST", "/agent-keys", body, {{"authorization", "Bearer " + token}});

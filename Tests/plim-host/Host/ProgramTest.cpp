@@ -21,8 +21,8 @@ using testing::HasSubstr;
 namespace {
 
 /// The program itself, with its files in the test's home folder and no display.
-struct HostProgram : testing::Test {
-  HostProgram() {
+struct ProgramTest : testing::Test {
+  ProgramTest() {
     Base::writeFile(identity, System::newIdentity("test", 1, "zell"));
     start();
   }
@@ -80,13 +80,13 @@ struct HostProgram : testing::Test {
 
 }  // namespace
 
-TEST_F(HostProgram, SaysThatItHasNoDesktopToWork) {
+TEST_F(ProgramTest, SaysThatItHasNoDesktopToWork) {
   EXPECT_TRUE(eventually([&] {
     return Base::readFile(log).value_or("").find("\nInput is not allowed yet: ") != std::string::npos;
   })) << Base::readFile(log).value_or("");
 }
 
-TEST_F(HostProgram, KeepsWhatItAnsweredForWhenItIsKilled) {
+TEST_F(ProgramTest, KeepsWhatItAnsweredForWhenItIsKilled) {
   for (int i = 0; i < 3; i++) {
     const std::string need = "need " + std::to_string(i) + ".";
     const JSON filed = call("report_need", {{"doing", "a"}, {"blocked", "b"}, {"need", need}});
@@ -97,7 +97,7 @@ TEST_F(HostProgram, KeepsWhatItAnsweredForWhenItIsKilled) {
   }
 }
 
-TEST_F(HostProgram, EndsAllThatShellCommandsStarted) {
+TEST_F(ProgramTest, EndsAllThatShellCommandsStarted) {
   plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::all; });
   for (int signal : {SIGTERM, SIGKILL}) {
     const JSON ran = call("shell", {{"command", "setsid sleep 1000 > /dev/null 2>&1 & echo $!"}});
@@ -112,7 +112,7 @@ TEST_F(HostProgram, EndsAllThatShellCommandsStarted) {
 }
 
 /// The person cuts off an agent whose shell command runs: the command ends, and nothing it started calls on.
-TEST_F(HostProgram, EndsTheCommandsOfAnAgentThatIsCutOff) {
+TEST_F(ProgramTest, EndsTheCommandsOfAnAgentThatIsCutOff) {
   plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::all; });
   plim_host::AgentKeyFile keys(PlimCore::PlimFolder::path(), [](const std::string&) {});
   const auto key = PlimMCP::KeyBook(Base::systemWallClock(), keys).issue("Ann", {});
@@ -127,18 +127,18 @@ TEST_F(HostProgram, EndsTheCommandsOfAnAgentThatIsCutOff) {
   EXPECT_THAT(call("status", JSON::Object(), key->value).encoded(), HasSubstr("unknown_key"));
 }
 
-TEST_F(HostProgram, EndsInOrderWhenItsTerminalCloses) {
+TEST_F(ProgramTest, EndsInOrderWhenItsTerminalCloses) {
   end(SIGHUP);
   EXPECT_EQ(host->exit(), System::Exit());
 }
 
-TEST_F(HostProgram, SharesItsFilesWithNoOther) {
+TEST_F(ProgramTest, SharesItsFilesWithNoOther) {
   const System::Finished second = System::run(program(), {"--identity", identity, "--mcp-port", "0"}, {.seconds = 30});
   EXPECT_EQ(second.exit.status, 2);
   EXPECT_THAT(second.errors, HasSubstr("another plim-host works with the files in "));
 }
 
-TEST_F(HostProgram, SaysThatThereIsNoDisplay) {
+TEST_F(ProgramTest, SaysThatThereIsNoDisplay) {
   for (const auto& [tool, arguments] : {std::pair<const char*, JSON>{"open_app", {{"bundle_id", "org.xfce.mousepad"}}},
                                         {"open_url", {{"url", "https://plim.example"}}},
                                         {"set_clipboard", {{"text", "a"}}},

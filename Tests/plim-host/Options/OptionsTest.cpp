@@ -6,10 +6,14 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
+#include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Person/MachineFile.h"
 #include "PlimHost/Secrets/SecretsFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Vault/VaultFile.h"
+#include "PlimMCP/Pairing/PairWindow.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Options/OptionRows.h"
 
@@ -164,6 +168,36 @@ TEST_F(OptionsTest, CutOffSignIns) {
   EXPECT_EQ(grants.load()[0].id, "a2");
 }
 
+TEST_F(OptionsTest, ShareKeysWithOtherMachines) {
+  PlimMCP::PairWindow window(session.policy, session.clock, session.clock);
+  host.pairWindow = &window;
+  EXPECT_THAT(change("pairWindow", "on"), EndsWith(" pair window on by phone\n-"));
+  EXPECT_TRUE(window.isOpen());
+  EXPECT_EQ(value("pairWindow"), "on");
+
+  const auto silent = [](const auto&) {};
+  PairFile pairs(PlimCore::PlimFolder::path(), silent);
+  AgentKeyFile keys(PlimCore::PlimFolder::path(), silent);
+  pairs.change([](auto& all) { all = {{.id = "p1", .name = "attic"}, {.id = "p2", .name = "studio"}}; });
+  keys.change([](auto& all) {
+    all = {{.id = "k1", .pair = "p1"}, {.id = "k2", .pair = "p2"}, {.id = "k3"}, {.id = "k4", .pair = "p1"}};
+  });
+  EXPECT_EQ(row("pairs.p1").title, "attic");
+  EXPECT_THAT(change("pairs.p1", "revoke"), EndsWith(" pair p1 cut by phone, 2 keys cut with it\n-"));
+  EXPECT_EQ(row("pairs.p1").id, "none");
+  EXPECT_EQ(keys.load().size(), 2u);
+
+  const std::string door = "https://m-" + std::string(32, 'a') + ".plim.example";
+  EXPECT_EQ(value("peers"), "None");
+  EXPECT_THAT(change("peerAdd", "attic"), EndsWith(" peer add by phone refused: shape\n-"));
+  EXPECT_THAT(change("peerAdd", "attic https://plim.example"), EndsWith(" refused: door\n-"));
+  EXPECT_THAT(change("peerAdd", "Attic " + door), EndsWith(" peer Attic add by phone refused: bad_name\n-"));
+  EXPECT_THAT(change("peerAdd", "attic " + door + "/"), EndsWith(" peer attic added by phone\n-"));
+  EXPECT_EQ(value("peers.attic"), door);
+  EXPECT_THAT(change("peers.attic", "forget"), EndsWith(" peer attic forgotten by phone\n-"));
+  EXPECT_EQ(value("peers"), "None");
+}
+
 TEST_F(OptionsTest, HideShownValuesAgain) {
   for (const char* value : {"first value", "second value"}) SecretsFile::show(PlimCore::ShownValue::of(value));
   const PlimCore::ShownValue first = PlimCore::ShownValue::of("first value");
@@ -223,6 +257,25 @@ TEST_F(OptionsTest, WaitForTheNextStart) {
   EXPECT_THAT(change("flag.mcpPort", "1"), EndsWith("changes when plim-host starts again: Command line --mcp-port"));
   launch.settings[PlimCore::LaunchSetting::agentApps] = {"a,b", true};
   EXPECT_EQ(value("flag.agentApps"), "a, b");
+}
+
+TEST_F(OptionsTest, ShowWhereAgentsElsewhereComeIn) {
+  EXPECT_EQ(change("flag.mcpRelay", "on").back(), '-');
+  EXPECT_EQ(value("flag.mcpRelay"), "off");
+  EXPECT_EQ(row("flag.mcpRelay").next, "on");
+  EXPECT_EQ(value("remoteDoor.address"), "Off") << "until the next start";
+
+  launch.switches[PlimCore::LaunchSwitch::mcpRelay] = {true, true};
+  EXPECT_EQ(row("flag.mcpRelay").how, "Command line --mcp-relay");
+  EXPECT_EQ(row("remoteDoor.address").how, "services.json names no service in place of plim.example");
+  session.policy.serviceURL = "https://plim.test";
+  session.policy.mcpRelayHost = session.policy.serviceDomain = "plim.test";
+  EXPECT_EQ(value("remoteDoor.address"), "Opening");
+  RemoteDoorFile::save({.problem = "no answer"});
+  EXPECT_EQ(row("remoteDoor.address").how, "Couldn't open the door on plim.test: no answer. Trying again");
+  RemoteDoorFile::save({.url = "https://m.plim.test/mcp"});
+  EXPECT_EQ(value("remoteDoor.address"), "https://m.plim.test/mcp");
+  EXPECT_EQ(row("remoteDoor.address").action->id, "copy");
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <QHBoxLayout>
 #include <QPainter>
 
+#include "plim-host/Windows/Look/Picks.h"
 #include "plim-host/Windows/Look/Shade.h"
 #include "plim-host/Windows/Look/Symbols.h"
 
@@ -121,10 +122,7 @@ Switch::Switch(const std::string& name, bool on, std::function<void(bool)> switc
   setAccessibleName(QString::fromStdString(name));
   setChecked(on);
   setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-  connect(this, &QCheckBox::clicked, this, [this, on, switched = std::move(switched)] {
-    setChecked(on);
-    switched(!on);
-  });
+  onPick(*this, [on, switched = std::move(switched)] { switched(!on); });
 }
 
 QSize Switch::sizeHint() const { return switchSize; }
@@ -148,23 +146,21 @@ void Switch::paintEvent(QPaintEvent*) {
 }
 
 Segments::Segments(const std::string& name, const std::vector<std::string>& titles, int chosen,
-                   std::function<void(int)> picked)
-    : chosen_(chosen) {
+                   std::function<void(int)> picked) {
   setAccessibleName(QString::fromStdString(name));
   auto* row = new QHBoxLayout(this);
   row->setContentsMargins(0, 0, 0, 0);
   row->setSpacing(0);
   for (const std::string& title : titles) {
     auto* segment = new Segment(title);
-    group_.addButton(segment, group_.buttons().size());
+    segment->setObjectName(segment->text());
+    onPick(*segment, [segment, picked, place = int(segments_.size())] {
+      if (!segment->isChecked()) picked(place);
+    });
+    segments_.push_back(segment);
     row->addWidget(segment, 1);
   }
   choose(chosen);
-  connect(&group_, &QButtonGroup::idClicked, this, [this, picked = std::move(picked)](int place) {
-    const int before = chosen_;
-    choose(before);
-    if (place != before) picked(place);
-  });
 }
 
 void Segments::paintEvent(QPaintEvent*) {
@@ -176,11 +172,7 @@ void Segments::paintEvent(QPaintEvent*) {
 }
 
 void Segments::choose(int chosen) {
-  chosen_ = chosen;
-  // An exclusive group would not let go of the last choice.
-  group_.setExclusive(false);
-  for (QAbstractButton* each : group_.buttons()) each->setChecked(group_.id(each) == chosen);
-  group_.setExclusive(true);
+  for (size_t at = 0; at < segments_.size(); at++) showChosen(*segments_[at], int(at) == chosen);
 }
 
 }  // namespace plim_host

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QButtonGroup>
 #include <QCheckBox>
 #include <QPushButton>
 #include <functional>
@@ -73,8 +72,7 @@ class Segments : public QWidget {
   void paintEvent(QPaintEvent*) override;
 
  private:
-  QButtonGroup group_;
-  int chosen_;
+  std::vector<QAbstractButton*> segments_;
 };
 
 }  // namespace plim_host

@@ -1,5 +1,7 @@
 #include "plim-host/Windows/Look/Look.h"
 
+#include <QKeyEvent>
+#include <QPushButton>
 #include <QStyleFactory>
 
 #include "plim-host/Windows/Look/Shade.h"
@@ -59,6 +61,21 @@ QScrollBar::add-page, QScrollBar::sub-page { background: transparent; }
 QSplitter::handle { background: %3; }
 )";
 
+/// Return presses the button that has the keyboard, as it does elsewhere.
+class ReturnPresses : public QObject {
+ public:
+  using QObject::QObject;
+
+ protected:
+  bool eventFilter(QObject* on, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress) return false;
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    auto* button = key == Qt::Key_Return || key == Qt::Key_Enter ? qobject_cast<QPushButton*>(on) : nullptr;
+    if (button) button->click();
+    return button != nullptr;
+  }
+};
+
 }  // namespace
 
 void dress(QApplication& app) {
@@ -68,6 +85,7 @@ void dress(QApplication& app) {
   QFont font("Noto Sans CJK KR");
   font.setPixelSize(textPixels);
   QApplication::setFont(font);
+  app.installEventFilter(new ReturnPresses(&app));
   auto name = [](QRgb color) { return QColor(color).name(); };
   app.setStyleSheet(QString(sheet).arg(name(Shade::surface), name(Shade::raised), name(Shade::line),
                                        name(Shade::strongLine), name(Shade::mint), name(Shade::secondary),

@@ -22,6 +22,8 @@ struct Type {
 QLabel* label(const std::string& text, const Type& type = {});
 /// The same over as many lines as the room for it needs.
 QLabel* wrapped(const std::string& text, const Type& type = {});
+/// The same over no more than so many lines; the whole text shows while the pointer rests on it.
+QLabel* wrapped(const std::string& text, const Type& type, int lines);
 /// The same as wide as a dialog is.
 QLabel* paragraph(const std::string& text);
 
@@ -38,6 +40,20 @@ class ShortenedLabel : public QLabel {
 
  private:
   const Qt::TextElideMode where_;
+};
+
+/// The same for a text that the person can select and copy; `strong` is a part of it that stands out.
+class FittedLabel : public QLabel {
+ public:
+  explicit FittedLabel(const std::string& text, const Type& type = {}, const std::string& strong = {});
+  QSize sizeHint() const override;
+  QSize minimumSizeHint() const override;
+
+ protected:
+  void resizeEvent(QResizeEvent*) override;
+
+ private:
+  const QString whole_, strong_;
 };
 
 }  // namespace plim_host

@@ -160,10 +160,12 @@ void AgentPill::paintEvent(QPaintEvent*) {
   const bool lit = look_->mark == PillLook::Mark::acting || look_->mark == PillLook::Mark::waiting;
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
-  painter.fillRect(rect(), QColor(Shade::surface));
-  painter.setPen(QPen(QColor(lit ? Shade::over(Shade::amber, 0.5, Shade::surface) : Shade::raised), 1));
-  const double radius = height() / 2.0;
-  painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+  // The shape of the window cuts off what is smooth: its edge is one full line.
+  painter.fillRect(rect(), QColor(lit ? Shade::over(Shade::amber, 0.5, Shade::surface) : Shade::raised));
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(QColor(Shade::surface));
+  const QRectF inside = QRectF(rect()).adjusted(1, 1, -1, -1);
+  painter.drawRoundedRect(inside, inside.height() / 2, inside.height() / 2);
 }
 
 }  // namespace plim_host

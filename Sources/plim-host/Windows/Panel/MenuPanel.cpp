@@ -1,7 +1,6 @@
 #include "plim-host/Windows/Panel/MenuPanel.h"
 
 #include <QGuiApplication>
-#include <QKeyEvent>
 #include <QPainter>
 #include <QScreen>
 #include <QShortcut>
@@ -94,10 +93,13 @@ class MenuRowStyle : public QPushButton {
 
 }  // namespace
 
-MenuPanel::MenuPanel(const MenuWindows::Picks& picks) : picks_(picks), column_(column(content_, margin, 12)) {
+MenuPanel::MenuPanel(const MenuWindows::Picks& picks) : picks_(picks), column_(column(content_, margin - 1, 12)) {
   setWindowTitle("plim");
   setFixedWidth(panelWidth);
-  column(this, 0, 0)->addWidget(new ScrollPage(content_));
+  auto* page = new ScrollPage(content_);
+  page->setFocusPolicy(Qt::NoFocus);
+  column(this, 1, 0)->addWidget(page);
+  content_->installEventFilter(this);
   add([](auto& a, auto& b) { return a.connected == b.connected && a.devices.empty() == b.devices.empty(); },
       [this](auto& page) { return header(page); });
   add([](auto& a, auto& b) { return a.waiting == b.waiting && a.devices == b.devices; },
@@ -112,8 +114,17 @@ MenuPanel::MenuPanel(const MenuWindows::Picks& picks) : picks_(picks), column_(c
   connect(&later_, &QTimer::timeout, this, &MenuPanel::renew);
   closed_.setSingleShot(true);
   closed_.setInterval(reopenPause);
-  auto* settings = new QShortcut(QKeySequence("Ctrl+,"), this);
-  connect(settings, &QShortcut::activated, this, [this] { pick(MenuCommand::settings); });
+  // As in a menu; the buttons' own keys would stay among neighbours.
+  auto onKey = [this](const QKeySequence& key, auto work) {
+    connect(new QShortcut(key, this), &QShortcut::activated, this, work);
+  };
+  onKey(Qt::Key_Down, [this] { focusNextChild(); });
+  onKey(Qt::Key_Up, [this] { focusPreviousChild(); });
+  onKey(Qt::Key_Return, [this] {
+    if (auto* button = qobject_cast<QAbstractButton*>(focusWidget())) button->click();
+  });
+  onKey(Qt::Key_Escape, [this] { close(); });
+  onKey(Qt::CTRL | Qt::Key_Comma, [this] { pick(MenuCommand::settings); });
 }
 
 void MenuPanel::add(decltype(Part::same) same, decltype(Part::make) make) {
@@ -150,15 +161,21 @@ void MenuPanel::renew() {
   fit();
 }
 
+bool MenuPanel::eventFilter(QObject* of, QEvent* event) {
+  if (event->type() == QEvent::LayoutRequest) fit();
+  return QWidget::eventFilter(of, event);
+}
+
 /// As high as its content, where the screen has the room.
 void MenuPanel::fit() {
-  const int height = content_->layout()->heightForWidth(panelWidth);
+  const int height = content_->layout()->totalHeightForWidth(panelWidth - 2) + 2;
   const int room = (screen() ? screen() : QGuiApplication::primaryScreen())->availableGeometry().height() - 2 * edge;
-  setFixedHeight(std::min(height > 0 ? height : content_->sizeHint().height(), room));
+  setFixedHeight(std::min(height, room));
 }
 
 void MenuPanel::openAt(const QRect& item) {
-  setWindowFlags(Qt::Popup | Qt::FramelessWindowHint);
+  // Not a pop-up: that would take the keys from every program, and with them those that an agent types elsewhere.
+  setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
   renew();
   const QScreen* on = QGuiApplication::screenAt(item.center());
   const QRect room =
@@ -167,25 +184,35 @@ void MenuPanel::openAt(const QRect& item) {
   const int x = item.center().x() - width() / 2, y = below ? item.bottom() + edge : item.top() - edge - height();
   move(std::clamp(x, room.left(), std::max(room.left(), room.right() - width() + 1)),
        std::clamp(y, room.top(), std::max(room.top(), room.bottom() - height() + 1)));
+  if (focusWidget()) focusWidget()->clearFocus();
   bringToFront(*this);
 }
 
 void MenuPanel::openAsWindow() {
-  if (!isVisible() || windowType() != Qt::Window) setWindowFlags(Qt::Window);
+  if (windowType() != Qt::Window || isNew_) {
+    setWindowFlags(Qt::Window);
+    renew();
+    const QRect room = QGuiApplication::primaryScreen()->availableGeometry();
+    move(room.right() - width() - 3 * edge, room.top() + 3 * edge);
+  }
   renew();
   bringToFront(*this);
 }
 
-void MenuPanel::keyPressEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_Escape) return void(close());
-  if (event->key() == Qt::Key_Down) return void(focusNextChild());
-  if (event->key() == Qt::Key_Up) return void(focusPreviousChild());
-  QWidget::keyPressEvent(event);
+void MenuPanel::changeEvent(QEvent* event) {
+  if (event->type() == QEvent::ActivationChange && isMenu() && !isActiveWindow()) hide();
+  QWidget::changeEvent(event);
+}
+
+void MenuPanel::paintEvent(QPaintEvent*) {
+  QPainter painter(this);
+  painter.setPen(QColor(Shade::strongLine));
+  painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }
 
 void MenuPanel::pick(MenuCommand command) {
   const bool stays = command == MenuCommand::watchTab || command == MenuCommand::watchDemo;
-  if (windowType() == Qt::Popup && !stays) hide();
+  if (isMenu() && !stays) hide();
   picks_.command(command);
 }
 

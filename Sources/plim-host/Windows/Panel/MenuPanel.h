@@ -23,7 +23,9 @@ class MenuPanel : public QWidget {
 
  protected:
   void hideEvent(QHideEvent*) override { closed_.start(); }
-  void keyPressEvent(QKeyEvent* event) override;
+  void changeEvent(QEvent* event) override;
+  void paintEvent(QPaintEvent*) override;
+  bool eventFilter(QObject* of, QEvent* event) override;
 
  private:
   /// A part of the page, made anew when what it shows has changed.
@@ -33,6 +35,7 @@ class MenuPanel : public QWidget {
     std::function<QWidget*(const MenuPage&)> make;
   };
   void add(decltype(Part::same) same, decltype(Part::make) make);
+  bool isMenu() const { return windowType() == Qt::Tool; }
   void renew();
   void fit();
   void pick(MenuCommand command);

@@ -1,4 +1,4 @@
-#include "PlimHost/Shell/CommandTree.h"
+#include "System/Processes/CommandTree.h"
 
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -7,7 +7,7 @@
 #include "Base/Text/Text.h"
 #include "Fakes/Eventually.h"
 
-using plim_host::CommandTree;
+using System::CommandTree;
 
 namespace {
 

@@ -2,26 +2,26 @@
 
 #include "System/Processes/Child.h"
 
-namespace plim_host {
+namespace System {
 
 /// A program with all that it starts, also what leaves its process group or session. The small program plim-shell
 /// stands between it and the host, and ends all of it once the host is gone, however that came. Any thread may use it.
 class CommandTree {
  public:
-  /// What is to end is asked first, and killed after `grace` seconds. Throws System::ProcessError.
-  CommandTree(System::Launch launch, double grace);
+  /// What is to end is asked first, and killed after `grace` seconds. Throws ProcessError.
+  CommandTree(Launch launch, double grace);
 
   /// How the program ended; missing while it runs. What it started in the background may still run.
-  std::optional<System::Exit> exit() const;
+  std::optional<Exit> exit() const;
   /// Becomes readable when the program ends, and stays so.
   int descriptor() const { return line_.get(); }
 
   /// Ends the program with its process group, and waits for it; missing when it runs on even after it was killed.
-  std::optional<System::Exit> end() const;
+  std::optional<Exit> end() const;
   /// Begins to end everything.
   void endAll() const;
   /// Whether nothing is left of it; waits for that until the limit.
-  bool gone(const System::Limit& limit) const;
+  bool gone(const Limit& limit) const;
 
  private:
   /// The next number from plim-shell; gives its size as recv does.
@@ -29,7 +29,7 @@ class CommandTree {
 
   const double grace_;
   Base::Descriptor line_;  // to plim-shell
-  std::optional<System::Child> keeper_;
+  std::optional<Child> keeper_;
 };
 
-}  // namespace plim_host
+}  // namespace System

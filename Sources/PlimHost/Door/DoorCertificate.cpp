@@ -1,0 +1,121 @@
+#include "PlimHost/Door/DoorCertificate.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "Base/Text/ASCII.h"
+#include "Base/Text/Text.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Settings/Policy.h"
+#include "System/Crypto/Certificates.h"
+#include "System/Processes/Child.h"
+
+namespace plim_host {
+namespace {
+
+using Arguments = std::vector<std::string>;
+using Failed = DoorCertificate::Failed;
+
+constexpr const char* tool = "/usr/bin/openssl";
+
+const std::string& password() { return PlimCore::Policy::standard().doorBundlePassword; }
+
+/// `input` is for what no other program may see among the arguments.
+void openssl(const Arguments& arguments, const std::string& input = {}) {
+  const System::Finished done = System::run(tool, arguments, {.input = input});
+  if (done.exit.good()) return;
+  throw Failed("openssl " + arguments.front() + ": " +
+               std::string(Base::trimmed(Base::repaired(done.output + done.errors))));
+}
+
+bool isLabel(std::string_view text) {
+  return !text.empty() && text.size() <= 63 && text.front() != '-' && text.back() != '-' &&
+         std::ranges::all_of(
+             text, [](char each) { return Base::ASCII::isLetter(each) || Base::ASCII::isDigit(each) || each == '-'; });
+}
+
+}  // namespace
+
+const Base::Path& DoorCertificate::root() {
+  static const Base::Path path = PlimCore::PlimFolder::path() / "door";
+  return path;
+}
+
+DoorCertificate::DoorCertificate(std::string name) : name_(std::move(name)), folder_(root() / name_) {
+  if (!std::ranges::all_of(Base::split(name_, '.', true), isLabel)) throw Failed("not the name of a door: " + name_);
+}
+
+std::optional<DoorCertificate> DoorCertificate::last() {
+  std::optional<DoorCertificate> last;
+  std::error_code none;
+  for (const auto& each : std::filesystem::directory_iterator(root(), none)) {
+    if (!std::filesystem::exists(each.path() / "door.p12")) continue;
+    DoorCertificate found(each.path().filename());
+    if (!last || Base::changeDate(found.bundle()) > Base::changeDate(last->bundle())) last = found;
+  }
+  return last;
+}
+
+bool DoorCertificate::isGood(double seconds) const {
+  if (!std::filesystem::exists(bundle())) return false;
+  try {
+    openssl({"x509", "-checkend", std::to_string(static_cast<int64_t>(seconds)), "-noout", "-in", chain()});
+    return true;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+bool DoorCertificate::isDue(double before) const {
+  const std::optional<Base::Date> installed = Base::changeDate(chain());
+  const double age = installed ? Base::Date::now().since1970 - installed->since1970 : 0;
+  return !isGood(std::clamp(age / 2, 0.0, before));
+}
+
+std::string DoorCertificate::request() const {
+  Base::makeFolders(folder_, 0700);
+  if (!std::filesystem::exists(key())) {
+    Base::Path fresh = key();
+    fresh += ".new";
+    openssl({"ecparam", "-name", "prime256v1", "-genkey", "-noout", "-out", fresh});
+    std::filesystem::permissions(fresh, std::filesystem::perms(0600));
+    std::filesystem::rename(fresh, key());
+  }
+  const Base::Path settings = folder_ / "csr.cnf", request = folder_ / "csr.der";
+  Base::writeFile(settings, fmt::format("[req]\n"
+                                        "distinguished_name = dn\n"
+                                        "req_extensions = ext\n"
+                                        "prompt = no\n"
+                                        "[dn]\n"
+                                        "CN = {0}\n"
+                                        "[ext]\n"
+                                        "subjectAltName = DNS:{0}\n",
+                                        name_));
+  openssl({"req", "-new", "-key", key(), "-config", settings, "-outform", "DER", "-out", request});
+  return Base::readFile(request).value();
+}
+
+void DoorCertificate::install(const std::string& chain) const {
+  Base::Path fresh = this->chain(), bundled = bundle();
+  fresh += ".got";
+  bundled += ".new";
+  Base::writeFile(fresh, chain);
+  // Other systems' readers know no newer ciphers.
+  openssl({"pkcs12", "-export", "-inkey", key(), "-in", fresh, "-out", bundled, "-passout", "stdin", "-keypbe",
+           "PBE-SHA1-3DES", "-certpbe", "PBE-SHA1-3DES", "-macalg", "sha1"},
+          password() + "\n");
+  std::filesystem::permissions(bundled, std::filesystem::perms(0600));
+  std::filesystem::rename(bundled, bundle());
+  std::filesystem::rename(fresh, this->chain());  // its date counts, so it comes last
+}
+
+System::Identity DoorCertificate::identity() const {
+  try {
+    return System::Identity::of(System::openPKCS12(Base::readFile(bundle()).value_or(""), password()));
+  } catch (const System::PKCS12Error& problem) {
+    throw Failed(fmt::format("{}: OSStatus {}", bundle().string(), problem.status));
+  }
+}
+
+}  // namespace plim_host

@@ -1,0 +1,142 @@
+#include "PlimHost/Handoff/KeychainHandoffShelf.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Keyring/Keyring.h"
+#include "PlimCore/Secrets/SecretErrors.h"
+#include "PlimHost/Secrets/FileFilter.h"
+#include "PlimVault/Keychain/KeychainStore.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::Action;
+using PlimCore::AgentDoor;
+using PlimCore::SecretRef;
+using PlimCore::SecretUse;
+using PlimCore::VaultItem;
+using PlimMCP::Handoff::Address;
+
+SecretRef refOf(const std::string& name) { return {SecretRef::Kind::named, name}; }
+SecretUse useOf(const std::string& by) { return SecretUse::agent(std::nullopt, AgentDoor::local, by, false); }
+/// As the filter is asked for a value.
+Action typing(const std::string& name) { return {Action::Type{refOf(name).description()}}; }
+
+Desktop::Keyring::Attributes attributesOf(const Address& address) {
+  return {{"service", address.service}, {"account", address.account}, {"group", address.group}};
+}
+
+/// Runs a step on the keyring; `doing` ends the sentence "keychain could not".
+template <class Step>
+auto inKeyring(const std::string& doing, const Address& address, Step step) {
+  try {
+    return step(attributesOf(address));
+  } catch (const Desktop::KeyringError& error) {
+    throw Desktop::KeyringError("keychain could not " + doing + " " + address.text() + ": " + error.what());
+  }
+}
+
+/// Writing over anything else would lose more than a value.
+bool isPlain(const VaultItem& item) { return item.kind.isValue() && !item.hasOneTime && item.passkeys.empty(); }
+
+std::optional<VaultItem> itemOf(PlimCore::SecretStore& vault, const std::string& name) {
+  const std::vector<PlimCore::KeptSecret> items = vault.items();
+  const auto found = std::ranges::find(items, name, &PlimCore::KeptSecret::name);
+  return found == items.end() ? std::nullopt : std::optional(found->item);
+}
+
+}  // namespace
+
+KeychainHandoffShelf::KeychainHandoffShelf(FileFilter& filter, Desktop::Keyring& keyring, const Base::Path& folder,
+                                           Log log)
+    : filter_(filter), keyring_(keyring), groups_(folder / "keychain-groups.json"), log_(std::move(log)) {}
+
+PlimCore::SecretStore& KeychainHandoffShelf::vault() const { return *filter_.parts().store; }
+
+std::optional<std::string> KeychainHandoffShelf::vaultValue(const std::string& name, const std::string& by) {
+  try {
+    const PlimCore::Resolved resolved = filter_.resolve(typing(name), useOf(by));
+    return resolved.action.as<Action::Type>()->text;
+  } catch (const PlimCore::SecretUnknown&) {
+    return std::nullopt;
+  }
+}
+
+std::optional<std::string> KeychainHandoffShelf::refusesToGive(const std::string& name) {
+  const std::optional<VaultItem> item = itemOf(vault(), name);
+  if (!item) return std::nullopt;
+  if (!item->kind.forAgents() || !item->hasPassword) {
+    return "the vault item " + name + " has no value that can be moved; nothing was asked";
+  }
+  const auto leaving = filter_.leaving(typing(name), AgentDoor::local, [] { return std::nullopt; });
+  if (leaving.empty()) return std::nullopt;
+  return "the vault item " + name + " is kept " +
+         (leaving.front().hidden ? "off limits to agents"
+                                 : "for " + Base::joined(leaving.front().places, ", ") + " alone") +
+         "; nothing was asked";
+}
+
+std::optional<std::string> KeychainHandoffShelf::refusesToKeep(const std::string& name, bool replace) {
+  const std::optional<VaultItem> item = itemOf(vault(), name);
+  if (!item || (replace && isPlain(*item))) return std::nullopt;
+  if (isPlain(*item)) return "the vault item " + name + " is kept already; send replace: true to write over it";
+  return "the vault item " + name + " is kept already, and is more than a value: it is never written over";
+}
+
+void KeychainHandoffShelf::keep(const std::string& value, const std::string& name,
+                                const std::optional<std::string>& collection, bool replace) {
+  const auto hold = vault().changing();
+  if (auto why = refusesToKeep(name, replace)) throw PlimMCP::HandoffExists(*why);
+  keepValue(vault(), value, name, collection);
+  log_("vault: kept " + name + " from a handoff");
+}
+
+std::optional<std::string> KeychainHandoffShelf::forbids(const std::optional<std::string>& service,
+                                                         const std::string& group) {
+  using PlimVault::KeychainStore;
+  if (group == KeychainStore::group || service == KeychainStore::service) {
+    return "plim's own vault is not a place to write to";
+  }
+  if (holds(group)) return std::nullopt;
+  return "plim.app has no right to the keychain group " + group +
+         ": it is signed without it (scripts/host-app.sh, and a profile that allows it)";
+}
+
+bool KeychainHandoffShelf::holds(const std::string& group) const {
+  return std::ranges::any_of(groups_.loadClosed(log_), [&](std::string_view each) {
+    return each.ends_with(".*") ? group.starts_with(each.substr(0, each.size() - 1)) : group == each;
+  });
+}
+
+bool KeychainHandoffShelf::has(const Address& address) {
+  return inKeyring("look for", address, [&](const auto& item) { return keyring_.has(item); });
+}
+
+std::optional<PlimMCP::HandoffSnapshot> KeychainHandoffShelf::snapshot(const Address& address) {
+  std::optional<Desktop::Keyring::Item> found =
+      inKeyring("read", address, [&](const auto& item) { return keyring_.find(item); });
+  if (!found) return std::nullopt;
+  return PlimMCP::HandoffSnapshot{std::move(found->value), std::move(found->revision)};
+}
+
+void KeychainHandoffShelf::put(const std::string& value, const Address& address, bool replace) {
+  const bool written = inKeyring(replace ? "replace" : "write", address, [&](const auto& item) {
+    return keyring_.put(item, address.service + " / " + address.account, value, replace);
+  });
+  if (!written) throw PlimMCP::HandoffExists();
+}
+
+void KeychainHandoffShelf::keychainRemove(const Address& address) {
+  inKeyring("remove", address, [&](const auto& item) { keyring_.remove(item); });
+}
+
+void KeychainHandoffShelf::record(const PlimMCP::HandoffDone& done) {
+  log_("handoff: " + done.by + " moved to " + done.to.text() + ": " + std::string(Base::textOf(done.outcome)));
+  const auto* item = std::get_if<PlimMCP::Handoff::Source::Vault>(&done.source.value);
+  const auto& uses = filter_.parts().uses;
+  if (!item || !uses || done.outcome != PlimMCP::HandoffDone::Outcome::declined) return;
+  uses->record(refOf(item->name), useOf(done.by), PlimCore::VaultUse::Outcome::declined);
+}
+
+}  // namespace plim_host

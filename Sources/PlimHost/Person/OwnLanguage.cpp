@@ -1,0 +1,12 @@
+#include "PlimHost/Person/OwnLanguage.h"
+
+#include "Desktop/Session/Session.h"
+
+namespace plim_host {
+
+PlimWords::Lang ownLanguage() {
+  const std::vector<std::string> languages = Desktop::languages();
+  return PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front()));
+}
+
+}  // namespace plim_host

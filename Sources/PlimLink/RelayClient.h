@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "Base/Threads/Task.h"
+
+namespace PlimCore {
+struct Policy;
+}
+
+namespace PlimLink {
+
+/// The host's line to the relay, on which it hears of agents elsewhere who want to come in. Each gets a connection of
+/// its own that leads to a port of this machine; what goes over it is encrypted, and for others than the relay.
+class RelayClient {
+ public:
+  struct Services {
+    const PlimCore::Policy& policy;
+    std::string key;                                            ///< the host's public key
+    std::function<std::string(const std::string& bytes)> sign;  ///< with the key's private half; may throw
+    std::function<uint16_t()> port;                             ///< where agents are led now
+    std::function<void(const std::string&)> log;
+    /// The line is up, or is not for that reason.
+    std::function<void(const std::optional<std::string>& why)> state;
+  };
+
+  explicit RelayClient(Services services) : services_(std::move(services)) {}
+
+  /// Keeps the line up until the running task is stopped. Agents who came in stay until this object ends.
+  void run();
+
+ private:
+  class Line;
+  void join(const std::string& ticket) const;
+
+  const Services services_;
+  Base::Tasks agents_{"relayed agent"};
+};
+
+}  // namespace PlimLink

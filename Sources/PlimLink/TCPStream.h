@@ -1,0 +1,35 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "System/Net/Stream.h"
+
+namespace PlimLink {
+
+/// A plain TCP connection whose peer speaks in lines of text at first. What comes behind them may be anything.
+class TCPStream {
+ public:
+  /// Throws NetError when there is no connection in so many seconds.
+  TCPStream(const std::string& host, uint16_t port, double seconds);
+
+  void send(std::string_view bytes, const System::Limit& limit = {}) { stream_->write(bytes, limit); }
+  /// The next line, without its line feed; missing once the peer has ended. Throws NetError, also when more than `max`
+  /// bytes have come without a line feed. What a limit interrupts is read on by the next call.
+  std::optional<std::string> line(size_t max, const System::Limit& limit = {});
+
+  /// Moves bytes both ways until the server has said all that it wanted, or either connection breaks. What the client
+  /// sent behind its lines goes first.
+  static void join(TCPStream& client, TCPStream& server);
+
+ private:
+  void pump(TCPStream& into);
+  void close() { stream_->close(); }
+
+  std::unique_ptr<System::Stream> stream_;
+  std::string buffer_;  ///< that came and nobody took
+};
+
+}  // namespace PlimLink

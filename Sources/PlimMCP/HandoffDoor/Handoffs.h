@@ -1,0 +1,77 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Base/Threads/Task.h"
+#include "PlimMCP/Handoff/HandoffKeys.h"
+#include "PlimMCP/HandoffDoor/HandoffAsks.h"
+#include "PlimMCP/HandoffDoor/HandoffShelf.h"
+#include "PlimMCP/Pairing/PairClient.h"
+#include "PlimMCP/SignIn/KeyRequest.h"
+
+namespace PlimMCP {
+
+class SignIn;
+class ToolDoor;
+
+/// Other machines of the person, which give keys to their own doors.
+struct HandoffPeers {
+  Peers book;
+  PeerLink link;
+};
+
+/// What moves secrets for other programs, and the moves that the person is asked about. docs/hand-off.md tells how a
+/// program asks.
+class Handoffs {
+ public:
+  /// References outlive the object, which outlives its door.
+  struct Services {
+    SignIn& signIn;  ///< asks the person, and has the agent keys
+    const HandoffKeys& keys;
+    HandoffShelf& shelf;
+    const Base::Clock& clock;
+    const Base::WallClock& wall;
+    ReadVaultNames names;                                        ///< of the vault
+    std::function<std::optional<std::string>()> remoteURL = {};  ///< of this machine's door for agents from elsewhere
+    std::optional<HandoffPeers> peers = {};
+    std::optional<std::string> selfName = {};  ///< by which peers know this machine
+    std::optional<HandoffAsks::OpenFile> openAsks = {};
+  };
+  explicit Handoffs(Services services);
+  /// Waits for the moves that have begun.
+  ~Handoffs() { moving->end(); }
+
+  const Services services;
+  /// Shared with cards, which can end later than this object.
+  const std::shared_ptr<HandoffAsks> asks;
+  const std::shared_ptr<Base::Tasks> moving = std::make_shared<Base::Tasks>("plim.hand-off");
+
+  /// Where keys are being written: one card at a time for each place.
+  class Writing {
+   public:
+    Writing(Handoffs& handoffs, Handoff::Address to);
+    ~Writing();
+    Writing(const Writing&) = delete;
+    Writing& operator=(const Writing&) = delete;
+    explicit operator bool() const { return free_; }
+
+   private:
+    Handoffs& handoffs_;
+    const Handoff::Address to_;
+    bool free_ = false;
+  };
+
+ private:
+  std::mutex lock_;
+  std::vector<Handoff::Address> writing_;  // guarded by lock_
+};
+
+/// Serves POST /handoff-keys, POST /handoff and what lies under /handoff/.
+void addHandoffs(ToolDoor& door, Handoffs& handoffs);
+
+}  // namespace PlimMCP

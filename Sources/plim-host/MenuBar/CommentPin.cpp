@@ -1,0 +1,108 @@
+#include "plim-host/MenuBar/CommentPin.h"
+
+#include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
+#include "Base/Time/Clock.h"
+#include "PlimCore/Person/PinPicture.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Capture/AgentCapture.h"
+#include "PlimHost/Person/CommentFile.h"
+#include "PlimHost/Reader/AXPin.h"
+#include "PlimHost/Review/ReviewAlerts.h"
+#include "plim-host/OwnWindows/CommentWindows.h"
+
+namespace plim_host {
+namespace {
+
+using PlimWords::phrase;
+
+std::string described(const AXPin::Found& found) {
+  std::vector<std::string> parts;
+  if (found.appName) parts.push_back(*found.appName);
+  if (found.element) {
+    const std::optional<std::string>& label = found.element->label;
+    parts.push_back(found.element->role + (label ? " “" + *label + "”" : ""));
+  }
+  return Base::joined(parts, " · ");
+}
+
+std::optional<Desktop::Rectangle> frameAt(AXReader& reader, Desktop::Point point) {
+  const AXPin::Found found = AXPin::at(reader, point, false);
+  if (!found.element || !found.element->frame) return std::nullopt;
+  const PlimCore::PinRect& frame = *found.element->frame;
+  return Desktop::Rectangle{frame.x, frame.y, frame.width, frame.height};
+}
+
+}  // namespace
+
+void CommentPin::start() {
+  auto under = [this](Desktop::Point point, const CommentWindows::Frame& answer) {
+    work_.start([=, this] { answer(frameAt(services_.reader, point)); });
+  };
+  auto done = [this](std::optional<Desktop::Point> point) {
+    if (point) work_.start([=, this] { pin({point->x, point->y}); });
+  };
+  work_.start([=, this] {
+    awaitScreen();
+    services_.windows.pick({under, done});
+  });
+}
+
+/// Until a window of ours that was just closed has left the screen.
+void CommentPin::awaitScreen() const {
+  Base::pause(Base::monotonicClock(), services_.policy.commentPinPictureWait);
+}
+
+void CommentPin::pin(PlimCore::PinPoint point) {
+  awaitScreen();
+  const AXPin::Found found = AXPin::at(services_.reader, {point.x, point.y}, true);
+  const std::optional<PlimCore::PinRect> frame = found.element ? found.element->frame : std::nullopt;
+  const std::string png = picture(PlimCore::PinPicture::region(point, frame, services_.policy));
+  const PlimCore::PinDraft draft{
+      .app = found.app, .appName = found.appName, .window = found.window, .point = point, .element = found.element};
+  auto said = [&](const PlimWords::Phrase& phrase) { return say(phrase, services_.lang); };
+  services_.windows.ask({.title = said(phrase("코멘트 남기기")),
+                         .about = described(found),
+                         .hint = said(phrase("에이전트에게 바꿀 점을 한 줄로")),
+                         .keep = said(phrase("남기기")),
+                         .cancel = said(phrase("취소"))},
+                        [=, this](const std::string& text) {
+                          if (Base::trimmed(text).empty()) return;
+                          work_.start([=, this, draft = draft]() mutable {
+                            draft.text = Base::trimmed(text);
+                            keep(std::move(draft), png);
+                          });
+                        });
+}
+
+/// Empty when there is none.
+std::string CommentPin::picture(const PlimCore::PinRect& region) const {
+  try {
+    const Desktop::Rectangle area{region.x, region.y, region.width, region.height};
+    const AgentCapture::Still still =
+        services_.capture.still({PlimMCP::ShotSource::Front()}, area, services_.policy.agentScreenshotLongEdge, false);
+    return still.picture.png().value_or("");
+  } catch (const std::exception& error) {
+    services_.log(std::string("comment: no picture: ") + error.what());
+    return "";
+  }
+}
+
+void CommentPin::keep(PlimCore::PinDraft draft, const std::string& picture) const {
+  if (!picture.empty()) draft.picture = services_.comments.keep(picture);
+  const std::optional<std::string> file = draft.picture;
+  const std::string where =
+      draft.app.value_or("no app") + " " + (draft.element ? draft.element->role : std::string("no element"));
+  try {
+    const auto comment = services_.comments.board().add(std::move(draft), Base::systemWallClock().since1970());
+    services_.log("comment " + comment.id + " on " + where);
+  } catch (const std::exception& error) {
+    if (file) services_.comments.drop(*file);
+    services_.log(std::string("comment: not kept: ") + error.what());
+    services_.alerts.show({.title = say(phrase("코멘트 남기기"), services_.lang),
+                           .text = say(phrase("코멘트를 남기지 못했어요: %@", error.what()), services_.lang),
+                           .close = say(phrase("닫기"), services_.lang)});
+  }
+}
+
+}  // namespace plim_host

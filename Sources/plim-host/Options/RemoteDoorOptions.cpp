@@ -1,0 +1,66 @@
+#include "Desktop/Clipboard/Clipboard.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Door/RelayDoor.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
+#include "PlimProtocol/Messages/OptionPages.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
+#include "plim-host/Options/OptionBook.h"
+#include "plim-host/Options/OptionRows.h"
+#include "plim-host/Start/CommandLine.h"
+
+namespace plim_host {
+namespace {
+
+using PlimProtocol::HostOption;
+using PlimWords::Lang;
+using PlimWords::phrase;
+
+/// How the address is shown, and what to do with it.
+struct Address {
+  RowText value, how;
+  std::optional<RowChoice> action = {};
+};
+
+Address addressShown(const Host& host) {
+  const std::string& service = host.policy.serviceDomain;
+  if (!host.launch.on(PlimCore::LaunchSwitch::mcpRelay)) {
+    return {"꺼짐", "연결 > AI가 밖에서 들어오기를 켜고 plim를 다시 시작해요"};
+  }
+  if (const std::string missing = RelayDoor::missingService(host.policy); !missing.empty()) {
+    return {"열지 못함", phrase("services.json에 %@ 대신 쓸 서비스가 없어요", missing)};
+  }
+  const std::optional<RemoteDoorFile::State> state = RemoteDoorFile::load();
+  if (!state) return {"여는 중", phrase("%@에 이 Mac의 문을 여는 중이에요", service)};
+  if (!state->url) {
+    const RowText why = state->problem ? RowText(*state->problem) : "까닭 모름";
+    return {"열지 못함", phrase("%@에 문을 열지 못했어요: %@. 다시 해 보는 중이에요", service, why.phrase)};
+  }
+  return {*state->url,
+          "Claude는 설정 > 커넥터 > 사용자 지정 커넥터 추가, ChatGPT는 개발자 모드의 새 앱(인증 OAuth)에 붙여 넣어요",
+          RowChoice{std::string(HostOption::copy), "복사",
+                    "Claude나 ChatGPT의 커넥터에 이 주소를 붙여 넣고, 폰에 뜨는 카드에서 허락해요"}};
+}
+
+std::vector<HostOption> addressRows(const Host& host, Lang lang) {
+  const Address now = addressShown(host);
+  HostOption row = RowPlace{"remoteDoor.address", PlimProtocol::OptionPages::agent, "이 Mac의 주소", "AI 연결"}.row(
+      lang, say(now.value.phrase, lang));
+  row.change = HostOption::Change::elsewhere;
+  row.how = say(now.how.phrase, lang);
+  if (now.action) row.action = now.action->in(lang);
+  return {std::move(row)};
+}
+
+void copyAddress(Host& host, const PlimProtocol::ChangeOption&, const std::string&) {
+  const std::optional<std::string> url = RemoteDoorFile::load().value_or(RemoteDoorFile::State()).url;
+  if (url) host.work.start([&clipboard = *host.desktop.clipboard, url = *url] { clipboard.setText(url); });
+}
+
+}  // namespace
+
+HostOptionEntries remoteDoorOptions() {
+  return {{.id = "remoteDoor.address", .rows = addressRows, .pick = copyAddress}};
+}
+
+}  // namespace plim_host

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "Desktop/Geometry.h"
+
+namespace plim_host {
+
+/// In these the person points at something on the screen and says what an agent should change about it. Calls come from
+/// any thread and return at once.
+class CommentWindows {
+ public:
+  using Frame = std::function<void(std::optional<Desktop::Rectangle>)>;
+  struct Pick {
+    /// Has somebody look up what lies at a point, whose frame is outlined; any thread may answer.
+    std::function<void(Desktop::Point, Frame)> under;
+    /// Called once, on the thread of the windows; missing when the person went away.
+    std::function<void(std::optional<Desktop::Point>)> done;
+  };
+  struct Question {
+    std::string title;
+    std::string about;
+    std::string hint;
+    std::string keep, cancel;  ///< the buttons
+  };
+
+  virtual ~CommentWindows() = default;
+  /// Waits for a click anywhere on the screens. A pick that still waits ends without a point.
+  virtual void pick(Pick pick) = 0;
+  /// `kept` gets the text, on the thread of the windows, unless the person went away.
+  virtual void ask(const Question& question, std::function<void(const std::string&)> kept) = 0;
+};
+
+}  // namespace plim_host

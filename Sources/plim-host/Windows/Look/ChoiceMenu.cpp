@@ -1,0 +1,20 @@
+#include "plim-host/Windows/Look/ChoiceMenu.h"
+
+#include <QPainter>
+#include <QWheelEvent>
+
+#include "plim-host/Windows/Look/Shade.h"
+#include "plim-host/Windows/Look/Symbols.h"
+
+namespace plim_host {
+
+void ChoiceMenu::wheelEvent(QWheelEvent* event) { event->ignore(); }
+
+void ChoiceMenu::paintEvent(QPaintEvent* event) {
+  constexpr int side = 14;
+  QComboBox::paintEvent(event);
+  // The style sheet can only show a picture that lies in a file.
+  QPainter(this).drawPixmap(width() - side - 8, (height() - side) / 2, symbol("chevron-down", side, Shade::secondary));
+}
+
+}  // namespace plim_host

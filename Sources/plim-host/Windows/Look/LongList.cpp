@@ -1,0 +1,208 @@
+#include "plim-host/Windows/Look/LongList.h"
+
+#include <QApplication>
+#include <QLayout>
+#include <QScrollBar>
+#include <algorithm>
+#include <optional>
+#include <unordered_map>
+
+namespace plim_host {
+namespace {
+
+/// The keyboard is in it; gives the name of the control that has it.
+std::optional<QString> focusIn(const QWidget* widget) {
+  const QWidget* focused = QApplication::focusWidget();
+  if (!focused || !(widget == focused || widget->isAncestorOf(focused))) return std::nullopt;
+  return focused->objectName();
+}
+
+/// What Tab stops at in the widget, in its order.
+void addStops(QWidget* widget, std::vector<QWidget*>& stops) {
+  auto add = [&](QWidget* each) {
+    if ((each->focusPolicy() & Qt::TabFocus) && each->isEnabled() && each->isVisible()) stops.push_back(each);
+  };
+  add(widget);
+  for (QWidget* each : widget->findChildren<QWidget*>()) add(each);
+}
+
+void focusAgain(QWidget& widget, const QString& name) {
+  QWidget* same = widget.objectName() == name ? &widget : widget.findChild<QWidget*>(name);
+  if (same) same->setFocus();
+}
+
+}  // namespace
+
+LongList::LongList(QMargins margins, int widest) : margins_(margins), widest_(widest), content_(new QWidget) {
+  setFrameShape(QFrame::NoFrame);
+  setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  setFocusPolicy(Qt::NoFocus);
+  verticalScrollBar()->setSingleStep(20);
+  setWidget(content_);
+  content_->setAutoFillBackground(false);
+  viewport()->setAutoFillBackground(false);
+}
+
+void LongList::hold(std::vector<Item> items) {
+  const std::optional<Anchor> before = anchor();
+  std::unordered_map<std::string, Place> old;
+  for (Place& each : places_) old.emplace(each.item.key, std::move(each));
+  places_.clear();
+  places_.reserve(items.size());
+  std::optional<std::pair<size_t, QString>> focused;
+  for (Item& item : items) {
+    Place place{.item = std::move(item)};
+    place.height = place.item.height;
+    if (auto known = old.find(place.item.key); known != old.end()) {
+      place.height = known->second.height;
+      if (!place.item.changed) {
+        place.made = std::exchange(known->second.made, nullptr);
+      } else if (known->second.made) {
+        if (auto name = focusIn(known->second.made)) focused = {places_.size(), *name};
+      }
+    }
+    places_.push_back(std::move(place));
+  }
+  if (focused) {
+    // Before the old one goes, which would hand the keyboard to whatever comes next.
+    Place& place = places_[focused->first];
+    place.made = place.item.make();
+    place.made->setParent(content_);
+    place.made->show();
+    focusAgain(*place.made, focused->second);
+  }
+  for (auto& [key, each] : old) {
+    if (!each.made) continue;
+    each.made->hide();
+    each.made->deleteLater();
+  }
+  for (Place& each : places_) {
+    if (each.made) measure(each);
+  }
+  place();
+  keep(before);
+  fill();
+}
+
+void LongList::toTop() { verticalScrollBar()->setValue(0); }
+
+void LongList::focus(const std::string& key) {
+  const auto found = std::ranges::find(places_, key, [](const Place& each) { return each.item.key; });
+  if (found == places_.end()) return;
+  ensureVisible(0, found->top, 0, 0);
+  ensureVisible(0, found->top + found->height, 0, 0);
+  std::vector<QWidget*> stops;
+  if (found->made) addStops(found->made, stops);
+  if (!stops.empty()) stops.front()->setFocus();
+}
+
+void LongList::resizeEvent(QResizeEvent* event) {
+  const std::optional<Anchor> before = anchor();
+  QScrollArea::resizeEvent(event);
+  for (Place& each : places_) {
+    if (each.made) measure(each);
+  }
+  place();
+  keep(before);
+  fill();
+}
+
+void LongList::scrollContentsBy(int dx, int dy) {
+  QScrollArea::scrollContentsBy(dx, dy);
+  fill();
+}
+
+bool LongList::focusNextPrevChild(bool next) {
+  std::vector<QWidget*> stops;
+  for (const Place& each : places_) {
+    if (each.made) addStops(each.made, stops);
+  }
+  const auto at = std::ranges::find(stops, QApplication::focusWidget());
+  if (at == stops.end()) return QScrollArea::focusNextPrevChild(next);
+  const Qt::FocusReason reason = next ? Qt::TabFocusReason : Qt::BacktabFocusReason;
+  if (next ? at + 1 != stops.end() : at != stops.begin()) {
+    QWidget* to = next ? *(at + 1) : *(at - 1);
+    to->setFocus(reason);
+    ensureWidgetVisible(to);
+    return true;
+  }
+  for (QWidget* out = this; (out = next ? out->nextInFocusChain() : out->previousInFocusChain()) != this;) {
+    if (isAncestorOf(out) || !(out->focusPolicy() & Qt::TabFocus) || !out->isEnabled() || !out->isVisible()) continue;
+    out->setFocus(reason);
+    return true;
+  }
+  return false;
+}
+
+int LongList::innerWidth() const {
+  return std::max(1, std::min(viewport()->width(), widest_) - margins_.left() - margins_.right());
+}
+
+std::optional<LongList::Anchor> LongList::anchor() const {
+  const int scrolled = verticalScrollBar()->value();
+  if (scrolled == 0) return std::nullopt;
+  for (const Place& each : places_) {
+    if (each.top + each.height > scrolled) return Anchor{each.item.key, each.top - scrolled};
+  }
+  return std::nullopt;
+}
+
+void LongList::keep(const std::optional<Anchor>& anchor) {
+  if (!anchor) return;
+  const auto found = std::ranges::find(places_, anchor->key, [](const Place& each) { return each.item.key; });
+  if (found != places_.end()) verticalScrollBar()->setValue(found->top - anchor->offset);
+}
+
+void LongList::place() {
+  int top = margins_.top();
+  for (Place& each : places_) {
+    top += each.item.above;
+    each.top = top;
+    top += each.height;
+    if (each.made) each.made->setGeometry(margins_.left(), each.top, innerWidth(), each.height);
+  }
+  content_->resize(viewport()->width(), top + margins_.bottom());
+}
+
+void LongList::fill() {
+  if (filling_) return;
+  filling_ = true;
+  // What is made has another height than was guessed, so that more may come near.
+  for (int round = 0; round < 8; round++) {
+    const int height = viewport()->height(), scrolled = verticalScrollBar()->value();
+    const std::optional<Anchor> before = anchor();
+    if (!makeNear(scrolled - height, scrolled + 2 * height)) break;
+    place();
+    keep(before);
+  }
+  filling_ = false;
+}
+
+bool LongList::makeNear(int from, int to) {
+  bool any = false;
+  const int far = to - from;
+  for (Place& each : places_) {
+    const bool isNear = each.top + each.height >= from && each.top <= to;
+    if (isNear && !each.made) {
+      each.made = each.item.make();
+      each.made->setParent(content_);
+      measure(each);
+      each.made->show();
+      any = true;
+    } else if (each.made && (each.top + each.height < from - far || each.top > to + far) && !focusIn(each.made)) {
+      each.made->hide();
+      each.made->deleteLater();
+      each.made = nullptr;
+    }
+  }
+  return any;
+}
+
+void LongList::measure(Place& place) const {
+  QWidget& made = *place.made;
+  made.ensurePolished();
+  const int width = innerWidth();
+  place.height = made.hasHeightForWidth() ? made.heightForWidth(width) : made.sizeHint().height();
+}
+
+}  // namespace plim_host

@@ -1,0 +1,75 @@
+#include "plim-host/Windows/Panel/CommentWindow.h"
+
+#include <QDialog>
+#include <QKeyEvent>
+#include <QPlainTextEdit>
+
+#include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Look.h"
+#include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Texts.h"
+#include "plim-host/Windows/Panel/PinPicker.h"
+
+namespace plim_host {
+namespace {
+
+/// Return is done; with Shift it begins a line.
+class CommentField : public QPlainTextEdit {
+ public:
+  explicit CommentField(QDialog& dialog) : dialog_(dialog) { setTabChangesFocus(true); }
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && !(event->modifiers() & Qt::ShiftModifier)) return dialog_.accept();
+    QPlainTextEdit::keyPressEvent(event);
+  }
+
+ private:
+  QDialog& dialog_;
+};
+
+QDialog* dialog(const CommentWindows::Question& question, const std::function<void(const std::string&)>& kept) {
+  auto* dialog = new QDialog;
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setWindowFlag(Qt::WindowStaysOnTopHint);
+  dialog->setWindowTitle(QString::fromStdString(question.title));
+  auto* items = column(dialog, 24, 12);
+  items->setSizeConstraint(QLayout::SetFixedSize);
+  items->addWidget(label(question.title, {.pixels = 15, .weight = QFont::DemiBold}));
+  if (!question.about.empty()) items->addWidget(paragraph(question.about));
+
+  auto* field = new CommentField(*dialog);
+  field->setFixedSize(380, 72);
+  field->setPlaceholderText(QString::fromStdString(question.hint));
+  field->setAccessibleName(QString::fromStdString(question.hint));
+  items->addWidget(field);
+
+  using Kind = MacActionStyle::Kind;
+  constexpr auto regular = MacActionStyle::Size::regular;
+  auto* buttons = new QHBoxLayout;
+  buttons->addStretch();
+  buttons->addWidget(new MacActionStyle(question.cancel, Kind::secondary, regular, [=] { dialog->reject(); }));
+  buttons->addWidget(new MacActionStyle(question.keep, Kind::primary, regular, [=] { dialog->accept(); }));
+  items->addLayout(buttons);
+  QObject::connect(dialog, &QDialog::accepted, field, [=] { kept(field->toPlainText().toStdString()); });
+  field->setFocus();
+  return dialog;
+}
+
+}  // namespace
+
+CommentWindow::~CommentWindow() { delete picker_; }
+
+void CommentWindow::pick(Pick pick) {
+  later(this, [this, pick = std::move(pick)] {
+    if (picker_) picker_->finish(std::nullopt);
+    picker_ = new PinPicker(pick);
+  });
+}
+
+void CommentWindow::ask(const Question& question, std::function<void(const std::string&)> kept) {
+  later(this, [=, kept = std::move(kept)] { bringToFront(*dialog(question, kept)); });
+}
+
+}  // namespace plim_host

@@ -1,0 +1,106 @@
+#include "plim-host/Windows/Panel/PinPicker.h"
+
+#include <QCursor>
+#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QPointer>
+#include <QScreen>
+#include <QWidget>
+
+#include "plim-host/Windows/Look/Look.h"
+#include "plim-host/Windows/Look/Shade.h"
+
+namespace plim_host {
+
+/// One screen as it was, since nothing shows through a window where no program blends them.
+class PinPicker::PickWindow : public QWidget {
+ public:
+  PickWindow(PinPicker& picker, const QScreen& screen, QPixmap behind)
+      : picker_(picker), place_(screen.geometry()), scale_(screen.devicePixelRatio()), behind_(std::move(behind)) {
+    setWindowFlags(Qt::Window | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::X11BypassWindowManagerHint);
+    setWindowTitle("plim");
+    setMouseTracking(true);
+    setCursor(Qt::CrossCursor);
+    setGeometry(place_);
+  }
+
+  void outline(std::optional<Desktop::Rectangle> frame) {
+    outline_ = frame ? QRectF((frame->x - place_.x()) / scale_, (frame->y - place_.y()) / scale_, frame->width / scale_,
+                              frame->height / scale_)
+                     : QRectF();
+    update();
+  }
+
+ protected:
+  void mouseMoveEvent(QMouseEvent* event) override { picker_.moved(onDesktop(event->position())); }
+  void mousePressEvent(QMouseEvent* event) override {
+    if (event->button() == Qt::LeftButton) return picker_.finish(onDesktop(event->position()));
+    picker_.finish(std::nullopt);
+  }
+  void keyPressEvent(QKeyEvent* event) override {
+    if (event->key() == Qt::Key_Escape) picker_.finish(std::nullopt);
+  }
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    painter.drawPixmap(rect(), behind_);
+    painter.fillRect(rect(), QColor(0, 0, 0, 20));
+    if (outline_.isEmpty()) return;
+    QColor mint(Shade::mint);
+    painter.setPen(QPen(mint, 2));
+    mint.setAlphaF(0.12f);
+    painter.setBrush(mint);
+    painter.drawRect(outline_.adjusted(-1, -1, 1, 1));
+  }
+
+ private:
+  /// Screens lie where the desktop has them; what is on them is drawn larger on dense ones.
+  Desktop::Point onDesktop(QPointF at) const { return {place_.x() + at.x() * scale_, place_.y() + at.y() * scale_}; }
+
+  PinPicker& picker_;
+  const QRect place_;
+  const double scale_;
+  const QPixmap behind_;
+  QRectF outline_;
+};
+
+PinPicker::PinPicker(CommentWindows::Pick pick) : pick_(std::move(pick)) {
+  std::vector<QPixmap> screens;
+  for (QScreen* each : QGuiApplication::screens()) screens.push_back(each->grabWindow(0));
+  PickWindow* first = nullptr;
+  for (size_t at = 0; at < screens.size(); at++) {
+    const QScreen& screen = *QGuiApplication::screens()[int(at)];
+    windows_.push_back(std::make_unique<PickWindow>(*this, screen, screens[at]));
+    windows_.back()->show();
+    if (!first || screen.geometry().contains(QCursor::pos())) first = windows_.back().get();
+  }
+  if (!first) return;
+  bringToFront(*first);
+  first->grabKeyboard();
+}
+
+PinPicker::~PinPicker() = default;
+
+void PinPicker::finish(std::optional<Desktop::Point> point) {
+  const auto done = std::exchange(pick_.done, nullptr);
+  if (!done) return;
+  for (const auto& each : windows_) each->hide();
+  done(point);
+  deleteLater();
+}
+
+void PinPicker::moved(Desktop::Point to) {
+  if (std::exchange(looking_, true)) return;
+  pick_.under(to, [self = QPointer(this)](std::optional<Desktop::Rectangle> frame) {
+    later(qApp, [=] {
+      if (self) self->outline(frame);
+    });
+  });
+}
+
+void PinPicker::outline(std::optional<Desktop::Rectangle> frame) {
+  looking_ = false;
+  for (const auto& each : windows_) each->outline(frame);
+}
+
+}  // namespace plim_host

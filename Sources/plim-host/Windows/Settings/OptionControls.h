@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QRadioButton>
+
+#include "plim-host/Windows/Settings/OptionRow.h"
+
+namespace plim_host {
+
+/// The control at the end of a row; what shows its choices as cards has none.
+QWidget* optionControl(const PlimProtocol::HostOption& option, OptionRows& rows);
+
+/// One of several choices, with what it means.
+class ChoiceCard : public QRadioButton {
+ public:
+  ChoiceCard(const PlimProtocol::HostOption::Choice& choice, bool chosen, std::function<void()> picked);
+  QSize sizeHint() const override;
+  QSize minimumSizeHint() const override;
+
+ protected:
+  void paintEvent(QPaintEvent*) override;
+  bool hitButton(const QPoint& at) const override { return rect().contains(at); }
+};
+
+}  // namespace plim_host

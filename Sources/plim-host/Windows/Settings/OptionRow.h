@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QWidget>
+#include <map>
+#include <set>
+
+#include "plim-host/OwnWindows/SettingsWindow.h"
+#include "plim-host/Windows/Settings/HostAnswers.h"
+
+namespace plim_host {
+
+/// What the rows of the settings window share.
+struct OptionRows {
+  PlimWords::Lang lang;
+  SettingsActions actions;
+  HostAnswers answers;
+  /// The titles of the other rows of a row's page.
+  std::function<std::set<std::string>(const PlimProtocol::HostOption&)> kept;
+  /// What is being typed, by row, and the value that it began from.
+  std::map<std::string, std::pair<std::string, std::string>> drafts = {};
+
+  void change(const PlimProtocol::HostOption& row, const std::string& value) const { actions.change({row.id, value}); }
+};
+
+/// Where a row stands in its card.
+struct RowPlace {
+  bool first = true, last = true;
+  bool operator==(const RowPlace&) const = default;
+};
+
+/// One option: what it is, how it stands, and the one control that its fields ask for.
+QWidget* optionRow(const PlimProtocol::HostOption& option, RowPlace place, OptionRows& rows);
+
+}  // namespace plim_host

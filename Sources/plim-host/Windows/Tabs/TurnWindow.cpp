@@ -1,0 +1,148 @@
+#include "plim-host/Windows/Tabs/TurnWindow.h"
+
+#include <QCloseEvent>
+#include <QPainter>
+#include <QScreen>
+#include <algorithm>
+
+#include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Texts.h"
+
+namespace plim_host {
+namespace {
+
+using PlimProtocol::BrowserHand;
+using PlimWords::phrase;
+using Kind = BrowserHand::Kind;
+
+constexpr QSize turnSize(960, 660);
+constexpr double pixelsOfNotch = 60;  ///< one step of a wheel
+
+const char* nameOf(int key) {
+  switch (key) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+      return "return";
+    case Qt::Key_Backspace:
+      return "delete";
+    case Qt::Key_Tab:
+      return "tab";
+    case Qt::Key_Escape:
+      return "escape";
+    case Qt::Key_Left:
+      return "left";
+    case Qt::Key_Right:
+      return "right";
+    case Qt::Key_Down:
+      return "down";
+    case Qt::Key_Up:
+      return "up";
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+TabHands::TabHands(std::string tab, Hand hand) : tab_(std::move(tab)), hand_(std::move(hand)) {
+  setFocusPolicy(Qt::StrongFocus);
+  setAttribute(Qt::WA_InputMethodEnabled);
+}
+
+void TabHands::paintEvent(QPaintEvent* event) {
+  TabPicture::paintEvent(event);
+  if (!hasFocus()) return;
+  QPainter painter(this);
+  painter.setPen(QPen(QColor(Shade::mint), 2));
+  painter.drawRect(rect().adjusted(1, 1, -1, -1));
+}
+
+std::optional<QPointF> TabHands::share(QPointF at) const {
+  const QRectF picture = place();
+  if (!hasPicture() || !picture.contains(at)) return std::nullopt;  // nobody presses what they do not see
+  return QPointF((at.x() - picture.left()) / picture.width(), (at.y() - picture.top()) / picture.height());
+}
+
+void TabHands::mousePressEvent(QMouseEvent* event) {
+  if (event->button() != Qt::LeftButton) return;
+  const std::optional<QPointF> at = share(event->position());
+  down_ = at ? std::optional(Down{*at, ulong(event->timestamp())}) : std::nullopt;
+}
+
+void TabHands::mouseReleaseEvent(QMouseEvent* event) {
+  if (event->button() != Qt::LeftButton || !down_) return;
+  const Down down = *std::exchange(down_, std::nullopt);
+  const double held = (double(event->timestamp()) - double(down.time)) / 1000;
+  hand_({.tab = tab_, .kind = Kind::tap, .x = down.at.x(), .y = down.at.y(), .held = std::max(0.0, held)});
+}
+
+void TabHands::wheelEvent(QWheelEvent* event) {
+  const QPointF moved =
+      event->pixelDelta().isNull() ? QPointF(event->angleDelta()) * pixelsOfNotch / 120 : QPointF(event->pixelDelta());
+  const QRectF picture = place();
+  if (moved.isNull() || picture.height() <= 0) return;
+  BrowserHand hand{.tab = tab_, .kind = Kind::scroll};
+  if (const std::optional<QPointF> at = share(event->position())) {
+    hand.x = at->x();
+    hand.y = at->y();
+  }
+  hand.dx = -moved.x() / picture.width();
+  hand.dy = -moved.y() / picture.height();
+  hand_(hand);
+}
+
+void TabHands::keyPressEvent(QKeyEvent* event) {
+  if (const char* name = nameOf(event->key())) return hand_({.tab = tab_, .kind = Kind::key, .text = name});
+  if (event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier)) return event->ignore();
+  type(event->text());
+}
+
+void TabHands::inputMethodEvent(QInputMethodEvent* event) { type(event->commitString()); }
+
+void TabHands::type(const QString& text) {
+  // Keys such as Delete bring characters that are no text.
+  if (text.isEmpty() || std::ranges::any_of(text, [](QChar each) { return each.category() == QChar::Other_Control; })) {
+    return;
+  }
+  hand_({.tab = tab_, .kind = Kind::text, .text = text.toStdString()});
+}
+
+TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, PlimWords::Lang lang, const TabHands::Hand& hand)
+    : tab_(*turn.tab),
+      decline_([hand, tab = tab_] { hand({.tab = tab, .kind = Kind::decline}); }),
+      hands_(new TabHands(tab_, hand)) {
+  const std::string site = turn.site.value_or("");
+  setWindowTitle(QString::fromStdString(say(phrase("에이전트 탭 · %@", site), lang)));
+  setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint);
+  setAttribute(Qt::WA_ShowWithoutActivating);
+  const QRect room = screen()->availableGeometry();
+  resize(turnSize.boundedTo(room.size()));
+  move(room.center() - rect().center());
+  hands_->setAccessibleName(windowTitle());
+
+  auto* bar = new QHBoxLayout;
+  bar->setContentsMargins(12, 8, 12, 8);
+  bar->setSpacing(10);
+  bar->addWidget(wrapped(say(phrase("%@ · 에이전트 탭이에요. 여기서 누르고 입력하면 그 탭에 들어가요.", site), lang),
+                         {.pixels = 12, .color = Shade::secondary}),
+                 1);
+  auto add = [&](const PlimWords::Phrase& title, MacActionStyle::Kind kind, std::function<void()> end) {
+    bar->addWidget(new MacActionStyle(say(title, lang), kind, MacActionStyle::Size::regular, std::move(end)));
+  };
+  add(phrase("거절"), MacActionStyle::Kind::secondary, decline_);
+  add(phrase("다 했어요"), MacActionStyle::Kind::primary,
+      [hand, tab = tab_] { hand({.tab = tab, .kind = Kind::done}); });
+  QVBoxLayout* all = column(this, 0, 0);
+  all->addWidget(hands_, 1);
+  all->addLayout(bar);
+  hands_->setFocus();
+}
+
+void TurnWindow::closeEvent(QCloseEvent* event) {
+  // There is no button for it, but some window managers have one all the same.
+  event->ignore();
+  decline_();
+}
+
+}  // namespace plim_host

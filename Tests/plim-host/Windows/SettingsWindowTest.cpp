@@ -1,0 +1,95 @@
+#include <gmock/gmock.h>
+
+#include "Fakes/HostProgram.h"
+#include "Fakes/TestDesktop.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Records/AgentDeeds.h"
+#include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/ListFile.h"
+
+namespace plim_host {
+namespace {
+
+using Desktop::Properties;
+
+/// The window of a running host, worked as somebody does who has its texts read out.
+struct SettingsWindowTest : TestDesktop {
+  ~SettingsWindowTest() override { std::filesystem::remove_all(PlimCore::PlimFolder::path()); }
+
+  /// What shows in the host's window of that title.
+  std::vector<Desktop::Tree::Node> shown(const std::string& title) {
+    for (const Desktop::Window& each : windows->windows(true)) {
+      if (each.title != title) continue;
+      const auto application = accessibility->application(each.pid);
+      if (!application) continue;
+      for (const Desktop::Element& window : accessibility->windows(*application).value) {
+        if (accessibility->windowNumber(window) == each.number) return accessibility->walk({window}, {}).nodes;
+      }
+    }
+    return {};
+  }
+  /// Waits for it to show.
+  Desktop::Tree::Node element(const std::string& title, const std::string& role, const std::string& name) {
+    Desktop::Tree::Node found;
+    EXPECT_TRUE(eventually([&] {
+      for (const Desktop::Tree::Node& each : shown(title)) {
+        const std::string label =
+            each.properties.label().empty() ? each.properties.value.value_or("") : each.properties.label();
+        if (each.properties.role != role || !label.starts_with(name)) continue;
+        found = each;
+        return true;
+      }
+      return false;
+    })) << role
+        << " " << name;
+    return found;
+  }
+  void press(const std::string& title, const std::string& role, const std::string& name) {
+    accessibility->perform(element(title, role, name).element, "AXPress");
+  }
+
+  static constexpr const char* settings = "plim 설정";
+};
+
+TEST_F(SettingsWindowTest, ChangesTheHostAndFollowsIt) {
+  const HostProgram host(true);
+  press("plim", "AXButton", "설정…");
+  press(settings, "AXCheckBox", "브라우저");
+  const Desktop::Tree::Node box = element(settings, "AXCheckBox", "원격 에이전트도 쓰기");
+  EXPECT_EQ(box.properties.value, "0");
+  accessibility->setFocused(box.element);
+  keys({"space"});
+  EXPECT_TRUE(eventually([&] { return BrowserFile::load().remote; })) << host.log();
+  EXPECT_TRUE(
+      eventually([&] { return element(settings, "AXCheckBox", "원격 에이전트도 쓰기").properties.value == "1"; }));
+  keys({"space"});
+  EXPECT_TRUE(eventually([&] { return !BrowserFile::load().remote; })) << "the keyboard stays with the switch";
+}
+
+/// A search narrows the list, and the entry that was opened tells its steps.
+TEST_F(SettingsWindowTest, LooksBackAtWhatAgentsDid) {
+  const double now = Base::systemWallClock().since1970();
+  auto deed = [&](double ago, const char* name, const char* subject, const char* client) {
+    return PlimCore::AgentDeed{now - ago, {name, subject, PlimCore::AgentDoor::local, client}, std::nullopt};
+  };
+  std::filesystem::create_directories(PlimCore::PlimFolder::path());
+  ListFile<PlimCore::AgentDeed>(PlimCore::PlimFolder::path() / "agent-deeds.json", logLine)
+      .keep({deed(5, "shell", "git push", "ann"), deed(9000, "click", "Save", "bob")});
+  const HostProgram host(true);
+  press("plim", "AXButton", "설정…");
+  press(settings, "AXCheckBox", "내역");
+  element(settings, "AXButton", "클릭");
+  accessibility->setFocused(element(settings, "AXTextField", "명령, 앱, 링크로 찾기").element);
+  keys({"p", "u", "s", "h"});
+  EXPECT_TRUE(eventually([&] {
+    return std::ranges::none_of(shown(settings),
+                                [](const auto& each) { return each.properties.label().starts_with("클릭"); });
+  }));
+  press(settings, "AXButton", "명령 실행");
+  element(settings, "AXStaticText", "git push");
+  element(settings, "AXButton", "내역");
+}
+
+}  // namespace
+}  // namespace plim_host
