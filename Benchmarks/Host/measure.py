@@ -1,9 +1,10 @@
 """Measures the running host and compares each figure with what must hold. Runs on a desktop of its own: scripts/measure."""
-import argparse, contextlib, multiprocessing, statistics, subprocess, sys, time
+import argparse, contextlib, json, multiprocessing, statistics, subprocess, sys, threading, time
 
 import soak
 from bus import Listener, bare
 from door import Agent, Host
+from screen import Ticker, Watcher
 
 CONNECTIONS = 8
 median = statistics.median
@@ -150,7 +151,42 @@ def measure_action(table, name, act):
     table.add("  its readings to the same made bare", median(ratios), most=1.3)
 
 
-PARTS = {"start": start, "calls": calls, "outline": outline, "actions": actions}
+def phone(table, program):
+    watcher = Watcher()
+    with running(program):
+        ticker = Ticker()
+        try:
+            watcher.watch()
+            time.sleep(3)
+            taken = []
+            for _ in range(30):
+                moved = ticker.move()
+                taken.append((watcher.since(moved) - moved) * 1000)
+                time.sleep(0.3)
+            table.add("a change on the screen to the phone, median", median(taken), " ms", most=100)
+            moving = threading.Thread(target=ticker.run, args=[6])
+            moving.start()
+            time.sleep(1)
+            table.add("pictures a second while things move", watcher.count(4) / 4, least=57)
+            moving.join()
+            time.sleep(3)
+            table.add("pictures in 3 seconds while nothing does", watcher.count(3), most=0)
+        finally:
+            watcher.stop()
+            ticker.stop()
+
+
+def vault(table, _):
+    """Of 2,000 items, without a host around."""
+    for program, name, what, most in (("PlimVault", "list", "vault: list", 10), ("PlimVault", "search", "vault: search", 10),
+                                      ("PlimVault", "checkText", "vault: filter a text", 10),
+                                      ("PlimFill", "listForAPage", "logins for a page", 20)):
+        run = subprocess.run([f"build/release/bin/{program}Benchmarks", f"--benchmark_filter=^{name}$", "--benchmark_format=json"],
+                             check=True, capture_output=True)
+        table.add(what, json.loads(run.stdout)["benchmarks"][0]["real_time"], " ms", most=most)
+
+
+PARTS = {"start": start, "calls": calls, "outline": outline, "actions": actions, "phone": phone, "vault": vault}
 
 
 def main():

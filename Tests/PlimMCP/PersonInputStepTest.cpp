@@ -1,10 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "Fakes/FakeDesk.h"
-#include "Fakes/FakeRunner.h"
-#include "PlimCore/Filter/RuleFilter.h"
-#include "PlimCore/Vault/MemoryStore.h"
+#include "Fakes/PersonStepRunner.h"
 #include "PlimCore/Vault/VaultValue.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 
@@ -15,44 +12,17 @@ using testing::StartsWith;
 
 namespace {
 
-struct HandOverInput : testing::Test {
+struct HandOverInput : testing::Test, PersonStepRunner<> {
   HandOverInput() {
     session.sink.landing = PlimCore::SignInPlace::page(*PlimCore::WebOrigin::of("https://shop.example"));
   }
 
-  Caller caller = Caller::tokenFile();
   std::string ask(const std::string& more, std::string_view app = "org.browser") {
-    std::string arguments = R"({"kind":"input","app":")" + std::string(app) + "\"," + more + "}";
-    ToolResult result = runner.run("hand_over", *JSON::parse(arguments).object(), caller);
-    if (!result.isError) return result.structured.encoded();
-    return *result.structured["code"]->string() + ": " + *result.structured["message"]->string();
+    return call("hand_over", R"({"kind":"input","app":")" + std::string(app) + "\"," + more + "}");
   }
   /// The person types a text and presses the button.
   void give(std::string text, int64_t button) { desk.answer = {Picked::tapped(button), std::move(text)}; }
   void keep(PlimCore::VaultItem item) { vault->keep("old", item); }
-
-  FakeSession session;
-  FakeObserver observer;
-  FakeDesk desk;
-  PlimCore::IDRun ids;
-  std::shared_ptr<PlimCore::MemoryStore> vault = std::make_shared<PlimCore::MemoryStore>();
-  PlimCore::RuleFilter filter{session.policy, {}, {.store = vault, .seen = std::make_shared<PlimCore::SeenSecrets>(8)}};
-  PlimCore::SessionCore core{{.policy = session.policy, .home = "/home/ann"},
-                             {.sink = session.sink,
-                              .log = session.log,
-                              .confirmer = session.person,
-                              .yeses = session.yeses,
-                              .clock = session.clock,
-                              .filter = filter}};
-  AgentTools runner{{.core = core,
-                     .clock = session.clock,
-                     .wall = session.clock,
-                     .policy = session.policy,
-                     .filter = filter,
-                     .ids = ids,
-                     .observer = &observer,
-                     .vault = vault.get(),
-                     .desk = &desk}};
 };
 
 TEST_F(HandOverInput, ThePersonsValueGoesInAndTheAgentNeverSeesIt) {

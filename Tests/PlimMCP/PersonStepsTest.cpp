@@ -1,13 +1,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "Fakes/FakeDesk.h"
-#include "Fakes/FakeRunner.h"
-#include "PlimCore/Filter/RuleFilter.h"
-#include "PlimCore/Vault/MemoryStore.h"
+#include "Fakes/PersonStepRunner.h"
 #include "PlimCore/Vault/VaultValue.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
-#include "PlimMCP/PersonSteps/PasskeyLender.h"
 
 using namespace PlimMCP;
 using PlimCore::Action;
@@ -37,12 +33,7 @@ struct Page : FakeObserver {
   std::optional<PlimCore::SignInLook> look;
 };
 
-struct Lender : PasskeyLender {
-  void lend(const Loan& loan) override { lent.push_back(loan.name); }
-  std::vector<std::string> lent;
-};
-
-struct PersonSteps : testing::Test {
+struct PersonSteps : testing::Test, PersonStepRunner<Page> {
   PersonSteps() {
     session.sink.landing = page("https://shop.example");
     observer.sink = &session.sink;
@@ -51,11 +42,6 @@ struct PersonSteps : testing::Test {
     return PlimCore::SignInPlace::page(*PlimCore::WebOrigin::of(address));
   }
 
-  std::string call(const std::string& tool, std::string_view arguments) {
-    ToolResult result = runner.run(tool, *JSON::parse(arguments).object(), caller);
-    if (!result.isError) return result.structured.encoded();
-    return *result.structured["code"]->string() + ": " + *result.structured["message"]->string();
-  }
   void press(int64_t button, std::optional<std::string> text = {}) {
     desk.answer = {Picked::tapped(button), std::move(text)};
   }
@@ -79,32 +65,6 @@ struct PersonSteps : testing::Test {
     }
     return all;
   }
-
-  Caller caller = Caller::tokenFile();
-  FakeSession session;
-  Page observer;
-  FakeDesk desk;
-  Lender lender;
-  PlimCore::IDRun ids;
-  std::shared_ptr<PlimCore::MemoryStore> vault = std::make_shared<PlimCore::MemoryStore>();
-  PlimCore::RuleFilter filter{session.policy, {}, {.store = vault, .seen = std::make_shared<PlimCore::SeenSecrets>(8)}};
-  PlimCore::SessionCore core{{.policy = session.policy, .home = "/home/ann"},
-                             {.sink = session.sink,
-                              .log = session.log,
-                              .confirmer = session.person,
-                              .yeses = session.yeses,
-                              .clock = session.clock,
-                              .filter = filter}};
-  AgentTools runner{{.core = core,
-                     .clock = session.clock,
-                     .wall = session.clock,
-                     .policy = session.policy,
-                     .filter = filter,
-                     .ids = ids,
-                     .observer = &observer,
-                     .vault = vault.get(),
-                     .desk = &desk,
-                     .passkeys = &lender}};
 };
 
 TEST_F(PersonSteps, ALoginGoesInUnseen) {

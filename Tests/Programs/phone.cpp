@@ -27,6 +27,7 @@ constexpr std::string_view usage = R"(usage: phone HOST PORT [FILE]
     key NUMBER            by its USB number, down and up
     choose ID BUTTON [TEXT]   answer a card
     ping                  the host answers with pong
+    times                 from now on each picture is told, with the seconds of this machine's monotonic clock
     KIND [JSON]           any other message, such as: fetchOptions    selectSource {"window":7}
     move                  go on from another address
     leave                 say goodbye and end
@@ -46,6 +47,7 @@ bool isText(std::string_view payload) { return Base::isValidUTF8(payload) && !pa
 /// Prints messages, and keeps the pictures as a file that players read.
 class Screen {
  public:
+  void tellEach() { tellsEach_ = true; }
   void show(const PlimLink::LinkEvent& event) {
     if (auto* opened = event.get<PlimLink::LinkEvent::Opened>()) {
       std::cout << "open; the host's key is " << opened->peerKey.value_or("unknown") << std::endl;
@@ -77,9 +79,13 @@ class Screen {
       rest.remove_prefix(std::min(length, rest.size()));
     }
     file_.flush();
-    if (++frames_ % 60 == 1) std::cout << "picture " << frames_ << std::endl;
+    if (tellsEach_) {
+      std::cout << "picture at " << Base::text(Base::monotonicClock().now()) << std::endl;
+    } else if (++frames_ % 60 == 1)
+      std::cout << "picture " << frames_ << std::endl;
   }
 
+  std::atomic<bool> tellsEach_ = false;
   std::ofstream file_;
   int frames_ = 0;
 };
@@ -189,6 +195,10 @@ int main(int count, char** texts) {
       phone.leave();
       phone.ended(2);
       return 0;
+    }
+    if (line == "times") {
+      screen.tellEach();
+      continue;
     }
     if (!obey(phone, line)) std::cout << usage;
   }

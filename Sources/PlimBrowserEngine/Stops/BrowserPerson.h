@@ -15,6 +15,8 @@ namespace PlimBrowserEngine {
 struct BrowserPerson {
   /// Chooses how a block is met, at once.
   std::function<PlimCore::Way(const PlimCore::Block&)> way;
+  /// Whether somebody has the cards that are shown now. A turn may be seen without.
+  std::function<bool()> getsCards;
   using Choices = std::vector<PlimCore::AskChoice>;
   using Choice = std::optional<PlimCore::AskChoice>;
   /// Asks on a card, beside a picture; missing when nobody chose within so many seconds.

@@ -41,8 +41,8 @@ DesktopTurn::End DesktopTurn::run(const Block& block, const std::string& tab) {
   const std::string how = end.closed    ? "quit Chrome"
                           : !end.choice ? "chose nothing in time"
                                         : "chose " + say(PlimCore::title(*end.choice), PlimWords::Lang::ko);
-  services_.log(fmt::format("shown for {} on {} at {}; the person {}; back at {}", Base::textOf(block.kind),
-                            block.site(), plainAddress(shown), how, plainAddress(back)));
+  services_.log(fmt::format("shown for {} on {} at {}; the person {}; back at {}", block.word(), block.site(),
+                            plainAddress(shown), how, plainAddress(back)));
   return end;
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "PlimBrowserEngine/Stops/OpenLists.h"
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Person/PersonInput.h"
 #include "PlimCore/Person/TypedCaptcha.h"
@@ -65,6 +66,8 @@ LiveTurn::End LiveTurn::run(const Block& block, const std::string& tab, const st
   tell(block, tab, focus(block, tab));
   services_.watch.follow();
   {
+    std::optional<OpenLists> lists;
+    if (block.kind != BlockKind::captcha) lists.emplace(tabs, tab);  // captchas distrust a page that was changed
     const Base::Task asking("plim.turn", [&] { ask(block, tab, also); });
     const Base::Task dialogs("plim.dialogs", [&] { answerDialogs(tab); });
     end.rounds = follow(block, tab, began + services_.policy.browserShowWait);
@@ -82,7 +85,7 @@ LiveTurn::End LiveTurn::run(const Block& block, const std::string& tab, const st
 }
 
 void LiveTurn::tell(const Block& block, const std::string& tab, const std::optional<Box>& focus) {
-  services_.person.turn({tab, block.site(), std::string(Base::textOf(block.kind)), focus});
+  services_.person.turn({tab, block.site(), block.word(), focus});
 }
 
 std::optional<LiveTurn::Box> LiveTurn::focus(const Block& block, const std::string& tab) {
@@ -233,19 +236,18 @@ void LiveTurn::tap(const BrowserHand& hand) {
   services_.log(fmt::format("{}: tap at {},{} held {} ms{}", named(hand.tab), int64_t(at->first), int64_t(at->second),
                             int64_t(held * 1000), hand.held ? "" : " (not said)"));
   const std::string session = services_.tabs.at(hand.tab).session;
-  const auto mouse = [&](std::string_view type, std::string_view button, int64_t count) {
-    services_.tabs.call(session, "Input.dispatchMouseEvent",
-                        {{"type", type},
-                         {"x", at->first},
-                         {"y", at->second},
-                         {"button", button},
-                         {"clickCount", count},
-                         {"force", BrowserHands::mouseForce}});
+  const auto mouse = [&](std::string_view type, std::string_view button, int64_t count) -> Connection::Step {
+    return {"Input.dispatchMouseEvent",
+            {{"type", type},
+             {"x", at->first},
+             {"y", at->second},
+             {"button", button},
+             {"clickCount", count},
+             {"force", BrowserHands::mouseForce}}};
   };
-  mouse("mouseMoved", "none", 0);
-  mouse("mousePressed", "left", 1);
+  services_.tabs.callAll(session, {mouse("mouseMoved", "none", 0), mouse("mousePressed", "left", 1)});
   Base::pause(Base::bootClock(), held);
-  mouse("mouseReleased", "left", 1);
+  services_.tabs.callAll(session, {mouse("mouseReleased", "left", 1)});
   services_.tabs.with(hand.tab, [](Tab& it) {
     if (it.turn && it.turn->rounds) it.turn->rounds->tapped();
   });

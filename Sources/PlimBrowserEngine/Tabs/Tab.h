@@ -82,6 +82,11 @@ struct Tab {
   std::optional<std::string> authenticator;  ///< signs with passkeys; made with the first one that it is lent
   std::set<std::string> lent;                ///< credentials of the vault that it has, in Base64
   std::deque<KeptPage> pages;                ///< the newest last
+
+  /// It holds the tab up no longer.
+  void drop(const Stop& stop) {
+    std::erase_if(stops, [&](const Stop& each) { return each.number == stop.number; });
+  }
 };
 
 }  // namespace PlimBrowserEngine

@@ -110,7 +110,7 @@ std::vector<Tab> Tabs::handOver(const PlimCore::Block& block) {
   std::vector<Tab> all;
   for (const auto& [id, tab] : tabs_) {
     all.push_back(tab);
-    handedOver_->tabs.push_back({PlimBrowser::app(id), tab.url, false, std::string(Base::textOf(block.kind))});
+    handedOver_->tabs.push_back({PlimBrowser::app(id), tab.url, false, block.word()});
   }
   for (const Tab& each : all) forget(each.id, BrowserTabLost::Why::restarted);
   hold.changed();

@@ -20,6 +20,7 @@ struct Block {
 
   /// The host of the address, else the address itself.
   std::string site() const;
+  std::string word() const { return std::string(Base::textOf(kind)); }  ///< of its kind: "sign_in"
   bool operator==(const Block&) const = default;
 };
 

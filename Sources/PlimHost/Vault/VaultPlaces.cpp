@@ -23,7 +23,9 @@ Place unavailable(const std::string& id, const std::string& title, const std::st
 
 /// The separate vault for what agents have the person type, when it is registered or the person chose it.
 void addInput(std::vector<Place>& places, const std::string& chosen) {
+  using PlimVault::PinnedKeychain::Failure;
   const std::string id = "vault-input", title = "독립 입력 금고 · ";
+  std::exception_ptr why = std::make_exception_ptr(Failure(Failure::Kind::changed));
   try {
     const double patience = PlimCore::Policy::standard().vaultInputReadSeconds;
     if (const auto found = VaultInputSetup::read(patience)) {
@@ -31,13 +33,12 @@ void addInput(std::vector<Place>& places, const std::string& chosen) {
     }
   } catch (const std::exception& error) {
     logLine("vault: independent input registration unavailable: " + std::string(error.what()));
+    why = std::current_exception();
   }
   if (chosen != id) return;
   const std::string unusable = title + "설정 확인 필요";
-  places.push_back({id, unusable, std::make_shared<UnavailableVault>(unusable, [] {
-                      using PlimVault::PinnedKeychain::Failure;
-                      throw Failure(Failure::Kind::changed);
-                    })});
+  places.push_back(
+      {id, unusable, std::make_shared<UnavailableVault>(unusable, [why] { std::rethrow_exception(why); })});
 }
 
 /// The vault that devices share, when there is one or the person chose it.

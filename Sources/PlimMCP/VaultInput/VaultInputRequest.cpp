@@ -10,6 +10,15 @@ namespace {
 using PlimCore::SecretRef;
 using Request = VaultInputRequest;
 
+/// In bytes. The journal keeps it for good, and the card shows much less.
+constexpr size_t longestWhy = 10'000;
+
+const std::string& whyOf(const ClosedObject& object) {
+  const std::string& why = object.text("why");
+  if (why.size() > longestWhy) ClosedObject::refuse();
+  return why;
+}
+
 Request::Context contextOf(const ClosedObject& object) {
   const ClosedObject expected = object.object("expected");
   expected.fields({"store_id", "journal_id"});
@@ -69,7 +78,7 @@ VaultInputRequest VaultInputRequest::parse(const Base::JSON& value) {
   if (op == "request") {
     object.fields({"v", "op", "expected", "request_id", "change", "item", "why"});
     Change change = changeOf(object.object("change"), object.object("item"));
-    return {{Ask{std::move(context), std::move(id), std::move(change), object.text("why")}}};
+    return {{Ask{std::move(context), std::move(id), std::move(change), whyOf(object)}}};
   }
   object.fields({"v", "op", "expected", "request_id"});
   if (op == "status") return {{Status{std::move(context), std::move(id)}}};

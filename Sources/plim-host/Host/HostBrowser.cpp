@@ -38,37 +38,38 @@ struct BlockCard {
   PlimMCP::PhoneCard card;
 };
 
-PlimBrowserEngine::BrowserPerson person(const Ground& ground, PlimMCP::PhoneConfirmer& confirmer,
-                                        PlimCore::KeyFileHolder& keys) {
+PlimBrowserEngine::BrowserPerson person(const Ground& ground, PersonAnswers& answers, PlimCore::KeyFileHolder& keys) {
   const auto& apps = ground.launch.agentApps;
   const bool ownChrome = !apps || apps->contains(std::string(PlimCore::PlimBrowser::personsChrome));
-  return {// The person's rules are read each time: a change counts from the next block on.
-          .way =
-              [ownChrome](const PlimCore::Block& block) {
-                return PlimCore::BlockRule::way(block, BrowserFile::load(), ownChrome);
-              },
-          .ask =
-              [&confirmer](const auto& question, const auto& choices, const auto& sight, double wait) {
-                BlockCard it(question, choices);
-                if (const auto* tab = sight ? std::get_if<PlimCore::CardSight::Tab>(&sight->value) : nullptr) {
-                  it.card.tab = tab->id;
-                  it.card.note = PlimCore::BlockRule::onCard();
-                } else if (sight) {
-                  it.card.window = std::get<PlimCore::CardSight::Window>(sight->value).number;
-                  it.card.note = PlimCore::BlockRule::onScreen();
-                }
-                return it.ask(confirmer, wait).choice;
-              },
-          .askTyped =
-              [&confirmer](const auto& question, const auto& choices, const auto& tab, double wait) {
-                BlockCard it(question, choices);
-                it.card.tab = tab;
-                it.card.note = PlimCore::TypedCaptcha::note();
-                it.card.takes = PlimCore::CardField::captcha();
-                return it.ask(confirmer, wait);
-              },
-          .turn = [post = ground.post](const auto& turn) { post(browserTurned(turn)); },
-          .holdKey = [&keys](const std::string& text) { return keys.hold(text); }};
+  return {
+      // The person's rules are read each time: a change counts from the next block on.
+      .way =
+          [ownChrome](const PlimCore::Block& block) {
+            return PlimCore::BlockRule::way(block, BrowserFile::load(), ownChrome);
+          },
+      .getsCards = [&answers] { return answers.seen.load(); },
+      .ask =
+          [&confirmer = answers.confirmer](const auto& question, const auto& choices, const auto& sight, double wait) {
+            BlockCard it(question, choices);
+            if (const auto* tab = sight ? std::get_if<PlimCore::CardSight::Tab>(&sight->value) : nullptr) {
+              it.card.tab = tab->id;
+              it.card.note = PlimCore::BlockRule::onCard();
+            } else if (sight) {
+              it.card.window = std::get<PlimCore::CardSight::Window>(sight->value).number;
+              it.card.note = PlimCore::BlockRule::onScreen();
+            }
+            return it.ask(confirmer, wait).choice;
+          },
+      .askTyped =
+          [&confirmer = answers.confirmer](const auto& question, const auto& choices, const auto& tab, double wait) {
+            BlockCard it(question, choices);
+            it.card.tab = tab;
+            it.card.note = PlimCore::TypedCaptcha::note();
+            it.card.takes = PlimCore::CardField::captcha();
+            return it.ask(confirmer, wait);
+          },
+      .turn = [post = ground.post](const auto& turn) { post(browserTurned(turn)); },
+      .holdKey = [&keys](const std::string& text) { return keys.hold(text); }};
 }
 
 /// A tab as the extension in the person's browser is told of it.
@@ -91,7 +92,7 @@ HostBrowser::HostBrowser(const Ground& ground, HostSecrets& secrets, PersonAnswe
                .painter = painter,
                .policy = ground.policy,
                .folder = ground.folder,
-               .person = person(ground, answers.confirmer, secrets.filter),
+               .person = person(ground, answers, secrets.filter),
                .log = [](const std::string& line) { logLine("browser: " + line); },
                .quiet = [this, &ground](std::string_view host) { return hiding(ground, host); },
                .keepPasskey = [this](const auto& passkey, const auto& key) { return passkeys.keep(passkey, key); },

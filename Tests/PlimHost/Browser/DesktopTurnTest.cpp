@@ -52,6 +52,7 @@ struct DesktopTurnTest : TestDesktop {
        .policy = policy,
        .folder = Base::homeFolder() / testing::UnitTest::GetInstance()->current_test_info()->name(),
        .person = {.way = [](const auto& block) { return PlimCore::BlockRule::way(block, {}, false); },
+                  .getsCards = [] { return true; },
                   .ask = [this](const auto&, const auto& choices, const auto& sight,
                                 double) { return answer(choices, sight); },
                   .askTyped = {},

@@ -8,6 +8,7 @@ using namespace plim_host;
 
 TEST(RemoteDoorFileTest, HoldsTheLastState) {
   const Base::Path path = PlimCore::PlimFolder::path() / "remote-door.json";
+  RemoteDoorFile::clear();  // of other tests
   EXPECT_EQ(RemoteDoorFile::load(), std::nullopt);
   RemoteDoorFile::save({.url = "https://a.example/mcp"});
   EXPECT_EQ(Base::readFile(path), "{\n  \"url\": \"https://a.example/mcp\"\n}");

@@ -144,9 +144,22 @@ TEST_F(VaultInputCommandTest, IsAPlaceOfTheVault) {
   EXPECT_EQ(store()->current().title, "독립 입력 금고 · " + keychain.string());
   store()->keep("value", PlimCore::KeptSecret::value("a").item);
   EXPECT_EQ(VaultInputSetup::read()->store->value("a"), "value");
-  std::filesystem::remove(keychain);
-  EXPECT_EQ(store()->current().title, "독립 입력 금고 · 설정 확인 필요");
-  EXPECT_ANY_THROW(store()->items());
+
+  const Base::Path book = VaultInputSetup::journal().folder() / "journal.json";
+  const std::string whole = Base::readFile(book).value();
+  Base::writeFile(book, "{");
+  const auto unusable = store();
+  EXPECT_EQ(unusable->current().title, "독립 입력 금고 · 설정 확인 필요");
+  try {
+    unusable->items();
+    ADD_FAILURE();
+  } catch (const std::exception& error) {
+    EXPECT_STREQ(error.what(), "The journal is damaged.");
+  }
+  EXPECT_ANY_THROW(unusable->keep("value", PlimCore::KeptSecret::value("b").item));
+  EXPECT_EQ(Base::readFile(book), "{");
+  Base::writeFile(book, whole);
+  EXPECT_EQ(store()->value("a"), "value");
 }
 
 }  // namespace

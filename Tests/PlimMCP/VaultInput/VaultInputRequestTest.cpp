@@ -69,6 +69,9 @@ TEST(VaultInputRequestTest, TakesOnlyWhatItKnows) {
            {login("{{vault:a}}{{vault:b}}", site), bad},
            {R"({"v":1,"op":"request",CONTEXT,ID,"why":"\n","change":{"mode":"create"},"item":{VALUE,"agents":"all"}})",
             bad},
+           {R"({"v":1,"op":"request",CONTEXT,ID,"why":")" + std::string(10'001, 'w') +
+                R"(","change":{"mode":"create"},"item":{VALUE,"agents":"all"}})",
+            bad},
            {R"({"v":1,"op":"request",CONTEXT,ID,"why":"w","change":{"mode":"replace","revision":"r"},"item":)"
             R"({"name":"a"}})",
             R"({"request":{"_0":)" + context + R"(,"change":{"replace":{"name":"a","revision":"r"}},"id":")" + id +

@@ -106,6 +106,8 @@ struct VaultInputServiceTest : testing::Test {
 };
 
 TEST_F(VaultInputServiceTest, KeepsWhatThePersonTypes) {
+  std::atomic<int> writes = 0;
+  vault.onWrite([&] { writes++; });
   EXPECT_EQ(call({{"op", "context"}}, caller()).encoded(),
             R"({"capabilities":{"create":["value"],"replace":[]},"journal_id":")" + context.journalID +
                 R"(","store_id":")" + identity.storeID + R"(","v":1})");
@@ -128,6 +130,7 @@ TEST_F(VaultInputServiceTest, KeepsWhatThePersonTypes) {
   EXPECT_EQ(person.shownCards(), 1u);
   EXPECT_EQ(events().size(), 4u);
   EXPECT_EQ(vault.value("token"), "s3cret-value");
+  EXPECT_EQ(writes, 1);
   EXPECT_TRUE(digests->holds("s3cret-value"));
   for (const char* file : {"journal.json", "anchor.json"}) {
     EXPECT_EQ(Base::readFile(journal.folder() / file)->find("s3cret"), std::string::npos);

@@ -47,7 +47,7 @@ QLayout* headline(const HistoryDetail& detail) {
   line->addWidget(new HistoryBadge(entry, 38));
   auto* texts = new QVBoxLayout;
   texts->setSpacing(2);
-  texts->addWidget(wrapped(named ? *entry.who : entry.title, {.pixels = 17, .weight = QFont::Bold}));
+  texts->addWidget(wrapped(named ? *entry.who : entry.title, {.pixels = 17, .weight = QFont::Bold}, 2));
   if (detail.whoLine) texts->addWidget(wrapped(*detail.whoLine, {.pixels = 12, .color = Shade::secondary}));
   line->addLayout(texts, 1);
   return line;

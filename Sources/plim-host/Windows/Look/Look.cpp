@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QScreen>
 #include <QStyleFactory>
 
 #include "plim-host/Windows/Look/Shade.h"
@@ -92,7 +93,20 @@ void dress(QApplication& app) {
                                        name(Shade::text)));
 }
 
+void placeInMiddle(QWidget& window, QSize usual) {
+  constexpr QSize frame(10, 34);  // what a window manager puts around it, at most
+  const QRect room = window.screen()->availableGeometry();
+  window.resize(usual.boundedTo(room.size() - frame));
+  window.move(room.center() - QRect({}, window.size() + frame).center());
+}
+
 void bringToFront(QWidget& window) {
+  if (!window.isVisible() && !window.parentWidget() && !window.testAttribute(Qt::WA_Moved)) {
+    const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
+    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    window.adjustSize();
+    window.move(room.center() - window.rect().center());
+  }
   window.show();
   window.raise();
   window.activateWindow();

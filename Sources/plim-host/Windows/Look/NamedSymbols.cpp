@@ -12,6 +12,7 @@ std::string drawingOf(const std::string& name) {
       {"checkmark", "check"},
       {"checkmark.bubble", "message-square-check"},
       {"checkmark.seal", "badge-check"},
+      {"circle.fill", "dot"},
       {"clock.arrow.circlepath", "history"},
       {"cursorarrow.click", "mouse-pointer-click"},
       {"desktopcomputer", "monitor"},

@@ -1,9 +1,9 @@
 #include "plim-host/Windows/Settings/SettingsView.h"
 
 #include <QCloseEvent>
-#include <QScreen>
 
 #include "plim-host/Windows/History/HistoryPane.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Settings/RestartBar.h"
 #include "plim-host/Windows/Settings/SettingsPage.h"
@@ -46,9 +46,7 @@ SettingsView::SettingsView(const SettingsGround& ground, const SettingsActions& 
       })) {
   setWindowTitle(QString::fromStdString(say(phrase("plim 설정"), ground.lang)));
   setMinimumSize(least);
-  const QRect room = screen()->availableGeometry();
-  resize(usual.boundedTo(room.size()));
-  move(room.center() - rect().center());
+  placeInMiddle(*this, usual);
   QHBoxLayout* all = row(this, 0, 0);
   all->addWidget(sidebar_);
   all->addWidget(upright());

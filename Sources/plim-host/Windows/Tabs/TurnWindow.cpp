@@ -2,10 +2,11 @@
 
 #include <QCloseEvent>
 #include <QPainter>
-#include <QScreen>
 #include <algorithm>
 
+#include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -113,12 +114,10 @@ TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, PlimWords::Lang lang, 
       decline_([hand, tab = tab_] { hand({.tab = tab, .kind = Kind::decline}); }),
       hands_(new TabHands(tab_, hand)) {
   const std::string site = turn.site.value_or("");
-  setWindowTitle(QString::fromStdString(say(phrase("에이전트 탭 · %@", site), lang)));
+  setWindowTitle(QString::fromStdString(say(phrase(HiddenWindows::turnTitle, site), lang)));
   setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint);
   setAttribute(Qt::WA_ShowWithoutActivating);
-  const QRect room = screen()->availableGeometry();
-  resize(turnSize.boundedTo(room.size()));
-  move(room.center() - rect().center());
+  placeInMiddle(*this, turnSize);
   hands_->setAccessibleName(windowTitle());
 
   auto* bar = new QHBoxLayout;
