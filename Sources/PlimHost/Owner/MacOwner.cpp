@@ -4,13 +4,22 @@
 
 namespace plim_host {
 
+BASE_FIELDS(OwnerQuestion) {
+  field("reason", it.reason);
+  field("password", it.password);
+  field("yes", it.yes);
+  field("no", it.no);
+}
+
 using Outcome = System::OwnerCheck::Outcome;
 using PlimWords::phrase;
 
 Outcome MacOwner::check(const std::string& reason) const {
   return check_.ask([&]() -> std::optional<std::string> {
     const auto answer = std::make_shared<Base::Answer<std::optional<std::string>>>();
-    windows_.askPassword(reason, [answer](std::optional<std::string> given) { answer->settle(std::move(given)); });
+    const OwnerQuestion question{reason, say(phrase("암호"), lang_), say(phrase("확인"), lang_),
+                                 say(phrase("취소"), lang_)};
+    windows_.askPassword(question, [answer](std::optional<std::string> given) { answer->settle(std::move(given)); });
     const auto given = answer->wait();
     if (!given) windows_.closePassword();
     return given.value_or(std::nullopt);

@@ -6,6 +6,7 @@
 
 #include "Base/Threads/Task.h"
 #include "PlimHost/Owner/OwnerWindows.h"
+#include "PlimHost/Person/OwnLanguage.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "System/Owner/OwnerCheck.h"
 
@@ -14,8 +15,7 @@ namespace plim_host {
 /// Has the owner of this machine confirm in person what only they may do. Any thread may call.
 class MacOwner {
  public:
-  MacOwner(const System::OwnerCheck& check, OwnerWindows& windows, PlimWords::Lang lang = PlimWords::Lang::ko)
-      : check_(check), windows_(windows), lang_(lang) {}
+  MacOwner(const System::OwnerCheck& check, OwnerWindows& windows) : check_(check), windows_(windows) {}
 
   /// Waits for the owner, who reads the reason. Nothing when they confirmed, else the text to show or print. A stop of
   /// the running call takes the question back.
@@ -29,7 +29,7 @@ class MacOwner {
 
   const System::OwnerCheck& check_;
   OwnerWindows& windows_;
-  const PlimWords::Lang lang_;
+  const PlimWords::Lang lang_ = ownLanguage();
   Base::Tasks asking_{"plim.owner"};
 };
 

@@ -114,8 +114,6 @@ static constexpr Row vaultDeskRows[] = {
 
     {"plim 금고를 열어요", "Open the plim vault"},
     {"금고를 열지 못했어요", "The vault could not be opened"},
-    {"본인 확인을 취소해서 채우지 않았어요", "Nothing was filled, as the check that it is you was cancelled"},
-    {"본인 확인을 하지 못했어요", "plim could not check that it is you"},
     {"본인 확인을 하지 못했어요: %@", "plim could not check that it is you: %@"},
 
     {"폰 화면과 에이전트에는 보이지 않아요", "Phones and agents don't see this"},

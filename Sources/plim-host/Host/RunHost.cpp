@@ -64,12 +64,13 @@ void traceFocus(HostWindows& windows, const Host& host, const StreamScreen& scre
 void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   auto& [host, agents, windows, port, end] = services;
   const System::OwnerCheck check;
-  MacOwner owner(check, windows.ownerWindows(), host.language);
+  MacOwner owner(check, windows.ownerWindows());
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
   MenuCommands commands(services);
   SettingsFace settings(host, windows.settingsWindow(), owner);
+  VaultFace vault(host);
   offerBrowserWindows(host, windows.browserWindows(host.language));
   VaultFace vault(host);
   Setup setup({host.policy, host.desktop, windows.guideWindows(), host.language});

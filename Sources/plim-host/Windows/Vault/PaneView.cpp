@@ -1,10 +1,10 @@
 #include "plim-host/Windows/Vault/PaneView.h"
 
-#include <QComboBox>
 #include <QDialog>
 #include <QLineEdit>
 #include <QMenu>
 
+#include "plim-host/Windows/Look/ChoiceMenu.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Questions.h"
@@ -129,7 +129,7 @@ class RowMaker {
     return control;
   }
   static QWidget* box(const VaultPane::Picker& row) {
-    auto* box = new QComboBox;
+    auto* box = new ChoiceMenu;
     describe(*box, row.label);
     for (const std::string& each : row.choices) box->addItem(toQt(each));
     const int chosen = int(row.chosen);
