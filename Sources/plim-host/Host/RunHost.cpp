@@ -70,7 +70,6 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   MenuBar menuBar(host, windows.menuWindows(), owner);
   MenuCommands commands(services);
   SettingsFace settings(host, windows.settingsWindow(), owner);
-  VaultFace vault(host);
   offerBrowserWindows(host, windows.browserWindows(host.language));
   VaultFace vault(host);
   Setup setup({host.policy, host.desktop, windows.guideWindows(), host.language});
