@@ -41,14 +41,18 @@ std::string plainAddress(const std::string& address) { return address.substr(0, 
 
 Tabs::Tabs(Chrome& chrome, const PlimCore::Policy& policy, const Base::Path& folder,
            std::function<void(const std::string&)> log)
-    : chrome_(chrome), policy_(policy), file_(folder / "browser-tabs.json"), log_(std::move(log)) {
+    : chrome_(chrome), policy_(policy), file_(folder / PlimCore::KeptTabs::file), log_(std::move(log)) {
   try {
     const std::optional<std::string> text = Base::readFile(file_);
     if (!text) return;
-    for (const auto& each : Base::fromJSON<std::vector<PlimCore::KeptTab>>(JSON::parse(*text))) {
+    auto kept = Base::fromJSON<std::vector<PlimCore::KeptTab>>(JSON::parse(*text));
+    for (PlimCore::KeptTab& each : kept) {
       lost_[each.tab] = {BrowserTabLost::Why::restarted, each.page};
+      each.used = 0;
     }
-    if (!lost_.empty()) log_("plim restarted; " + std::to_string(lost_.size()) + " tabs are gone");
+    if (lost_.empty()) return;
+    log_("plim restarted; " + std::to_string(lost_.size()) + " tabs are gone");
+    Base::writeFile(file_, Base::toJSON(kept).encoded(), 0600, Base::Flush::later);
   } catch (const std::exception& error) {
     log_("the tabs of before are not known: " + std::string(error.what()));
   }

@@ -254,6 +254,21 @@ TEST_F(HandoffDoorTest, HoldsAnAskForWhoComesBack) {
   EXPECT_EQ(request("GET", path).status, 404);
 }
 
+/// The asker left before the person answered, and asks again.
+TEST_F(HandoffDoorTest, KeepsAnAnswerForItsAsker) {
+  shelf.keychain[Address{"imap", "ann", group}.text()] = "keychain-secret";
+  const string body = R"({"from":)" + at("imap") + R"(,"to":{"vault":"new"}})";
+  Base::Task call("call", [&] { request("POST", "/handoff", body); });
+  ASSERT_TRUE(eventually([&] { return devices.last().id == 1; }));
+  call.stop();
+  call.join();
+  signIn.answer(1, true, "phone");
+  EXPECT_TRUE(eventually([&] { return handoffs.moving->running() == 0; }));
+  names.reset();
+  EXPECT_NE(request("POST", "/handoff", body).body.find(R"("source_removed":true)"), string::npos);
+  EXPECT_EQ(errorOf(request("POST", "/handoff", body)), "vault_unreadable") << "once";
+}
+
 TEST_F(HandoffDoorTest, MovesNothingThatWasTakenBack) {
   const string path = "/handoff/" + *JSON::parse(request("POST", "/handoff", held).body).textAt("ask");
   const int64_t card = devices.last().id;
