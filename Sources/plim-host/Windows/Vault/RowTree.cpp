@@ -89,19 +89,40 @@ class RowPainter : public QStyledItemDelegate {
   }
 };
 
-QTreeWidgetItem* itemOf(RowKind kind, const std::string& id, const RowTree::Look& look) {
-  auto* item = new QTreeWidgetItem;
-  item->setText(0, toQt(look.title));
-  item->setData(0, idRole, toQt(id));
-  item->setData(0, kindRole, kind);
-  item->setData(0, symbolRole, toQt(look.symbol));
-  item->setData(0, aboutRole, toQt(look.about));
-  item->setData(0, endRole, toQt(look.end));
-  std::string read = look.title;
-  for (const std::string& each : {look.about, look.end}) read += each.empty() ? "" : "\n" + each;
-  item->setData(0, Qt::AccessibleTextRole, toQt(read));
-  return item;
-}
+/// Makes its texts when they are asked for: of thousands of rows few are ever seen.
+class RowItem : public QTreeWidgetItem {
+ public:
+  RowItem(RowKind kind, std::string id, RowTree::Look look) : kind_(kind), id_(std::move(id)), look_(std::move(look)) {}
+
+  QVariant data(int, int role) const override {
+    switch (role) {
+      case Qt::DisplayRole:
+        return toQt(look_.title);
+      case Qt::AccessibleTextRole: {
+        std::string read = look_.title;
+        for (const std::string& each : {look_.about, look_.end}) read += each.empty() ? "" : "\n" + each;
+        return toQt(read);
+      }
+      case idRole:
+        return toQt(id_);
+      case kindRole:
+        return kind_;
+      case symbolRole:
+        return toQt(look_.symbol);
+      case aboutRole:
+        return toQt(look_.about);
+      case endRole:
+        return toQt(look_.end);
+      default:
+        return {};
+    }
+  }
+
+ private:
+  const RowKind kind_;
+  const std::string id_;
+  const RowTree::Look look_;
+};
 
 }  // namespace
 
@@ -120,21 +141,21 @@ RowTree::RowTree(const std::string& name) {
 }
 
 QTreeWidgetItem* RowTree::addHeader(const std::string& title) {
-  QTreeWidgetItem* item = itemOf(headerRow, "", {.title = title});
+  auto* item = new RowItem(headerRow, "", {.title = title});
   item->setFlags(Qt::ItemIsEnabled);
   addTopLevelItem(item);
   return item;
 }
 
 QTreeWidgetItem* RowTree::addFold(const std::string& id, const Look& look) {
-  QTreeWidgetItem* item = itemOf(foldRow, id, look);
+  auto* item = new RowItem(foldRow, id, look);
   item->setFlags(Qt::ItemIsEnabled);
   addTopLevelItem(item);
   return item;
 }
 
 QTreeWidgetItem* RowTree::addRow(const std::string& id, const Look& look, QTreeWidgetItem* below) {
-  QTreeWidgetItem* item = itemOf(plainRow, id, look);
+  auto* item = new RowItem(plainRow, id, look);
   item->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled);
   below ? below->addChild(item) : addTopLevelItem(item);
   return item;

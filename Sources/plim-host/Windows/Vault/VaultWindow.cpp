@@ -11,6 +11,7 @@
 
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Spinner.h"
 #include "plim-host/Windows/Look/Texts.h"
@@ -51,7 +52,7 @@ VaultWindow::VaultWindow(std::shared_ptr<const VaultBrowser> vault, std::functio
     : vault_(std::move(vault)), wanted_(std::move(wanted)) {
   setWindowTitle(toQt(HiddenWindows::vaultTitle));
   setMinimumSize(leastSize);
-  resize(windowSize);
+  placeInMiddle(*this, windowSize);
   auto* columns = new QSplitter;
   columns->setChildrenCollapsible(false);
   columns->setHandleWidth(1);
