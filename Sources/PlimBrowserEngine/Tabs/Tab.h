@@ -57,6 +57,15 @@ struct Tab {
   bool ready = true;      ///< all of its text is there
   bool loading = false;   ///< more of it is to come
 
+  /// Files of this machine that its page may show.
+  struct Local {
+    std::string origin;  ///< stands for the folder in addresses
+    std::string folder;
+  };
+  std::optional<Local> local;
+  /// An address as people and agents read it.
+  std::string shown(const std::string& address) const;
+
   struct Frame {
     std::string session;
     std::string parent;  ///< the session of the page around it

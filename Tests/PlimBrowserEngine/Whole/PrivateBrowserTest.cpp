@@ -91,6 +91,7 @@ class PrivateBrowserTest : public testing::Test {
               std::lock_guard hold(lock);
               log.push_back(line);
             },
+        .readFile = [](const std::string& path) { return Base::readFile(path).value(); },
         .quiet = [this](std::string_view) { return styles; },
         .keepPasskey =
             [this](const PlimCore::Passkey& passkey, const std::string& key) {
@@ -262,6 +263,25 @@ TEST_F(PrivateBrowserTest, TellsWhatItsHandsDo) {
                                  Pointer{.tab = "m1", .kind = Kind::rightClick, .x = 0.25, .y = 0.25},
                                  Pointer{.tab = "m1", .kind = Kind::scroll, .x = 0.25, .y = 0.25, .dx = 0, .dy = 0.5},
                                  Pointer{.tab = "m1", .kind = Kind::key, .count = 1}));
+}
+
+TEST_F(PrivateBrowserTest, ShowsAFileWithThoseOfItsFolderAlone) {
+  const Base::Path reports = folder / "my reports";
+  Base::writeFile(folder / "secret.txt", "s3cret");
+  Base::writeFile(reports / "chart.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='30' height='20'/>");
+  pages["/leak"] = "leaked";
+  Base::writeFile(reports / "a b.html", R"(<title>Report</title><img src=chart.svg onload="this.alt = 'Chart'">
+    <iframe src=/../secret.txt></iframe><iframe src=")" +
+                                            (folder / "secret.txt").string() +
+                                            R"("></iframe><p id=p>none</p><script>
+    fetch('chart.svg').then(() => p.textContent = 'read', () => p.textContent = 'kept')
+    new Image().src = ')" + server.address() +
+                                            R"(/leak'</script>)");
+  browser->open("file://" + reports.string() + "/a%20b.html", "m1");
+  EXPECT_TRUE(eventually([&] { return outline().find("kept") != std::string::npos; }));
+  EXPECT_THAT(outline(), testing::AllOf(HasSubstr("Chart"), Not(HasSubstr("s3cret"))));
+  EXPECT_EQ(browser->list()[0].page, "file://" + reports.string() + "/a%20b.html");
+  EXPECT_TRUE(server.requests().empty());
 }
 
 TEST_F(PrivateBrowserTest, HidesWhatTheListSays) {
@@ -523,8 +543,7 @@ TEST_F(PrivateBrowserTest, ClosesTheTabUsedLongestAgo) {
   EXPECT_THROW(browser->read("m2"), PlimCore::BrowserTabLost);
   EXPECT_EQ(browser->list().size(), 2U);
   EXPECT_THROW(browser->read({}), PlimCore::BrowserTabUnnamed);
-  EXPECT_THROW(browser->open("view-source:file:///etc/passwd", "m3"), PlimCore::BrowserUnavailable);
-  EXPECT_THROW(browser->open("file:///etc/passwd", "m3"), PlimCore::BrowserUnavailable);
+  EXPECT_THROW(browser->open("chrome://settings", "m3"), PlimCore::BrowserUnavailable);
 }
 
 }  // namespace
