@@ -411,6 +411,32 @@ TEST_F(PersonsTurnTest, ChoosesFromListsAndTypesDates) {
   EXPECT_THAT(outline(), testing::AllOf(HasSubstr("\"Color\" = \"Green\""), HasSubstr("\"Day\" = \"2027-01-31\"")));
 }
 
+TEST_F(PersonsTurnTest, GoesOnInAWindowUntilItCloses) {
+  const std::string button = "style='position:absolute;left:0;top:0;width:200px;height:200px'";
+  pages["/sign"] = "<button " + button + " onclick=\"opener.document.title = 'in'; window.close()\">Allow</button>";
+  show("<button " + button + " onclick=\"open('/sign', '', 'width=400,height=400')\">Sign in with</button>");
+  Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1"); });
+  begins("sign_in");
+  for (int times = 0; times < 2; times++) {
+    tap(0.05, 0.05);
+    const std::string window = *turns.take()->tab;
+    EXPECT_TRUE(window.starts_with("w"));
+    EXPECT_THROW(browser->read(window), PlimCore::BrowserBlocked);
+    EXPECT_TRUE(eventually([&] { return views.take()->tab == window; }));
+    if (times == 0) {
+      browser->hand({.tab = window, .kind = Hand::Kind::decline});  // back to the page that opened it
+    } else {
+      browser->hand({.tab = window, .kind = Hand::Kind::tap, .x = 0.1, .y = 0.1});
+    }
+    EXPECT_EQ(turns.take()->tab, "m1");
+    EXPECT_TRUE(eventually([&] { return views.take()->tab == "m1"; }));
+  }
+  browser->hand({.tab = "m1", .kind = Hand::Kind::done});
+  waiting.join();
+  EXPECT_EQ(browser->focus("m1")->window, "in");
+  EXPECT_EQ(browser->list().size(), 1U);
+}
+
 TEST_F(PersonsTurnTest, TakesOneTabAfterTheOther) {
   for (const char* tab : {"m1", "m2"}) show("<p>a</p>", tab);
   std::map<std::string, std::string> ends;
