@@ -123,11 +123,11 @@ TEST_F(SessionTest, HearsOfLocksAndHoldsUpTheSleep) {
   std::atomic<int> locks = 0;
   Session::SleepDelay delay;
   std::atomic<bool> sleeps = false;
-  session->onLock([&] { locks++; });
-  session->onSleep([&](Session::SleepDelay given) {
-    delay = std::move(given);
-    sleeps = true;
-  });
+  session->watch([&] { locks++; },
+                 [&](Session::SleepDelay given) {
+                   delay = std::move(given);
+                   sleeps = true;
+                 });
 
   login.setLocked(true);
   EXPECT_TRUE(eventually([&] { return locks == 1 && session->locked(); }));

@@ -44,11 +44,11 @@ class XSession : public Session {
     std::lock_guard hold(lock_);
     return watching().locked();
   }
-  void onLock(std::function<void()> call) override {
-    setCall([&](LoginWatch::Calls& calls) { calls.locked = std::move(call); });
-  }
-  void onSleep(std::function<void(SleepDelay)> call) override {
-    setCall([&](LoginWatch::Calls& calls) { calls.sleeps = std::move(call); });
+  void watch(std::function<void()> locked, std::function<void(SleepDelay)> sleeps) override {
+    std::lock_guard hold(lock_);
+    calls_ = {std::move(locked), std::move(sleeps)};
+    watch_ = nullptr;
+    watching();
   }
 
   void wakeDisplay() override {
@@ -83,14 +83,6 @@ class XSession : public Session {
       begun_ = now;
     }
     return *watch_;
-  }
-
-  template <class Set>
-  void setCall(Set set) {
-    std::lock_guard hold(lock_);
-    set(calls_);
-    watch_ = nullptr;
-    watching();
   }
 
   const Base::JSONFile<std::map<std::string, Base::JSON>> flags_;

@@ -25,10 +25,9 @@ class Session {
   virtual ~Session() = default;
 
   virtual bool locked() = 0;
-  /// Called on a thread of this object each time the screen is locked; must be short. The last one given counts.
-  virtual void onLock(std::function<void()> call) = 0;
-  /// The same, each time the machine is about to sleep.
-  virtual void onSleep(std::function<void(SleepDelay)> call) = 0;
+  /// Calls `locked` each time the screen is locked, and `sleeps` each time the machine is about to sleep, on a thread of
+  /// this object: they must be short. Those given last count. Waits for the system's services.
+  virtual void watch(std::function<void()> locked, std::function<void(SleepDelay)> sleeps) = 0;
   /// Turns the display on, as a touch of the mouse would.
   virtual void wakeDisplay() = 0;
 

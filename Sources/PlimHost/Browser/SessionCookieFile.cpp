@@ -9,16 +9,36 @@
 #include "PlimCore/Browser/SessionCookies.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
+#include "System/Library.h"
 
 namespace plim_host::SessionCookieFile {
 
 namespace {
 
-struct Close {
-  void operator()(sqlite3* store) const { sqlite3_close(store); }
+#define SQL_FUNCTION(name) decltype(sqlite3_##name)* const name = loaded.get<decltype(sqlite3_##name)>("sqlite3_" #name)
+
+struct SQLite {
+  const System::Library loaded{"libsqlite3.so.0"};
+  SQL_FUNCTION(open_v2);
+  SQL_FUNCTION(close);
+  SQL_FUNCTION(errmsg);
+  SQL_FUNCTION(busy_timeout);
+  SQL_FUNCTION(exec);
+  SQL_FUNCTION(changes);
 };
 
-std::string reasonOf(sqlite3* store) { return store ? sqlite3_errmsg(store) : "no memory"; }
+#undef SQL_FUNCTION
+
+const SQLite& library() {
+  static const SQLite functions;
+  return functions;
+}
+
+struct Close {
+  void operator()(sqlite3* store) const { library().close(store); }
+};
+
+std::string reasonOf(sqlite3* store) { return store ? library().errmsg(store) : "no memory"; }
 
 void log(const std::string& line) { logLine("browser: " + line); }
 
@@ -29,18 +49,18 @@ void keep(const Base::Path& profile, const PlimCore::Policy& policy) {
   std::error_code none;
   if (!std::filesystem::exists(path, none)) return;
   sqlite3* opened = nullptr;
-  const int result = sqlite3_open_v2(path.c_str(), &opened, SQLITE_OPEN_READWRITE, nullptr);
+  const int result = library().open_v2(path.c_str(), &opened, SQLITE_OPEN_READWRITE, nullptr);
   std::unique_ptr<sqlite3, Close> store(opened);
   if (result != SQLITE_OK) {
     return log("session cookies not kept: cannot open " + path + " (" + reasonOf(opened) + ")");
   }
   constexpr int patience = 2000;
-  sqlite3_busy_timeout(opened, patience);
+  library().busy_timeout(opened, patience);
   const std::string update = PlimCore::SessionCookies::keep(Base::systemWallClock().since1970(), policy);
-  if (sqlite3_exec(opened, update.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK) {
+  if (library().exec(opened, update.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK) {
     return log("session cookies not kept: " + reasonOf(opened));
   }
-  if (const int kept = sqlite3_changes(opened); kept > 0) {
+  if (const int kept = library().changes(opened); kept > 0) {
     log("kept " + std::to_string(kept) + " session cookies for the next turn");
   }
 }

@@ -1,7 +1,5 @@
 #include "System/QUIC/Handshake.h"
 
-#include <ngtcp2/ngtcp2_crypto_gnutls.h>
-
 #include <stdexcept>
 
 #include "Base/Text/Coding.h"

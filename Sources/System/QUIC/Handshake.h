@@ -1,8 +1,5 @@
 #pragma once
 
-#include <gnutls/gnutls.h>
-#include <ngtcp2/ngtcp2_crypto.h>
-
 #include <functional>
 #include <memory>
 #include <optional>
@@ -10,6 +7,7 @@
 #include <vector>
 
 #include "System/Crypto/Certificates.h"
+#include "System/QUIC/Functions.h"
 
 namespace System::QUIC {
 

@@ -150,7 +150,10 @@ class Port::Engine {
   Base::Answer<bool> allEnded_;
 };
 
-Port::Port(Settings settings) : engine_(std::make_unique<Engine>(settings)) {}
+Port::Port(Settings settings) {
+  loadFunctions();
+  engine_ = std::make_unique<Engine>(settings);
+}
 Port::~Port() = default;
 
 uint16_t Port::port() const { return engine_->port(); }

@@ -1,7 +1,6 @@
 #include "System/QUIC/Session.h"
 
 #include <fmt/format.h>
-#include <gnutls/crypto.h>
 
 #include "Base/Random.h"
 #include "System/Crypto/Digest.h"

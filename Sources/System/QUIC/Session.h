@@ -1,7 +1,5 @@
 #pragma once
 
-#include <ngtcp2/ngtcp2.h>
-
 #include <deque>
 #include <mutex>
 

@@ -22,16 +22,15 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
       observer({reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *desktop.capture, *desktop.text,
                 *desktop.clipboard, *desktop.session},
                {.own = browser.browser, .persons = &browser.persons, .filter = secrets.filter}),
-      look("plim.look", [this] {
+      look("plim.look", [this, &secrets] {
+        secrets.vault.lockWith(*desktop.session);
         // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
         desktop.accessibility->trusted();
         if (desktop.input->allowed()) return;
         fmt::print(
             "Input is not allowed yet: plim works an X11 desktop, and this session is none (Wayland is not). Log in to "
             "one, then restart plim-host.\n");
-      }) {
-  secrets.vault.lockWith(*desktop.session);
-}
+      }) {}
 
 void AgentDesktop::equip(PlimMCP::RunnerServices& tools) {
   tools.observer = &observer;

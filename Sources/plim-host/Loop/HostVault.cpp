@@ -90,8 +90,7 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
 }
 
 void HostVault::lockWith(Desktop::Session& session) const {
-  session.onLock([gate = gate] { gate->close(); });
-  session.onSleep([gate = gate](const Desktop::Session::SleepDelay&) { gate->close(); });
+  session.watch([gate = gate] { gate->close(); }, [gate = gate](const auto&) { gate->close(); });
 }
 
 PlimCore::RuleFilter::Parts HostVault::parts() const {

@@ -5,11 +5,12 @@
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/OwnerPrompt.h"
 #include "plim-host/Windows/Panel/CommentWindow.h"
+#include "plim-host/Windows/Panel/GuideWindow.h"
 #include "plim-host/Windows/Panel/MenuItem.h"
 #include "plim-host/Windows/ReviewWindows.h"
 #include "plim-host/Windows/Settings/SettingsWindows.h"
 #include "plim-host/Windows/Tabs/TabWindows.h"
-#include "plim-host/Windows/VaultWords.h"
+#include "plim-host/Windows/Vault/VaultScreens.h"
 
 namespace plim_host {
 namespace {
@@ -28,6 +29,7 @@ class QtWindows : public HostWindows {
   }
   MenuWindows& menuWindows() override { return menu_; }
   CommentWindows& commentWindows() override { return comments_; }
+  GuideWindows& guideWindows() override { return guide_; }
   ReviewAlerts& reviewAlerts() override { return review_; }
   OwnerWindows& ownerWindows() override { return owner_; }
   VaultWindows& vaultWindows() override { return vault_; }
@@ -47,11 +49,12 @@ class QtWindows : public HostWindows {
   QApplication app_{count_, arguments_};
   MenuItem menu_;
   CommentWindow comments_;
+  GuideWindow guide_;
   ReviewWindows review_;
   OwnerPrompt owner_;
-  VaultWords vault_;
   SettingsWindows settings_;
   TabWindows tabs_;
+  VaultScreens vault_;
   std::unique_ptr<FocusTrace> trace_;
 };
 

@@ -1,0 +1,216 @@
+#include "plim-host/Start/Setup.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Clipboard/Clipboard.h"
+#include "Desktop/Input/Input.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Door/RelayDoor.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/OwnLanguage.h"
+#include "PlimHost/Service/HostService.h"
+#include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Service/ServicesFile.h"
+#include "PlimHost/Windows/OwnProgram.h"
+#include "plim-host/Loop/HostDesktop.h"
+#include "plim-host/OwnWindows/HostWindows.h"
+#include "plim-host/Start/Doorbell.h"
+#include "plim-host/Start/LaunchFile.h"
+
+namespace plim_host {
+namespace {
+
+using PlimWords::phrase;
+
+size_t pairedDevices() {
+  try {
+    return PairingStore::devices().size();
+  } catch (const std::exception&) {
+    return 0;
+  }
+}
+
+std::vector<std::string> hostFlags() {
+  return ServiceCommands::flags().value_or(
+      std::vector<std::string>{"--identity", ServiceCommands::ownKey(), "--rendezvous", "--path-layer"});
+}
+
+/// Missing where the door's services are not set up.
+std::optional<SetupState::Door> doorOf(const PlimCore::Policy& policy) {
+  if (!RelayDoor::missingService(policy).empty()) return std::nullopt;
+  const RemoteDoorFile::State state = RemoteDoorFile::load().value_or(RemoteDoorFile::State());
+  return SetupState::Door{.service = policy.serviceDomain,
+                          .on = LaunchFile::nextState(PlimCore::LaunchSwitch::mcpRelay),
+                          .url = state.url,
+                          .problem = state.problem};
+}
+
+/// The person opened the application before, and its window still stands alone; then it comes to the front.
+bool isOpenAlready(Desktop::Windows& windows) {
+  for (const Desktop::Window& each : windows.windows(false)) {
+    if (each.layer != 0 || each.pid == getpid() || !isOurs(each.pid)) continue;
+    const std::string line = Base::readFile("/proc/" + std::to_string(each.pid) + "/cmdline").value_or("");
+    const std::vector<std::string_view> words = Base::split(line, '\0');
+    const bool isAlone = words.size() < 2 ? HostService::isInApp(words.empty() ? "" : words[0]) : words[1] == "open";
+    if (isAlone) return windows.raise(each.number) == Desktop::Code::ok;
+  }
+  return false;
+}
+
+}  // namespace
+
+void Setup::open() {
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (std::exchange(isOpen_, true)) return services_.windows.setupToFront();
+  }
+  task_ = Base::Task("plim.setup", [this] { run(); });
+}
+
+void Setup::run() {
+  const Base::Clock& clock = Base::monotonicClock();
+  state_ = {};
+  shown_.reset();
+  look();
+  begin();
+  Base::Monitor::Hold hold(monitor_);
+  while (isOpen_ && !Base::currentStop().stop_requested()) {
+    hold.wait(clock, clock.now() + services_.policy.setupRefresh, [&] { return !isOpen_ || !pressed_.empty(); });
+    if (!isOpen_) return;
+    if (!pressed_.empty()) {
+      const auto [step, also] = pressed_.front();
+      pressed_.pop_front();
+      hold.away([&] { press(step, also); });
+    }
+    hold.away([&] { look(); });
+  }
+}
+
+/// A machine that never had plim: the host starts now and at each login, and the code for the phone comes up.
+void Setup::begin() {
+  if (state_.service || state_.devices > 0) return;
+  // Whoever turned it off before keeps it off.
+  if (state_.door && !LaunchFile::problem() && !LaunchFile::all().contains("mcpRelay")) turnOnDoor();
+  toggleService();
+  look();
+  if (state_.service && Base::pause(Base::monotonicClock(), services_.policy.setupQRDelay)) pair();
+}
+
+void Setup::press(SetupStep step, bool also) {
+  if (step == SetupStep::service) toggleService();
+  if (step == SetupStep::phone) pair();
+  if (step == SetupStep::door) pressDoor(also);
+}
+
+void Setup::pressDoor(bool also) {
+  auto said = [&](const PlimWords::Phrase& phrase) { return say(phrase, services_.lang); };
+  const SetupState::Door& door = *state_.door;
+  if (also && door.url) {
+    services_.desktop.clipboard->setText(*door.url);
+    state_.note = said(phrase(
+        "주소를 복사했어요. Claude는 설정 > 커넥터 > 사용자 지정 커넥터 추가에, ChatGPT는 개발자 모드에서 새 앱의 서버 "
+        "URL에(인증은 OAuth) 붙여 넣고, 폰에 뜨는 카드에서 허락하면 끝이에요."));
+  } else if (door.url) {
+    const auto problem = services_.desktop.apps->openAddress(*connectorLink(*door.url), std::nullopt);
+    state_.note = problem ? *problem : said(phrase("Claude에서 추가를 누르고, 폰에 뜨는 카드에서 허락하면 끝이에요."));
+  } else if (door.on) {
+    restartService();
+  } else {
+    turnOnDoor();
+    if (state_.door->on) restartService();
+  }
+}
+
+void Setup::turnOnDoor() {
+  try {
+    LaunchFile::save(PlimCore::LaunchSwitch::mcpRelay, true);
+    state_.door->on = true;
+  } catch (const std::exception& error) {
+    state_.note = say(phrase("원격 문을 켜지 못했어요: %@", error.what()), services_.lang);
+  }
+}
+
+void Setup::restartService() {
+  try {
+    ServiceCommands::restart(true);
+    state_.note = say(phrase("plim를 다시 시작했어요. 문이 열리면 여기에 주소가 나와요."), services_.lang);
+  } catch (const std::exception& error) {
+    state_.note = say(phrase("plim를 다시 시작하지 못했어요: %@", error.what()), services_.lang);
+  }
+}
+
+void Setup::toggleService() {
+  try {
+    state_.note = state_.service ? ServiceCommands::uninstall()
+                                 : ServiceCommands::install(hostFlags(), PlimCore::PlimFolder::path());
+  } catch (const std::exception& error) {
+    state_.note = error.what();
+  }
+}
+
+void Setup::pair() {
+  try {
+    pairing_.open(hostFlags());
+  } catch (const std::exception& error) {
+    state_.note = std::string("QR: ") + error.what();
+  }
+}
+
+void Setup::look() {
+  state_.screen = services_.desktop.input->allowed();
+  state_.input = services_.desktop.accessibility->trusted();
+  state_.service = std::filesystem::exists(ServiceCommands::agentFile());
+  state_.devices = pairedDevices();
+  state_.door = doorOf(services_.policy);
+  SetupPage page = setupPage(state_, services_.lang);
+  if (shown_ == page) return;
+  auto pressed = [this](size_t step, bool also) {
+    Base::Monitor::Hold hold(monitor_);
+    pressed_.emplace_back(SetupStep(step), also);
+    hold.changed();
+  };
+  services_.windows.setup(page, pressed, [this] { close(); });
+  shown_ = std::move(page);
+}
+
+void Setup::close() {
+  {
+    Base::Monitor::Hold hold(monitor_);
+    isOpen_ = false;
+    pressed_.clear();
+    hold.changed();
+  }
+  services_.closed();
+}
+
+int openApplication(const std::vector<std::string>& arguments) {
+  if (!arguments.empty()) {
+    if (Doorbell::address(arguments.front())) return 0;
+    fail("no host runs that could open " + arguments.front());
+  }
+  const ServicesFile::Outside outside = ServicesFile::load();
+  const PlimCore::Policy& policy = outside.settings;
+  HostDesktop desktop(policy);
+  if (isOpenAlready(*desktop.windows) || Doorbell::opened()) return 0;
+  if (desktop.windows->displays().empty()) fail("there is no display to show the set-up window on");
+  try {
+    const std::unique_ptr<HostWindows> windows = HostWindows::open();
+    Setup setup({policy, desktop, windows->guideWindows(), ownLanguage(), [&] { windows->end(); }});
+    setup.open();
+    windows->run();
+    return 0;
+  } catch (const std::exception& error) {
+    fail(error.what());
+  }
+}
+
+}  // namespace plim_host
