@@ -8,7 +8,6 @@ static constexpr Row vaultDeskRows[] = {
     {"보기별", "Views"},
     {"열쇠", "Keys"},
     {"점검", "Check"},
-    {"항목", "Items"},
     {"금고를 읽지 못했어요", "The vault could not be read"},
     {"항목이 없어요", "No items"},
     {"항목을 고르세요", "Choose an item"},
@@ -30,7 +29,6 @@ static constexpr Row vaultDeskRows[] = {
     {"종류", "Kind"},
     {"계정", "Account"},
     {"비밀번호", "Password"},
-    {"보기", "Show"},
     {"쓰는 곳", "Used on"},
     {"코드 있음", "Has codes"},
     {"넣은 때", "Kept"},
@@ -105,11 +103,9 @@ static constexpr Row vaultDeskRows[] = {
     {"바꾸면 2FA 코드를 더 만들지 않아요", "After the change there are no more 2FA codes"},
 
     {"plim 금고의 %@을(를) 보여 줘요", "Show %@ from the plim vault"},
-    {"'%@' 값을 읽지 못했어요", "Couldn't read '%@'"},
     {"복사한 값은 %@초 뒤 클립보드에서 지워져요. 에이전트에게는 보이지 않아요.",
      "A copied value leaves the clipboard after %@ seconds. Agents don't see it."},
     {"인증 코드", "Code"},
-    {"복사", "Copy"},
     {"복사함", "Copied"},
 
     {"plim 금고를 열어요", "Open the plim vault"},

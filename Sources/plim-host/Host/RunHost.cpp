@@ -70,8 +70,8 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   MenuBar menuBar(host, windows.menuWindows(), owner);
   MenuCommands commands(services);
   SettingsFace settings(host, windows.settingsWindow(), owner);
-  VaultFace vault(host);
   offerBrowserWindows(host, windows.browserWindows(host.language));
+  VaultFace vault(host);
   Setup setup({host.policy, host.desktop, windows.guideWindows(), host.language});
   const Doorbell doorbell(host.launch.arguments,
                           {.again = [&] { windows.menuWindows().open(); },

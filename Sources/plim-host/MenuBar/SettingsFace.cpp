@@ -12,24 +12,22 @@
 namespace plim_host {
 namespace {
 
+using Choice = SettingsActions::Choice;
+
 SettingsActions actions(const Host& host, MacOwner& owner) {
-  const Post post = host.post;
-  auto keep = [post](const PlimProtocol::KeepValue& value) { post(MenuPicks::keep(value)); };
+  const Post& post = host.post;
+  auto ask = [&forms = host.ownScreen->words()](std::shared_ptr<const KeepForm> form) { forms.ask(std::move(form)); };
+  auto keep = [=](const PlimProtocol::KeepValue& value) { post(MenuPicks::keep(value)); };
   return {.change = [=](const PlimProtocol::ChangeOption& change) { post(MenuPicks::option(change)); },
           .history = [=](const PlimProtocol::HistoryAsk& ask) { post(MenuPicks::history(ask)); },
           .wanted = [=] { post(MenuPicks::optionsWanted()); },
-          .owner = [&owner](const SettingsActions::Choice& choice,
-                            std::function<void()> then) { owner.ask(choice, std::move(then)); },
-          .askValue =
-              [keep, screen = *host.ownScreen, lang = host.language](const SettingsActions::Choice& choice,
-                                                                     const std::set<std::string>& kept) {
-                screen.words().ask(KeepForm::ofNew(choice, kept, lang, keep));
-              },
-          .askLoginChange =
-              [keep, screen = *host.ownScreen, lang = host.language](const std::string& item,
-                                                                     const PlimProtocol::KeepLogin& login) {
-                screen.words().ask(KeepForm::ofLogin(item, login, lang, keep));
-              }};
+          .owner = [&owner](const Choice& choice, std::function<void()> then) { owner.ask(choice, std::move(then)); },
+          .askValue = [=, lang = host.language](const Choice& choice, const std::set<std::string>& kept) {
+            ask(KeepForm::ofNew(choice, kept, lang, keep));
+          },
+          .askLoginChange = [=, lang = host.language](const std::string& item, const PlimProtocol::KeepLogin& login) {
+            ask(KeepForm::ofLogin(item, login, lang, keep));
+          }};
 }
 
 }  // namespace

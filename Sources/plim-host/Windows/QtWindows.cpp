@@ -52,9 +52,9 @@ class QtWindows : public HostWindows {
   GuideWindow guide_;
   ReviewWindows review_;
   OwnerPrompt owner_;
-  VaultScreens vault_;
   SettingsWindows settings_;
   TabWindows tabs_;
+  VaultScreens vault_;
   std::unique_ptr<FocusTrace> trace_;
 };
 
