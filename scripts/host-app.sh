@@ -12,9 +12,10 @@ rm -rf "$new"
 scripts/make-app "build/$preset/bin" "$new"
 rm -rf "$app"
 mv "$new" "$app"
-echo "Installed $app"
-# The one that runs would miss its own build.
 host="$app/Contents/MacOS/plim-host"
+"$host" launcher
+echo "Installed $app; plim is in the menu of applications"
+# The one that runs would miss its own build.
 case $("$host" service) in
   "not installed"*) ;;
   *) "$host" service restart ;;

@@ -1,6 +1,7 @@
 #include <malloc.h>
 #include <signal.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -9,11 +10,15 @@
 #include "Base/Threads/Task.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Service/HostService.h"
 #include "PlimLink/KeyFingerprint.h"
+#include "System/Processes/Programs.h"
 #include "plim-host/Host/RunHost.h"
 #include "plim-host/Start/CommandLine.h"
+#include "plim-host/Start/Doorbell.h"
 #include "plim-host/Start/IDFile.h"
 #include "plim-host/Start/OneHost.h"
+#include "plim-host/Start/Setup.h"
 
 using namespace plim_host;
 
@@ -40,10 +45,19 @@ int main(int count, char** texts) {
     if (command != subCommands().end()) return command->run({arguments.begin() + 1, arguments.end()});
   }
   Base::handleFailures(logLine);
+  const char* service = std::getenv("XPC_SERVICE_NAME");
+  if (HostService::opensSetup(arguments, System::programOf(getpid()),
+                              service ? std::optional<std::string>(service) : std::nullopt)) {
+    return openApplication({});
+  }
   Launch launch = launchOf(arguments);
   launch.identity = identityOf(launch);
   std::printf("host key %s\n", PlimLink::KeyFingerprint::ofCertificate(launch.identity.certificates.at(0))->c_str());
   setSwitches(launch, arguments);
+  if (launch.on(PlimCore::LaunchSwitch::menuBar) && Doorbell::again(arguments)) {
+    std::printf("plim runs already; its panel is in front.\n");
+    return 0;
+  }
   const std::optional<Base::FileLock> folder = holdFolder();
   IDFile::startRun(PlimCore::Policy::standard());
   allowManyDescriptors();

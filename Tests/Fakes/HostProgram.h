@@ -13,19 +13,20 @@
 class HostProgram {
  public:
   explicit HostProgram(bool menuBar = false, const std::vector<std::string>& more = {}) {
-    std::vector<std::string> arguments = {"--identity", identity_, "--port", "0", "--mcp-port", "0", "--path-layer"};
-    if (!menuBar) arguments.push_back("--no-menu-bar");
-    arguments.insert(arguments.end(), more.begin(), more.end());
+    if (!menuBar) arguments_.push_back("--no-menu-bar");
+    arguments_.insert(arguments_.end(), more.begin(), more.end());
     if (!std::filesystem::exists(identity_)) Base::writeFile(identity_, newIdentity());
     const Base::Descriptor output(open(log_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
     child_.emplace(System::Launch{
-        .program = std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin/plim-host",
-        .arguments = std::move(arguments),
-        .descriptors = {{1, output.get()}, {2, output.get()}}});
+        .program = program_, .arguments = arguments_, .descriptors = {{1, output.get()}, {2, output.get()}}});
   }
 
   static Base::Path identityFile() { return Base::homeFolder() / "identity.p12"; }
   static std::string newIdentity() { return System::newIdentity("test", 1, "zell"); }
+
+  /// The same start once more.
+  System::Finished startAgain() const { return System::run(program_, arguments_); }
+  pid_t pid() const { return child_->pid(); }
 
   std::string log() const { return Base::readFile(log_).value_or(""); }
   /// What the log says behind some words; waits for it.
@@ -58,6 +59,9 @@ class HostProgram {
   }
 
  private:
+  const Base::Path program_ =
+      std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin/plim-host";
   const Base::Path identity_ = identityFile(), log_ = Base::homeFolder() / "host.log";
+  std::vector<std::string> arguments_ = {"--identity", identity_, "--port", "0", "--mcp-port", "0", "--path-layer"};
   std::optional<System::Child> child_;
 };

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "Base/Files/Files.h"
 #include "Desktop/Windows/Windows.h"
 #include "Fakes/Eventually.h"
 #include "System/Processes/Child.h"
@@ -28,6 +29,15 @@ class TestApp {
     arguments.insert(arguments.end(), more.begin(), more.end());
     arguments.push_back(address);
     return TestApp("chromium", std::move(arguments));
+  }
+
+  /// Lists a program among those of the desktop, so that it has a name that lasts.
+  static void install(const Base::Path& program) {
+    const std::string name = program.filename();
+    const Base::Path folder = Base::homeFolder() / ".local/share/applications";
+    Base::makeFolders(folder, 0700);
+    Base::writeFile(folder / (name + ".desktop"),
+                    "[Desktop Entry]\nType=Application\nName=" + name + "\nExec=" + program.string() + "\n");
   }
 
   pid_t pid() const { return child_.pid(); }

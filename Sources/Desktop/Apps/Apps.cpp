@@ -171,6 +171,12 @@ class DesktopApps : public Apps {
     return app ? std::optional(app->id) : std::nullopt;
   }
 
+  std::optional<std::string> editor() override {
+    auto all = catalogue_.all();
+    auto found = std::ranges::find(*all, Desktop::editorOf("text/plain"), &InstalledApp::file);
+    return found == all->end() ? std::nullopt : std::optional(found->id);
+  }
+
   Failure activate(pid_t pid) override {
     for (const Window& each : windowsOf(pid)) {
       if (each.layer != 0) continue;

@@ -68,6 +68,8 @@ class Apps {
   virtual Failure openAddress(std::string_view address, std::optional<std::string_view> id) = 0;
   /// The application that would open the address then; missing when there is none.
   virtual std::optional<std::string> opener(std::string_view address) = 0;
+  /// The application that the person chose for plain text; missing when there is none.
+  virtual std::optional<std::string> editor() = 0;
   virtual Failure activate(pid_t pid) = 0;
   /// As if the person closed its windows: it may still ask about unsaved work.
   virtual Failure askToQuit(pid_t pid) = 0;

@@ -128,6 +128,18 @@ Failure start(const std::string& desktopFile, const std::vector<std::string>& ad
   }
 }
 
+namespace {
+
+/// Takes the application.
+std::string fileOf(GAppInfo* info) {
+  const char* path = G_IS_DESKTOP_APP_INFO(info) ? g_desktop_app_info_get_filename(G_DESKTOP_APP_INFO(info)) : nullptr;
+  std::string file = path ? path : "";
+  g_clear_object(&info);
+  return file;
+}
+
+}  // namespace
+
 std::string openerOf(const std::string& address, std::string* why) {
   GFile* file = g_file_new_for_commandline_arg(address.c_str());
   GError* error = nullptr;
@@ -135,10 +147,9 @@ std::string openerOf(const std::string& address, std::string* why) {
   g_object_unref(file);
   if (!info && why) *why = error->message;
   g_clear_error(&error);
-  const char* path = G_IS_DESKTOP_APP_INFO(info) ? g_desktop_app_info_get_filename(G_DESKTOP_APP_INFO(info)) : nullptr;
-  std::string opener = path ? path : "";
-  g_clear_object(&info);
-  return opener;
+  return fileOf(info);
 }
+
+std::string editorOf(const std::string& kind) { return fileOf(g_app_info_get_default_for_type(kind.c_str(), FALSE)); }
 
 }  // namespace Desktop

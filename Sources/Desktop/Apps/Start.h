@@ -26,4 +26,7 @@ std::vector<std::string> commandOf(std::string_view line, const Opening& opening
 /// telling the reason.
 std::string openerOf(const std::string& address, std::string* why = nullptr);
 
+/// The desktop file of the application that the person chose for files of that kind; empty when there is none.
+std::string editorOf(const std::string& kind);
+
 }  // namespace Desktop

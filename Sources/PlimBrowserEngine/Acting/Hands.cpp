@@ -255,10 +255,15 @@ void Hands::insert(const std::string& tab, const std::string& text) {
   const std::optional<PageObject> field = reader_.focused(tab);
   if (!field) throw BrowserRefused("nothing in the page has the keyboard; click the field first");
   const std::string session = tabs_.at(tab).session;
+  const bool byKeys = reader_.run(*field, Scripts::takesKeys).boolean() == true;
   std::string piece;
   for (char each : text) {
     if (each != '\n' && each != '\t') {
-      piece += each;
+      if (!byKeys) {
+        piece += each;
+      } else if (const std::string key(1, each); PageKey::named(key, false)) {
+        press(session, key, 0);
+      }
       continue;
     }
     put(field->session, std::exchange(piece, {}));

@@ -45,6 +45,11 @@ inline constexpr std::string_view aim = R"(function(toPress) {
           up: bounds.top};
 })";
 
+/// Whether it takes a text only as keys, as fields of a date do.
+inline constexpr std::string_view takesKeys = R"(function() {
+  return ['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type);
+})";
+
 /// Makes ready for a new value. Answers with what is left to do: "type" it, nothing ("done"), or why it cannot be.
 inline constexpr std::string_view setValue = R"(function(value) {
   if (!this.isConnected) return {gone: true};

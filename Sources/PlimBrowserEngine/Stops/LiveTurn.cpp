@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "PlimBrowserEngine/Stops/OpenLists.h"
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Person/PersonInput.h"
 #include "PlimCore/Person/TypedCaptcha.h"
@@ -65,6 +66,8 @@ LiveTurn::End LiveTurn::run(const Block& block, const std::string& tab, const st
   tell(block, tab, focus(block, tab));
   services_.watch.follow();
   {
+    std::optional<OpenLists> lists;
+    if (block.kind != BlockKind::captcha) lists.emplace(tabs, tab);  // captchas distrust a page that was changed
     const Base::Task asking("plim.turn", [&] { ask(block, tab, also); });
     const Base::Task dialogs("plim.dialogs", [&] { answerDialogs(tab); });
     end.rounds = follow(block, tab, began + services_.policy.browserShowWait);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Settings/Policy.h"
 
@@ -17,6 +18,8 @@ using Plain = BrowserBlocked::End::Plain;
 namespace BlockRule = PlimCore::BlockRule;
 
 namespace {
+
+constexpr size_t longestQuote = 400;  // characters
 
 bool wentWithItsPage(const Stop& stop) {
   return stop.event.block.kind == BlockKind::captcha || stop.event.block.kind == BlockKind::upload;
@@ -89,9 +92,13 @@ void Stops::event(const Connection::Event& event) {
     }
     return;
   }
-  const auto found = blocked(event);
+  auto found = blocked(event);
   if (!found) return;
-  const auto& [tab, block] = *found;
+  auto& [tab, block] = *found;
+  // What a page says looks like nothing else where it is quoted.
+  if (block.block.kind == BlockKind::dialog) {
+    block.block.detail = Base::shortened(Base::joined(Base::words(block.block.detail), " "), longestQuote);
+  }
   if (block.block.kind == BlockKind::download && block.handle) downloads_.began(*block.handle);
   const Way way = person_.way(block.block);
   log_("tab " + tab + ": " + block.block.word() + " on " + plainAddress(block.block.url) + ": " + way.text());

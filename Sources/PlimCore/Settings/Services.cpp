@@ -48,6 +48,7 @@ BASE_FIELDS(Services) {
   field("traces", it.traces);
   field("certificates", it.certificates);
   field("stun", it.stun);
+  field("welcome", it.welcome);
   field("authorities", it.authorities);
 }
 
@@ -88,14 +89,15 @@ Policy Services::over(const Policy& settings, const std::function<void(const std
   }
   put("traces", traces, policy.tracerURL);
   put("certificates", certificates, policy.acmeDirectory);
+  put("welcome", welcome, policy.welcomePage);
   putHost("stun", stun, policy.stunHost, policy.stunPort);
   return policy;
 }
 
 Policy Services::none(const Policy& settings) {
   const std::string address = std::string("https://") + nowhere, host = std::string(nowhere) + ":1";
-  const Services services{address, host, address + "/range/", address, address, address, address, address, address,
-                          host,    {}};
+  const Services services{
+      address, host, address + "/range/", address, address, address, address, address, address, host, address, {}};
   return services.over(settings, [](const std::string&) {});
 }
 

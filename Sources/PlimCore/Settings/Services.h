@@ -13,7 +13,8 @@ struct Policy;
 /// Where outside services are, as the file services.json tells it (docs/services.md). What it does not name stays as in
 /// the settings.
 struct Services {
-  std::optional<std::string> service, relay, breaches, twoFactor, noise, updates, monitor, traces, certificates, stun;
+  std::optional<std::string> service, relay, breaches, twoFactor, noise, updates, monitor, traces, certificates, stun,
+      welcome;
   std::optional<std::string> authorities;  ///< a PEM file in place of the system's certificate authorities
 
   /// The settings with these addresses. A service whose address cannot be used is not set up, never another's; `log` is

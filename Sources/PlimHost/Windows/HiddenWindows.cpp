@@ -12,4 +12,13 @@ bool isPairing(const Desktop::Window& window) {
   return isTitled && isOurs(window.pid);
 }
 
+bool showsTab(const Desktop::Window& window) {
+  for (const PlimWords::Lang lang : {PlimWords::Lang::ko, PlimWords::Lang::en}) {
+    if (!window.title) return false;
+    if (window.title == say(PlimWords::phrase(watchTitle), lang)) return true;
+    if (window.title->starts_with(say(PlimWords::phrase(turnTitle, ""), lang))) return true;
+  }
+  return false;
+}
+
 }  // namespace plim_host::HiddenWindows

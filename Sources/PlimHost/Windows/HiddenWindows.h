@@ -16,14 +16,19 @@ constexpr std::string_view vaultTitle = "plim vault";
 /// In Korean, as its phrase. The window belongs to another process of this program.
 inline constexpr char pairTitle[] = "plim 기기 추가";
 
+/// The same. These show a tab of the agents' browser, also while the person types into it what is not for agents.
+inline constexpr char watchTitle[] = "에이전트 탭 지켜보기", turnTitle[] = "에이전트 탭 · %@";
+
 /// Whether it shows the code that lets a phone in, and belongs to this program.
 bool isPairing(const Desktop::Window& window);
+/// Whether it has a title of those that show a tab.
+bool showsTab(const Desktop::Window& window);
 
 /// Whether it is one of them, in the process with that number.
 inline bool holds(const Desktop::Window& window, pid_t own) {
   constexpr std::array titles = {pillTitle, recoveryTitle, joinTitle, vaultTitle};
   const bool isOwn = window.pid == own && window.title && std::ranges::find(titles, *window.title) != titles.end();
-  return isOwn || isPairing(window);
+  return isOwn || isPairing(window) || (window.pid == own && showsTab(window));
 }
 
 }  // namespace plim_host::HiddenWindows

@@ -160,11 +160,11 @@ int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life) {
   return push(host, {.kind = PushRequest::Kind::signIn, .card = -card.id, .life = static_cast<int64_t>(life)}, words);
 }
 
-void pushNotice(Host& host, const PlimWords::Phrase& title, const PlimWords::Phrase& body) {
-  push(host, {.kind = PushRequest::Kind::notice, .life = static_cast<int64_t>(host.policy.mcpRelayNoticeLife)},
-       [&](Lang lang) {
-         return Words{say(title, lang), host.pushes->machine + " · " + say(body, lang)};
-       });
+int64_t pushNotice(Host& host, const PlimWords::Phrase& title, const PlimWords::Phrase& body) {
+  return push(host, {.kind = PushRequest::Kind::notice, .life = static_cast<int64_t>(host.policy.mcpRelayNoticeLife)},
+              [&](Lang lang) {
+                return Words{say(title, lang), host.pushes->machine + " · " + say(body, lang)};
+              });
 }
 
 bool canWakePhones(const Host& host) { return host.pushes && !targets(host).empty(); }

@@ -30,8 +30,8 @@ struct Pushes {
 std::shared_ptr<Pushes> makePushes(const System::KeyAndCertificates& identity, const std::string& service,
                                    const std::string& machine, const System::HTTPS::Caller& web);
 
-/// Something to know, which needs no answer.
-void pushNotice(Host& host, const PlimWords::Phrase& title, const PlimWords::Phrase& body);
+/// Something to know, which needs no answer. Gives the number of phones.
+int64_t pushNotice(Host& host, const PlimWords::Phrase& title, const PlimWords::Phrase& body);
 
 /// A phone tells how it can be woken.
 void tokenTold(const DeviceMessage& message);

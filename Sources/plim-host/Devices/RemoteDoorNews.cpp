@@ -35,9 +35,10 @@ void tellOfLine(Host& host, const std::optional<PlimCore::RelayLineWatch::Tell>&
   const PlimCore::Policy& policy = host.policy;
   if (const auto* out = std::get_if<PlimCore::RelayLineWatch::Out>(&*news)) {
     logLine(fmt::format("mcp relay: out {} s; telling the phones", static_cast<int64_t>(out->seconds)));
-    return host.notify(host, phrase("원격 문이 %@분째 닫혀 있어요", static_cast<int64_t>(out->seconds / 60)),
-                       phrase("%@ 중계 서버(%@)에 닿지 못해요: %@. 다시 열리면 알려 드릴게요.", policy.serviceDomain,
-                              policy.mcpRelayHost, out->why));
+    host.notify(host, phrase("원격 문이 %@분째 닫혀 있어요", static_cast<int64_t>(out->seconds / 60)),
+                phrase("%@ 중계 서버(%@)에 닿지 못해요: %@. 다시 열리면 알려 드릴게요.", policy.serviceDomain,
+                       policy.mcpRelayHost, out->why));
+    return;
   }
   logLine("mcp relay: back in; telling the phones");
   host.notify(host, phrase("원격 문이 다시 열렸어요"),

@@ -28,6 +28,9 @@ class StreamScreen final : public DeviceScreen {
   /// The agents may have a display of their own.
   void offerAgentScreen() { agentScreen_.begin(); }
 
+  /// Any thread.
+  std::optional<DeviceHands::LastPress> lastPress() const { return hands_.lastPress(); }
+
   void greet(Host& host, Client& client) override;
   void take(const DeviceMessage& message) override;
   void watched(Host& host, bool anybody) override;

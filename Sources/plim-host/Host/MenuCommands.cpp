@@ -2,8 +2,10 @@
 
 #include <filesystem>
 
+#include "Base/Text/Coding.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Session/Session.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimLink/KeyFingerprint.h"
@@ -12,13 +14,15 @@
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
+#include "plim-host/OwnWindows/GuideWindows.h"
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/OwnWindows/MenuWindows.h"
 #include "plim-host/Start/CommandLine.h"
-#include "plim-host/Start/PairCommand.h"
 
 namespace plim_host {
 namespace {
+
+using PlimWords::phrase;
 
 /// By what the rendezvous service knows this machine; missing when nobody outside reaches it.
 std::optional<std::string> hostOf(const Launch& launch) {
@@ -27,23 +31,31 @@ std::optional<std::string> hostOf(const Launch& launch) {
   return PlimLink::KeyFingerprint::ofCertificate(launch.identity.certificates.at(0));
 }
 
-void pair(const Launch& launch, uint16_t port) {
+void pair(PairingWindow& window, const Launch& launch, uint16_t port) {
   // The first counts, and a host that took any port has another than it was started with.
   Arguments flags = {"--port", std::to_string(port)};
   flags.insert(flags.end(), launch.arguments.begin(), launch.arguments.end());
   try {
-    startPairing(flags);
+    window.open(flags);
   } catch (const std::exception& error) {
     logLine(std::string("pair window: ") + error.what());
   }
 }
 
+void browse(Desktop::Apps& apps, const std::string& address) {
+  if (const auto failure = apps.openAddress(address, std::nullopt)) logLine(address + " not opened: " + *failure);
+}
+
 void openLog(Host& host) {
   host.work.start([&apps = *host.desktop.apps] {
-    if (const auto failure = apps.openAddress("file://" + ServiceCommands::log().string(), std::nullopt)) {
-      logLine("log: " + *failure);
-    }
+    browse(apps, "file://" + Base::percentEncoded(ServiceCommands::log().string(), "/"));
   });
+}
+
+TrialPage trialPage(PlimWords::Lang lang) {
+  return {.title = say(phrase("폰으로\n여기를 눌러 보세요"), lang),
+          .said = say(phrase("폰 화면을 한 손가락으로 쓸면 커서가 움직이고, 톡 누르면 클릭돼요."), lang),
+          .target = say(phrase("여기"), lang)};
 }
 
 }  // namespace
@@ -65,14 +77,30 @@ MenuCommands::MenuCommands(const Services& services)
              .wall = services.agents.ground().wall,
              .log = logLine,
              .lang = services.host.language,
-             .machine = services.host.desktop.session->computerName()}) {
+             .machine = services.host.desktop.session->computerName()}),
+      welcome_({.policy = services.host.policy,
+                .core = services.host.core,
+                .clock = services.agents.ground().clock,
+                .editor = [&apps = *services.host.desktop.apps] { return apps.editor(); },
+                .browse = [&apps = *services.host.desktop.apps](const std::string& address) { browse(apps, address); },
+                .door =
+                    [] {
+                      const std::optional<RemoteDoorFile::State> door = RemoteDoorFile::load();
+                      return door ? door->url : std::nullopt;
+                    },
+                .log = logLine,
+                .lang = services.host.language}) {
   auto& commands = services.host.ownScreen->commands;
-  commands[MenuCommand::pair] = [port = services.port](Host& host) { pair(host.launch, port); };
+  commands[MenuCommand::pair] = [this, port = services.port](Host& host) { pair(pairing_, host.launch, port); };
   commands[MenuCommand::comment] = [this](Host&) { comments_.start(); };
   commands[MenuCommand::pairApp] = [this](Host& host) {
     host.work.start([this, its = hostOf(host.launch)] { apps_.start(its); });
   };
   if (std::filesystem::exists(ServiceCommands::log())) commands[MenuCommand::log] = openLog;
+  services.host.ownScreen->welcome = [this, &windows = services.windows.guideWindows(),
+                                      page = trialPage(services.host.language)] {
+    windows.trial(page, [this] { welcome_.begin(); });
+  };
   commands[MenuCommand::quit] = [end = services.end](Host& host) { stop(end).handle(host); };
 }
 

@@ -4,6 +4,8 @@
 
 #include "PlimHost/Review/ReviewPair.h"
 #include "plim-host/MenuBar/CommentPin.h"
+#include "plim-host/MenuBar/WelcomeShow.h"
+#include "plim-host/Start/PairCommand.h"
 
 namespace plim_host {
 
@@ -24,9 +26,14 @@ class MenuCommands {
   /// Before the loop runs. References outlive this.
   explicit MenuCommands(const Services& services);
 
+  /// Somebody opened an address of plim's own kind.
+  void open(const std::string& address) { welcome_.opened(address); }
+
  private:
   CommentPin comments_;
   ReviewPair apps_;
+  PairingWindow pairing_;
+  WelcomeShow welcome_;
 };
 
 }  // namespace plim_host

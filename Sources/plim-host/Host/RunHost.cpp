@@ -1,11 +1,14 @@
 #include "plim-host/Host/RunHost.h"
 
+#include <filesystem>
+
 #include "Desktop/Picture.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Door/MCPListener.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Owner/MacOwner.h"
+#include "PlimHost/Service/Launcher.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Devices/BrowserViews.h"
@@ -26,6 +29,8 @@
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/CommandLine.h"
+#include "plim-host/Start/Doorbell.h"
+#include "plim-host/Start/Setup.h"
 #include "plim-host/Start/StartWatch.h"
 #include "plim-host/Updates/Updates.h"
 
@@ -45,6 +50,15 @@ std::unique_ptr<HostWindows> windowsOf(const Host& host) {
   }
 }
 
+/// The log tells where the keyboard goes.
+void traceFocus(HostWindows& windows, const Host& host, const StreamScreen& screen) {
+  auto lastPress = [&screen]() -> std::optional<FocusServices::Press> {
+    const std::optional<DeviceHands::LastPress> last = screen.lastPress();
+    return last ? std::optional(FocusServices::Press{last->at.x, last->at.y, last->ago}) : std::nullopt;
+  };
+  windows.traceFocus({*host.desktop.apps, lastPress, logLine});
+}
+
 /// Windows belong on the main thread, so the loop has one of its own.
 void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   auto& [host, agents, windows, port, end] = services;
@@ -53,9 +67,17 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
-  const MenuCommands commands(services);
+  MenuCommands commands(services);
   SettingsFace settings(host, windows.settingsWindow(), owner);
   offerBrowserWindows(host, windows.browserWindows(host.language));
+  Setup setup({host.policy, host.desktop, windows.guideWindows(), host.language});
+  const Doorbell doorbell(host.launch.arguments,
+                          {.again = [&] { windows.menuWindows().open(); },
+                           .opened = [&] { setup.open(); },
+                           .address = [&](const std::string& address) { commands.open(address); }});
+  std::error_code ignored;
+  if (std::filesystem::remove(ServiceCommands::reopenMark(), ignored)) setup.open();
+  host.work.start(Launcher::install);
   Base::Task running("plim.loop", [&] {
     loop.run(host);
     host.work.end();
@@ -114,6 +136,7 @@ void runHost(const Launch& launch) {
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
   if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {
+    traceFocus(*windows, host, screen);
     runWithWindows(loop, {host, agents, *windows, devices.port(), [&] { loop.end(); }});
   } else {
     loop.run(host);

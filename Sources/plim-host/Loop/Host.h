@@ -113,6 +113,7 @@ struct LastAgent {
 struct OwnScreen {
   std::function<VaultWindows&()> words;
   std::function<std::optional<std::string>(const std::string& reason)> confirm;  ///< gives why not
+  std::function<void()> welcome = {};  ///< has the person try their phone as a trackpad
   /// What the rows of the panel do, on the loop. A row without an entry is not shown.
   std::map<MenuCommand, std::function<void(Host&)>> commands = {};
 };
@@ -174,9 +175,9 @@ struct Host {
   PlimCore::SecretFilter* filter = nullptr;  ///< it and the input put in the password that unlocks the screen
   PlimCore::InputSink* input = nullptr;
   std::shared_ptr<Pushes> pushes = {};  ///< missing when no phone can be woken
-  /// Shows a title and a text on phones that are away.
-  std::function<void(Host&, const PlimWords::Phrase&, const PlimWords::Phrase&)> notify =
-      [](Host&, const PlimWords::Phrase&, const PlimWords::Phrase&) {};
+  /// Shows a title and a text on phones that are away; gives their number.
+  std::function<int64_t(Host&, const PlimWords::Phrase&, const PlimWords::Phrase&)> notify =
+      [](Host&, const PlimWords::Phrase&, const PlimWords::Phrase&) { return 0; };
 
   PlimCore::RemoteDoorWatch remoteDoor = {};
   std::optional<PlimProtocol::RemoteDoor> remoteDoorTold = {};

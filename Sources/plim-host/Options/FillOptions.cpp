@@ -1,3 +1,4 @@
+#include <fmt/format.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -33,7 +34,7 @@ HostOption standing(const RowPlace& place, const PlimWords::Phrase& state, Lang 
 }
 
 constexpr const char *macID = "macAutoFill", *idsID = "macAutoFill.ids", *byPhoneID = "macAutoFill.byPhone";
-constexpr const char *turnsOn = "turnOn", *restarts = "restart", *on = "on";
+constexpr const char *turnsOn = "turnOn", *restarts = "restart", *phone = "phone", *on = "on";
 
 RowPlace macPlace(const char* id, const char* title) {
   return {id, PlimProtocol::OptionPages::vault, title, "Mac 자동 채우기"};
@@ -60,7 +61,15 @@ HostOption macHead(const Host& host, Lang lang) {
     return offRow(host, place, {restarts, "켜기", "plim가 몇 초 꺼졌다 켜지면 끝나요. 연결된 기기는 다시 붙어요"},
                   lang);
   }
-  if (CredentialIDs::enabled()) return standing(place, phrase("켜짐"), lang);
+  if (CredentialIDs::enabled()) {
+    HostOption row = standing(place, phrase("켜짐"), lang);
+    const std::string& where = host.vault.store->current().id;
+    if (where == "plim" || where == "icloud") {
+      row.action =
+          RowChoice{phone, "iPhone에도 켜기", "iPhone에 알림이 가요. plim 설정 맨 위의 켜기를 누르면 끝나요"}.in(lang);
+    }
+    return row;
+  }
   return offRow(host, place,
                 {turnsOn, "켜기",
                  "다음 창에서 허용을 누르면 끝나요. 암호 칸에서 plim를 골라 채우고, 채울 때마다 Touch ID로 확인해요"},
@@ -84,6 +93,18 @@ std::vector<HostOption> macRows(const Host& host, Lang lang) {
                      "패스키는 Mac의 Touch ID로만 승인해요"))};
 }
 
+[[noreturn]] void askPhones(Host& host, const std::string& who) {
+  const int64_t phones = host.notify(host, phrase("iPhone에서도 plim 비밀번호 쓰기"),
+                                     phrase("plim를 열고 설정 맨 위의 켜기를 눌러 주세요"));
+  if (phones == 0) {
+    throw OptionRefused([](Lang lang) {
+      return say(phrase("알림을 받을 iPhone이 없어요. iPhone에서 plim를 한 번 열면 생겨요"), lang);
+    });
+  }
+  logLine(fmt::format("autofill: asked {} iPhone(s) to turn it on, by {}", phones, who));
+  throw OptionDone(phrase("iPhone %@대에 알림을 보냈어요", phones));
+}
+
 void pickMac(Host& host, const PlimProtocol::ChangeOption& change, const std::string& who) {
   if (change.id == byPhoneID) {
     VaultFile::write("passkeyByPhone", change.value);
@@ -99,6 +120,7 @@ void pickMac(Host& host, const PlimProtocol::ChangeOption& change, const std::st
     CredentialIDs::turnOn();
     return refreshFillIDs(host);
   }
+  if (change.value == phone) askPhones(host, who);
   logLine("autofill: restart by " + who + ", to load AutoFill's line");
   host.work.start([] {
     try {

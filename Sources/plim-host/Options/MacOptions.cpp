@@ -58,7 +58,9 @@ void restart(Host& host, const PlimProtocol::ChangeOption&, const std::string& w
 }  // namespace
 
 HostOptionEntries macOptions() {
-  return {{.id = "service", .rows = serviceRows}, {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
+  return {{.id = "service", .rows = serviceRows},
+          switchEntry({"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar),
+          {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
 }
 
 }  // namespace plim_host

@@ -8,10 +8,11 @@ namespace plim_host {
 const HostOptionEntries& optionBook() {
   static const HostOptionEntries book = [] {
     HostOptionEntries book;
-    for (auto list : {screenOptions,      agentOptions,   shellOptions,     remoteDoorOptions,  signInOptions,
-                      secretOptions,      historyOptions, vaultItemOptions, sharedVaultOptions, vaultOptions,
-                      vaultHealthOptions, fillOptions,    browserOptions,   fileOptions,        pairOptions,
-                      connectionOptions,  macOptions,     updateOptions,    trailOptions,       advancedOptions}) {
+    for (auto list :
+         {screenOptions,      welcomeOptions, agentOptions,   shellOptions,     remoteDoorOptions,  signInOptions,
+          pillOptions,        secretOptions,  historyOptions, vaultItemOptions, sharedVaultOptions, vaultOptions,
+          vaultHealthOptions, fillOptions,    browserOptions, fileOptions,      pairOptions,        connectionOptions,
+          macOptions,         updateOptions,  trailOptions,   advancedOptions}) {
       std::ranges::move(list(), std::back_inserter(book));
     }
     return book;

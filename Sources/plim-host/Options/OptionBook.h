@@ -9,10 +9,12 @@ namespace plim_host {
 const HostOptionEntries& optionBook();
 
 HostOptionEntries screenOptions();
+HostOptionEntries welcomeOptions();
 HostOptionEntries agentOptions();
 HostOptionEntries shellOptions();
 HostOptionEntries remoteDoorOptions();
 HostOptionEntries signInOptions();
+HostOptionEntries pillOptions();
 HostOptionEntries secretOptions();
 HostOptionEntries historyOptions();
 HostOptionEntries vaultItemOptions();

@@ -16,6 +16,7 @@ namespace plim_host {
 
 class BrowserWindows;
 class CommentWindows;
+class GuideWindows;
 class MenuWindows;
 class OwnerWindows;
 class ReviewAlerts;
@@ -50,6 +51,7 @@ class HostWindows {
 
   virtual MenuWindows& menuWindows() = 0;
   virtual CommentWindows& commentWindows() = 0;
+  virtual GuideWindows& guideWindows() = 0;
   virtual ReviewAlerts& reviewAlerts() = 0;
   virtual OwnerWindows& ownerWindows() = 0;
   virtual VaultWindows& vaultWindows() = 0;

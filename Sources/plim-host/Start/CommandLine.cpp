@@ -16,6 +16,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reach/RelayUsage.h"
 #include "PlimHost/Service/HostKey.h"
+#include "PlimHost/Service/Launcher.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Vault/VaultImport.h"
@@ -24,6 +25,7 @@
 #include "System/LoginAgent/LoginAgent.h"
 #include "plim-host/OwnWindows/OwnerProgram.h"
 #include "plim-host/Start/PairCommand.h"
+#include "plim-host/Start/Setup.h"
 
 namespace plim_host {
 namespace {
@@ -75,6 +77,8 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"identity", HostKey::command},
       SubCommand{"keeper", System::LoginAgent::keep},
       SubCommand{OwnerProgram::word, OwnerProgram::command},
+      SubCommand{"launcher", Launcher::command},
+      SubCommand{"open", openApplication},
       SubCommand{"pair", pairDevice},
       SubCommand{"relay", RelayUsage::command},
       SubCommand{"service", ServiceCommands::command},

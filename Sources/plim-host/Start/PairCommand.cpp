@@ -1,6 +1,7 @@
 #include "plim-host/Start/PairCommand.h"
 
 #include <fmt/format.h>
+#include <signal.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -19,7 +20,6 @@
 #include "PlimWords/Phrase.h"
 #include "System/Library.h"
 #include "System/Net/LocalAddresses.h"
-#include "System/Processes/Child.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {
@@ -104,10 +104,12 @@ int pairDevice(const std::vector<std::string>& arguments) {
   return 0;
 }
 
-void startPairing(const std::vector<std::string>& hostFlags) {
+void PairingWindow::open(const std::vector<std::string>& hostFlags) {
+  if (shown_) shown_->signal(SIGTERM);
   System::Launch launch{.program = "/proc/self/exe", .arguments = {"pair"}, .descriptors = {{1, 1}, {2, 2}}};
   launch.arguments.insert(launch.arguments.end(), hostFlags.begin(), hostFlags.end());
-  System::Child(launch).letGo();
+  shown_ = std::make_unique<System::Child>(launch);
+  shown_->letGo();
 }
 
 }  // namespace plim_host

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "System/Processes/Child.h"
 #include "System/QRCode.h"
 
 namespace plim_host {
@@ -12,8 +14,16 @@ namespace plim_host {
 /// "pair": shows a code in a window until a phone has read it, it has run out, or the window is closed. The running
 /// host finds the offer in its file. Gives the exit status.
 int pairDevice(const std::vector<std::string>& arguments);
-/// Starts it beside this program, for the host that has these flags, and returns. Throws System::ProcessError.
-void startPairing(const std::vector<std::string>& hostFlags);
+
+/// The same window, opened by this program in a process of its own. It may outlive this.
+class PairingWindow {
+ public:
+  /// For the host that has these flags. One that is still open gives way. Throws System::ProcessError.
+  void open(const std::vector<std::string>& hostFlags);
+
+ private:
+  std::unique_ptr<System::Child> shown_;
+};
 
 /// What the window shows, and whom it asks.
 struct PairingShown {

@@ -114,7 +114,7 @@ class PairWindow : public QWidget {
   CodeCard* const code_;
   Countdown* const bar_ = new Countdown;
   QLabel* const state_ = wrapped("", {.color = Shade::secondary});
-  QLabel* const time_ = wrapped("", {.color = Shade::secondary});
+  QLabel* const time_ = label("", {.color = Shade::secondary});
   QTimer clock_, look_;
 };
 

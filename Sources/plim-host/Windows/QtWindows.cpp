@@ -5,6 +5,7 @@
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/OwnerPrompt.h"
 #include "plim-host/Windows/Panel/CommentWindow.h"
+#include "plim-host/Windows/Panel/GuideWindow.h"
 #include "plim-host/Windows/Panel/MenuItem.h"
 #include "plim-host/Windows/ReviewWindows.h"
 #include "plim-host/Windows/Settings/SettingsWindows.h"
@@ -28,6 +29,7 @@ class QtWindows : public HostWindows {
   }
   MenuWindows& menuWindows() override { return menu_; }
   CommentWindows& commentWindows() override { return comments_; }
+  GuideWindows& guideWindows() override { return guide_; }
   ReviewAlerts& reviewAlerts() override { return review_; }
   OwnerWindows& ownerWindows() override { return owner_; }
   VaultWindows& vaultWindows() override { return vault_; }
@@ -47,6 +49,7 @@ class QtWindows : public HostWindows {
   QApplication app_{count_, arguments_};
   MenuItem menu_;
   CommentWindow comments_;
+  GuideWindow guide_;
   ReviewWindows review_;
   OwnerPrompt owner_;
   VaultWords vault_;

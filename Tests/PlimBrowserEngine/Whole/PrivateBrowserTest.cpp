@@ -375,6 +375,22 @@ TEST_F(PersonsTurnTest, SignsInAndSaysDone) {
   EXPECT_THAT(browser->focus("m1")->notes, ElementsAre(HasSubstr("moments ago"))) << "and is not asked twice";
 }
 
+TEST_F(PersonsTurnTest, ChoosesFromListsAndTypesDates) {
+  show(
+      R"(<body style="margin:0"><select aria-label=Color style="position:absolute;left:0;top:0;width:640px;height:80px">
+    <option>Red<option style="height:200px">Green</select>
+    <input type=date aria-label=Day style="position:absolute;left:0;top:600px;width:640px;height:80px">)");
+  Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::action}, "m1"); });
+  begins("action");
+  tap(0.25, 0.05);
+  tap(0.25, 0.25);
+  tap(0.01, 0.8);
+  browser->hand({.tab = "m1", .kind = Hand::Kind::text, .text = "01312027"});
+  browser->hand({.tab = "m1", .kind = Hand::Kind::done});
+  waiting.join();
+  EXPECT_THAT(outline(), testing::AllOf(HasSubstr("\"Color\" = \"Green\""), HasSubstr("\"Day\" = \"2027-01-31\"")));
+}
+
 TEST_F(PersonsTurnTest, TakesOneTabAfterTheOther) {
   for (const char* tab : {"m1", "m2"}) show("<p>a</p>", tab);
   std::map<std::string, std::string> ends;

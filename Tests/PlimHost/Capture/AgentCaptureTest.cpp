@@ -80,8 +80,9 @@ TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {
 
 TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {
   PlainWindow vault({200, 200, 300, 200}, std::string(HiddenWindows::vaultTitle));
+  PlainWindow turn({200, 500, 300, 200}, "에이전트 탭 · a.example");
   PlainWindow other({700, 200, 300, 200}, "other");
-  for (PlainWindow* each : {&vault, &other}) {
+  for (PlainWindow* each : {&vault, &turn, &other}) {
     uint32_t white = 0xffffff;
     xcb_change_window_attributes(each->x(), each->number(), XCB_CW_BACK_PIXEL, &white);
     xcb_clear_area(each->x(), 0, each->number(), 0, 0, 0, 0);
@@ -92,7 +93,9 @@ TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {
     screen = shots.still({ShotSource::Front{}}, std::nullopt, 4000).picture;
     return brightness(screen, windows->window(other.number())->frame.center()) > 200;
   }));
-  EXPECT_LT(brightness(screen, windows->window(vault.number())->frame.center()), 200);
+  for (PlainWindow* each : {&vault, &turn}) {
+    EXPECT_LT(brightness(screen, windows->window(each->number())->frame.center()), 200);
+  }
   std::string number = std::to_string(vault.number());
   EXPECT_EQ(failure([&] { shots.still({ShotSource::Window{vault.number()}}, std::nullopt, 100); }),
             "no window " + number + "; list_apps with app shows the current ids");

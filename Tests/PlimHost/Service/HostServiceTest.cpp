@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "Desktop/Apps/Start.h"
+#include "PlimHost/Service/Launcher.h"
 #include "System/LoginAgent/PropertyList.h"
 
 using namespace plim_host;
@@ -23,6 +25,19 @@ TEST(HostServiceTest, KeepsArgumentsThatHoldInAnyFolder) {
   EXPECT_EQ(HostService::arguments({"--identity", "../b.p12"}, "/a/c"), (Words{"--identity", "/a/b.p12"}));
   EXPECT_EQ(HostService::arguments({"--identity", "/b.p12"}, "/a"), (Words{"--identity", "/b.p12"}));
   EXPECT_EQ(HostService::arguments({"--identity"}, "/a"), (Words{"--identity"}));
+}
+
+TEST(LauncherTest, StartsTheProgramWhateverItsPath) {
+  for (const std::string path : {"/home/ann/plim.app/plim-host", R"(/home/a b/"50%" $x \y.app/plim-host)"}) {
+    const std::string entry = Launcher::entry(path);
+    const std::string word = "\nExec=";
+    const size_t begin = entry.find(word) + word.size();
+    // The value of a key has backslashes of its own.
+    std::string line;
+    for (size_t at = begin; entry[at] != '\n'; at++) line += entry[entry[at] == '\\' ? ++at : at];
+    EXPECT_EQ(Desktop::commandOf(line, {.addresses = {"plim://show"}}),
+              (std::vector<std::string>{path, "open", "plim://show"}));
+  }
 }
 
 TEST(HostServiceTest, DescribesAnAgentThatIsNotStale) {

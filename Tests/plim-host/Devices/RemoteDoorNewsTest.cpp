@@ -15,6 +15,7 @@ struct RemoteDoorNewsTest : FakeHost {
     session.policy.mcpRelayTellAfter = 0.05;
     host.notify = [this](Host&, const auto& title, const auto& body) {
       notices.push_back(say(title, PlimWords::Lang::en) + " / " + say(body, PlimWords::Lang::en));
+      return 1;
     };
   }
   void hear(const std::optional<std::string>& why) { relayLine(why).handle(host); }

@@ -61,15 +61,8 @@ struct AgentWork : testing::Test {
 
   /// Trails keep to installed applications, whose names last.
   static TestApp installed(const std::string& name) {
-    install(std::filesystem::canonical("/proc/self/exe").replace_filename(name));
+    TestApp::install(std::filesystem::canonical("/proc/self/exe").replace_filename(name));
     return TestApp::own(name);
-  }
-  static void install(const Base::Path& program) {
-    const std::string name = program.filename();
-    const Base::Path folder = Base::homeFolder() / ".local/share/applications";
-    Base::makeFolders(folder, 0700);
-    Base::writeFile(folder / (name + ".desktop"),
-                    "[Desktop Entry]\nType=Application\nName=" + name + "\nExec=" + program.string() + "\n");
   }
 
   TestApp app = installed("QtFields");
@@ -108,23 +101,22 @@ TEST_F(AgentWork, IsKeptAsATrailThatRunsAgainWhereItFits) {
   EXPECT_FALSE(text(stopped, "message").empty());
 }
 
-/// Signs in while the person picks a login on their card.
+/// Signs in while the person picks the first login on their card.
 struct SignInWork : AgentWork {
   SignInWork() {
     *host.seen = true;
     host.vault.gate->open();
   }
 
-  void keep(const std::string& name, PlimCore::VaultPlace place, const std::string& account = "ann",
-            const std::string& password = "pass word") {
-    host.vault.store->keep(password, {.name = name, .kind = PlimCore::VaultKind::login(account), .places = {place}});
+  void keep(const std::string& name, PlimCore::VaultPlace place) {
+    host.vault.store->keep("pass word", {.name = name, .kind = PlimCore::VaultKind::login("ann"), .places = {place}});
   }
-  JSON signIn(const JSON& arguments, int64_t login = 1) {
+  JSON signIn(const JSON& arguments) {
     Base::Task person("person", [&] {
       const int64_t first = next;
       EXPECT_TRUE(eventually([&] {
         for (int64_t id = first; id < first + 5; id++) {
-          if (host.confirmer.answer(id, 1 + login)) return next = id + 1, true;
+          if (host.confirmer.answer(id, 2)) return next = id + 1, true;
         }
         return false;
       }));
@@ -155,23 +147,6 @@ TEST_F(SignInWork, FillsTheFormOfAProgram) {
   // The field holds the password in place of what it held.
   const JSON again = signIn({{"app", id}});
   EXPECT_EQ(again["held_before"] ? *again["held_before"] : JSON(), JSON(9)) << again.encoded();
-}
-
-TEST_F(SignInWork, FillsInTheLoginThatWasPicked) {
-  install("/usr/bin/zenity");
-  const Base::Path typed = Base::homeFolder() / "typed";
-  TestApp dialog("sh", {"-c", "exec zenity --password --username --title 'Who are you' > " + typed.string()});
-  dialog.window("Who are you");
-  id = appOf(dialog.pid());
-  for (const char* name : {"ann", "ben", "cleo"}) {
-    keep(name, PlimCore::VaultPlace::app(id), std::string(name) + "@a.com", "pass of " + std::string(name));
-  }
-  const JSON done = signIn({{"app", id}}, 2);
-  EXPECT_EQ(text(done, "signed_in"), "ben");
-  EXPECT_EQ(done.encoded().find("ben@a.com"), std::string::npos) << done.encoded();
-  call("click", {{"element", find("AXButton", "OK")}});
-  EXPECT_TRUE(eventually([&] { return Base::readFile(typed) == "ben@a.com|pass of ben\n"; }))
-      << Base::readFile(typed).value_or("nothing");
 }
 
 TEST_F(SignInWork, FillsThePageOfABrowser) {

@@ -3,14 +3,12 @@
 #include "Base/Random.h"
 #include "Base/Text/ASCII.h"
 #include "Fakes/HostProgram.h"
-#include "PlimCore/Files/PlimFolder.h"
-#include "PlimHost/Keys/AgentKeyFile.h"
+#include "Fakes/RemoteAgent.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimHost/VaultInput/VaultInputSetup.h"
 #include "PlimMCP/VaultInputService/VaultInputGrantPlan.h"
 #include "PlimVault/Keychain/KeychainStore.h"
 #include "System/Keychain/Keychain.h"
-#include "System/Net/Listener.h"
 
 namespace {
 
@@ -30,38 +28,24 @@ struct VaultInputHostTest : testing::Test {
     std::filesystem::remove(keychain);
   }
 
-  /// A key that may ask for these.
-  std::string keyFor(const std::vector<std::string>& names) {
-    plim_host::AgentKeyFile file(PlimCore::PlimFolder::path(), [](const auto&) {});
-    const auto made = PlimMCP::KeyBook(Base::systemWallClock(), file).issue("Ann", {{}, names, false}).value();
+  /// Lets the agent ask for these.
+  void grant(const std::vector<std::string>& names) {
     const std::string storeID = plim_host::VaultInputSetup::file().read()->keychain.storeID;
-    file.change([&](auto& keys) {
+    plim_host::AgentKeyFile(PlimCore::PlimFolder::path(), [](const auto&) {}).change([&](auto& keys) {
       for (const std::string& name : names) {
         const auto grant = PlimMCP::VaultInputGrantPlan::grant(storeID, name, {}, "all");
-        keys = PlimMCP::VaultInputGrantPlan::adding(grant, made.record.id, keys).keys;
+        keys = PlimMCP::VaultInputGrantPlan::adding(grant, agent->made.record.id, keys).keys;
       }
     });
-    return made.value;
   }
   void start() {
-    host.emplace(false, std::vector<std::string>{"--mcp-remote-port", port});
+    host.emplace(false, agent->door());
     host->logged("REMOTE door");
-  }
-  JSON call(const std::string& method, const JSON& params) {
-    const JSON request = {{"jsonrpc", "2.0"}, {"id", 1}, {"method", method}, {"params", params}};
-    const System::HTTPS::Response response =
-        System::HTTPS::Client().send({.method = "POST",
-                                      .url = "http://127.0.0.1:" + port + "/mcp",
-                                      .headers = {{"Authorization", "Bearer " + key}},
-                                      .body = request.encoded()});
-    return JSON::parse(response.body);
   }
   JSON ask(JSON::Object arguments) {
     arguments["v"] = 1;
     if (context) arguments["expected"] = *context;
-    const JSON answer = call("tools/call", {{"name", "vault_input"}, {"arguments", arguments}});
-    const JSON* result = answer["result"];
-    return result ? *(*result)["structuredContent"] : answer;
+    return agent->call("vault_input", arguments);
   }
   JSON request(const std::string& id, const std::string& name) {
     const JSON item = {{"name", name},
@@ -83,10 +67,9 @@ struct VaultInputHostTest : testing::Test {
   JSON status(const std::string& id) { return ask({{"op", "status"}, {"request_id", id}}); }
 
   const Base::Path keychain = Base::homeFolder() / "input.keychain";
-  const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
   Phone phone;
+  std::optional<RemoteAgent> agent;
   std::optional<HostProgram> host;
-  std::string key;
   std::optional<JSON> context;
 };
 
@@ -95,9 +78,10 @@ TEST_F(VaultInputHostTest, KeepsAValueExactlyWhenItSaysSo) {
   constexpr int rounds = 15;
   std::vector<std::string> names;
   for (int round = 0; round < rounds; round++) names.push_back("token" + std::to_string(round));
-  key = keyFor(names);
+  agent.emplace(PlimMCP::AgentKeys::Reach{{}, names, false});
+  grant(names);
   start();
-  EXPECT_NE(call("tools/list", JSON::Object()).encoded().find("\"vault_input\""), std::string::npos);
+  EXPECT_NE(agent->send("tools/list", JSON::Object()).encoded().find("\"vault_input\""), std::string::npos);
   const JSON about = ask({{"op", "context"}});
   context = JSON{{"store_id", *about["store_id"]}, {"journal_id", *about["journal_id"]}};
 

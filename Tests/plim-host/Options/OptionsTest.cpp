@@ -278,4 +278,17 @@ TEST_F(OptionsTest, ShowWhereAgentsElsewhereComeIn) {
   EXPECT_EQ(row("remoteDoor.address").action->id, "copy");
 }
 
+TEST_F(OptionsTest, AskPhonesToFillPasswordsToo) {
+  const HostOptionEntry entry = fillOptions().front();
+  const PlimProtocol::ChangeOption pick{entry.id, "phone"};
+  EXPECT_THROW(entry.pick(host, pick, "me"), OptionRefused) << "there is no phone";
+  host.notify = [](Host&, const auto&, const auto&) { return 2; };
+  try {
+    entry.pick(host, pick, "me");
+    ADD_FAILURE() << "nothing was said";
+  } catch (const OptionDone& done) {
+    EXPECT_EQ(say(done.note, Lang::en), "Sent a notification to 2 iPhone(s)");
+  }
+}
+
 }  // namespace

@@ -73,6 +73,7 @@ TEST_F(VaultNewsTest, TellOfNewLeaksOnly) {
   std::vector<std::string> notices;
   host.notify = [&](plim_host::Host&, const auto& title, const auto& body) {
     notices.push_back(say(title, Lang::en) + " / " + say(body, Lang::en));
+    return 1;
   };
   vaultCheckDue().handle(host);
   EXPECT_THAT(value("vaultHealth"), HasSubstr("Checked when the vault opens"));

@@ -12,6 +12,7 @@
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Review/ReviewAlerts.h"
 #include "PlimHost/Vault/VaultWindows.h"
+#include "PlimHost/Windows/ScreenOwner.h"
 
 namespace plim_host {
 namespace {
@@ -30,7 +31,11 @@ struct HostWindowsTest : TestDesktop {
       return active && active->pid == getpid() && active->title == title;
     });
     EXPECT_TRUE(came) << title;
-    return came ? *active : Desktop::Window();
+    if (!came) return {};
+    const ScreenOwner owner(*windows, *apps);
+    EXPECT_THROW(owner.checkHandsOff(active->frame.center(), policy), PlimCore::TargetError) << "agents work in it";
+    EXPECT_THROW(owner.checkHandsOff(apps->front()->id, policy), PlimCore::TargetError) << "agents work in it";
+    return *active;
   }
   /// Waits for a line of the trace that holds this.
   void expectTraced(const std::string& part) {

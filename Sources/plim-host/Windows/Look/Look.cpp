@@ -101,6 +101,12 @@ void placeInMiddle(QWidget& window, QSize usual) {
 }
 
 void bringToFront(QWidget& window) {
+  if (!window.isVisible() && !window.parentWidget() && !window.testAttribute(Qt::WA_Moved)) {
+    const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
+    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    window.adjustSize();
+    window.move(room.center() - window.rect().center());
+  }
   window.show();
   window.raise();
   window.activateWindow();

@@ -12,7 +12,8 @@ void dress(QApplication& app);
 /// In the middle of the screen, and smaller than usual where that is.
 void placeInMiddle(QWidget& window, QSize usual);
 
-/// Shows the window, before the others and with the keyboard.
+/// Shows the window, before the others and with the keyboard; the first time in the middle of the screen, unless it was
+/// moved.
 void bringToFront(QWidget& window);
 
 /// Does the work on the thread of the windows, after what that is doing now; nothing once `on` is gone. From any

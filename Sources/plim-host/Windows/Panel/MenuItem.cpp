@@ -54,7 +54,9 @@ void MenuItem::start(double patience) {
   item_->show();
   // The panel is the only way in where there is no tray.
   QTimer::singleShot(int(patience * 1000), this, [this] {
-    if (!QSystemTrayIcon::isSystemTrayAvailable()) openPanel();
+    if (QSystemTrayIcon::isSystemTrayAvailable()) return;
+    picks_.opened();
+    panel_->openAsWindow(true);
   });
 }
 
@@ -65,7 +67,7 @@ void MenuItem::toggle() {
 
 void MenuItem::openPanel() {
   picks_.opened();
-  if (!QSystemTrayIcon::isSystemTrayAvailable()) return panel_->openAsWindow();
+  if (!QSystemTrayIcon::isSystemTrayAvailable()) return panel_->openAsWindow(false);
   const QRect place = item_->geometry();
   panel_->openAt(place.isEmpty() ? QRect(QCursor::pos(), QSize(1, 1)) : place);
 }

@@ -96,6 +96,7 @@ class MenuRowStyle : public QPushButton {
 MenuPanel::MenuPanel(const MenuWindows::Picks& picks) : picks_(picks), column_(column(content_, margin - 1, 12)) {
   setWindowTitle("plim");
   setFixedWidth(panelWidth);
+  setFocusPolicy(Qt::ClickFocus);
   auto* page = new ScrollPage(content_);
   page->setFocusPolicy(Qt::NoFocus);
   column(this, 1, 0)->addWidget(page);
@@ -120,9 +121,6 @@ MenuPanel::MenuPanel(const MenuWindows::Picks& picks) : picks_(picks), column_(c
   };
   onKey(Qt::Key_Down, [this] { focusNextChild(); });
   onKey(Qt::Key_Up, [this] { focusPreviousChild(); });
-  onKey(Qt::Key_Return, [this] {
-    if (auto* button = qobject_cast<QAbstractButton*>(focusWidget())) button->click();
-  });
   onKey(Qt::Key_Escape, [this] { close(); });
   onKey(Qt::CTRL | Qt::Key_Comma, [this] { pick(MenuCommand::settings); });
 }
@@ -184,11 +182,11 @@ void MenuPanel::openAt(const QRect& item) {
   const int x = item.center().x() - width() / 2, y = below ? item.bottom() + edge : item.top() - edge - height();
   move(std::clamp(x, room.left(), std::max(room.left(), room.right() - width() + 1)),
        std::clamp(y, room.top(), std::max(room.top(), room.bottom() - height() + 1)));
-  if (focusWidget()) focusWidget()->clearFocus();
+  setFocus();  // the first key leads to the first control
   bringToFront(*this);
 }
 
-void MenuPanel::openAsWindow() {
+void MenuPanel::openAsWindow(bool quietly) {
   if (windowType() != Qt::Window || isNew_) {
     setWindowFlags(Qt::Window);
     renew();
@@ -196,6 +194,8 @@ void MenuPanel::openAsWindow() {
     move(room.right() - width() - 3 * edge, room.top() + 3 * edge);
   }
   renew();
+  setAttribute(Qt::WA_ShowWithoutActivating, quietly);
+  if (quietly) return QWidget::show();
   bringToFront(*this);
 }
 

@@ -17,7 +17,8 @@ class MenuPanel : public QWidget {
   void show(const MenuPage& page);
   /// As the menu of the tray's item, which goes away with the next click elsewhere, or as a window of its own.
   void openAt(const QRect& item);
-  void openAsWindow();
+  /// `quietly`: the person goes on typing where they are.
+  void openAsWindow(bool quietly);
   /// It was closed by the click that now asks for it.
   bool justClosed() const { return closed_.isActive(); }
 

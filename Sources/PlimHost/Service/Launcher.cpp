@@ -1,0 +1,80 @@
+#include "PlimHost/Service/Launcher.h"
+
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "Base/Files/Files.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Service/HostService.h"
+#include "System/Processes/Child.h"
+#include "System/Processes/Programs.h"
+
+namespace plim_host::Launcher {
+namespace {
+
+constexpr const char* name = "plim.desktop";
+constexpr double longestWait = 10;
+
+Base::Path applications() {
+  const char* data = std::getenv("XDG_DATA_HOME");
+  return (data && *data == '/' ? Base::Path(data) : Base::homeFolder() / ".local/share") / "applications";
+}
+
+/// A word of the command line, whatever is in it. Plain ones stay bare: some openers do not understand quotes.
+std::string quoted(const std::string& word) {
+  auto isPlain = [](char each) { return isalnum(static_cast<unsigned char>(each)) || strchr("/._-", each); };
+  if (std::ranges::all_of(word, isPlain)) return word;
+  std::string text = "\"";
+  for (char each : word) {
+    // The value of a key has its own backslashes before the command line has its.
+    if (each == '\\') text += "\\\\\\";
+    if (each == '"' || each == '`' || each == '$') text += "\\\\";
+    if (each == '%') text += '%';
+    text += each;
+  }
+  return text + "\"";
+}
+
+}  // namespace
+
+std::string entry(const std::string& program) {
+  return fmt::format(
+      "[Desktop Entry]\n"
+      "Type=Application\n"
+      "Name=plim\n"
+      "Comment=Lets agents and your phone use this desktop\n"
+      "Comment[ko]=에이전트와 폰이 이 데스크톱을 쓰게 해요\n"
+      "Exec={} open %u\n"
+      "Icon=preferences-desktop-remote-desktop\n"
+      "Terminal=false\n"
+      "Categories=Utility;\n"
+      "MimeType=x-scheme-handler/plim;\n",
+      quoted(program));
+}
+
+void install() {
+  const std::string program = System::programOf(getpid());
+  if (!HostService::isInApp(program)) return;
+  const Base::Path file = applications() / name;
+  try {
+    const std::string wanted = entry(program);
+    if (Base::readFile(file) == wanted) return;
+    Base::makeFolders(file.parent_path());
+    Base::writeFile(file, wanted);
+    const System::Finished chosen =
+        System::run("xdg-mime", {"default", name, "x-scheme-handler/plim"}, {.seconds = longestWait});
+    if (!chosen.exit.good()) logLine("launcher: plim's addresses do not lead here: " + chosen.errors);
+  } catch (const std::exception& error) {
+    logLine(std::string("launcher: ") + error.what());
+  }
+}
+
+int command(const std::vector<std::string>&) {
+  install();
+  return 0;
+}
+
+}  // namespace plim_host::Launcher

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+/// How the person finds the application on their desktop: an entry in its menus, which opens plim's own addresses too.
+namespace plim_host::Launcher {
+
+/// The entry for that program, as its file holds it.
+std::string entry(const std::string& program);
+
+/// Writes the entry when this program is in an application's folder and has none yet, or another's. Problems are
+/// logged.
+void install();
+
+/// The sub-command "launcher", for whoever installs the application. Gives the exit status.
+int command(const std::vector<std::string>& arguments);
+
+}  // namespace plim_host::Launcher

@@ -1,0 +1,60 @@
+#include "plim-host/Start/SetupPages.h"
+
+#include <algorithm>
+#include <span>
+
+namespace plim_host {
+namespace {
+
+using PlimWords::phrase;
+using PlimWords::Phrase;
+
+std::vector<SetupPage::Step> steps(const SetupState& now, PlimWords::Lang lang) {
+  auto said = [&](const Phrase& phrase) { return say(phrase, lang); };
+  const Phrase allowed = phrase("허용됨");
+  return {
+      {.title = said(phrase("화면 기록")),
+       .detail =
+           said(now.screen ? allowed
+                           : phrase("없으면 폰에 이 Mac의 화면이 보이지 않아요. X11 데스크톱으로 로그인해 주세요.")),
+       .done = now.screen},
+      {.title = said(phrase("손쉬운 사용")),
+       .detail = said(now.input ? allowed
+                                : phrase("없으면 폰과 에이전트의 클릭과 입력이 이 Mac에 닿지 않아요. at-spi2-core를 "
+                                         "설치하고 다시 로그인해 주세요.")),
+       .done = now.input},
+      {.title = said(phrase("로그인할 때 켜기")),
+       .detail = said(now.service ? phrase("켜져 있어요. 꺼져도 다시 켜져요.")
+                                  : phrase("Mac을 켜면 plim가 켜지고, 꺼지면 다시 켜져요.")),
+       .done = now.service,
+       .button = said(now.service ? phrase("끄기") : phrase("켜기"))},
+      {.title = said(phrase("폰 연결")),
+       .detail = said(now.devices > 0 ? phrase("%@대 연결됨", now.devices) : phrase("폰의 plim 앱으로 QR을 찍어요.")),
+       .done = now.devices > 0,
+       .button = said(now.devices > 0 ? phrase("다른 폰 추가") : phrase("QR 보기")),
+       .enabled = now.service},
+  };
+}
+
+}  // namespace
+
+SetupPage setupPage(const SetupState& state, PlimWords::Lang lang) {
+  SetupPage page{.window = say(phrase("plim 설정"), lang), .steps = steps(state, lang), .note = state.note};
+  // The Mac is ready without a phone too.
+  const std::span required(page.steps.data(), static_cast<size_t>(SetupStep::phone));
+  const auto done = std::ranges::count(required, true, &SetupPage::Step::done);
+  page.ready = done == std::ssize(required);
+  const auto current = std::ranges::find(page.steps, false, &SetupPage::Step::done);
+  if (current != page.steps.end()) {
+    current->current = true;
+    for (auto later = std::next(current); later != page.steps.end(); ++later) later->waits = true;
+  }
+  page.count = std::to_string(done) + "/" + std::to_string(required.size());
+  page.title = say(page.ready ? phrase("이 Mac은 준비됐어요") : phrase("이 Mac을 폰과 에이전트가 쓰려면"), lang);
+  page.said = say(page.ready ? phrase("이 창은 닫아도 돼요. 메뉴 막대의 plim에서 다시 열 수 있어요.")
+                             : phrase("아래를 차례로 해 주세요."),
+                  lang);
+  return page;
+}
+
+}  // namespace plim_host

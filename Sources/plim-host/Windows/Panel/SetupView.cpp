@@ -1,0 +1,130 @@
+#include "plim-host/Windows/Panel/SetupView.h"
+
+#include <QGraphicsOpacityEffect>
+#include <QGuiApplication>
+#include <QPainter>
+#include <QShortcut>
+
+#include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Symbols.h"
+#include "plim-host/Windows/Look/Texts.h"
+
+namespace plim_host {
+namespace {
+
+constexpr int viewWidth = 440;
+
+/// The step's number in a circle, or a check mark once it is done.
+QPixmap mark(size_t number, const SetupPage::Step& step) {
+  constexpr int side = 24;
+  const double scale = qGuiApp->devicePixelRatio();
+  QPixmap pixmap(QSize(side, side) * scale);
+  pixmap.setDevicePixelRatio(scale);
+  pixmap.fill(Qt::transparent);
+  const bool filled = step.done || step.current;
+  QPainter painter(&pixmap);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(filled ? QPen(Qt::NoPen) : QPen(QColor(Shade::tertiary), 1.5));
+  painter.setBrush(filled ? QBrush(QColor(Shade::mint)) : QBrush());
+  painter.drawEllipse(QRectF(1, 1, side - 2, side - 2));
+  if (step.done) {
+    painter.drawPixmap(5, 5, symbol("check", 14, Shade::onMint));
+    return pixmap;
+  }
+  QFont font = QGuiApplication::font();
+  font.setPixelSize(13);
+  font.setWeight(QFont::DemiBold);
+  painter.setFont(font);
+  painter.setPen(QColor(filled ? Shade::onMint : Shade::tertiary));
+  painter.drawText(QRect(0, 0, side, side), Qt::AlignCenter, QString::number(number));
+  return pixmap;
+}
+
+QLabel* plain(QLabel* text) {
+  text->setTextInteractionFlags(Qt::NoTextInteraction);
+  text->setFocusPolicy(Qt::NoFocus);
+  return text;
+}
+
+}  // namespace
+
+SetupView::SetupView(std::function<void(size_t)> pressed, std::function<void()> closed)
+    : pressed_(std::move(pressed)), closed_(std::move(closed)) {
+  setAttribute(Qt::WA_DeleteOnClose);
+  setWindowFlags(Qt::Window | Qt::WindowTitleHint | Qt::WindowCloseButtonHint);
+  column(this, 0, 0)->setSizeConstraint(QLayout::SetFixedSize);
+  connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &QWidget::close);
+}
+
+void SetupView::show(const SetupPage& page) {
+  setWindowTitle(QString::fromStdString(page.window));
+  const QString focused = focusWidget() ? focusWidget()->objectName() : QString();
+  delete page_;
+  page_ = new QWidget;
+  page_->setFixedWidth(viewWidth);
+  auto* items = column(page_, 24, 16);
+  items->addWidget(header(page));
+  auto* steps = new QVBoxLayout;
+  steps->setSpacing(8);
+  for (size_t at = 0; at < page.steps.size(); at++) steps->addWidget(step(at, page.steps[at]));
+  items->addLayout(steps);
+  if (!page.note.empty()) items->addWidget(note(page.note));
+  layout()->addWidget(page_);
+  auto* again = focused.isEmpty() ? nullptr : page_->findChild<QWidget*>(focused);
+  if (!again || !again->isEnabled()) again = page_->findChild<QWidget*>("current");
+  if (again) again->setFocus();
+}
+
+QWidget* SetupView::header(const SetupPage& page) const {
+  auto* made = new QWidget;
+  auto* items = column(made, 0, 4);
+  items->addWidget(plain(wrapped(page.title, {.pixels = 18, .weight = QFont::DemiBold})));
+  auto* line = new QHBoxLayout;
+  line->setSpacing(6);
+  line->addWidget(plain(label(page.count, {.color = page.ready ? Shade::mint : Shade::secondary})), 0, Qt::AlignTop);
+  line->addWidget(plain(wrapped(page.said, {.color = Shade::secondary})), 1);
+  items->addLayout(line);
+  return made;
+}
+
+QWidget* SetupView::step(size_t place, const SetupPage::Step& step) const {
+  auto* card = new Card(Shade::surface, 12);
+  if (step.current) card->setBorder(Shade::over(Shade::mint, 0.5, Shade::surface), 1);
+  auto* items = row(card, 14, 12);
+  auto* picture = new QLabel;
+  picture->setPixmap(mark(place + 1, step));
+  items->addWidget(picture);
+  auto* words = new QVBoxLayout;
+  words->setSpacing(2);
+  words->addWidget(plain(wrapped(step.title, {.pixels = 14, .weight = QFont::DemiBold})));
+  words->addWidget(plain(wrapped(step.detail, {.pixels = 12, .color = Shade::secondary})));
+  items->addLayout(words, 1);
+  if (!step.button.empty()) {
+    const auto kind = step.current ? MacActionStyle::Kind::primary : MacActionStyle::Kind::secondary;
+    auto* button =
+        new MacActionStyle(step.button, kind, MacActionStyle::Size::regular, [this, place] { pressed_(place); });
+    button->setObjectName(step.current ? "current" : "step " + QString::number(place));
+    button->setAccessibleDescription(QString::fromStdString(step.title));
+    button->setEnabled(step.enabled);
+    items->addWidget(button);
+  }
+  if (step.waits) {
+    auto* faint = new QGraphicsOpacityEffect(card);
+    faint->setOpacity(0.55);
+    card->setGraphicsEffect(faint);
+  }
+  return card;
+}
+
+QWidget* SetupView::note(const std::string& text) const {
+  auto* card = new Card(Shade::raised);
+  auto* items = row(card, 12, 8);
+  auto* picture = new QLabel;
+  picture->setPixmap(symbol("info", 16, Shade::secondary));
+  items->addWidget(picture, 0, Qt::AlignTop);
+  items->addWidget(wrapped(text, {.pixels = 12, .color = Shade::secondary}), 1);
+  return card;
+}
+
+}  // namespace plim_host

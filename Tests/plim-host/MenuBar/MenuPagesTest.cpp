@@ -1,0 +1,136 @@
+#include "plim-host/MenuBar/MenuPages.h"
+
+#include <gmock/gmock.h>
+
+#include "Fakes/FakeHost.h"
+#include "plim-host/Host/ActionFeed.h"
+#include "plim-host/MenuBar/MenuPicks.h"
+
+using namespace plim_host;
+using PlimProtocol::ClientStats;
+using PlimWords::Lang;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+struct MenuPagesTest : FakeHost {
+  MenuPagesTest() { host.language = Lang::en; }
+
+  /// At `at`.
+  void acted(double at, const std::string& action, std::optional<std::string> summary = {}, bool reading = false,
+             std::optional<double> waitingUntil = {}) {
+    host.lastAgent = LastAgent{{{"claude-code", action, std::move(summary)}, waitingUntil, reading}, at};
+  }
+  /// Title and detail of the pill, and for how long it shows; empty without one.
+  std::string pill(double now, std::optional<double> stoppedAt = {}) {
+    const std::optional<PillLook> look = pillLook(host, stoppedAt, now);
+    if (!look) return "";
+    return look->title + " / " + look->detail(look->seconds) + " / " + std::to_string(int(look->seconds * 10));
+  }
+};
+
+TEST_F(MenuPagesTest, ShowsDevicesWithWhatTheyTold) {
+  const std::pair<std::optional<ClientStats>, const char*> cases[] = {
+      {std::nullopt, "QUIC | – ms · Paused · 10 Mbps"},
+      {ClientStats{.fps = 30, .latencyMs = 12.5, .rttMs = 3, .route = "near"},
+       "Same network · QUIC | 13 ms · 30 fps · 10 Mbps"},
+      {ClientStats{.fps = 0, .rttMs = 40.4, .route = "relay"}, "Relay · QUIC | 40 ms · Paused · 10 Mbps"},
+      {ClientStats{.latencyMs = NAN, .route = "pigeon"}, "QUIC | – ms · Paused · 10 Mbps"}};
+  for (const auto& [stats, shown] : cases) {
+    host.clients.at(1).stats = stats;
+    const MenuPage::Device device = menuPage(host, 0).devices.at(0);
+    EXPECT_EQ(device.route + " | " + device.numbers, shown);
+  }
+  host.quality = PlimProtocol::StreamQuality::fast;
+  session.policy.qualities = {{0.4, 2500}};
+  EXPECT_THAT(menuPage(host, 0).devices.at(0).numbers, HasSubstr("2.5 Mbps"));
+
+  host.clients.at(1).name = "b";
+  host.clients.at(2).name = "a";
+  const MenuPage page = menuPage(host, 0);
+  EXPECT_EQ(page.connected, "2 connected");
+  EXPECT_EQ(page.devices.at(0).link, 2u) << "by name";
+  EXPECT_EQ(page.devices.at(0).showing, "Showing: Whole desktop");
+
+  host.windows = {{.id = 7, .title = "Letter", .app = "Editor"}, {.id = 8, .title = "Alone"}};
+  host.source = PlimProtocol::StreamSource{.window = 7};
+  EXPECT_EQ(menuPage(host, 0).devices.at(0).showing, "Showing: Editor — Letter");
+  host.source = PlimProtocol::StreamSource{.window = 8};
+  EXPECT_EQ(menuPage(host, 0).devices.at(0).showing, "Showing: Alone");
+}
+
+TEST_F(MenuPagesTest, TellsWhatAgentsDoForAWhile) {
+  EXPECT_EQ(menuPage(host, 100).agent.status, "No agent at work");
+  acted(100, "click", "Opens the letter");
+  const MenuPage::Agent working = menuPage(host, 103.9).agent;
+  EXPECT_EQ(working.status, "An agent is working");
+  EXPECT_THAT(working.who, HasSubstr(" · “Opens the letter”"));
+  EXPECT_EQ(menuPage(host, 104).agent.status, "No agent at work");
+  EXPECT_EQ(menuPage(host, 104).agent.who, "");
+  acted(100, "observe", {}, true);
+  EXPECT_EQ(menuPage(host, 101).agent.status, "An agent is looking");
+  host.agentsStopped = true;
+  EXPECT_EQ(menuPage(host, 101).agent.status, "Agents are stopped");
+  EXPECT_EQ(menuPage(host, 101).agent.button, "Allow again");
+}
+
+TEST_F(MenuPagesTest, ThePillFollowsTheLastDeed) {
+  EXPECT_EQ(pill(100), "");
+  acted(100, "click", "Opens the letter");
+  EXPECT_THAT(pill(101), testing::EndsWith("is working · Click / “Opens the letter” / 30"));
+  EXPECT_EQ(pill(104), "") << "exactly as old as a deed may be";
+  acted(100, "shell", "ls");
+  EXPECT_THAT(pill(101), HasSubstr("Commands go on while you use the Mac"));
+  acted(100, "click");
+  EXPECT_THAT(pill(101), HasSubstr("Pauses while you use the Mac"));
+  acted(100, "observe", {}, true);
+  EXPECT_THAT(pill(101), HasSubstr("Only reads"));
+
+  acted(100, "click", {}, false, 102.5);
+  EXPECT_THAT(pill(101), HasSubstr("is waiting / Paused while you use the Mac · goes on in 1.5 s / 15"));
+  EXPECT_EQ(pillLook(host, {}, 101)->total, 2.5);
+  EXPECT_EQ(pill(102.5), "");
+
+  host.agentsStopped = true;
+  EXPECT_EQ(pill(101), "") << "they were stopped long ago";
+  EXPECT_THAT(pill(101, 100), HasSubstr("Agents are stopped / They do nothing until you allow them again / 30"));
+}
+
+TEST_F(MenuPagesTest, PicksChangeTheHost) {
+  testing::internal::CaptureStdout();
+  MenuPicks::drop(2).handle(host);
+  MenuPicks::drop(9).handle(host);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("client phone 2: dropped from the Mac's menu bar\n"));
+  EXPECT_THAT(sent, ElementsAre(HasSubstr(R"("reconnect":false)")));
+
+  MenuPicks::option({"agents", "off"}).handle(host);
+  EXPECT_TRUE(host.agentsStopped);
+  EXPECT_EQ(host.menuAnswered, 1);
+  MenuPicks::stopAgents(false).handle(host);
+  EXPECT_FALSE(host.agentsStopped);
+  EXPECT_EQ(host.menuAnswered, 1);
+
+  host.shownOptions.note = "kept";
+  MenuPicks::optionsWanted().handle(host);
+  EXPECT_EQ(host.shownOptions.note, "kept");
+}
+
+TEST_F(MenuPagesTest, RowsFollowWhatCanBeOpened) {
+  auto titles = [&] {
+    std::vector<std::string> titles;
+    for (const MenuPage::Row& row : menuPage(host, 0).rows) titles.push_back(row.title + (row.off.empty() ? "" : " -"));
+    return titles;
+  };
+  EXPECT_THAT(titles(), ElementsAre("Show the agents' log -"));
+  host.ownScreen.emplace();
+  for (MenuCommand each : {MenuCommand::watchTab, MenuCommand::watchDemo, MenuCommand::quit, MenuCommand::log}) {
+    host.ownScreen->commands[each] = [](Host&) {};
+  }
+  EXPECT_THAT(titles(), ElementsAre("Watch the agent's tab", "Show the agents' log", "Quit plim"));
+  host.browser.here = true;
+  EXPECT_THAT(titles(),
+              ElementsAre("Close the agent's tab", "Play the agent-hands demo", "Show the agents' log", "Quit plim"));
+}
+
+}  // namespace

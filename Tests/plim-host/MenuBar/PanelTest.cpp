@@ -1,0 +1,72 @@
+#include <gmock/gmock.h>
+
+#include "Fakes/HostProgram.h"
+#include "Fakes/TestDesktop.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Person/PinComment.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+/// A person at a desktop without a tray.
+struct PanelTest : TestDesktop {
+  std::optional<Desktop::Window> shown(std::string_view title) {
+    for (const Desktop::Window& each : windows->windows(true)) {
+      if (each.pid == host.pid() && each.title == title) return each;
+    }
+    return std::nullopt;
+  }
+  /// Presses a button of the host's window as soon as it shows.
+  void press(std::string_view title, std::string_view button) {
+    EXPECT_TRUE(eventually([&] {
+      const std::optional<Desktop::Window> window = shown(title);
+      if (!window) return false;
+      const PlimCore::AXSnapshot snapshot = readIfPossible({.window = window->number});
+      const PlimCore::AXNode* node = find(snapshot.root, "AXButton", button);
+      if (!node || !node->frame) return false;
+      clickAt({node->frame->x + node->frame->width / 2, node->frame->y + node->frame->height / 2});
+      return true;
+    })) << button;
+  }
+
+  HostProgram host{true};
+};
+
+TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
+  press("plim", "멈추기");
+  host.logged("agents stopped by the Mac's menu bar");
+  EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
+  press("plim agent pill", "다시 허용");
+  host.logged("agents go on by the Mac's menu bar");
+
+  windows->close(shown("plim")->number);
+  EXPECT_TRUE(eventually([&] { return !shown("plim"); }));
+  const System::Finished again = host.startAgain();
+  EXPECT_TRUE(again.exit.good()) << again.errors;
+  press("plim", "plim 끄기");
+  host.logged("stopping");
+}
+
+TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
+  TestApp editor("mousepad");
+  const Desktop::Window window = editor.window();
+  press("plim", "코멘트 남기기…");
+  const Desktop::Point place = {window.frame.x + 100, window.frame.bottom() - 100};
+  // The screen is covered now: the editor does not get the click.
+  EXPECT_TRUE(eventually([&] {
+    const auto all = windows->windows(true);
+    return std::ranges::any_of(all, [&](const auto& each) {
+      return each.pid == host.pid() && each.frame.contains(place) && each.frame.width > 1000;
+    });
+  }));
+  clickAt(place);
+  EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->title == "코멘트 남기기"; }));
+  keys({"h", "i", "Return"});
+  host.logged("comment c1 on org.xfce.mousepad AXTextArea");
+  const auto kept = PlimCore::PlimFolder::file<std::vector<PlimCore::PinComment>>("comments.json").read().value();
+  EXPECT_EQ(kept.at(0).text, "hi");
+  EXPECT_TRUE(kept.at(0).picture);
+}
+
+}  // namespace

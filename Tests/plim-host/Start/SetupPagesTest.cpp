@@ -1,0 +1,31 @@
+#include "plim-host/Start/SetupPages.h"
+
+#include <gtest/gtest.h>
+
+using namespace plim_host;
+
+namespace {
+
+/// "v" done, ">" the current one, "." waits for it, "-" neither; a button behind it, in brackets when it cannot be
+/// used.
+std::string shown(const SetupState& state) {
+  const SetupPage page = setupPage(state, PlimWords::Lang::en);
+  std::string text = page.count + (page.ready ? " ready" : "");
+  for (const SetupPage::Step& step : page.steps) {
+    text += step.done ? " v" : step.current ? " >" : step.waits ? " ." : " -";
+    text += step.enabled ? step.button : "(" + step.button + ")";
+  }
+  return text;
+}
+
+TEST(SetupPages, LeadThroughWhatIsMissing) {
+  const std::pair<SetupState, const char*> cases[] = {
+      {{}, "0/3 > . .On .(Show QR)"},
+      {{.screen = true, .input = true}, "2/3 v v >On .(Show QR)"},
+      {{.screen = true, .input = true, .service = true}, "3/3 ready v v vOff >Show QR"},
+      {{.screen = true, .input = true, .service = true, .devices = 2}, "3/3 ready v v vOff vAdd another"},
+      {{.input = true, .service = true, .devices = 1}, "2/3 > v vOff vAdd another"}};
+  for (const auto& [state, expected] : cases) EXPECT_EQ(shown(state), expected);
+}
+
+}  // namespace
