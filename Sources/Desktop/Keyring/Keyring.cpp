@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <libsecret/secret.h>
 
+#include <mutex>
 #include <vector>
 
 #include "Base/Threads/Monitor.h"
@@ -196,6 +197,7 @@ class SecretKeyring : public Keyring {
   }
 
   bool put(const Attributes& attributes, const std::string& label, const std::string& value, bool replace) override {
+    std::lock_guard hold(writing_);
     Session session(attributes);
     const Owned<SecretItem> item = session.item();
     if (!item) {
@@ -211,6 +213,9 @@ class SecretKeyring : public Keyring {
     const Owned<SecretItem> item = session.item();
     if (item) session.remove(item.get());
   }
+
+ private:
+  std::mutex writing_;  // two that find nothing would both add an item
 };
 
 }  // namespace

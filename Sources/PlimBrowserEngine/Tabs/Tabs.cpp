@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Settings/Policy.h"
@@ -37,18 +38,30 @@ bool isMainFrame(const JSON& params, const Tab& tab) { return params.textAt("fra
 
 }  // namespace
 
+std::string Tab::shown(const std::string& address) const {
+  constexpr size_t longest = 200;  // characters of a page that is its own address
+  if (local && address.starts_with(local->origin)) {
+    return "file://" + local->folder + address.substr(local->origin.size());
+  }
+  return address.starts_with("data:") ? Base::shortened(address, longest) : address;
+}
+
 std::string plainAddress(const std::string& address) { return address.substr(0, address.find_first_of("?#")); }
 
 Tabs::Tabs(Chrome& chrome, const PlimCore::Policy& policy, const Base::Path& folder,
            std::function<void(const std::string&)> log)
-    : chrome_(chrome), policy_(policy), file_(folder / "browser-tabs.json"), log_(std::move(log)) {
+    : chrome_(chrome), policy_(policy), file_(folder / PlimCore::KeptTabs::file), log_(std::move(log)) {
   try {
     const std::optional<std::string> text = Base::readFile(file_);
     if (!text) return;
-    for (const auto& each : Base::fromJSON<std::vector<PlimCore::KeptTab>>(JSON::parse(*text))) {
+    auto kept = Base::fromJSON<std::vector<PlimCore::KeptTab>>(JSON::parse(*text));
+    for (PlimCore::KeptTab& each : kept) {
       lost_[each.tab] = {BrowserTabLost::Why::restarted, each.page};
+      each.used = 0;
     }
-    if (!lost_.empty()) log_("plim restarted; " + std::to_string(lost_.size()) + " tabs are gone");
+    if (lost_.empty()) return;
+    log_("plim restarted; " + std::to_string(lost_.size()) + " tabs are gone");
+    Base::writeFile(file_, Base::toJSON(kept).encoded(), 0600, Base::Flush::later);
   } catch (const std::exception& error) {
     log_("the tabs of before are not known: " + std::string(error.what()));
   }
@@ -270,7 +283,7 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
   log_("tab " + tab + " ready");
 }
 
-void Tabs::open(const std::string& address, const std::string& tab) {
+void Tabs::make(const std::string& tab) {
   {
     Base::Monitor::Hold hold(monitor_);
     checkOurs();
@@ -282,6 +295,10 @@ void Tabs::open(const std::string& address, const std::string& tab) {
     const JSON made = call("", "Target.createTarget", {{"url", "about:blank"}});
     take(made.textAt("targetId").value_or(""), tab, std::nullopt);
   }
+}
+
+void Tabs::open(const std::string& address, const std::string& tab) {
+  make(tab);
   const Tab before = at(tab);
   with(tab, [&](Tab& it) {
     it.asked = address;
@@ -379,7 +396,9 @@ void Tabs::event(const Connection::Event& event) {
   } else if (event.method == "Page.frameNavigated") {
     const JSON* frame = params["frame"];
     if (!frame || frame->textAt("parentId")) return;
-    tab.url = frame->textAt("url").value_or("") + frame->textAt("urlFragment").value_or("");
+    const std::string address = frame->textAt("url").value_or("") + frame->textAt("urlFragment").value_or("");
+    if (tab.local && address != "about:blank" && !address.starts_with(tab.local->origin)) tab.local.reset();
+    tab.url = tab.shown(address);
     tab.loads++;
     tab.arriving = false;
     // A page that is shown again was complete.
@@ -389,7 +408,7 @@ void Tabs::event(const Connection::Event& event) {
   } else if (event.method == "Page.windowOpen") {
     tab.opening = true;
   } else if (event.method == "Page.navigatedWithinDocument" && isMainFrame(params, tab)) {
-    tab.url = params.textAt("url").value_or(tab.url);
+    tab.url = tab.shown(params.textAt("url").value_or(tab.url));
   } else if (event.method == "Page.domContentEventFired") {
     tab.ready = true;
   } else if (event.method == "Page.loadEventFired") {

@@ -30,6 +30,9 @@ struct KeptTab {
 BASE_JSON(KeptTab);
 
 namespace KeptTabs {
+/// In plim's folder, a JSON list of the open tabs. Those of an earlier run stay in it with `used` 0.
+inline constexpr std::string_view file = "browser-tabs.json";
+
 /// Why the host is not restarted now; missing when no tab is in use.
 std::optional<std::string> restartWaits(const std::vector<KeptTab>& tabs, double now, const Policy& policy);
 }  // namespace KeptTabs

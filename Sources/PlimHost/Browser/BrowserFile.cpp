@@ -44,6 +44,10 @@ void change(const std::vector<std::string>& arguments) {
 
 Base::JSONFile<BrowserSettings> file() { return PlimCore::PlimFolder::file<BrowserSettings>("browser.json"); }
 
+std::vector<PlimCore::KeptTab> tabs() {
+  return PlimCore::PlimFolder::file<std::vector<PlimCore::KeptTab>>(PlimCore::KeptTabs::file).loadClosed(logLine);
+}
+
 BrowserSettings load() {
   static Base::LastSeen<BrowserSettings> seen;
   BrowserSettings settings;

@@ -5,6 +5,7 @@
 
 #include "Base/Files/JSONFile.h"
 #include "PlimCore/Browser/BrowserSettings.h"
+#include "PlimCore/Browser/KeptTabs.h"
 
 /// The person's rules for the agent browser: the file browser.json.
 namespace plim_host::BrowserFile {
@@ -13,6 +14,9 @@ Base::JSONFile<PlimCore::BrowserSettings> file();
 
 /// The present rules. While the file cannot be read they are the defaults, and the log says so.
 PlimCore::BrowserSettings load();
+
+/// The open tabs. While their file cannot be read there are none, and the log says so.
+std::vector<PlimCore::KeptTab> tabs();
 
 /// The sub-command "browser": shows the rules, or changes one. Gives the exit status, or ends the process when it
 /// cannot do as asked.

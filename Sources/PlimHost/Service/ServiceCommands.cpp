@@ -11,6 +11,7 @@
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/HostKey.h"
 #include "PlimHost/Service/HostService.h"
@@ -164,8 +165,8 @@ int showStatus() {
   return 0;
 }
 
-/// Ends the process when a question to the person would be lost.
-void stopWhileAsksAreOpen() {
+/// Ends the process when work of agents or a question to the person would be lost.
+void stopWhileInUse() {
   std::vector<PlimCore::OpenAsk> asks;
   try {
     asks = openAsksFile().read().value_or(asks);
@@ -173,7 +174,9 @@ void stopWhileAsksAreOpen() {
     // Then nobody knows of any.
   }
   const double now = Base::systemWallClock().since1970();
-  if (auto waits = PlimCore::OpenAsks::restartWaits(std::move(asks), now, PlimCore::Policy::standard())) fail(*waits);
+  const PlimCore::Policy& policy = PlimCore::Policy::standard();
+  if (auto waits = PlimCore::KeptTabs::restartWaits(BrowserFile::tabs(), now, policy)) fail(*waits);
+  if (auto waits = PlimCore::OpenAsks::restartWaits(std::move(asks), now, policy)) fail(*waits);
 }
 
 void reloadAndNote() {
@@ -204,7 +207,7 @@ int command(const Words& arguments) {
     if (what == "install") {
       fmt::print("{}\n", install(rest, std::filesystem::current_path()));
     } else if (what == "restart") {
-      if (std::ranges::find(rest, "--now") == rest.end()) stopWhileAsksAreOpen();
+      if (std::ranges::find(rest, "--now") == rest.end()) stopWhileInUse();
       restart(false);
     } else if (what == "reload") {
       reloadAndNote();

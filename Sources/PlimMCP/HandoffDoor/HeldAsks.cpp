@@ -92,7 +92,7 @@ void settle(const std::string& id, const Asked& asked, std::optional<bool> appro
   handoffs.asks->end(id, std::move(end));
 }
 
-void raise(const std::string& id, const Asked& asked, Handoffs& handoffs) {
+void raise(const std::string& id, const Asked& asked, Handoffs& handoffs) try {
   SignIn& signIn = handoffs.services.signIn;
   const Request& request = asked.request;
   const SignIn::Held held =
@@ -110,6 +110,9 @@ void raise(const std::string& id, const Asked& asked, Handoffs& handoffs) {
   const double expiresAt = held.until - signIn.now() + handoffs.services.wall.since1970();
   const bool open = handoffs.asks->raised(id, held.id, expiresAt, held.queued ? asked.session : std::nullopt);
   if (!open) signIn.withdraw(held.id);  // taken back before the card had its number
+} catch (...) {
+  handoffs.asks->withdraw(id);  // nobody was asked
+  throw;
 }
 
 /// Takes an ask back, unless the secret is on its way: then its end is waited for.

@@ -32,6 +32,8 @@ class Checks {
     const Address& address = keychainSide(request_);
     if (std::ranges::find(by_.groups, address.group) == by_.groups.end()) return notForGroup(by_, address.group);
     if (auto why = services_.shelf.forbids(address.service, address.group)) return doorFailure(403, "forbidden", *why);
+    // What it asks for may have been done just now; then its source is gone and its destination there because of that.
+    if (handoffs_.asks->carries(by_.id, request_)) return std::nullopt;
     vault_ = services_.names();
     if (!vault_) {
       return doorFailure(503, "vault_unreadable", "the vault could not be read now (is it locked?); nothing was asked");
@@ -39,8 +41,6 @@ class Checks {
     if (Refusal refusal = std::visit([&](const auto& source) { return check(source); }, request_.source.value)) {
       return refusal;
     }
-    // An open ask may have been answered just now, and its destination be there because of that.
-    if (handoffs_.asks->carries(by_.id, request_)) return std::nullopt;
     return std::visit([&](const auto& place) { return checkPlace(place); }, request_.to.value);
   } catch (const std::exception& error) {
     return doorFailure(502, "write_failed", error.what());

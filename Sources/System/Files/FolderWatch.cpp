@@ -8,7 +8,7 @@
 namespace System {
 namespace {
 
-constexpr uint32_t arrivals = IN_CREATE | IN_CLOSE_WRITE | IN_MOVED_TO;
+constexpr uint32_t changes = IN_CREATE | IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
 constexpr uint32_t departure = IN_IGNORED | IN_MOVE_SELF;  // of the folder itself
 
 }  // namespace
@@ -16,7 +16,7 @@ constexpr uint32_t departure = IN_IGNORED | IN_MOVE_SELF;  // of the folder itse
 bool FolderWatch::begin() {
   if (events_) return true;
   events_ = Base::Descriptor(inotify_init1(IN_CLOEXEC | IN_NONBLOCK));
-  if (events_ && inotify_add_watch(events_.get(), folder_.c_str(), arrivals | IN_MOVE_SELF | IN_ONLYDIR) < 0) {
+  if (events_ && inotify_add_watch(events_.get(), folder_.c_str(), changes | IN_MOVE_SELF | IN_ONLYDIR) < 0) {
     events_.close();
   }
   return bool(events_);

@@ -5,15 +5,15 @@
 
 namespace System {
 
-/// Notices files that come into a folder. For one thread.
+/// Notices files that come into a folder, change there or go. For one thread.
 class FolderWatch {
  public:
   explicit FolderWatch(Base::Path folder) : folder_(std::move(folder)) {}
 
-  /// Whether arrivals are noticed from here on. False when there is no such folder, or nobody can watch it; a later
+  /// Whether changes are noticed from here on. False when there is no such folder, or nobody can watch it; a later
   /// call tries again, also after the folder went.
   bool begin();
-  /// Waits until something came since `begin` or the wait before, or the folder went, or until the limit.
+  /// Waits until something changed since `begin` or the wait before, or the folder went, or until the limit.
   void wait(const Limit& limit);
 
  private:

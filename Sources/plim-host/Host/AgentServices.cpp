@@ -2,6 +2,7 @@
 
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Outline/IDRun.h"
+#include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/Shell/ShellRun.h"
@@ -165,7 +166,7 @@ Host AgentServices::host() {
           .countSignIns = [&it] { return static_cast<int64_t>(it.credentials.grantFile.load().size()); },
           .history = it.records.history(),
           .browser = {.browser = &it.desktop.browser.browser},
-          .update = {.updater = &it.updater}};
+          .update = {.updater = &it.updater, .tabs = BrowserFile::tabs}};
 }
 
 }  // namespace plim_host

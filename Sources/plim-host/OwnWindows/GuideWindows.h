@@ -15,7 +15,8 @@ struct SetupPage {
     bool current = false;
     bool waits = false;   ///< for the current one
     std::string button;   ///< empty for none
-    bool enabled = true;  ///< the button
+    std::string also;     ///< a second one
+    bool enabled = true;  ///< the buttons
     bool operator==(const Step&) const = default;
   };
 
@@ -42,8 +43,10 @@ class GuideWindows {
  public:
   virtual ~GuideWindows() = default;
 
-  /// Opens the set-up window, or shows the open one what it holds now. `pressed` gets the place of a step.
-  virtual void setup(const SetupPage& page, std::function<void(size_t)> pressed, std::function<void()> closed) = 0;
+  /// `also`: its second button.
+  using Pressed = std::function<void(size_t step, bool also)>;
+  /// Opens the set-up window, or shows the open one what it holds now.
+  virtual void setup(const SetupPage& page, Pressed pressed, std::function<void()> closed) = 0;
   /// Brings it to the front.
   virtual void setupToFront() = 0;
   /// Stays until it is pressed or the person goes away; one that is open comes to the front.

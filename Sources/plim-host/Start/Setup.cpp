@@ -6,22 +6,30 @@
 
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/Input/Input.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Door/RelayDoor.h"
+#include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/Service/HostService.h"
 #include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Service/ServicesFile.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/Doorbell.h"
+#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {
+
+using PlimWords::phrase;
 
 size_t pairedDevices() {
   try {
@@ -34,6 +42,16 @@ size_t pairedDevices() {
 std::vector<std::string> hostFlags() {
   return ServiceCommands::flags().value_or(
       std::vector<std::string>{"--identity", ServiceCommands::ownKey(), "--rendezvous", "--path-layer"});
+}
+
+/// Missing where the door's services are not set up.
+std::optional<SetupState::Door> doorOf(const PlimCore::Policy& policy) {
+  if (!RelayDoor::missingService(policy).empty()) return std::nullopt;
+  const RemoteDoorFile::State state = RemoteDoorFile::load().value_or(RemoteDoorFile::State());
+  return SetupState::Door{.service = policy.serviceDomain,
+                          .on = LaunchFile::nextState(PlimCore::LaunchSwitch::mcpRelay),
+                          .url = state.url,
+                          .problem = state.problem};
 }
 
 /// The person opened the application before, and its window still stands alone; then it comes to the front.
@@ -69,9 +87,9 @@ void Setup::run() {
     hold.wait(clock, clock.now() + services_.policy.setupRefresh, [&] { return !isOpen_ || !pressed_.empty(); });
     if (!isOpen_) return;
     if (!pressed_.empty()) {
-      const SetupStep step = pressed_.front();
+      const auto [step, also] = pressed_.front();
       pressed_.pop_front();
-      hold.away([&] { press(step); });
+      hold.away([&] { press(step, also); });
     }
     hold.away([&] { look(); });
   }
@@ -80,14 +98,54 @@ void Setup::run() {
 /// A machine that never had plim: the host starts now and at each login, and the code for the phone comes up.
 void Setup::begin() {
   if (state_.service || state_.devices > 0) return;
+  // Whoever turned it off before keeps it off.
+  if (state_.door && !LaunchFile::problem() && !LaunchFile::all().contains("mcpRelay")) turnOnDoor();
   toggleService();
   look();
   if (state_.service && Base::pause(Base::monotonicClock(), services_.policy.setupQRDelay)) pair();
 }
 
-void Setup::press(SetupStep step) {
+void Setup::press(SetupStep step, bool also) {
   if (step == SetupStep::service) toggleService();
   if (step == SetupStep::phone) pair();
+  if (step == SetupStep::door) pressDoor(also);
+}
+
+void Setup::pressDoor(bool also) {
+  auto said = [&](const PlimWords::Phrase& phrase) { return say(phrase, services_.lang); };
+  const SetupState::Door& door = *state_.door;
+  if (also && door.url) {
+    services_.desktop.clipboard->setText(*door.url);
+    state_.note = said(phrase(
+        "주소를 복사했어요. Claude는 설정 > 커넥터 > 사용자 지정 커넥터 추가에, ChatGPT는 개발자 모드에서 새 앱의 서버 "
+        "URL에(인증은 OAuth) 붙여 넣고, 폰에 뜨는 카드에서 허락하면 끝이에요."));
+  } else if (door.url) {
+    const auto problem = services_.desktop.apps->openAddress(*connectorLink(*door.url), std::nullopt);
+    state_.note = problem ? *problem : said(phrase("Claude에서 추가를 누르고, 폰에 뜨는 카드에서 허락하면 끝이에요."));
+  } else if (door.on) {
+    restartService();
+  } else {
+    turnOnDoor();
+    if (state_.door->on) restartService();
+  }
+}
+
+void Setup::turnOnDoor() {
+  try {
+    LaunchFile::save(PlimCore::LaunchSwitch::mcpRelay, true);
+    state_.door->on = true;
+  } catch (const std::exception& error) {
+    state_.note = say(phrase("원격 문을 켜지 못했어요: %@", error.what()), services_.lang);
+  }
+}
+
+void Setup::restartService() {
+  try {
+    ServiceCommands::restart(true);
+    state_.note = say(phrase("plim를 다시 시작했어요. 문이 열리면 여기에 주소가 나와요."), services_.lang);
+  } catch (const std::exception& error) {
+    state_.note = say(phrase("plim를 다시 시작하지 못했어요: %@", error.what()), services_.lang);
+  }
 }
 
 void Setup::toggleService() {
@@ -112,11 +170,12 @@ void Setup::look() {
   state_.input = services_.desktop.accessibility->trusted();
   state_.service = std::filesystem::exists(ServiceCommands::agentFile());
   state_.devices = pairedDevices();
+  state_.door = doorOf(services_.policy);
   SetupPage page = setupPage(state_, services_.lang);
   if (shown_ == page) return;
-  auto pressed = [this](size_t step) {
+  auto pressed = [this](size_t step, bool also) {
     Base::Monitor::Hold hold(monitor_);
-    pressed_.push_back(SetupStep(step));
+    pressed_.emplace_back(SetupStep(step), also);
     hold.changed();
   };
   services_.windows.setup(page, pressed, [this] { close(); });
@@ -138,7 +197,8 @@ int openApplication(const std::vector<std::string>& arguments) {
     if (Doorbell::address(arguments.front())) return 0;
     fail("no host runs that could open " + arguments.front());
   }
-  const PlimCore::Policy& policy = PlimCore::Policy::standard();
+  const ServicesFile::Outside outside = ServicesFile::load();
+  const PlimCore::Policy& policy = outside.settings;
   HostDesktop desktop(policy);
   if (isOpenAlready(*desktop.windows) || Doorbell::opened()) return 0;
   if (desktop.windows->displays().empty()) fail("there is no display to show the set-up window on");

@@ -34,17 +34,20 @@ class Setup {
  private:
   void run();
   void begin();
-  void press(SetupStep step);
+  void press(SetupStep step, bool also);
+  void pressDoor(bool also);
+  void turnOnDoor();
   void toggleService();
+  void restartService();
   void pair();
   void look();
   void close();
 
   const Services services_;
   Base::Monitor monitor_;
-  bool isOpen_ = false;            // guarded by monitor_, as the next
-  std::deque<SetupStep> pressed_;  // oldest first
-  SetupState state_;               // the task's, as the next two
+  bool isOpen_ = false;                             // guarded by monitor_, as the next
+  std::deque<std::pair<SetupStep, bool>> pressed_;  // oldest first
+  SetupState state_;                                // the task's, as the next two
   std::optional<SetupPage> shown_;
   PairingWindow pairing_;
   Base::Task task_;  // while the window is open

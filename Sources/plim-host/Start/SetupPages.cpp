@@ -3,16 +3,47 @@
 #include <algorithm>
 #include <span>
 
+#include "Base/Text/Coding.h"
+#include "Base/Text/URL.h"
+
 namespace plim_host {
 namespace {
 
 using PlimWords::phrase;
 using PlimWords::Phrase;
 
+SetupPage::Step doorStep(const SetupState::Door& door, bool enabled, PlimWords::Lang lang) {
+  auto said = [&](const Phrase& phrase) { return say(phrase, lang); };
+  SetupPage::Step step{.title = said(phrase("Claude·ChatGPT에서 쓰기 (선택)")), .enabled = enabled};
+  if (door.url && connectorLink(*door.url)) {
+    step.done = true;
+    step.detail =
+        said(phrase("Claude에 더하기를 누르면 이름과 주소가 채워진 Claude 커넥터 창이 열려요. ChatGPT에는 주소를 "
+                    "복사해 넣어요: %@",
+                    *door.url));
+    step.button = said(phrase("Claude에 더하기"));
+    step.also = said(phrase("주소 복사"));
+  } else if (door.url) {
+    step.done = true;
+    step.detail = said(phrase("Claude나 ChatGPT의 커넥터에 이 주소를 더하면 돼요: %@", *door.url));
+    step.also = said(phrase("주소 복사"));
+  } else if (door.on) {
+    step.detail =
+        said(door.problem ? phrase("%@에 문을 열지 못했어요: %@. 다시 해 볼게요.", door.service, *door.problem)
+                          : phrase("%@에 이 Mac의 문을 여는 중이에요. 보통 1분 안에 끝나요.", door.service));
+    step.button = said(phrase("다시 시작"));
+  } else {
+    step.detail =
+        said(phrase("켜면 Claude나 ChatGPT가 밖에서도 이 Mac을 써요. 새 AI가 들어올 때마다 폰에서 허락해요."));
+    step.button = said(phrase("켜기"));
+  }
+  return step;
+}
+
 std::vector<SetupPage::Step> steps(const SetupState& now, PlimWords::Lang lang) {
   auto said = [&](const Phrase& phrase) { return say(phrase, lang); };
   const Phrase allowed = phrase("허용됨");
-  return {
+  std::vector<SetupPage::Step> steps = {
       {.title = said(phrase("화면 기록")),
        .detail =
            said(now.screen ? allowed
@@ -34,9 +65,18 @@ std::vector<SetupPage::Step> steps(const SetupState& now, PlimWords::Lang lang) 
        .button = said(now.devices > 0 ? phrase("다른 폰 추가") : phrase("QR 보기")),
        .enabled = now.service},
   };
+  if (now.door) steps.push_back(doorStep(*now.door, now.service, lang));
+  return steps;
 }
 
 }  // namespace
+
+std::optional<std::string> connectorLink(const std::string& door) {
+  const std::optional<Base::URL> url = Base::URL::parse(door);
+  if (!url || url->scheme != "https" || url->host.value_or("").empty()) return std::nullopt;
+  return "https://claude.ai/settings/connectors?modal=add-custom-connector&connectorName=plim&connectorUrl=" +
+         Base::percentEncoded(door);
+}
 
 SetupPage setupPage(const SetupState& state, PlimWords::Lang lang) {
   SetupPage page{.window = say(phrase("plim 설정"), lang), .steps = steps(state, lang), .note = state.note};

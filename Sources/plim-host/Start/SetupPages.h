@@ -7,15 +7,27 @@ namespace plim_host {
 
 /// How far this machine is with what a phone and agents need.
 struct SetupState {
-  bool screen = false;    ///< pictures can be taken, and keys and clicks made
-  bool input = false;     ///< other programs tell what they show
-  bool service = false;   ///< the host starts at login
-  size_t devices = 0;     ///< that are paired
-  std::string note = {};  ///< what came of the last step
+  /// Where agents elsewhere come in, by way of a service.
+  struct Door {
+    std::string service;  ///< as texts name it
+    bool on = false;
+    std::optional<std::string> url;      ///< once it is open
+    std::optional<std::string> problem;  ///< why it is not
+  };
+
+  bool screen = false;            ///< pictures can be taken, and keys and clicks made
+  bool input = false;             ///< other programs tell what they show
+  bool service = false;           ///< the host starts at login
+  size_t devices = 0;             ///< that are paired
+  std::optional<Door> door = {};  ///< missing without such a service
+  std::string note = {};          ///< what came of the last step
 };
 
 /// The steps, by their places.
-enum class SetupStep { screen, input, service, phone };
+enum class SetupStep { screen, input, service, phone, door };
+
+/// Opens the dialog in which Claude takes the door as a connector; missing when it is no address for that.
+std::optional<std::string> connectorLink(const std::string& door);
 
 SetupPage setupPage(const SetupState& state, PlimWords::Lang lang);
 

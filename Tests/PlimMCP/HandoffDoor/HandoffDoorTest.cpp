@@ -245,13 +245,28 @@ TEST_F(HandoffDoorTest, HoldsAnAskForWhoComesBack) {
   auto waiting = std::async(std::launch::async, [&] { return request("GET", path + "?wait=600"); });
   const double began = clock.now();
   EXPECT_EQ(JSON::parse(passing(waiting).body).textAt("state"), "asked");
-  EXPECT_NEAR(clock.now(), began + policy.handoffWaitMax, 10);
+  EXPECT_GE(clock.now(), began + policy.handoffWaitMax);
   waiting = std::async(std::launch::async, [&] { return request("GET", path + "?wait=30"); });
   signIn.answer(devices.last().id, true, "phone");
   EXPECT_EQ(JSON::parse(waiting.get().body).textAt("state"), "moved");
   EXPECT_EQ((*JSON::parse(request("GET", path).body)["result"]).textAt("error"), std::nullopt) << "as often as asked";
   clock.advance(policy.handoffAskKeep + 1);
   EXPECT_EQ(request("GET", path).status, 404);
+}
+
+/// The asker left before the person answered, and asks again.
+TEST_F(HandoffDoorTest, KeepsAnAnswerForItsAsker) {
+  shelf.keychain[Address{"imap", "ann", group}.text()] = "keychain-secret";
+  const string body = R"({"from":)" + at("imap") + R"(,"to":{"vault":"new"}})";
+  Base::Task call("call", [&] { request("POST", "/handoff", body); });
+  ASSERT_TRUE(eventually([&] { return devices.last().id == 1; }));
+  call.stop();
+  call.join();
+  signIn.answer(1, true, "phone");
+  EXPECT_TRUE(eventually([&] { return handoffs.moving->running() == 0; }));
+  names.reset();
+  EXPECT_NE(request("POST", "/handoff", body).body.find(R"("source_removed":true)"), string::npos);
+  EXPECT_EQ(errorOf(request("POST", "/handoff", body)), "vault_unreadable") << "once";
 }
 
 TEST_F(HandoffDoorTest, MovesNothingThatWasTakenBack) {

@@ -28,4 +28,19 @@ TEST(SetupPages, LeadThroughWhatIsMissing) {
   for (const auto& [state, expected] : cases) EXPECT_EQ(shown(state), expected);
 }
 
+TEST(SetupPages, TellHowTheDoorForAgentsElsewhereStands) {
+  SetupState state{.screen = true, .input = true, .service = true, .devices = 1};
+  auto door = [&](SetupState::Door door) {
+    state.door = std::move(door);
+    const SetupPage::Step step = setupPage(state, PlimWords::Lang::en).steps.back();
+    return std::string(step.done ? "v " : "") + step.also + "|" + step.button + "|" + step.detail.substr(0, 30);
+  };
+  EXPECT_EQ(door({}), "|On|Claude and ChatGPT can then us");
+  EXPECT_EQ(door({.service = "s", .on = true}), "|Restart|Opening this Mac's door on s. ");
+  EXPECT_EQ(door({.service = "s", .on = true, .problem = "no"}), "|Restart|Couldn't open the door on s: n");
+  EXPECT_EQ(door({.url = "https://a.test/mcp"}), "v Copy address|Add to Claude|Add to Claude opens Claude's c");
+  EXPECT_EQ(door({.url = "http://a.test"}), "v Copy address||Add this address as a connecto");
+  EXPECT_TRUE(setupPage(state, PlimWords::Lang::en).ready);
+}
+
 }  // namespace

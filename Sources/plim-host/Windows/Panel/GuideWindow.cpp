@@ -11,7 +11,7 @@ GuideWindow::~GuideWindow() {
   delete trial_;
 }
 
-void GuideWindow::setup(const SetupPage& page, std::function<void(size_t)> pressed, std::function<void()> closed) {
+void GuideWindow::setup(const SetupPage& page, Pressed pressed, std::function<void()> closed) {
   later(this, [=, this] {
     if (setup_) return setup_->show(page);
     setup_ = new SetupView(pressed, closed);

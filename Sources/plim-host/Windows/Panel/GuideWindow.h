@@ -13,7 +13,7 @@ class TrialView;
 class GuideWindow : public QObject, public GuideWindows {
  public:
   ~GuideWindow() override;
-  void setup(const SetupPage& page, std::function<void(size_t)> pressed, std::function<void()> closed) override;
+  void setup(const SetupPage& page, Pressed pressed, std::function<void()> closed) override;
   void setupToFront() override;
   void trial(const TrialPage& page, std::function<void()> pressed) override;
 

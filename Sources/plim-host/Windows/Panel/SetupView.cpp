@@ -49,7 +49,7 @@ QLabel* plain(QLabel* text) {
 
 }  // namespace
 
-SetupView::SetupView(std::function<void(size_t)> pressed, std::function<void()> closed)
+SetupView::SetupView(GuideWindows::Pressed pressed, std::function<void()> closed)
     : pressed_(std::move(pressed)), closed_(std::move(closed)) {
   setAttribute(Qt::WA_DeleteOnClose);
   setWindowFlags(Qt::Window | Qt::WindowTitleHint | Qt::WindowCloseButtonHint);
@@ -100,21 +100,25 @@ QWidget* SetupView::step(size_t place, const SetupPage::Step& step) const {
   words->addWidget(plain(wrapped(step.title, {.pixels = 14, .weight = QFont::DemiBold})));
   words->addWidget(plain(wrapped(step.detail, {.pixels = 12, .color = Shade::secondary})));
   items->addLayout(words, 1);
-  if (!step.button.empty()) {
-    const auto kind = step.current ? MacActionStyle::Kind::primary : MacActionStyle::Kind::secondary;
-    auto* button =
-        new MacActionStyle(step.button, kind, MacActionStyle::Size::regular, [this, place] { pressed_(place); });
-    button->setObjectName(step.current ? "current" : "step " + QString::number(place));
-    button->setAccessibleDescription(QString::fromStdString(step.title));
-    button->setEnabled(step.enabled);
-    items->addWidget(button);
-  }
+  if (!step.also.empty()) items->addWidget(button(place, step, true));
+  if (!step.button.empty()) items->addWidget(button(place, step, false));
   if (step.waits) {
     auto* faint = new QGraphicsOpacityEffect(card);
     faint->setOpacity(0.55);
     card->setGraphicsEffect(faint);
   }
   return card;
+}
+
+MacActionStyle* SetupView::button(size_t place, const SetupPage::Step& step, bool also) const {
+  const bool isMain = step.current && !also;
+  auto* made = new MacActionStyle(also ? step.also : step.button,
+                                  isMain ? MacActionStyle::Kind::primary : MacActionStyle::Kind::secondary,
+                                  MacActionStyle::Size::regular, [this, place, also] { pressed_(place, also); });
+  made->setObjectName(isMain ? "current" : (also ? "also " : "step ") + QString::number(place));
+  made->setAccessibleDescription(QString::fromStdString(step.title));
+  made->setEnabled(step.enabled);
+  return made;
 }
 
 QWidget* SetupView::note(const std::string& text) const {

@@ -8,10 +8,12 @@ class QVBoxLayout;
 
 namespace plim_host {
 
+class MacActionStyle;
+
 /// The first steps on a new machine, one under the other. It is gone when the person closes it.
 class SetupView : public QWidget {
  public:
-  SetupView(std::function<void(size_t)> pressed, std::function<void()> closed);
+  SetupView(GuideWindows::Pressed pressed, std::function<void()> closed);
 
   void show(const SetupPage& page);
 
@@ -21,9 +23,10 @@ class SetupView : public QWidget {
  private:
   QWidget* header(const SetupPage& page) const;
   QWidget* step(size_t place, const SetupPage::Step& step) const;
+  MacActionStyle* button(size_t place, const SetupPage::Step& step, bool also) const;
   QWidget* note(const std::string& text) const;
 
-  const std::function<void(size_t)> pressed_;
+  const GuideWindows::Pressed pressed_;
   const std::function<void()> closed_;
   QWidget* page_ = nullptr;
 };

@@ -1,0 +1,24 @@
+#include "System/Files/FolderWatch.h"
+
+#include <gtest/gtest.h>
+
+#include "Base/Time/Clock.h"
+
+namespace System {
+
+TEST(FolderWatch, NoticesWhatComesAndGoes) {
+  const Base::Path folder = Base::homeFolder() / "watched", file = folder / "a.json";
+  Base::makeFolders(folder);
+  FolderWatch watch(folder);
+  ASSERT_TRUE(watch.begin());
+  const auto change = std::initializer_list<std::function<void()>>{[&] { Base::writeFile(file, "1"); },
+                                                                   [&] { Base::removeFile(file); }};
+  for (const std::function<void()>& each : change) {
+    each();
+    const double began = Base::monotonicClock().now();
+    watch.wait(Limit::in(20));
+    EXPECT_LT(Base::monotonicClock().now(), began + 10);
+  }
+}
+
+}  // namespace System
