@@ -397,7 +397,9 @@ void Tabs::event(const Connection::Event& event) {
   } else if (event.method == "Page.frameNavigated") {
     const JSON* frame = params["frame"];
     if (!frame || frame->textAt("parentId")) return;
-    const std::string address = frame->textAt("url").value_or("") + frame->textAt("urlFragment").value_or("");
+    // In place of a page that cannot be reached the browser shows one of its own.
+    const std::string own = frame->textAt("url").value_or("") + frame->textAt("urlFragment").value_or("");
+    const std::string address = frame->textAt("unreachableUrl").value_or(own);
     if (tab.local && address != "about:blank" && !address.starts_with(tab.local->origin)) tab.local.reset();
     tab.url = tab.shown(address);
     tab.loads++;
