@@ -120,6 +120,11 @@ std::string say(const Phrase& phrase, Lang lang) {
   return Filling(english.value_or(phrase.key), values).run();
 }
 
+Phrase whyOf(const std::exception& error) {
+  const auto* spoken = dynamic_cast<const SpokenError*>(&error);
+  return spoken ? spoken->why : phrase("%@", error.what());
+}
+
 }  // namespace PlimWords
 
 size_t std::hash<PlimWords::Phrase>::operator()(const PlimWords::Phrase& phrase) const {

@@ -3,6 +3,7 @@
 #include <concepts>
 #include <functional>
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -82,6 +83,14 @@ Phrase phrase(KeyFor<std::type_identity_t<Values>...> key, Values&&... values) {
 Phrase phraseOf(std::string_view text);
 
 std::string say(const Phrase& phrase, Lang lang);
+
+/// An error that a person reads, in their language; `what()` says it in Korean.
+struct SpokenError : std::runtime_error {
+  explicit SpokenError(Phrase why) : std::runtime_error(say(why, Lang::ko)), why(std::move(why)) {}
+  Phrase why;
+};
+/// Any error, to be said within another phrase.
+Phrase whyOf(const std::exception& error);
 
 }  // namespace PlimWords
 

@@ -20,7 +20,7 @@ Merged merged() {
 }  // namespace
 
 std::span<const Table> parts() {
-  static const Table all[] = {options, optionBook, cards, phone, autoFill, review, windows, panel, settings};
+  static const Table all[] = {options, optionBook, cards, phone, autoFill, review, windows, panel, settings, vaultDesk};
   return all;
 }
 

@@ -23,6 +23,7 @@ extern const Table review;
 extern const Table windows;
 extern const Table panel;
 extern const Table settings;
+extern const Table vaultDesk;
 
 /// All of them. Where two tables have the same key, the earlier one counts.
 std::span<const Table> parts();

@@ -38,6 +38,10 @@ std::string localMinute(Date date) {
   return fmt::format("{}/{} {:02}:{:02}", local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min);
 }
 
+std::string localDate(Date date) {
+  return written(date, std::unique_ptr<Format>(Format::createDateInstance(Format::kMedium)));
+}
+
 std::string localClock(Date date) {
   const std::tm local = localTime(date);
   return fmt::format("{:02}:{:02}:{:02}", local.tm_hour, local.tm_min, local.tm_sec);

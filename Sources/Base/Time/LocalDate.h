@@ -12,7 +12,9 @@ std::string localText(Date date);
 std::string localMinute(Date date);
 /// The time of day alone: "09:05:30".
 std::string localClock(Date date);
-/// The day alone, in numbers.
+/// The day alone, as their language writes it.
+std::string localDate(Date date);
+/// The same in numbers.
 std::string localDay(Date date);
 
 }  // namespace Base

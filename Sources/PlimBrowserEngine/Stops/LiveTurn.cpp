@@ -53,35 +53,73 @@ class LiveTurn::Place {
 
 LiveTurn::End LiveTurn::run(const Block& block, const std::string& tab, const std::vector<AskChoice>& also) {
   const Place place(*this);
+  if (!place.taken()) return {};
+  const Base::Clock& clock = Base::bootClock();
+  const double began = clock.now(), until = began + services_.policy.browserShowWait;
+  End end;
+  // The person follows their tap into a window, as one that signs in, and comes back when it closes.
+  for (std::vector<std::string> places = {tab}; !places.empty();) {
+    end = stretch(block, places.back(), also, until);
+    const bool inWindow = places.size() > 1, declined = end.choice && end.choice->kind == Kind::decline;
+    const bool isGone = !end.choice && !end.unseen && !services_.tabs.isOpen(places.back());
+    if (!end.window.empty()) {
+      places.push_back(end.window);
+    } else if (inWindow && (declined || isGone)) {
+      closeWindow(places.back());
+      places.pop_back();
+    } else {
+      break;
+    }
+  }
+  end.seconds = clock.now() - began;
+  services_.person.turn({});
+  services_.watch.follow();
+  return end;
+}
+
+LiveTurn::End LiveTurn::stretch(const Block& whole, const std::string& tab, const std::vector<AskChoice>& also,
+                                double until) {
   Tabs& tabs = services_.tabs;
   const std::set<std::string> frames = services_.captchas.frames(tab);
-  const bool begun = place.taken() && tabs.with(tab, [&](Tab& it) {
+  Block block = whole;
+  const bool begun = tabs.with(tab, [&](Tab& it) {
     it.turn.emplace();
+    it.turn->window = it.window;
     if (block.kind == BlockKind::captcha && !it.captcha.typed) it.turn->rounds.emplace(frames, it.loads);
+    if (it.opener && !it.url.empty()) block.url = it.url;
+    it.turn->held = it.withPerson.has_value();
+    it.withPerson = block.word();
   });
   End end;
   if (!begun) return end;
-  const Base::Clock& clock = Base::bootClock();
-  const double began = clock.now();
-  tell(block, tab, focus(block, tab));
-  services_.watch.follow();
   {
     std::optional<OpenLists> lists;
     if (block.kind != BlockKind::captcha) lists.emplace(tabs, tab);  // captchas distrust a page that was changed
+    tell(block, tab, focus(block, tab));
+    services_.watch.follow();
     const Base::Task asking("plim.turn", [&] { ask(block, tab, also); });
     const Base::Task dialogs("plim.dialogs", [&] { answerDialogs(tab); });
-    end.rounds = follow(block, tab, began + services_.policy.browserShowWait);
+    end.rounds = follow(block, tab, until);
   }
-  end.seconds = clock.now() - began;
   tabs.with(tab, [&](Tab& it) {
     if (!it.turn) return;  // another tab of this name
     end.choice = it.turn->end;
     end.unseen = it.turn->unseen;
+    if (!end.choice && it.window != it.turn->window) end.window = it.window;
+    if (!it.turn->held) it.withPerson.reset();
     it.turn.reset();
   });
-  services_.person.turn({});
-  services_.watch.follow();
   return end;
+}
+
+void LiveTurn::closeWindow(const std::string& tab) {
+  std::string target;
+  if (!services_.tabs.with(tab, [&](Tab& it) { target = it.target; })) return;
+  try {
+    services_.tabs.call("", "Target.closeTarget", {{"targetId", target}});
+  } catch (const PlimCore::AgentError&) {
+    // It has just closed itself.
+  }
 }
 
 void LiveTurn::tell(const Block& block, const std::string& tab, const std::optional<Box>& focus) {
@@ -103,7 +141,8 @@ int64_t LiveTurn::follow(const Block& block, const std::string& tab, double unti
   while (!Base::currentStop().stop_requested()) {
     const double left = until - clock.now();
     const double wait = captcha ? std::min(left, policy.browserFocusEvery) : left;
-    const bool over = services_.tabs.until(tab, wait, [](const Tab& it) { return !goesOn(it); });
+    const bool over =
+        services_.tabs.until(tab, wait, [](const Tab& it) { return !goesOn(it) || it.window != it.turn->window; });
     if (over || left <= 0 || !services_.tabs.isOpen(tab)) return 0;
     if (!captcha) continue;
     if (const auto now = focus(block, tab); BrowserHands::moved(shown, now)) {

@@ -35,6 +35,7 @@ class LiveTurn {
     std::optional<PlimCore::AskChoice> choice;  ///< missing when time ran out, or the tab closed
     double seconds = 0;
     bool unseen = false;  ///< nobody could know of it
+    std::string window;   ///< the person's tap opened it, and their turn goes on there
     int64_t rounds = 0;   ///< of a captcha that came back however often it was passed
   };
 
@@ -51,6 +52,10 @@ class LiveTurn {
   using Box = PlimCore::BrowserHands::Box;
   class Place;
 
+  /// The part of the turn that is in one tab.
+  End stretch(const PlimCore::Block& whole, const std::string& tab, const std::vector<PlimCore::AskChoice>& also,
+              double until);
+  void closeWindow(const std::string& tab);
   /// Until the turn ends or its time comes; the rounds of a captcha that keeps coming back.
   int64_t follow(const PlimCore::Block& block, const std::string& tab, double until);
   int64_t lookAtCaptcha(const PlimCore::Block& block, const std::string& tab);

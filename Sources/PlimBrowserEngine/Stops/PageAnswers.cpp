@@ -50,6 +50,7 @@ void PageAnswers::adopt(const std::string& target, const Stop& stop, const std::
     if (it.url.empty() && its) it.url = its->textAt("url").value_or("");
     it.asked = address = it.url;
   });
+  tabs_.with(opener, [&](Tab& it) { it.window = id; });
   log_("tab " + id + ": the window tab " + opener + "'s page opened, at " + plainAddress(address));
   tabs_.note(opener,
              "the page opened a window at " + address + "; it is its own tab now, " + PlimCore::PlimBrowser::app(id) +

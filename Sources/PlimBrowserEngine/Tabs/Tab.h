@@ -28,6 +28,8 @@ struct Stop {
 struct Turn {
   std::optional<PlimCore::AskChoice> end;         ///< how it ended
   bool unseen = false;                            ///< it ends, as nobody knows of it
+  bool held = false;                              ///< the tab waited for the person before
+  std::string window;                             ///< that was the last one then
   std::optional<PlimCore::CaptchaRounds> rounds;  ///< of a captcha that takes taps
 };
 
@@ -55,6 +57,15 @@ struct Tab {
   bool ready = true;      ///< all of its text is there
   bool loading = false;   ///< more of it is to come
 
+  /// Files of this machine that its page may show.
+  struct Local {
+    std::string origin;  ///< stands for the folder in addresses
+    std::string folder;
+  };
+  std::optional<Local> local;
+  /// An address as people and agents read it.
+  std::string shown(const std::string& address) const;
+
   struct Frame {
     std::string session;
     std::string parent;  ///< the session of the page around it
@@ -63,6 +74,7 @@ struct Tab {
   std::map<std::string, Frame> frames;  ///< those that live in processes of their own, by their target
 
   std::optional<std::string> opener;  ///< the tab whose page opened this window
+  std::string window;                 ///< the last tab that its page opened
   std::vector<std::string> notes;     ///< for the agent, with the next result
   std::vector<Stop> stops;            ///< a dialog first: it blocks the page
   bool opening = false;               ///< its page opens a window that has not come yet

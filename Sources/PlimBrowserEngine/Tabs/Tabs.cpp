@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Settings/Policy.h"
@@ -36,6 +37,14 @@ constexpr std::string_view quiet = R"((() => new Promise(resolve => {
 bool isMainFrame(const JSON& params, const Tab& tab) { return params.textAt("frameId") == tab.target; }
 
 }  // namespace
+
+std::string Tab::shown(const std::string& address) const {
+  constexpr size_t longest = 200;  // characters of a page that is its own address
+  if (local && address.starts_with(local->origin)) {
+    return "file://" + local->folder + address.substr(local->origin.size());
+  }
+  return address.starts_with("data:") ? Base::shortened(address, longest) : address;
+}
 
 std::string plainAddress(const std::string& address) { return address.substr(0, address.find_first_of("?#")); }
 
@@ -274,7 +283,7 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
   log_("tab " + tab + " ready");
 }
 
-void Tabs::open(const std::string& address, const std::string& tab) {
+void Tabs::make(const std::string& tab) {
   {
     Base::Monitor::Hold hold(monitor_);
     checkOurs();
@@ -286,6 +295,10 @@ void Tabs::open(const std::string& address, const std::string& tab) {
     const JSON made = call("", "Target.createTarget", {{"url", "about:blank"}});
     take(made.textAt("targetId").value_or(""), tab, std::nullopt);
   }
+}
+
+void Tabs::open(const std::string& address, const std::string& tab) {
+  make(tab);
   const Tab before = at(tab);
   with(tab, [&](Tab& it) {
     it.asked = address;
@@ -383,7 +396,9 @@ void Tabs::event(const Connection::Event& event) {
   } else if (event.method == "Page.frameNavigated") {
     const JSON* frame = params["frame"];
     if (!frame || frame->textAt("parentId")) return;
-    tab.url = frame->textAt("url").value_or("") + frame->textAt("urlFragment").value_or("");
+    const std::string address = frame->textAt("url").value_or("") + frame->textAt("urlFragment").value_or("");
+    if (tab.local && address != "about:blank" && !address.starts_with(tab.local->origin)) tab.local.reset();
+    tab.url = tab.shown(address);
     tab.loads++;
     tab.arriving = false;
     // A page that is shown again was complete.
@@ -393,7 +408,7 @@ void Tabs::event(const Connection::Event& event) {
   } else if (event.method == "Page.windowOpen") {
     tab.opening = true;
   } else if (event.method == "Page.navigatedWithinDocument" && isMainFrame(params, tab)) {
-    tab.url = params.textAt("url").value_or(tab.url);
+    tab.url = tab.shown(params.textAt("url").value_or(tab.url));
   } else if (event.method == "Page.domContentEventFired") {
     tab.ready = true;
   } else if (event.method == "Page.loadEventFired") {

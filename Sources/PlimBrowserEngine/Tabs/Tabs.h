@@ -28,7 +28,9 @@ class Tabs {
 
   /// The tab that an agent means; without a name the only open one. Throws what the agent reads else.
   std::string pick(const std::optional<std::string>& tab);
-  /// Opens an address in a tab, which is made when there is none of that name.
+  /// Makes a tab when there is none of that name.
+  void make(const std::string& tab);
+  /// Opens an address in a tab, which is made when there is none.
   void open(const std::string& address, const std::string& tab);
   void close(const std::string& tab);
   /// Makes a tab of a page that the browser has already.

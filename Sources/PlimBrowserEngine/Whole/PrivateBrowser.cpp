@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "PlimBrowserEngine/Looking/SignInForms.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
 
@@ -52,6 +53,7 @@ PrivateBrowser::PrivateBrowser(Services services)
              }),
       watch_(tabs_, services_.policy, services_.log),
       stops_({chrome_, tabs_, hands_, watch_, services_.policy, services_.person, services_.folder, services_.log}),
+      local_(tabs_, services_.readFile),
       quiet_(tabs_, services_.quiet),
       passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
       idle_("plim.idle", [this] { quitWhenIdle(); }) {}
@@ -85,6 +87,7 @@ void PrivateBrowser::event(const Connection::Event& event) {
   hands_.event(event);
   watch_.event(event);
   stops_.event(event);
+  local_.event(event);
   quiet_.event(event);
   passkeys_.event(event);
 }
@@ -178,16 +181,18 @@ void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
 
 void PrivateBrowser::open(const std::string& address, const Place& tab) {
   if (!tab) throw PlimCore::BrowserUnavailable("name a tab to open the page in");
-  // Others show the browser's own pages, or files: a page from a file can frame any other file of the person's.
+  // Others show the browser's own pages.
   constexpr std::string_view schemes[] = {"http:", "https:", "data:", "about:"};
   const std::string lower = Base::lower(address.substr(0, 10));
-  if (std::ranges::none_of(schemes, [&](std::string_view each) { return lower.starts_with(each); })) {
-    throw PlimCore::BrowserUnavailable("the plim browser opens web addresses, which begin with https:// or http://");
+  const std::optional<std::string> file = PlimCore::FileShare::fileOf(address);
+  if (!file && std::ranges::none_of(schemes, [&](std::string_view each) { return lower.starts_with(each); })) {
+    throw PlimCore::BrowserUnavailable(
+        "the plim browser opens web addresses, which begin with https:// or http://, and files, with file:///");
   }
   const bool isNew = !tabs_.isOpen(*tab);
   if (!isNew) stops_.clear(*tab, Stops::Wish::leave);
   try {
-    tabs_.open(address, *tab);
+    file ? local_.open(*file, *tab) : tabs_.open(address, *tab);
   } catch (const TabStopped&) {
     // It is met below.
   }

@@ -6,6 +6,7 @@
 #include "PlimBrowserEngine/Passkeys/TabPasskeys.h"
 #include "PlimBrowserEngine/Stops/Stops.h"
 #include "PlimBrowserEngine/WatchedBrowser.h"
+#include "PlimBrowserEngine/Whole/LocalPages.h"
 
 namespace PlimBrowserEngine {
 
@@ -21,6 +22,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
     Base::Path folder;  ///< plim's own
     BrowserPerson person;
     std::function<void(const std::string&)> log;
+    LocalPages::Read readFile;
     QuietPages::Styles quiet;
     std::function<bool(const PlimCore::Passkey&, const std::string& pkcs8)> keepPasskey;  ///< that a page has made
     Hands::Told pointed;
@@ -77,6 +79,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   Hands hands_;
   TabWatch watch_;
   Stops stops_;
+  LocalPages local_;
   QuietPages quiet_;
   TabPasskeys passkeys_;
   Base::Task idle_;  // ends first

@@ -4,12 +4,22 @@
 
 namespace plim_host {
 
+BASE_FIELDS(OwnerQuestion) {
+  field("reason", it.reason);
+  field("password", it.password);
+  field("yes", it.yes);
+  field("no", it.no);
+}
+
 using Outcome = System::OwnerCheck::Outcome;
+using PlimWords::phrase;
 
 Outcome MacOwner::check(const std::string& reason) const {
   return check_.ask([&]() -> std::optional<std::string> {
     const auto answer = std::make_shared<Base::Answer<std::optional<std::string>>>();
-    windows_.askPassword(reason, [answer](std::optional<std::string> given) { answer->settle(std::move(given)); });
+    const OwnerQuestion question{reason, say(phrase("암호"), lang_), say(phrase("확인"), lang_),
+                                 say(phrase("취소"), lang_)};
+    windows_.askPassword(question, [answer](std::optional<std::string> given) { answer->settle(std::move(given)); });
     const auto given = answer->wait();
     if (!given) windows_.closePassword();
     return given.value_or(std::nullopt);
@@ -20,9 +30,11 @@ std::optional<std::string> MacOwner::confirm(const std::string& reason) const {
   try {
     const Outcome outcome = check(reason);
     if (outcome == Outcome::confirmed) return std::nullopt;
-    return outcome == Outcome::cancelled ? "본인 확인을 취소해서 채우지 않았어요" : "본인 확인을 하지 못했어요";
+    return say(outcome == Outcome::cancelled ? phrase("본인 확인을 취소해서 채우지 않았어요")
+                                             : phrase("본인 확인을 하지 못했어요"),
+               lang_);
   } catch (const std::exception& error) {
-    return "본인 확인을 하지 못했어요: " + std::string(error.what());
+    return say(phrase("본인 확인을 하지 못했어요: %@", error.what()), lang_);
   }
 }
 
@@ -30,9 +42,9 @@ void MacOwner::ask(const PlimProtocol::HostOption::Choice& choice, std::function
   if (!choice.owner.value_or(false)) return then();
   asking_.start([this, then = std::move(then)] {
     try {
-      if (check("plim 금고를 열어요") == Outcome::confirmed) then();
+      if (check(say(phrase("plim 금고를 열어요"), lang_)) == Outcome::confirmed) then();
     } catch (const std::exception& error) {
-      windows_.alert("금고를 열지 못했어요", error.what());
+      windows_.alert(say(phrase("금고를 열지 못했어요"), lang_), error.what());
     }
   });
 }

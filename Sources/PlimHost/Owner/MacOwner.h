@@ -6,6 +6,7 @@
 
 #include "Base/Threads/Task.h"
 #include "PlimHost/Owner/OwnerWindows.h"
+#include "PlimHost/Person/OwnLanguage.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "System/Owner/OwnerCheck.h"
 
@@ -28,6 +29,7 @@ class MacOwner {
 
   const System::OwnerCheck& check_;
   OwnerWindows& windows_;
+  const PlimWords::Lang lang_ = ownLanguage();
   Base::Tasks asking_{"plim.owner"};
 };
 

@@ -4,7 +4,17 @@
 #include <optional>
 #include <string>
 
+#include "Base/JSON/Record.h"
+
 namespace plim_host {
+
+/// Asks for the password of the person's account. Texts are in their language.
+struct OwnerQuestion {
+  std::string reason;
+  std::string password;  ///< the name of the field
+  std::string yes, no;   ///< buttons
+};
+BASE_JSON(OwnerQuestion);
 
 /// The windows in which the owner of this machine is asked. Calls come from any thread, return at once and are followed
 /// in their order.
@@ -15,7 +25,7 @@ class OwnerWindows {
   virtual ~OwnerWindows() = default;
   /// Asks for the account's password in place of whatever still asks. `answer` gets it, or nothing once the window is
   /// closed.
-  virtual void askPassword(const std::string& reason, Answer answer) = 0;
+  virtual void askPassword(const OwnerQuestion& question, Answer answer) = 0;
   virtual void closePassword() = 0;
   virtual void alert(const std::string& message, const std::string& details) = 0;
 };

@@ -10,8 +10,8 @@
 namespace plim_host {
 namespace {
 
-std::optional<std::string> typed() {
-  char* typed = getpass("Your password: ");
+std::optional<std::string> typed(const std::string& label) {
+  char* typed = getpass((label + ": ").c_str());
   if (!typed || !*typed) return std::nullopt;
   std::string given = typed;
   explicit_bzero(typed, given.size());
@@ -19,10 +19,10 @@ std::optional<std::string> typed() {
 }
 
 struct Terminal : OwnerWindows {
-  void askPassword(const std::string& reason, Answer answer) override {
-    fmt::print("{}\n", reason);
+  void askPassword(const OwnerQuestion& question, Answer answer) override {
+    fmt::print("{}\n", question.reason);
     std::fflush(stdout);
-    answer(typed());
+    answer(typed(question.password));
   }
   void closePassword() override {}
   void alert(const std::string& message, const std::string& details) override {
@@ -33,11 +33,9 @@ struct Terminal : OwnerWindows {
 }  // namespace
 
 std::optional<std::string> confirmInTerminal(const PlimWords::Phrase& reason) {
-  const PlimWords::Lang language = ownLanguage();
   const System::OwnerCheck check;
   Terminal terminal;
-  const std::optional<std::string> why = MacOwner(check, terminal).confirm(say(reason, language));
-  return why ? std::optional(say(PlimWords::phraseOf(*why), language)) : std::nullopt;
+  return MacOwner(check, terminal).confirm(say(reason, ownLanguage()));
 }
 
 }  // namespace plim_host

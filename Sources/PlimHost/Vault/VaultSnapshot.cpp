@@ -9,7 +9,7 @@ auto tried(Read read) {
   try {
     return Result{read()};
   } catch (const std::exception& error) {
-    return Result{typename Result::Failed{error.what()}};
+    return Result{typename Result::Failed{PlimWords::whyOf(error)}};
   }
 }
 

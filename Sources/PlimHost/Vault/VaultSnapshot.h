@@ -18,13 +18,13 @@ struct VaultRead {
     bool operator==(const Reading&) const = default;
   };
   struct Failed {
-    std::string why;
+    PlimWords::Phrase why;
     bool operator==(const Failed&) const = default;
   };
   std::variant<Reading, T, Failed> value;
 
   const T* read() const { return std::get_if<T>(&value); }
-  const std::string* failed() const {
+  const PlimWords::Phrase* failed() const {
     const Failed* failed = std::get_if<Failed>(&value);
     return failed ? &failed->why : nullptr;
   }

@@ -12,7 +12,8 @@ namespace plim_host::HiddenWindows {
 constexpr std::string_view pillTitle = "plim agent pill";
 constexpr std::string_view recoveryTitle = "plim recovery code";
 constexpr std::string_view joinTitle = "plim join code";
-constexpr std::string_view vaultTitle = "plim vault";
+constexpr std::string_view vaultTitle = "plim vault";  ///< also of its dialogs and menus
+constexpr std::string_view valueTitle = "plim vault value";
 /// In Korean, as its phrase. The window belongs to another process of this program.
 inline constexpr char pairTitle[] = "plim 기기 추가";
 
@@ -26,7 +27,7 @@ bool showsTab(const Desktop::Window& window);
 
 /// Whether it is one of them, in the process with that number.
 inline bool holds(const Desktop::Window& window, pid_t own) {
-  constexpr std::array titles = {pillTitle, recoveryTitle, joinTitle, vaultTitle};
+  constexpr std::array titles = {pillTitle, recoveryTitle, joinTitle, vaultTitle, valueTitle};
   const bool isOwn = window.pid == own && window.title && std::ranges::find(titles, *window.title) != titles.end();
   return isOwn || isPairing(window) || (window.pid == own && showsTab(window));
 }

@@ -1,44 +1,43 @@
 #include "PlimVault/Book/VaultRecords.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 namespace PlimVault {
 namespace {
 
+using PlimWords::phrase;
 using Kind = VaultRefusal::Kind;
 using Undroppable = VaultRefusal::Undroppable;
 
-const char* sentence(Kind kind) {
+PlimWords::Phrase sentence(Kind kind) {
   switch (kind) {
     case Kind::badSignature:
-      return "금고의 기기 목록이 서명과 달라요. 서버가 끼어들었을 수 있어서 멈췄어요";
+      return phrase("금고의 기기 목록이 서명과 달라요. 서버가 끼어들었을 수 있어서 멈췄어요");
     case Kind::notAMember:
-      return "이 Mac이 금고에서 빠졌거나, 금고에 없는 기기가 목록을 바꿨어요";
+      return phrase("이 Mac이 금고에서 빠졌거나, 금고에 없는 기기가 목록을 바꿨어요");
     case Kind::otherVault:
-      return "서버가 다른 금고를 보냈어요";
+      return phrase("서버가 다른 금고를 보냈어요");
     case Kind::cannotOpen:
-      return "금고의 값이 이 Mac의 열쇠로 열리지 않아요";
+      return phrase("금고의 값이 이 Mac의 열쇠로 열리지 않아요");
     case Kind::tooManyMembers:
-      return "금고에 기기가 더 들어갈 자리가 없어요";
+      return phrase("금고에 기기가 더 들어갈 자리가 없어요");
     case Kind::rollback:
     case Kind::cannotDrop:
       break;  // they say more
   }
-  return "";
+  return {};
 }
 
-const char* sentence(Undroppable which) {
+PlimWords::Phrase sentence(Undroppable which) {
   switch (which) {
     case Undroppable::thisDevice:
-      return "이 Mac은 뺄 수 없어요. 금고에서 나가 주세요";
+      return phrase("이 Mac은 뺄 수 없어요. 금고에서 나가 주세요");
     case Undroppable::recovery:
-      return "복구 코드는 금고에서 뺄 수 없어요";
+      return phrase("복구 코드는 금고에서 뺄 수 없어요");
     case Undroppable::lastDevice:
-      return "금고에 남는 기기가 없어서 나갈 수 없어요";
+      return phrase("금고에 남는 기기가 없어서 나갈 수 없어요");
   }
-  return "";
+  return {};
 }
 
 }  // namespace
@@ -103,15 +102,15 @@ std::string VaultMembers::signedBytes() const {
   return Base::toJSON(unsigned_).encoded({.escapeSlash = true, .exactWholes = true});
 }
 
-VaultRefusal::VaultRefusal(Kind kind) : std::runtime_error(sentence(kind)), kind(kind) {}
+VaultRefusal::VaultRefusal(Kind kind) : SpokenError(sentence(kind)), kind(kind) {}
 
 VaultRefusal::VaultRefusal(Versions rollback)
-    : std::runtime_error(fmt::format("서버가 지난 기기 목록({})을 다시 보냈어요 (이 Mac이 본 것은 {}이에요)",
-                                     rollback.got, rollback.seen)),
+    : SpokenError(
+          phrase("서버가 지난 기기 목록(%@)을 다시 보냈어요 (이 Mac이 본 것은 %@이에요)", rollback.got, rollback.seen)),
       kind(Kind::rollback),
       about(rollback) {}
 
 VaultRefusal::VaultRefusal(Undroppable cannotDrop)
-    : std::runtime_error(sentence(cannotDrop)), kind(Kind::cannotDrop), about(cannotDrop) {}
+    : SpokenError(sentence(cannotDrop)), kind(Kind::cannotDrop), about(cannotDrop) {}
 
 }  // namespace PlimVault

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <stdexcept>
 #include <string>
 #include <variant>
 #include <vector>
@@ -10,6 +9,7 @@
 #include "Base/JSON/Record.h"
 #include "Base/Time/Date.h"
 #include "PlimCore/Vault/VaultItem.h"
+#include "PlimWords/Phrase.h"
 
 /// What a vault is made of that several devices share. The vault server keeps a VaultState and sees sealed bytes alone.
 namespace PlimVault {
@@ -99,8 +99,8 @@ struct VaultAnchor {
   bool operator==(const VaultAnchor&) const = default;
 };
 
-/// Why the rules of the shared vault refuse; `what()` is a Korean sentence for the person.
-struct VaultRefusal : std::runtime_error {
+/// Why the rules of the shared vault refuse.
+struct VaultRefusal : PlimWords::SpokenError {
   enum class Kind { rollback, cannotDrop, badSignature, notAMember, otherVault, cannotOpen, tooManyMembers };
   enum class Undroppable { thisDevice, recovery, lastDevice };
   struct Versions {

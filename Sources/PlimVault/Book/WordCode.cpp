@@ -1,7 +1,5 @@
 #include "PlimVault/Book/WordCode.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cstdint>
 #include <optional>
@@ -10,6 +8,9 @@
 #include "Base/Text/Text.h"
 
 namespace PlimVault {
+
+using PlimWords::phrase;
+
 namespace {
 
 constexpr size_t wordBits = 11, enough = 4;  // letters that tell a word from all others
@@ -46,18 +47,20 @@ class Bits {
 }  // namespace
 
 WordCodeError WordCodeError::wordCount(size_t got, size_t want) {
-  return {Kind::wordCount, fmt::format("{}단어여야 해요 ({}단어를 받았어요)", want, got)};
+  return {Kind::wordCount, phrase("%@단어여야 해요 (%@단어를 받았어요)", want, got)};
 }
 
 WordCodeError WordCodeError::unknownWord(size_t position) {
-  return {Kind::unknownWord, fmt::format("{}번째 단어가 단어 목록에 없어요", position)};
+  return {Kind::unknownWord, phrase("%@번째 단어가 단어 목록에 없어요", position)};
 }
 
 WordCodeError WordCodeError::seedBytes(size_t got, size_t want) {
-  return {Kind::seedBytes, fmt::format("복구 코드의 바탕이 {}바이트여야 해요 ({}바이트를 받았어요)", want, got)};
+  return {Kind::seedBytes, phrase("복구 코드의 바탕이 %@바이트여야 해요 (%@바이트를 받았어요)", want, got)};
 }
 
-WordCodeError WordCodeError::check() { return {Kind::check, "단어는 모두 맞는 단어지만 순서나 단어 하나가 틀렸어요"}; }
+WordCodeError WordCodeError::check() {
+  return {Kind::check, phrase("단어는 모두 맞는 단어지만 순서나 단어 하나가 틀렸어요")};
+}
 
 unsigned char WordCode::check(std::string_view bytes) {
   unsigned sum = 0;

@@ -1,15 +1,16 @@
 #pragma once
 
 #include <cstddef>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "PlimWords/Phrase.h"
+
 namespace PlimVault {
 
 /// Typed words are no code. `what()` is Korean and shows none of them.
-struct WordCodeError : std::runtime_error {
+struct WordCodeError : PlimWords::SpokenError {
   enum class Kind {
     wordCount,
     unknownWord,
@@ -24,7 +25,7 @@ struct WordCodeError : std::runtime_error {
   Kind kind;
 
  private:
-  WordCodeError(Kind kind, const std::string& text) : std::runtime_error(text), kind(kind) {}
+  WordCodeError(Kind kind, PlimWords::Phrase why) : SpokenError(std::move(why)), kind(kind) {}
 };
 
 /// A secret as English words that a person writes down and types in again. Each stands for 11 bits of the seed and of a

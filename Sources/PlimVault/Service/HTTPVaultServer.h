@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <stdexcept>
 
 #include "PlimVault/Book/VaultServer.h"
 #include "PlimVault/Service/ServiceCalls.h"
@@ -9,11 +8,9 @@
 
 namespace PlimVault {
 
-/// The vault server did not do what it was asked; `what()` is the Korean text.
-struct VaultServerError : std::runtime_error {
-  explicit VaultServerError(PlimWords::Phrase why)
-      : std::runtime_error(PlimWords::say(why, PlimWords::Lang::ko)), why(std::move(why)) {}
-  PlimWords::Phrase why;
+/// The vault server did not do what it was asked.
+struct VaultServerError : PlimWords::SpokenError {
+  using SpokenError::SpokenError;
 };
 
 /// The client of the vault server (docs/shared-vault.md). Besides VaultServerError it throws Base::JSONError for an

@@ -9,20 +9,22 @@
 namespace PlimVault {
 namespace {
 
-std::string textOf(E2EError::Kind kind, const std::string& service, const std::string& about) {
+using PlimWords::phrase;
+
+PlimWords::Phrase wordsOf(E2EError::Kind kind, const std::string& service, const std::string& about) {
   switch (kind) {
     case E2EError::serverLost:
-      return fmt::format("{}에 이 Mac의 금고({}…)가 없어요", service, Base::first(about, 8));
+      return phrase("%@에 이 Mac의 금고(%@…)가 없어요", service, Base::first(about, 8));
     case E2EError::busy:
-      return fmt::format("다른 기기가 계속 먼저 써서 {}번 모두 못 썼어요", about);
+      return phrase("다른 기기가 계속 먼저 써서 %@번 모두 못 썼어요", about);
     case E2EError::alreadyInVault:
-      return "이 Mac은 이미 plim 금고에 들어 있어요";
+      return phrase("이 Mac은 이미 plim 금고에 들어 있어요");
     case E2EError::noSuchVault:
-      return fmt::format("이 복구 코드의 금고가 {}에 없어요", service);
+      return phrase("이 복구 코드의 금고가 %@에 없어요", service);
     case E2EError::notInVault:
-      return "이 Mac은 plim 금고에 들어 있지 않아서 다른 기기를 더할 수 없어요";
+      return phrase("이 Mac은 plim 금고에 들어 있지 않아서 다른 기기를 더할 수 없어요");
     case E2EError::noSuchJoin:
-      return fmt::format("이 참가 코드를 {}에서 찾지 못했어요 (시간이 지났거나 코드가 달라요)", service);
+      return phrase("이 참가 코드를 %@에서 찾지 못했어요 (시간이 지났거나 코드가 달라요)", service);
   }
   return {};
 }
@@ -34,7 +36,7 @@ PlimCore::SecretUnknown unknown(const std::string& name) {
 }  // namespace
 
 E2EError::E2EError(Kind kind, const std::string& service, const std::string& about)
-    : std::runtime_error(textOf(kind, service, about)), kind(kind) {}
+    : SpokenError(wordsOf(kind, service, about)), kind(kind) {}
 
 E2EStore::E2EStore(Services services) : services_(std::move(services)), tries_(services_.policy.vaultWriteTries) {}
 

@@ -5,7 +5,6 @@
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -21,7 +20,7 @@ struct Policy;
 namespace PlimVault {
 
 /// The shared vault's own failures; `what()` is a Korean sentence for the person.
-struct E2EError : std::runtime_error {
+struct E2EError : PlimWords::SpokenError {
   enum class Kind { serverLost, busy, alreadyInVault, noSuchVault, notInVault, noSuchJoin };
   using enum Kind;
   /// `about` is the vault's id, or how often was tried.

@@ -4,6 +4,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Person/TypedCaptcha.h"
 #include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Log/Log.h"
 #include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Host/HostSecrets.h"
@@ -94,6 +95,7 @@ HostBrowser::HostBrowser(const Ground& ground, HostSecrets& secrets, PersonAnswe
                .folder = ground.folder,
                .person = person(ground, answers, secrets.filter),
                .log = [](const std::string& line) { logLine("browser: " + line); },
+               .readFile = [&ground](const std::string& path) { return FileDisk(ground.policy).read(path); },
                .quiet = [this, &ground](std::string_view host) { return hiding(ground, host); },
                .keepPasskey = [this](const auto& passkey, const auto& key) { return passkeys.keep(passkey, key); },
                .pointed = [this](const auto& step) { hands.add(Base::toJSON(step).encoded()); },

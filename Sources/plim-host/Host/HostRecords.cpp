@@ -3,6 +3,7 @@
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/NeedsFile.h"
 #include "PlimHost/Trails/TrailsFile.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "plim-host/Options/HistoryNews.h"
@@ -23,7 +24,7 @@ HostRecords::HostRecords(const Ground& ground, const PlimCore::SecretFilter& fil
               post(historyChanged());
             }),
       needsFile(ground.folder / "needs.json", logLine),
-      needs(static_cast<size_t>(ground.policy.needsKept), needsFile.load(),
+      needs(static_cast<size_t>(ground.policy.needsKept), loadNeeds(needsFile, ground.clock, ground.wall, logLine),
             [this, post = ground.post](const auto& all) {
               needsFile.keep(all);
               post(historyChanged());

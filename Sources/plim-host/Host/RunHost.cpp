@@ -25,6 +25,7 @@
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/MenuBar/MenuBar.h"
 #include "plim-host/MenuBar/SettingsFace.h"
+#include "plim-host/MenuBar/VaultFace.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/OwnWindows/HostWindows.h"
@@ -70,6 +71,7 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   MenuCommands commands(services);
   SettingsFace settings(host, windows.settingsWindow(), owner);
   offerBrowserWindows(host, windows.browserWindows(host.language));
+  VaultFace vault(host);
   Setup setup({host.policy, host.desktop, windows.guideWindows(), host.language});
   const Doorbell doorbell(host.launch.arguments,
                           {.again = [&] { windows.menuWindows().open(); },

@@ -23,6 +23,7 @@ struct VaultCheck {
 /// The vault as the rows show it.
 struct VaultShown {
   VaultSnapshot snapshot = {};
+  int64_t changes = 0;  ///< of the snapshot, so far
   int64_t reading = 0;  ///< how many readings are on their way
 };
 

@@ -61,4 +61,11 @@ Event keep(PlimProtocol::KeepValue value) {
           }};
 }
 
+Event shelve(std::vector<std::string> names, std::optional<std::string> collection) {
+  return {"menu shelve", [names = std::move(names), collection = std::move(collection)](Host& host) {
+            plim_host::shelve(host, names, collection, who);
+            host.menuAnswered++;
+          }};
+}
+
 }  // namespace plim_host::MenuPicks

@@ -25,5 +25,6 @@ Event history(PlimProtocol::HistoryAsk ask);
 
 Event option(PlimProtocol::ChangeOption change);
 Event keep(PlimProtocol::KeepValue value);
+Event shelve(std::vector<std::string> names, std::optional<std::string> collection);
 
 }  // namespace plim_host::MenuPicks

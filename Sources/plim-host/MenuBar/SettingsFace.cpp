@@ -3,6 +3,8 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Owner/MacOwner.h"
+#include "PlimHost/VaultDesk/KeepForm.h"
+#include "PlimHost/VaultDesk/VaultWindows.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/MenuBar/MenuPicks.h"
@@ -10,18 +12,28 @@
 namespace plim_host {
 namespace {
 
-SettingsActions actions(const Post& post, MacOwner& owner) {
+using Choice = SettingsActions::Choice;
+
+SettingsActions actions(const Host& host, MacOwner& owner) {
+  const Post& post = host.post;
+  auto ask = [&forms = host.ownScreen->words()](std::shared_ptr<const KeepForm> form) { forms.ask(std::move(form)); };
+  auto keep = [=](const PlimProtocol::KeepValue& value) { post(MenuPicks::keep(value)); };
   return {.change = [=](const PlimProtocol::ChangeOption& change) { post(MenuPicks::option(change)); },
           .history = [=](const PlimProtocol::HistoryAsk& ask) { post(MenuPicks::history(ask)); },
           .wanted = [=] { post(MenuPicks::optionsWanted()); },
-          .owner = [&owner](const SettingsActions::Choice& choice,
-                            std::function<void()> then) { owner.ask(choice, std::move(then)); }};
+          .owner = [&owner](const Choice& choice, std::function<void()> then) { owner.ask(choice, std::move(then)); },
+          .askValue = [=, lang = host.language](const Choice& choice, const std::set<std::string>& kept) {
+            ask(KeepForm::ofNew(choice, kept, lang, keep));
+          },
+          .askLoginChange = [=, lang = host.language](const std::string& item, const PlimProtocol::KeepLogin& login) {
+            ask(KeepForm::ofLogin(item, login, lang, keep));
+          }};
 }
 
 }  // namespace
 
 SettingsFace::SettingsFace(Host& host, SettingsWindow& window, MacOwner& owner)
-    : window_(window), actions_(actions(host.post, owner)) {
+    : window_(window), actions_(actions(host, owner)) {
   host.ownScreen->commands[MenuCommand::settings] = [this](const Host& host) { show(host); };
   host.faces.push_back([this](const Host& host) {
     if (window_.isOpen() && take(host)) window_.update(shown_);

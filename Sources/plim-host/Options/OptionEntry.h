@@ -1,7 +1,9 @@
 #pragma once
 
+#include <cstdint>
 #include <exception>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,6 +14,9 @@
 namespace plim_host {
 
 struct Host;
+
+/// Who asked for a change: a device by its link, or nothing for the desktop's own windows.
+using OptionAsker = std::optional<uint64_t>;
 
 /// Thrown by a pick that did as asked and has something to say about it.
 struct OptionDone : std::exception {
@@ -29,11 +34,15 @@ struct HostOptionEntry {
 
   /// Gives work that takes time, or nothing; it throws like a pick. The vault is read afresh after it.
   using Later = std::function<std::function<void()>(Host&, const PlimProtocol::ChangeOption&, const std::string& who)>;
+  /// The same where it counts whether a device asks or somebody at this desktop.
+  using LaterFor = std::function<std::function<void()>(Host&, const PlimProtocol::ChangeOption&, const std::string& who,
+                                                       const OptionAsker&)>;
 
   std::string id;
   Rows rows;
-  Pick pick = {};  ///< one of the two; both missing where rows only show something
+  Pick pick = {};  ///< one of the three; all missing where rows only show something
   Later later = {};
+  LaterFor laterFor = {};
   bool many = false;  ///< it also has the rows whose ids go on behind "id."
 
   bool takes(std::string_view row) const { return row == id || (many && row.starts_with(id + ".")); }

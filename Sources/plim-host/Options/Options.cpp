@@ -74,7 +74,7 @@ std::optional<std::string> changeOption(Host& host, const ChangeOption& change, 
   }
   auto entry =
       std::ranges::find_if(host.optionBook, [&](const HostOptionEntry& each) { return each.takes(change.id); });
-  if (!options.accepts(change) || entry == host.optionBook.end() || !(entry->pick || entry->later)) {
+  if (!options.accepts(change) || entry == host.optionBook.end() || !(entry->pick || entry->later || entry->laterFor)) {
     logLine(asked + ": nothing to do");
     if (connected) client->second.send(MessageKind::hostOptions, PlimProtocol::JSONWire::encode(options));
     return std::nullopt;
@@ -82,8 +82,9 @@ std::optional<std::string> changeOption(Host& host, const ChangeOption& change, 
   logLine(asked);
   std::optional<std::string> note;
   try {
-    if (entry->later) {
-      if (std::function<void()> work = entry->later(host, change, who)) {
+    if (!entry->pick) {
+      if (std::function<void()> work =
+              entry->later ? entry->later(host, change, who) : entry->laterFor(host, change, who, asker)) {
         auto why = [row = *options.row(change.id), lang](const std::exception& error) {
           return failure(error, row, lang);
         };

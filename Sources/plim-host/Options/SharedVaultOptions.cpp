@@ -21,12 +21,9 @@ using PlimProtocol::HostOption;
 using PlimVault::E2EStore;
 using PlimWords::Lang;
 using PlimWords::phrase;
+using PlimWords::whyOf;
 using Work = std::function<void()>;
 using Shared = std::shared_ptr<E2EStore>;
-
-OptionRefused refuse(PlimWords::Phrase words) {
-  return OptionRefused([words = std::move(words)](Lang lang) { return say(words, lang); });
-}
 
 HostOption stateRow(const std::string& id, RowText title, const PlimWords::Phrase& state, Lang lang) {
   HostOption row = RowPlace{id, PlimProtocol::OptionPages::vault, std::move(title)}.row(lang, say(state, lang));
@@ -39,7 +36,7 @@ const E2EStore::Here* hereOf(const Host& host) {
   const auto& here = host.vaultShown.snapshot.here;
   return here ? here->read() : nullptr;
 }
-const std::string* whyNotHere(const Host& host) {
+const PlimWords::Phrase* whyNotHere(const Host& host) {
   const auto& here = host.vaultShown.snapshot.here;
   return here ? here->failed() : nullptr;
 }
@@ -191,7 +188,7 @@ Work removeSeat(Host& host, const ChangeOption& change, const std::string& who) 
     try {
       shared->remove(seat.key);
     } catch (const std::exception& error) {
-      throw refuse(phrase("빼지 못했어요: %@", error.what()));
+      throw OptionRefused(phrase("빼지 못했어요: %@", whyOf(error)));
     }
     logLine("vault: removed device " + seat.name + " by " + who + ", new vault key");
   };
@@ -230,7 +227,8 @@ HostOptionEntries sharedVaultOptions() {
   };
   auto admitLater = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
     return [shared = host.vault.shared, &confirmer = host.confirmer, &policy = host.policy, words = change.value, who] {
-      admit(*shared, words, who, [&](const std::string& name) { return isJoinApproved(confirmer, policy, name); });
+      admit(*shared, joinerOf(*shared, words), who,
+            [&](const std::string& name) { return isJoinApproved(confirmer, policy, name); });
     };
   };
   auto leaveLater = [](Host& host, const ChangeOption&, const std::string& who) -> Work {

@@ -56,7 +56,7 @@ std::vector<HostOption> commandRows(const Host&, Lang lang) {
 void allow(const std::string& typed, const std::string& who) {
   std::string command = Base::joined(Base::words(typed), " ");
   if (command.empty() || command == "=") {
-    throw OptionRefused([](Lang lang) { return say(phrase("더할 명령을 써 주세요"), lang); });
+    throw OptionRefused(phrase("더할 명령을 써 주세요"));
   }
   bool added = false;
   ShellFile::change([&](ShellSettings& settings) {

@@ -13,6 +13,7 @@
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
+#include "plim-host/Options/VaultDialogs.h"
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/Start/LaunchFile.h"
 
@@ -27,11 +28,8 @@ using PlimProtocol::HostOption;
 using PlimProtocol::OptionPages::vault;
 using PlimWords::Lang;
 using PlimWords::phrase;
+using PlimWords::whyOf;
 using Work = std::function<void()>;
-
-OptionRefused refusing(PlimWords::Phrase words) {
-  return OptionRefused([words = std::move(words)](Lang lang) { return say(words, lang); });
-}
 
 // Where the vault lies.
 
@@ -67,7 +65,7 @@ void movePlace(PlimCore::SwitchStore& store, const std::string& to, bool copying
     const int64_t copied = store.move(to, copying, [&] { VaultFile::write("place", to); });
     logLine("vault: moved to " + to + " by " + who + ", " + std::to_string(copied) + " copied");
   } catch (const std::exception& error) {
-    throw refusing(phrase("옮기지 못해 그대로 두었어요: %@", error.what()));
+    throw OptionRefused(phrase("옮기지 못해 그대로 두었어요: %@", whyOf(error)));
   }
 }
 
@@ -162,18 +160,17 @@ std::vector<HostOption> itemRows(const Host& host, Lang lang) {
 }
 
 HostOptionEntry itemsEntry() {
-  auto later = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
+  auto later = [](Host& host, const ChangeOption& change, const std::string& who, const OptionAsker& asker) -> Work {
     const std::string name = change.id.substr(change.id.find('.') + 1);
-    if (change.value == HostOption::shows) {
-      throw refusing(phrase("값은 누른 기기에서만 보여요. iPhone에서는 금고 기기가 된 iPhone의 보기로 봐요"));
-    }
+    if (change.value == HostOption::shows) return showingValue(host, name, who, asker);
+    if (change.value == HostOption::opens) return openingNote(host, name, who, asker);
     if (change.value != "remove") return {};
     return [&store = *host.vault.store, name, who] {
       store.remove(name);
       logLine("vault: removed " + name + " by " + who);
     };
   };
-  return {.id = "vault", .rows = itemRows, .later = later, .many = true};
+  return {.id = "vault", .rows = itemRows, .laterFor = later, .many = true};
 }
 
 // What agents may do with each.

@@ -14,26 +14,19 @@ using PlimVault::E2EError;
 using PlimVault::E2EStore;
 using PlimWords::Lang;
 using PlimWords::phrase;
-
-namespace {
-
-OptionRefused refuseJoin(PlimWords::Phrase words) {
-  return OptionRefused([words = std::move(words)](Lang lang) { return say(words, lang); });
-}
-
-}  // namespace
+using PlimWords::whyOf;
 
 void recover(E2EStore& shared, const std::string& words, const std::string& who) {
   std::optional<PlimVault::RecoveryCode> code;
   try {
     code = PlimVault::RecoveryCode::fromWords(words);
   } catch (const PlimVault::WordCodeError& error) {
-    throw refuseJoin(phrase("%@", error.what()));
+    throw OptionRefused(error.why);
   }
   try {
     shared.recover(*code);
   } catch (const std::exception& error) {
-    throw refuseJoin(phrase("가져오지 못했어요: %@", error.what()));
+    throw OptionRefused(phrase("가져오지 못했어요: %@", whyOf(error)));
   }
   logLine("vault: taken over with the recovery code typed by " + who + ", the other devices are out");
 }
@@ -54,29 +47,31 @@ bool isJoinApproved(PlimMCP::PhoneConfirmer& confirmer, const PlimCore::Policy& 
   return allowed;
 }
 
-void admit(E2EStore& shared, const std::string& words, const std::string& who,
-           const std::function<bool(const std::string&)>& isApproved) {
-  std::optional<PlimVault::JoinCode> code;
-  std::optional<PlimVault::JoinAsk> ask;
+Joiner joinerOf(E2EStore& shared, const std::string& words) {
   try {
-    code = PlimVault::JoinCode::fromWords(words);
-    ask = shared.joinAsked(*code);
+    const PlimVault::JoinCode code = PlimVault::JoinCode::fromWords(words);
+    return {code, shared.joinAsked(code)};
   } catch (const PlimVault::WordCodeError& error) {
-    throw refuseJoin(phrase("%@", error.what()));
+    throw OptionRefused(error.why);
   } catch (const E2EError& error) {
-    if (error.kind != E2EError::noSuchJoin) throw refuseJoin(phrase("읽지 못했어요: %@", error.what()));
-    throw refuseJoin(
+    if (error.kind != E2EError::noSuchJoin) throw OptionRefused(phrase("읽지 못했어요: %@", whyOf(error)));
+    throw OptionRefused(
         phrase("이 코드로 기다리는 Mac이 없어요. 단어를 다시 보거나, 10분이 지났으면 새 코드를 받아 주세요."));
   } catch (const std::exception& error) {
-    throw refuseJoin(phrase("읽지 못했어요: %@", error.what()));
+    throw OptionRefused(phrase("읽지 못했어요: %@", whyOf(error)));
   }
-  if (!isApproved(ask->name)) throw refuseJoin(phrase("%@을(를) 더하지 않았어요.", ask->name));
+}
+
+void admit(E2EStore& shared, const Joiner& joiner, const std::string& who,
+           const std::function<bool(const std::string&)>& isApproved) {
+  const std::string& name = joiner.ask.name;
+  if (!isApproved(name)) throw OptionRefused(phrase("%@을(를) 더하지 않았어요.", name));
   try {
-    shared.add(*ask, *code);
+    shared.add(joiner.ask, joiner.code);
   } catch (const std::exception& error) {
-    throw refuseJoin(phrase("더하지 못했어요: %@", error.what()));
+    throw OptionRefused(phrase("더하지 못했어요: %@", whyOf(error)));
   }
-  logLine("vault: " + ask->name + " added from the words typed by " + who);
+  logLine("vault: " + name + " added from the words typed by " + who);
 }
 
 }  // namespace plim_host

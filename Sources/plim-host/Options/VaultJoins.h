@@ -3,14 +3,14 @@
 #include <functional>
 #include <string>
 
+#include "PlimVault/Book/VaultCodes.h"
+#include "PlimVault/Shared/E2EStore.h"
+
 namespace PlimCore {
 struct Policy;
 }
 namespace PlimMCP {
 class PhoneConfirmer;
-}
-namespace PlimVault {
-class E2EStore;
 }
 
 /// Ways into the shared vault by typed words. They wait for the server and throw OptionRefused with what the person is
@@ -20,8 +20,15 @@ namespace plim_host {
 /// Takes the vault over with its recovery code.
 void recover(PlimVault::E2EStore& shared, const std::string& words, const std::string& who);
 
-/// Lets the machine in that shows these words, once `isApproved` agreed to its name.
-void admit(PlimVault::E2EStore& shared, const std::string& words, const std::string& who,
+/// Another machine that waits to be let in.
+struct Joiner {
+  PlimVault::JoinCode code;
+  PlimVault::JoinAsk ask;
+};
+/// The one that shows these words.
+Joiner joinerOf(PlimVault::E2EStore& shared, const std::string& words);
+/// Lets it in, once `isApproved` agreed to its name.
+void admit(PlimVault::E2EStore& shared, const Joiner& joiner, const std::string& who,
            const std::function<bool(const std::string&)>& isApproved);
 
 /// The person agrees on a phone that another machine will read every value. Without a paired phone the words are

@@ -1,5 +1,6 @@
 #include "plim-host/Options/VaultReads.h"
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultPlaces.h"
@@ -19,12 +20,14 @@ using PlimProtocol::KeepPlace;
 using PlimProtocol::KeepValue;
 using PlimWords::Lang;
 using PlimWords::phrase;
+using PlimWords::whyOf;
 
 void take(Host& host, const VaultSnapshot& snapshot) {
   VaultShown& shown = host.vaultShown;
   shown.reading--;
   if (shown.snapshot == snapshot) return;
   shown.snapshot = snapshot;
+  shown.changes++;
   refreshFillIDs(host);
   host.work.start([&store = *host.vault.store] {
     try {
@@ -60,12 +63,8 @@ TypedItem typedItem(const KeepValue& value) {
 std::function<std::string(const std::exception&)> plainly(Lang lang) {
   return [lang](const std::exception& error) {
     const auto* refused = dynamic_cast<const OptionRefused*>(&error);
-    return refused ? refused->why(lang) : error.what();
+    return refused ? refused->why(lang) : say(whyOf(error), lang);
   };
-}
-
-OptionRefused refusal(PlimWords::Phrase words) {
-  return OptionRefused([words = std::move(words)](Lang lang) { return say(words, lang); });
 }
 
 }  // namespace
@@ -110,13 +109,22 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
     try {
       if (auto refusal = keep(store, typedItem(value), policy, now)) refused = refusal->phrase();
     } catch (const std::exception& error) {
-      refused = phrase("금고에 넣지 못했어요 (%@): %@", vaultPlace(store, policy), error.what());
+      refused = phrase("금고에 넣지 못했어요 (%@): %@", vaultPlace(store, policy), whyOf(error));
     }
     logLine("vault: " + called + (refused ? " not kept by " : " kept by ") + who +
             (value.replace ? ", replacing" : ""));
-    if (refused) throw refusal(*refused);
+    if (refused) throw OptionRefused(*refused);
   };
   readVault(host, VaultJob{asker, work, plainly(languageOf(host, asker))});
+}
+
+void shelve(Host& host, const std::vector<std::string>& names, const std::optional<std::string>& collection,
+            const std::string& who) {
+  auto work = [&store = *host.vault.store, names, collection, who] {
+    PlimCore::shelve(store, names, collection);
+    logLine("vault: " + Base::joined(names, ", ") + " moved to " + collection.value_or("no group") + " by " + who);
+  };
+  readVault(host, VaultJob{{}, work, plainly(host.language)});
 }
 
 void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::string& who, const OptionAsker& asker) {
@@ -130,7 +138,7 @@ void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::strin
     try {
       code = PlimVault::JoinCode::fromWords(words);
     } catch (const PlimVault::WordCodeError&) {
-      throw refusal(phrase("참가 코드를 읽지 못했어요"));
+      throw OptionRefused(phrase("참가 코드를 읽지 못했어요"));
     }
     const PlimVault::JoinAsk ask = shared->joinAsked(*code);
     shared->add(ask, *code);

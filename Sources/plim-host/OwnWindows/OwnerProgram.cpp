@@ -14,9 +14,9 @@ namespace {
 constexpr double longestQuestion = 24 * 60 * 60;
 constexpr int cancelled = 1, failed = 2;
 
-std::optional<std::string> typed(const std::string& reason) {
-  const System::Finished window =
-      System::run(System::companion("plim-host"), {OwnerProgram::word}, {.input = reason, .seconds = longestQuestion});
+std::optional<std::string> typed(const OwnerQuestion& question) {
+  const System::Finished window = System::run(System::companion("plim-host"), {OwnerProgram::word},
+                                              {.input = Base::toJSON(question).encoded(), .seconds = longestQuestion});
   if (window.exit.good()) return window.output;
   if (window.exit.status == failed) logLine("owner: no window can be shown: " + window.errors);
   return std::nullopt;
@@ -24,12 +24,12 @@ std::optional<std::string> typed(const std::string& reason) {
 
 }  // namespace
 
-void OwnerProgram::askPassword(const std::string& reason, Answer answer) {
+void OwnerProgram::askPassword(const OwnerQuestion& question, Answer answer) {
   std::lock_guard hold(lock_);
-  asking_ = Base::Task("plim.owner", [reason, answer = std::move(answer)] {
+  asking_ = Base::Task("plim.owner", [question, answer = std::move(answer)] {
     std::optional<std::string> given;
     try {
-      given = typed(reason);
+      given = typed(question);
     } catch (const std::exception& error) {
       logLine(std::string("owner: ") + error.what());
     }
@@ -47,11 +47,12 @@ void OwnerProgram::alert(const std::string& message, const std::string& details)
 }
 
 int OwnerProgram::command(const std::vector<std::string>&) {
-  const std::string reason(std::istreambuf_iterator<char>(std::cin), {});
   try {
+    const std::string input(std::istreambuf_iterator<char>(std::cin), {});
+    const auto question = Base::fromJSON<OwnerQuestion>(Base::JSON::parse(input));
     const std::unique_ptr<HostWindows> windows = HostWindows::open();
     std::optional<std::string> answer;
-    windows->ownerWindows().askPassword(reason, [&](std::optional<std::string> given) {
+    windows->ownerWindows().askPassword(question, [&](std::optional<std::string> given) {
       answer = std::move(given);
       windows->end();
     });

@@ -15,6 +15,8 @@ using PlimCore::LaunchSwitch;
 using PlimWords::Lang;
 
 OptionRefused::OptionRefused(Words why) : std::runtime_error(why(Lang::ko)), why(std::move(why)) {}
+OptionRefused::OptionRefused(PlimWords::Phrase why)
+    : OptionRefused([why = std::move(why)](Lang lang) { return say(why, lang); }) {}
 
 namespace LaunchFile {
 
@@ -186,7 +188,7 @@ void save(LaunchSetting setting, const std::string& text) {
     return found == saved.end() ? std::string(standardOf(each)) : found->second;
   });
   if (clash && std::ranges::find(clash->settings, setting) != clash->settings.end()) {
-    throw OptionRefused([why = clash->why](Lang lang) { return PlimWords::say(why, lang); });
+    throw OptionRefused(clash->why);
   }
   put(keyOf(setting), {PlimCore::cleaned(text)});
 }

@@ -18,6 +18,7 @@ namespace plim_host {
 struct OptionRefused : std::runtime_error {
   using Words = std::function<std::string(PlimWords::Lang)>;
   explicit OptionRefused(Words why);
+  explicit OptionRefused(PlimWords::Phrase why);
   Words why;
 };
 

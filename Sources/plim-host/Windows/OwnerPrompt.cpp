@@ -1,47 +1,66 @@
 #include "plim-host/Windows/OwnerPrompt.h"
 
 #include <QDialog>
-#include <QDialogButtonBox>
 #include <QLineEdit>
-#include <QVBoxLayout>
 
+#include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
+#include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Questions.h"
+#include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
 namespace {
 
 /// Answers once, and is gone then.
-QDialog* passwordDialog(const std::string& reason, const OwnerWindows::Answer& answer) {
+QDialog* passwordDialog(const OwnerQuestion& question, const OwnerWindows::Answer& answer) {
   auto* dialog = new QDialog;
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setWindowTitle("plim");
   dialog->setWindowFlag(Qt::WindowStaysOnTopHint);
+  auto* content = column(dialog, 24, 12);
+  content->setSizeConstraint(QLayout::SetFixedSize);
+  auto* head = new QHBoxLayout;
+  head->setSpacing(12);
+  auto* lock = new QLabel;
+  lock->setPixmap(symbol("lock", 24, Shade::mint));
+  head->addWidget(lock, 0, Qt::AlignTop);
+  QLabel* reason = paragraph(question.reason);
+  setType(*reason, {.pixels = 15, .weight = QFont::DemiBold});
+  reason->setFixedHeight(std::max(reason->heightForWidth(reason->width()), 24));
+  head->addWidget(reason);
+  content->addLayout(head);
   auto* field = new QLineEdit;
   field->setEchoMode(QLineEdit::Password);
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-  QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
-  QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+  field->setAccessibleName(toQt(question.password));
+  field->setPlaceholderText(field->accessibleName());
+  content->addWidget(field);
+  auto* buttons = new QHBoxLayout;
+  buttons->setSpacing(10);
+  buttons->addStretch();
+  using Style = MacActionStyle;
+  buttons->addWidget(
+      new Style(question.no, Style::Kind::secondary, Style::Size::regular, [dialog] { dialog->reject(); }));
+  auto* yes = new Style(question.yes, Style::Kind::primary, Style::Size::regular, [dialog] { dialog->accept(); });
+  yes->setDefault(true);
+  buttons->addWidget(yes);
+  content->addLayout(buttons);
   QObject::connect(dialog, &QDialog::finished, [field, answer](int result) {
     const bool given = result == QDialog::Accepted;
     answer(given ? std::optional(field->text().toStdString()) : std::nullopt);
     field->clear();
   });
-  auto* column = new QVBoxLayout(dialog);
-  column->addWidget(paragraph(reason));
-  column->addWidget(field);
-  column->addWidget(buttons);
   field->setFocus();
   return dialog;
 }
 
 }  // namespace
 
-void OwnerPrompt::askPassword(const std::string& reason, Answer answer) {
+void OwnerPrompt::askPassword(const OwnerQuestion& question, Answer answer) {
   closePassword();
-  later(this, [this, reason, answer = std::move(answer)] {
-    asking_ = passwordDialog(reason, answer);
+  later(this, [this, question, answer = std::move(answer)] {
+    asking_ = passwordDialog(question, answer);
     bringToFront(*asking_);
   });
 }

@@ -11,7 +11,7 @@ namespace plim_host {
 
 class OwnerPrompt : public QObject, public OwnerWindows {
  public:
-  void askPassword(const std::string& reason, Answer answer) override;
+  void askPassword(const OwnerQuestion& question, Answer answer) override;
   void closePassword() override;
   void alert(const std::string& message, const std::string& details) override;
 

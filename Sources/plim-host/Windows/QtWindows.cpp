@@ -10,7 +10,7 @@
 #include "plim-host/Windows/ReviewWindows.h"
 #include "plim-host/Windows/Settings/SettingsWindows.h"
 #include "plim-host/Windows/Tabs/TabWindows.h"
-#include "plim-host/Windows/VaultWords.h"
+#include "plim-host/Windows/Vault/VaultScreens.h"
 
 namespace plim_host {
 namespace {
@@ -52,9 +52,9 @@ class QtWindows : public HostWindows {
   GuideWindow guide_;
   ReviewWindows review_;
   OwnerPrompt owner_;
-  VaultWords vault_;
   SettingsWindows settings_;
   TabWindows tabs_;
+  VaultScreens vault_;
   std::unique_ptr<FocusTrace> trace_;
 };
 

@@ -91,6 +91,7 @@ class PrivateBrowserTest : public testing::Test {
               std::lock_guard hold(lock);
               log.push_back(line);
             },
+        .readFile = [](const std::string& path) { return Base::readFile(path).value(); },
         .quiet = [this](std::string_view) { return styles; },
         .keepPasskey =
             [this](const PlimCore::Passkey& passkey, const std::string& key) {
@@ -264,6 +265,25 @@ TEST_F(PrivateBrowserTest, TellsWhatItsHandsDo) {
                                  Pointer{.tab = "m1", .kind = Kind::key, .count = 1}));
 }
 
+TEST_F(PrivateBrowserTest, ShowsAFileWithThoseOfItsFolderAlone) {
+  const Base::Path reports = folder / "my reports";
+  Base::writeFile(folder / "secret.txt", "s3cret");
+  Base::writeFile(reports / "chart.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='30' height='20'/>");
+  pages["/leak"] = "leaked";
+  Base::writeFile(reports / "a b.html", R"(<title>Report</title><img src=chart.svg onload="this.alt = 'Chart'">
+    <iframe src=/../secret.txt></iframe><iframe src=")" +
+                                            (folder / "secret.txt").string() +
+                                            R"("></iframe><p id=p>none</p><script>
+    fetch('chart.svg').then(() => p.textContent = 'read', () => p.textContent = 'kept')
+    new Image().src = ')" + server.address() +
+                                            R"(/leak'</script>)");
+  browser->open("file://" + reports.string() + "/a%20b.html", "m1");
+  EXPECT_TRUE(eventually([&] { return outline().find("kept") != std::string::npos; }));
+  EXPECT_THAT(outline(), testing::AllOf(HasSubstr("Chart"), Not(HasSubstr("s3cret"))));
+  EXPECT_EQ(browser->list()[0].page, "file://" + reports.string() + "/a%20b.html");
+  EXPECT_TRUE(server.requests().empty());
+}
+
 TEST_F(PrivateBrowserTest, HidesWhatTheListSays) {
   styles = ".ad{display:none!important}";
   show("<p class=ad>Buy</p><p>Read</p>");
@@ -391,6 +411,32 @@ TEST_F(PersonsTurnTest, ChoosesFromListsAndTypesDates) {
   EXPECT_THAT(outline(), testing::AllOf(HasSubstr("\"Color\" = \"Green\""), HasSubstr("\"Day\" = \"2027-01-31\"")));
 }
 
+TEST_F(PersonsTurnTest, GoesOnInAWindowUntilItCloses) {
+  const std::string button = "style='position:absolute;left:0;top:0;width:200px;height:200px'";
+  pages["/sign"] = "<button " + button + " onclick=\"opener.document.title = 'in'; window.close()\">Allow</button>";
+  show("<button " + button + " onclick=\"open('/sign', '', 'width=400,height=400')\">Sign in with</button>");
+  Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1"); });
+  begins("sign_in");
+  for (int times = 0; times < 2; times++) {
+    tap(0.05, 0.05);
+    const std::string window = *turns.take()->tab;
+    EXPECT_TRUE(window.starts_with("w"));
+    EXPECT_THROW(browser->read(window), PlimCore::BrowserBlocked);
+    EXPECT_TRUE(eventually([&] { return views.take()->tab == window; }));
+    if (times == 0) {
+      browser->hand({.tab = window, .kind = Hand::Kind::decline});  // back to the page that opened it
+    } else {
+      browser->hand({.tab = window, .kind = Hand::Kind::tap, .x = 0.1, .y = 0.1});
+    }
+    EXPECT_EQ(turns.take()->tab, "m1");
+    EXPECT_TRUE(eventually([&] { return views.take()->tab == "m1"; }));
+  }
+  browser->hand({.tab = "m1", .kind = Hand::Kind::done});
+  waiting.join();
+  EXPECT_EQ(browser->focus("m1")->window, "in");
+  EXPECT_EQ(browser->list().size(), 1U);
+}
+
 TEST_F(PersonsTurnTest, TakesOneTabAfterTheOther) {
   for (const char* tab : {"m1", "m2"}) show("<p>a</p>", tab);
   std::map<std::string, std::string> ends;
@@ -497,8 +543,7 @@ TEST_F(PrivateBrowserTest, ClosesTheTabUsedLongestAgo) {
   EXPECT_THROW(browser->read("m2"), PlimCore::BrowserTabLost);
   EXPECT_EQ(browser->list().size(), 2U);
   EXPECT_THROW(browser->read({}), PlimCore::BrowserTabUnnamed);
-  EXPECT_THROW(browser->open("view-source:file:///etc/passwd", "m3"), PlimCore::BrowserUnavailable);
-  EXPECT_THROW(browser->open("file:///etc/passwd", "m3"), PlimCore::BrowserUnavailable);
+  EXPECT_THROW(browser->open("chrome://settings", "m3"), PlimCore::BrowserUnavailable);
 }
 
 }  // namespace

@@ -59,6 +59,7 @@ struct DesktopTurnTest : TestDesktop {
                   .turn = [](const auto&) {},
                   .holdKey = [](const std::string&) { return std::nullopt; }},
        .log = [](const std::string&) {},
+       .readFile = [](const std::string&) { return ""; },
        .quiet = [](std::string_view) { return ""; },
        .keepPasskey = [](const auto&, const auto&) { return false; },
        .pointed = [](const auto&) {},

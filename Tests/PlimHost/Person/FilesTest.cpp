@@ -7,6 +7,7 @@
 #include "PlimHost/Person/CardNumbers.h"
 #include "PlimHost/Person/CommentFile.h"
 #include "PlimHost/Person/MachineFile.h"
+#include "PlimHost/Person/NeedsFile.h"
 
 namespace plim_host {
 namespace {
@@ -120,6 +121,26 @@ TEST_F(PersonFiles, GiveEachRunCardNumbersOfItsOwn) {
   Base::writeFile(numbers, "{");
   int64_t byChance = firstCardNumber(numbers, CardNumbers::confirms, log);
   EXPECT_EQ(firstCardNumber(numbers, CardNumbers::confirms, log), byChance + 100'000);
+}
+
+TEST_F(PersonFiles, MoveTimesOfTheMachineToTheCalendar) {
+  std::filesystem::create_directories(folder);
+  const ListFile<PlimCore::PlimNeed> file(folder / "needs.json", log);
+  auto at = [](double time, std::optional<double> answered) {
+    PlimCore::PlimNeed need;
+    need.at = time;
+    need.answeredAt = answered;
+    return need;
+  };
+  file.keep({at(86'280, 86'400), at(1'700'000'000, {}), at(90'000, {})});
+  const std::vector<PlimCore::PlimNeed> needs = loadNeeds(file, clock, wallClock, log);
+  EXPECT_EQ(needs[0].at, 1'700'000'000 - 120);
+  EXPECT_EQ(needs[0].answeredAt, 1'700'000'000);
+  EXPECT_EQ(needs[1].at, 1'700'000'000);
+  EXPECT_EQ(needs[2].at, 90'000) << "the machine does not run that long";
+  EXPECT_EQ(file.load(), needs);
+  loadNeeds(file, clock, wallClock, log);
+  EXPECT_EQ(lines, "needs.json: dates kept from the host clock moved to the calendar\n");
 }
 
 }  // namespace

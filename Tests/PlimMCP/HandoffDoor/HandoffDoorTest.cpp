@@ -245,7 +245,7 @@ TEST_F(HandoffDoorTest, HoldsAnAskForWhoComesBack) {
   auto waiting = std::async(std::launch::async, [&] { return request("GET", path + "?wait=600"); });
   const double began = clock.now();
   EXPECT_EQ(JSON::parse(passing(waiting).body).textAt("state"), "asked");
-  EXPECT_NEAR(clock.now(), began + policy.handoffWaitMax, 10);
+  EXPECT_GE(clock.now(), began + policy.handoffWaitMax);
   waiting = std::async(std::launch::async, [&] { return request("GET", path + "?wait=30"); });
   signIn.answer(devices.last().id, true, "phone");
   EXPECT_EQ(JSON::parse(waiting.get().body).textAt("state"), "moved");

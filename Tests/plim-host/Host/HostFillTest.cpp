@@ -25,9 +25,9 @@ using testing::HasSubstr;
 
 /// An owner who looks at the window until it is closed.
 struct SlowOwner : OwnerWindows {
-  void askPassword(const std::string& reason, Answer answer) override {
+  void askPassword(const OwnerQuestion& question, Answer answer) override {
     answered = std::move(answer);
-    reasons.put(reason);
+    reasons.put(question.reason);
   }
   void closePassword() override { answered(std::nullopt); }
   void alert(const std::string&, const std::string&) override {}
@@ -190,7 +190,7 @@ struct OwnerProgramTest : TestDesktop {
   OwnerProgram program;
   std::optional<std::string> password() {
     Base::Answer<std::optional<std::string>> answer;
-    program.askPassword("Sign in", [&](auto given) { answer.settle(std::move(given)); });
+    program.askPassword({.reason = "Sign in"}, [&](auto given) { answer.settle(std::move(given)); });
     return answer.wait().value_or(std::nullopt);
   }
   /// Once the window has the keyboard.
@@ -211,7 +211,7 @@ TEST_F(OwnerProgramTest, AsksInAWindow) {
     const Base::Task person("person", [&] { press({"a", "Escape"}); });
     EXPECT_EQ(password(), std::nullopt);
   }
-  program.askPassword("Sign in", [](const auto& given) { EXPECT_EQ(given, std::nullopt); });
+  program.askPassword({.reason = "Sign in"}, [](const auto& given) { EXPECT_EQ(given, std::nullopt); });
   EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->title == "plim"; }));
   program.closePassword();
   EXPECT_TRUE(eventually([&] { return !windows->active() || windows->active()->title != "plim"; }));

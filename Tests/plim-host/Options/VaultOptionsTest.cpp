@@ -2,11 +2,12 @@
 
 #include "Base/Text/Text.h"
 #include "Fakes/FakeHost.h"
+#include "Fakes/FakeVaultScreen.h"
 #include "Fakes/MemoryVaultDevice.h"
 #include "Fakes/VaultService.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/SwitchStore.h"
-#include "PlimHost/Vault/VaultWindows.h"
+#include "PlimHost/Secrets/FileFilter.h"
 #include "PlimVault/Book/CryptoSealer.h"
 #include "PlimVault/Service/HTTPVaultServer.h"
 #include "PlimVault/Shared/E2EStore.h"
@@ -129,16 +130,43 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
   EXPECT_EQ(row("vaultCodeWords").input, HostOption::Input::text);
 }
 
-/// A person at the screen, who does what the test says for each page.
-struct Screen : VaultWindows {
-  void show(const VaultPage& page, Told told) override { pages.put({page, std::move(told)}); }
-  VaultPage answer(std::optional<Answer> answer) {
-    auto [page, told] = pages.take().value();
-    told(std::move(answer));
-    return page;
-  }
-  Base::Mailbox<std::pair<VaultPage, Told>> pages;
-};
+TEST_F(VaultOptionsTest, ShowValuesAndNotesOnThisScreen) {
+  FileFilter filter(session.policy, host.vault.parts());
+  host.filter = &filter;
+  FakeVaultScreen screen;
+  std::optional<std::string> refusal = "no owner";
+  host.ownScreen = {[&]() -> VaultWindows& { return screen; }, [&](const std::string&) { return refusal; }};
+  keepValue(host, {.name = "site", .value = "s3cret-of-mine", .login = PlimProtocol::KeepLogin{.account = "me"}}, "",
+            {});
+  keepValue(host, {.name = "door", .value = "4711", .note = true}, "", {});
+  settle();
+
+  const std::string here = "the Mac's menu bar";
+  EXPECT_NE(changeOption(host, {"vault.site", "reveal"}, here, 2), std::nullopt) << "whatever a device calls itself";
+  EXPECT_EQ(changeOption(host, {"vault.site", "reveal"}, here, {}), std::nullopt);
+  settle();
+  EXPECT_THAT(host.shownOptions.note.value_or(""), HasSubstr("no owner"));
+  refusal.reset();
+  host.vault.gate->set(true, 60);
+  changeOption(host, {"vault.site", "reveal"}, here, {});
+  settle();
+  const RevealedItem shown = screen.revealed.takeNow().value();
+  ASSERT_EQ(shown.parts.size(), 2u);
+  EXPECT_EQ(shown.parts[0].value, "me");
+  EXPECT_EQ(shown.parts[1].value, "s3cret-of-mine");
+
+  changeOption(host, {"vault.door", "open"}, here, {});
+  settle();
+  const auto form = screen.forms.takeNow().value();
+  KeepTyped typed = form->first;
+  EXPECT_EQ(typed.note, "4711");
+  form->keeping(typed).run();
+  typed.note = "4712";
+  form->keeping(typed).run();
+  settle();
+  EXPECT_EQ(host.vault.store->value("door"), "4712");
+  EXPECT_TRUE(item("door").kind.isNote());
+}
 
 TEST_F(VaultOptionsTest, ShowTheSharedVaultsWordsOnThisScreenOnly) {
   session.policy.serviceURL = "https://localhost";
@@ -148,7 +176,7 @@ TEST_F(VaultOptionsTest, ShowTheSharedVaultsWordsOnThisScreenOnly) {
   readVault(host);
   settle();
   EXPECT_EQ(row("vaultCode").action, std::nullopt) << "a host without windows";
-  Screen screen;
+  FakeVaultScreen screen;
   std::optional<std::string> refusal = "no owner";
   host.ownScreen = {[&]() -> VaultWindows& { return screen; }, [&](const std::string&) { return refusal; }};
 
@@ -172,8 +200,7 @@ TEST_F(VaultOptionsTest, ShowTheSharedVaultsWordsOnThisScreenOnly) {
   changeOption(host, {"vaultJoin", "add"}, "phone", 2);
   screen.answer(VaultWindows::Answer{true, {"these are no words"}});
   EXPECT_NE(screen.answer(VaultWindows::Answer{true, {words}}).problem, "");
-  EXPECT_THAT(screen.answer(VaultWindows::Answer{true, {}}).said, HasSubstr("other"));
-  screen.answer({});
+  EXPECT_THAT(screen.answer(VaultWindows::Answer{true, {}}).heading, HasSubstr("other"));
   EXPECT_THAT(screen.answer({}).said, HasSubstr("더했어요"));
   EXPECT_EQ(host.vault.shared->seats().size(), 3u);
 

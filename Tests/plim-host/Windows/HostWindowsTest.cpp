@@ -11,7 +11,7 @@
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Review/ReviewAlerts.h"
-#include "PlimHost/Vault/VaultWindows.h"
+#include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 
 namespace plim_host {

@@ -54,7 +54,7 @@ QLayout* topLine(const HistoryEntry& entry, PlimWords::Lang lang) {
   line->addSpacing(8);
   if (const auto live = entry.liveMark()) {
     auto* dot = new QLabel;
-    dot->setPixmap(symbol("dot", 8, Shade::amber));
+    dot->setPixmap(symbol("dot", 14, Shade::amber));
     line->addWidget(dot);
     line->addWidget(label(live->said, {.pixels = 12, .color = Shade::amber, .weight = QFont::DemiBold}));
   } else {

@@ -5,6 +5,7 @@
 
 #include "plim-host/Windows/Look/Picks.h"
 #include "plim-host/Windows/Look/Shade.h"
+#include "plim-host/Windows/Look/Symbols.h"
 
 namespace plim_host {
 namespace {
@@ -89,6 +90,32 @@ void MacActionStyle::paintEvent(QPaintEvent*) {
   painter.setPen(QPen(QColor(filled ? Shade::text : Shade::mint), 2));
   painter.setBrush(Qt::NoBrush);
   painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), corner - 1, corner - 1);
+}
+
+SymbolButton::SymbolButton(const std::string& symbol, const std::string& name)
+    : picture_(plim_host::symbol(symbol, 18, Shade::secondary)) {
+  setAccessibleName(QString::fromStdString(name));
+  setToolTip(accessibleName());
+  setAutoDefault(false);
+  setFixedSize(28, 28);
+}
+
+void SymbolButton::paintEvent(QPaintEvent*) {
+  QPainter painter(this);
+  painter.setRenderHint(QPainter::Antialiasing);
+  if (isDown()) painter.setOpacity(pressedOpacity);
+  painter.drawPixmap(5, 5, picture_);
+  drawFocus(painter, *this, corner);
+}
+
+QCheckBox* checkBox(const std::string& title) {
+  auto* box = new QCheckBox(QString::fromStdString(title));
+  // The style draws the box's edge from these.
+  QPalette palette = box->palette();
+  palette.setColor(QPalette::Window, QColor(Shade::tertiary));
+  palette.setColor(QPalette::Base, QColor(Shade::raised));
+  box->setPalette(palette);
+  return box;
 }
 
 Switch::Switch(const std::string& name, bool on, std::function<void(bool)> switched) {

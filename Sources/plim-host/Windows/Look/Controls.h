@@ -32,6 +32,21 @@ class MacActionStyle : public QPushButton {
   const Size size_;
 };
 
+/// A small button with a drawing (Symbols.h) in place of a text; `name` is what it does.
+class SymbolButton : public QPushButton {
+ public:
+  SymbolButton(const std::string& symbol, const std::string& name);
+
+ protected:
+  void paintEvent(QPaintEvent*) override;
+
+ private:
+  const QPixmap picture_;
+};
+
+/// A box to tick, with its text.
+QCheckBox* checkBox(const std::string& title);
+
 /// On or off. It shows how things are, and leaves a change to whoever is told of it. To programs that help reading the
 /// screen it is a check box with this name.
 class Switch : public QCheckBox {

@@ -2,10 +2,13 @@
 
 #include <QLabel>
 #include <string>
+#include <string_view>
 
 #include "plim-host/Windows/Look/Shade.h"
 
 namespace plim_host {
+
+inline QString toQt(std::string_view text) { return QString::fromUtf8(text.data(), qsizetype(text.size())); }
 
 /// How a text looks; sizes in pixels of an ordinary screen.
 struct Type {

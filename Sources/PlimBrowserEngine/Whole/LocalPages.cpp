@@ -1,0 +1,85 @@
+#include "PlimBrowserEngine/Whole/LocalPages.h"
+
+#include <unordered_map>
+
+#include "Base/Random.h"
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+#include "PlimCore/Files/FileShare.h"
+
+namespace PlimBrowserEngine {
+
+using Base::JSON;
+
+namespace {
+
+std::string typeOf(const Base::Path& file, const std::string& bytes) {
+  static const std::unordered_map<std::string_view, std::string_view> types = {
+      {".html", "text/html"},    {".htm", "text/html"},        {".xhtml", "application/xhtml+xml"},
+      {".css", "text/css"},      {".js", "text/javascript"},   {".mjs", "text/javascript"},
+      {".svg", "image/svg+xml"}, {".png", "image/png"},        {".jpg", "image/jpeg"},
+      {".jpeg", "image/jpeg"},   {".gif", "image/gif"},        {".webp", "image/webp"},
+      {".ico", "image/x-icon"},  {".pdf", "application/pdf"},  {".woff", "font/woff"},
+      {".woff2", "font/woff2"},  {".mp4", "video/mp4"},        {".webm", "video/webm"},
+      {".mp3", "audio/mpeg"},    {".json", "application/json"}};
+  const auto found = types.find(Base::lower(file.extension().string()));
+  const std::string type(found != types.end() ? found->second : "text/plain");
+  return Base::isValidUTF8(bytes) ? type + "; charset=utf-8" : type;
+}
+
+JSON header(std::string_view name, const std::string& value) { return JSON{{"name", name}, {"value", value}}; }
+
+}  // namespace
+
+void LocalPages::open(const std::string& path, const std::string& tab) {
+  read_(path);  // what is wrong with it, the agent learns at once
+  const Base::Path file(path);
+  // A name that no other page can guess.
+  const std::string origin = "http://" + Base::hex(Base::randomBytes(16)) + ".invalid";
+  tabs_.make(tab);
+  tabs_.with(tab, [&](Tab& it) { it.local = Tab::Local{origin, file.parent_path().string()}; });
+  tabs_.call(tabs_.at(tab).session, "Fetch.enable", {{"patterns", JSON::Array{JSON{{"urlPattern", origin + "/*"}}}}});
+  const std::string name = "/" + Base::percentEncoded(file.filename().string());
+  tabs_.open(origin + name, tab);
+  tabs_.with(tab, [&](Tab& it) { it.asked = it.shown(origin + name); });
+}
+
+void LocalPages::event(const Connection::Event& event) {
+  if (event.method != "Fetch.requestPaused") return;
+  const JSON* request = event.params["request"];
+  work_.start([this, session = event.session, id = event.params.textAt("requestId").value_or(""),
+               address = request ? request->textAt("url").value_or("") : ""] { answer(session, id, address); });
+}
+
+void LocalPages::answer(const std::string& session, const std::string& request, const std::string& address) {
+  std::optional<Tab::Local> local;
+  tabs_.find([&](const Tab& it) {
+    if (it.session == session) local = it.local;
+    return local.has_value();
+  });
+  try {
+    const std::string name = address.substr(0, address.find_first_of("?#"));
+    const bool isOurs = local && name.starts_with(local->origin + "/");
+    const auto path = isOurs ? Base::percentDecoded(name.substr(local->origin.size())) : std::nullopt;
+    const auto file = path ? PlimCore::FileShare::normalize(local->folder + *path, "") : std::nullopt;
+    if (!file || !PlimCore::FileShare::inside(*file, local->folder)) throw PlimCore::AgentError("not of this page");
+    const std::string bytes = read_(*file);
+    const std::string rules = "sandbox allow-scripts; default-src " + local->origin +
+                              " data: blob: 'unsafe-inline'; connect-src 'none'; frame-src 'none'; form-action 'none'";
+    tabs_.call(session, "Fetch.fulfillRequest",
+               {{"requestId", request},
+                {"responseCode", 200},
+                {"responseHeaders",
+                 JSON::Array{header("Content-Type", typeOf(*file, bytes)), header("Content-Security-Policy", rules),
+                             header("Referrer-Policy", "no-referrer"), header("X-Content-Type-Options", "nosniff")}},
+                {"body", Base::base64(bytes)}});
+  } catch (const std::exception&) {
+    try {
+      tabs_.call(session, "Fetch.failRequest", {{"requestId", request}, {"errorReason", "AccessDenied"}});
+    } catch (const PlimCore::AgentError&) {
+      // Its page is gone.
+    }
+  }
+}
+
+}  // namespace PlimBrowserEngine

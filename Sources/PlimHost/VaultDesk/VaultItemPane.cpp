@@ -1,0 +1,96 @@
+#include "Base/Text/Text.h"
+#include "Base/Time/LocalDate.h"
+#include "PlimHost/VaultDesk/VaultPanes.h"
+
+namespace plim_host {
+
+using PlimCore::VaultAgents;
+using PlimCore::VaultItem;
+using PlimWords::phrase;
+using Section = VaultPane::Section;
+
+namespace {
+
+std::string agentsText(const VaultView& view, const VaultItem& item) {
+  if (!item.kind.forAgents()) return view.text("나만 (에이전트는 이름도 못 봐요)");
+  if (item.agents == VaultAgents::all) return view.text("에이전트도 써요 (값은 못 봐요)");
+  return view.text(item.agents == VaultAgents::local ? "이 Mac의 에이전트만" : "나만");
+}
+
+Section facts(const VaultView& view, const PlimCore::KeptSecret& kept) {
+  const VaultItem& item = kept.item;
+  Section section;
+  auto add = [&](const char* label, std::string value) {
+    section.rows.push_back(VaultPane::Fact{view.text(label), std::move(value)});
+  };
+  add("종류", kindWord(item.kind, view.state.language));
+  const auto* login = item.kind.login();
+  if (login) add("계정", login->account);
+  if (item.kind.isValue() || (login && (item.hasPassword || item.hasOneTime))) {
+    section.rows.push_back(VaultPane::Fact{view.text(login ? "비밀번호" : "값"), "", view.showing(item.name)});
+  }
+  const std::vector<std::string> places = PlimFill::VaultShelf::places(item);
+  if (!places.empty()) add("쓰는 곳", Base::joined(places, ", "));
+  if (item.hasOneTime) add("2FA", view.text("코드 있음"));
+  if (!item.passkeys.empty()) add("패스키", std::to_string(item.passkeys.size()));
+  if (kept.kept) add("넣은 때", Base::localDate(*kept.kept));
+  return section;
+}
+
+std::function<void(bool)> switching(const VaultView& view, const char* row, const std::string& item) {
+  return
+      [on = view.changing(row, item, "on"), off = view.changing(row, item, "off")](bool isOn) { isOn ? on() : off(); };
+}
+
+Section plainness(const VaultView& view, const VaultItem& item) {
+  return {.rows = {VaultPane::Switch{view.text("비밀 아님"), "", item.plain, switching(view, "vaultPlain", item.name)}},
+          .foot = view.text(
+              "켜면 이 값을 화면·명령 결과에서 가리지 않고, 에이전트가 글자 그대로 읽어요. 비밀이면 켜지 마세요")};
+}
+
+Section collection(const VaultView& view, const VaultItem& item) {
+  const std::vector<std::string> names = view.collections();
+  VaultPane::Picker picker{view.text("모음"), {view.text("모음 없음")}, 0, {}, true};
+  for (const std::string& each : names) {
+    if (each == item.collection()) picker.chosen = picker.choices.size();
+    picker.choices.push_back(each);
+  }
+  picker.pick = [actions = view.actions, item = item.name, names](size_t place) {
+    actions->shelve({item}, place == 0 ? std::nullopt : std::optional(names.at(place - 1)));
+  };
+  return {.rows = {picker, view.toNewGroup("새 모음에 넣기…", {item.name})}};
+}
+
+Section agents(const VaultView& view, const VaultItem& item) {
+  if (!item.kind.forAgents()) return {.rows = {VaultPane::Fact{view.text("에이전트"), agentsText(view, item)}}};
+  Section section{.title = view.text("에이전트"), .foot = agentsText(view, item)};
+  section.rows.push_back(VaultPane::Picker{view.text("쓸 수 있는 에이전트"),
+                                           {view.text("모두"), view.text("이 Mac만"), view.text("사람만")},
+                                           size_t(item.agents),
+                                           [actions = view.actions, row = "vaultScope." + item.name](size_t place) {
+                                             actions->change({row, std::string(Base::textOf(VaultAgents(place)))});
+                                           }});
+  if (item.agents == VaultAgents::none) return section;
+  section.rows.push_back(VaultPane::Switch{view.text("같은 곳에는 다시 묻지 않기"), "", item.hold,
+                                           switching(view, "vaultHold", item.name)});
+  std::vector<std::string> holders;
+  for (const auto& key : view.state.keys) {
+    if (opens(key, item)) holders.push_back(key.agent);
+  }
+  section.rows.push_back(VaultPane::Fact{
+      view.text("열쇠"), holders.empty() ? view.text("이 항목을 여는 열쇠가 없어요") : Base::joined(holders, ", ")});
+  return section;
+}
+
+}  // namespace
+
+VaultPane itemPane(const VaultView& view, const PlimCore::KeptSecret& kept) {
+  VaultPane pane{.title = kept.name(), .note = view.state.note, .sections = {facts(view, kept)}};
+  if (kept.item.kind.isValue()) pane.sections.push_back(plainness(view, kept.item));
+  pane.sections.push_back(collection(view, kept.item));
+  pane.sections.push_back(agents(view, kept.item));
+  pane.sections.push_back({.rows = {view.removal(kept.name())}});
+  return pane;
+}
+
+}  // namespace plim_host

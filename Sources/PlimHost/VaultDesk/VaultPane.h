@@ -1,0 +1,72 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+/// What a pane of the vault's window is made of, with its texts in the person's language. What the person does comes
+/// back through the functions, which return at once; the window shows the old state until the host tells the new one.
+namespace plim_host {
+
+/// A button, or an entry of a menu.
+struct VaultCommand {
+  struct Question {
+    std::string text;
+    std::string yes;
+  };
+  std::string title;  ///< empty for a line between two entries
+  std::function<void()> run = {};
+  std::optional<Question> question = {};               ///< to be agreed to first; what it does cannot be taken back
+  std::function<void(const std::string&)> named = {};  ///< in place of `run`: gets the name that the person types
+  std::vector<VaultCommand> entries = {};              ///< in place of `run`: a menu of its own
+};
+using VaultMenu = std::vector<VaultCommand>;
+
+struct VaultPane {
+  struct Fact {
+    std::string label;
+    std::string value = {};
+    std::optional<VaultCommand> button = {};
+  };
+  /// Stands where there is nothing to list.
+  struct Remark {
+    std::string text;
+  };
+  /// Something that can be taken off a list.
+  struct Entry {
+    std::string name;
+    VaultCommand remove;
+  };
+  struct Switch {
+    std::string label;
+    std::string details;
+    bool on;
+    std::function<void(bool)> flip;
+  };
+  struct Picker {
+    std::string label;
+    std::vector<std::string> choices;
+    size_t chosen;
+    std::function<void(size_t)> pick;
+    bool isMenu = false;  ///< there may be any number of choices, of any length
+  };
+  struct Menu {
+    std::string title;
+    VaultMenu entries;  ///< without any it cannot be opened
+  };
+  using Row = std::variant<Fact, Remark, Entry, Switch, Picker, Menu, VaultCommand>;
+
+  struct Section {
+    std::string title = {};
+    std::vector<Row> rows = {};
+    std::string foot = {};
+  };
+
+  std::string title;
+  std::string note = {};  ///< what came of the last change, where that needs words
+  std::vector<Section> sections = {};
+};
+
+}  // namespace plim_host

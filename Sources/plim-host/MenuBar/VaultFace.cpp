@@ -1,0 +1,106 @@
+#include "plim-host/MenuBar/VaultFace.h"
+
+#include <algorithm>
+
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/VaultDesk/VaultWindows.h"
+#include "PlimMCP/Keys/ShelfRoles.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/MenuBar/MenuPicks.h"
+
+namespace plim_host {
+
+using PlimMCP::ShelfRoles;
+using PlimWords::phrase;
+
+VaultFace::VaultFace(Host& host)
+    : post_(host.post), language_(host.language), keyFile_(PlimCore::PlimFolder::path(), logLine) {
+  host.ownScreen->commands[MenuCommand::vault] = [this](Host& host) { open(host); };
+  host.faces.push_back([this](const Host& host) {
+    if (!isOpened_) return;
+    if (const auto browser = take(host)) host.ownScreen->words().update(browser);
+  });
+}
+
+void VaultFace::open(Host& host) {
+  isOpened_ = true;
+  snapshot_ = -1;
+  readKeys();
+  // It is told that it came to the front, and asks then for how things stand now.
+  host.ownScreen->words().browse(take(host), [this] {
+    post_(MenuPicks::optionsWanted());
+    post_({"vault keys", [this](Host&) { readKeys(); }});
+  });
+}
+
+std::shared_ptr<const VaultBrowser> VaultFace::take(const Host& host) {
+  const std::string note = host.shownOptions.note.value_or("");
+  const VaultShown& vault = host.vaultShown;
+  if (snapshot_ == vault.changes && shown_.keys == keys_ && shown_.keyNote == keyNote_ && shown_.note == note)
+    return {};
+  snapshot_ = vault.changes;
+  shown_ = {language_, vault.snapshot.names, keys_, keyNote_, note};
+  return VaultBrowser::of(shown_, actions(), host.policy);
+}
+
+VaultDeskActions VaultFace::actions() {
+  return {.change = [post = post_](const auto& change) { post(MenuPicks::option(change)); },
+          .shelve = [post = post_](const auto& names, const auto& to) { post(MenuPicks::shelve(names, to)); },
+          .revoke =
+              [this](const std::string& key) {
+                post_({"vault key", [=, this](Host&) { revoke(key); }});
+              },
+          .step =
+              [this](const std::string& key, const Step& step) {
+                post_({"vault key", [=, this](Host& host) { this->step(host, key, step); }});
+              }};
+}
+
+void VaultFace::readKeys() {
+  keys_ = keyFile_.load();
+  std::ranges::stable_sort(keys_, std::greater(), &Key::made);
+}
+
+void VaultFace::revoke(const std::string& id) {
+  change([&](std::vector<Key>& keys) { std::erase_if(keys, [&](const Key& each) { return each.id == id; }); },
+         "agent key " + id + " cut off in the vault window");
+}
+
+void VaultFace::step(Host& host, const std::string& id, const Step& step) {
+  const auto key = std::ranges::find(keys_, id, &Key::id);
+  if (key == keys_.end()) return;
+  const Key after = ShelfRoles::stepping(*key, step);
+  if (after.reach == key->reach) return;
+  auto apply = [=, this, agent = key->agent](const std::optional<std::string>& refusal) {
+    if (refusal) {
+      keyNote_ = *refusal;
+      return;
+    }
+    // Only this step, on the key as it is by now.
+    change(
+        [&](std::vector<Key>& keys) {
+          const auto key = std::ranges::find(keys, id, &Key::id);
+          if (key != keys.end()) *key = ShelfRoles::stepping(*key, step);
+        },
+        "agent key " + id + " (" + agent + "): reach changed in the vault window");
+  };
+  if (!ShelfRoles::grows(ShelfRoles::declared(after), ShelfRoles::declared(*key), id)) return apply({});
+  host.work.start([post = post_, apply, confirm = host.ownScreen->confirm,
+                   reason = say(phrase("%@ 열쇠가 쓸 수 있는 값을 늘려요", key->agent), language_)] {
+    post({"vault key", [apply, refusal = confirm(reason)](Host&) { apply(refusal); }});
+  });
+}
+
+void VaultFace::change(const std::function<void(std::vector<Key>&)>& change, const std::string& line) {
+  try {
+    keyFile_.changeChecked(false, change);
+    keyNote_.clear();
+    logLine(line);
+  } catch (const std::exception& error) {
+    keyNote_ = say(phrase("열쇠 목록을 바꾸지 못했어요: %@", error.what()), language_);
+  }
+  readKeys();
+}
+
+}  // namespace plim_host

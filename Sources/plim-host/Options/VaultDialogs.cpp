@@ -1,0 +1,89 @@
+#include "plim-host/Options/VaultDialogs.h"
+
+#include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimFill/Fill/AutoFillList.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/VaultDesk/KeepForm.h"
+#include "PlimHost/VaultDesk/VaultWindows.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostVault.h"
+#include "plim-host/Options/VaultReads.h"
+#include "plim-host/Start/LaunchFile.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::SecretRef;
+using PlimWords::Lang;
+using PlimWords::phrase;
+using PlimWords::phraseOf;
+
+void confirm(const OwnScreen& screen, const PlimWords::Phrase& reason, Lang lang) {
+  if (const auto refusal = screen.confirm(say(reason, lang))) throw OptionRefused(phrase("%@", *refusal));
+}
+
+/// Missing when the item has no such part.
+std::optional<std::string> partOf(PlimCore::SecretFilter& filter, SecretRef::Kind kind, const std::string& item) {
+  try {
+    return PlimFill::AutoFillList::personPart(filter, {kind, item});
+  } catch (const std::exception&) {
+    return std::nullopt;
+  }
+}
+
+RevealedItem revealed(const std::string& item, const std::string& value, PlimCore::SecretFilter& filter, double clears,
+                      Lang lang) {
+  auto text = [&](const char* korean) { return say(phraseOf(korean), lang); };
+  RevealedItem shown{
+      .name = item,
+      .said = say(phrase("복사한 값은 %@초 뒤 클립보드에서 지워져요. 에이전트에게는 보이지 않아요.", int64_t(clears)),
+                  lang),
+      .parts = {},
+      .copy = text("복사"),
+      .copied = text("복사함"),
+      .close = text("닫기"),
+      .clears = clears};
+  const std::optional<std::string> account = partOf(filter, SecretRef::Kind::account, item);
+  if (account) shown.parts.push_back({text("아이디"), *account});
+  shown.parts.push_back({text(account ? "암호" : "값"), value});
+  if (const auto code = partOf(filter, SecretRef::Kind::oneTime, item))
+    shown.parts.push_back({text("인증 코드"), *code});
+  return shown;
+}
+
+}  // namespace
+
+std::function<void()> showingValue(Host& host, const std::string& item, const std::string& who,
+                                   const OptionAsker& asker) {
+  if (asker || !host.ownScreen) {
+    throw OptionRefused(phrase("값은 누른 기기에서만 보여요. iPhone에서는 금고 기기가 된 iPhone의 보기로 봐요"));
+  }
+  return [screen = *host.ownScreen, &filter = *host.filter, &gate = *host.vault.gate, item, who, lang = host.language,
+          clears = host.policy.vaultCopyClear] {
+    confirm(screen, phrase("plim 금고의 %@을(를) 보여 줘요", item), lang);
+    if (!gate.isOpen()) gate.open();
+    const std::optional<std::string> value = partOf(filter, SecretRef::Kind::named, item);
+    if (!value) throw OptionRefused(phrase("'%@' 값을 읽지 못했어요", item));
+    logLine("vault: " + item + " shown by " + who);
+    screen.words().reveal(revealed(item, *value, filter, clears, lang));
+  };
+}
+
+std::function<void()> openingNote(Host& host, const std::string& item, const std::string& who,
+                                  const OptionAsker& asker) {
+  if (!host.ownScreen) return {};
+  return [screen = *host.ownScreen, &filter = *host.filter, post = host.post, item, who, lang = host.language,
+          isHere = !asker] {
+    // From elsewhere nobody knows who sits at this screen.
+    if (!isHere) confirm(screen, phrase("plim 금고의 %@을(를) 보여 줘요", item), lang);
+    const std::optional<std::string> text = partOf(filter, SecretRef::Kind::named, item);
+    if (!text) throw OptionRefused(phrase("'%@' 값을 읽지 못했어요", item));
+    logLine("vault: note " + item + " opened by " + who);
+    screen.words().ask(KeepForm::ofNote(item, *text, lang, [post, who](const PlimProtocol::KeepValue& note) {
+      post({"note", [=](Host& host) { keepValue(host, note, "the Mac's menu bar", {}); }});
+    }));
+  };
+}
+
+}  // namespace plim_host

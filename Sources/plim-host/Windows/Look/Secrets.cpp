@@ -1,0 +1,57 @@
+#include "plim-host/Windows/Look/Secrets.h"
+
+#include <QAccessibleWidget>
+#include <QFontDatabase>
+#include <QPainter>
+
+#include "plim-host/Windows/Look/Shade.h"
+
+namespace plim_host {
+namespace {
+
+constexpr const char* secretMark = "plim.secret";
+
+class Silent : public QAccessibleWidget {
+ public:
+  explicit Silent(QWidget* widget) : QAccessibleWidget(widget, QAccessible::Client) {}
+  QString text(QAccessible::Text) const override { return {}; }
+};
+
+QAccessibleInterface* silentOf(const QString&, QObject* object) {
+  const bool isSecret = object->isWidgetType() && object->property(secretMark).toBool();
+  return isSecret ? new Silent(static_cast<QWidget*>(object)) : nullptr;
+}
+
+}  // namespace
+
+void keepSecret(QWidget& widget) {
+  static const bool installed = [] {
+    QAccessible::installFactory(silentOf);
+    return true;
+  }();
+  widget.setProperty(secretMark, installed);
+}
+
+SecretText::SecretText(const std::string& text) {
+  keepSecret(*this);
+  setReadOnly(true);
+  QFont font = QFontDatabase::systemFont(QFontDatabase::FixedFont);
+  font.setPixelSize(13);
+  setFont(font);
+  setText(QString::fromStdString(text));
+  setCursorPosition(0);
+}
+
+void SecretText::paintEvent(QPaintEvent* event) {
+  const QRect inside = rect().adjusted(9, 0, -9, 0);
+  if (hasFocus() || fontMetrics().horizontalAdvance(text()) <= inside.width()) return QLineEdit::paintEvent(event);
+  QPainter painter(this);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(QColor(Shade::strongLine));
+  painter.setBrush(QColor(Shade::surface));
+  painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 6, 6);
+  painter.setPen(QColor(Shade::text));
+  painter.drawText(inside, Qt::AlignVCenter, fontMetrics().elidedText(text(), Qt::ElideMiddle, inside.width()));
+}
+
+}  // namespace plim_host

@@ -1,0 +1,90 @@
+#include "plim-host/Windows/Vault/RevealDialog.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QDialog>
+#include <QMimeData>
+#include <QTimer>
+
+#include "PlimHost/VaultDesk/VaultWindows.h"
+#include "PlimHost/Windows/HiddenWindows.h"
+#include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Secrets.h"
+#include "plim-host/Windows/Look/Symbols.h"
+#include "plim-host/Windows/Look/Texts.h"
+
+namespace plim_host {
+namespace {
+
+constexpr int labelWidth = 72, valueWidth = 280;
+
+/// Marked so that no clipboard history keeps it, and gone after a while unless something else was copied since.
+void copySecret(const std::string& text, double clears) {
+  static int copies = 0;
+  auto* data = new QMimeData;
+  data->setText(toQt(text));
+  data->setData("x-kde-passwordManagerHint", "secret");
+  data->setData("org.nspasteboard.ConcealedType", "");
+  QApplication::clipboard()->setMimeData(data);
+  QTimer::singleShot(int(clears * 1000), qApp, [copy = ++copies] {
+    QClipboard* clipboard = QApplication::clipboard();
+    if (copy == copies && clipboard->ownsClipboard()) clipboard->clear();
+  });
+}
+
+QLayout* rowOf(const RevealedItem::Part& part, const RevealedItem& item) {
+  auto* line = new QHBoxLayout;
+  line->setSpacing(10);
+  QLabel* name = label(part.label, {.color = Shade::secondary});
+  name->setFixedWidth(labelWidth);
+  line->addWidget(name);
+  auto* value = new SecretText(part.value);
+  value->setFixedWidth(valueWidth);
+  line->addWidget(value);
+  auto* copy = new MacActionStyle(item.copy, MacActionStyle::Kind::secondary, MacActionStyle::Size::small);
+  copy->setAccessibleName(toQt(item.copy + " " + part.label));
+  QObject::connect(copy, &QPushButton::clicked, copy, [copy, value, clears = item.clears, copied = toQt(item.copied)] {
+    copySecret(value->text().toStdString(), clears);
+    copy->setText(copied);
+    copy->updateGeometry();
+  });
+  line->addWidget(copy);
+  return line;
+}
+
+}  // namespace
+
+QDialog* revealDialog(const RevealedItem& item) {
+  auto* dialog = new QDialog;
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setWindowTitle(toQt(HiddenWindows::valueTitle));
+  dialog->setWindowFlag(Qt::WindowStaysOnTopHint);
+  auto* content = column(dialog, 24, 12);
+  content->setSizeConstraint(QLayout::SetFixedSize);
+
+  auto* head = new QHBoxLayout;
+  head->setSpacing(10);
+  auto* lock = new QLabel;
+  lock->setPixmap(symbol("lock", 20, Shade::mint));
+  head->addWidget(lock);
+  head->addWidget(new ShortenedLabel(item.name, {.pixels = 15, .weight = QFont::DemiBold}), 1);
+  content->addLayout(head);
+  content->addWidget(paragraph(item.said));
+  for (const RevealedItem::Part& each : item.parts) content->addLayout(rowOf(each, item));
+
+  auto* bottom = new QHBoxLayout;
+  bottom->addStretch();
+  auto* close = new MacActionStyle(item.close, MacActionStyle::Kind::primary, MacActionStyle::Size::regular,
+                                   [dialog] { dialog->accept(); });
+  close->setDefault(true);
+  bottom->addWidget(close);
+  content->addLayout(bottom);
+  close->setFocus();
+  QObject::connect(dialog, &QDialog::finished, dialog, [dialog] {
+    for (auto* value : dialog->findChildren<QLineEdit*>()) value->clear();
+  });
+  return dialog;
+}
+
+}  // namespace plim_host

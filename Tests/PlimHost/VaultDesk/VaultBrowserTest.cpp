@@ -1,0 +1,106 @@
+#include "PlimHost/VaultDesk/VaultBrowser.h"
+
+#include <gmock/gmock.h>
+
+#include "Base/Text/Text.h"
+#include "PlimCore/Settings/Policy.h"
+
+using namespace plim_host;
+using PlimCore::KeptSecret;
+using PlimCore::VaultKind;
+using testing::ElementsAre;
+
+namespace {
+
+KeptSecret kept(const std::string& name, VaultKind kind, std::vector<std::string> collections = {}) {
+  return {{.name = name, .kind = std::move(kind), .collections = std::move(collections)}, {}};
+}
+
+struct VaultBrowserTest : testing::Test {
+  std::shared_ptr<const VaultBrowser> browser() {
+    return VaultBrowser::of(
+        state,
+        {.change = [this](const auto& change) { done.push_back(change.id + "=" + change.value); },
+         .shelve = [this](const auto& names,
+                          const auto& to) { done.push_back(Base::joined(names, "+") + " to " + to.value_or("none")); },
+         .revoke = {},
+         .step = {}},
+        policy);
+  }
+  void keep(std::vector<KeptSecret> items) { state.vault.value = std::move(items); }
+  std::vector<std::string> titles(const VaultMenu& menu) {
+    std::vector<std::string> titles;
+    for (const VaultCommand& each : menu) titles.push_back(each.title);
+    return titles;
+  }
+
+  PlimCore::Policy policy;
+  VaultDeskState state{.language = PlimWords::Lang::en};
+  std::vector<std::string> done;
+};
+
+TEST_F(VaultBrowserTest, OffersWhatCanBeDoneWithAnItem) {
+  KeptSecret bare = kept("bare", VaultKind::login("me"));
+  bare.item.hasPassword = false;
+  keep({kept("token", {}, {"Work"}), kept("note", VaultKind::note()), bare});
+  const auto vault = browser();
+  EXPECT_THAT(titles(vault->menu({"token"})), ElementsAre("Move to group", "", "Show", "Delete…"));
+  EXPECT_THAT(titles(vault->menu({"note"})), ElementsAre("Move to group", "", "Delete…"));
+  EXPECT_THAT(titles(vault->menu({"bare"})), ElementsAre("Move to group", "", "Delete…"));
+  EXPECT_THAT(titles(vault->menu({"note", "token"})), ElementsAre("Move to group"));
+
+  const VaultMenu menu = vault->menu({"token"});
+  menu[2].run();
+  EXPECT_TRUE(menu[3].question);
+  menu[3].run();
+  const VaultMenu& moves = menu[0].entries;
+  EXPECT_THAT(titles(moves), ElementsAre("Work", "", "New group…", "Take out of its group"));
+  moves[2].named("  two   words ");
+  moves[2].named("   ");
+  moves[3].run();
+  EXPECT_TRUE(vault->drop("a\n\nb", {ShelfPick::Shelf("Work")}));
+  EXPECT_FALSE(vault->drop("\n", {ShelfPick::Shelf("Work")}));
+  EXPECT_FALSE(vault->drop("a", {ShelfPick::View::all}));
+  EXPECT_THAT(done, ElementsAre("vault.token=reveal", "vault.token=remove", "token to two words", "token to none",
+                                "a+b to Work"));
+}
+
+TEST_F(VaultBrowserTest, ListsWhatIsLookedFor) {
+  keep({kept("aws-key", {}, {"Work"}), kept("aws-id", {}, {"Work"}), kept("aws-zone", {}, {"Work"}),
+        kept("mail", VaultKind::login("me"), {"Work", "Home"}), kept("wifi", {})});
+  const auto vault = browser();
+  const std::vector<VaultBrowser::Shelves> shelves = vault->shelves();
+  std::vector<std::string> groups;
+  for (const VaultBrowser::Shelf& each : shelves.at(1).rows) {
+    groups.push_back(each.title + " " + std::to_string(each.count));
+  }
+  EXPECT_THAT(groups, ElementsAre("Home 0", "Work 4", "No collections 1"));
+
+  const VaultBrowser::List work = vault->list({ShelfPick::Shelf("Work")}, "");
+  const VaultBrowser::Row& fold = work.sections.back().rows.at(0);
+  EXPECT_EQ(fold.start, "aws-");
+  EXPECT_EQ(fold.items.at(0).title, "id");
+  EXPECT_EQ(fold.items.at(0).id, "aws-id");
+  const VaultBrowser::List found = vault->list({ShelfPick::View::all}, "wif");
+  EXPECT_EQ(found.sections.at(0).title, "");
+  EXPECT_TRUE(vault->list({ShelfPick::View::all}, "nothing").notice);
+
+  state.vault.value = {};
+  EXPECT_TRUE(browser()->list({ShelfPick::View::all}, "").isReading);
+}
+
+/// Whatever collection of an item a key reaches, it opens the item.
+TEST_F(VaultBrowserTest, TellsWhoCanOpenAnItem) {
+  using PlimMCP::AgentKeys::Key;
+  keep({kept("token", {}, {"Work", "Shared"}), kept("note", VaultKind::note(), {"Shared"})});
+  state.keys = {Key{.id = "k1", .agent = "Agent"}.reaching({.collections = {"Shared"}, .items = {}, .names = true})};
+  const auto item = std::get<VaultPane>(browser()->detail({}, {"token"}));
+  const auto& holders = std::get<VaultPane::Fact>(item.sections.at(3).rows.back());
+  EXPECT_EQ(holders.value, "Agent");
+  const auto key = std::get<VaultPane>(browser()->detail({ShelfPick::Keys{}}, {"k1"}));
+  EXPECT_EQ(key.sections.at(4).title, "Values it opens now: 1");
+  EXPECT_EQ(browser()->list({ShelfPick::Keys{}}, "").sections.at(0).rows.at(0).items.at(0).about,
+            "Collections Shared · List of names");
+}
+
+}  // namespace
