@@ -47,6 +47,7 @@ QFrame* separator() {
 }
 
 ScrollPage::ScrollPage(QWidget* content) {
+  setFocusPolicy(Qt::NoFocus);  // Tab goes to what is on it
   setFrameShape(QFrame::NoFrame);
   setWidgetResizable(true);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -54,13 +55,14 @@ ScrollPage::ScrollPage(QWidget* content) {
 }
 
 FittedPage::FittedPage(QWidget* content, int width) : ScrollPage(content), width_(width) {
-  setFocusPolicy(Qt::NoFocus);
   content->installEventFilter(this);
 }
 
 void FittedPage::fit() {
   constexpr int aroundWindows = 48;  // title bar and edges
-  const int height = widget()->layout()->totalHeightForWidth(width_);
+  const QLayout& content = *widget()->layout();
+  const int height =
+      content.hasHeightForWidth() ? content.totalHeightForWidth(width_) : content.totalSizeHint().height();
   setFixedSize(width_, std::min(height, screen()->availableGeometry().height() - aroundWindows));
 }
 
