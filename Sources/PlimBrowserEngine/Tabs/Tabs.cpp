@@ -254,8 +254,9 @@ void Tabs::makeRoom() {
     {
       Base::Monitor::Hold hold(monitor_);
       if (tabs_.size() < static_cast<size_t>(policy_.browserTabsMax)) return;
-      auto byUse = [](const auto& a, const auto& b) { return a.second.used < b.second.used; };
-      oldest = std::ranges::min_element(tabs_, byUse)->first;
+      // Those that the person has are not in the way.
+      auto use = [](const auto& each) { return std::pair(each.second.withPerson.has_value(), each.second.used); };
+      oldest = std::ranges::min_element(tabs_, {}, use)->first;
     }
     log_("tab " + oldest + " closed to make room");
     close(oldest);
