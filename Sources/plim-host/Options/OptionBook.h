@@ -9,7 +9,7 @@ namespace plim_host {
 const HostOptionEntries& optionBook();
 
 HostOptionEntries screenOptions();
-HostOptionEntries welcomeOptions();
+HostOptionEntries deviceOptions();
 HostOptionEntries agentOptions();
 HostOptionEntries shellOptions();
 HostOptionEntries remoteDoorOptions();
