@@ -301,7 +301,10 @@ std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
   try {
     const JSON info = tabs_.call("", "Target.getTargetInfo", {{"targetId", now.target}});
     const JSON* target = info["targetInfo"];
-    if (auto title = target ? target->textAt("title") : std::nullopt; title && !title->empty()) focus.window = *title;
+    const std::string title = target ? target->textAt("title").value_or("") : "";
+    // Without a title the browser gives the address.
+    const std::string address = target ? target->textAt("url").value_or("") : "";
+    if (!title.empty() && !address.ends_with(title)) focus.window = title;
     if (auto object = reader_.focused(its)) focus.element = reader_.describe(its, *object);
   } catch (const PlimCore::AgentError&) {
     // The page is changing; the next look tells.

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "Desktop/Windows/Windows.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host::HiddenWindows {
 
@@ -14,6 +15,7 @@ constexpr std::string_view recoveryTitle = "plim recovery code";
 constexpr std::string_view joinTitle = "plim join code";
 constexpr std::string_view vaultTitle = "plim vault";  ///< also of its dialogs and menus
 constexpr std::string_view valueTitle = "plim vault value";
+constexpr std::string_view ownerTitle = "plim owner";  ///< of another process of this program, too
 /// In Korean, as its phrase. The window belongs to another process of this program.
 inline constexpr char pairTitle[] = "plim 기기 추가";
 
@@ -27,9 +29,9 @@ bool showsTab(const Desktop::Window& window);
 
 /// Whether it is one of them, in the process with that number.
 inline bool holds(const Desktop::Window& window, pid_t own) {
-  constexpr std::array titles = {pillTitle, recoveryTitle, joinTitle, vaultTitle, valueTitle};
-  const bool isOwn = window.pid == own && window.title && std::ranges::find(titles, *window.title) != titles.end();
-  return isOwn || isPairing(window) || (window.pid == own && showsTab(window));
+  constexpr std::array titles = {pillTitle, recoveryTitle, joinTitle, vaultTitle, valueTitle, ownerTitle};
+  const bool isTitled = window.title && std::ranges::find(titles, *window.title) != titles.end();
+  return (isTitled && (window.pid == own || isOurs(window.pid))) || isPairing(window) || (window.pid == own && showsTab(window));
 }
 
 }  // namespace plim_host::HiddenWindows

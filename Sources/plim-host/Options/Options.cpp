@@ -56,7 +56,7 @@ HostOptions hostOptions(const Host& host, Lang lang) {
 }
 
 void refreshOptions(Host& host) {
-  host.shownOptions = hostOptions(host, host.language);
+  host.shownOptions = hostOptions(host, host.language).noting(host.shownOptions.note);
   host.broadcast(MessageKind::hostOptions, [&](Lang lang) { return encodedOptions(host, lang); });
 }
 

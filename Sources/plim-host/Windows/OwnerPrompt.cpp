@@ -3,6 +3,7 @@
 #include <QDialog>
 #include <QLineEdit>
 
+#include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
@@ -17,7 +18,7 @@ namespace {
 QDialog* passwordDialog(const OwnerQuestion& question, const OwnerWindows::Answer& answer) {
   auto* dialog = new QDialog;
   dialog->setAttribute(Qt::WA_DeleteOnClose);
-  dialog->setWindowTitle("plim");
+  dialog->setWindowTitle(toQt(HiddenWindows::ownerTitle));
   dialog->setWindowFlag(Qt::WindowStaysOnTopHint);
   auto* content = column(dialog, 24, 12);
   content->setSizeConstraint(QLayout::SetFixedSize);

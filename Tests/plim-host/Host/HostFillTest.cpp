@@ -196,7 +196,7 @@ struct OwnerProgramTest : TestDesktop {
   /// Once the window has the keyboard.
   void press(const std::vector<std::string>& names) {
     std::optional<Desktop::Window> active;
-    EXPECT_TRUE(eventually([&] { return (active = windows->active()) && active->title == "plim"; }));
+    EXPECT_TRUE(eventually([&] { return (active = windows->active()) && active->title == "plim owner"; }));
     keys(names);
     EXPECT_TRUE(eventually([&] { return !windows->window(active->number); }));
   }
@@ -212,9 +212,9 @@ TEST_F(OwnerProgramTest, AsksInAWindow) {
     EXPECT_EQ(password(), std::nullopt);
   }
   program.askPassword({.reason = "Sign in"}, [](const auto& given) { EXPECT_EQ(given, std::nullopt); });
-  EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->title == "plim"; }));
+  EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->title == "plim owner"; }));
   program.closePassword();
-  EXPECT_TRUE(eventually([&] { return !windows->active() || windows->active()->title != "plim"; }));
+  EXPECT_TRUE(eventually([&] { return !windows->active() || windows->active()->title != "plim owner"; }));
 }
 
 }  // namespace

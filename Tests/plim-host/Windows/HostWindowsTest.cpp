@@ -70,7 +70,7 @@ struct HostWindowsTest : TestDesktop {
     auto confirmed = [&](const std::vector<std::string>& typed) {
       std::optional<std::string> refusal;
       Base::Task asking("asking", [&] { refusal = owner.confirm("Open the vault"); });
-      const Desktop::Window window = front("plim");
+      const Desktop::Window window = front("plim owner");
       keys(typed);
       if (typed.empty()) asking.stop();
       asking.join();

@@ -8,6 +8,7 @@
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Questions.h"
+#include "plim-host/Windows/Look/SideBySide.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -17,7 +18,7 @@ namespace {
 using Vault = std::shared_ptr<const VaultBrowser>;
 using Kind = MacActionStyle::Kind;
 using Size = MacActionStyle::Size;
-constexpr int rowHeight = 44, widestPane = 720;
+constexpr int rowHeight = 44, widestPane = 720, paneMargin = 20, rowMargin = 14, segmentWidth = 96;
 
 /// Asks for the name of a new group.
 void askName(QWidget* over, const VaultBrowser& vault, const std::function<void(const std::string&)>& named) {
@@ -90,9 +91,10 @@ class RowMaker {
   }
 
   void operator()(const VaultPane::Picker& row) const {
-    line_.addWidget(wrapped(row.label), 1);
-    QWidget* control = row.isMenu ? box(row) : segments(row);
-    line_.addWidget(control);
+    auto* both = new SideBySide(12);
+    both->addWidget(wrapped(row.label));
+    both->addWidget(row.isMenu ? box(row) : segments(row));
+    line_.addLayout(both, 1);
   }
 
   void operator()(const VaultPane::Menu& menu) const {
@@ -125,7 +127,7 @@ class RowMaker {
   static QWidget* segments(const VaultPane::Picker& row) {
     auto* control =
         new Segments(row.label, row.choices, int(row.chosen), [pick = row.pick](int place) { pick(size_t(place)); });
-    control->setMinimumWidth(100 * int(row.choices.size()));
+    control->setMinimumWidth(segmentWidth * int(row.choices.size()));
     return control;
   }
   static QWidget* box(const VaultPane::Picker& row) {
@@ -161,7 +163,7 @@ QWidget* sectionView(const Vault& vault, const VaultPane::Section& section) {
     auto* line = new QWidget;
     line->setMinimumHeight(rowHeight);
     auto* inside = new QHBoxLayout(line);
-    inside->setContentsMargins(16, 6, 16, 6);
+    inside->setContentsMargins(rowMargin, 6, rowMargin, 6);
     inside->setSpacing(12);
     std::visit(RowMaker(vault, *inside), each);
     rows->addWidget(line);
@@ -173,7 +175,7 @@ QWidget* sectionView(const Vault& vault, const VaultPane::Section& section) {
 
 QWidget* paneView(const Vault& vault, const VaultPane& pane) {
   auto* view = new QWidget;
-  auto* content = column(view, 24, 18);
+  auto* content = column(view, paneMargin, 18);
   content->addWidget(wrapped(pane.title, {.pixels = 20, .weight = QFont::Bold}));
   if (!pane.note.empty()) content->addWidget(wrapped(pane.note, {.color = Shade::amber}));
   for (const VaultPane::Section& each : pane.sections) content->addWidget(sectionView(vault, each));

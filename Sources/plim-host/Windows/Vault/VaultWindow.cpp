@@ -22,6 +22,7 @@ namespace plim_host {
 namespace {
 
 constexpr QSize windowSize(1200, 760), leastSize(860, 520);
+constexpr int leastShelves = 200, leastList = 300;
 constexpr int whileMenuIsOpen = 100;  // ms until a look whether it still is
 
 void clear(QLayout& layout) {
@@ -59,6 +60,7 @@ VaultWindow::VaultWindow(std::shared_ptr<const VaultBrowser> vault, std::functio
   columns->addWidget(shelvesColumn());
   columns->addWidget(listColumn());
   columns->addWidget(detail_ = new QStackedWidget);
+  detail_->setMinimumWidth(leastSize.width() - leastShelves - leastList - 2);
   columns->setSizes({232, 360, 608});
   columns->setStretchFactor(2, 1);
   column(this, 0, 0)->addWidget(columns);
@@ -68,7 +70,7 @@ VaultWindow::VaultWindow(std::shared_ptr<const VaultBrowser> vault, std::functio
 
 QWidget* VaultWindow::shelvesColumn() {
   auto* side = new QWidget;
-  limit(*side, 200, 300);
+  limit(*side, leastShelves, 300);
   shelves_ = new RowTree(vault_->text("보기별"));
   shelves_->setAcceptDrops(true);
   shelves_->viewport()->installEventFilter(this);
@@ -81,7 +83,7 @@ QWidget* VaultWindow::shelvesColumn() {
 
 QWidget* VaultWindow::listColumn() {
   auto* side = new QWidget;
-  limit(*side, 300, 480);
+  limit(*side, leastList, 480);
   auto* content = column(side, 10, 8);
   search_ = new QLineEdit;
   search_->setPlaceholderText(toQt(vault_->text("찾기")));
