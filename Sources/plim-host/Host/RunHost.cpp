@@ -124,27 +124,30 @@ void runHost(const Launch& launch) {
   } catch (const std::exception& error) {
     fail(std::string("mcp: ") + error.what());
   }
-  DeviceLine devices({agents.ground(), deviceHeard, agents.records().reviewComments, agents.records().reviewDevices});
   const OutsideDoor outside(agents.ground(), remoteDoor);
-  watch.ready();
+  std::optional<DeviceLine> devices;  // ends after the host's state, which holds its links
   Host host = agents.host();
   ActionFeed actions(host.core);
   StreamScreen screen(host.policy, host.desktop, post,
                       [&](auto action, auto by) { actions.put(std::move(action), std::move(by)); });
   host.screen = &screen;
   refreshOptions(host);
-  devices.joins(host);
+  // What it loads holds up every thread, so the first calls of agents get a moment before it.
+  devices.emplace(DeviceLine::Services{agents.ground(), deviceHeard, agents.records().reviewComments,
+                                       agents.records().reviewDevices});
+  watch.ready();
+  devices->joins(host);
   beginUpdates(host);
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
   if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {
     traceFocus(*windows, host, screen);
-    runWithWindows(loop, {host, agents, *windows, devices.port(), [&] { loop.end(); }});
+    runWithWindows(loop, {host, agents, *windows, devices->port(), [&] { loop.end(); }});
   } else {
     loop.run(host);
   }
   endWatch.begin();
-  devices.leaves(host);
+  devices->leaves(host);
   host.work.end();  // it works with the screen
 }
 
