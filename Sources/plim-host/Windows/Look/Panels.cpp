@@ -60,7 +60,9 @@ FittedPage::FittedPage(QWidget* content, int width) : ScrollPage(content), width
 
 void FittedPage::fit() {
   constexpr int aroundWindows = 48;  // title bar and edges
-  const int height = widget()->layout()->totalHeightForWidth(width_);
+  const QLayout& content = *widget()->layout();
+  const int height =
+      content.hasHeightForWidth() ? content.totalHeightForWidth(width_) : content.totalSizeHint().height();
   setFixedSize(width_, std::min(height, screen()->availableGeometry().height() - aroundWindows));
 }
 
