@@ -38,8 +38,8 @@ void Card::paintEvent(QPaintEvent*) {
   painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), radius_, radius_);
 }
 
-QFrame* separator() {
-  auto* line = new QFrame;
+QWidget* separator() {
+  auto* line = new QWidget;
   line->setFixedHeight(1);
   line->setAutoFillBackground(true);
   line->setPalette(QColor(Shade::line));
