@@ -269,6 +269,12 @@ PlimCore::AXSnapshot PrivateBrowser::read(const Place& tab) {
   }
 }
 
+std::vector<std::string> PrivateBrowser::news(const std::string& tab) {
+  std::vector<std::string> notes;
+  tabs_.with(tab, [&](Tab& it) { notes = std::exchange(it.notes, {}); });
+  return notes;
+}
+
 void PrivateBrowser::forget(const std::string& snapshot) { reader_.forget(snapshot); }
 
 ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore::SecretFilter& filter) {
@@ -297,7 +303,7 @@ std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
   const std::string its = shown(tab);
   PlimCore::AXFocus focus{.app = "plim browser", .bundleID = PlimCore::PlimBrowser::app(its)};
   focus.windows = static_cast<int64_t>(tabs_.list().size());
-  tabs_.with(its, [&](Tab& it) { focus.notes = std::exchange(it.notes, {}); });
+  focus.notes = news(its);
   const Tab now = tabs_.at(its);
   focus.window = now.url;
   if (!now.stops.empty() || now.turn) return focus;
