@@ -344,9 +344,10 @@ std::optional<PlimCore::SignInPlace> PrivateBrowser::place(const PlimCore::Actio
     if (auto* set = action.as<PlimCore::Action::SetValue>()) {
       address = reader_.find(set->element).object.address;
     } else if (action.as<PlimCore::Action::Type>()) {
-      const std::optional<PageObject> field = reader_.focused(tabs_.pick(tab));
-      if (!field) return std::nullopt;
-      address = field->address;
+      const std::string its = tabs_.pick(tab);
+      const std::optional<PageObject> field = reader_.focused(its);
+      // A page that signs in with a passkey alone has no field.
+      address = field ? field->address : tabs_.at(its).url;
     }
     if (!address.starts_with("https://") && !address.starts_with("http://")) return std::nullopt;
     const std::optional<PlimCore::WebOrigin> origin = PlimCore::WebOrigin::of(address);

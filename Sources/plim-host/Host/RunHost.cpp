@@ -31,6 +31,7 @@
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/Doorbell.h"
+#include "plim-host/Start/IDFile.h"
 #include "plim-host/Start/Setup.h"
 #include "plim-host/Start/StartWatch.h"
 #include "plim-host/Updates/Updates.h"
@@ -102,7 +103,9 @@ void runHost(const Launch& launch) {
     post(stop([&] { loop.end(); }));
   });
   StartWatch watch(PlimCore::Policy::standard());
+  Base::Task ids("ids", [] { IDFile::startRun(PlimCore::Policy::standard()); });  // the disk takes its time
   AgentServices agents(launch, post);
+  ids.join();
   std::unique_ptr<System::Server> local, remote;
   std::shared_ptr<PlimMCP::ToolDoor> remoteDoor;
   try {

@@ -14,6 +14,7 @@ HostOptionEntries agentOptions();
 HostOptionEntries shellOptions();
 HostOptionEntries remoteDoorOptions();
 HostOptionEntries signInOptions();
+HostOptionEntry agentKeysEntry();  // one of those
 HostOptionEntries pillOptions();
 HostOptionEntries secretOptions();
 HostOptionEntries historyOptions();
