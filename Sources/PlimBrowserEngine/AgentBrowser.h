@@ -46,6 +46,8 @@ class AgentBrowser {
   // Looking.
   virtual std::vector<PlimCore::BrowserTabInfo> list() = 0;
   virtual PlimCore::AXSnapshot read(const Place& tab) = 0;
+  /// Takes what its agent has not heard of the tab yet; `focus` takes it too.
+  virtual std::vector<std::string> news(const std::string& /*tab*/) { return {}; }
   /// Lets go of what was kept for the elements of a snapshot.
   virtual void forget(const std::string& snapshot) = 0;
   virtual ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter& filter) = 0;

@@ -13,7 +13,7 @@ namespace {
 
 /// How long a client may still send after the server has ended: its last bytes are read, so that they do not cut off
 /// the server's.
-constexpr double farewell = 5;
+constexpr double farewell = 2;
 
 }  // namespace
 

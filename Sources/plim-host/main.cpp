@@ -8,7 +8,6 @@
 #include <cstdlib>
 
 #include "Base/Threads/Task.h"
-#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/HostService.h"
 #include "PlimLink/KeyFingerprint.h"
@@ -16,7 +15,6 @@
 #include "plim-host/Host/RunHost.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/Doorbell.h"
-#include "plim-host/Start/IDFile.h"
 #include "plim-host/Start/OneHost.h"
 #include "plim-host/Start/Setup.h"
 
@@ -59,7 +57,6 @@ int main(int count, char** texts) {
     return 0;
   }
   const std::optional<Base::FileLock> folder = holdFolder();
-  IDFile::startRun(PlimCore::Policy::standard());
   allowManyDescriptors();
   runHost(launch);
   // Everything of ours has ended. Threads of libraries have not, and can trip over what a usual exit takes down.

@@ -9,17 +9,20 @@
 #include "PlimHost/Devices/PairingStore.h"
 #include "System/Processes/Child.h"
 
-/// The host's program itself, with a port for devices. It is killed at the end.
+/// The host's program itself, with a port for devices. It is killed at the end. Its identity can be there before it.
 class HostProgram {
  public:
   explicit HostProgram(bool menuBar = false, const std::vector<std::string>& more = {}) {
     if (!menuBar) arguments_.push_back("--no-menu-bar");
     arguments_.insert(arguments_.end(), more.begin(), more.end());
-    Base::writeFile(identity_, System::newIdentity("test", 1, "zell"));
+    if (!std::filesystem::exists(identity_)) Base::writeFile(identity_, newIdentity());
     const Base::Descriptor output(open(log_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
     child_.emplace(System::Launch{
         .program = program_, .arguments = arguments_, .descriptors = {{1, output.get()}, {2, output.get()}}});
   }
+
+  static Base::Path identityFile() { return Base::homeFolder() / "identity.p12"; }
+  static std::string newIdentity() { return System::newIdentity("test", 1, "zell"); }
 
   /// The same start once more.
   System::Finished startAgain() const { return System::run(program_, arguments_); }
@@ -58,7 +61,7 @@ class HostProgram {
  private:
   const Base::Path program_ =
       std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin/plim-host";
-  const Base::Path identity_ = Base::homeFolder() / "identity.p12", log_ = Base::homeFolder() / "host.log";
+  const Base::Path identity_ = identityFile(), log_ = Base::homeFolder() / "host.log";
   std::vector<std::string> arguments_ = {"--identity", identity_, "--port", "0", "--mcp-port", "0", "--path-layer"};
   std::optional<System::Child> child_;
 };

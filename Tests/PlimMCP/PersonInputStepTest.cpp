@@ -87,7 +87,8 @@ TEST_F(HandOverInput, AsksNobodyForNothing) {
               StartsWith("no_field: nothing that takes text has the focus, so the value would"));
   EXPECT_THAT(ask(R"("what":"password")"), StartsWith("no_password_field: "));
   session.sink.landing.reset();
-  EXPECT_THAT(ask(R"("what":"email")"), StartsWith("no_place: "));
+  EXPECT_THAT(ask(R"("what":"email")"), StartsWith("no_place: plim could not tell"));
+  EXPECT_THAT(ask(R"("what":"email")", "pid 812"), StartsWith("no_place: pid 812 is not an installed"));
   EXPECT_TRUE(desk.asked.empty());
 }
 

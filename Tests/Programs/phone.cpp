@@ -44,27 +44,26 @@ std::string identityFrom(const std::string& file) {
 
 bool isText(std::string_view payload) { return Base::isValidUTF8(payload) && !payload.starts_with('\0'); }
 
+/// In one piece, since the link and the main thread both write.
+void print(const std::string& line) { std::cout << line + "\n" << std::flush; }
+
 /// Prints messages, and keeps the pictures as a file that players read.
 class Screen {
  public:
   void tellEach() { tellsEach_ = true; }
   void show(const PlimLink::LinkEvent& event) {
     if (auto* opened = event.get<PlimLink::LinkEvent::Opened>()) {
-      std::cout << "open; the host's key is " << opened->peerKey.value_or("unknown") << std::endl;
+      print("open; the host's key is " + opened->peerKey.value_or("unknown"));
     } else if (auto* closed = event.get<PlimLink::LinkEvent::Closed>()) {
-      std::cout << "closed: " << closed->reason << std::endl;
+      print("closed: " + closed->reason);
     } else if (event.get<PlimLink::LinkEvent::VideoLoss>()) {
-      std::cout << "pictures were lost" << std::endl;
+      print("pictures were lost");
     } else if (auto* video = event.get<PlimLink::LinkEvent::Video>()) {
       keep(video->frame);
     } else if (auto* message = event.get<PlimLink::LinkEvent::Control>()) {
       if (message->kind == MessageKind::tick || message->kind == MessageKind::macPointer) return;
-      std::cout << Base::textOf(message->kind) << " ";
-      if (isText(message->payload)) {
-        std::cout << message->payload << std::endl;
-      } else {
-        std::cout << message->payload.size() << " bytes" << std::endl;
-      }
+      print(std::string(Base::textOf(message->kind)) + " " +
+            (isText(message->payload) ? message->payload : std::to_string(message->payload.size()) + " bytes"));
     }
   }
 
@@ -80,9 +79,9 @@ class Screen {
     }
     file_.flush();
     if (tellsEach_) {
-      std::cout << "picture at " << Base::text(Base::monotonicClock().now()) << std::endl;
+      print("picture at " + Base::text(Base::monotonicClock().now()));
     } else if (++frames_ % 60 == 1)
-      std::cout << "picture " << frames_ << std::endl;
+      print("picture " + std::to_string(frames_));
   }
 
   std::atomic<bool> tellsEach_ = false;
@@ -184,8 +183,7 @@ int main(int count, char** texts) {
     return 1;
   }
   if (phone.waitUntilOpen()) {
-    std::cout << "answered after " << Base::rounded((Base::monotonicClock().now() - began) * 1000) << " ms"
-              << std::endl;
+    print("answered after " + std::to_string(Base::rounded((Base::monotonicClock().now() - began) * 1000)) + " ms");
   }
 
   for (std::string line; std::getline(std::cin, line);) {

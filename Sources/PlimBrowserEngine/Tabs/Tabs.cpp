@@ -254,8 +254,9 @@ void Tabs::makeRoom() {
     {
       Base::Monitor::Hold hold(monitor_);
       if (tabs_.size() < static_cast<size_t>(policy_.browserTabsMax)) return;
-      auto byUse = [](const auto& a, const auto& b) { return a.second.used < b.second.used; };
-      oldest = std::ranges::min_element(tabs_, byUse)->first;
+      // Those that the person has are not in the way.
+      auto use = [](const auto& each) { return std::pair(each.second.withPerson.has_value(), each.second.used); };
+      oldest = std::ranges::min_element(tabs_, {}, use)->first;
     }
     log_("tab " + oldest + " closed to make room");
     close(oldest);
@@ -396,7 +397,9 @@ void Tabs::event(const Connection::Event& event) {
   } else if (event.method == "Page.frameNavigated") {
     const JSON* frame = params["frame"];
     if (!frame || frame->textAt("parentId")) return;
-    const std::string address = frame->textAt("url").value_or("") + frame->textAt("urlFragment").value_or("");
+    // In place of a page that cannot be reached the browser shows one of its own.
+    const std::string own = frame->textAt("url").value_or("") + frame->textAt("urlFragment").value_or("");
+    const std::string address = frame->textAt("unreachableUrl").value_or(own);
     if (tab.local && address != "about:blank" && !address.starts_with(tab.local->origin)) tab.local.reset();
     tab.url = tab.shown(address);
     tab.loads++;

@@ -266,6 +266,12 @@ PlimCore::AXSnapshot PrivateBrowser::read(const Place& tab) {
   }
 }
 
+std::vector<std::string> PrivateBrowser::news(const std::string& tab) {
+  std::vector<std::string> notes;
+  tabs_.with(tab, [&](Tab& it) { notes = std::exchange(it.notes, {}); });
+  return notes;
+}
+
 void PrivateBrowser::forget(const std::string& snapshot) { reader_.forget(snapshot); }
 
 ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore::SecretFilter& filter) {
@@ -294,14 +300,17 @@ std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
   const std::string its = shown(tab);
   PlimCore::AXFocus focus{.app = "plim browser", .bundleID = PlimCore::PlimBrowser::app(its)};
   focus.windows = static_cast<int64_t>(tabs_.list().size());
-  tabs_.with(its, [&](Tab& it) { focus.notes = std::exchange(it.notes, {}); });
+  focus.notes = news(its);
   const Tab now = tabs_.at(its);
   focus.window = now.url;
   if (!now.stops.empty() || now.turn) return focus;
   try {
     const JSON info = tabs_.call("", "Target.getTargetInfo", {{"targetId", now.target}});
     const JSON* target = info["targetInfo"];
-    if (auto title = target ? target->textAt("title") : std::nullopt; title && !title->empty()) focus.window = *title;
+    const std::string title = target ? target->textAt("title").value_or("") : "";
+    // Without a title the browser gives the address.
+    const std::string address = target ? target->textAt("url").value_or("") : "";
+    if (!title.empty() && !address.ends_with(title)) focus.window = title;
     if (auto object = reader_.focused(its)) focus.element = reader_.describe(its, *object);
   } catch (const PlimCore::AgentError&) {
     // The page is changing; the next look tells.
@@ -335,9 +344,10 @@ std::optional<PlimCore::SignInPlace> PrivateBrowser::place(const PlimCore::Actio
     if (auto* set = action.as<PlimCore::Action::SetValue>()) {
       address = reader_.find(set->element).object.address;
     } else if (action.as<PlimCore::Action::Type>()) {
-      const std::optional<PageObject> field = reader_.focused(tabs_.pick(tab));
-      if (!field) return std::nullopt;
-      address = field->address;
+      const std::string its = tabs_.pick(tab);
+      const std::optional<PageObject> field = reader_.focused(its);
+      // A page that signs in with a passkey alone has no field.
+      address = field ? field->address : tabs_.at(its).url;
     }
     if (!address.starts_with("https://") && !address.starts_with("http://")) return std::nullopt;
     const std::optional<PlimCore::WebOrigin> origin = PlimCore::WebOrigin::of(address);

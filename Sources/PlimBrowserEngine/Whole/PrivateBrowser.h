@@ -51,6 +51,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
 
   std::vector<PlimCore::BrowserTabInfo> list() override;
   PlimCore::AXSnapshot read(const Place& tab) override;
+  std::vector<std::string> news(const std::string& tab) override;
   void forget(const std::string& snapshot) override;
   ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter& filter) override;
   std::optional<PlimCore::AXFocus> focus(const Place& tab) override;

@@ -54,6 +54,7 @@ Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
     std::string its = value(ref, action, use);
     const bool lasts = ref.kind != Kind::account && ref.kind != Kind::given;
     if (use.agent() && lasts) parts_.seen->put(its);
+    if (use.agent() && ref.kind == Kind::account) parts_.seen->putPersonal(its, SecretWhy::vault);
     return its;
   };
   if (const Action::Shell* shell = action.as<Action::Shell>()) return withShellValues(shell->command, put);

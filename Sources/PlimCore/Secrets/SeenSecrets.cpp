@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Random.h"
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Coding.h"
 
 namespace PlimCore {
@@ -10,6 +11,9 @@ namespace {
 
 /// So many values keep their ids, also when they are held no more.
 constexpr size_t mostIDs = 100'000;
+
+/// Years and small numbers stand everywhere.
+constexpr size_t shortestPersonal = 6;
 
 }  // namespace
 
@@ -82,6 +86,11 @@ void SeenSecrets::put(std::string_view value) {
   known_.reset();
 }
 
+void SeenSecrets::putPersonal(std::string_view text, SecretWhy why) {
+  const bool isNoWord = std::ranges::any_of(text, [](char c) { return c == '@' || Base::ASCII::isDigit(c); });
+  if (text.size() >= shortestPersonal && isNoWord) reference(text, why, TextSource::result);
+}
+
 bool SeenSecrets::isFor(const SecretRef& ref, std::string_view value) const {
   std::lock_guard hold(mutex_);
   auto found = ids_.find(entryOf(value));
@@ -104,12 +113,17 @@ SecretRef SeenSecrets::give(std::string code, SignInPlace at) {
 }
 
 void SeenSecrets::drop(const SecretRef& given) {
-  std::lock_guard hold(mutex_);
-  auto found = given_.find(given.text);
-  if (given.kind != SecretRef::Kind::given || found == given_.end()) return;
-  Base::wipe(found->second.code);
-  given_.erase(found);
-  known_.reset();
+  std::string code;
+  {
+    std::lock_guard hold(mutex_);
+    auto found = given_.find(given.text);
+    if (given.kind != SecretRef::Kind::given || found == given_.end()) return;
+    code = std::move(found->second.code);
+    given_.erase(found);
+    known_.reset();
+  }
+  putPersonal(code, SecretWhy::password);
+  Base::wipe(code);
 }
 
 std::optional<SeenSecrets::Given> SeenSecrets::given(const SecretRef& ref) const {

@@ -44,6 +44,9 @@ class SeenSecrets {
   SecretRef vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from);
   /// An agent has put the value somewhere, from where it must not come back in pieces. The value is not held.
   void put(std::string_view value);
+  /// An agent has put in who the person is there, or a text that they gave: pages show it, and the agent need not read
+  /// it. One that may be an ordinary word is let be.
+  void putPersonal(std::string_view text, SecretWhy why);
   /// Nothing when it was never seen or is too old.
   std::optional<Seen> find(const SecretRef& ref) const;
   /// Whether the reference stands for that value.
@@ -53,7 +56,7 @@ class SeenSecrets {
     std::string code;
     SignInPlace at;
   };
-  /// Holds a code of the person's under the next number, until it is dropped.
+  /// Holds a code of the person's under the next number, until it is dropped. From then on it is personal.
   SecretRef give(std::string code, SignInPlace at);
   void drop(const SecretRef& given);
   std::optional<Given> given(const SecretRef& ref) const;

@@ -225,8 +225,8 @@ struct Policy {
   double browserAskWait = 60.0;        // longest wait for the person's answer to a question from the agent browser
   double browserCallWait = 45.0;       // longest time an agent's browser call waits before it answers
   double browserShowWait = 300.0;      // longest time the agent browser stays shown to the person for a hand-over
-  double browserHandOverQuiet = 60.0;  // a hand-over counts as finished after this long without the person's input
-  double browserCaptchaSettle = 8.0;   // time given to a page to settle after a captcha was solved
+  double browserHandOverQuiet = 60.0;  // what the person did is not asked for again on that site for this long
+  double browserCaptchaSettle = 8.0;   // time that a captcha has to pass by itself
   std::string browserDownloads = "Downloads/plim";  // in the home folder
   double browserBoxMost = 10000000.0;               // largest coordinate or size of a box in the agent browser
 

@@ -25,6 +25,11 @@ PlimCore::AXSnapshot BrowserObserver::outline(const OutlineWish& wish) {
   return browsers_.own.read(PlimBrowser::tab(wish.app));
 }
 
+std::vector<std::string> BrowserObserver::news(const std::string& app) {
+  const std::optional<std::string> tab = PlimBrowser::tab(app);
+  return tab ? browsers_.own.news(*tab) : HostObserver::news(app);
+}
+
 void BrowserObserver::forget(const std::string& snapshot) {
   if (!snapshot.starts_with(PlimBrowser::snapshotPrefix)) return HostObserver::forget(snapshot);
   browsers_.own.forget(snapshot);

@@ -16,12 +16,14 @@ BASE_FIELDS(HandoffKey) {
   field("hash", it.hash);
 }
 
-std::optional<HandoffKeys::Issued> HandoffKeys::issue(const std::string& label,
-                                                      const std::vector<std::string>& groups) const {
-  Issued made{.id = randomToken().substr(0, 6), .key = std::string(mark) + randomToken()};
-  const Key record{made.id, label, groups, clock_.since1970(), tokenHash(made.key)};
-  if (!store_.change([&](std::vector<Key>& keys) { keys.push_back(record); })) return std::nullopt;
-  return made;
+HandoffKeys::Material HandoffKeys::prepare(const std::string& label, const std::vector<std::string>& groups) const {
+  std::string value = std::string(mark) + randomToken();
+  Key record{randomToken().substr(0, 6), label, groups, clock_.since1970(), tokenHash(value)};
+  return {std::move(record), std::move(value)};
+}
+
+bool HandoffKeys::add(const Key& record) const {
+  return store_.change([&](std::vector<Key>& keys) { keys.push_back(record); });
 }
 
 }  // namespace PlimMCP

@@ -29,15 +29,17 @@ using HandoffKeyStore = RecordStore<HandoffKey>;
 class HandoffKeys : public CredentialBook<HandoffKey> {
  public:
   using Key = HandoffKey;
-  struct Issued {
-    std::string id;
-    std::string key;  ///< the secret, which is kept nowhere
+  /// A new key that is stored nowhere yet.
+  struct Material {
+    Key record;
+    std::string value;  ///< the secret, which is kept nowhere
   };
 
   using CredentialBook::CredentialBook;
 
-  /// Makes a key and stores it. Missing when it could not be stored.
-  std::optional<Issued> issue(const std::string& label, const std::vector<std::string>& groups) const;
+  Material prepare(const std::string& label, const std::vector<std::string>& groups) const;
+  /// False when it could not be stored.
+  bool add(const Key& record) const;
   bool any() const { return !all().empty(); }
 };
 

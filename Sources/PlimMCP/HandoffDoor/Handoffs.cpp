@@ -58,6 +58,11 @@ HTTPResponse askAnswer(const HTTPRequest& request, Handoffs& handoffs) {
 
 }  // namespace
 
+BASE_FIELDS(HandoffKeyUnwritten) {
+  field("id", it.id);
+  field("to", it.to);
+}
+
 Handoffs::Handoffs(Services given)
     : services(std::move(given)),
       asks(std::make_shared<HandoffAsks>(services.clock, services.wall, services.signIn.policy().handoffAskKeep,

@@ -25,6 +25,13 @@ struct HandoffPeers {
   PeerLink link;
 };
 
+/// A hand-off key on its way to where its program reads it.
+struct HandoffKeyUnwritten {
+  std::string id;
+  Handoff::Address to;
+};
+BASE_JSON(HandoffKeyUnwritten);
+
 /// What moves secrets for other programs, and the moves that the person is asked about. docs/hand-off.md tells how a
 /// program asks.
 class Handoffs {
@@ -33,6 +40,7 @@ class Handoffs {
   struct Services {
     SignIn& signIn;  ///< asks the person, and has the agent keys
     const HandoffKeys& keys;
+    RecordStore<HandoffKeyUnwritten>& unwritten;  ///< outlives a host that is killed
     HandoffShelf& shelf;
     const Base::Clock& clock;
     const Base::WallClock& wall;
@@ -50,6 +58,8 @@ class Handoffs {
   /// Shared with cards, which can end later than this object.
   const std::shared_ptr<HandoffAsks> asks;
   const std::shared_ptr<Base::Tasks> moving = std::make_shared<Base::Tasks>("plim.hand-off");
+
+  std::once_flag tidied;  ///< what an earlier run has left of its keys
 
   /// Where keys are being written: one card at a time for each place.
   class Writing {

@@ -77,18 +77,50 @@ HTTPResponse keyExists() {
                      "revoke");
 }
 
+/// Notes for the next run that a key may not have reached its program.
+class Underway {
+ public:
+  Underway(const Handoffs::Services& services, const std::string& id, const Address& to)
+      : unwritten_(services.unwritten), id_(id) {
+    unwritten_.change([&](auto& all) { all.push_back({id, to}); });
+  }
+  ~Underway() {
+    unwritten_.change([&](auto& all) { std::erase_if(all, [&](const auto& each) { return each.id == id_; }); });
+  }
+  Underway(const Underway&) = delete;
+  Underway& operator=(const Underway&) = delete;
+
+ private:
+  RecordStore<HandoffKeyUnwritten>& unwritten_;
+  const std::string id_;
+};
+
+/// Cuts the keys that a killed host made and did not write: nobody has them, and they would keep the first key from
+/// everybody. Throws when that cannot be found out now.
+void tidy(const Handoffs::Services& services) {
+  const std::vector<HandoffKeyUnwritten> left = services.unwritten.load();
+  if (left.empty()) return;
+  for (const HandoffKeyUnwritten& each : left) {
+    const std::optional<HandoffSnapshot> there = services.shelf.snapshot(each.to);
+    const std::optional<HandoffKey> written = there ? services.keys.holder(there->value) : std::nullopt;
+    if (!written || written->id != each.id) services.keys.cut(each.id);
+  }
+  services.unwritten.change([](auto& all) { all.clear(); });
+}
+
 /// Makes the key and writes it where the program finds it. No key stays alive that was not written.
 HTTPResponse write(const KeyWanted& wanted, const Handoffs::Services& services) {
-  const std::optional<HandoffKeys::Issued> made = services.keys.issue(wanted.label, wanted.groups);
-  if (!made) return doorFailure(502, "write_failed", "the new handoff key could not be kept");
+  const HandoffKeys::Material made = services.keys.prepare(wanted.label, wanted.groups);
+  const Underway underway(services, made.record.id, wanted.to);
+  if (!services.keys.add(made.record)) return doorFailure(502, "write_failed", "the new handoff key could not be kept");
   try {
-    services.shelf.put(made->key, wanted.to, wanted.replace);
+    services.shelf.put(made.value, wanted.to, wanted.replace);
     return doorAnswer(200, moved(wanted.to));
   } catch (const HandoffExists&) {
-    services.keys.cut(made->id);
+    services.keys.cut(made.record.id);
     return doorFailure(409, "exists", wanted.to.text() + " was kept in the meantime; send replace: true");
   } catch (const std::exception& error) {
-    services.keys.cut(made->id);
+    services.keys.cut(made.record.id);
     return doorFailure(502, "write_failed", error.what());
   }
 }
@@ -98,6 +130,11 @@ HTTPResponse write(const KeyWanted& wanted, const Handoffs::Services& services) 
 HTTPResponse giveKey(const JSON::Object& body, Handoffs& handoffs, const std::optional<HandoffKey>& within,
                      const Session& session) {
   const Handoffs::Services& services = handoffs.services;
+  try {
+    std::call_once(handoffs.tidied, tidy, services);
+  } catch (const std::exception& error) {
+    return doorFailure(502, "write_failed", error.what());
+  }
   if (!within && services.keys.any()) return keyExists();
   std::variant<KeyWanted, HTTPResponse> read = Handoff::read(body);
   if (auto* refusal = std::get_if<HTTPResponse>(&read)) return std::move(*refusal);

@@ -239,6 +239,10 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
     answer["other_windows"] = JSON::Array(snapshot->otherWindows.begin(), snapshot->otherWindows.end());
   }
 
+  if (const auto news = runner.observer->news(snapshot->bundleID.value_or("")); !news.empty()) {
+    answer["notes"] = JSON::Array(news.begin(), news.end());
+  }
+
   ToolResult result{.structured = std::move(answer)};
   if (ToolArguments::isTrue("screenshot", arguments)) addPicture(result, runner, wish);
   return result;

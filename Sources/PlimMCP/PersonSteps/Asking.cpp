@@ -5,6 +5,7 @@
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
+#include "PlimMCP/Acting/TrailNotes.h"
 #include "PlimMCP/Vault/KeyReach.h"
 
 namespace PlimMCP::Asking {
@@ -37,6 +38,15 @@ int64_t pressed(const Picked& picked, const Refusals& refusals) {
 }
 
 void declined(const Refusals& refusals) { throw ToolFailure("not_approved", refusals.declined); }
+
+PlimCore::SignInPlace placeOf(CoreRunner& runner, const PlimCore::Action& entering, const std::string& app,
+                              const char* hint) {
+  if (const auto at = runner.core.place(entering, app)) return *at;
+  if (TrailApps::lasts(app)) throw ToolFailure("no_place", hint);
+  throw ToolFailure("no_place", app +
+                                    " is not an installed application, so plim could not know it again and puts "
+                                    "nothing of the person's in; ask them to fill it in themselves, then observe");
+}
 
 std::string placeText(CoreRunner& runner, const std::string& app) {
   const auto at = runner.core.place({PlimCore::Action::Type{""}}, app);

@@ -183,9 +183,9 @@ void keep(JSON::Object& answer, const std::string& name, const std::string& valu
 }
 
 SignInPlace placeOf(const Wish& wish, CoreRunner& runner) {
-  if (std::optional<SignInPlace> at = runner.core.place(wish.field.entering(""), wish.field.app)) return *at;
-  throw ToolFailure("no_place",
-                    "plim could not tell which site or app the field is on; focus it, or pass element from observe");
+  return Asking::placeOf(runner, wish.field.entering(""), wish.field.app,
+                         "plim could not tell which site or app the field is on; focus it, or pass element from "
+                         "observe");
 }
 
 std::string valueOf(const PersonDesk::Answer& said, const Wish& wish, const PlimCore::Policy& policy) {

@@ -134,31 +134,29 @@ ToolResult enterCode(CoreRunner& runner, const Caller& caller, const Step& step,
 
 ToolResult giveCode(CoreRunner& runner, const Caller& caller, const Step& step) {
   viaOf(step);
-  const auto at = runner.core.place(step.field.entering(""), step.field.app);
-  if (!at) {
-    throw ToolFailure("no_place",
+  const SignInPlace at =
+      Asking::placeOf(runner, step.field.entering(""), step.field.app,
                       "plim could not tell which site or app the code field is on; focus it, or pass element from "
                       "observe");
-  }
-  checkSeeds(runner, caller, *at);
+  checkSeeds(runner, caller, at);
   step.field.check(runner, "the code");
   holderOf(runner, "code");
 
-  const CodeCard card = codeCard(runner, caller, step, at->text());
+  const CodeCard card = codeCard(runner, caller, step, at.text());
   const PersonDesk::Answer answer = runner.desk->ask(card.question);
   const Asking::Refusals refusals = Asking::Refusals::handOver(runner.policy);
   const int64_t button = Asking::pressed(answer.picked, refusals);
-  if (button == card.byHand) return enteredByHand(at->text());
+  if (button == card.byHand) return enteredByHand(at.text());
   if (button == card.again) {
     return {.structured = {{"resend", true},
-                           {"at", at->text()},
+                           {"at", at.text()},
                            {"next",
                             "the person wants a new code: press the page's link or button that sends one again (다시 "
                             "보내기, Resend), put the focus back in the code field, then hand_over with kind code "
                             "again"}}};
   }
   if (button != card.question.primary) Asking::declined(refusals);
-  return enterCode(runner, caller, step, answer.text, *at);
+  return enterCode(runner, caller, step, answer.text, at);
 }
 
 // An approval on another device.

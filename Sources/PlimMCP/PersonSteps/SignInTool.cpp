@@ -203,10 +203,10 @@ ToolResult letPick(CoreRunner& runner, const Caller& caller, const Offer& offer,
 SignInForm formOf(CoreRunner& runner, const std::string& app, const std::optional<std::string>& element) {
   using PlimCore::Action;
   const Action entering = element ? Action{Action::SetValue{*element, ""}} : Action{Action::Type{""}};
-  if (auto at = runner.core.place(entering, app)) return {*at, app, element};
-  throw ToolFailure("no_place",
-                    "plim could not tell which site or app this field is on; focus the account field on its sign-in "
-                    "page, or pass element from observe");
+  return {Asking::placeOf(runner, entering, app,
+                          "plim could not tell which site or app this field is on; focus the account field on its "
+                          "sign-in page, or pass element from observe"),
+          app, element};
 }
 
 }  // namespace

@@ -61,6 +61,8 @@ class Observer {
 
   /// Throws.
   virtual PlimCore::AXSnapshot outline(const OutlineWish& wish) = 0;
+  /// What became of a browser's tab since its agent last heard of it; told once.
+  virtual std::vector<std::string> news(const std::string& /*app*/) { return {}; }
   /// Lets go of what was kept for the elements of a snapshot.
   virtual void forget(const std::string& /*snapshot*/) {}
   /// The items under that path. Throws.

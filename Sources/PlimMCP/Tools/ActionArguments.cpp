@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -121,8 +122,18 @@ Action window(const JSON::Object& arguments) {
   return {Action::Window{static_cast<uint32_t>(*id), windowCommand(arguments)}};
 }
 
+/// As browsers take an address: a space or a line break in it stands for itself.
+std::string withoutBlanks(std::string_view address) {
+  std::string url;
+  for (char each : Base::trimmed(address)) {
+    const bool isBlank = each == ' ' || each == '\n' || each == '\t' || each == '\r';
+    isBlank ? url.append("%").append(Base::upper(Base::hex(std::string_view(&each, 1)))) : url += each;
+  }
+  return url;
+}
+
 Action openURL(const JSON::Object& arguments) {
-  std::string url = string("url", arguments);
+  std::string url = withoutBlanks(string("url", arguments));
   std::optional<Base::URL> parsed = Base::URL::parse(url);
   if (!parsed || parsed->scheme.empty()) throw ArgumentError("url needs a scheme, like https://");
   return {Action::OpenURL{std::move(url), optionalString("bundle_id", arguments)}};

@@ -28,6 +28,7 @@ struct HostHandoffs : Capability {
   KeychainHandoffShelf shelf;
   HandoffKeyFile keyFile;
   PlimMCP::HandoffKeys keys;
+  RecordFile<PlimMCP::HandoffKeyUnwritten> unwritten;
   PeerFile peerFile;
   const std::unique_ptr<PeerHost> peers;  ///< missing when the host has no key with which peers could know it
   PlimMCP::Handoffs handoffs;

@@ -31,6 +31,7 @@
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/Doorbell.h"
+#include "plim-host/Start/IDFile.h"
 #include "plim-host/Start/Setup.h"
 #include "plim-host/Start/StartWatch.h"
 #include "plim-host/Updates/Updates.h"
@@ -102,7 +103,9 @@ void runHost(const Launch& launch) {
     post(stop([&] { loop.end(); }));
   });
   StartWatch watch(PlimCore::Policy::standard());
+  Base::Task ids("ids", [] { IDFile::startRun(PlimCore::Policy::standard()); });  // the disk takes its time
   AgentServices agents(launch, post);
+  ids.join();
   std::unique_ptr<System::Server> local, remote;
   std::shared_ptr<PlimMCP::ToolDoor> remoteDoor;
   try {
@@ -124,27 +127,30 @@ void runHost(const Launch& launch) {
   } catch (const std::exception& error) {
     fail(std::string("mcp: ") + error.what());
   }
-  DeviceLine devices({agents.ground(), deviceHeard, agents.records().reviewComments, agents.records().reviewDevices});
   const OutsideDoor outside(agents.ground(), remoteDoor);
-  watch.ready();
+  std::optional<DeviceLine> devices;  // ends after the host's state, which holds its links
   Host host = agents.host();
   ActionFeed actions(host.core);
   StreamScreen screen(host.policy, host.desktop, post,
                       [&](auto action, auto by) { actions.put(std::move(action), std::move(by)); });
   host.screen = &screen;
   refreshOptions(host);
-  devices.joins(host);
+  // What it loads holds up every thread, so the first calls of agents get a moment before it.
+  devices.emplace(DeviceLine::Services{agents.ground(), deviceHeard, agents.records().reviewComments,
+                                       agents.records().reviewDevices});
+  watch.ready();
+  devices->joins(host);
   beginUpdates(host);
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
   if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {
     traceFocus(*windows, host, screen);
-    runWithWindows(loop, {host, agents, *windows, devices.port(), [&] { loop.end(); }});
+    runWithWindows(loop, {host, agents, *windows, devices->port(), [&] { loop.end(); }});
   } else {
     loop.run(host);
   }
   endWatch.begin();
-  devices.leaves(host);
+  devices->leaves(host);
   host.work.end();  // it works with the screen
 }
 

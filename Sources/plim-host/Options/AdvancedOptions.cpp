@@ -39,9 +39,16 @@ std::vector<HostOption> secretRows(const Host&, Lang lang) {
 }  // namespace
 
 HostOptionEntries advancedOptions() {
-  return {doorEntry("flag.mcpPort", PlimCore::LaunchSetting::mcpPort, "MCP 문 (이 Mac)"),
-          doorEntry("flag.mcpRemotePort", PlimCore::LaunchSetting::mcpRemotePort, "MCP 원격 문"),
-          {.id = "secrets", .rows = secretRows}};
+  using PlimCore::LaunchSwitch;
+  return {
+      launchEntry({"flag.port", advanced, "QUIC 포트"}, {.setting = PlimCore::LaunchSetting::port,
+                                                         .input = HostOption::Input::number,
+                                                         .shown = [](const std::string& text, Lang) { return text; }}),
+      doorEntry("flag.mcpPort", PlimCore::LaunchSetting::mcpPort, "MCP 문 (이 Mac)"),
+      doorEntry("flag.mcpRemotePort", PlimCore::LaunchSetting::mcpRemotePort, "MCP 원격 문"),
+      switchEntry({"flag.pathLayer", advanced, "plim 경로 층"}, LaunchSwitch::pathLayer),
+      switchEntry({"flag.relayOnly", advanced, "릴레이로만 (측정용)"}, LaunchSwitch::relayOnly),
+      {.id = "secrets", .rows = secretRows}};
 }
 
 }  // namespace plim_host

@@ -1,11 +1,14 @@
 #include <filesystem>
 
 #include "Base/Threads/Monitor.h"
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Input/Input.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Start/CommandLine.h"
@@ -17,6 +20,22 @@ using PlimProtocol::HostOption;
 using PlimProtocol::OptionPages::mac;
 using PlimWords::Lang;
 using PlimWords::phrase;
+
+/// What the host needs of the desktop. `missing` tells what is wrong without it, and what helps.
+HostOptionEntry permissionEntry(const char* id, const char* title, const char* missing,
+                                std::function<bool(const HostDesktop&)> has) {
+  auto rows = [=](const Host& host, Lang lang) {
+    const bool allowed = has(host.desktop);
+    HostOption row = RowPlace{id, mac, title}.row(lang, say(allowed ? phrase("허용됨") : phrase("꺼짐"), lang));
+    row.change = HostOption::Change::elsewhere;
+    if (!allowed) {
+      row.waits = true;
+      row.how = say(PlimWords::phraseOf(missing), lang);
+    }
+    return std::vector{std::move(row)};
+  };
+  return {.id = id, .rows = rows};
+}
 
 std::vector<HostOption> serviceRows(const Host&, Lang lang) {
   bool installed = std::filesystem::exists(ServiceCommands::agentFile());
@@ -58,7 +77,14 @@ void restart(Host& host, const PlimProtocol::ChangeOption&, const std::string& w
 }  // namespace
 
 HostOptionEntries macOptions() {
-  return {{.id = "service", .rows = serviceRows},
+  return {permissionEntry("permission.screen", "화면 기록",
+                          "없으면 폰에 이 Mac의 화면이 보이지 않아요. X11 데스크톱으로 로그인해 주세요.",
+                          [](const HostDesktop& desktop) { return desktop.input->allowed(); }),
+          permissionEntry("permission.input", "손쉬운 사용 (입력)",
+                          "없으면 폰과 에이전트의 클릭과 입력이 이 Mac에 닿지 않아요. at-spi2-core를 설치하고 다시 "
+                          "로그인해 주세요.",
+                          [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
+          {.id = "service", .rows = serviceRows},
           switchEntry({"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar),
           {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
 }

@@ -9,10 +9,10 @@ const HostOptionEntries& optionBook() {
   static const HostOptionEntries book = [] {
     HostOptionEntries book;
     for (auto list :
-         {screenOptions,      welcomeOptions, agentOptions,   shellOptions,     remoteDoorOptions,  signInOptions,
-          pillOptions,        secretOptions,  historyOptions, vaultItemOptions, sharedVaultOptions, vaultOptions,
-          vaultHealthOptions, fillOptions,    browserOptions, fileOptions,      pairOptions,        connectionOptions,
-          macOptions,         updateOptions,  trailOptions,   advancedOptions}) {
+         {screenOptions,      deviceOptions, agentOptions,   shellOptions,     remoteDoorOptions,  signInOptions,
+          pillOptions,        secretOptions, historyOptions, vaultItemOptions, sharedVaultOptions, vaultOptions,
+          vaultHealthOptions, fillOptions,   browserOptions, fileOptions,      pairOptions,        connectionOptions,
+          macOptions,         updateOptions, trailOptions,   advancedOptions}) {
       std::ranges::move(list(), std::back_inserter(book));
     }
     return book;

@@ -9,11 +9,12 @@ namespace plim_host {
 const HostOptionEntries& optionBook();
 
 HostOptionEntries screenOptions();
-HostOptionEntries welcomeOptions();
+HostOptionEntries deviceOptions();
 HostOptionEntries agentOptions();
 HostOptionEntries shellOptions();
 HostOptionEntries remoteDoorOptions();
 HostOptionEntries signInOptions();
+HostOptionEntry agentKeysEntry();  // one of those
 HostOptionEntries pillOptions();
 HostOptionEntries secretOptions();
 HostOptionEntries historyOptions();

@@ -18,6 +18,14 @@ namespace OptionPages = PlimProtocol::OptionPages;
 
 constexpr const char* pill = "agentPill";
 
+std::vector<HostOption> deviceRows(const Host& host, Lang lang) {
+  HostOption row = RowPlace{"devices", OptionPages::devices, "연결을 허용한 기기"}.row(
+      lang, say(phrase("%@대", host.devices.devices().size()), lang));
+  row.change = HostOption::Change::elsewhere;
+  row.how = say(phrase("plim-host devices, plim-host forget <이름>"), lang);
+  return {std::move(row)};
+}
+
 std::vector<HostOption> welcomeRows(const Host& host, Lang lang) {
   const std::string& page = host.policy.welcomePage;
   HostOption row = RowPlace{"welcome", OptionPages::devices, "트랙패드 체험"}.row(
@@ -51,7 +59,9 @@ void showPill(Host& host, const ChangeOption& change, const std::string&) {
 
 }  // namespace
 
-HostOptionEntries welcomeOptions() { return {{.id = "welcome", .rows = welcomeRows, .pick = welcome}}; }
+HostOptionEntries deviceOptions() {
+  return {{.id = "devices", .rows = deviceRows}, {.id = "welcome", .rows = welcomeRows, .pick = welcome}};
+}
 
 HostOptionEntries pillOptions() { return {{.id = pill, .rows = pillRows, .pick = showPill}}; }
 

@@ -70,6 +70,6 @@ HostOptionEntry appsEntry() {
 
 }  // namespace
 
-HostOptionEntries signInOptions() { return {signInsEntry(), appsEntry()}; }
+HostOptionEntries signInOptions() { return {signInsEntry(), agentKeysEntry(), appsEntry()}; }
 
 }  // namespace plim_host

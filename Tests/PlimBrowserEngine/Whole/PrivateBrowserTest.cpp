@@ -349,7 +349,8 @@ class PersonsTurnTest : public PrivateBrowserTest {
   PersonsTurnTest() {
     policy.browserFocusEvery = 0.1;
     policy.browserCaptchaSettle = 0.3;
-    browser->watch({{.view = [this](const auto& view) { views.put(view); }, .pointer = [](const auto&) {}}});
+    browser->watch({{.view = [this](const auto& view) { views.put(view); },
+                     .pointer = [this](const auto& step) { pointed.put(step); }}});
   }
   ~PersonsTurnTest() override {
     browser.reset();
@@ -370,6 +371,7 @@ class PersonsTurnTest : public PrivateBrowserTest {
   void tap(double x, double y) { browser->hand({.tab = "m1", .kind = Hand::Kind::tap, .x = x, .y = y, .held = 0}); }
 
   Base::Mailbox<PlimProtocol::BrowserView> views;
+  Base::Mailbox<PlimProtocol::BrowserPointer> pointed;
 };
 
 TEST_F(PersonsTurnTest, SignsInAndSaysDone) {
@@ -477,6 +479,8 @@ TEST_F(PersonsTurnTest, ShowsTheTabUsedLast) {
       return view->tab == tab && view->url == server.address() + "/" + tab && view->jpeg.starts_with("\xff\xd8");
     }));
   }
+  browser->key(PlimCore::KeyCombo{.key = "end"}, "m1");
+  EXPECT_EQ(pointed.take()->tab, "m1");
   browser->watch({});
   EXPECT_TRUE(eventually([&] { return !views.takeNow(); }));
 }

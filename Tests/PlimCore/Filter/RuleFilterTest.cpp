@@ -104,6 +104,7 @@ TEST_F(RuleFilterTest, PutsTheVaultIn) {
   EXPECT_EQ(typed(filter.resolve(type("{{account:mail}}\t{{vault:mail}}\t{{totp:mail}}"), here)),
             "ann@example.com\t" + password + "\t482913");
   EXPECT_EQ(hide("code 482913"), "code " + refIn(hide("code 482913")).description());
+  EXPECT_EQ(hide("Hello ann@example.com").find("ann@"), std::string::npos);  // a page may show who is signed in
   EXPECT_THAT(parts.uses->all(), SizeIs(3));
   Resolved shell = filter.resolve({Action::Shell{"login '{{vault:mail}}'"}}, SecretUse::person());
   EXPECT_EQ(shell.environment.at("PLIM_SECRET_1"), password);
@@ -172,7 +173,7 @@ TEST_F(RuleFilterTest, HoldsACodeForItsField) {
   EXPECT_THROW(filter.resolve({Action::SetClipboard{"{{given:1}}"}}, agent({})), SecretUnknown);
   filter.drop(ref);
   EXPECT_THROW(filter.resolve(type("{{given:1}}"), agent(page("example.com"))), SecretUnknown);
-  EXPECT_EQ(hide("value: 482913"), "value: 482913");
+  EXPECT_EQ(hide("value: 482913"), "value: " + refIn(hide("value: 482913")).description());  // a page may show it
 }
 
 TEST_F(RuleFilterTest, ShowsWhatThePersonSaysIsNoSecret) {

@@ -33,6 +33,7 @@ struct RelayDoorTest : testing::Test {
     policy.mcpRelayHost = "127.0.0.1";
     policy.mcpRelayPort = relay.port();
     policy.mcpRelayRenewCheck = 0.5;
+    policy.mcpRelayRenewBefore = 100 * 86400;  // all are due that are not new
     policy.acmeDirectory = authority.directory();
     policy.acmeRecordSettle = 0;
     policy.acmePoll = policy.doorRetryFirstDelay = 0.1;
@@ -116,7 +117,6 @@ TEST_F(RelayDoorTest, RenewsBesideTheCallsOfAgents) {
   };
   const auto old = Base::readFile(DoorCertificate::root() / name() / "chain.pem");
   became(365);
-  policy.mcpRelayRenewBefore = 100 * 86400;
   EXPECT_TRUE(says("is due; renewing"));
   EXPECT_TRUE(says("TLS on 127.0.0.1:"));
   EXPECT_NE(Base::readFile(DoorCertificate::root() / name() / "chain.pem"), old);
@@ -139,7 +139,7 @@ TEST_F(RelayDoorTest, RenewsBesideTheCallsOfAgents) {
 }
 
 struct ShortDoorTest : RelayDoorTest {
-  ShortDoorTest() : RelayDoorTest(6) {}
+  ShortDoorTest() : RelayDoorTest(9) {}
 };
 
 TEST_F(ShortDoorTest, ClosesWhenTheCertificateHasEndedAndThereIsNoNewOne) {

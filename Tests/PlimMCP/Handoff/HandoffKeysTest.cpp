@@ -13,22 +13,25 @@ TEST(HandoffKeysTest, KnowTheHoldersOfLiveKeys) {
   const HandoffKeys keys(clock, store);
   EXPECT_FALSE(keys.any());
 
-  const HandoffKeys::Issued made = *keys.issue("Mail", {"ABCDE12345.mail"});
-  EXPECT_EQ(made.id.size(), 6u);
-  EXPECT_EQ(made.key.size(), 68u);
+  const HandoffKeys::Material made = keys.prepare("Mail", {"ABCDE12345.mail"});
+  const std::string id = made.record.id;
+  EXPECT_EQ(id.size(), 6u);
+  EXPECT_EQ(made.value.size(), 68u);
+  EXPECT_FALSE(keys.any());
+  EXPECT_TRUE(keys.add(made.record));
   const HandoffKey stored = store.all.at(0);
-  EXPECT_EQ(stored, (HandoffKey{made.id, "Mail", {"ABCDE12345.mail"}, 1.7e9, tokenHash(made.key)}));
-  EXPECT_EQ(keys.holder(made.key), stored);
-  EXPECT_EQ(stored.who(), "Mail (handoff key " + made.id + ")");
-  for (const std::string& stranger : {std::string(), stored.hash, made.key + "0"}) {
+  EXPECT_EQ(stored, (HandoffKey{id, "Mail", {"ABCDE12345.mail"}, 1.7e9, tokenHash(made.value)}));
+  EXPECT_EQ(keys.holder(made.value), stored);
+  EXPECT_EQ(stored.who(), "Mail (handoff key " + id + ")");
+  for (const std::string& stranger : {std::string(), stored.hash, made.value + "0"}) {
     EXPECT_FALSE(keys.holder(stranger)) << stranger;
   }
 
-  EXPECT_TRUE(keys.cut(made.id));
-  EXPECT_FALSE(keys.holder(made.key));
+  EXPECT_TRUE(keys.cut(id));
+  EXPECT_FALSE(keys.holder(made.value));
   EXPECT_FALSE(keys.any());
   store.broken = true;
-  EXPECT_FALSE(keys.issue("Mail", {}));  // a key that is not stored would open nothing
+  EXPECT_FALSE(keys.add(made.record));  // a key that is not stored would open nothing
 }
 
 }  // namespace PlimMCP

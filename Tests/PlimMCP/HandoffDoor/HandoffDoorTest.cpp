@@ -101,16 +101,23 @@ class HandoffDoorTest : public RemoteDoor {
   SignIn signIn{services()};
   MemoryRecords<HandoffKey> handoffStore;
   HandoffKeys handoffKeys{clock, handoffStore};
+  MemoryRecords<HandoffKeyUnwritten> unwritten;
   std::optional<VaultNames> names = VaultNames{{"Work"}, {"mail", "login"}};
   Handoffs handoffs{{.signIn = signIn,
                      .keys = handoffKeys,
+                     .unwritten = unwritten,
                      .shelf = shelf,
                      .clock = clock,
                      .wall = clock,
                      .names = [this] { return names; },
                      .remoteURL = [] { return "https://mac.example"; },
                      .selfName = "studio"}};
-  const string key = handoffKeys.issue("Mailer", {group})->key;
+  string newKey(const string& label) {
+    const HandoffKeys::Material made = handoffKeys.prepare(label, {group});
+    EXPECT_TRUE(handoffKeys.add(made.record));
+    return made.value;
+  }
+  const string key = newKey("Mailer");
   const string move = R"({"from":{"vault":"mail"},"to":)" + at("imap") + "}";
   const string held = move.substr(0, move.size() - 1) + R"(,"hold":true})";
 };
@@ -240,7 +247,7 @@ TEST_F(HandoffDoorTest, HoldsAnAskForWhoComesBack) {
   const string id = *JSON::parse(opened.body).textAt("ask"), path = "/handoff/" + id;
   EXPECT_EQ(JSON::parse(request("POST", "/handoff", held).body).textAt("ask"), id) << "one card for both";
   EXPECT_EQ(devices.shown.size(), 1u);
-  EXPECT_EQ(request("GET", path, "", handoffKeys.issue("Other", {group})->key).status, 404);
+  EXPECT_EQ(request("GET", path, "", newKey("Other")).status, 404);
 
   auto waiting = std::async(std::launch::async, [&] { return request("GET", path + "?wait=600"); });
   const double began = clock.now();
@@ -348,6 +355,25 @@ TEST_F(HandoffDoorTest, GivesKeysToPrograms) {
                              true, given)),
             "exists");
   EXPECT_EQ(handoffStore.all.size(), 1u) << "no key is left that was not written";
+}
+
+/// The host was killed after it had made a key, or after it had written one.
+TEST_F(HandoffDoorTest, CutsKeysThatNobodyHas) {
+  const string wanted = R"({"label":"b","groups":["ABCDE12345.mail"],"to":)" + at("b") + "}";
+  unwritten.all = {{handoffStore.all.at(0).id, {"b", "ann", group}}};
+  EXPECT_EQ(answered("/handoff-keys", wanted, true, "token").status, 200);
+  ASSERT_EQ(handoffStore.all.size(), 1u);
+  EXPECT_EQ(handoffKeys.holder(kept("b"))->label, "b");
+  EXPECT_TRUE(unwritten.all.empty());
+
+  Handoffs next(handoffs.services);
+  ToolDoor other(server);
+  other.openTo("token");
+  addHandoffs(other, next);
+  unwritten.all = {{handoffStore.all.at(0).id, {"b", "ann", group}}};
+  const HTTPResponse response = other.respond({"POST", "/handoff-keys", {{"authorization", "Bearer token"}}, wanted});
+  EXPECT_EQ(errorOf(response), "key_exists");
+  EXPECT_EQ(handoffStore.all.size(), 1u);
 }
 
 }  // namespace

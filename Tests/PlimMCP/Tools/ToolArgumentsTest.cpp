@@ -92,6 +92,12 @@ TEST(ToolArguments, ReadKeysAsPeopleWriteThem) {
   EXPECT_EQ(decoded("key", R"({"key":""})"), "key is empty");
 }
 
+TEST(ToolArguments, ReadAddressesAsBrowsersDo) {
+  const auto found =
+      ToolArguments::decode(PlimCore::ActionName::openUrl, *JSON::parse(R"({"url":" file:///a b/c\n"})").object());
+  EXPECT_EQ(found.action.as<Action::OpenURL>()->url, "file:///a%20b/c");
+}
+
 TEST(ToolArguments, ReadWindowCommands) {
   expect({{"window", R"({"window":-1,"command":"focus"})", "window is a window id"},
           {"window", R"({"window":4294967296,"command":"focus"})", "window is a window id"},

@@ -1,5 +1,6 @@
 #include "PlimMCP/VaultInputService/VaultInputService.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "Base/Random.h"
@@ -48,7 +49,7 @@ struct VaultInputServiceTest : testing::Test {
   }
 
   Caller caller() const {
-    const Key& key = keys.all.front();
+    const Key& key = keys.all.at(who);
     return {.subject = key.id,
             .way = Caller::Way::agentKey,
             .keyID = key.id,
@@ -100,6 +101,7 @@ struct VaultInputServiceTest : testing::Test {
   const VaultInputJournal journal{folder / "journal"};
   const VaultInputRequest::Context context = journal.initialize(identity.storeID);
   MemoryKeys keys;
+  size_t who = 0;  ///< the key that calls
   Person person;
   KeyBook book{person.clock, keys};
   std::unique_ptr<VaultInputService> service;
@@ -177,6 +179,27 @@ TEST_F(VaultInputServiceTest, DropsWhatWasTakenBack) {
   EXPECT_EQ(state("cancel", asked), "cancelled");
   EXPECT_EQ(events().size(), 3u);
   EXPECT_TRUE(store->items().empty());
+}
+
+TEST_F(VaultInputServiceTest, KeepsAgentsApart) {
+  Key other = keys.all.front();
+  other.id = "m";
+  other.agent = "Ben";
+  keys.all.push_back(other);
+  const std::string id = newID();
+  EXPECT_EQ(ask(id), "pending");
+  const int64_t first = person.card().id;
+  who = 1;
+  EXPECT_EQ(ask(id), "pending");
+  EXPECT_TRUE(eventually([&] { return person.shownCards() == 2; }));
+  EXPECT_THAT(say(person.card().text, PlimWords::Lang::en), testing::StartsWith("Ben (key m)"));
+  EXPECT_TRUE(person.confirmer.answer(person.card().id, 1, "of Ben"));
+  EXPECT_EQ(settled(id), "stored");
+  who = 0;
+  EXPECT_EQ(state("status", id), "pending");
+  EXPECT_TRUE(person.confirmer.answer(first, 1, "of Ann"));
+  EXPECT_EQ(settled(id), "failed name_taken");
+  EXPECT_EQ(store->value("token"), "of Ben");
 }
 
 TEST_F(VaultInputServiceTest, AsksOnlySoMuchAtATime) {

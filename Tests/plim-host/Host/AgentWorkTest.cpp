@@ -2,13 +2,18 @@
 #include <gtest/gtest.h>
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
 #include "Fakes/TestApp.h"
+#include "Fakes/TestIdentity.h"
 #include "Fakes/WebServer.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimCore/Vault/VaultGate.h"
+#include "PlimFill/Passkeys/PasskeyHome.h"
 #include "PlimHost/Trails/TrailsFile.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimMCP/Door/ToolDoor.h"
+#include "PlimVault/Keys/CryptoPasskeyKeys.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/Ground.h"
 #include "plim-host/Loop/Host.h"
@@ -165,6 +170,50 @@ TEST_F(SignInWork, FillsATabOfTheAgentBrowser) {
   keep("tab", PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of(address), PlimCore::VaultSite::Match::host));
   const JSON done = signIn({{"app", id}, {"element", find("AXTextField", "Account")}});
   EXPECT_EQ(text(done, "signed_in"), "tab") << done.encoded();
+}
+
+/// A browser that takes a test's certificate for a good one: pages may use passkeys over HTTPS alone.
+struct TrustingBrowser {
+  TrustingBrowser() {
+    const std::string key =
+        System::run("sh", {"-c", "openssl x509 -pubkey -noout -in " + identity.certificate().string() +
+                                     " | openssl pkey -pubin -outform der | openssl dgst -sha256 "
+                                     "-binary | base64"})
+            .output;
+    Base::writeFile(program,
+                    "#!/bin/sh\nexec chromium --ignore-certificate-errors-spki-list=" +
+                        std::string(Base::trimmed(key)) + " \"$@\"\n",
+                    mode_t{0700});
+    Base::writeFile(entry, "[Desktop Entry]\nType=Application\nName=Chrome\nExec=" + program.string() + " %U\n");
+  }
+  ~TrustingBrowser() { Base::removeFile(entry); }
+
+  const TestIdentity identity;
+  const Base::Path program = Base::homeFolder() / "trusting-browser",
+                   entry = Base::homeFolder() / ".local/share/applications/com.google.Chrome.desktop";
+  const WebServer site{[](const WebServer::Request&) {
+                         return WebServer::Answer{
+                             200,
+                             R"html(<title>Site</title><button onclick="sign()">Sign in</button><script>
+      const sign = () => navigator.credentials.get({publicKey: {challenge: new Uint8Array(9)}})
+        .then(it => document.title = it.id, error => document.title = error.name)</script>)html",
+                             {{"Content-Type", "text/html"}}};
+                       },
+                       identity.identity()};
+};
+
+struct PasskeyWork : TrustingBrowser, SignInWork {};
+
+TEST_F(PasskeyWork, SignsInWithOneThatTheAgentNeverSees) {
+  const PlimVault::CryptoPasskeyKeys keys;
+  PlimFill::PasskeyHome::keep(*host.vault.store, {"localhost", "ann", {"credential"}, {"7"}}, keys.make().key);
+  id = text(*call("open_url", {{"url", site.address() + "/"}, {"bundle_id", "plim.browser"}})["after"], "bundle_id");
+  const JSON lent = signIn({{"app", id}});
+  EXPECT_EQ(text(lent, "passkey"), "localhost") << lent.encoded();
+  call("click", {{"element", find("AXButton", "Sign in")}});
+  EXPECT_TRUE(eventually([&] {
+    return text(call("observe", {{"app", id}}), "outline").find(Base::base64URL("credential")) != std::string::npos;
+  }));
 }
 
 }  // namespace

@@ -32,6 +32,7 @@ TEST(PhoneSignIn, FillsInTheLoginThatWasPicked) {
                                    .places = {PlimCore::VaultPlace::app(app)}});
   }
 
+  agent.call("find", {{"app", app}, {"role", "AXButton"}, {"text", "OK"}, {"wait", 10}});
   Phone phone;
   host.meet(phone);
   Base::Task person("person", [&] {
@@ -45,6 +46,8 @@ TEST(PhoneSignIn, FillsInTheLoginThatWasPicked) {
   person.join();
   EXPECT_EQ(done.textAt("signed_in"), "ben") << done.encoded() << host.log();
   EXPECT_EQ(done.encoded().find("ben@a.com"), std::string::npos) << done.encoded();
+  const JSON seen = agent.call("observe", {{"app", app}});
+  EXPECT_EQ(seen.encoded().find("ben@a.com"), std::string::npos) << seen.encoded();
   agent.call("key", {{"app", app}, {"key", "return"}});
   EXPECT_TRUE(eventually([&] { return Base::readFile(typed) == "ben@a.com|pass of ben\n"; }))
       << Base::readFile(typed).value_or("nothing");

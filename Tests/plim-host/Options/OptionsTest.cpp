@@ -168,6 +168,32 @@ TEST_F(OptionsTest, CutOffSignIns) {
   EXPECT_EQ(grants.load()[0].id, "a2");
 }
 
+/// The names of values and groups may hold dots.
+TEST_F(OptionsTest, OpenTheVaultToKeysOfAgents) {
+  EXPECT_EQ(value("agentKeys"), "None");
+  AgentKeyFile keys(PlimCore::PlimFolder::path(), [](const auto&) {});
+  const PlimMCP::AgentKeys::Key fresh{.id = "k1", .agent = "ann", .hash = "00"};
+  keys.changeChecked(true, [&](auto& all) { all = {fresh.reaching({.collections = {"gone"}})}; });
+  EXPECT_EQ(row("agentKeys.k1.shelf.gone").id, "none") << "the vault is not read yet";
+
+  using PlimCore::KeptSecret;
+  std::vector<KeptSecret> kept = {KeptSecret::value("a.b"), KeptSecret::value("c"), KeptSecret::value("memo")};
+  kept[1].item.collections = {"work"};
+  kept[2].item.kind = PlimCore::VaultKind::note();
+  host.vaultShown.snapshot.names.value = kept;
+  EXPECT_EQ(row("agentKeys.k1.shelf.gone").action->detail, "Empty for now");
+  EXPECT_EQ(row("agentKeys.k1.shelf.work").action->owner, true);
+  EXPECT_EQ(row("agentKeys.k1.item.memo").id, "none");
+  EXPECT_THAT(change("agentKeys.k1.item.a.b", "open"), EndsWith(" agent key k1: item.a.b opened by phone\n-"));
+  EXPECT_THAT(change("agentKeys.k1.shelf.work", "open"), HasSubstr("shelf.work opened"));
+  EXPECT_EQ(row("agentKeys.k1.item.a.b").value, "Open");
+  EXPECT_EQ(row("agentKeys.k1.item.c").id, "none") << "its group is open";
+  EXPECT_THAT(keys.load().at(0).reach.items, ElementsAre("a.b"));
+  EXPECT_THAT(change("agentKeys.k1.item.a.b", "revoke"), Not(HasSubstr("cut off")));
+  EXPECT_THAT(change("agentKeys.k1", "revoke"), EndsWith(" agent key k1 cut off by phone\n-"));
+  EXPECT_TRUE(keys.load().empty());
+}
+
 TEST_F(OptionsTest, ShareKeysWithOtherMachines) {
   PlimMCP::PairWindow window(session.policy, session.clock, session.clock);
   host.pairWindow = &window;

@@ -15,6 +15,7 @@
 #include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/ScreenOwner.h"
+#include "plim-host/OwnWindows/BrowserWindows.h"
 
 namespace plim_host {
 namespace {
@@ -139,6 +140,40 @@ struct HostWindowsTest : TestDesktop {
       EXPECT_TRUE(HiddenWindows::holds(each, getpid())) << each.title.value_or("");
   }
 
+  /// A tab that is the person's turn takes what they press and type, Return too; its window stays open.
+  void workTab(BrowserWindows& tabs) {
+    using PlimProtocol::BrowserHand;
+    Base::Mailbox<std::string> hands;
+    auto expectHand = [&](BrowserHand hand) {
+      hand.tab = "7";
+      EXPECT_EQ(hands.take(), Base::toJSON(hand).encoded());
+    };
+    tabs.turn({.tab = "7", .site = "a.example"}, [&](BrowserHand hand) {
+      hand.held.reset();
+      hands.put(Base::toJSON(hand).encoded());
+    });
+    tabs.show({.tab = "7", .url = "https://a.example", .jpeg = Desktop::Picture(1600, 1000).jpeg(0.5).value()});
+    const std::string title = "Agent's tab · a.example";
+    std::optional<Desktop::Window> window;
+    ASSERT_TRUE(eventually([&] {
+      for (const Desktop::Window& each : windows->windows(true)) {
+        if (each.title == title) window = each;
+      }
+      return window.has_value();
+    }));
+    windows->raise(window->number);
+    const Desktop::Window turn = front(title);
+    keys({"x", "Return", "Escape"});
+    expectHand({.kind = BrowserHand::Kind::text, .text = "x"});
+    expectHand({.kind = BrowserHand::Kind::key, .text = "return"});
+    expectHand({.kind = BrowserHand::Kind::key, .text = "escape"});
+    keys({"shift+Tab", "Return"});
+    expectHand({.kind = BrowserHand::Kind::done});
+    keys({"alt+F4"});
+    expectHand({.kind = BrowserHand::Kind::decline});
+    EXPECT_TRUE(windows->window(turn.number));
+  }
+
   std::unique_ptr<Desktop::Capture> capture =
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
   Base::Timer timer{Base::monotonicClock()};
@@ -185,6 +220,7 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     askOwner(own->ownerWindows());
     typeWords(own->vaultWindows());
     lookIntoTheVault(own->vaultWindows());
+    workTab(own->browserWindows(PlimWords::Lang::en));
     own->end();
   });
   own->run();

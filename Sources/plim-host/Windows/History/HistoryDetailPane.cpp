@@ -103,21 +103,21 @@ void HistoryDetailPane::draw(const HistoryDetail& detail) {
   if (detail_ && *detail_ == detail) return;
   const bool same = detail_ && detail_->entry.id == detail.entry.id;
   if (!same) unfolded_.clear();
-  detail_ = std::make_shared<const HistoryDetail>(detail);
-  draw();
+  const auto before = std::exchange(detail_, std::make_shared<const HistoryDetail>(detail));
+  draw();  // the list lets go of the one before
   if (!same) list_->toTop();
   empty_->hide();
   list_->show();
 }
 
 void HistoryDetailPane::clear(bool opened) {
-  detail_.reset();
-  empty_->setVisible(!opened);
-  list_->setVisible(opened);
   // An entry that is gone by now never comes, so there is a way back.
   list_->hold({backItem(), {.key = "reading", .changed = false, .above = 10, .make = [this] {
                               return wrapped(say(phrase("읽는 중…"), lang_), {.color = Shade::secondary});
                             }}});
+  detail_.reset();  // what the list held before was drawn from it
+  empty_->setVisible(!opened);
+  list_->setVisible(opened);
 }
 
 LongList::Item HistoryDetailPane::backItem() const {

@@ -10,25 +10,22 @@
 namespace plim_host {
 namespace {
 
-/// The keyboard is in it; gives the name of the control that has it.
+/// The keyboard is in it, or will be once its window is in front again; gives the name of the control that has it.
 std::optional<QString> focusIn(const QWidget* widget) {
-  const QWidget* focused = QApplication::focusWidget();
+  const QWidget* focused = widget->window()->focusWidget();
   if (!focused || !(widget == focused || widget->isAncestorOf(focused))) return std::nullopt;
   return focused->objectName();
 }
 
 /// What Tab stops at in the widget, in its order.
-void addStops(QWidget* widget, std::vector<QWidget*>& stops) {
+std::vector<QWidget*> stopsIn(QWidget* widget) {
+  std::vector<QWidget*> stops;
   auto add = [&](QWidget* each) {
     if ((each->focusPolicy() & Qt::TabFocus) && each->isEnabled() && each->isVisible()) stops.push_back(each);
   };
   add(widget);
   for (QWidget* each : widget->findChildren<QWidget*>()) add(each);
-}
-
-void focusAgain(QWidget& widget, const QString& name) {
-  QWidget* same = widget.objectName() == name ? &widget : widget.findChild<QWidget*>(name);
-  if (same) same->setFocus();
+  return stops;
 }
 
 }  // namespace
@@ -45,43 +42,55 @@ LongList::LongList(QMargins margins, int widest) : margins_(margins), widest_(wi
 
 void LongList::hold(std::vector<Item> items) {
   const std::optional<Anchor> before = anchor();
+  const std::optional<Focused> focused = focusedPlace();
   std::unordered_map<std::string, Place> old;
   for (Place& each : places_) old.emplace(each.item.key, std::move(each));
   places_.clear();
   places_.reserve(items.size());
-  std::optional<std::pair<size_t, QString>> focused;
   for (Item& item : items) {
     Place place{.item = std::move(item)};
     place.height = place.item.height;
     if (auto known = old.find(place.item.key); known != old.end()) {
       place.height = known->second.height;
-      if (!place.item.changed) {
-        place.made = std::exchange(known->second.made, nullptr);
-      } else if (known->second.made) {
-        if (auto name = focusIn(known->second.made)) focused = {places_.size(), *name};
-      }
+      if (!place.item.changed) place.made = std::exchange(known->second.made, nullptr);
     }
+    if (place.made) measure(place);
     places_.push_back(std::move(place));
   }
-  if (focused) {
-    // Before the old one goes, which would hand the keyboard to whatever comes next.
-    Place& place = places_[focused->first];
-    place.made = place.item.make();
-    place.made->setParent(content_);
-    place.made->show();
-    focusAgain(*place.made, focused->second);
-  }
+  place();
+  keep(before);
+  fill();
+  // Before the old ones go, which would hand the keyboard to whatever comes next.
+  if (focused && old.at(focused->key).made) focusAgain(*focused);
   for (auto& [key, each] : old) {
     if (!each.made) continue;
     each.made->hide();
     each.made->deleteLater();
   }
-  for (Place& each : places_) {
-    if (each.made) measure(each);
+}
+
+std::optional<LongList::Focused> LongList::focusedPlace() const {
+  for (size_t at = 0; at < places_.size(); at++) {
+    if (!places_[at].made) continue;
+    if (const auto name = focusIn(places_[at].made)) return Focused{places_[at].item.key, *name, at};
   }
-  place();
-  keep(before);
-  fill();
+  return std::nullopt;
+}
+
+void LongList::focusAgain(const Focused& before) {
+  const auto same = std::ranges::find(places_, before.key, [](const Place& each) { return each.item.key; });
+  if (same != places_.end()) {
+    make(*same);
+    const auto stops = stopsIn(same->made);
+    const auto named = std::ranges::find(stops, before.name, [](const QWidget* each) { return each->objectName(); });
+    if (!stops.empty()) return (named == stops.end() ? stops.front() : *named)->setFocus();
+  }
+  // It is gone: what took its place comes next, else what stands above.
+  for (size_t step = 0; step < 2 * places_.size(); step++) {
+    const size_t at = step < places_.size() ? before.at + step : 2 * places_.size() - 1 - step;
+    if (at >= places_.size() || !places_[at].made) continue;
+    if (const auto stops = stopsIn(places_[at].made); !stops.empty()) return stops.front()->setFocus();
+  }
 }
 
 void LongList::toTop() { verticalScrollBar()->setValue(0); }
@@ -91,9 +100,8 @@ void LongList::focus(const std::string& key) {
   if (found == places_.end()) return;
   ensureVisible(0, found->top, 0, 0);
   ensureVisible(0, found->top + found->height, 0, 0);
-  std::vector<QWidget*> stops;
-  if (found->made) addStops(found->made, stops);
-  if (!stops.empty()) stops.front()->setFocus();
+  if (!found->made) return;
+  if (const auto stops = stopsIn(found->made); !stops.empty()) stops.front()->setFocus();
 }
 
 void LongList::resizeEvent(QResizeEvent* event) {
@@ -115,7 +123,9 @@ void LongList::scrollContentsBy(int dx, int dy) {
 bool LongList::focusNextPrevChild(bool next) {
   std::vector<QWidget*> stops;
   for (const Place& each : places_) {
-    if (each.made) addStops(each.made, stops);
+    if (!each.made) continue;
+    const auto its = stopsIn(each.made);
+    stops.insert(stops.end(), its.begin(), its.end());
   }
   const auto at = std::ranges::find(stops, QApplication::focusWidget());
   if (at == stops.end()) return QScrollArea::focusNextPrevChild(next);
@@ -184,10 +194,7 @@ bool LongList::makeNear(int from, int to) {
   for (Place& each : places_) {
     const bool isNear = each.top + each.height >= from && each.top <= to;
     if (isNear && !each.made) {
-      each.made = each.item.make();
-      each.made->setParent(content_);
-      measure(each);
-      each.made->show();
+      make(each);
       any = true;
     } else if (each.made && (each.top + each.height < from - far || each.top > to + far) && !focusIn(each.made)) {
       each.made->hide();
@@ -196,6 +203,14 @@ bool LongList::makeNear(int from, int to) {
     }
   }
   return any;
+}
+
+void LongList::make(Place& place) {
+  if (place.made) return;
+  place.made = place.item.make();
+  place.made->setParent(content_);
+  measure(place);
+  place.made->show();
 }
 
 void LongList::measure(Place& place) const {

@@ -23,7 +23,7 @@ class LongList : public QScrollArea {
   explicit LongList(QMargins margins, int widest = QWIDGETSIZE_MAX);
 
   /// In place of what it held. What the person looks at stays where it is, and the keyboard with the same control: in
-  /// what is made anew for a key, the one with the same object name.
+  /// what is made anew for a key, the one with the same object name; after something that is gone, with the next.
   void hold(std::vector<Item> items);
   void toTop();
   /// Goes to the thing and gives it the keyboard.
@@ -47,6 +47,15 @@ class LongList : public QScrollArea {
     int offset = 0;
   };
 
+  /// What has the keyboard.
+  struct Focused {
+    std::string key;
+    QString name;  ///< of the control
+    size_t at;
+  };
+
+  std::optional<Focused> focusedPlace() const;
+  void focusAgain(const Focused& before);
   int innerWidth() const;
   std::optional<Anchor> anchor() const;
   void keep(const std::optional<Anchor>& anchor);
@@ -55,6 +64,7 @@ class LongList : public QScrollArea {
   /// Makes what is near the visible part, and lets go of what is far away.
   void fill();
   bool makeNear(int from, int to);
+  void make(Place& place);
   void measure(Place& place) const;
 
   const QMargins margins_;

@@ -6,6 +6,7 @@
 #include <QStyleFactory>
 
 #include "plim-host/Windows/Look/Shade.h"
+#include "plim-host/Windows/Look/Symbols.h"
 
 namespace plim_host {
 namespace {
@@ -86,6 +87,7 @@ void dress(QApplication& app) {
   QFont font("Noto Sans CJK KR");
   font.setPixelSize(textPixels);
   QApplication::setFont(font);
+  QApplication::setWindowIcon(ownIcon());
   app.installEventFilter(new ReturnPresses(&app));
   auto name = [](QRgb color) { return QColor(color).name(); };
   app.setStyleSheet(QString(sheet).arg(name(Shade::surface), name(Shade::raised), name(Shade::line),
@@ -98,6 +100,12 @@ void placeInMiddle(QWidget& window, QSize usual) {
   const QRect room = window.screen()->availableGeometry();
   window.resize(usual.boundedTo(room.size() - frame));
   window.move(room.center() - QRect({}, window.size() + frame).center());
+}
+
+void keepOnScreen(QWidget& window) {
+  const QRect room = window.screen()->availableGeometry(), frame = window.frameGeometry();
+  const QPoint beyond(std::max(0, frame.right() - room.right()), std::max(0, frame.bottom() - room.bottom()));
+  if (window.isVisible() && !beyond.isNull()) window.move(window.pos() - beyond);
 }
 
 void bringToFront(QWidget& window) {

@@ -12,6 +12,9 @@ void dress(QApplication& app);
 /// In the middle of the screen, and smaller than usual where that is.
 void placeInMiddle(QWidget& window, QSize usual);
 
+/// Up and to the left as far as it takes for all of it to be seen.
+void keepOnScreen(QWidget& window);
+
 /// Shows the window, before the others and with the keyboard; the first time in the middle of the screen, unless it was
 /// moved.
 void bringToFront(QWidget& window);

@@ -1,6 +1,9 @@
 #include "plim-host/Windows/Look/Panels.h"
 
+#include <QEvent>
 #include <QPainter>
+#include <QScreen>
+#include <algorithm>
 
 namespace plim_host {
 namespace {
@@ -48,6 +51,24 @@ ScrollPage::ScrollPage(QWidget* content) {
   setWidgetResizable(true);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   setWidget(content);
+}
+
+FittedPage::FittedPage(QWidget* content, int width) : ScrollPage(content), width_(width) {
+  setFocusPolicy(Qt::NoFocus);
+  content->installEventFilter(this);
+}
+
+void FittedPage::fit() {
+  constexpr int aroundWindows = 48;  // title bar and edges
+  const QLayout& content = *widget()->layout();
+  const int height =
+      content.hasHeightForWidth() ? content.totalHeightForWidth(width_) : content.totalSizeHint().height();
+  setFixedSize(width_, std::min(height, screen()->availableGeometry().height() - aroundWindows));
+}
+
+bool FittedPage::eventFilter(QObject* of, QEvent* event) {
+  if (of == widget() && event->type() == QEvent::LayoutRequest) fit();
+  return ScrollPage::eventFilter(of, event);
 }
 
 }  // namespace plim_host

@@ -38,4 +38,17 @@ class ScrollPage : public QScrollArea {
   explicit ScrollPage(QWidget* content);
 };
 
+/// As high as its content, and scrolls only where the screen is too low for that.
+class FittedPage : public ScrollPage {
+ public:
+  FittedPage(QWidget* content, int width);
+  void fit();
+
+ protected:
+  bool eventFilter(QObject* of, QEvent* event) override;
+
+ private:
+  const int width_;
+};
+
 }  // namespace plim_host

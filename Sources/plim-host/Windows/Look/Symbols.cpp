@@ -3,8 +3,11 @@
 #include <QBuffer>
 #include <QGuiApplication>
 #include <QImageReader>
+#include <QPainter>
 #include <cmath>
 #include <map>
+
+#include "plim-host/Windows/Look/Shade.h"
 
 namespace plim_host {
 namespace {
@@ -103,6 +106,31 @@ QPixmap symbol(const std::string& name, int side, QRgb color) {
   QPixmap picture = QPixmap::fromImage(reader.read());
   picture.setDevicePixelRatio(scale);
   return picture;
+}
+
+QIcon ownIcon(int devices) {
+  constexpr int side = 64;
+  QPixmap pixmap(side, side);
+  pixmap.fill(Qt::transparent);
+  QPainter painter(&pixmap);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(QPen(QColor(Shade::text), 5));
+  painter.setBrush(QColor(Shade::raised));
+  painter.drawRoundedRect(4, 6, 40, 32, 6, 6);
+  painter.drawRoundedRect(18, 22, 42, 34, 6, 6);
+  if (devices > 0) {
+    QFont font = painter.font();
+    font.setPixelSize(30);
+    font.setBold(true);
+    painter.setFont(font);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(Shade::mint));
+    painter.drawEllipse(28, 28, 36, 36);
+    painter.setPen(QColor(Shade::onMint));
+    painter.drawText(QRect(28, 28, 36, 36), Qt::AlignCenter, QString::number(devices));
+  }
+  painter.end();
+  return pixmap;
 }
 
 }  // namespace plim_host

@@ -1,42 +1,11 @@
 #include "plim-host/Windows/Panel/MenuItem.h"
 
 #include <QCursor>
-#include <QPainter>
 
 #include "plim-host/Windows/Look/Look.h"
-#include "plim-host/Windows/Look/Shade.h"
+#include "plim-host/Windows/Look/Symbols.h"
 
 namespace plim_host {
-namespace {
-
-/// Two windows, one over the other, with a light edge that also shows on a light tray. The number of devices stands in
-/// the corner, since trays show no text.
-QIcon icon(int devices) {
-  constexpr int side = 64;
-  QPixmap pixmap(side, side);
-  pixmap.fill(Qt::transparent);
-  QPainter painter(&pixmap);
-  painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(QPen(QColor(Shade::text), 5));
-  painter.setBrush(QColor(Shade::raised));
-  painter.drawRoundedRect(4, 6, 40, 32, 6, 6);
-  painter.drawRoundedRect(18, 22, 42, 34, 6, 6);
-  if (devices > 0) {
-    QFont font = painter.font();
-    font.setPixelSize(30);
-    font.setBold(true);
-    painter.setFont(font);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(Shade::mint));
-    painter.drawEllipse(28, 28, 36, 36);
-    painter.setPen(QColor(Shade::onMint));
-    painter.drawText(QRect(28, 28, 36, 36), Qt::AlignCenter, QString::number(devices));
-  }
-  painter.end();
-  return pixmap;
-}
-
-}  // namespace
 
 void MenuItem::begin(Picks picks, double patience) {
   later(this, [this, picks = std::move(picks), patience] {
@@ -89,7 +58,7 @@ void MenuItem::showPill(const std::optional<PillLook>& look) {
 
 void MenuItem::count(int devices) {
   if (std::exchange(devices_, devices) == devices) return;
-  item_->setIcon(icon(devices));
+  item_->setIcon(ownIcon(devices));
   item_->setToolTip(devices > 0 ? "plim " + QString::number(devices) : "plim");
 }
 

@@ -93,14 +93,13 @@ class MenuRowStyle : public QPushButton {
 
 }  // namespace
 
-MenuPanel::MenuPanel(const MenuWindows::Picks& picks) : picks_(picks), column_(column(content_, margin - 1, 12)) {
+MenuPanel::MenuPanel(const MenuWindows::Picks& picks)
+    : picks_(picks), page_(new FittedPage(content_, panelWidth - 2)), column_(column(content_, margin - 1, 12)) {
   setWindowTitle("plim");
-  setFixedWidth(panelWidth);
   setFocusPolicy(Qt::ClickFocus);
-  auto* page = new ScrollPage(content_);
-  page->setFocusPolicy(Qt::NoFocus);
-  column(this, 1, 0)->addWidget(page);
-  content_->installEventFilter(this);
+  auto* whole = column(this, 1, 0);
+  whole->setSizeConstraint(QLayout::SetFixedSize);
+  whole->addWidget(page_);
   add([](auto& a, auto& b) { return a.connected == b.connected && a.devices.empty() == b.devices.empty(); },
       [this](auto& page) { return header(page); });
   add([](auto& a, auto& b) { return a.waiting == b.waiting && a.devices == b.devices; },
@@ -156,19 +155,8 @@ void MenuPanel::renew() {
     if (auto* again = name.isEmpty() ? nullptr : made->findChild<QWidget*>(name)) again->setFocus();
   }
   isNew_ = false;
-  fit();
-}
-
-bool MenuPanel::eventFilter(QObject* of, QEvent* event) {
-  if (event->type() == QEvent::LayoutRequest) fit();
-  return QWidget::eventFilter(of, event);
-}
-
-/// As high as its content, where the screen has the room.
-void MenuPanel::fit() {
-  const int height = content_->layout()->totalHeightForWidth(panelWidth - 2) + 2;
-  const int room = (screen() ? screen() : QGuiApplication::primaryScreen())->availableGeometry().height() - 2 * edge;
-  setFixedHeight(std::min(height, room));
+  page_->fit();
+  layout()->activate();
 }
 
 void MenuPanel::openAt(const QRect& item) {

@@ -9,6 +9,8 @@ class QVBoxLayout;
 
 namespace plim_host {
 
+class FittedPage;
+
 /// The panel: who is connected, what waits for the person, what agents do, and what can be opened from here.
 class MenuPanel : public QWidget {
  public:
@@ -26,7 +28,6 @@ class MenuPanel : public QWidget {
   void hideEvent(QHideEvent*) override { closed_.start(); }
   void changeEvent(QEvent* event) override;
   void paintEvent(QPaintEvent*) override;
-  bool eventFilter(QObject* of, QEvent* event) override;
 
  private:
   /// A part of the page, made anew when what it shows has changed.
@@ -38,7 +39,6 @@ class MenuPanel : public QWidget {
   void add(decltype(Part::same) same, decltype(Part::make) make);
   bool isMenu() const { return windowType() == Qt::Tool; }
   void renew();
-  void fit();
   void pick(MenuCommand command);
 
   QWidget* header(const MenuPage& page) const;
@@ -50,6 +50,7 @@ class MenuPanel : public QWidget {
 
   const MenuWindows::Picks& picks_;
   QWidget* const content_ = new QWidget;
+  FittedPage* const page_;
   QVBoxLayout* const column_;
   std::vector<Part> parts_;
   MenuPage wanted_, shown_;

@@ -6,6 +6,7 @@
 #include <QShortcut>
 
 #include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
@@ -50,10 +51,14 @@ QLabel* plain(QLabel* text) {
 }  // namespace
 
 SetupView::SetupView(GuideWindows::Pressed pressed, std::function<void()> closed)
-    : pressed_(std::move(pressed)), closed_(std::move(closed)) {
+    : pressed_(std::move(pressed)), closed_(std::move(closed)), fitted_(new FittedPage(content_, viewWidth)) {
   setAttribute(Qt::WA_DeleteOnClose);
+  setFocusPolicy(Qt::ClickFocus);
   setWindowFlags(Qt::Window | Qt::WindowTitleHint | Qt::WindowCloseButtonHint);
-  column(this, 0, 0)->setSizeConstraint(QLayout::SetFixedSize);
+  column(content_, 0, 0);
+  auto* whole = column(this, 0, 0);
+  whole->setSizeConstraint(QLayout::SetFixedSize);
+  whole->addWidget(fitted_);
   connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &QWidget::close);
 }
 
@@ -62,7 +67,6 @@ void SetupView::show(const SetupPage& page) {
   const QString focused = focusWidget() ? focusWidget()->objectName() : QString();
   delete page_;
   page_ = new QWidget;
-  page_->setFixedWidth(viewWidth);
   auto* items = column(page_, 24, 16);
   items->addWidget(header(page));
   auto* steps = new QVBoxLayout;
@@ -70,10 +74,14 @@ void SetupView::show(const SetupPage& page) {
   for (size_t at = 0; at < page.steps.size(); at++) steps->addWidget(step(at, page.steps[at]));
   items->addLayout(steps);
   if (!page.note.empty()) items->addWidget(note(page.note));
-  layout()->addWidget(page_);
+  content_->layout()->addWidget(page_);
+  fitted_->fit();
+  layout()->activate();
+  keepOnScreen(*this);
   auto* again = focused.isEmpty() ? nullptr : page_->findChild<QWidget*>(focused);
   if (!again || !again->isEnabled()) again = page_->findChild<QWidget*>("current");
-  if (again) again->setFocus();
+  // Return does nothing where no step is next.
+  (again ? again : this)->setFocus();
 }
 
 QWidget* SetupView::header(const SetupPage& page) const {

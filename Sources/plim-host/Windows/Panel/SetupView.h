@@ -8,6 +8,7 @@ class QVBoxLayout;
 
 namespace plim_host {
 
+class FittedPage;
 class MacActionStyle;
 
 /// The first steps on a new machine, one under the other. It is gone when the person closes it.
@@ -28,6 +29,8 @@ class SetupView : public QWidget {
 
   const GuideWindows::Pressed pressed_;
   const std::function<void()> closed_;
+  QWidget* const content_ = new QWidget;
+  FittedPage* const fitted_;
   QWidget* page_ = nullptr;
 };
 

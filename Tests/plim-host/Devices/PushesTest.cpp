@@ -1,0 +1,47 @@
+#include "plim-host/Devices/Pushes.h"
+
+#include <gmock/gmock.h>
+
+#include "Fakes/Eventually.h"
+#include "Fakes/FakeHost.h"
+#include "Fakes/WebServer.h"
+#include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Reach/SignedRecord.h"
+
+using namespace plim_host;
+
+namespace {
+
+/// Two phones that can be woken, one of them connected.
+struct PushesTest : FakeHost {
+  PushesTest() {
+    host.devices.reload({{"here", "Here"}, {"away", "Away"}});
+    host.clients.at(1).key = "here";
+    host.pushes =
+        makePushes(System::openPKCS12(System::newIdentity("host", 1, "p"), "p"), service.address(), "Desk", web);
+    host.pushes->book.set("here", "token of here", false, PlimWords::Lang::en);
+    host.pushes->book.set("away", "token of away", false, PlimWords::Lang::en);
+  }
+
+  /// What the service was asked to tell each phone, by its token; waits for so many.
+  std::map<std::string, std::string> told(size_t count) {
+    EXPECT_TRUE(eventually([&] { return service.requests().size() >= count; }));
+    std::map<std::string, std::string> told;
+    for (const auto& each : service.requests()) {
+      const auto record = PlimProtocol::JSONWire::decode<PlimProtocol::SignedRecord>(each.body).value();
+      const auto request = PlimProtocol::JSONWire::decode<PlimProtocol::PushRequest>(record.record.bytes).value();
+      told[request.token] = request.title + " / " + request.body;
+    }
+    return told;
+  }
+
+  WebServer service{[](const auto&) { return WebServer::Answer{204}; }};
+};
+
+TEST_F(PushesTest, ANoticeReachesPhonesThatAreConnectedToo) {
+  pushNotice(host, PlimWords::phrase("원격 문이 다시 열렸어요"), PlimWords::phrase("알겠어요"));
+  const std::string notice = "The remote door is open again / Desk · Got it";
+  EXPECT_EQ(told(2), (std::map<std::string, std::string>{{"token of away", notice}, {"token of here", notice}}));
+}
+
+}  // namespace
