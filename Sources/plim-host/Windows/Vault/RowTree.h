@@ -32,6 +32,7 @@ class RowTree : public QTreeWidget {
  protected:
   /// A name or several, one a line.
   QMimeData* mimeData(const QList<QTreeWidgetItem*>& items) const override;
+  void startDrag(Qt::DropActions) override;
 };
 
 }  // namespace plim_host
