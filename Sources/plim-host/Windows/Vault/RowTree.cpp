@@ -1,5 +1,6 @@
 #include "plim-host/Windows/Vault/RowTree.h"
 
+#include <QDrag>
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QPainter>
@@ -183,6 +184,14 @@ std::set<std::string> RowTree::selected() const {
   std::set<std::string> ids;
   for (const QTreeWidgetItem* each : selectedItems()) ids.insert(idOf(each));
   return ids;
+}
+
+/// With a drawing alone: pictures of the screen show what is dragged.
+void RowTree::startDrag(Qt::DropActions) {
+  auto* drag = new QDrag(this);
+  drag->setMimeData(mimeData(selectedItems()));
+  drag->setPixmap(drawn("key"));
+  drag->exec(Qt::CopyAction);
 }
 
 QMimeData* RowTree::mimeData(const QList<QTreeWidgetItem*>& items) const {

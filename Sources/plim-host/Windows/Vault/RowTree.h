@@ -36,6 +36,7 @@ class RowTree : public QTreeWidget {
   void keyPressEvent(QKeyEvent* event) override;
   /// A name or several, one a line.
   QMimeData* mimeData(const QList<QTreeWidgetItem*>& items) const override;
+  void startDrag(Qt::DropActions) override;
 };
 
 }  // namespace plim_host
