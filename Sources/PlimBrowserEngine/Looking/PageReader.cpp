@@ -17,7 +17,8 @@ using PlimCore::TargetError;
 namespace {
 
 constexpr double readingWait = 12;  // seconds for a page of any size
-constexpr size_t pagesKept = 6;     // readings of a tab whose elements can be named
+constexpr size_t manyElements = 20'000;
+constexpr size_t pagesKept = 6;  // readings of a tab whose elements can be named
 
 /// An element with its attributes, as a snapshot of it alone would have it.
 constexpr std::string_view portrait = R"(function() {
@@ -56,6 +57,7 @@ PageTree PageReader::tree(const std::string& tab) {
   std::set<PageNode> secrets = it.secrets;
   PageTree page = PageTree::read(parts, active, secrets);
   tabs_.with(tab, [&](Tab& now) { now.secrets.merge(secrets); });
+  if (page.elements.size() > manyElements) tookMuch_ = true;
   return page;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <optional>
 #include <string>
 
@@ -22,6 +23,8 @@ class PageReader {
 
   PlimCore::AXSnapshot read(const std::string& tab);
   void forget(const std::string& snapshot);
+  /// Whether a very large page was read since this was asked last.
+  bool tookMuch() { return tookMuch_.exchange(false); }
 
   struct Found {
     std::string tab;
@@ -57,6 +60,7 @@ class PageReader {
   PageNode nodeOf(const PageObject& object);
 
   Tabs& tabs_;
+  std::atomic<bool> tookMuch_ = false;
 };
 
 }  // namespace PlimBrowserEngine

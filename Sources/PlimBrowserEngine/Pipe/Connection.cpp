@@ -21,6 +21,8 @@ std::optional<int64_t> replyID(std::string_view message) {
                                                                                        : std::nullopt;
 }
 
+constexpr size_t longKept = 4 << 20;  // bytes of an answer whose room is kept for the next
+
 /// What the browser itself does, also for a page that a dialog freezes.
 bool needsNoPage(std::string_view method) {
   return method == "Page.handleJavaScriptDialog" || method == "Page.screencastFrameAck";
@@ -183,6 +185,7 @@ void Connection::read() {
       skipping = true;
     }
     if (skipping) bytes.clear();
+    if (bytes.empty() && bytes.capacity() > longKept) bytes.shrink_to_fit();
     looked = bytes.size();
   }
   close();

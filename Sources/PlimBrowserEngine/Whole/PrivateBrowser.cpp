@@ -1,5 +1,7 @@
 #include "PlimBrowserEngine/Whole/PrivateBrowser.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 
 #include "Base/Text/Coding.h"
@@ -108,6 +110,7 @@ void PrivateBrowser::event(const Connection::Event& event) {
 void PrivateBrowser::quitWhenIdle() {
   const PlimCore::Policy& policy = services_.policy;
   while (Base::pause(Base::monotonicClock(), policy.browserIdleLook)) {
+    if (reader_.tookMuch()) malloc_trim(0);  // what such a page took is needed for nothing else
     if (!chrome_.running()) continue;
     const double now = Base::systemWallClock().since1970();
     const bool used = tabs_

@@ -150,7 +150,7 @@ std::string seatID(const E2EStore::Seat& seat) {
 HostOption seatRow(const E2EStore::Seat& seat, Lang lang) {
   if (seat.thisMac) return stateRow(seatID(seat), seat.name, phrase("이 Mac"), lang);
   if (seat.recovery) {
-    HostOption row = stateRow(seatID(seat), seat.name, phrase("종이에 적은 24단어"), lang);
+    HostOption row = stateRow(seatID(seat), "복구 코드", phrase("종이에 적은 24단어"), lang);
     row.how = say(phrase("모든 기기를 잃었을 때 금고를 되찾는 길이라 뺄 수 없어요"), lang);
     return row;
   }

@@ -302,6 +302,24 @@ TEST_F(PrivateBrowserTest, ShowsAFileWithThoseOfItsFolderAlone) {
   EXPECT_TRUE(server.requests().empty());
 }
 
+TEST_F(PrivateBrowserTest, KnowsAFormThatSignsIn) {
+  pages["/other"] = "<input type=password aria-label=Framed>";
+  show("<input aria-label=Account><input type=password aria-label=Secret>");
+  EXPECT_TRUE(browser->focusLonePassword("m1"));
+  EXPECT_EQ(browser->focus("m1")->element->label, "Secret");
+  browser->type("wrong", "m1");
+  EXPECT_EQ(browser->focusedInput("m1"), PlimCore::FocusedInput::of("password 5"));
+  EXPECT_EQ(browser->place({PlimCore::Action::Type{""}}, "m1")->text(), server.address());
+
+  show("<input type=password aria-invalid=true><p role=alert>Wrong password</p><iframe src=" +
+       std::string("http://127.0.0.1:") + std::to_string(server.port()) + "/other></iframe>");
+  EXPECT_TRUE(eventually([&] { return outline().find("Framed") != std::string::npos; }));
+  EXPECT_FALSE(browser->focusLonePassword("m1")) << "there are two";
+  const auto look = browser->signInLook("m1", 4);
+  EXPECT_TRUE(look->passwordShown && look->invalid);
+  EXPECT_THAT(look->alerts, ElementsAre("Wrong password"));
+}
+
 TEST_F(PrivateBrowserTest, HidesWhatTheListSays) {
   styles = ".ad{display:none!important}";
   show("<p class=ad>Buy</p><p>Read</p>");

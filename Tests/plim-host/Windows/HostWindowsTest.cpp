@@ -11,7 +11,9 @@
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Review/ReviewAlerts.h"
+#include "PlimHost/VaultDesk/VaultBrowser.h"
 #include "PlimHost/VaultDesk/VaultWindows.h"
+#include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 #include "plim-host/OwnWindows/BrowserWindows.h"
 
@@ -106,6 +108,38 @@ struct HostWindowsTest : TestDesktop {
     EXPECT_TRUE(goes(second));
   }
 
+  /// No picture that agents or phones get shows any of this.
+  void lookIntoTheVault(VaultWindows& vault) {
+    Base::Mailbox<std::string> done;
+    const VaultDeskState state{.vault = {std::vector{PlimCore::KeptSecret::value("deploy")}}};
+    const VaultDeskActions actions{.change = [&](const auto& change) { done.put(change.id + " " + change.value); }};
+    const auto browser = VaultBrowser::of(state, actions, policy);
+    vault.browse(browser, [] {});
+    front("plim vault");
+    keys({"space", "Menu"});
+    expectHidden(2);
+    keys({"Down", "Down", "Return"});
+    EXPECT_EQ(done.take(), "vault.deploy reveal");
+    vault.reveal(
+        {.name = "deploy", .said = "For your eyes", .parts = {{"Value", "s3cret"}}, .copy = "Copy", .close = "Close"});
+    const Desktop::Window value = front("plim vault value");
+    expectText(value, "s3cret");
+    expectHidden(2);
+    keys({"Return"});
+    EXPECT_TRUE(goes(value));
+  }
+  /// So many windows of this program show, and all stay out of pictures.
+  void expectHidden(size_t count) {
+    std::vector<Desktop::Window> own;
+    EXPECT_TRUE(eventually([&] {
+      own = windows->windows(true);
+      std::erase_if(own, [](const Desktop::Window& each) { return each.pid != getpid(); });
+      return own.size() == count;
+    })) << own.size();
+    for (const Desktop::Window& each : own)
+      EXPECT_TRUE(HiddenWindows::holds(each, getpid())) << each.title.value_or("");
+  }
+
   /// A tab that is the person's turn takes what they press and type, Return too; its window stays open.
   void workTab(BrowserWindows& tabs) {
     using PlimProtocol::BrowserHand;
@@ -185,6 +219,7 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     EXPECT_TRUE(goes(linked));
     askOwner(own->ownerWindows());
     typeWords(own->vaultWindows());
+    lookIntoTheVault(own->vaultWindows());
     workTab(own->browserWindows(PlimWords::Lang::en));
     own->end();
   });

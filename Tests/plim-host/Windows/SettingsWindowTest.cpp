@@ -55,7 +55,7 @@ struct SettingsWindowTest : TestDesktop {
 TEST_F(SettingsWindowTest, ChangesTheHostAndFollowsIt) {
   const HostProgram host(true);
   press("plim", "AXButton", "설정…");
-  press(settings, "AXCheckBox", "브라우저");
+  press(settings, "AXRadioButton", "브라우저");
   const Desktop::Tree::Node box = element(settings, "AXCheckBox", "원격 에이전트도 쓰기");
   EXPECT_EQ(box.properties.value, "0");
   accessibility->setFocused(box.element);
@@ -78,7 +78,7 @@ TEST_F(SettingsWindowTest, LooksBackAtWhatAgentsDid) {
       .keep({deed(5, "shell", "git push", "ann"), deed(9000, "click", "Save", "bob")});
   const HostProgram host(true);
   press("plim", "AXButton", "설정…");
-  press(settings, "AXCheckBox", "내역");
+  press(settings, "AXRadioButton", "내역");
   element(settings, "AXButton", "클릭");
   accessibility->setFocused(element(settings, "AXTextField", "명령, 앱, 링크로 찾기").element);
   keys({"p", "u", "s", "h"});

@@ -3,6 +3,7 @@
 #include <QPainter>
 #include <QPushButton>
 
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/NamedSymbols.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Picks.h"
@@ -24,6 +25,7 @@ class PageButton : public QPushButton {
       : QPushButton(QString::fromStdString(title)), drawing_(std::move(drawing)), count_(count) {
     setObjectName("page");
     setCheckable(true);
+    setAutoExclusive(true);  // arrows go from page to page, and the next Tab leads into the page
     setChecked(selected);
     setAutoDefault(false);
     if (count > 0) setAccessibleDescription(QString::number(count));
@@ -143,7 +145,9 @@ void Sidebar::draw(const SettingsModel& model) {
   auto add = [&](const std::string& title, const std::string& drawing, size_t count) {
     const bool selected = shown == title;
     items.push_back({.key = title, .above = items.empty() ? 0 : 2, .height = buttonHeight, .make = [=, this] {
-                       return new PageButton(title, drawing, count, selected, [=, this] { picked_(title); });
+                       // An arrow picks a page before the keyboard has moved there; drawn anew, it would stay behind.
+                       return new PageButton(title, drawing, count, selected,
+                                             [=, this] { later(pages_, [=, this] { picked_(title); }); });
                      }});
   };
   const size_t waiting = model.state->options.waiting().size();

@@ -15,6 +15,7 @@ namespace {
 
 using Typed = KeepTyped::Kind;
 constexpr int fieldWidth = 300, noteHeight = 80;
+constexpr int aroundFields = 260, scrollBar = 12;  // what else the dialog and the screen need
 
 QLabel* hint() {
   QLabel* made = wrapped("", {.pixels = 11, .color = Shade::secondary});
@@ -66,11 +67,19 @@ KeepDialog::KeepDialog(std::shared_ptr<const KeepForm> form) : form_(std::move(f
   head->addWidget(new ShortenedLabel(form_->title, {.pixels = 15, .weight = QFont::DemiBold}), 1);
   content->addLayout(head);
   if (!form_->details.empty()) content->addWidget(paragraph(form_->details));
-  auto* grid = new QGridLayout;
+  auto* fields = new QWidget;
+  auto* grid = new QGridLayout(fields);
+  grid->setContentsMargins(0, 0, 0, 0);
   grid->setVerticalSpacing(4);
   grid->setHorizontalSpacing(12);
   layOut(*grid);
-  content->addLayout(grid);
+  if (const int room = screen()->availableGeometry().height() - aroundFields; fields->sizeHint().height() > room) {
+    auto* page = new ScrollPage(fields);
+    page->setFixedSize(fields->sizeHint().width() + scrollBar, room);
+    content->addWidget(page);
+  } else {
+    content->addWidget(fields);
+  }
 
   auto* buttons = new QHBoxLayout;
   buttons->setSpacing(10);

@@ -1,9 +1,11 @@
 #include "plim-host/Windows/Vault/PaneView.h"
 
+#include <QAbstractItemView>
 #include <QDialog>
 #include <QLineEdit>
 #include <QMenu>
 
+#include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/ChoiceMenu.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Panels.h"
@@ -134,6 +136,7 @@ class RowMaker {
     auto* box = new ChoiceMenu;
     describe(*box, row.label);
     for (const std::string& each : row.choices) box->addItem(toQt(each));
+    box->view()->window()->setWindowTitle(toQt(HiddenWindows::vaultTitle));  // the list is a window of its own
     const int chosen = int(row.chosen);
     box->setCurrentIndex(chosen);
     box->setMinimumWidth(200);

@@ -1,5 +1,7 @@
 #include "plim-host/Windows/Vault/RowTree.h"
 
+#include <QDrag>
+#include <QKeyEvent>
 #include <QMimeData>
 #include <QPainter>
 #include <QStyledItemDelegate>
@@ -161,12 +163,35 @@ QTreeWidgetItem* RowTree::addRow(const std::string& id, const Look& look, QTreeW
   return item;
 }
 
+void RowTree::chooseFirst() {
+  for (QTreeWidgetItemIterator each(this, QTreeWidgetItemIterator::Selectable); *each; ++each) {
+    setFocus();
+    return setCurrentItem(*each);
+  }
+}
+
+void RowTree::keyPressEvent(QKeyEvent* event) {
+  QTreeWidgetItem* at = currentItem();
+  const bool moves = event->key() == Qt::Key_Down || event->key() == Qt::Key_Up;
+  // The row where the keyboard came in is the first to be chosen.
+  if (moves && at && (at->flags() & Qt::ItemIsSelectable) && selectedItems().isEmpty()) return at->setSelected(true);
+  QTreeWidget::keyPressEvent(event);
+}
+
 std::string RowTree::idOf(const QTreeWidgetItem* item) { return item->data(0, idRole).toString().toStdString(); }
 
 std::set<std::string> RowTree::selected() const {
   std::set<std::string> ids;
   for (const QTreeWidgetItem* each : selectedItems()) ids.insert(idOf(each));
   return ids;
+}
+
+/// With a drawing alone: pictures of the screen show what is dragged.
+void RowTree::startDrag(Qt::DropActions) {
+  auto* drag = new QDrag(this);
+  drag->setMimeData(mimeData(selectedItems()));
+  drag->setPixmap(drawn("key"));
+  drag->exec(Qt::CopyAction);
 }
 
 QMimeData* RowTree::mimeData(const QList<QTreeWidgetItem*>& items) const {
