@@ -18,10 +18,17 @@ std::string pathOf(pid_t process) {
 
 }  // namespace
 
-bool isOurs(pid_t process) {
+bool isHost(pid_t process) {
   static const std::string own = pathOf(getpid());
   return process == getpid() || (process > 0 && pathOf(process) == own);
 }
+
+bool isFilling(pid_t process) {
+  static const std::string filling = System::companion("plim-autofill");
+  return process > 0 && pathOf(process) == filling;
+}
+
+bool isOurs(pid_t process) { return isHost(process) || isFilling(process); }
 
 void refuseOurs(pid_t process) {
   if (!isOurs(process)) return;
