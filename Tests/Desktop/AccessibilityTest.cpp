@@ -1,6 +1,8 @@
 #include "Desktop/Accessibility/Accessibility.h"
 
+#include <fmt/format.h>
 #include <signal.h>
+
 #include <algorithm>
 
 #include "Base/Threads/Monitor.h"
@@ -164,6 +166,25 @@ TEST_F(AccessibilityTest, ReadsWhatShowsOfAListWithAHundredThousandRows) {
   EXPECT_EQ(firstRow(), 0);
   input->scroll(accessibility->read(table).frame->center(), 0, 120 * 100, Input::Scroll::whole);
   EXPECT_TRUE(eventually([&] { return firstRow() >= 100; }));
+}
+
+// The places beside the files stand in an area that scrolls.
+TEST_F(AccessibilityTest, ReadsWhatShowsOfAnAreaThatWasScrolledFar) {
+  const Base::Path home = Base::homeFolder();
+  std::string places;
+  for (int i = 1; i <= 80; i++) {
+    Base::makeFolders(home / fmt::format("place {}", i), 0700);
+    places += fmt::format("file://{}/place%20{}\n", home.string(), i);
+  }
+  Base::makeFolders(home / ".config/gtk-3.0", 0700);
+  Base::writeFile(home / ".config/gtk-3.0/bookmarks", places);
+  TestApp app("zenity", {"--file-selection"});
+  Element application = root(app);
+  const Element first = find(application, "AXRow", (home / "place 1").string());
+  input->scroll(accessibility->read(first).frame.value().center(), 0, 120 * 100, Input::Scroll::whole);
+  ASSERT_TRUE(eventually([&] { return !accessibility->read(first).frame; }));
+  const Element last = find(application, "AXRow", (home / "place 80").string());
+  EXPECT_TRUE(accessibility->read(last).frame);
 }
 
 TEST_F(AccessibilityTest, WritesTextIntoFieldsOfEveryToolkit) {

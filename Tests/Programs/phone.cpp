@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Fakes/Phone.h"
 #include "PlimLink/HostClock.h"
+#include "PlimProtocol/Messages/Browser.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "PlimProtocol/Messages/PromptCards.h"
@@ -19,7 +20,7 @@ constexpr std::string_view usage = R"(usage: phone HOST PORT [FILE]
    or: phone away SERVICE HOSTKEY STUN:PORT [FILE [AUTHORITIES]]    through the rendezvous service
    or: phone key FILE                                               prints the phone's key
   FILE keeps the phone's identity and is made when there is none, so that the host knows the phone again. What comes
-  is printed; the pictures go to "screen.hevc". Type:
+  is printed; the pictures go to "screen.hevc", the newest of the agents' browser to "tab.jpeg". Type:
     pair CODE NAME        answer an invitation; with a plim-pair text the phone does it by itself
     tap X Y               places are shares of the picture, from 0 to 1
     scroll X Y DX DY
@@ -62,6 +63,9 @@ class Screen {
       keep(video->frame);
     } else if (auto* message = event.get<PlimLink::LinkEvent::Control>()) {
       if (message->kind == MessageKind::tick || message->kind == MessageKind::macPointer) return;
+      if (message->kind == MessageKind::browserView) {
+        if (auto view = BrowserView::decode(message->payload)) Base::writeFile("tab.jpeg", view->jpeg);
+      }
       print(std::string(Base::textOf(message->kind)) + " " +
             (isText(message->payload) ? message->payload : std::to_string(message->payload.size()) + " bytes"));
     }

@@ -139,9 +139,10 @@ class Walker {
       return !it.frame || !it.frame->meets(*around.frame);
     if (it.frame || (!around.frame && parent.role != ATSPI_ROLE_PAGE_TAB)) return false;
     if (it.role == "AXList" && (around.role == "AXPopUpButton" || around.role == "AXComboBox")) return true;
-    // The parts of a cell have no width where a row does not show them.
-    bool mayHaveNone =
-        (it.role == "AXCell" && around.role != "AXCell") || it.role == "AXRow" || child.role == ATSPI_ROLE_PAGE_TAB;
+    // The parts of a cell have no width where a row does not show them. What scrolls an area loses its own place once
+    // it is scrolled by more than its height.
+    bool mayHaveNone = (it.role == "AXCell" && around.role != "AXCell") || it.role == "AXRow" ||
+                       child.role == ATSPI_ROLE_PAGE_TAB || child.role == ATSPI_ROLE_VIEWPORT;
     return !mayHaveNone && conversation_.line().toolkit(child.element.program()) == Toolkit::gtk3;
   }
 

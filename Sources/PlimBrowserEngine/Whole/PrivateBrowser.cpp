@@ -35,6 +35,19 @@ const AXNode* firstSecret(const AXNode& node, size_t& count) {
   return found;
 }
 
+/// Focuses the password field it is called on. While the account before it is still empty, nothing is asked for the
+/// password alone: then the account has the focus, unless another field has it.
+constexpr const char* passwordOrAccount = R"(function() {
+  const page = this.getRootNode();
+  const fields = [...(this.form ? this.form.elements : page.querySelectorAll("input"))];
+  const account = fields.slice(0, fields.indexOf(this)).reverse().find(
+      (it) => ["text", "email", "tel"].includes(it.type) && it.checkVisibility());
+  const open = account && !account.value && !account.readOnly && !account.disabled;
+  if (!open) this.focus();
+  else if (!page.activeElement || page.activeElement == document.body) account.focus();
+  return !open;
+})";
+
 void eachSecret(const AXNode& node, const std::function<void(const AXNode&)>& work) {
   if (node.role == "AXSecureTextField") work(node);
   for (const AXNode& child : node.children) eachSecret(child, work);
@@ -233,8 +246,7 @@ bool PrivateBrowser::focusLonePassword(const Place& tab) {
   const AXNode* field = firstSecret(page.root, count);
   if (count != 1) return false;
   const PageReader::Found found = reader_.find(PlimCore::ElementID{page.id, field->handle}.text());
-  reader_.run(found.object, "function() { this.focus() }");
-  return true;
+  return reader_.run(found.object, passwordOrAccount).boolean().value_or(false);
 }
 
 std::optional<std::string> PrivateBrowser::reported(const PlimCore::Block& block, const std::string& tab) {

@@ -136,7 +136,9 @@ Action openURL(const JSON::Object& arguments) {
   std::string url = withoutBlanks(string("url", arguments));
   std::optional<Base::URL> parsed = Base::URL::parse(url);
   if (!parsed || parsed->scheme.empty()) throw ArgumentError("url needs a scheme, like https://");
-  return {Action::OpenURL{std::move(url), optionalString("bundle_id", arguments)}};
+  std::optional<std::string> where = optionalString("bundle_id", arguments);
+  if (!where) where = optionalString("app", arguments);  // as every other tool names a tab
+  return {Action::OpenURL{std::move(url), std::move(where)}};
 }
 
 /// The texts of a list that holds nothing else; missing when it is none or empty.

@@ -187,6 +187,24 @@ TEST_F(PrivateBrowserTest, FindsAnElementThatItsPageHasDrawnAnew) {
   EXPECT_THROW(browser->click("b0.e1", PlimCore::MouseButton::left, 1), PlimCore::TargetError);
 }
 
+TEST_F(PrivateBrowserTest, AsksForThePasswordAloneOnlyWhereTheAccountIsKnown) {
+  const auto focused = [this] { return browser->focus("m1")->element->label; };
+  const std::string search = "<input aria-label=Search>", password = "<input type=password aria-label=Password>";
+  show(search + "<form><input type=email aria-label=Email>" + password + "</form>");
+  EXPECT_FALSE(browser->focusLonePassword("m1"));
+  EXPECT_EQ(focused(), "Email");
+  click("Search");
+  EXPECT_FALSE(browser->focusLonePassword("m1"));
+  EXPECT_EQ(focused(), "Search") << "the agent's own choice stays";
+  for (const char* known : {"", "<input type=email value=ann@example.org>", "<input type=hidden>"}) {
+    show(search + "<form>" + known + password + "</form>");
+    EXPECT_TRUE(browser->focusLonePassword("m1")) << known;
+    EXPECT_EQ(focused(), "Password");
+  }
+  show(password + password);
+  EXPECT_FALSE(browser->focusLonePassword("m1"));
+}
+
 TEST_F(PrivateBrowserTest, SeesHowASignInWent) {
   show(R"(<input type=password hidden aria-invalid=true><p role=alert> Wrong password </p><p role=alert></p>
     <iframe srcdoc="<form><input aria-invalid=true><input type=password></form><p role=alert>Wrong password</p>"></iframe>)");

@@ -98,6 +98,14 @@ TEST(ToolArguments, ReadAddressesAsBrowsersDo) {
   EXPECT_EQ(found.action.as<Action::OpenURL>()->url, "file:///a%20b/c");
 }
 
+TEST(ToolArguments, OpenAnAddressInTheTabThatIsNamedAsElsewhere) {
+  for (const char* key : {"app", "bundle_id"}) {
+    const auto found = ToolArguments::decode(PlimCore::ActionName::openUrl,
+                                             {{"url", "https://example.com"}, {key, "plim.browser/m1"}});
+    EXPECT_EQ(found.action.as<Action::OpenURL>()->bundleID, "plim.browser/m1");
+  }
+}
+
 TEST(ToolArguments, ReadWindowCommands) {
   expect({{"window", R"({"window":-1,"command":"focus"})", "window is a window id"},
           {"window", R"({"window":4294967296,"command":"focus"})", "window is a window id"},

@@ -38,8 +38,8 @@ void Card::paintEvent(QPaintEvent*) {
   painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), radius_, radius_);
 }
 
-QFrame* separator() {
-  auto* line = new QFrame;
+QWidget* separator() {
+  auto* line = new QWidget;
   line->setFixedHeight(1);
   line->setAutoFillBackground(true);
   line->setPalette(QColor(Shade::line));
@@ -47,6 +47,7 @@ QFrame* separator() {
 }
 
 ScrollPage::ScrollPage(QWidget* content) {
+  setFocusPolicy(Qt::NoFocus);  // Tab goes to what is on it
   setFrameShape(QFrame::NoFrame);
   setWidgetResizable(true);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -54,7 +55,6 @@ ScrollPage::ScrollPage(QWidget* content) {
 }
 
 FittedPage::FittedPage(QWidget* content, int width) : ScrollPage(content), width_(width) {
-  setFocusPolicy(Qt::NoFocus);
   content->installEventFilter(this);
 }
 

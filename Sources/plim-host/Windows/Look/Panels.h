@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QFrame>
 #include <QHBoxLayout>
 #include <QScrollArea>
 #include <QVBoxLayout>
@@ -14,7 +13,7 @@ QVBoxLayout* column(QWidget* in, int margin, int spacing);
 QHBoxLayout* row(QWidget* in, int margin, int spacing);
 
 /// A filled rectangle with round corners that holds other things.
-class Card : public QFrame {
+class Card : public QWidget {
  public:
   explicit Card(QRgb fill = Shade::surface, int radius = 10);
   void setBorder(QRgb color, int width);
@@ -30,7 +29,7 @@ class Card : public QFrame {
 };
 
 /// A thin line between two things above each other.
-QFrame* separator();
+QWidget* separator();
 
 /// Scrolls up and down only; what it holds is as wide as there is room.
 class ScrollPage : public QScrollArea {

@@ -17,8 +17,8 @@ using PlimWords::phrase;
 constexpr QSize usual(1060, 680);
 constexpr QSize least(720, 480);
 
-QFrame* upright() {
-  auto* line = new QFrame;
+QWidget* upright() {
+  auto* line = new QWidget;
   line->setFixedWidth(1);
   line->setAutoFillBackground(true);
   line->setPalette(QColor(Shade::line));

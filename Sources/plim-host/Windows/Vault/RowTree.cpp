@@ -1,6 +1,7 @@
 #include "plim-host/Windows/Vault/RowTree.h"
 
 #include <QDrag>
+#include <QKeyEvent>
 #include <QMimeData>
 #include <QPainter>
 #include <QStyledItemDelegate>
@@ -160,6 +161,21 @@ QTreeWidgetItem* RowTree::addRow(const std::string& id, const Look& look, QTreeW
   item->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled);
   below ? below->addChild(item) : addTopLevelItem(item);
   return item;
+}
+
+void RowTree::chooseFirst() {
+  for (QTreeWidgetItemIterator each(this, QTreeWidgetItemIterator::Selectable); *each; ++each) {
+    setFocus();
+    return setCurrentItem(*each);
+  }
+}
+
+void RowTree::keyPressEvent(QKeyEvent* event) {
+  QTreeWidgetItem* at = currentItem();
+  const bool moves = event->key() == Qt::Key_Down || event->key() == Qt::Key_Up;
+  // The row where the keyboard came in is the first to be chosen.
+  if (moves && at && (at->flags() & Qt::ItemIsSelectable) && selectedItems().isEmpty()) return at->setSelected(true);
+  QTreeWidget::keyPressEvent(event);
 }
 
 std::string RowTree::idOf(const QTreeWidgetItem* item) { return item->data(0, idRole).toString().toStdString(); }

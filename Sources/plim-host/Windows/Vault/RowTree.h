@@ -26,10 +26,14 @@ class RowTree : public QTreeWidget {
   /// With an id it can be selected.
   QTreeWidgetItem* addRow(const std::string& id, const Look& look, QTreeWidgetItem* below = nullptr);
 
+  /// Goes to the first row that can be selected.
+  void chooseFirst();
+
   static std::string idOf(const QTreeWidgetItem* item);
   std::set<std::string> selected() const;
 
  protected:
+  void keyPressEvent(QKeyEvent* event) override;
   /// A name or several, one a line.
   QMimeData* mimeData(const QList<QTreeWidgetItem*>& items) const override;
   void startDrag(Qt::DropActions) override;

@@ -90,6 +90,7 @@ QWidget* VaultWindow::listColumn() {
   search_->setAccessibleName(search_->placeholderText());
   search_->setClearButtonEnabled(true);
   connect(search_, &QLineEdit::textChanged, this, &VaultWindow::fillList);
+  connect(search_, &QLineEdit::returnPressed, this, [this] { list_->chooseFirst(); });
   content->addWidget(search_);
   content->addLayout(offers_ = new QVBoxLayout);
 
@@ -174,6 +175,7 @@ void VaultWindow::fillList() {
       }
       const std::string id = section.title + "/" + row.start;
       QTreeWidgetItem* fold = list_->addFold(id, {"chevron-right", row.start, "", std::to_string(row.items.size())});
+      if (id == current) atKeyboard = fold;
       for (const VaultBrowser::Item& each : row.items) add(each, fold);
       fold->setExpanded(open_.contains(id));
     }
