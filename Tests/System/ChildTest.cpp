@@ -96,14 +96,14 @@ TEST(Child, GetsItsDescriptorsUnderTheirNumbers) {
       high = std::max(first.writing.get(), second.writing.get());
   ASSERT_LT(high, 10);
   std::string text =
-      "echo to-low >&" + std::to_string(low) + "; echo to-high >&" + std::to_string(high) + "; ls /proc/$$/fd | wc -l";
+      "echo to-low >&" + std::to_string(low) + "; echo to-high >&" + std::to_string(high) + "; set -- /proc/$$/fd/*; echo $#";
   Watched watched(text, {{low, high}, {high, low}});
   watched.child->wait();
   char buffer[32];
   auto read = [&](Pipe& pipe) { return std::string(buffer, ::read(pipe.reading.get(), buffer, sizeof buffer)); };
   EXPECT_EQ(read(first.writing.get() == low ? first : second), "to-high\n");
   EXPECT_EQ(read(first.writing.get() == low ? second : first), "to-low\n");
-  EXPECT_TRUE(watched.says("5\n")) << watched.output;
+  EXPECT_TRUE(watched.says("6\n")) << watched.output;  // one of them is the folder that the shell reads
 }
 
 TEST(Child, InputAndOutputOfAnySizeDoNotBlockEachOther) {

@@ -15,7 +15,6 @@ const string group = "ABCDE12345.mail";
 struct Shelf : HandoffShelf {
   std::map<string, string> vault = {{"mail", "vault-secret"}, {"login", "password"}};
   std::map<string, string> keychain;  // by the address's text
-  std::vector<HandoffDone::Outcome> done;
   std::function<void()> beforeWrite = [] {};
   bool broken = false;  // nothing can be written
 
@@ -44,7 +43,14 @@ struct Shelf : HandoffShelf {
     keychain[address.text()] = value;
   }
   void keychainRemove(const Address& address) override { keychain.erase(address.text()); }
-  void record(const HandoffDone& each) override { done.push_back(each.outcome); }
+  void record(const HandoffDone& each) override {
+    std::lock_guard hold(lock_);
+    done_.push_back(each.outcome);
+  }
+  std::vector<HandoffDone::Outcome> done() const {
+    std::lock_guard hold(lock_);
+    return done_;
+  }
 
  private:
   static std::optional<string> in(const std::map<string, string>& all, const string& name) {
@@ -55,6 +61,9 @@ struct Shelf : HandoffShelf {
     beforeWrite();
     if (broken) throw std::runtime_error("the disk is full");
   }
+
+  mutable std::mutex lock_;
+  std::vector<HandoffDone::Outcome> done_;  // guarded by lock_
 };
 
 class HandoffDoorTest : public RemoteDoor {
@@ -165,7 +174,7 @@ TEST_F(HandoffDoorTest, RefusesBeforeThePersonIsAsked) {
   names.reset();
   EXPECT_EQ(errorOf(request("POST", "/handoff", move)), "vault_unreadable");
   EXPECT_TRUE(devices.shown.empty());
-  EXPECT_TRUE(shelf.done.empty());
+  EXPECT_TRUE(shelf.done().empty());
 }
 
 TEST_F(HandoffDoorTest, MovesWhatThePersonApproves) {
@@ -191,7 +200,7 @@ TEST_F(HandoffDoorTest, MovesWhatThePersonApproves) {
   EXPECT_EQ(body.textAt("mac"), "studio");
   EXPECT_EQ(keys.holder(kept("ann"))->reach.items, std::vector<string>{"mail"});
   using Outcome = HandoffDone::Outcome;
-  EXPECT_EQ(shelf.done, (std::vector{Outcome::declined, Outcome::moved, Outcome::moved, Outcome::moved}));
+  EXPECT_EQ(shelf.done(), (std::vector{Outcome::declined, Outcome::moved, Outcome::moved, Outcome::moved}));
 }
 
 /// What went wrong after the person's yes leaves everything as it was.
@@ -283,7 +292,7 @@ TEST_F(HandoffDoorTest, MovesNothingThatWasTakenBack) {
   EXPECT_TRUE(devices.dropped(card));
   EXPECT_FALSE(signIn.answer(card, true, "phone"));
   EXPECT_TRUE(eventually([&] { return handoffs.moving->running() == 0; }));
-  EXPECT_EQ(shelf.done, std::vector{HandoffDone::Outcome::timedOut});
+  EXPECT_EQ(shelf.done(), std::vector{HandoffDone::Outcome::timedOut});
 
   // The secret is on its way when the asker thinks again.
   Base::Answer<bool> writing, goOn;
@@ -310,7 +319,7 @@ TEST_F(HandoffDoorTest, AsksAgainWhenNobodyAnswered) {
   const int64_t card = devices.last().id;
   clock.advance(policy.handoffCardLife);
   ASSERT_TRUE(eventually([&] { return devices.dropped(card); }));
-  EXPECT_TRUE(eventually([&] { return !shelf.done.empty(); }));
+  EXPECT_TRUE(eventually([&] { return !shelf.done().empty(); }));
   EXPECT_EQ(answered("/handoff", move, true).status, 200);
   EXPECT_NE(devices.last().id, card);
 }
