@@ -103,11 +103,17 @@ TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {
             "no window " + number + "; list_apps with app shows the current ids");
 }
 
-TEST_F(AgentCaptureTest, NobodySeesFromWhichLoginsThePersonChooses) {
+TEST_F(AgentCaptureTest, NobodySeesWhatThePersonTellsPlimInAnotherProcess) {
+  const Base::Path copy = Base::homeFolder() / "copy" / System::programOf(getpid()).filename();
+  Base::makeFolders(copy.parent_path(), 0700);
+  std::filesystem::copy_file(System::companion("QtFields"), copy);
+  TestApp other(copy);
   const std::string wish = R"({"password":{"sites":["a.example"]}})";
   TestApp sheet("sh", {"-c", "echo '" + wish + "' > ~/wish; exec \"$0\" < ~/wish", System::companion("plim-autofill")});
-  const Desktop::Window window = sheet.window("plim");
-  EXPECT_THAT(failure([&] { reader.read({.window = window.number}); }), testing::HasSubstr("plim's own windows"));
-  EXPECT_THAT(failure([&] { shots.still({ShotSource::Window{window.number}}, std::nullopt, 100); }),
+  for (TestApp* each : {&other, &sheet}) {
+    const Desktop::Window window = each->window();
+    EXPECT_THAT(failure([&] { reader.read({.window = window.number}); }), testing::HasSubstr("plim's own windows"));
+  }
+  EXPECT_THAT(failure([&] { shots.still({ShotSource::Window{sheet.window().number}}, std::nullopt, 100); }),
               testing::HasSubstr("no window"));
 }
