@@ -1,7 +1,5 @@
 #include "PlimHost/Capture/AgentCapture.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -13,7 +11,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Capture/ShotReader.h"
-#include "PlimHost/Windows/HiddenWindows.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
 namespace {
@@ -41,7 +39,7 @@ AgentCapture::Subject AgentCapture::subjectOf(const ShotSource& source,
                                               const std::optional<Desktop::Rectangle>& region) const {
   if (auto* asked = std::get_if<ShotSource::Window>(&source.value)) {
     std::optional<Desktop::Window> window = services_.windows.window(asked->id);
-    if (!window || HiddenWindows::holds(*window, getpid())) {
+    if (!window || isOurs(window->pid)) {
       throw AgentError("no window " + std::to_string(asked->id) + "; list_apps with app shows the current ids");
     }
     return {{Desktop::Subject::Kind::window, asked->id}, window->frame};

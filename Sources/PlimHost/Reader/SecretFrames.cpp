@@ -1,7 +1,5 @@
 #include "PlimHost/Reader/SecretFrames.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <iterator>
 #include <set>
@@ -14,6 +12,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
 
@@ -29,7 +28,7 @@ std::optional<std::vector<Desktop::Element>> windowsIn(AXReader& reader, const D
   std::vector<Desktop::Element> all;
   std::vector<Desktop::Window> shown = reader.services().windows.windows(!only);
   // Pictures leave ours out, and show what lies beneath.
-  std::erase_if(shown, [](const Desktop::Window& each) { return each.pid == getpid(); });
+  std::erase_if(shown, [](const Desktop::Window& each) { return isOurs(each.pid); });
   if (!only) shown = Desktop::showingIn(area, shown);
   for (const Desktop::Window& window : shown) {
     if (only && window.number != *only) continue;

@@ -23,6 +23,7 @@ struct AgentDesktop : Capability {
 
   HostDesktop desktop;
   HostBrowser browser;
+  std::unique_ptr<Desktop::Capture> capture;  ///< without any window of plim, settings included
   AXReader reader;
   InputPoster input;
   HostSink sink;

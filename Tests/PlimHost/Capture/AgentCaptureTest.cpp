@@ -98,9 +98,10 @@ TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {
   for (PlainWindow* each : {&vault, &turn}) {
     EXPECT_LT(brightness(screen, windows->window(each->number())->frame.center()), 200);
   }
-  std::string number = std::to_string(vault.number());
-  EXPECT_EQ(failure([&] { shots.still({ShotSource::Window{vault.number()}}, std::nullopt, 100); }),
-            "no window " + number + "; list_apps with app shows the current ids");
+  for (PlainWindow* each : {&vault, &other}) {
+    EXPECT_EQ(failure([&] { shots.still({ShotSource::Window{each->number()}}, std::nullopt, 100); }),
+              "no window " + std::to_string(each->number()) + "; list_apps with app shows the current ids");
+  }
 }
 
 TEST_F(AgentCaptureTest, NobodySeesWhatThePersonTellsPlimInAnotherProcess) {
