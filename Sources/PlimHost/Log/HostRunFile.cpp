@@ -38,19 +38,23 @@ void change(Change change) {
 
 }  // namespace
 
-std::optional<HostRunMark> begin(double now) {
-  std::optional<HostRunMark> last;
+std::optional<HostRunMark> last() {
   try {
-    last = file().read();
+    return file().read();
   } catch (const std::exception& error) {
     logLine(std::string("pulse: host-run.json unreadable (") + error.what() + "); how the last run ended is not known");
+    return std::nullopt;
   }
+}
+
+std::optional<HostRunMark> begin(double now) {
+  std::optional<HostRunMark> before = last();
   {
     std::lock_guard hold(mark().lock);
     mark().mine = HostRunMark{.pid = getpid()};
   }
   change([&](HostRunMark& mine) { mine.started = mine.lastAlive = now; });
-  return last;
+  return before;
 }
 
 void alive(double now) {

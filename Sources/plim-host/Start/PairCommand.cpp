@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
@@ -12,6 +13,7 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Log/HostRunFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/Windows/HiddenWindows.h"
@@ -58,11 +60,23 @@ std::string textOf(Base::Date date) {
   return text;
 }
 
+/// Those of the host that runs now: a phone must find it under the same key and port.
+std::vector<std::string> flagsOfHost() {
+  const std::optional<PlimCore::HostRunMark> host = HostRunFile::last();
+  if (!host) return {};
+  const std::string process = fmt::format("/proc/{}/", host->pid);
+  const std::string line = Base::readFile(process + "cmdline").value_or("");
+  const std::vector<std::string_view> words = Base::split(line, '\0', true);  // an empty one comes last
+  if (words.size() < 3 || !words[0].ends_with("plim-host") || !words[1].starts_with("--")) return {};
+  std::filesystem::current_path(process + "cwd");  // their paths may begin there
+  return {words.begin() + 1, words.end() - 1};
+}
+
 }  // namespace
 
 int pairDevice(const std::vector<std::string>& arguments) {
   const PlimCore::Policy& policy = PlimCore::Policy::standard();
-  const Launch launch = launchOf(arguments);
+  const Launch launch = launchOf(arguments.empty() ? flagsOfHost() : arguments);
   const std::optional<std::string> key = PlimLink::KeyFingerprint::ofCertificate(identityOf(launch).certificates.at(0));
   if (!std::getenv("DISPLAY")) fail("pairing: there is no display to show the QR on");
   if (launch.port == 0) fail("pairing: the host's port is not known; start both with the same --port");
