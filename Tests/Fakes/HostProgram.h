@@ -25,7 +25,8 @@ class HostProgram {
   static std::string newIdentity() { return System::newIdentity("test", 1, "zell"); }
 
   /// The same start once more.
-  System::Finished startAgain() const { return System::run(program_, arguments_); }
+  System::Finished startAgain() const { return run(arguments_); }
+  System::Finished run(const std::vector<std::string>& arguments) const { return System::run(program_, arguments); }
   pid_t pid() const { return child_->pid(); }
 
   std::string log() const { return Base::readFile(log_).value_or(""); }

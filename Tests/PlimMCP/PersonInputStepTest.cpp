@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "Fakes/PersonStepRunner.h"
+#include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Vault/VaultValue.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 
@@ -89,6 +90,10 @@ TEST_F(HandOverInput, AsksNobodyForNothing) {
   session.sink.landing.reset();
   EXPECT_THAT(ask(R"("what":"email")"), StartsWith("no_place: plim could not tell"));
   EXPECT_THAT(ask(R"("what":"email")", "pid 812"), StartsWith("no_place: pid 812 is not an installed"));
+  observer.onOutline = [](const auto&) -> PlimCore::AXSnapshot {
+    throw PlimCore::BrowserTabLost("m1", PlimCore::BrowserTabLost::Why::restarted, "https://shop.example/");
+  };
+  EXPECT_THAT(call("sign_in", R"({"app":"plim.browser/m1"})"), StartsWith("stale_snapshot: tab m1 is gone"));
   EXPECT_TRUE(desk.asked.empty());
 }
 

@@ -13,6 +13,7 @@
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Windows/OwnProgram.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 #include "PlimHost/Windows/WindowControl.h"
 
@@ -40,7 +41,7 @@ Desktop::App AXReader::app(const std::optional<std::string>& id) const {
 }
 
 std::optional<Desktop::Element> AXReader::application(const Desktop::App& app) const {
-  return app.pid ? accessibility().application(*app.pid) : std::nullopt;
+  return app.pid && !isOurs(*app.pid) ? accessibility().application(*app.pid) : std::nullopt;
 }
 
 Desktop::Element AXReader::focusedElement() const {

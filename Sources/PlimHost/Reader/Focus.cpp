@@ -14,6 +14,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Windows/OwnProgram.h"
 #include "System/Processes/Age.h"
 
 namespace plim_host {
@@ -51,7 +52,7 @@ Look look(AXReader& reader) {
   if (!front->id.empty()) focus.bundleID = front->id;
   auto application = reader.application(*front);
   if (!application) {
-    if (front->pid != getpid()) addPlainWindow(reader, *front, focus);
+    if (!isOurs(front->pid.value_or(0))) addPlainWindow(reader, *front, focus);
     return look;
   }
   const Desktop::Focus found = reader.accessibility().focus(*application);

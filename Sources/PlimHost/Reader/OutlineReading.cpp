@@ -89,6 +89,7 @@ AXReader::Subject AXReader::subjectOf(const Scope& scope) {
   Subject subject;
   if (scope.window) {
     pid_t pid = WindowControl::owner(services_.windows, *scope.window);
+    refuseOurs(pid);
     subject.app = services_.apps.ofPid(pid).value_or(Desktop::App{.pid = pid});
     askForWeb(subject.app);
     subject.application = application(subject.app);

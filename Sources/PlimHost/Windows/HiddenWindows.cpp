@@ -12,6 +12,10 @@ bool isPairing(const Desktop::Window& window) {
   return isTitled && isOurs(window.pid);
 }
 
+bool isFillSheet(const Desktop::Window& window) {
+  return window.title && window.title->starts_with("plim ") && isFilling(window.pid);
+}
+
 bool showsTab(const Desktop::Window& window) {
   for (const PlimWords::Lang lang : {PlimWords::Lang::ko, PlimWords::Lang::en}) {
     if (!window.title) return false;

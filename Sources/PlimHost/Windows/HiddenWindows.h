@@ -24,6 +24,8 @@ inline constexpr char watchTitle[] = "에이전트 탭 지켜보기", turnTitle[
 
 /// Whether it shows the code that lets a phone in, and belongs to this program.
 bool isPairing(const Desktop::Window& window);
+/// Whether the person chooses a login in it, to be filled into a program.
+bool isFillSheet(const Desktop::Window& window);
 /// Whether it has a title of those that show a tab.
 bool showsTab(const Desktop::Window& window);
 
@@ -31,7 +33,8 @@ bool showsTab(const Desktop::Window& window);
 inline bool holds(const Desktop::Window& window, pid_t own) {
   constexpr std::array titles = {pillTitle, recoveryTitle, joinTitle, vaultTitle, valueTitle, ownerTitle};
   const bool isTitled = window.title && std::ranges::find(titles, *window.title) != titles.end();
-  return (isTitled && (window.pid == own || isOurs(window.pid))) || isPairing(window) || (window.pid == own && showsTab(window));
+  return (isTitled && (window.pid == own || isOurs(window.pid))) || isPairing(window) || isFillSheet(window) ||
+         (window.pid == own && showsTab(window));
 }
 
 }  // namespace plim_host::HiddenWindows

@@ -8,20 +8,24 @@
 namespace plim_host {
 namespace {
 
-/// Also after the file was replaced by a newer one.
-std::string pathOf(pid_t process) {
+/// The name alone: another copy of plim, or one that an update has replaced, lies elsewhere and shows the same windows.
+std::string nameOf(pid_t process) {
   constexpr std::string_view replaced = " (deleted)";
-  std::string path = System::programOf(process);
-  if (path.ends_with(replaced)) path.resize(path.size() - replaced.size());
-  return path;
+  std::string name = System::programOf(process).filename();
+  if (name.ends_with(replaced)) name.resize(name.size() - replaced.size());
+  return name;
 }
 
 }  // namespace
 
-bool isOurs(pid_t process) {
-  static const std::string own = pathOf(getpid());
-  return process == getpid() || (process > 0 && pathOf(process) == own);
+bool isHost(pid_t process) {
+  static const std::string own = nameOf(getpid());
+  return process == getpid() || (process > 0 && nameOf(process) == own);
 }
+
+bool isFilling(pid_t process) { return process > 0 && nameOf(process) == "plim-autofill"; }
+
+bool isOurs(pid_t process) { return isHost(process) || isFilling(process); }
 
 void refuseOurs(pid_t process) {
   if (!isOurs(process)) return;

@@ -4,8 +4,11 @@
 
 namespace plim_host {
 
-/// Whether the process is this program: the host, or what it runs beside itself to show a window. No agent reads or
-/// works its windows.
+/// Whether the process is this program: the host, or what it runs beside itself to show a window.
+bool isHost(pid_t process);
+/// Whether it is plim-autofill, in whose window the person chooses among the vault's logins.
+bool isFilling(pid_t process);
+/// Whether it is one of these. No agent reads or works their windows.
 bool isOurs(pid_t process);
 /// Throws TargetError for a process that is.
 void refuseOurs(pid_t process);

@@ -2,10 +2,12 @@
 
 #include <fmt/format.h>
 
+#include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimMCP/Acting/TrailNotes.h"
+#include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Vault/KeyReach.h"
 
 namespace PlimMCP::Asking {
@@ -42,6 +44,8 @@ void declined(const Refusals& refusals) { throw ToolFailure("not_approved", refu
 PlimCore::SignInPlace placeOf(CoreRunner& runner, const PlimCore::Action& entering, const std::string& app,
                               const char* hint) {
   if (const auto at = runner.core.place(entering, app)) return *at;
+  // A tab that is gone says so, and how to open it again.
+  if (PlimCore::PlimBrowser::names(app) && runner.observer) runner.observer->outline({.app = app});
   if (TrailApps::lasts(app)) throw ToolFailure("no_place", hint);
   throw ToolFailure("no_place", app +
                                     " is not an installed application, so plim could not know it again and puts "

@@ -57,7 +57,7 @@ std::optional<SetupState::Door> doorOf(const PlimCore::Policy& policy) {
 /// The person opened the application before, and its window still stands alone; then it comes to the front.
 bool isOpenAlready(Desktop::Windows& windows) {
   for (const Desktop::Window& each : windows.windows(false)) {
-    if (each.layer != 0 || each.pid == getpid() || !isOurs(each.pid)) continue;
+    if (each.layer != 0 || each.pid == getpid() || !isHost(each.pid)) continue;
     const std::string line = Base::readFile("/proc/" + std::to_string(each.pid) + "/cmdline").value_or("");
     const std::vector<std::string_view> words = Base::split(line, '\0');
     const bool isAlone = words.size() < 2 ? HostService::isInApp(words.empty() ? "" : words[0]) : words[1] == "open";

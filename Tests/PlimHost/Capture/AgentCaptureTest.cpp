@@ -1,5 +1,6 @@
 #include "PlimHost/Capture/AgentCapture.h"
 
+#include <gmock/gmock.h>
 #include <unistd.h>
 
 #include "Base/Threads/Timer.h"
@@ -10,6 +11,7 @@
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Windows/HiddenWindows.h"
+#include "System/Processes/Programs.h"
 
 using namespace plim_host;
 using PlimMCP::ShotSource;
@@ -99,4 +101,19 @@ TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {
   std::string number = std::to_string(vault.number());
   EXPECT_EQ(failure([&] { shots.still({ShotSource::Window{vault.number()}}, std::nullopt, 100); }),
             "no window " + number + "; list_apps with app shows the current ids");
+}
+
+TEST_F(AgentCaptureTest, NobodySeesWhatThePersonTellsPlimInAnotherProcess) {
+  const Base::Path copy = Base::homeFolder() / "copy" / System::programOf(getpid()).filename();
+  Base::makeFolders(copy.parent_path(), 0700);
+  std::filesystem::copy_file(System::companion("QtFields"), copy);
+  TestApp other(copy);
+  const std::string wish = R"({"password":{"sites":["a.example"]}})";
+  TestApp sheet("sh", {"-c", "echo '" + wish + "' > ~/wish; exec \"$0\" < ~/wish", System::companion("plim-autofill")});
+  for (TestApp* each : {&other, &sheet}) {
+    const Desktop::Window window = each->window();
+    EXPECT_THAT(failure([&] { reader.read({.window = window.number}); }), testing::HasSubstr("plim's own windows"));
+  }
+  EXPECT_THAT(failure([&] { shots.still({ShotSource::Window{sheet.window().number}}, std::nullopt, 100); }),
+              testing::HasSubstr("no window"));
 }
