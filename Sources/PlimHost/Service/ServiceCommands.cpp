@@ -14,7 +14,6 @@
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/HostKey.h"
-#include "PlimHost/Service/HostService.h"
 #include "PlimHost/Shell/ShellRun.h"
 #include "System/LoginAgent/LoginAgent.h"
 #include "System/LoginAgent/PropertyList.h"
@@ -23,6 +22,7 @@
 namespace plim_host::ServiceCommands {
 namespace {
 
+using PlimWords::phrase;
 using Words = std::vector<std::string>;
 
 constexpr std::string_view usage =
@@ -119,14 +119,14 @@ void loadAgain() {
   }
 }
 
-/// Made when the host is to run with the key of its own; gives what the person is told of it.
-std::string ensureIdentity(const Words& arguments) {
+/// Makes the host's own key when it is to run with that and there is none; tells whether it did.
+bool ensureIdentity(const Words& arguments) {
   const std::optional<std::string> identity = value("--identity", arguments);
-  std::string note;
+  bool made = false;
   if (identity == ownKey().string()) {
     const std::string password = value("--password", arguments).value_or(PlimCore::Policy::standard().identityPassword);
     try {
-      if (HostKey::ensure(ownKey(), password)) note = "Made this Mac's host key: " + *identity + "\n";
+      made = HostKey::ensure(ownKey(), password);
     } catch (const std::exception& error) {
       throw Failed(*identity + ": " + error.what());
     }
@@ -134,7 +134,7 @@ std::string ensureIdentity(const Words& arguments) {
   if (identity && !std::filesystem::exists(*identity)) {
     throw Failed(*identity + ": not found. Give --identity the host's p12 (scripts/spike-cert.sh makes one).");
   }
-  return note;
+  return made;
 }
 
 /// Without the word behind a "--password".
@@ -151,12 +151,7 @@ int showStatus() {
     fmt::print("not installed (plim-host service install)\n");
     return 0;
   }
-  HostService::Status status;
-  try {
-    status = HostService::status(launchctl({"print", target()}));
-  } catch (const Failed&) {
-    // It is not loaded.
-  }
+  const HostService::Status status = ServiceCommands::status();
   fmt::print("installed: {}\n", agentFile().string());
   fmt::print("state: {}{}\n", status.state.value_or("not loaded"),
              status.pid ? ", pid " + std::to_string(*status.pid) : "");
@@ -205,7 +200,7 @@ int command(const Words& arguments) {
   const Words rest(arguments.begin() + (arguments.empty() ? 0 : 1), arguments.end());
   try {
     if (what == "install") {
-      fmt::print("{}\n", install(rest, std::filesystem::current_path()));
+      fmt::print("{}\n", say(install(rest, std::filesystem::current_path()), PlimWords::Lang::en));
     } else if (what == "restart") {
       if (std::ranges::find(rest, "--now") == rest.end()) stopWhileInUse();
       restart(false);
@@ -220,7 +215,7 @@ int command(const Words& arguments) {
         return 1;
       }
     } else if (what == "uninstall") {
-      fmt::print("{}\n", uninstall());
+      fmt::print("{}\n", say(uninstall(), PlimWords::Lang::en));
     } else if (!what.empty()) {
       fail(usage);
     }
@@ -230,7 +225,7 @@ int command(const Words& arguments) {
   }
 }
 
-std::string install(const Words& flags, const std::string& folder) {
+PlimWords::Phrase install(const Words& flags, const std::string& folder) {
   const std::string program = executable();
   if (!HostService::isInApp(program)) {
     throw Failed(
@@ -239,7 +234,7 @@ std::string install(const Words& flags, const std::string& folder) {
   }
   if (HostService::isMovedAside(program)) throw Failed(std::string(movedAside));
   const Words arguments = HostService::arguments(flags, folder);
-  const std::string note = ensureIdentity(arguments);
+  const bool madeKey = ensureIdentity(arguments);
   try {
     for (const Base::Path& each : {agentFile().parent_path(), log().parent_path(), PlimCore::PlimFolder::path()}) {
       Base::makeFolders(each);
@@ -250,10 +245,12 @@ std::string install(const Words& flags, const std::string& folder) {
     throw Failed(agentFile().string() + ": " + error.what());
   }
   loadAgain();
-  return note + "plim-host starts at login, and again whenever it ends. Its log: " + log().string();
+  PlimWords::Phrase installed = phrase("plim-host가 로그인할 때 켜지고, 꺼지면 다시 켜져요. 기록: %@", log().string());
+  return madeKey ? phrase("이 Mac의 호스트 키를 만들었어요: %@\n%@", ownKey().string(), std::move(installed))
+                 : installed;
 }
 
-std::string uninstall() {
+PlimWords::Phrase uninstall() {
   // The file goes first: the end of the agent may be the end of this process.
   std::error_code error;
   std::filesystem::remove(agentFile(), error);
@@ -263,7 +260,7 @@ std::string uninstall() {
   } catch (const Failed&) {
     // It was not loaded.
   }
-  return "plim-host no longer starts at login.";
+  return phrase("plim-host가 이제 로그인할 때 켜지지 않아요.");
 }
 
 void reload() {
@@ -302,6 +299,14 @@ std::string launchctl(const Words& words) {
 }
 
 std::string target() { return domain() + "/" + std::string(HostService::label); }
+
+HostService::Status status() {
+  try {
+    return HostService::status(launchctl({"print", target()}));
+  } catch (const Failed&) {
+    return {};
+  }
+}
 
 std::optional<Words> flags() {
   if (std::optional<Words> words = program()) {

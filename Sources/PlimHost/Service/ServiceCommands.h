@@ -7,6 +7,8 @@
 
 #include "Base/Files/JSONFile.h"
 #include "PlimCore/Records/OpenAsks.h"
+#include "PlimHost/Service/HostService.h"
+#include "PlimWords/Phrase.h"
 
 /// The host as a login agent: it starts when the person logs in, and again whenever it ends.
 namespace plim_host::ServiceCommands {
@@ -27,9 +29,9 @@ Base::JSONFile<std::vector<PlimCore::OpenAsk>> openAsksFile();
 int command(const std::vector<std::string>& arguments);
 
 /// Installs this program with those host flags and starts it; gives what the person reads. Throws Failed.
-std::string install(const std::vector<std::string>& flags, const std::string& folder);
+PlimWords::Phrase install(const std::vector<std::string>& flags, const std::string& folder);
 /// The same for the end of it, which also ends the running host. Throws Failed.
-std::string uninstall();
+PlimWords::Phrase uninstall();
 /// Writes the property list in its present form, with the program and flags it has, and starts the agent by it. Throws
 /// Failed.
 void reload();
@@ -40,6 +42,8 @@ std::string launchctl(const std::vector<std::string>& words);
 /// The service's name for `launchctl`.
 std::string target();
 
+/// How the agent runs; empty when it is not loaded.
+HostService::Status status();
 /// The host flags it is installed with, or was last.
 std::optional<std::vector<std::string>> flags();
 /// This process is the login agent.

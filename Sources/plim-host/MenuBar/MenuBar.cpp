@@ -50,11 +50,12 @@ void MenuBar::show(const Host& host) {
 
 void MenuBar::showPill(const Host& host, double now) {
   const std::optional<double> agentAt = host.lastAgent ? std::optional(host.lastAgent->at) : std::nullopt;
-  if (agentAt == agentAt_ && host.agentsStopped == stopped_) return;
+  const bool wanted = host.desktop.session->flag("agentPill").value_or(true);
+  if (agentAt == agentAt_ && host.agentsStopped == stopped_ && wanted == wanted_) return;
   if (host.agentsStopped != stopped_) stoppedAt_ = host.agentsStopped ? std::optional(now) : std::nullopt;
   agentAt_ = agentAt;
   stopped_ = host.agentsStopped;
-  const bool wanted = host.desktop.session->flag("agentPill").value_or(true);
+  wanted_ = wanted;
   windows_.showPill(wanted ? pillLook(host, stoppedAt_, now) : std::nullopt);
   // The panel tells of it too.
   if (const double left = agentAtWork(host, now); left > 0) {

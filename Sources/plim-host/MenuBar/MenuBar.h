@@ -25,6 +25,7 @@ class MenuBar {
   // The loop's alone:
   std::optional<MenuPage> shown_;
   bool stopped_ = false;
+  bool wanted_ = true;  ///< the sign of agents at work
   std::optional<double> stoppedAt_, agentAt_;
   Base::Timer::Alarm rest_;  ///< when no agent counts as working any more
 };

@@ -31,6 +31,8 @@ namespace {
 
 using PlimWords::phrase;
 
+constexpr double longestOpening = 5;  // until the set-up window shows
+
 size_t pairedDevices() {
   try {
     return PairingStore::devices().size();
@@ -150,8 +152,9 @@ void Setup::restartService() {
 
 void Setup::toggleService() {
   try {
-    state_.note = state_.service ? ServiceCommands::uninstall()
-                                 : ServiceCommands::install(hostFlags(), PlimCore::PlimFolder::path());
+    state_.note = say(state_.service ? ServiceCommands::uninstall()
+                                     : ServiceCommands::install(hostFlags(), PlimCore::PlimFolder::path()),
+                      services_.lang);
   } catch (const std::exception& error) {
     state_.note = error.what();
   }
@@ -169,6 +172,8 @@ void Setup::look() {
   state_.screen = services_.desktop.input->allowed();
   state_.input = services_.desktop.accessibility->trusted();
   state_.service = std::filesystem::exists(ServiceCommands::agentFile());
+  state_.failing.reset();
+  if (state_.service && ServiceCommands::status().state == "waiting") state_.failing = ServiceCommands::log();
   state_.devices = pairedDevices();
   state_.door = doorOf(services_.policy);
   SetupPage page = setupPage(state_, services_.lang);
@@ -200,6 +205,14 @@ int openApplication(const std::vector<std::string>& arguments) {
   const ServicesFile::Outside outside = ServicesFile::load();
   const PlimCore::Policy& policy = outside.settings;
   HostDesktop desktop(policy);
+  // Another opening may be about to show its window.
+  const Base::Clock& clock = Base::monotonicClock();
+  const double deadline = clock.now() + longestOpening;
+  std::optional<Base::FileLock> alone;
+  while (!(alone = Base::FileLock::ifFree(PlimCore::PlimFolder::path() / "setup.lock")) && clock.now() < deadline) {
+    if (isOpenAlready(*desktop.windows)) return 0;
+    Base::pause(clock, 0.1);
+  }
   if (isOpenAlready(*desktop.windows) || Doorbell::opened()) return 0;
   if (desktop.windows->displays().empty()) fail("there is no display to show the set-up window on");
   try {

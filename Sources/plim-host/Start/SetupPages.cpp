@@ -12,6 +12,12 @@ namespace {
 using PlimWords::phrase;
 using PlimWords::Phrase;
 
+/// A command: elsewhere the Korean words name a choice, which is "On" or "Off" in English.
+std::string turn(bool on, PlimWords::Lang lang) {
+  if (lang == PlimWords::Lang::en) return on ? "Turn on" : "Turn off";
+  return on ? "켜기" : "끄기";
+}
+
 SetupPage::Step doorStep(const SetupState::Door& door, bool enabled, PlimWords::Lang lang) {
   auto said = [&](const Phrase& phrase) { return say(phrase, lang); };
   SetupPage::Step step{.title = said(phrase("Claude·ChatGPT에서 쓰기 (선택)")), .enabled = enabled};
@@ -35,7 +41,7 @@ SetupPage::Step doorStep(const SetupState::Door& door, bool enabled, PlimWords::
   } else {
     step.detail =
         said(phrase("켜면 Claude나 ChatGPT가 밖에서도 이 Mac을 써요. 새 AI가 들어올 때마다 폰에서 허락해요."));
-    step.button = said(phrase("켜기"));
+    step.button = turn(true, lang);
   }
   return step;
 }
@@ -55,10 +61,12 @@ std::vector<SetupPage::Step> steps(const SetupState& now, PlimWords::Lang lang) 
                                          "설치하고 다시 로그인해 주세요.")),
        .done = now.input},
       {.title = said(phrase("로그인할 때 켜기")),
-       .detail = said(now.service ? phrase("켜져 있어요. 꺼져도 다시 켜져요.")
-                                  : phrase("Mac을 켜면 plim가 켜지고, 꺼지면 다시 켜져요.")),
-       .done = now.service,
-       .button = said(now.service ? phrase("끄기") : phrase("켜기"))},
+       .detail = said(
+           now.failing   ? phrase("plim가 꺼져서 다시 켜는 중이에요. 자꾸 꺼지면 까닭은 여기에 있어요: %@", *now.failing)
+           : now.service ? phrase("켜져 있어요. 꺼져도 다시 켜져요.")
+                         : phrase("Mac을 켜면 plim가 켜지고, 꺼지면 다시 켜져요.")),
+       .done = now.service && !now.failing,
+       .button = turn(!now.service, lang)},
       {.title = said(phrase("폰 연결")),
        .detail = said(now.devices > 0 ? phrase("%@대 연결됨", now.devices) : phrase("폰의 plim 앱으로 QR을 찍어요.")),
        .done = now.devices > 0,
@@ -80,11 +88,14 @@ std::optional<std::string> connectorLink(const std::string& door) {
 
 SetupPage setupPage(const SetupState& state, PlimWords::Lang lang) {
   SetupPage page{.window = say(phrase("plim 설정"), lang), .steps = steps(state, lang), .note = state.note};
-  // The Mac is ready without a phone too.
+  // This machine is ready without a phone too.
   const std::span required(page.steps.data(), static_cast<size_t>(SetupStep::phone));
   const auto done = std::ranges::count(required, true, &SetupPage::Step::done);
   page.ready = done == std::ssize(required);
-  const auto current = std::ranges::find(page.steps, false, &SetupPage::Step::done);
+  // A host that is started again needs nobody for that.
+  const auto* service = state.service ? &page.steps[static_cast<size_t>(SetupStep::service)] : nullptr;
+  const auto current =
+      std::ranges::find_if(page.steps, [&](const SetupPage::Step& step) { return !step.done && &step != service; });
   if (current != page.steps.end()) {
     current->current = true;
     for (auto later = std::next(current); later != page.steps.end(); ++later) later->waits = true;

@@ -15,12 +15,13 @@ struct SetupState {
     std::optional<std::string> problem;  ///< why it is not
   };
 
-  bool screen = false;            ///< pictures can be taken, and keys and clicks made
-  bool input = false;             ///< other programs tell what they show
-  bool service = false;           ///< the host starts at login
-  size_t devices = 0;             ///< that are paired
-  std::optional<Door> door = {};  ///< missing without such a service
-  std::string note = {};          ///< what came of the last step
+  bool screen = false;                      ///< pictures can be taken, and keys and clicks made
+  bool input = false;                       ///< other programs tell what they show
+  bool service = false;                     ///< the host starts at login
+  std::optional<std::string> failing = {};  ///< the host ended and waits for its next start: the log that tells why
+  size_t devices = 0;                       ///< that are paired
+  std::optional<Door> door = {};            ///< missing without such a service
+  std::string note = {};                    ///< what came of the last step
 };
 
 /// The steps, by their places.

@@ -20,11 +20,12 @@ std::string shown(const SetupState& state) {
 
 TEST(SetupPages, LeadThroughWhatIsMissing) {
   const std::pair<SetupState, const char*> cases[] = {
-      {{}, "0/3 > . .On .(Show QR)"},
-      {{.screen = true, .input = true}, "2/3 v v >On .(Show QR)"},
-      {{.screen = true, .input = true, .service = true}, "3/3 ready v v vOff >Show QR"},
-      {{.screen = true, .input = true, .service = true, .devices = 2}, "3/3 ready v v vOff vAdd another"},
-      {{.input = true, .service = true, .devices = 1}, "2/3 > v vOff vAdd another"}};
+      {{}, "0/3 > . .Turn on .(Show QR)"},
+      {{.screen = true, .input = true}, "2/3 v v >Turn on .(Show QR)"},
+      {{.screen = true, .input = true, .service = true}, "3/3 ready v v vTurn off >Show QR"},
+      {{.screen = true, .input = true, .service = true, .devices = 2}, "3/3 ready v v vTurn off vAdd another"},
+      {{.input = true, .service = true, .devices = 1}, "2/3 > v vTurn off vAdd another"},
+      {{.screen = true, .input = true, .service = true, .failing = "log"}, "2/3 v v -Turn off >Show QR"}};
   for (const auto& [state, expected] : cases) EXPECT_EQ(shown(state), expected);
 }
 
@@ -35,7 +36,7 @@ TEST(SetupPages, TellHowTheDoorForAgentsElsewhereStands) {
     const SetupPage::Step step = setupPage(state, PlimWords::Lang::en).steps.back();
     return std::string(step.done ? "v " : "") + step.also + "|" + step.button + "|" + step.detail.substr(0, 30);
   };
-  EXPECT_EQ(door({}), "|On|Claude and ChatGPT can then us");
+  EXPECT_EQ(door({}), "|Turn on|Claude and ChatGPT can then us");
   EXPECT_EQ(door({.service = "s", .on = true}), "|Restart|Opening this Mac's door on s. ");
   EXPECT_EQ(door({.service = "s", .on = true, .problem = "no"}), "|Restart|Couldn't open the door on s: n");
   EXPECT_EQ(door({.url = "https://a.test/mcp"}), "v Copy address|Add to Claude|Add to Claude opens Claude's c");
