@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "Base/Files/Files.h"
+#include "Base/Retried.h"
 #include "System/Limit.h"
 
 namespace System {
@@ -18,13 +19,7 @@ enum class Woken { ready, late, stopped };
 /// ready already wins over a limit that has passed.
 Woken waitFor(std::span<pollfd> watched, const Limit& limit);
 
-/// Makes a call of the system again while signals interrupt it.
-template <class Call>
-auto retried(Call call) {
-  auto result = call();
-  while (result < 0 && errno == EINTR) result = call();
-  return result;
-}
+using Base::retried;
 
 /// The descriptor that a call has made. Throws std::runtime_error when it made none: whoever waits for one that is not
 /// there waits for ever.

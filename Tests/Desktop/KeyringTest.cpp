@@ -1,7 +1,5 @@
 #include "Desktop/Keyring/Keyring.h"
 
-#include <future>
-
 #include "Fakes/TestKeyring.h"
 
 using namespace Desktop;

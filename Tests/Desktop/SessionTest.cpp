@@ -160,12 +160,12 @@ TEST_F(SessionTest, KeepsFlags) {
 }
 
 TEST_F(SessionTest, KnowsTheMachineAndItsPerson) {
-  EXPECT_FALSE(session->computerName().value_or("").empty());
+  EXPECT_FALSE(computerName().value_or("").empty());
   session->wakeDisplay();
   setenv("LANGUAGE", "ko_KR:en_GB:en", true);
   setenv("LANG", "ko_KR.UTF-8", true);
-  EXPECT_EQ(session->languages(), (std::vector<std::string>{"ko-KR", "en-GB", "en"}));
+  EXPECT_EQ(languages(), (std::vector<std::string>{"ko-KR", "en-GB", "en"}));
   unsetenv("LANGUAGE");
   setenv("LANG", "C.UTF-8", true);
-  EXPECT_EQ(session->languages(), std::vector<std::string>());
+  EXPECT_EQ(languages(), std::vector<std::string>());
 }

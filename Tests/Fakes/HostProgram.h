@@ -43,6 +43,9 @@ class HostProgram {
     return found;
   }
 
+  /// For devices.
+  uint16_t port() const { return static_cast<uint16_t>(Base::wholeNumber(logged("devices on port ")).value_or(0)); }
+
   /// Begins a link of a phone that is paired.
   void meet(Phone& phone, const std::string& name = "Phone") const {
     plim_host::PairingStore::change([&](auto& devices) {
@@ -50,10 +53,9 @@ class HostProgram {
         devices.push_back({phone.key(), name, Base::Date::now(), std::nullopt});
       }
     });
-    const auto port = static_cast<uint16_t>(Base::wholeNumber(logged("devices on port ")).value_or(0));
     // The host reads the list of devices again when it has changed.
     for (int tries = 0; tries < 50; tries++) {
-      phone.connect("127.0.0.1", port, logged("host key "), {.device = name});
+      phone.connect("127.0.0.1", port(), logged("host key "), {.device = name});
       if (phone.next(PlimProtocol::MessageKind::hostSettings, 1)) return;
     }
     ADD_FAILURE() << "the host does not know " << name << "\n" << log();

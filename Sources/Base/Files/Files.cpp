@@ -11,18 +11,12 @@
 #include <cstring>
 
 #include "Base/Memory/ReadBuffer.h"
+#include "Base/Retried.h"
 
 namespace Base {
 namespace {
 
 constexpr off_t longest = off_t{1} << 30;  // of a file that is read into memory
-
-template <class Call>
-auto retried(Call call) {
-  auto result = call();
-  while (result < 0 && errno == EINTR) result = call();
-  return result;
-}
 
 /// False when it does not wait and another holds the lock.
 bool lock(const Descriptor& file, const Path& path, bool waits = true) {

@@ -60,10 +60,6 @@ class XSession : public Session {
     x->synchronise();
   }
 
-  std::optional<std::string> computerName() override { return Desktop::computerName(); }
-
-  std::vector<std::string> languages() override { return Desktop::languages(); }
-
   std::optional<bool> flag(const std::string& name) override {
     std::map<std::string, Base::JSON> all = flags_.loadClosed(log_);
     auto found = all.find(name);

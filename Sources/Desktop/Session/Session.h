@@ -25,16 +25,11 @@ class Session {
   virtual ~Session() = default;
 
   virtual bool locked() = 0;
-  /// Calls `locked` each time the screen is locked, and `sleeps` each time the machine is about to sleep, on a thread of
-  /// this object: they must be short. Those given last count. Waits for the system's services.
+  /// Calls `locked` each time the screen is locked, and `sleeps` each time the machine is about to sleep, on a thread
+  /// of this object: they must be short. Those given last count. Waits for the system's services.
   virtual void watch(std::function<void()> locked, std::function<void(SleepDelay)> sleeps) = 0;
   /// Turns the display on, as a touch of the mouse would.
   virtual void wakeDisplay() = 0;
-
-  /// The name that a person gave the machine, else its host name.
-  virtual std::optional<std::string> computerName() = 0;
-  /// The languages that the person prefers, best first, such as "ko-KR".
-  virtual std::vector<std::string> languages() = 0;
 
   /// A choice of the person that outlives the host; missing when never made.
   virtual std::optional<bool> flag(const std::string& name) = 0;

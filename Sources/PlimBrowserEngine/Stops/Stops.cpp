@@ -1,6 +1,5 @@
 #include "PlimBrowserEngine/Stops/Stops.h"
 
-#include <algorithm>
 #include <charconv>
 
 #include "Base/Text/Text.h"

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "Base/Text/Coding.h"
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/ShellValues.h"

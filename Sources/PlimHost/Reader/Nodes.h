@@ -20,8 +20,5 @@ inline PlimCore::AXNode::Rect rect(const Desktop::Rectangle& frame) {
 inline std::optional<PlimCore::AXNode::Rect> rect(const std::optional<Desktop::Rectangle>& frame) {
   return frame ? std::optional(rect(*frame)) : std::nullopt;
 }
-inline Desktop::Rectangle rectangle(const PlimCore::AXNode::Rect& frame) {
-  return {frame.x, frame.y, frame.width, frame.height};
-}
 
 }  // namespace plim_host

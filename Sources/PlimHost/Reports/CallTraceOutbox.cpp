@@ -20,15 +20,6 @@ constexpr size_t mostInOne = 1000;  // lines of an upload
 constexpr double uploadSeconds = 30;
 constexpr int pauseAfterFailure = 5;  // times the usual one
 
-/// Every text in it without what the vault keeps.
-Base::JSON hidden(const Base::JSON& value, const PlimCore::SecretFilter& filter) {
-  if (value.string()) return filter.hide(*value.string(), PlimCore::TextSource::summary);
-  if (!value.object()) return value;
-  Base::JSON::Object members;
-  for (const auto& [name, each] : *value.object()) members[name] = hidden(each, filter);
-  return members;
-}
-
 std::vector<std::string_view> linesOf(const std::optional<std::string>& text) {
   return text ? Base::split(*text, '\n') : std::vector<std::string_view>();
 }
@@ -64,8 +55,11 @@ void CallTraceOutbox::add(double at, Made make) {
 std::string CallTraceOutbox::line(const Waiting& each) const {
   const auto ms = static_cast<uint64_t>(std::max(0.0, each.at) * 1000);
   CallTrace trace = each.make(CallTrace::uuid7(ms, Base::randomBytes(10)));
-  trace.distinct_id = services_.filter.hide(trace.distinct_id, PlimCore::TextSource::summary);
-  trace.properties = hidden(trace.properties, services_.filter);
+  const auto hidden = [this](const std::string& text) {
+    return services_.filter.hide(text, PlimCore::TextSource::summary);
+  };
+  trace.distinct_id = hidden(trace.distinct_id);
+  trace.properties = trace.properties.mappingStrings({}, hidden);
   return Base::toJSON(trace).encoded();
 }
 

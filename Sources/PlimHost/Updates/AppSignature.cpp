@@ -52,6 +52,8 @@ std::string releaseKey() { return PLIM_RELEASE_KEY; }
 void check(const Base::Path& application, const std::string& key) {
   const std::optional<std::string> publicKey = Base::fromHex(key);
   if (!publicKey || publicKey->empty()) throw std::runtime_error("this build has no key of the releases");
+  // What a link leads to could change after this.
+  if (fs::is_symlink(application)) throw std::runtime_error("it is a link");
   const std::string text = Base::readFile(application / place).value_or("");
   const size_t end = text.find('\n');
   if (end == std::string::npos) throw std::runtime_error("it has no signature");

@@ -1,7 +1,5 @@
 #include "PlimHost/Vault/VaultPlaces.h"
 
-#include <algorithm>
-
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/DigestingStore.h"
 #include "PlimFill/Passkeys/PasskeyHome.h"

@@ -55,7 +55,6 @@ class VaultBrowser {
     std::string symbol;
     size_t count;
     ShelfPick pick;
-    bool takesItems() const { return std::holds_alternative<ShelfPick::Shelf>(pick.value); }
   };
   struct Shelves {
     std::string title;

@@ -16,8 +16,7 @@ using PlimVault::PinnedKeychain::Failure;
 
 constexpr std::string_view usage =
     "usage: plim-host vault-input [keychain <absolute-new-path> | initialize <absolute-existing-keychain-path> | "
-    "grants "
-    "| grant ... | revoke ... | remove-copies] (see plim-host vault-input grant)\n";
+    "grants | grant ... | revoke ... | remove-copies] (see plim-host vault-input grant)\n";
 
 VaultInputSetup::Registered registered() {
   std::optional<VaultInputSetup::Registered> found = VaultInputSetup::read();

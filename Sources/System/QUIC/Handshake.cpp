@@ -2,8 +2,6 @@
 
 #include <stdexcept>
 
-#include "Base/Text/Coding.h"
-
 namespace System::QUIC {
 namespace {
 

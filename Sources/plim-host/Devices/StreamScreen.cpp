@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Desktop/Apps/Apps.h"

@@ -2,7 +2,6 @@
 
 #include <filesystem>
 
-#include "Base/Text/Coding.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Session/Session.h"
 #include "PlimHost/Door/RemoteDoorFile.h"
@@ -77,7 +76,7 @@ MenuCommands::MenuCommands(const Services& services)
              .wall = services.agents.ground().wall,
              .log = logLine,
              .lang = services.host.language,
-             .machine = services.host.desktop.session->computerName()}),
+             .machine = Desktop::computerName()}),
       welcome_({.policy = services.host.policy,
                 .core = services.host.core,
                 .clock = services.agents.ground().clock,

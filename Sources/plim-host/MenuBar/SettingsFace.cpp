@@ -6,7 +6,6 @@
 #include "PlimHost/VaultDesk/KeepForm.h"
 #include "PlimHost/VaultDesk/VaultWindows.h"
 #include "plim-host/Loop/Host.h"
-#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/MenuBar/MenuPicks.h"
 
 namespace plim_host {
@@ -22,12 +21,13 @@ SettingsActions actions(const Host& host, MacOwner& owner) {
           .history = [=](const PlimProtocol::HistoryAsk& ask) { post(MenuPicks::history(ask)); },
           .wanted = [=] { post(MenuPicks::optionsWanted()); },
           .owner = [&owner](const Choice& choice, std::function<void()> then) { owner.ask(choice, std::move(then)); },
-          .askValue = [=, lang = host.language](const Choice& choice, const std::set<std::string>& kept) {
-            ask(KeepForm::ofNew(choice, kept, lang, keep));
-          },
-          .askLoginChange = [=, lang = host.language](const std::string& item, const PlimProtocol::KeepLogin& login) {
-            ask(KeepForm::ofLogin(item, login, lang, keep));
-          }};
+          .askValue = [=, lang = host.language](
+                          const Choice& choice,
+                          const std::set<std::string>& kept) { ask(KeepForm::ofNew(choice, kept, lang, keep)); },
+          .askLoginChange =
+              [=, lang = host.language](const std::string& item, const PlimProtocol::KeepLogin& login) {
+                ask(KeepForm::ofLogin(item, login, lang, keep));
+              }};
 }
 
 }  // namespace
@@ -44,7 +44,7 @@ void SettingsFace::show(const Host& host) {
   take(host);
   window_.show(shown_, actions_,
                {.lang = host.language,
-                .computer = host.desktop.session->computerName().value_or(""),
+                .computer = Desktop::computerName().value_or(""),
                 .pressWait = host.policy.optionPressWait});
 }
 

@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Start/CommandLine.h"
 

@@ -88,7 +88,7 @@ std::optional<std::string> connectorLink(const std::string& door) {
 
 SetupPage setupPage(const SetupState& state, PlimWords::Lang lang) {
   SetupPage page{.window = say(phrase("plim 설정"), lang), .steps = steps(state, lang), .note = state.note};
-  // The Mac is ready without a phone too.
+  // This machine is ready without a phone too.
   const std::span required(page.steps.data(), static_cast<size_t>(SetupStep::phone));
   const auto done = std::ranges::count(required, true, &SetupPage::Step::done);
   page.ready = done == std::ssize(required);

@@ -304,7 +304,7 @@ TEST_F(PrivateBrowserTest, ShowsAFileWithThoseOfItsFolderAlone) {
 
 TEST_F(PrivateBrowserTest, KnowsAFormThatSignsIn) {
   pages["/other"] = "<input type=password aria-label=Framed>";
-  show("<input aria-label=Account><input type=password aria-label=Secret>");
+  show("<input aria-label=Account value=ann><input type=password aria-label=Secret>");
   EXPECT_TRUE(browser->focusLonePassword("m1"));
   EXPECT_EQ(browser->focus("m1")->element->label, "Secret");
   browser->type("wrong", "m1");

@@ -77,6 +77,8 @@ TEST_F(AppUpdaterTest, TakesWhatIsSignedAsAWhole) {
   EXPECT_EQ(problem(application), "plim.app is not signed as plim: Contents/MacOS/plim-host is missing");
   Base::writeFile(host, "plim-host", runs);
   EXPECT_EQ(problem(application), "");
+  fs::create_directory_symlink(application.path, folder / "link.app");
+  EXPECT_EQ(problem({folder / "link.app"}), "link.app is not signed as plim: it is a link");
 
   fs::remove(folder / "key.pem");
   release(8, "other");  // by another key

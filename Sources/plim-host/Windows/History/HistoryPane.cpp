@@ -1,6 +1,5 @@
 #include "plim-host/Windows/History/HistoryPane.h"
 
-#include <QAction>
 #include <QApplication>
 #include <QHBoxLayout>
 

@@ -5,6 +5,9 @@
 #include <QScreen>
 #include <algorithm>
 
+#include "plim-host/Windows/Look/Symbols.h"
+#include "plim-host/Windows/Look/Texts.h"
+
 namespace plim_host {
 namespace {
 
@@ -20,6 +23,15 @@ Box* box(QWidget* in, int margin, int spacing) {
 
 QVBoxLayout* column(QWidget* in, int margin, int spacing) { return box<QVBoxLayout>(in, margin, spacing); }
 QHBoxLayout* row(QWidget* in, int margin, int spacing) { return box<QHBoxLayout>(in, margin, spacing); }
+
+QHBoxLayout* heading(const std::string& drawing, const std::string& title) {
+  QHBoxLayout* made = row(nullptr, 0, 10);
+  auto* picture = new QLabel;
+  picture->setPixmap(symbol(drawing, 20, Shade::mint));
+  made->addWidget(picture);
+  made->addWidget(new ShortenedLabel(title, {.pixels = 15, .weight = QFont::DemiBold}), 1);
+  return made;
+}
 
 Card::Card(QRgb fill, int radius) : fill_(fill), radius_(radius) {}
 

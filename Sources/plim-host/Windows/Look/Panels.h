@@ -3,6 +3,7 @@
 #include <QHBoxLayout>
 #include <QScrollArea>
 #include <QVBoxLayout>
+#include <string>
 
 #include "plim-host/Windows/Look/Shade.h"
 
@@ -11,6 +12,9 @@ namespace plim_host {
 /// A column or a row with the same margin on every side.
 QVBoxLayout* column(QWidget* in, int margin, int spacing);
 QHBoxLayout* row(QWidget* in, int margin, int spacing);
+
+/// What a dialog is about, on one line behind a drawing (Symbols.h).
+QHBoxLayout* heading(const std::string& drawing, const std::string& title);
 
 /// A filled rectangle with round corners that holds other things.
 class Card : public QWidget {

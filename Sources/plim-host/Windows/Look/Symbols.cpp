@@ -108,6 +108,19 @@ QPixmap symbol(const std::string& name, int side, QRgb color) {
   return picture;
 }
 
+QPixmap dot(int side, QRgb color) {
+  const double scale = qGuiApp->devicePixelRatio();
+  QPixmap picture(QSize(side, side) * scale);
+  picture.setDevicePixelRatio(scale);
+  picture.fill(Qt::transparent);
+  QPainter painter(&picture);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(QColor(color));
+  painter.drawEllipse(0, 0, side, side);
+  return picture;
+}
+
 QIcon ownIcon(int devices) {
   constexpr int side = 64;
   QPixmap pixmap(side, side);

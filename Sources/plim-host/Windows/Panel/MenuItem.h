@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QSystemTrayIcon>
-#include <QTimer>
 
 #include "plim-host/OwnWindows/MenuWindows.h"
 #include "plim-host/Windows/Panel/AgentPill.h"

@@ -18,11 +18,10 @@ using Kind = MacActionStyle::Kind;
 
 constexpr int panelWidth = 380;
 constexpr int margin = 14;
+constexpr int dotSide = 8;
 constexpr int edge = 8;  // between the panel and the edges of the screen
 constexpr int shortestRenewal = 100;
 constexpr int reopenPause = 250;
-
-QString qtText(const std::string& text) { return QString::fromStdString(text); }
 
 QLabel* line(const std::string& text, const Type& type = {}) { return new ShortenedLabel(text, type, Qt::ElideRight); }
 
@@ -39,19 +38,6 @@ QLabel* picture(const QPixmap& pixmap) {
   return made;
 }
 
-QLabel* dot(QRgb color) {
-  constexpr int side = 8;
-  QPixmap pixmap(QSize(side, side) * qGuiApp->devicePixelRatio());
-  pixmap.setDevicePixelRatio(qGuiApp->devicePixelRatio());
-  pixmap.fill(Qt::transparent);
-  QPainter painter(&pixmap);
-  painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(Qt::NoPen);
-  painter.setBrush(QColor(color));
-  painter.drawEllipse(0, 0, side, side);
-  return picture(pixmap);
-}
-
 MacActionStyle* small(const std::string& title, Kind kind, const char* name, std::function<void()> pressed) {
   auto* button = new MacActionStyle(title, kind, MacActionStyle::Size::small, std::move(pressed));
   button->setObjectName(name);
@@ -61,13 +47,13 @@ MacActionStyle* small(const std::string& title, Kind kind, const char* name, std
 /// A row of the list at the bottom.
 class MenuRowStyle : public QPushButton {
  public:
-  MenuRowStyle(const MenuPage::Row& row, const QString& key) : QPushButton(qtText(row.title)), key_(key) {
+  MenuRowStyle(const MenuPage::Row& row, const QString& key) : QPushButton(toQt(row.title)), key_(key) {
     setObjectName("row " + QString::number(int(row.command)));
     setAutoDefault(false);
     setFixedHeight(28);
     setEnabled(row.off.empty());
-    setToolTip(qtText(row.off));
-    setAccessibleDescription(qtText(row.off));
+    setToolTip(toQt(row.off));
+    setAccessibleDescription(toQt(row.off));
     setAttribute(Qt::WA_Hover);
   }
 
@@ -208,7 +194,7 @@ QWidget* MenuPanel::header(const MenuPage& page) const {
   auto* made = new QWidget;
   auto* items = row(made, 0, 8);
   items->addWidget(line("plim", {.pixels = 16, .weight = QFont::Bold}), 1);
-  items->addWidget(dot(page.devices.empty() ? Shade::tertiary : Shade::mint));
+  items->addWidget(picture(dot(dotSide, page.devices.empty() ? Shade::tertiary : Shade::mint)));
   items->addWidget(line(page.connected, {.color = Shade::secondary}));
   return made;
 }
@@ -247,7 +233,7 @@ QWidget* MenuPanel::device(const MenuPage& page, const MenuPage::Device& device)
   name->addWidget(line(device.name, {.weight = QFont::DemiBold}), 1);
   auto* drop = small(page.drop, Kind::outlined, ("drop " + std::to_string(device.link)).c_str(),
                      [this, link = device.link] { picks_.drop(link); });
-  drop->setAccessibleDescription(qtText(device.name));
+  drop->setAccessibleDescription(toQt(device.name));
   name->addWidget(drop);
   items->addLayout(name);
   auto* numbers = new QHBoxLayout;
@@ -266,7 +252,7 @@ QWidget* MenuPanel::agent(const MenuPage::Agent& agent) const {
   auto* items = column(card, 12, 10);
   auto* status = new QHBoxLayout;
   status->setSpacing(8);
-  status->addWidget(dot(lit ? Shade::amber : Shade::tertiary));
+  status->addWidget(picture(dot(dotSide, lit ? Shade::amber : Shade::tertiary)));
   status->addWidget(line(agent.status, {.weight = QFont::DemiBold}), 1);
   status->addWidget(small(agent.button, agent.atWork ? Kind::warning : Kind::outlined, "stop",
                           [this, stop = !agent.stopped] { picks_.stopAgents(stop); }));

@@ -90,20 +90,6 @@ QWidget* computerPicture() {
   return card;
 }
 
-QPixmap dot(QRgb color) {
-  constexpr int side = 6;
-  const double scale = qApp->devicePixelRatio();
-  QPixmap picture(QSize(side, side) * scale);
-  picture.setDevicePixelRatio(scale);
-  picture.fill(Qt::transparent);
-  QPainter painter(&picture);
-  painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(Qt::NoPen);
-  painter.setBrush(QColor(color));
-  painter.drawEllipse(0, 0, side, side);
-  return picture;
-}
-
 }  // namespace
 
 Sidebar::Sidebar(const SettingsGround& ground, std::function<void(const std::string&)> picked)
@@ -136,7 +122,7 @@ Sidebar::Sidebar(const SettingsGround& ground, std::function<void(const std::str
 
 void Sidebar::draw(const SettingsModel& model) {
   const int64_t devices = model.state->devices;
-  dot_->setPixmap(dot(devices < 1 ? Shade::tertiary : Shade::mint));
+  dot_->setPixmap(dot(6, devices < 1 ? Shade::tertiary : Shade::mint));
   connected_->setText(
       QString::fromStdString(say(devices < 1 ? phrase("연결된 폰 없음") : phrase("폰 %@대 연결됨", devices), lang_)));
 

@@ -7,7 +7,6 @@
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Questions.h"
 #include "plim-host/Windows/Look/Secrets.h"
-#include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
@@ -59,13 +58,7 @@ KeepDialog::KeepDialog(std::shared_ptr<const KeepForm> form) : form_(std::move(f
 
   auto* content = column(this, 24, 12);
   content->setSizeConstraint(QLayout::SetFixedSize);
-  auto* head = new QHBoxLayout;
-  head->setSpacing(10);
-  auto* lock = new QLabel;
-  lock->setPixmap(symbol("shield-check", 20, Shade::mint));
-  head->addWidget(lock);
-  head->addWidget(new ShortenedLabel(form_->title, {.pixels = 15, .weight = QFont::DemiBold}), 1);
-  content->addLayout(head);
+  content->addLayout(heading("shield-check", form_->title));
   if (!form_->details.empty()) content->addWidget(paragraph(form_->details));
   auto* fields = new QWidget;
   auto* grid = new QGridLayout(fields);

@@ -11,7 +11,6 @@
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Secrets.h"
-#include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
@@ -63,13 +62,7 @@ QDialog* revealDialog(const RevealedItem& item) {
   auto* content = column(dialog, 24, 12);
   content->setSizeConstraint(QLayout::SetFixedSize);
 
-  auto* head = new QHBoxLayout;
-  head->setSpacing(10);
-  auto* lock = new QLabel;
-  lock->setPixmap(symbol("lock", 20, Shade::mint));
-  head->addWidget(lock);
-  head->addWidget(new ShortenedLabel(item.name, {.pixels = 15, .weight = QFont::DemiBold}), 1);
-  content->addLayout(head);
+  content->addLayout(heading("lock", item.name));
   content->addWidget(paragraph(item.said));
   for (const RevealedItem::Part& each : item.parts) content->addLayout(rowOf(each, item));
 
