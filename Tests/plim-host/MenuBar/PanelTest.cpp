@@ -57,6 +57,9 @@ TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
     phone.sendJSON(PlimProtocol::MessageKind::changeOption, PlimProtocol::ChangeOption{"agentPill", on ? "on" : "off"});
     EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value() == on; })) << on << host.log();
   }
+  // The next host would keep them stopped.
+  press("plim agent pill", "다시 허용");
+  host.logged("agents go on by the Mac's menu bar");
 }
 
 TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
