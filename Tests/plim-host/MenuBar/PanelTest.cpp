@@ -48,6 +48,20 @@ TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   host.logged("stopping");
 }
 
+TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
+  Phone phone;
+  host.meet(phone);
+  press("plim", "멈추기");
+  EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
+  for (const bool on : {false, true}) {
+    phone.sendJSON(PlimProtocol::MessageKind::changeOption, PlimProtocol::ChangeOption{"agentPill", on ? "on" : "off"});
+    EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value() == on; })) << on << host.log();
+  }
+  // The next host would keep them stopped.
+  press("plim agent pill", "다시 허용");
+  host.logged("agents go on by the Mac's menu bar");
+}
+
 TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
   TestApp editor("mousepad");
   const Desktop::Window window = editor.window();
