@@ -95,8 +95,8 @@ TEST(Child, GetsItsDescriptorsUnderTheirNumbers) {
   int low = std::min(first.writing.get(), second.writing.get()),
       high = std::max(first.writing.get(), second.writing.get());
   ASSERT_LT(high, 10);
-  std::string text =
-      "echo to-low >&" + std::to_string(low) + "; echo to-high >&" + std::to_string(high) + "; set -- /proc/$$/fd/*; echo $#";
+  std::string text = "echo to-low >&" + std::to_string(low) + "; echo to-high >&" + std::to_string(high) +
+                     "; set -- /proc/$$/fd/*; echo $#";
   Watched watched(text, {{low, high}, {high, low}});
   watched.child->wait();
   char buffer[32];

@@ -49,9 +49,7 @@ void CommentPin::start() {
 }
 
 /// Until a window of ours that was just closed has left the screen.
-void CommentPin::awaitScreen() const {
-  Base::pause(Base::monotonicClock(), services_.policy.commentPinPictureWait);
-}
+void CommentPin::awaitScreen() const { Base::pause(Base::monotonicClock(), services_.policy.commentPinPictureWait); }
 
 void CommentPin::pin(PlimCore::PinPoint point) {
   awaitScreen();
