@@ -38,10 +38,7 @@ int main(int count, char** texts) {
   setvbuf(stdout, nullptr, _IOLBF, 0);
   signal(SIGPIPE, SIG_IGN);
   Arguments arguments(texts + 1, texts + count);
-  if (!arguments.empty()) {
-    auto command = std::ranges::find(subCommands(), std::string_view(arguments[0]), &SubCommand::word);
-    if (command != subCommands().end()) return command->run({arguments.begin() + 1, arguments.end()});
-  }
+  if (const std::optional<int> status = runSubCommand(arguments)) return *status;
   Base::handleFailures(logLine);
   const char* service = std::getenv("XPC_SERVICE_NAME");
   if (HostService::opensSetup(arguments, System::programOf(getpid()),

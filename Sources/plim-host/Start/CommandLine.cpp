@@ -1,6 +1,7 @@
 #include "plim-host/Start/CommandLine.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <array>
@@ -23,6 +24,7 @@
 #include "PlimHost/VaultInput/VaultInputCommand.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "System/LoginAgent/LoginAgent.h"
+#include "System/Processes/Programs.h"
 #include "plim-host/OwnWindows/OwnerProgram.h"
 #include "plim-host/Start/PairCommand.h"
 #include "plim-host/Start/Setup.h"
@@ -68,26 +70,40 @@ int help(const Arguments&) {
 std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
       SubCommand{"--help", help},
-      SubCommand{"agent-keys", AgentKeyFile::command},
-      SubCommand{"browser", BrowserFile::command},
+      SubCommand{"agent-keys", AgentKeyFile::command, true},
+      SubCommand{"browser", BrowserFile::command, true},
       SubCommand{"devices", DeviceCommands::list},
-      SubCommand{"forget", DeviceCommands::forget},
-      SubCommand{"handoff-keys", HandoffKeyFile::command},
+      SubCommand{"forget", DeviceCommands::forget, true},
+      SubCommand{"handoff-keys", HandoffKeyFile::command, true},
       SubCommand{"handoff-operations", HandoffOperationFile::command},
       SubCommand{"identity", HostKey::command},
       SubCommand{"keeper", System::LoginAgent::keep},
       SubCommand{OwnerProgram::word, OwnerProgram::command},
       SubCommand{"launcher", Launcher::command},
       SubCommand{"open", openApplication},
-      SubCommand{"pair", pairDevice},
+      SubCommand{"pair", pairDevice, true},
       SubCommand{"relay", RelayUsage::command},
-      SubCommand{"service", ServiceCommands::command},
-      SubCommand{"shell", ShellFile::command},
-      SubCommand{"tokens", GrantFile::command},
-      SubCommand{"vault", VaultImport::command},
-      SubCommand{"vault-input", VaultInputCommand::command},
+      SubCommand{"service", ServiceCommands::command, true},
+      SubCommand{"shell", ShellFile::command, true},
+      SubCommand{"tokens", GrantFile::command, true},
+      SubCommand{"vault", VaultImport::command, true},
+      SubCommand{"vault-input", VaultInputCommand::command, true},
   };
   return commands;
+}
+
+std::optional<int> runSubCommand(const Arguments& arguments) {
+  const auto commands = subCommands();
+  const auto command = arguments.empty()
+                           ? commands.end()
+                           : std::ranges::find(commands, std::string_view(arguments[0]), &SubCommand::word);
+  if (command == commands.end()) return std::nullopt;
+  if (command->isPersons && System::isInAgentShell(getpid())) {
+    constexpr int notAllowed = 77;
+    fmt::print(stderr, "plim's options are the person's: they run this in a terminal of their own, or use a phone.\n");
+    return notAllowed;
+  }
+  return command->run({arguments.begin() + 1, arguments.end()});
 }
 
 std::string optionText(const Arguments& arguments, std::string_view name, std::string_view fallback) {

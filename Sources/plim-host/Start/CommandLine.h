@@ -20,8 +20,11 @@ using Arguments = std::vector<std::string>;
 struct SubCommand {
   std::string_view word;
   int (*run)(const Arguments&);
+  bool isPersons = false;  ///< it decides what agents may do, and no command of theirs runs it
 };
 std::span<const SubCommand> subCommands();
+/// Runs the one that the arguments begin with; missing when they do not.
+std::optional<int> runSubCommand(const Arguments& arguments);
 
 /// The argument behind the first "--name"; the fallback when there is none.
 std::string optionText(const Arguments& arguments, std::string_view name, std::string_view fallback);
