@@ -279,6 +279,11 @@ std::optional<std::string> JSON::textAt(std::string_view key) const {
   return members ? members->textAt(key) : std::nullopt;
 }
 
+bool JSON::isTrue(std::string_view key) const {
+  const Object* members = object();
+  return members && members->isTrue(key);
+}
+
 std::optional<int64_t> JSON::wholeAt(std::string_view key) const {
   const JSON* member = (*this)[key];
   const Number* number = member ? member->exactNumber() : nullptr;
@@ -377,6 +382,11 @@ const JSON* JSON::Object::find(std::string_view key) const {
 std::optional<std::string> JSON::Object::textAt(std::string_view key) const {
   const JSON* member = find(key);
   return member && member->string() ? std::optional(*member->string()) : std::nullopt;
+}
+
+bool JSON::Object::isTrue(std::string_view key) const {
+  const JSON* member = find(key);
+  return member && member->boolean() == true;
 }
 
 void JSON::Object::erase(std::string_view key) {

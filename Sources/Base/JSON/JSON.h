@@ -64,6 +64,8 @@ class JSON {
   /// The member's text, or whole number; missing too when it is something else.
   std::optional<std::string> textAt(std::string_view key) const;
   std::optional<int64_t> wholeAt(std::string_view key) const;
+  /// Whether the member is there and true; anything else counts as false.
+  bool isTrue(std::string_view key) const;
 
   /// How messages name the kind: "true or false", "a number", "text", "a list", "an object", "null".
   std::string_view kind() const;
@@ -120,6 +122,7 @@ class JSON::Object {
   JSON& operator[](std::string_view key);
   const JSON* find(std::string_view key) const;
   std::optional<std::string> textAt(std::string_view key) const;
+  bool isTrue(std::string_view key) const;
   bool contains(std::string_view key) const { return find(key) != nullptr; }
   void erase(std::string_view key);
   void reserve(size_t count) { members_.reserve(count); }

@@ -20,11 +20,6 @@ double numberAt(const JSON& json, std::string_view key) {
   return member ? member->number().value_or(0) : 0;
 }
 
-bool isSet(const JSON& json, std::string_view key) {
-  const JSON* member = json[key];
-  return member && member->boolean() == true;
-}
-
 /// The top left corner of what the browser measured.
 std::optional<std::pair<double, double>> cornerOf(const JSON& answer) {
   const JSON* quads = answer["quads"];
@@ -97,13 +92,13 @@ Hands::Point Hands::aim(const Found& element, bool toPress) {
     }
   }
   const JSON at = reader_.run(element.object, Scripts::aim, {toPress});
-  if (isSet(at, "gone")) throw ElementGone();
-  if (isSet(at, "hidden")) throw TargetError(TargetError::Kind::notFound, "it is not shown in its page now");
+  if (at.isTrue("gone")) throw ElementGone();
+  if (at.isTrue("hidden")) throw TargetError(TargetError::Kind::notFound, "it is not shown in its page now");
   if (auto cover = at.textAt("cover")) {
     throw TargetError(TargetError::Kind::covered, "it is under " + *cover + " of its page");
   }
   Point point{numberAt(at, "x"), numberAt(at, "y")};
-  if (isSet(at, "top")) return point;
+  if (at.isTrue("top")) return point;
   // In a frame, the browser tells where on the page the element lies.
   const auto corner =
       cornerOf(tabs_.call(element.object.session, "DOM.getContentQuads", {{"objectId", element.object.id}}));
@@ -219,19 +214,19 @@ void Hands::put(const std::string& session, const std::string& text) {
 
 void Hands::setValue(const Found& element, const std::string& value) {
   const JSON answer = reader_.run(element.object, Scripts::setValue, {value});
-  if (isSet(answer, "gone")) throw ElementGone();
+  if (answer.isTrue("gone")) throw ElementGone();
   if (auto no = answer.textAt("no")) throw BrowserRefused("the value was not set: " + *no);
   if (const JSON* choices = answer["choices"]) {
     const double more = numberAt(answer, "more");
     throw BrowserRefused("it has no such choice; it takes one of: " + listOf(choices) +
                          (more > 0 ? " and " + Base::text(more) + " more" : ""));
   }
-  if (!isSet(answer, "type")) return;
+  if (!answer.isTrue("type")) return;
   const std::string& session = element.object.session;
   const std::string page = tabs_.at(element.tab).session;
   if (!value.empty()) {
     put(session, value);
-  } else if (!isSet(answer, "empty")) {
+  } else if (!answer.isTrue("empty")) {
     press(page, "delete", 0);
   }
   reader_.run(element.object, Scripts::changed);

@@ -254,16 +254,14 @@ std::optional<PlimCore::AXNode> PageReader::describe(const std::string& tab, con
                         {"backendNodeId", JSON::Array{0, name.number, 0}},
                         {"attributes", JSON::Array{JSON::Array{}, std::move(pairs), JSON::Array{}}}};
   if (value) nodes["inputValue"] = JSON{{"index", JSON::Array{1}}, {"value", JSON::Array{textID(*value)}}};
-  const JSON* checked = seen["checked"];
-  if (checked && checked->boolean() == true) nodes["inputChecked"] = JSON{{"index", JSON::Array{1}}};
+  if (seen.isTrue("checked")) nodes["inputChecked"] = JSON{{"index", JSON::Array{1}}};
   const JSON::Array box = {0, 0, 100, 20}, look = {shown, -1, -1, shown, block, -1, -1};
   const JSON layout = {
       {"nodeIndex", JSON::Array{1, 2}}, {"styles", JSON::Array{look, look}}, {"bounds", JSON::Array{box, box}}};
   const JSON snapshot = {{"documents", JSON::Array{JSON{{"nodes", std::move(nodes)}, {"layout", layout}}}},
                          {"strings", std::move(strings)}};
   std::set<PageNode> secrets = tabs_.at(tab).secrets;
-  const JSON* secret = seen["secret"];
-  if (secret && secret->boolean() == true) secrets.insert(name);
+  if (seen.isTrue("secret")) secrets.insert(name);
   PageTree page = PageTree::read({{object.session, snapshot, {}}}, name, secrets);
   if (page.root.children.empty()) return std::nullopt;
   PlimCore::AXNode node = std::move(page.root.children.front());

@@ -17,17 +17,11 @@ void QuietPages::event(const Connection::Event& event) {
 void QuietPages::hide(const std::string& session, const std::string& frame, const std::string& host) {
   const std::string styles = styles_(host);
   if (styles.empty()) return;
-  try {
-    // Out of reach of the page's own scripts.
-    const Base::JSON world =
-        tabs_.call(session, "Page.createIsolatedWorld", {{"frameId", frame}, {"worldName", "plim"}});
-    const std::string script = "{const sheet = new CSSStyleSheet(); sheet.replaceSync(" + Base::JSON(styles).encoded() +
-                               "); document.adoptedStyleSheets.push(sheet)}";
-    tabs_.call(session, "Runtime.evaluate",
-               {{"expression", script}, {"contextId", world.wholeAt("executionContextId").value_or(0)}});
-  } catch (const PlimCore::AgentError&) {
-    // Another page has begun, or the tab is gone.
-  }
+  const std::optional<int64_t> world = tabs_.worldIn(session, frame);
+  if (!world) return;  // another page has begun
+  const std::string script = "{const sheet = new CSSStyleSheet(); sheet.replaceSync(" + Base::JSON(styles).encoded() +
+                             "); document.adoptedStyleSheets.push(sheet)}";
+  tabs_.evaluate(session, script, world);
 }
 
 }  // namespace PlimBrowserEngine

@@ -26,12 +26,8 @@ constexpr std::string_view script = R"((() => {
 /// False when the frame's script gave no answer.
 bool add(const std::optional<JSON>& seen, PlimCore::SignInLook& look) {
   if (!seen || !seen->object()) return false;
-  auto is = [&](std::string_view key) {
-    const JSON* member = (*seen)[key];
-    return member && member->boolean() == true;
-  };
-  look.passwordShown |= is("password");
-  look.invalid |= is("invalid");
+  look.passwordShown |= seen->isTrue("password");
+  look.invalid |= seen->isTrue("invalid");
   const JSON* alerts = (*seen)["alerts"];
   for (const JSON& each : alerts && alerts->array() ? *alerts->array() : JSON::Array()) {
     if (each.string()) look.alerts.insert(*each.string());
@@ -57,16 +53,6 @@ std::set<std::string> framesInside(Tabs& tabs, const std::string& page) {
   return frames;
 }
 
-/// Scripts run there beside those of the frame.
-std::optional<int64_t> worldIn(Tabs& tabs, const std::string& page, const std::string& frame) {
-  try {
-    return tabs.call(page, "Page.createIsolatedWorld", {{"frameId", frame}, {"worldName", "plim-look"}})
-        .wholeAt("executionContextId");
-  } catch (const PlimCore::AgentError&) {
-    return std::nullopt;  // the frame is gone
-  }
-}
-
 }  // namespace
 
 std::optional<PlimCore::SignInLook> lookAtSignIn(Tabs& tabs, const std::string& tab, int64_t frames) {
@@ -82,7 +68,7 @@ std::optional<PlimCore::SignInLook> lookAtSignIn(Tabs& tabs, const std::string& 
   for (size_t i = 0; i < apart.size() && left > 0; i++) left -= add(tabs.evaluate(apart[i], script), look);
   for (const std::string& frame : framesInside(tabs, page)) {
     if (left <= 0) break;
-    if (const std::optional<int64_t> world = worldIn(tabs, page, frame))
+    if (const std::optional<int64_t> world = tabs.worldIn(page, frame))
       left -= add(tabs.evaluate(page, script, world), look);
   }
   return look;

@@ -91,8 +91,7 @@ Box boxOf(const JSON* json) {
 std::vector<TypedCaptcha::Seen> seen(const JSON* list) {
   std::vector<TypedCaptcha::Seen> all;
   for (const JSON& each : itemsOf(list)) {
-    const JSON* filled = each["filled"];
-    all.push_back({each.textAt("words").value_or(""), boxOf(each["box"]), filled && filled->boolean() == true});
+    all.push_back({each.textAt("words").value_or(""), boxOf(each["box"]), each.isTrue("filled")});
   }
   return all;
 }

@@ -242,6 +242,15 @@ std::optional<JSON> Tabs::evaluate(const std::string& session, std::string_view 
   }
 }
 
+std::optional<int64_t> Tabs::worldIn(const std::string& session, const std::string& frame) {
+  try {
+    return call(session, "Page.createIsolatedWorld", {{"frameId", frame}, {"worldName", "plim"}})
+        .wholeAt("executionContextId");
+  } catch (const PlimCore::AgentError&) {
+    return std::nullopt;
+  }
+}
+
 void Tabs::setFrozen(const std::string& session, bool frozen) {
   const std::shared_ptr<Connection> connection = chrome_.running();
   if (!connection) return;
@@ -309,8 +318,7 @@ void Tabs::open(const std::string& address, const std::string& tab) {
       call(before.session, "Page.navigate", {{"url", address}}, arriveWait + policy_.browserCallTimeout);
   // What becomes a download ends so too.
   const std::string error = answer.textAt("errorText").value_or("");
-  const JSON* download = answer["isDownload"];
-  if (!error.empty() && !(download && download->boolean() == true)) {
+  if (!error.empty() && !answer.isTrue("isDownload")) {
     throw PlimCore::AgentError("the page did not open: " + error);
   }
   // Within a page there is nothing to wait for.
@@ -339,8 +347,7 @@ void Tabs::settle(const std::string& tab) {
     const JSON answer = call(before.session, "Runtime.evaluate",
                              {{"expression", quiet}, {"awaitPromise", true}, {"returnByValue", true}}, effectWait);
     const JSON* result = answer["result"];
-    const JSON* closing = result ? (*result)["value"] : nullptr;
-    closes = closing && closing->boolean() == true;
+    closes = result && result->isTrue("value");
   } catch (const PageClosed&) {
     closes = true;
   } catch (const CallRefused&) {

@@ -70,6 +70,8 @@ class Tabs {
   /// What a script in a page answers with; nothing when it could not run.
   std::optional<Base::JSON> evaluate(const std::string& session, std::string_view script,
                                      std::optional<int64_t> world = {});
+  /// A place for scripts in a frame that the page's own do not reach; missing when the frame is gone.
+  std::optional<int64_t> worldIn(const std::string& session, const std::string& frame);
   /// Whether a dialog freezes the page of that session: then calls end with TabStopped.
   void setFrozen(const std::string& session, bool frozen);
   /// Waits until the page has taken what was done to it, and a new page that this began can be read. Throws TabStopped.

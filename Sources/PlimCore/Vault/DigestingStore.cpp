@@ -102,8 +102,8 @@ void DigestingStore::keepAll(const std::vector<StoredItem>& items) {
 
 void DigestingStore::describe(const VaultItem& item) {
   const std::vector<KeptSecret> items = inner_->items();
-  auto kept = std::ranges::find(items, item.name, &KeptSecret::name);
-  const bool isKnown = kept != items.end() && kept->item.isOpen() == item.isOpen();
+  const KeptSecret* kept = current(items, item.name);
+  const bool isKnown = kept && kept->item.isOpen() == item.isOpen();
   inner_->describe(item);
   if (isKnown) return;
   if (auto value = inner_->value(item.name)) wrote(item.name, [&] { digest(*value, item); });

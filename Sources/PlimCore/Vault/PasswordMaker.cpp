@@ -54,8 +54,8 @@ std::string PasswordMaker::make(int64_t length, bool symbols, const std::functio
 void keepMade(SecretStore& store, const MadePassword& made, const Policy& policy, double at) {
   const auto hold = store.changing();
   const std::vector<KeptSecret> items = store.items();
-  auto existing = std::ranges::find(items, made.name, &KeptSecret::name);
-  VaultItem item = existing == items.end() ? newItem(made.name, items) : existing->item;
+  const KeptSecret* existing = current(items, made.name);
+  VaultItem item = existing ? existing->item : newItem(made.name, items);
   item.plain = false;
   if (made.collection) item.setCollection(made.collection);
   if (made.account) item.kind = VaultKind::login(*made.account);
@@ -63,7 +63,7 @@ void keepMade(SecretStore& store, const MadePassword& made, const Policy& policy
     const VaultPlace place{*made.site};
     if (std::ranges::find(item.places, place) == item.places.end()) item.places.push_back(place);
   }
-  if (existing != items.end()) return change(store, std::move(item), made.password, {}, policy, at);
+  if (existing) return change(store, std::move(item), made.password, {}, policy, at);
   store.keep(VaultValue{.main = made.password, .changed = at}.stored(), item);
 }
 

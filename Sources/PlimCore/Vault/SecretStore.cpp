@@ -13,11 +13,6 @@ namespace {
 
 using Refusal = TypedItem::Refusal;
 
-const KeptSecret* current(const std::vector<KeptSecret>& items, std::string_view name) {
-  auto found = std::ranges::find(items, name, &KeptSecret::name);
-  return found == items.end() ? nullptr : &*found;
-}
-
 /// Gives the items of those names the collections that `next` makes of theirs.
 template <class Next>
 void reshelve(SecretStore& store, const std::vector<std::string>& names, Next next) {
@@ -46,6 +41,11 @@ KeptSecret KeptSecret::value(std::string name, std::optional<Base::Date> kept) {
   secret.item.name = std::move(name);
   secret.kept = kept;
   return secret;
+}
+
+const KeptSecret* current(const std::vector<KeptSecret>& items, std::string_view name) {
+  auto found = std::ranges::find(items, name, &KeptSecret::name);
+  return found == items.end() ? nullptr : &*found;
 }
 
 const KeptSecret* named(const std::vector<KeptSecret>& items, std::string_view name) {

@@ -37,7 +37,9 @@ struct StoredItem {
   bool operator==(const StoredItem&) const = default;
 };
 
-/// The item of that name, or the only one that once had it.
+/// The item of that name; null when there is none.
+const KeptSecret* current(const std::vector<KeptSecret>& items, std::string_view name);
+/// The same, or the only one that once had the name.
 const KeptSecret* named(const std::vector<KeptSecret>& items, std::string_view name);
 
 struct SecretNameTaken : std::runtime_error {

@@ -151,8 +151,8 @@ std::optional<Refusal> keep(SecretStore& store, const TypedItem& typed, const Po
   if (auto* refusal = std::get_if<Refusal>(&checked)) return std::move(*refusal);
   VaultItem& item = std::get<VaultItem>(checked);
   const std::vector<KeptSecret> items = store.items();
-  const auto found = std::ranges::find(items, typed.name, &KeptSecret::name);
-  const VaultItem* kept = found == items.end() ? nullptr : &found->item;
+  const KeptSecret* found = current(items, typed.name);
+  const VaultItem* kept = found ? &found->item : nullptr;
   if (kept) carryOver(*kept, item);
 
   if (typed.mode == TypedItem::Mode::add && kept) return Refusal{Refusal::Kind::taken, typed.name};

@@ -149,8 +149,8 @@ std::string keep(PlimCore::SecretStore& store, const Passkey& passkey, const std
 void remove(PlimCore::SecretStore& store, const std::string& credential, const std::string& name) {
   const auto hold = store.changing();
   const std::vector<KeptSecret> items = store.items();
-  const auto found = std::ranges::find(items, name, &KeptSecret::name);
-  if (found == items.end() || !holds(found->item, credential)) throw unknown(name);
+  const KeptSecret* found = PlimCore::current(items, name);
+  if (!found || !holds(found->item, credential)) throw unknown(name);
   StoredItem held = stored(store, found->item);
   VaultValue value = VaultValue::of(held.value);
   std::erase_if(held.item.passkeys, with(credential));

@@ -86,8 +86,8 @@ PlimCore::SecretUnknown noLogin(const std::string& name) {
 }
 
 const VaultItem& loginNamed(const std::vector<KeptSecret>& items, const std::string& name) {
-  const auto found = std::ranges::find(items, name, &KeptSecret::name);
-  if (found == items.end() || !found->item.kind.login()) throw noLogin(name);
+  const KeptSecret* found = PlimCore::current(items, name);
+  if (!found || !found->item.kind.login()) throw noLogin(name);
   return found->item;
 }
 

@@ -108,8 +108,8 @@ FieldFill::Done FieldFill::signIn(const PlimProtocol::FillValue& pick, const Foc
   } catch (const std::exception& error) {
     return {unread(error)};
   }
-  const auto kept = std::ranges::find(items, pick.name, &KeptSecret::name);
-  const auto* login = kept == items.end() ? nullptr : kept->item.kind.login();
+  const KeptSecret* kept = PlimCore::current(items, pick.name);
+  const auto* login = kept ? kept->item.kind.login() : nullptr;
   if (!login) return {"'" + pick.name + "'은 로그인이 아니에요"};
   if (const auto failure = enter(login->account, from)) return {"아이디를 넣지 못했어요: " + *failure};
   try {
@@ -161,8 +161,8 @@ PlimProtocol::NoteText FieldFill::note(const std::string& name, const std::strin
   PlimProtocol::NoteText answer{.name = name};
   try {
     const std::vector<KeptSecret> items = services_.vault.items();
-    const auto kept = std::ranges::find(items, name, &KeptSecret::name);
-    if (SecretRef::isName(name) && kept != items.end() && kept->item.kind.isNote()) {
+    const KeptSecret* kept = PlimCore::current(items, name);
+    if (SecretRef::isName(name) && kept && kept->item.kind.isNote()) {
       answer.text = PlimFill::AutoFillList::personPart(services_.filter, {SecretRef::Kind::named, name});
     } else {
       answer.refusal = say(PlimWords::phrase("'%@' 메모가 금고에 없어요", name), lang);

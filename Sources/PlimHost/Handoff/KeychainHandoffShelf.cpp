@@ -42,8 +42,8 @@ bool isPlain(const VaultItem& item) { return item.kind.isValue() && !item.hasOne
 
 std::optional<VaultItem> itemOf(PlimCore::SecretStore& vault, const std::string& name) {
   const std::vector<PlimCore::KeptSecret> items = vault.items();
-  const auto found = std::ranges::find(items, name, &PlimCore::KeptSecret::name);
-  return found == items.end() ? std::nullopt : std::optional(found->item);
+  const PlimCore::KeptSecret* found = PlimCore::current(items, name);
+  return found ? std::optional(found->item) : std::nullopt;
 }
 
 }  // namespace

@@ -84,8 +84,8 @@ class ShownVault : public VaultBrowser {
     const Names names(chosen.begin(), chosen.end());
     if (names.empty()) return {};
     VaultMenu menu = {{.title = view_.text("모음으로 옮기기"), .entries = view_.moves(names)}};
-    const auto kept = std::ranges::find(view_.kept(), names.front(), &KeptSecret::name);
-    if (names.size() > 1 || kept == view_.kept().end()) return menu;
+    const KeptSecret* kept = PlimCore::current(view_.kept(), names.front());
+    if (names.size() > 1 || !kept) return menu;
     const VaultItem& item = kept->item;
     menu.push_back({});
     if (item.kind.isValue() || (item.kind.login() && (item.hasPassword || item.hasOneTime))) {

@@ -71,7 +71,7 @@ void guardValue(CoreRunner& runner, const JSON::Object& arguments, Wanted& wante
   auto* set = wanted.action.as<Action::SetValue>();
   if (!set || PlimCore::surfaceOf(wanted.action, wanted.app) == AgentSurface::browser) return;
   ValueNow now = valueNow(runner, set->element);
-  if (!ToolArguments::isTrue("replace", arguments)) PlimMCP::guardValue(runner, now);
+  if (!arguments.isTrue("replace")) PlimMCP::guardValue(runner, now);
   wanted.replaced = std::move(now.value);
   if (!wanted.workplace) wanted.workplace = std::move(now.app);
 }
@@ -94,7 +94,7 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
   checkServices(runner, wanted.action);
-  checkVaultChange(runner, call.caller, wanted.action, ToolArguments::isTrue("replace", call.arguments));
+  checkVaultChange(runner, call.caller, wanted.action, call.arguments.isTrue("replace"));
   return wanted;
 }
 

@@ -24,10 +24,7 @@ class Members {
   }
   std::optional<std::string> text(std::string_view key) const { return json_.textAt(key); }
   std::optional<int64_t> whole(std::string_view key) const { return json_.wholeAt(key); }
-  bool isTrue(std::string_view key) const {
-    const JSON* member = json_[key];
-    return member && member->boolean().value_or(false);
-  }
+  bool isTrue(std::string_view key) const { return json_.isTrue(key); }
 
  private:
   JSON json_;

@@ -182,8 +182,7 @@ Printed printed(std::string_view answer, std::string folder, const std::string& 
     shown = std::move(members);
   }
   printed.output = shown.encoded() + "\n";
-  const JSON* isError = (*result)["isError"];
-  printed.exit = isError && isError->boolean() == true ? failed : 0;
+  printed.exit = result->isTrue("isError") ? failed : 0;
   return printed;
 }
 

@@ -179,7 +179,7 @@ ToolResult listComments(CoreRunner& runner, const Call& call) {
                          {"answered", std::ranges::count(all, PinComment::State::answered, &PinComment::state)},
                          {"note", open.empty() ? emptyNote : openNote}};
   if (pictured > result.pngs.size()) answer["pictures_left_out"] = pictured - result.pngs.size();
-  if (ToolArguments::isTrue("all", call.arguments)) {
+  if (call.arguments.isTrue("all")) {
     answer["answers"] = answered(all, runner);
   }
   result.structured = std::move(answer);

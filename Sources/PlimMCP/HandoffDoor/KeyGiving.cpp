@@ -46,9 +46,7 @@ std::variant<KeyWanted, HTTPResponse> read(const JSON::Object& body) {
     return doorFailure(400, "bad_request",
                        "to.keychain.group must be one of groups: the key is kept inside what it may write to");
   }
-  const JSON* replace = body.find("replace");
-  return KeyWanted{std::move(clean), std::move(*groups), std::move(address),
-                   replace && replace->boolean().value_or(false)};
+  return KeyWanted{std::move(clean), std::move(*groups), std::move(address), body.isTrue("replace")};
 }
 
 /// What can be said before the person is asked.

@@ -94,11 +94,6 @@ HTTPResponse tried(const Place& to) {
   return doorAnswer(200, std::move(body));
 }
 
-bool isTrue(const JSON::Object& body, std::string_view key) {
-  const JSON* member = body.find(key);
-  return member && member->boolean().value_or(false);
-}
-
 }  // namespace
 
 JSON::Object moved(const Address& address) {
@@ -130,9 +125,9 @@ HTTPResponse move(const JSON::Object& body, const HandoffKey& by, Handoffs& hand
   if (auto* refusal = std::get_if<HTTPResponse>(&read)) return std::move(*refusal);
   Request& request = std::get<Request>(read);
   if (Refusal refusal = Checks(request, by, handoffs).refusal()) return *refusal;
-  if (isTrue(body, "dry_run")) return tried(request.to);
+  if (body.isTrue("dry_run")) return tried(request.to);
   std::string from = textOf(request.source);
-  return askMove({std::move(request), by, session, std::move(from), isTrue(body, "hold")}, handoffs);
+  return askMove({std::move(request), by, session, std::move(from), body.isTrue("hold")}, handoffs);
 }
 
 }  // namespace PlimMCP::Handoff

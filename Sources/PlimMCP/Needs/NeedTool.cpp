@@ -87,7 +87,7 @@ ToolResult reportNeed(CoreRunner& runner, const Call& call) {
   if (arguments.contains("doing") || arguments.contains("blocked") || arguments.contains("need")) {
     return file(runner, call);
   }
-  return list(runner, ToolArguments::isTrue("all", arguments));
+  return list(runner, arguments.isTrue("all"));
 }
 
 }  // namespace PlimMCP

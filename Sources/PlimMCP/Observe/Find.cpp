@@ -53,7 +53,7 @@ Search read(const JSON::Object& arguments, const PlimCore::Policy& policy) {
   if (!search.text() && !search.role) {
     throw ArgumentError("find needs text, role or both; " + ToolArguments::sent(arguments));
   }
-  search.exact = ToolArguments::isTrue("exact", arguments);
+  search.exact = arguments.isTrue("exact");
   return search;
 }
 

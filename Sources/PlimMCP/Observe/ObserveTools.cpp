@@ -45,7 +45,7 @@ ToolResult scriptableApps(CoreRunner& runner) {
 }
 
 ToolResult listApps(CoreRunner& runner, const Call& call) {
-  if (ToolArguments::isTrue("scriptable", call.arguments)) return scriptableApps(runner);
+  if (call.arguments.isTrue("scriptable")) return scriptableApps(runner);
   std::optional<std::string> app = ToolArguments::optionalString("app", call.arguments);
   std::optional<JSON> apps = appsJSON(runner.observer->apps(), app);
   if (!apps) throw ToolFailure("not_found", "no running app " + *app + "; list_apps without app lists them");

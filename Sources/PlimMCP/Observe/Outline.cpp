@@ -244,7 +244,7 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
   }
 
   ToolResult result{.structured = std::move(answer)};
-  if (ToolArguments::isTrue("screenshot", arguments)) addPicture(result, runner, wish);
+  if (arguments.isTrue("screenshot")) addPicture(result, runner, wish);
   return result;
 }
 

@@ -20,11 +20,6 @@ JSON bodyOf(const HTTPResponse& response) {
   }
 }
 
-bool isTrue(const JSON& body, std::string_view key) {
-  const JSON* member = body[key];
-  return member && member->boolean().value_or(false);
-}
-
 PairClient::Failure failure(const JSON& body) { return {body.textAt("error").value_or("bad_reply")}; }
 
 JSON::Array list(const std::vector<std::string>& names) { return {names.begin(), names.end()}; }
@@ -47,8 +42,8 @@ std::variant<PairClient::Done, PairClient::Failure> read(const HTTPResponse& res
   JSON body = bodyOf(response);
   std::optional<std::string> key = body.textAt("key_id");
   std::optional<std::string> pair = body.textAt("pair");
-  if (response.status != 200 || !isTrue(body, "ok") || !key || !pair) return failure(body);
-  return PairClient::Done{*key, *pair, body.textAt("mcp_url"), isTrue(body, "already")};
+  if (response.status != 200 || !body.isTrue("ok") || !key || !pair) return failure(body);
+  return PairClient::Done{*key, *pair, body.textAt("mcp_url"), body.isTrue("already")};
 }
 
 /// One exchange, with a challenge of its own.

@@ -102,8 +102,8 @@ void checkPassword(const Wish& wish, const SignInPlace& at, const std::vector<Ke
 /// The same for any other value.
 void checkValue(const Wish& wish, const std::optional<std::string>& name, const std::vector<KeptSecret>& items,
                 CoreRunner& runner, const Caller& caller) {
-  auto kept = name ? std::ranges::find(items, *name, &KeptSecret::name) : items.end();
-  if (kept != items.end() && mayUse(*kept, runner, caller)) {
+  const KeptSecret* kept = name ? PlimCore::current(items, *name) : nullptr;
+  if (kept && mayUse(*kept, runner, caller)) {
     throw ToolFailure("use_vault",
                       fmt::format("the vault keeps {}: type {} into the field instead", *name, reference(*name)));
   }

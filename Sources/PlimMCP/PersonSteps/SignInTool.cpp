@@ -216,7 +216,7 @@ ToolResult signIn(CoreRunner& runner, const Call& call) {
   const std::string app = ToolArguments::string("app", call.arguments);
   const std::optional<std::string> element = ToolArguments::optionalString("element", call.arguments);
   const std::optional<std::string> also = ToolArguments::optionalString("also", call.arguments);
-  if (ToolArguments::isTrue("refused", call.arguments)) return reportRefused(runner, call.caller, app);
+  if (call.arguments.isTrue("refused")) return reportRefused(runner, call.caller, app);
 
   const SignInForm form = formOf(runner, app, element);
   Offer offer = offerFor(runner, call.caller, form);

@@ -9,7 +9,7 @@ namespace PlimMCP {
 
 ToolResult shellJob(CoreRunner& runner, const Call& call) {
   const std::string job = ToolArguments::string("job", call.arguments);
-  const bool stop = ToolArguments::isTrue("stop", call.arguments);
+  const bool stop = call.arguments.isTrue("stop");
   const PlimCore::Actor by = call.caller.actor(runner.door);
   std::optional<PlimCore::ShellOutput> output = runner.core.shellJob(job, by, stop);
   if (!output) {

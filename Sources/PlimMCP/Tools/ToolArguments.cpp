@@ -53,11 +53,6 @@ bool boolean(std::string_view key, const JSON::Object& arguments, bool missing) 
   return *value->boolean();
 }
 
-bool isTrue(std::string_view key, const JSON::Object& arguments) {
-  const JSON* value = arguments.find(key);
-  return value && value->boolean() == true;
-}
-
 std::string sent(const JSON::Object& arguments) {
   if (arguments.empty()) return "the call sent no arguments";
   std::string keys;

@@ -35,8 +35,6 @@ std::optional<int64_t> integer(std::string_view key, const JSON::Object& argumen
 std::optional<double> number(std::string_view key, const JSON::Object& arguments);
 /// True or false; `missing` when it is not there.
 bool boolean(std::string_view key, const JSON::Object& arguments, bool missing);
-/// Whether it is there and true; anything else counts as false.
-bool isTrue(std::string_view key, const JSON::Object& arguments);
 
 /// "the call sent app, text", to end a message with.
 std::string sent(const JSON::Object& arguments);

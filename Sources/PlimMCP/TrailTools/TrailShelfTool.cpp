@@ -104,7 +104,7 @@ PlimTrails::TrailCheck checkOf(const JSON::Object& keep) {
   result.app = ToolArguments::string("app", *check->object());
   result.text = ToolArguments::optionalString("text", *check->object());
   result.role = ToolArguments::optionalString("role", *check->object());
-  result.exact = ToolArguments::isTrue("exact", *check->object());
+  result.exact = check->object()->isTrue("exact");
   return result;
 }
 
@@ -124,7 +124,7 @@ Keep read(const JSON& argument, const PlimCore::Policy& policy) {
   if (!TrailApps::lasts(result.shownIn)) throw ArgumentError("check: " + std::string(TrailApps::nameless));
   result.wish.check.app = TrailApps::plain(result.shownIn);
   result.wish.params = trailParams(keep, "params maps a name to the text you used this time");
-  result.replaces = ToolArguments::isTrue("replace", keep);
+  result.replaces = keep.isTrue("replace");
   return result;
 }
 

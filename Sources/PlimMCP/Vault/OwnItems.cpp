@@ -87,8 +87,8 @@ Names collectionsOf(const CoreRunner& runner, const std::string& name, const std
   if (given) return {*given};
   try {
     const std::vector<KeptSecret> items = runner.vault->items();
-    auto kept = std::ranges::find(items, name, &KeptSecret::name);
-    if (kept != items.end() && !kept->item.collections.empty()) return kept->item.collections;
+    const KeptSecret* kept = PlimCore::current(items, name);
+    if (kept && !kept->item.collections.empty()) return kept->item.collections;
     if (auto home = PlimCore::VaultShelf::home(name, items)) return {*home};
   } catch (const std::exception&) {
   }

@@ -20,11 +20,6 @@ using PlimCore::KeptSecret;
 using Items = std::vector<KeptSecret>;
 using Names = Action::Names;
 
-const KeptSecret* find(const Items& items, const std::string& name) {
-  auto found = std::ranges::find(items, name, &KeptSecret::name);
-  return found == items.end() ? nullptr : &*found;
-}
-
 Items itemsOf(const CoreRunner& runner) {
   try {
     return runner.vault->items();
@@ -43,7 +38,7 @@ void checkNewValue(const CoreRunner& runner, const Caller& caller, const std::st
   } catch (const std::exception&) {
     return;
   }
-  const KeptSecret* kept = find(items, name);
+  const KeptSecret* kept = PlimCore::current(items, name);
   if (!kept) return;
   if (caller.roles && !caller.roles->lets(caller.subject, name, kept->item.collections)) {
     throw ToolFailure("not_in_your_list",
@@ -67,7 +62,7 @@ std::vector<const KeptSecret*> usable(const CoreRunner& runner, const Caller& ca
   std::vector<const KeptSecret*> found;
   Names others;
   for (const std::string& name : names) {
-    const KeptSecret* kept = find(items, name);
+    const KeptSecret* kept = PlimCore::current(items, name);
     if (kept && mayUse(*kept, runner, caller)) {
       found.push_back(kept);
     } else {
@@ -101,7 +96,7 @@ void checkPlain(const CoreRunner& runner, const Caller& caller, const Action::Se
 
 void checkForgetting(const CoreRunner& runner, const Caller& caller, const std::string& name) {
   const Items items = itemsOf(runner);
-  const KeptSecret* kept = find(items, name);
+  const KeptSecret* kept = PlimCore::current(items, name);
   if (kept && mayUse(*kept, runner, caller)) return;
   throw ToolFailure("not_in_your_list",
                     "not in your list: " + name +

@@ -111,6 +111,9 @@ struct LastAgent {
 /// This machine's own screen, where only its owner is asked and the words of the shared vault are shown. Both may wait
 /// and are not called on the loop; they throw where there is no window after all.
 struct OwnScreen {
+  /// Who picks something here, in the words of the log.
+  static constexpr const char* who = "the Mac's menu bar";
+
   std::function<VaultWindows&()> words;
   std::function<std::optional<std::string>(const std::string& reason)> confirm;  ///< gives why not
   std::function<void()> welcome = {};  ///< has the person try their phone as a trackpad

@@ -14,12 +14,12 @@ namespace plim_host::MenuPicks {
 using PlimProtocol::Goodbye;
 
 Event stopAgents(bool stopped) {
-  return {"menu stopAgents", [=](Host& host) { plim_host::stopAgents(host, stopped, who); }};
+  return {"menu stopAgents", [=](Host& host) { plim_host::stopAgents(host, stopped, OwnScreen::who); }};
 }
 
 Event quality(PlimProtocol::StreamQuality quality) {
   return {"menu quality", [=](Host& host) {
-            if (host.screen) host.screen->changeQuality(host, quality, who);
+            if (host.screen) host.screen->changeQuality(host, quality, OwnScreen::who);
           }};
 }
 
@@ -27,7 +27,7 @@ Event drop(uint64_t link) {
   return {"menu drop", [=](Host& host) {
             const auto client = host.clients.find(link);
             if (client == host.clients.end()) return;
-            logLine("client " + client->second.name + ": dropped from " + who);
+            logLine("client " + client->second.name + ": dropped from " + OwnScreen::who);
             client->second.send(
                 PlimProtocol::MessageKind::goodbye,
                 PlimProtocol::JSONWire::encode(Goodbye{
@@ -48,7 +48,7 @@ Event history(PlimProtocol::HistoryAsk ask) {
 
 Event option(PlimProtocol::ChangeOption change) {
   return {"menu option", [change = std::move(change)](Host& host) {
-            host.shownOptions.note = changeOption(host, change, who, {});
+            host.shownOptions.note = changeOption(host, change, OwnScreen::who, {});
             host.menuAnswered++;
           }};
 }
@@ -56,14 +56,14 @@ Event option(PlimProtocol::ChangeOption change) {
 Event keep(PlimProtocol::KeepValue value) {
   return {"menu keep", [value = std::move(value)](Host& host) {
             host.shownOptions.note.reset();
-            keepValue(host, value, who, {});
+            keepValue(host, value, OwnScreen::who, {});
             host.menuAnswered++;
           }};
 }
 
 Event shelve(std::vector<std::string> names, std::optional<std::string> collection) {
   return {"menu shelve", [names = std::move(names), collection = std::move(collection)](Host& host) {
-            plim_host::shelve(host, names, collection, who);
+            plim_host::shelve(host, names, collection, OwnScreen::who);
             host.menuAnswered++;
           }};
 }

@@ -10,9 +10,6 @@
 /// windows are shown next.
 namespace plim_host::MenuPicks {
 
-/// Who picked, in the words of the log.
-inline constexpr const char* who = "the Mac's menu bar";
-
 Event stopAgents(bool stopped);
 Event quality(PlimProtocol::StreamQuality quality);
 /// Ends the session of a device, by the number of its link.

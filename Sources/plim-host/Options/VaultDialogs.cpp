@@ -80,8 +80,8 @@ std::function<void()> openingNote(Host& host, const std::string& item, const std
     const std::optional<std::string> text = partOf(filter, SecretRef::Kind::named, item);
     if (!text) throw OptionRefused(phrase("'%@' 값을 읽지 못했어요", item));
     logLine("vault: note " + item + " opened by " + who);
-    screen.words().ask(KeepForm::ofNote(item, *text, lang, [post, who](const PlimProtocol::KeepValue& note) {
-      post({"note", [=](Host& host) { keepValue(host, note, "the Mac's menu bar", {}); }});
+    screen.words().ask(KeepForm::ofNote(item, *text, lang, [post](const PlimProtocol::KeepValue& note) {
+      post({"note", [=](Host& host) { keepValue(host, note, OwnScreen::who, {}); }});
     }));
   };
 }

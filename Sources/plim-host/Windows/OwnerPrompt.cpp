@@ -4,7 +4,6 @@
 #include <QLineEdit>
 
 #include "PlimHost/Windows/HiddenWindows.h"
-#include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Questions.h"
@@ -37,16 +36,8 @@ QDialog* passwordDialog(const OwnerQuestion& question, const OwnerWindows::Answe
   field->setAccessibleName(toQt(question.password));
   field->setPlaceholderText(field->accessibleName());
   content->addWidget(field);
-  auto* buttons = new QHBoxLayout;
-  buttons->setSpacing(10);
-  buttons->addStretch();
-  using Style = MacActionStyle;
-  buttons->addWidget(
-      new Style(question.no, Style::Kind::secondary, Style::Size::regular, [dialog] { dialog->reject(); }));
-  auto* yes = new Style(question.yes, Style::Kind::primary, Style::Size::regular, [dialog] { dialog->accept(); });
-  yes->setDefault(true);
-  buttons->addWidget(yes);
-  content->addLayout(buttons);
+  addButtons(
+      *content, question.yes, [dialog] { dialog->accept(); }, question.no, [dialog] { dialog->reject(); });
   QObject::connect(dialog, &QDialog::finished, [field, answer](int result) {
     const bool given = result == QDialog::Accepted;
     answer(given ? std::optional(field->text().toStdString()) : std::nullopt);

@@ -2,7 +2,6 @@
 
 #include <QDialog>
 
-#include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Texts.h"
@@ -27,23 +26,34 @@ void ask(QWidget* over, const Question& question, std::function<void()> confirme
   content->addWidget(text);
   if (!question.details.empty()) content->addWidget(paragraph(question.details));
 
-  auto* buttons = new QHBoxLayout;
-  buttons->addStretch();
-  using Kind = MacActionStyle::Kind;
-  MacActionStyle* no = nullptr;
-  if (!question.no.empty())
-    buttons->addWidget(no = new MacActionStyle(question.no, Kind::secondary, MacActionStyle::Size::regular,
-                                               [=] { dialog->reject(); }));
-  auto* yes = new MacActionStyle(question.yes, question.dangerous ? Kind::secondary : Kind::primary,
-                                 MacActionStyle::Size::regular, [=] { dialog->accept(); });
-  buttons->addWidget(yes);
-  content->addSpacing(4);
-  content->addLayout(buttons);
-  // Return must not do what cannot be undone.
-  (question.dangerous && no ? no : yes)->setDefault(true);
-  (question.dangerous && no ? no : yes)->setFocus();
+  const DialogButtons buttons = addButtons(
+      *content, question.yes, [=] { dialog->accept(); }, question.no, [=] { dialog->reject(); });
+  MacActionStyle* first = buttons.yes;
+  if (question.dangerous) {
+    buttons.yes->setKind(MacActionStyle::Kind::secondary);
+    if (buttons.no) first = buttons.no;  // Return must not do what cannot be undone
+  }
+  first->setDefault(true);
+  first->setFocus();
   if (confirmed) QObject::connect(dialog, &QDialog::accepted, dialog, std::move(confirmed));
   bringToFront(*dialog);
+}
+
+DialogButtons addButtons(QVBoxLayout& content, const std::string& yes, std::function<void()> done,
+                         const std::string& no, std::function<void()> left) {
+  using Style = MacActionStyle;
+  auto* row = new QHBoxLayout;
+  row->setSpacing(10);
+  row->addStretch();
+  DialogButtons buttons{new Style(yes, Style::Kind::primary, Style::Size::regular, std::move(done)), nullptr};
+  if (!no.empty()) {
+    buttons.no = new Style(no, Style::Kind::secondary, Style::Size::regular, std::move(left));
+    row->addWidget(buttons.no);
+  }
+  row->addWidget(buttons.yes);
+  buttons.yes->setDefault(true);
+  content.addLayout(row);
+  return buttons;
 }
 
 }  // namespace plim_host

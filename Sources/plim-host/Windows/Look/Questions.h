@@ -1,8 +1,10 @@
 #pragma once
 
-#include <QWidget>
+#include <QVBoxLayout>
 #include <functional>
 #include <string>
+
+#include "plim-host/Windows/Look/Controls.h"
 
 namespace plim_host {
 
@@ -16,5 +18,12 @@ struct Question {
 /// Asks in a dialog before `over` (or before everything) and returns at once: nothing waits for the person. `confirmed`
 /// is called only for `yes`.
 void ask(QWidget* over, const Question& question, std::function<void()> confirmed);
+
+/// The last row of a dialog: the button that does its job, which Return presses too, and the one that leaves it.
+struct DialogButtons {
+  MacActionStyle *yes, *no;  ///< `no` is null without a text
+};
+DialogButtons addButtons(QVBoxLayout& content, const std::string& yes, std::function<void()> done,
+                         const std::string& no, std::function<void()> left);
 
 }  // namespace plim_host

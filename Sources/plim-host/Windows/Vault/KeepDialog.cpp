@@ -74,16 +74,9 @@ KeepDialog::KeepDialog(std::shared_ptr<const KeepForm> form) : form_(std::move(f
     content->addWidget(fields);
   }
 
-  auto* buttons = new QHBoxLayout;
-  buttons->setSpacing(10);
-  buttons->addStretch();
-  using Style = MacActionStyle;
-  buttons->addWidget(
-      new Style(form_->text("취소"), Style::Kind::secondary, Style::Size::regular, [this] { reject(); }));
-  keep_ = new Style(form_->button, Style::Kind::primary, Style::Size::regular, [this] { keep(); });
-  keep_->setDefault(true);
-  buttons->addWidget(keep_);
-  content->addLayout(buttons);
+  keep_ = addButtons(
+              *content, form_->button, [this] { keep(); }, form_->text("취소"), [this] { reject(); })
+              .yes;
 
   kind_->setEnabled(form_->isNew);
   name_->setEnabled(form_->isNew);
