@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <utility>
 
 #include "Base/Files/NewFile.h"
 #include "PlimCore/Browser/BlockRule.h"
@@ -36,7 +37,10 @@ void empty(const Base::Path& folder) {
 
 Downloads::Downloads(Services services) : services_(std::move(services)) { empty(services_.folder); }
 
-Downloads::~Downloads() { empty(services_.folder); }
+Downloads::~Downloads() {
+  moves_.end();
+  empty(services_.folder);
+}
 
 void Downloads::began(const std::string& id) {
   std::lock_guard hold(lock_);
@@ -51,7 +55,7 @@ void Downloads::event(const Connection::Event& event) {
   if (found == all_.end()) return;
   if (state == "completed") {
     found->second.done = true;
-    moveIfDone(id);
+    moves_.start([this, id] { moveIfDone(id); });
   } else if (state == "canceled") {
     const Download download = found->second;
     all_.erase(found);
@@ -67,7 +71,7 @@ void Downloads::failed(const Download& download, const std::string& why) {
 void Downloads::save(const std::string& id, const std::string& suggested, const std::string& tab,
                      const std::string& by) {
   const Base::Path folder = Base::homeFolder() / services_.policy.browserDownloads;
-  std::lock_guard hold(lock_);
+  std::unique_lock hold(lock_);
   const std::string name = PlimCore::BlockRule::savedName(suggested, [&](const std::string& name) {
     std::error_code none;
     const Base::Path path = folder / name;
@@ -81,14 +85,19 @@ void Downloads::save(const std::string& id, const std::string& suggested, const 
   found->second.to = folder / name;
   found->second.tab = tab;
   services_.note(tab, "download saved to " + (folder / name).string() + " (" + by + ")");
+  hold.unlock();
   moveIfDone(id);
 }
 
 void Downloads::moveIfDone(const std::string& id) {
-  auto found = all_.find(id);
-  if (found == all_.end() || !found->second.done || !found->second.to) return;
-  const Download download = found->second;
-  all_.erase(found);
+  Download download;
+  {
+    std::lock_guard hold(lock_);
+    auto found = all_.find(id);
+    if (found == all_.end() || !found->second.done || !found->second.to) return;
+    if (std::exchange(found->second.moving, true)) return;
+    download = found->second;
+  }
   try {
     Base::makeFolders(download.to->parent_path());
     move(services_.folder / id, *download.to);
@@ -98,6 +107,8 @@ void Downloads::moveIfDone(const std::string& id) {
     services_.log("download " + id + " not saved to " + download.to->string() + ": " + error.what());
     failed(download, error.what());
   }
+  std::lock_guard hold(lock_);
+  all_.erase(id);  // until then nothing else gets its name
 }
 
 void Downloads::holdIfKey(const Download& download) {

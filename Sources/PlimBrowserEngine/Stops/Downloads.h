@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "Base/Threads/Task.h"
 #include "PlimBrowserEngine/Pipe/Connection.h"
 
 namespace PlimCore {
@@ -41,11 +42,13 @@ class Downloads {
  private:
   struct Download {
     bool done = false;
+    bool moving = false;
     std::optional<Base::Path> to;
     std::string tab;
   };
 
-  void moveIfDone(const std::string& id);  // holding lock_
+  /// To another disk it takes as long as copying does.
+  void moveIfDone(const std::string& id);
   /// An agent may put a private key into the vault, and never reads it.
   void holdIfKey(const Download& download);
   void failed(const Download& download, const std::string& why);
@@ -53,6 +56,7 @@ class Downloads {
   const Services services_;
   std::mutex lock_;
   std::map<std::string, Download> all_;  // guarded by lock_
+  Base::Tasks moves_{"plim.downloads"};
 };
 
 }  // namespace PlimBrowserEngine
