@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <mutex>
 #include <vector>
@@ -14,20 +15,25 @@ class MemoryRecords : public Store {
 
   std::vector<T> load() override {
     std::lock_guard hold(lock_);
-    return all;
+    return all_;
   }
   bool change(const Change& change) override {
     std::lock_guard hold(lock_);
-    std::vector<T> changed = all;
+    std::vector<T> changed = all_;
     change(changed);
-    if (!broken) all = std::move(changed);
+    if (!broken) all_ = std::move(changed);
     return !broken;
   }
 
-  std::vector<T> all;
-  bool broken = false;
+  void set(std::vector<T> all) {
+    std::lock_guard hold(lock_);
+    all_ = std::move(all);
+  }
+
+  std::atomic<bool> broken = false;
 
  private:
+  std::vector<T> all_;
   std::mutex lock_;
 };
 

@@ -19,7 +19,7 @@ TEST(HandoffKeysTest, KnowTheHoldersOfLiveKeys) {
   EXPECT_EQ(made.value.size(), 68u);
   EXPECT_FALSE(keys.any());
   EXPECT_TRUE(keys.add(made.record));
-  const HandoffKey stored = store.all.at(0);
+  const HandoffKey stored = store.load().at(0);
   EXPECT_EQ(stored, (HandoffKey{id, "Mail", {"ABCDE12345.mail"}, 1.7e9, tokenHash(made.value)}));
   EXPECT_EQ(keys.holder(made.value), stored);
   EXPECT_EQ(stored.who(), "Mail (handoff key " + id + ")");

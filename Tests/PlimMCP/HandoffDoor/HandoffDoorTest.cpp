@@ -223,11 +223,11 @@ TEST_F(HandoffDoorTest, TakesBackWhatFailed) {
                                    {toVault, [&] { shelf.keychain.erase(imap); }, "unknown_item"},
                                    {toVault, [&] { shelf.keychain[imap] = "no text \xff"; }, "write_failed"},
                                    {toVault, [&] { shelf.vault["new"] = "theirs"; }, "exists"},
-                                   {toVault, [&] { handoffStore.all.clear(); }, "key_cut"}}) {
+                                   {toVault, [&] { handoffStore.set({}); }, "key_cut"}}) {
     shelf.keychain = {{imap, "keychain-secret"}};
     shelf.broken = false;
     shelf.vault.erase("new");
-    std::vector<HandoffKey> all = handoffStore.all;
+    std::vector<HandoffKey> all = handoffStore.load();
     const int64_t last = devices.last().id;
     auto response = std::async(std::launch::async, [&] { return request("POST", "/handoff", c.body); });
     ASSERT_TRUE(eventually([&] { return devices.last().id != last; })) << c.body;
@@ -238,7 +238,7 @@ TEST_F(HandoffDoorTest, TakesBackWhatFailed) {
     EXPECT_EQ(shelf.keychain, keychain) << c.body;
     EXPECT_EQ(shelf.vault, vault) << c.body;
     EXPECT_TRUE(keys.all().empty());
-    handoffStore.all = all;
+    handoffStore.set(all);
   }
   // Its program wrote something new there while the old value went into the vault.
   shelf.keychain = {{imap, "old"}};
@@ -325,7 +325,7 @@ TEST_F(HandoffDoorTest, AsksAgainWhenNobodyAnswered) {
 }
 
 TEST_F(HandoffDoorTest, GivesKeysToPrograms) {
-  handoffStore.all.clear();
+  handoffStore.set({});
   const string wanted = R"({"label":" Mailer ","groups":["ABCDE12345.web","ABCDE12345.mail"],"to":)" + at("key") + "}";
   for (const string& body : {string("{}"), R"({"label":"a","groups":[],"to":)" + at("key") + "}",
                              R"({"label":"a","groups":["ABCDE12345.web"],"to":)" + at("key") + "}"}) {
@@ -352,7 +352,7 @@ TEST_F(HandoffDoorTest, GivesKeysToPrograms) {
   EXPECT_EQ(first.get().status, 200);
   const string given = kept("key");
   EXPECT_EQ(handoffKeys.holder(given)->groups, (std::vector<string>{"ABCDE12345.mail", "ABCDE12345.web"}));
-  EXPECT_EQ(handoffStore.all.size(), 1u);
+  EXPECT_EQ(handoffStore.load().size(), 1u);
 
   EXPECT_EQ(errorOf(request("POST", "/handoff-keys", wanted, "token")), "key_exists");
   EXPECT_EQ(errorOf(request("POST", "/handoff-keys", wanted, given)), "exists");
@@ -363,26 +363,26 @@ TEST_F(HandoffDoorTest, GivesKeysToPrograms) {
   EXPECT_EQ(errorOf(answered("/handoff-keys", R"({"label":"b","groups":["ABCDE12345.mail"],"to":)" + at("b") + "}",
                              true, given)),
             "exists");
-  EXPECT_EQ(handoffStore.all.size(), 1u) << "no key is left that was not written";
+  EXPECT_EQ(handoffStore.load().size(), 1u) << "no key is left that was not written";
 }
 
 /// The host was killed after it had made a key, or after it had written one.
 TEST_F(HandoffDoorTest, CutsKeysThatNobodyHas) {
   const string wanted = R"({"label":"b","groups":["ABCDE12345.mail"],"to":)" + at("b") + "}";
-  unwritten.all = {{handoffStore.all.at(0).id, {"b", "ann", group}}};
+  unwritten.set({{handoffStore.load().at(0).id, {"b", "ann", group}}});
   EXPECT_EQ(answered("/handoff-keys", wanted, true, "token").status, 200);
-  ASSERT_EQ(handoffStore.all.size(), 1u);
+  ASSERT_EQ(handoffStore.load().size(), 1u);
   EXPECT_EQ(handoffKeys.holder(kept("b"))->label, "b");
-  EXPECT_TRUE(unwritten.all.empty());
+  EXPECT_TRUE(unwritten.load().empty());
 
   Handoffs next(handoffs.services);
   ToolDoor other(server);
   other.openTo("token");
   addHandoffs(other, next);
-  unwritten.all = {{handoffStore.all.at(0).id, {"b", "ann", group}}};
+  unwritten.set({{handoffStore.load().at(0).id, {"b", "ann", group}}});
   const HTTPResponse response = other.respond({"POST", "/handoff-keys", {{"authorization", "Bearer token"}}, wanted});
   EXPECT_EQ(errorOf(response), "key_exists");
-  EXPECT_EQ(handoffStore.all.size(), 1u);
+  EXPECT_EQ(handoffStore.load().size(), 1u);
 }
 
 }  // namespace

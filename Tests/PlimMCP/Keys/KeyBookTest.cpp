@@ -97,7 +97,7 @@ struct KeyBookTest : testing::Test {
 
 TEST_F(KeyBookTest, KnowsAKeyByItsSecretUntilItIsCut) {
   const KeyBook::Material made = book.issue("Ann", {{"Work"}, {}, false}).value();
-  EXPECT_EQ(Base::toJSON(store.all, {}).encoded().find(made.value), std::string::npos);
+  EXPECT_EQ(Base::toJSON(store.load(), {}).encoded().find(made.value), std::string::npos);
   EXPECT_EQ(book.holder(made.value), made.record);
   EXPECT_EQ(book.holder(made.value + "0"), std::nullopt);
   EXPECT_EQ(book.holder(""), std::nullopt);

@@ -25,7 +25,7 @@ class PairRoutesTest : public RemoteDoor {
                       .ask =
                           [this](const PairCard& card) {
                             last = card;
-                            if (cuts) Pairs(pairStore).cut(pairStore.all.at(0).id, [](const auto&) { return 0; });
+                            if (cuts) Pairs(pairStore).cut(pairStore.load().at(0).id, [](const auto&) { return 0; });
                             return answer ? *answer : PairAnswer::picked(shown);
                           },
                       .names =
@@ -69,14 +69,14 @@ TEST_F(PairRoutesTest, GiveNoKeyToAPairThatWasCutMeanwhile) {
   cuts = true;
   EXPECT_EQ(request("studio", "other"), "refused");
   EXPECT_FALSE(keys.holder("other"));
-  EXPECT_TRUE(pairStore.all.empty());
+  EXPECT_TRUE(pairStore.load().empty());
 }
 
 TEST_F(PairRoutesTest, GiveKeysToPairs) {
   EXPECT_EQ(request("studio", "secret"), "given");
   EXPECT_TRUE(last.isNewPair);
   EXPECT_EQ(last.choices.size(), 4u);
-  EXPECT_EQ(keys.holder("secret")->pair, pairStore.all.at(0).id);
+  EXPECT_EQ(keys.holder("secret")->pair, pairStore.load().at(0).id);
   EXPECT_EQ(ask("POST", "/mcp", "{}", {{"authorization", "Bearer secret"}}).status, 202);
   EXPECT_EQ(request("studio", "other"), "not_open");  // each opening is for one key
   window.open();
@@ -87,7 +87,7 @@ TEST_F(PairRoutesTest, GiveKeysToPairs) {
   clock.advance(60);
   EXPECT_EQ(request("attic", "other"), "paired");
   EXPECT_EQ(request("studio", "other", "another key"), "name_taken");
-  EXPECT_EQ(keyStore.all.size(), 1u);
+  EXPECT_EQ(keyStore.load().size(), 1u);
 }
 
 TEST_F(PairRoutesTest, GiveNothingWithoutThePerson) {
@@ -100,7 +100,7 @@ TEST_F(PairRoutesTest, GiveNothingWithoutThePerson) {
   clock.advance(60);
   answer = PairAnswer::picked("000 000");
   EXPECT_EQ(request("studio", "secret"), "wrong_number");
-  EXPECT_TRUE(pairStore.all.empty() && keyStore.all.empty());
+  EXPECT_TRUE(pairStore.load().empty() && keyStore.load().empty());
 }
 
 /// Anybody can make a host key and sign with it.

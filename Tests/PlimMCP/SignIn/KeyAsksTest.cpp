@@ -176,7 +176,7 @@ TEST_F(KeyAsksTest, WithdrawsTheCardOfACallerWhoHasGone) {
   call.join();
   EXPECT_TRUE(devices.dropped(1));
   EXPECT_FALSE(signIn.answer(1, true, "phone"));
-  EXPECT_TRUE(keyStore.all.empty());
+  EXPECT_TRUE(keyStore.load().empty());
 }
 
 }  // namespace

@@ -37,7 +37,7 @@ struct VaultToolsTest : testing::Test {
     keep("git", VaultKind::login("ann"), {"Work"});
     keep("mail", {}, {});
     keep("note", VaultKind::note(), {"Work"});
-    keys.all = {Key{.id = "k1", .agent = "Ann", .hash = "k1"}.reaching(Reach{{"Work"}, {"mail"}, true})};
+    keys.set({Key{.id = "k1", .agent = "Ann", .hash = "k1"}.reaching(Reach{{"Work"}, {"mail"}, true})});
     fake.services.vault = &vault;
     fake.services.agentKeys = &book;
     fake.services.desk = &desk;
@@ -51,7 +51,7 @@ struct VaultToolsTest : testing::Test {
   /// Each call is admitted by what the key opens at that moment.
   void useKey() {
     fake.caller = {.credential = "agent key k1", .subject = "k1", .way = Caller::Way::agentKey, .keyID = "k1"};
-    fake.caller.roles = std::make_shared<ShelfRoles>(ShelfRoles::declared(keys.all[0]));
+    fake.caller.roles = std::make_shared<ShelfRoles>(ShelfRoles::declared(keys.load()[0]));
   }
   std::string say(const std::string& tool, std::string_view arguments) {
     useKey();

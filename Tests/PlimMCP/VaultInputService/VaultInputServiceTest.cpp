@@ -24,7 +24,7 @@ using PlimVault::PinnedKeychain::Identity;
 /// A host with a separate vault, an agent key that may ask for the secret "token", and the person.
 struct VaultInputServiceTest : testing::Test {
   VaultInputServiceTest() {
-    keys.all.push_back(Key{.id = "k", .agent = "Ann", .hash = "h"}.reaching({{}, {"token", "other"}, false}));
+    keys.set({Key{.id = "k", .agent = "Ann", .hash = "h"}.reaching({{}, {"token", "other"}, false})});
     grant("token");
     start();
   }
@@ -38,8 +38,11 @@ struct VaultInputServiceTest : testing::Test {
     return PlimVault::PinnedKeychain::register_(file);
   }
   void grant(const std::string& name, const std::string& agents = "all") {
-    keys.all =
-        VaultInputGrantPlan::adding(VaultInputGrantPlan::grant(identity.storeID, name, {}, agents), "k", keys.all).keys;
+    const VaultInputGrant granted = VaultInputGrantPlan::grant(identity.storeID, name, {}, agents);
+    keys.change([&](auto& all) { all = VaultInputGrantPlan::adding(granted, "k", all).keys; });
+  }
+  void revoke(const std::string& name) {
+    keys.change([&](auto& all) { all = VaultInputGrantPlan::removing(name, identity.storeID, "k", all).keys; });
   }
   void start() {
     service.reset();
@@ -48,8 +51,8 @@ struct VaultInputServiceTest : testing::Test {
         journal);
   }
 
-  Caller caller() const {
-    const Key& key = keys.all.at(who);
+  Caller caller() {
+    const Key key = keys.load().at(who);
     return {.subject = key.id,
             .way = Caller::Way::agentKey,
             .keyID = key.id,
@@ -182,10 +185,10 @@ TEST_F(VaultInputServiceTest, DropsWhatWasTakenBack) {
 }
 
 TEST_F(VaultInputServiceTest, KeepsAgentsApart) {
-  Key other = keys.all.front();
+  Key other = keys.load().front();
   other.id = "m";
   other.agent = "Ben";
-  keys.all.push_back(other);
+  keys.change([&](auto& all) { all.push_back(other); });
   const std::string id = newID();
   EXPECT_EQ(ask(id), "pending");
   const int64_t first = person.card().id;
@@ -212,13 +215,12 @@ TEST_F(VaultInputServiceTest, AsksOnlySoMuchAtATime) {
 
 /// Between the question and the answer the right to ask can go.
 TEST_F(VaultInputServiceTest, LooksAgainBeforeItKeepsAValue) {
-  const auto before = keys.all;
+  const auto before = keys.load();
   for (const auto& [change, status] : std::vector<std::pair<std::function<void()>, std::string>>{
-           {[&] { keys.all = VaultInputGrantPlan::removing("token", identity.storeID, "k", keys.all).keys; },
-            "scope_changed"},
+           {[&] { revoke("token"); }, "scope_changed"},
            {[&] { grant("other"); }, "scope_changed"},
-           {[&] { keys.all.front().hash = "new"; }, "not_authorized"},
-           {[&] { keys.all.push_back(keys.all.front()); }, "not_authorized"}}) {
+           {[&] { keys.change([](auto& all) { all.front().hash = "new"; }); }, "not_authorized"},
+           {[&] { keys.change([](auto& all) { all.push_back(Key(all.front())); }); }, "not_authorized"}}) {
     const std::string id = newID();
     EXPECT_EQ(ask(id), "pending");
     const int64_t card = person.card().id;
@@ -228,7 +230,7 @@ TEST_F(VaultInputServiceTest, LooksAgainBeforeItKeepsAValue) {
       const std::vector<VaultInputEvent> all = events();
       return std::holds_alternative<VaultInputEvent::Rejected>(all.back().fact.value);
     }));
-    keys.all = before;
+    keys.set(before);
     EXPECT_EQ(settled(id), "failed " + status);
   }
   const std::string id = newID();
@@ -265,12 +267,12 @@ TEST_F(VaultInputServiceTest, ServesOnlyKeysThatMayAsk) {
             "not_found");
   EXPECT_EQ(ask(newID(), "other"), "not_authorized");
 
-  keys.all = VaultInputGrantPlan::removing("token", identity.storeID, "k", keys.all).keys;
+  revoke("token");
   EXPECT_EQ(code(good), "not_authorized");
   grant("token", "local");
   EXPECT_EQ(code(good), "not_authorized");
   EXPECT_EQ(code(good, AgentDoor::local), "");
-  keys.all.front() = keys.all.front().reaching({});
+  keys.change([](auto& all) { all.front() = all.front().reaching({}); });
   EXPECT_EQ(code(caller(), AgentDoor::local), "not_authorized");
 }
 
