@@ -12,6 +12,7 @@
 #include "PlimVault/Service/HTTPVaultServer.h"
 #include "PlimVault/Shared/E2EStore.h"
 #include "System/Keychain/Keychain.h"
+#include "plim-host/Devices/DeviceMessages.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 
@@ -82,6 +83,14 @@ TEST_F(VaultOptionsTest, ListWhatIsKept) {
   change("vault.deploy", "remove");
   EXPECT_EQ(row("vault").value, "Empty");
   EXPECT_EQ(host.vault.store->value("deploy"), std::nullopt);
+}
+
+TEST_F(VaultOptionsTest, AskingDevicesLearnWhatOthersKept) {
+  host.vault.store->current().store->keep("s3cret-of-theirs", {.name = "shared"});
+  clientSaid(host, 2, PlimProtocol::MessageKind::fetchOptions, "");
+  settle();
+  EXPECT_EQ(row("vault.shared").how, "{{vault:shared}}");
+  EXPECT_THAT(sent.back(), HasSubstr("vault.shared"));
 }
 
 TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {
