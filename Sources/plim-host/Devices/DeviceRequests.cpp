@@ -52,7 +52,8 @@ void request(const DeviceMessage& message) {
       tokenTold(message);
       return noteAudience(host);
     case MessageKind::fetchOptions:
-      return sendOptions(message);
+      sendOptions(message);
+      return readVault(host);  // the rows follow when another device or program has changed it
     case MessageKind::changeOption:
       return with<PlimProtocol::ChangeOption>(message, [&](const auto& change) {
         if (auto note = changeOption(host, change, client.name, link)) sendOptions(message, note);
