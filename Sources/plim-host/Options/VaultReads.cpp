@@ -28,6 +28,7 @@ void take(Host& host, const VaultSnapshot& snapshot) {
   if (shown.snapshot == snapshot) return;
   shown.snapshot = snapshot;
   shown.changes++;
+  host.vaultCheck.due = true;  // another device or program may have changed it
   refreshFillIDs(host);
   host.work.start([&store = *host.vault.store] {
     try {
@@ -83,6 +84,7 @@ void readVault(Host& host, std::optional<VaultJob> after) {
     const OptionAsker asker = after ? after->asker : OptionAsker();
     post({"vaultRead", [=](Host& host) {
             take(host, snapshot);
+            if (host.vaultCheck.due) vaultCheckDue().handle(host);
             refreshOptions(host);
             if (why) tell(host, asker, *why);
           }});
@@ -91,8 +93,8 @@ void readVault(Host& host, std::optional<VaultJob> after) {
 
 Event vaultChanged() {
   return {"vaultChanged", [](Host& host) {
+            host.vaultCheck.due = true;
             readVault(host);
-            vaultCheckDue().handle(host);
           }};
 }
 

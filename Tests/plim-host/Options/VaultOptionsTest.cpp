@@ -85,12 +85,17 @@ TEST_F(VaultOptionsTest, ListWhatIsKept) {
   EXPECT_EQ(host.vault.store->value("deploy"), std::nullopt);
 }
 
-TEST_F(VaultOptionsTest, AskingDevicesLearnWhatOthersKept) {
-  host.vault.store->current().store->keep("s3cret-of-theirs", {.name = "shared"});
-  clientSaid(host, 2, PlimProtocol::MessageKind::fetchOptions, "");
+TEST_F(VaultOptionsTest, ReadAgainWhatOthersChanged) {
+  readVault(host);
   settle();
-  EXPECT_EQ(row("vault.shared").how, "{{vault:shared}}");
-  EXPECT_THAT(sent.back(), HasSubstr("vault.shared"));
+  host.vaultCheck.due = false;
+  host.vault.store->keep("s3cret-of-mine", PlimCore::KeptSecret::value("deploy").item);  // nobody told the host
+  sent.clear();
+  clientSaid(host, 2, PlimProtocol::MessageKind::fetchOptions, "");
+  EXPECT_THAT(sent, testing::ElementsAre(testing::Not(HasSubstr("deploy")))) << "it does not wait for the vault";
+  settle();
+  EXPECT_THAT(sent.back(), HasSubstr("deploy"));
+  EXPECT_TRUE(host.vaultCheck.due) << "its password may be a bad one";
 }
 
 TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {
