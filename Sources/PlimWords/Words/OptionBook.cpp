@@ -214,6 +214,8 @@ static constexpr Row optionBookRows[] = {
      "Moved. What the new location already had with another value was left as it was there: %@"},
     {"plim 금고에서 나가기", "Leave the plim vault"},
     {"나가기", "Leave"},
+    {"금고에 남는 기기가 없어요. 복구 코드를 적어 두고 금고 위치를 이 Mac으로 바꾸면 나갈 수 있어요",
+     "No device would be left in the vault. Write down the recovery code and choose This Mac under Vault location, then you can leave"},
     {"이 Mac은 그 금고의 값을 더는 읽지 못해요. 다른 기기에는 그대로 있어요",
      "This Mac can no longer read that vault's values. They stay on the other devices"},
     {"이 Mac을 plim 금고에서 뺄까요? 다시 들어오려면 참가 코드가 있어야 해요",

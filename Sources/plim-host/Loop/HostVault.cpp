@@ -25,7 +25,7 @@ constexpr double nextReading = 60;  // seconds after one that failed
 
 std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
   const VaultFile::Lock lock = VaultFile::lock(policy);
-  return std::make_shared<VaultGate>(lock.on, lock.idle, Base::systemWallClock());
+  return std::make_shared<VaultGate>(lock.on, lock.idle, Base::bootClock());
 }
 
 /// Until it has worked once: from then on the store keeps the digests in step itself.
@@ -81,7 +81,7 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
                        digests)),
       health(*store, policy, web),
       gate(lockOf(policy)),
-      holds(std::make_shared<VaultHolds>(policy.vaultHold, Base::systemWallClock())),
+      holds(std::make_shared<VaultHolds>(policy.vaultHold, Base::bootClock())),
       usesFile(PlimCore::PlimFolder::path() / "vault-uses.json", logLine),
       uses(std::make_shared<VaultUses>(static_cast<size_t>(policy.vaultUsesKept), Base::systemWallClock(),
                                        usesFile.load(),
