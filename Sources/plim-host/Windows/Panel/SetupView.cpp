@@ -42,12 +42,6 @@ QPixmap mark(size_t number, const SetupPage::Step& step) {
   return pixmap;
 }
 
-QLabel* plain(QLabel* text) {
-  text->setTextInteractionFlags(Qt::NoTextInteraction);
-  text->setFocusPolicy(Qt::NoFocus);
-  return text;
-}
-
 }  // namespace
 
 SetupView::SetupView(GuideWindows::Pressed pressed, std::function<void()> closed)
