@@ -82,9 +82,10 @@ void readVault(Host& host, std::optional<VaultJob> after) {
     std::lock_guard alone(vault.showing);
     const VaultSnapshot snapshot = VaultSnapshot::of(*vault.store, vault.shared.get());
     const OptionAsker asker = after ? after->asker : OptionAsker();
-    post({"vaultRead", [=](Host& host) {
+    post({"vaultRead", [=, isAsked = after.has_value()](Host& host) {
             take(host, snapshot);
             if (host.vaultCheck.due) vaultCheckDue().handle(host);
+            if (isAsked) host.shownOptions.note.reset();  // it was about what was asked before
             refreshOptions(host);
             if (why) tell(host, asker, *why);
           }});

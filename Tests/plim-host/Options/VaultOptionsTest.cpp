@@ -35,7 +35,10 @@ struct VaultOptionsTest : FakeHost {
 
   /// Until the vault was read after what was asked for.
   void settle() {
-    while (events.take()->handle(host), host.vaultShown.reading > 0) {
+    for (bool isRead = false; !isRead;) {
+      const Event event = *events.take();
+      event.handle(host);
+      isRead = event.name == std::string_view("vaultRead") && host.vaultShown.reading == 0;
     }
   }
   HostOption row(const std::string& id) {
@@ -96,6 +99,16 @@ TEST_F(VaultOptionsTest, ReadAgainWhatOthersChanged) {
   settle();
   EXPECT_THAT(sent.back(), HasSubstr("deploy"));
   EXPECT_TRUE(host.vaultCheck.due) << "its password may be a bad one";
+}
+
+TEST_F(VaultOptionsTest, ForgetWhatWentWrongOnceSomethingWorked) {
+  host.vault.store->keep("s3cret-of-mine", PlimCore::KeptSecret::value("deploy").item);
+  shelve(host, {"deploy", "gone"}, "work", "here");
+  settle();
+  EXPECT_THAT(host.shownOptions.note.value_or(""), HasSubstr("gone"));
+  shelve(host, {"deploy"}, "work", "here");
+  settle();
+  EXPECT_EQ(host.shownOptions.note, std::nullopt);
 }
 
 TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {
