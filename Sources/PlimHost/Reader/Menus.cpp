@@ -44,17 +44,19 @@ std::vector<std::string> titlesOf(const std::vector<MenuItem>& items) {
   return all;
 }
 
-/// Throws when there is none.
-MenuItem itemAt(AXReader& reader, const MenuPath& path, const Desktop::Element& bar) {
-  MenuItem found{.submenu = bar};
-  for (size_t depth = 0; depth < path.size(); depth++) {
-    std::vector<MenuItem> level = itemsOf(reader, found.submenu);
-    auto next = std::ranges::find_if(level, [&](const MenuItem& each) { return fits(each.title, path[depth]); });
-    if (next == level.end()) throw AXFailure::noMenu({path.begin(), path.begin() + depth + 1}, titlesOf(level));
-    found = std::move(*next);
-  }
+/// The entries on the way to an item, itself the last. Throws when there is none.
+std::vector<MenuItem> wayTo(AXReader& reader, const MenuPath& path, const Desktop::Element& bar) {
   if (path.empty()) throw AXFailure::noMenu({}, titlesOf(itemsOf(reader, bar)));
-  return found;
+  std::vector<MenuItem> way;
+  for (const std::string& title : path) {
+    std::vector<MenuItem> level = itemsOf(reader, way.empty() ? bar : way.back().submenu);
+    auto next = std::ranges::find_if(level, [&](const MenuItem& each) { return fits(each.title, title); });
+    if (next == level.end()) {
+      throw AXFailure::noMenu({path.begin(), path.begin() + std::ssize(way) + 1}, titlesOf(level));
+    }
+    way.push_back(std::move(*next));
+  }
+  return way;
 }
 
 /// Adds what a menu offers, as long as there is room.
@@ -78,7 +80,7 @@ std::vector<PlimCore::MenuEntry> menus(AXReader& reader, const std::optional<std
   std::vector<PlimCore::MenuEntry> entries;
   Desktop::Element bar = menuBar(reader, app);
   if (!under.empty()) {
-    list(itemsOf(reader, itemAt(reader, under, bar).submenu), under, most, entries);
+    list(itemsOf(reader, wayTo(reader, under, bar).back().submenu), under, most, entries);
     return entries;
   }
   for (const MenuItem& menu : itemsOf(reader, bar)) {
@@ -91,8 +93,14 @@ std::vector<PlimCore::MenuEntry> menus(AXReader& reader, const std::optional<std
 
 bool pressMenu(AXReader& reader, const MenuPath& path, const std::optional<std::string>& app) {
   reader.requireTrust();
-  MenuItem item = itemAt(reader, path, menuBar(reader, app));
+  std::vector<MenuItem> way = wayTo(reader, path, menuBar(reader, app));
+  const MenuItem item = std::move(way.back());
+  way.pop_back();
   const std::string what = "menu " + Base::joined(path, " > ");
+  // Behind the window in front no menu may open: it would take the keyboard from the person.
+  if (!app && item.wantsOpenMenu && !item.submenu && item.enabled.value_or(true)) {
+    for (const MenuItem& menu : way) reader.perform("AXPress", menu.element, what);
+  }
   if (!reader.perform("AXPress", item.element, what)) {
     throw AXFailure::refused(what, static_cast<int32_t>(Desktop::Code::noAction));
   }

@@ -58,9 +58,6 @@ PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t
 
 Event confirmAsked(PhoneCard card) {
   return {"confirmAsked", [card = std::move(card)](Host& host) {
-            std::string text = say(card.text, Lang::ko);
-            std::ranges::replace(text, '\n', ' ');
-            logLine(fmt::format("confirm {} asked: {}", card.id, text));
             const std::vector<int64_t> opens = host.vault.gate->isOpen() ? std::vector<int64_t>() : card.vault;
             putCard(host, {.id = -card.id,
                            .make = [=](Lang lang) { return shown(card, opens, lang); },

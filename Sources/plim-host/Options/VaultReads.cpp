@@ -28,7 +28,7 @@ void take(Host& host, const VaultSnapshot& snapshot) {
   if (shown.snapshot == snapshot) return;
   shown.snapshot = snapshot;
   shown.changes++;
-  host.vaultCheck.due = true;
+  host.vaultCheck.due = true;  // another device or program may have changed it
   refreshFillIDs(host);
   host.work.start([&store = *host.vault.store] {
     try {

@@ -132,6 +132,9 @@ TEST_F(TypingTest, ReadsAndChoosesFromMenus) {
   EXPECT_EQ(failure([&] { pressMenu(reader, {"file", "new", "Blank"}); }), "no menu item file > new > Blank; there: ");
   EXPECT_TRUE(failure([&] { pressMenu(reader, {}); }).starts_with("no menu item ; there: File, Edit, "));
 
+  pressMenu(reader, {"Edit", "Select All"});
+  EXPECT_TRUE(eventually([&] { return caret(reader).has_value(); })) << "the text has the keyboard again";
+
   // The item brings up a dialog, and both applications go on answering.
   pressMenu(reader, {"file", "save as…"});
   EXPECT_TRUE(eventually([&] { return readIfPossible({.allWindows = true}).root.children.size() == 2; }));

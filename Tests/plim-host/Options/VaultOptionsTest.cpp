@@ -12,6 +12,7 @@
 #include "PlimVault/Service/HTTPVaultServer.h"
 #include "PlimVault/Shared/E2EStore.h"
 #include "System/Keychain/Keychain.h"
+#include "plim-host/Devices/DeviceMessages.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 
@@ -95,6 +96,19 @@ TEST_F(VaultOptionsTest, ForgetWhatWentWrongOnceSomethingWorked) {
   shelve(host, {"deploy"}, "work", "here");
   settle();
   EXPECT_EQ(host.shownOptions.note, std::nullopt);
+}
+
+TEST_F(VaultOptionsTest, ReadAgainWhatOthersChanged) {
+  readVault(host);
+  settle();
+  host.vaultCheck.due = false;
+  host.vault.store->keep("s3cret-of-mine", PlimCore::KeptSecret::value("deploy").item);  // nobody told the host
+  sent.clear();
+  clientSaid(host, 2, PlimProtocol::MessageKind::fetchOptions, "");
+  EXPECT_THAT(sent, testing::ElementsAre(testing::Not(HasSubstr("deploy")))) << "it does not wait for the vault";
+  settle();
+  EXPECT_THAT(sent.back(), HasSubstr("deploy"));
+  EXPECT_TRUE(host.vaultCheck.due) << "its password may be a bad one";
 }
 
 TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {
