@@ -94,7 +94,7 @@ void readVault(Host& host, std::optional<VaultJob> after) {
 
 Event vaultChanged() {
   return {"vaultChanged", [](Host& host) {
-            host.vaultCheck.due = true;  // once it is read
+            host.vaultCheck.due = true;
             readVault(host);
           }};
 }

@@ -88,16 +88,6 @@ TEST_F(VaultOptionsTest, ListWhatIsKept) {
   EXPECT_EQ(host.vault.store->value("deploy"), std::nullopt);
 }
 
-TEST_F(VaultOptionsTest, ForgetWhatWentWrongOnceSomethingWorked) {
-  host.vault.store->keep("s3cret-of-mine", PlimCore::KeptSecret::value("deploy").item);
-  shelve(host, {"deploy", "gone"}, "work", "here");
-  settle();
-  EXPECT_THAT(host.shownOptions.note.value_or(""), HasSubstr("gone"));
-  shelve(host, {"deploy"}, "work", "here");
-  settle();
-  EXPECT_EQ(host.shownOptions.note, std::nullopt);
-}
-
 TEST_F(VaultOptionsTest, ReadAgainWhatOthersChanged) {
   readVault(host);
   settle();
@@ -109,6 +99,16 @@ TEST_F(VaultOptionsTest, ReadAgainWhatOthersChanged) {
   settle();
   EXPECT_THAT(sent.back(), HasSubstr("deploy"));
   EXPECT_TRUE(host.vaultCheck.due) << "its password may be a bad one";
+}
+
+TEST_F(VaultOptionsTest, ForgetWhatWentWrongOnceSomethingWorked) {
+  host.vault.store->keep("s3cret-of-mine", PlimCore::KeptSecret::value("deploy").item);
+  shelve(host, {"deploy", "gone"}, "work", "here");
+  settle();
+  EXPECT_THAT(host.shownOptions.note.value_or(""), HasSubstr("gone"));
+  shelve(host, {"deploy"}, "work", "here");
+  settle();
+  EXPECT_EQ(host.shownOptions.note, std::nullopt);
 }
 
 TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {
