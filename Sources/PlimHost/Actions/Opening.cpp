@@ -31,8 +31,10 @@ constexpr double rest = 0.5;
 bool isOnItsWay(AXReader& reader, const Desktop::App& browser, const Titles& titles) {
   Desktop::Accessibility& accessibility = reader.accessibility();
   const auto application = reader.application(browser);
-  const auto focused = application ? accessibility.focused(*application).value : std::nullopt;
+  if (!application) return false;
+  const auto [code, focused] = accessibility.focused(*application);
   const Desktop::Properties page = focused ? accessibility.read(*focused) : Desktop::Properties();
+  if (code != Desktop::Code::ok || page.code != Desktop::Code::ok) return true;  // it is busy, or the page just going
   if (page.role != "AXWebArea") return false;
   auto names = [&](const auto& window) { return window.second.find(page.title) != std::string::npos; };
   return std::ranges::none_of(titles, names) || accessibility.pageAddress(*focused).value.empty();
