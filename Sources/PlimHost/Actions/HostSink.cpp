@@ -206,7 +206,7 @@ void HostSink::setValue(const Action::SetValue& set) {
 
 void HostSink::chooseFromMenu(const std::vector<std::string>& path) {
   const uint32_t before = frontWindow();
-  if (pressMenu(services_.reader, path)) services_.input.press({"escape", {}});
+  pressMenu(services_.reader, path, [&] { services_.input.press({"escape", {}}); });
   const bool asks = path.back().ends_with("...") || path.back().ends_with("…");
   if (asks) awaitOtherThan(before);
 }
