@@ -26,7 +26,8 @@ ShownChrome::ShownChrome(Chrome& chrome, const std::string& address) : chrome_(c
 ShownChrome::~ShownChrome() {
   if (Base::currentStop().stop_requested()) {
     child_->letGo();
-    return chrome_.comeBack();
+    chrome_.comeBack();
+    return;
   }
   const Chrome::Services& services = chrome_.services();
   const pid_t process = ended() ? 0 : ownerOf(chrome_.profile());
