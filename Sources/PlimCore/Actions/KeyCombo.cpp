@@ -162,14 +162,6 @@ bool EndingInput::closes(std::string_view menuItem) {
   return std::ranges::find(titles, titleOf(menuItem)) != std::end(titles);
 }
 
-bool switchesWindows(const KeyCombo& combo) {
-  static const std::pair<std::string_view, Modifiers> keys[] = {
-      {"tab", {"option"}}, {"tab", {"option", "shift"}}, {"tab", {"option", "cmd"}},
-      {"`", {"option"}},   {"escape", {"option"}},       {"escape", {"option", "shift"}},
-  };
-  return isOneOf(combo, keys) || EndingInput::closes(combo);
-}
-
 std::optional<QuietKey> quietKey(const KeyCombo& combo) {
   Modifiers modifiers;
   for (const std::string& each : combo.modifiers) {

@@ -33,9 +33,6 @@ bool closes(const KeyCombo& combo);
 bool closes(std::string_view menuItem);
 }  // namespace EndingInput
 
-/// Whether the desktop brings another window to the front for it, or may.
-bool switchesWindows(const KeyCombo& combo);
-
 /// Plain keys that can be carried out on an element without the keyboard.
 enum class QuietKey { confirm, cancel, selectAll, deleteBack };
 std::optional<QuietKey> quietKey(const KeyCombo& combo);

@@ -20,6 +20,7 @@
 #include "PlimHost/Browser/BrowserActs.h"
 #include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/ElementActs.h"
@@ -88,6 +89,13 @@ bool needsDisplay(const Action& action) {
 bool isTyping(const Action& action) { return action.as<Action::Type>() || action.as<Action::Key>(); }
 bool canBeBehind(const Action& action) { return (isTyping(action) || action.as<Action::Menu>()) && action.quiet(); }
 
+/// Whether the desktop brings another window to the front for it, or may.
+bool switchesWindows(const PlimCore::KeyCombo& combo) {
+  const std::string key = PlimCore::keyName(combo.key);
+  const bool withOption = KeyCodes::modifiers(combo.modifiers) & Desktop::Modifier::option;
+  return withOption && (key == "tab" || key == "escape" || key == "esc" || key == "`" || key == "f4");
+}
+
 /// Lives as long as a step: what it scrolls or pushes aside, the next one works on where it has come to.
 struct Moving {
   AXReader& reader;
@@ -144,7 +152,7 @@ void HostSink::perform(const Action& action) {
   const Action::Key* key = action.as<Action::Key>();
   const uint32_t before = frontWindow();
   services_.input.perform(action);
-  if (key && PlimCore::switchesWindows(key->combo)) awaitOtherThan(before);
+  if (key && switchesWindows(key->combo)) awaitOtherThan(before);
 }
 
 uint32_t HostSink::frontWindow() { return services_.windows.active().value_or(Desktop::Window()).number; }
