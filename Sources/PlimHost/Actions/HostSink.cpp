@@ -269,7 +269,7 @@ void HostSink::comeBack(const std::string& app, const std::string& other) {
   const std::optional<Desktop::App> front = services_.apps.front(), its = services_.apps.withId(app);
   if (!front || front->id != other || !its) return;
   ScreenOwner::checkHandsOff(*its, services_.policy);
-  must(services_.apps.activate(*its->pid));
+  services_.apps.activate(*its->pid);  // where it does not come, the action says so, or does without
 }
 
 /// An open menu or list of choices takes the keys, whatever field the application calls focused.
