@@ -10,6 +10,7 @@ namespace {
 
 // Between agents in different applications, in seconds.
 constexpr double rest = 0.5;         // after an action, for the next one that belongs to it
+constexpr double menuRest = 3.0;     // the same while a menu is open, which would close
 constexpr double longestTurn = 5.0;  // of one that never rests
 
 }  // namespace
@@ -21,9 +22,12 @@ std::optional<ScreenHold::Busy> ScreenHold::take(const Agent& agent, double now,
     return std::nullopt;
   }
   if (hold_) {
-    const bool apart = agent.app && hold_->agent.app && agent.app != hold_->agent.app && !hold_->menuOpen;
-    const double free = std::min(hold_->since + (apart ? longestTurn : policy.agentScreenLongest),
-                                 hold_->last + (apart ? rest : policy.agentScreenIdle));
+    double turn = policy.agentScreenLongest, idle = policy.agentScreenIdle;
+    if (agent.app && hold_->agent.app && agent.app != hold_->agent.app) {
+      turn = longestTurn;
+      idle = hold_->menuOpen ? menuRest : rest;
+    }
+    const double free = std::min(hold_->since + turn, hold_->last + idle);
     if (now < free) return Busy{hold_->agent.name, free - now};
   }
   hold_ = {agent, now, now, false, hold_ ? hold_->agent.app : std::nullopt};

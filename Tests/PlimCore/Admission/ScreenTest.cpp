@@ -50,7 +50,7 @@ TEST(ScreenHold, ChangesHandsBetweenApplications) {
   EXPECT_EQ(waits("a", "editor", 7), 0.5);
   EXPECT_EQ(waits("a", "editor", 7.5), 0);
   screen.used("a", 8, true);
-  EXPECT_EQ(waits("b", "sheet", 9), 29) << "it would close the menu";
+  EXPECT_EQ(waits("b", "sheet", 9), 2) << "it would close the menu";
 }
 
 TEST(ScreenWait, TriesAgainWhatStillMeansTheSame) {
