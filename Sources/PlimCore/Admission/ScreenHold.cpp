@@ -1,6 +1,7 @@
 #include "PlimCore/Admission/ScreenHold.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "PlimCore/Settings/Policy.h"
 
