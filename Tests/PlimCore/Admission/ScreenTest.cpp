@@ -46,8 +46,8 @@ TEST(ScreenHold, ChangesHandsBetweenApplications) {
   EXPECT_EQ(screen.takenFrom("a"), std::nullopt);
   EXPECT_EQ(screen.takenFrom("b"), "editor");
   EXPECT_EQ(screen.takenFrom("b"), std::nullopt);
-  for (double at = 2.75; at < 7; at += 0.25) EXPECT_EQ(waits("b", "sheet", at), 0);
-  EXPECT_EQ(waits("a", "editor", 7), 0.5);
+  for (double at = 2.75; at <= 7.25; at += 0.25) EXPECT_EQ(waits("b", "sheet", at), 0);
+  EXPECT_EQ(waits("a", "editor", 7.25), 0.25) << "its turn is over";
   EXPECT_EQ(waits("a", "editor", 7.5), 0);
   screen.used("a", 8, true);
   EXPECT_EQ(waits("b", "sheet", 9), 2) << "it would close the menu";
