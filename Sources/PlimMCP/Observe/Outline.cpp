@@ -237,9 +237,11 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
   if (shown.cut()) {
     answer["cut"] = shown.howCut() + "; root (a line's id), find, a window or max_depth reads less";
   }
-  const auto& frame = snapshot->root.frame;
   const bool isMute = snapshot->root.children.empty();
-  if ((isMute || (frame && hasMutePart(snapshot->root, frame->width * frame->height))) && !answer.contains("note")) {
+  const bool isPartly = std::ranges::any_of(windowsOf(*snapshot), [](const PlimCore::AXNode* window) {
+    return window->frame && hasMutePart(*window, window->frame->width * window->frame->height);
+  });
+  if ((isMute || isPartly) && !answer.contains("note")) {
     answer["note"] = std::string(isMute ? "this app" : "a large part of this window") +
                      " tells nothing of what it shows; screenshot shows it, and find reads a text there";
   }
