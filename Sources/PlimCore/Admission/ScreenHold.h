@@ -7,7 +7,8 @@ namespace PlimCore {
 
 struct Policy;
 
-/// Which agent has the screen. Nobody gives it back: a hold lapses when it is not used for a while, or is old.
+/// Which agent has the screen. Nobody gives it back: a hold lapses when it is not used for a while, or is old. Agents
+/// in different applications take turns within a moment, unless the one has left a menu open.
 class ScreenHold {
  public:
   struct Busy {
@@ -16,15 +17,25 @@ class ScreenHold {
     bool operator==(const Busy&) const = default;
   };
 
-  /// Takes the screen, or uses it once more; missing when it is the holder's now. `name` is shown to other agents.
-  std::optional<Busy> take(const std::string& holder, const std::string& name, double now, const Policy& policy);
+  struct Agent {
+    std::string holder;
+    std::string name;                ///< shown to other agents
+    std::optional<std::string> app;  ///< in which it wants to act, as far as anybody knows
+  };
+  /// Takes the screen, or uses it once more; missing when it is the agent's now.
+  std::optional<Busy> take(const Agent& agent, double now, const Policy& policy);
+  /// The application of the agent that had the screen before; told once.
+  std::optional<std::string> takenFrom(const std::string& holder);
+  /// An action has ended, perhaps with a menu open that another application's would close.
+  void used(const std::string& holder, double now, bool menuOpen);
 
  private:
   struct Hold {
-    std::string holder;
-    std::string name;
+    Agent agent;
     double since = 0;
     double last = 0;
+    bool menuOpen = false;
+    std::optional<std::string> takenFrom = {};
   };
   std::optional<Hold> hold_;
 };

@@ -225,3 +225,33 @@ TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
   EXPECT_EQ(vault.value("mail"), "hunter2");
   EXPECT_EQ(failure([&] { keeper.perform({Action::PushFile{"~"}}); }), "~ is already there; pick another name");
 }
+
+/// The next key is for the application that the last one brought to the front.
+TEST_F(HostSinkTest, AKeyThatSwitchesWindowsHasDoneSoBeforeTheNext) {
+  TestApp first("mousepad", {"--disable-server"}), second("mousepad", {"--disable-server"});
+  bringToFront(first);
+  bringToFront(second);
+  for (pid_t next : {first.pid(), second.pid(), first.pid(), second.pid(), first.pid()}) {
+    sink.perform({Action::Key{{"tab", {"alt"}}}}, editorID);
+    EXPECT_EQ(windows->active().value_or(Desktop::Window()).pid, next);
+  }
+}
+
+/// They would hide what the person sees, and nothing can be done there.
+TEST_F(HostSinkTest, BringsNoWindowOfOursToTheFront) {
+  const Base::Path copy = Base::homeFolder() / std::filesystem::read_symlink("/proc/self/exe").filename();
+  std::filesystem::copy_file("/usr/bin/xterm", copy);
+  TestApp::install(copy);
+  TestApp ours(copy), editor("mousepad", {"--disable-server"});
+  ours.window();
+  bringToFront(editor);
+  const std::string id = apps->ofPid(ours.pid())->id;
+  EXPECT_NE(id, "");
+  EXPECT_THAT(failure([&] { sink.perform({Action::FocusApp{id}}); }), testing::StartsWith("plim's own windows"));
+  EXPECT_THAT(failure([&] { sink.perform({Action::OpenApp{id}}); }), testing::StartsWith("plim's own windows"));
+  EXPECT_THAT(failure([&] {
+                sink.perform({Action::OpenURL{"plim://show", id}});
+              }),
+              testing::StartsWith("plim's own windows"));
+  EXPECT_EQ(apps->front()->pid, editor.pid());
+}

@@ -147,6 +147,18 @@ TEST(CardWords, NameTheAgentAndItsReasons) {
             "에이전트가 a%@b 앱을 종료하려고 해요.\n에이전트 설명: it %@ hangs");
 }
 
+/// Whoever writes a shell's profile runs commands.
+TEST(CardWords, WarnOfFilesThatRunByThemselves) {
+  for (const char* path : {"~/.bashrc", "/home/ann/.config/fish/config.fish", "~/bin/ls", "~/a/../.profile"}) {
+    const PhoneCard card = CardWords::card(1, {{Action::PushFile{path}}, local});
+    ASSERT_TRUE(card.note) << path;
+    EXPECT_TRUE(say(*card.note, Lang::en).starts_with("This Mac may run a file")) << path;
+  }
+  for (const char* path : {"~/Documents/letter.odt", "~/./notes.txt"}) {
+    EXPECT_FALSE(CardWords::card(1, {{Action::PushFile{path}}, local}).note) << path;
+  }
+}
+
 TEST(CardWords, ShowACommandInTheOrderInWhichItRuns) {
   const CardStep step{{Action::Shell{"echo \u202Eab\u2066 가"}}, local, "tidy\u202D"};
   const PhoneCard card = CardWords::card(1, step);
