@@ -56,18 +56,15 @@ void addShared(std::vector<Place>& places, const VaultSources& sources, const st
 
 std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
                                                   const std::shared_ptr<PlimCore::VaultDigests>& digests) {
-  std::vector<Place> places = {{"mac", "이 Mac", std::make_shared<KeychainStore>(sources.keychain)}};
+  std::vector<Place> places = {
+      {"mac", "이 Mac", std::make_shared<KeychainStore>(sources.keychain)},
+      {"icloud", "iCloud 키체인", std::make_shared<KeychainStore>(sources.keychain, KeychainStore::Place::devices)}};
   std::string chosen = "vault.json";  // an id of its own while the file tells none
   try {
     chosen = VaultFile::place();
   } catch (const std::exception& error) {
     logLine("vault.json: " + std::string(error.what()) + "; the vault cannot be used until the host starts again");
     places.push_back(unavailable(chosen, chosen + " · 설정 확인 필요", "vault.json cannot be read"));
-  }
-  // There is none on this desktop: it is a place only for somebody who chose it in the file.
-  if (chosen == "icloud") {
-    places.push_back(
-        {chosen, "iCloud 키체인", std::make_shared<KeychainStore>(sources.keychain, KeychainStore::Place::devices)});
   }
   addInput(places, chosen);
   addShared(places, sources, chosen);

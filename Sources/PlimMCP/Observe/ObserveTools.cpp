@@ -25,9 +25,8 @@ ToolResult status(CoreRunner& runner, const Call& call) {
   answer["browser"] = runner.observer->hasBrowser() && !browserRefusal(runner) ? "on" : "off";
   if (mode != PlimCore::ShellMode::off) {
     answer["off_screen"] =
-        "before the screen, try recipes (scripts that worked here), then shell: a program's own command line, gdbus "
-        "for "
-        "one that takes D-Bus calls, gsettings, find; and plim <tool> to script these tools";
+        "before the screen, try recipes (scripts that worked here), then shell: osascript for a scriptable app "
+        "(list_apps scriptable), shortcuts run, mdfind, defaults, open -b; and plim <tool> to script these tools";
   }
   const std::string& caller = call.caller.credential;
   answer["usage"] = UsageBook::json(caller, runner.usage.totals(caller), runner.clock.now());
@@ -39,10 +38,10 @@ ToolResult scriptableApps(CoreRunner& runner) {
   for (const InstalledScriptable& each : runner.observer->scriptableApps()) {
     apps.push_back(JSON{{"bundle_id", each.bundleID}, {"name", each.name}});
   }
-  const char* hint = apps.empty() ? "no app here takes osascript; try a program's own command line in shell"
-                                  : "osascript -e or -l JavaScript in shell drives these through their dictionary "
-                                    "(sdef <app path> prints it), without the screen";
-  return {.structured = {{"apps", std::move(apps)}, {"hint", hint}}};
+  return {.structured = {{"apps", std::move(apps)},
+                         {"hint",
+                          "osascript -e or -l JavaScript in shell drives these through their dictionary (sdef <app "
+                          "path> prints it), without the screen"}}};
 }
 
 ToolResult listApps(CoreRunner& runner, const Call& call) {

@@ -71,8 +71,7 @@ Event confirmGone(int64_t id) {
   return {"confirmGone", [id](Host& host) { takeCard(host, -id); }};
 }
 
-void confirmChosen(Host& host, const PlimProtocol::PromptChoice& choice, const std::string& who) {
-  const int64_t id = -choice.id;
+void confirmChosen(Host& host, int64_t id, const PlimProtocol::PromptChoice& choice, const std::string& who) {
   logLine(fmt::format("confirm {}: {} chose button {}", id, who, choice.button));
   const std::optional<PlimCard> card = takeCard(host, choice.id);
   if (card && std::ranges::find(card->opens, choice.button) != card->opens.end()) {
