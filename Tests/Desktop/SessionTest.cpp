@@ -146,6 +146,22 @@ TEST_F(SessionTest, HearsOfLocksAndHoldsUpTheSleep) {
   EXPECT_TRUE(eventually([&] { return login.delays() == delays + 1; })) << "for the next time";
 }
 
+TEST_F(SessionTest, SeesLockersThatTellNoService) {
+  std::atomic<int> locks = 0;
+  session->watch([&] { locks++; }, nullptr);
+  const std::vector<std::pair<std::string, std::vector<std::string>>> lockers = {{"i3lock", {"--nofork"}},
+                                                                                 {"xsecurelock", {}}};
+  for (int before = 0; const auto& [program, arguments] : lockers) {
+    SCOPED_TRACE(program);
+    EXPECT_FALSE(session->locked());
+    System::Child locker({.program = program, .arguments = arguments});
+    EXPECT_TRUE(eventually([&] { return session->locked() && locks == before + 1; }));
+    before = locks;
+    locker.end(5);
+    EXPECT_TRUE(eventually([&] { return !session->locked(); }));
+  }
+}
+
 TEST_F(SessionTest, KeepsFlags) {
   EXPECT_EQ(session->flag("plimScreen"), std::nullopt);
   session->setFlag("plimScreen", true);

@@ -10,6 +10,7 @@
 #include "Base/Files/JSONFile.h"
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
+#include "Desktop/Session/Locker.h"
 #include "Desktop/Session/LoginWatch.h"
 #include "Desktop/X11/Connection.h"
 
@@ -41,11 +42,13 @@ class XSession : public Session {
       : flags_(std::move(flags)), log_(std::move(log)) {}
 
   bool locked() override {
+    if (auto x = X11::shared(); x && isHeldByLocker(*x)) return true;
     std::lock_guard hold(lock_);
     return watching().locked();
   }
   void watch(std::function<void()> locked, std::function<void(SleepDelay)> sleeps) override {
     std::lock_guard hold(lock_);
+    locker_ = std::make_unique<LockerWatch>(locked);
     calls_ = {std::move(locked), std::move(sleeps)};
     watch_ = nullptr;
     watching();
@@ -87,6 +90,7 @@ class XSession : public Session {
   LoginWatch::Calls calls_;            // guarded by lock_, as all below
   std::unique_ptr<LoginWatch> watch_;  // null before the first question
   double begun_ = 0;                   // when it was made
+  std::unique_ptr<LockerWatch> locker_;
 };
 
 }  // namespace
