@@ -11,6 +11,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Session/Locker.h"
+#include "Desktop/Session/Login.h"
 #include "Desktop/Session/LoginWatch.h"
 #include "Desktop/X11/Connection.h"
 
@@ -63,6 +64,20 @@ class XSession : public Session {
     x->synchronise();
   }
 
+  bool isAway() override {
+    auto bus = DBus::connect(G_BUS_TYPE_SYSTEM);
+    const std::string path = bus ? Login::sessionPath(bus.get()) : "";
+    return !path.empty() && !Login::flag(bus.get(), path, "Active").value_or(true);
+  }
+  void comeBack() override {
+    auto bus = DBus::connect(G_BUS_TYPE_SYSTEM);
+    const std::string path = bus ? Login::sessionPath(bus.get()) : "";
+    if (path.empty()) return;
+    for (const char* each : {"Unlock", "Activate"}) {
+      DBus::ask(bus.get(), Login::service, path, Login::session, each, nullptr, "()");
+    }
+  }
+
   std::optional<bool> flag(const std::string& name) override {
     std::map<std::string, Base::JSON> all = flags_.loadClosed(log_);
     auto found = all.find(name);
@@ -113,6 +128,7 @@ std::vector<std::string> languages() {
     bool known = std::find(tags.begin(), tags.end(), tag) != tags.end();
     if (!known && !tag.empty() && tag != "C" && tag != "POSIX") tags.push_back(tag);
   }
+  if (tags.empty()) tags = {"en"};  // as all programs speak then
   return tags;
 }
 
