@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,7 @@ struct FakeDesk : PlimMCP::PersonDesk {
   Answer ask(const Question& question) override {
     asked.push_back(question);
     last = question.buttons;
+    if (meanwhile) meanwhile();
     return answer;
   }
   void grant(const std::vector<PlimCore::Action>& actions, const PlimCore::Actor&) override { granted = actions; }
@@ -26,6 +28,7 @@ struct FakeDesk : PlimMCP::PersonDesk {
     return texts;
   }
 
+  std::function<void()> meanwhile;  ///< what happens while the person types
   Answer answer{PlimMCP::Picked::stillAsking()};
   std::vector<Pick> picks;
   std::vector<Question> asked;

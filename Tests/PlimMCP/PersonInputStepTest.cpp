@@ -75,6 +75,13 @@ TEST_F(HandOverInput, UsesWhatTheVaultHas) {
   EXPECT_THAT(ask(R"("what":"email")"), HasSubstr(R"("kept":"{{vault:email-2}}")"));
 }
 
+TEST_F(HandOverInput, ReplacesNothingThatWasKeptWhileThePersonTyped) {
+  give("555 01", 3);
+  desk.meanwhile = [&] { keep({.name = "phone"}); };
+  EXPECT_THAT(ask(R"("what":"phone")"), HasSubstr(R"("kept":"{{vault:phone-2}}")"));
+  EXPECT_EQ(vault->value("phone"), "old");
+}
+
 TEST_F(HandOverInput, AsksNobodyForNothing) {
   const std::pair<const char*, const char*> wrong[] = {
       {R"("what":"Password")", "bad_arguments: what is one of account, password, email, phone, name, text"},

@@ -168,6 +168,7 @@ std::optional<Refusal> keep(SecretStore& store, const TypedItem& typed, const Po
     return std::nullopt;
   }
 
+  item.refused.reset();  // that was the password before
   VaultValue value{.main = typed.secret};
   if (const std::string_view seed = seedOf(typed); !seed.empty()) value.oneTime = seed;
   if (!item.kind.isNote()) value.changed = at;

@@ -403,6 +403,7 @@ std::optional<PhoneConfirmer::Tap> PhoneConfirmer::show(Card card, double wait, 
     Hold hold(monitor_);
     open_.emplace(card.id, Open{card});
   }
+  services_.log("confirm " + std::to_string(card.id) + " asked: " + inLog(card));
   services_.show(card);
   if (opened) opened();
   std::optional<Tap> answer;
@@ -477,10 +478,14 @@ std::optional<PhoneConfirmer::Tap> PhoneConfirmer::standingYes(const Card& card)
   if (!mode) return std::nullopt;
   Tap answer{.button = static_cast<int64_t>(card.auto_->button)};
   record(card, answer, true);
-  std::string said = services_.filter.hide(korean(card.text), PlimCore::TextSource::summary);
   services_.log("card " + std::to_string(card.id) + ": auto-approved (" + std::string(Base::textOf(*mode)) + ") as " +
-                korean(card.buttons[card.auto_->button]) + ": " + Base::replaced(said, "\n", " "));
+                korean(card.buttons[card.auto_->button]) + ": " + inLog(card));
   return answer;
+}
+
+/// What the card asks, without the secrets that an agent wrote out.
+std::string PhoneConfirmer::inLog(const Card& card) const {
+  return Base::replaced(services_.filter.hide(korean(card.text), PlimCore::TextSource::summary), "\n", " ");
 }
 
 void PhoneConfirmer::record(const Card& card, const std::optional<Tap>& answer, bool byRule) {

@@ -146,6 +146,7 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   void offerChoice(const Card& card, std::stop_token ended, QueueSide& side);
 
   std::optional<Tap> standingYes(const Card& card);
+  std::string inLog(const Card& card) const;
   std::optional<Tap> show(Card card, double wait, const std::function<void()>& opened = {});
   bool isSeen() const { return !services_.isSeen || services_.isSeen(); }
   void endUnseen(int64_t id);

@@ -165,8 +165,15 @@ Card cardFor(const Wish& wish, const std::string& place, bool mayKeep, const Cor
   return card;
 }
 
-/// Keeps the value in the vault. Whatever goes wrong is told; the value is in the field all the same.
-void keep(JSON::Object& answer, const std::string& name, const std::string& value, const Wish& wish,
+std::string freeName(const std::string& name, const std::vector<KeptSecret>& items) {
+  std::set<std::string> taken;
+  for (const KeptSecret& each : items) taken.insert(each.name());
+  return PlimCore::PersonInputs::free(name, taken);
+}
+
+/// Keeps the value in the vault, under a name that is free by now: others kept theirs while the person typed. Whatever
+/// goes wrong is told; the value is in the field all the same.
+void keep(JSON::Object& answer, const std::string& wanted, const std::string& value, const Wish& wish,
           const SignInPlace& at, CoreRunner& runner, const Caller& caller) {
   try {
     std::optional<std::string> account = wish.account;
@@ -175,6 +182,8 @@ void keep(JSON::Object& answer, const std::string& name, const std::string& valu
                     .account(*account, PlimCore::SecretUse::agent(at, runner.door, caller.client, false));
     }
     const PlimCore::VaultValue stored{.main = value, .changed = runner.wall.since1970()};
+    const auto hold = runner.vault->changing();
+    const std::string name = freeName(wanted, runner.vault->items());
     runner.vault->keep(stored.stored(), PlimCore::PersonInputs::item(wish.what, name, at, account));
     answer["kept"] = reference(name);
   } catch (const std::exception& error) {
@@ -197,12 +206,6 @@ std::string valueOf(const PersonDesk::Answer& said, const Wish& wish, const Plim
                                              policy.givenTextMaxChars));
 }
 
-std::string freeName(const std::string& name, const std::vector<KeptSecret>& items) {
-  std::set<std::string> taken;
-  for (const KeptSecret& each : items) taken.insert(each.name());
-  return PlimCore::PersonInputs::free(name, taken);
-}
-
 }  // namespace
 
 ToolResult handOverInput(CoreRunner& runner, const Call& call) {
@@ -210,14 +213,13 @@ ToolResult handOverInput(CoreRunner& runner, const Call& call) {
   const Wish wish = read(call.arguments);
   const SignInPlace at = placeOf(wish, runner);
   const std::vector<KeptSecret> items = Asking::items(runner);
-  std::optional<std::string> name = nameFor(wish, at);
+  const std::optional<std::string> name = nameFor(wish, at);
   const bool password = wish.what == PersonInput::password;
   if (password) {
     checkPassword(wish, at, items, runner, call.caller);
   } else {
     checkValue(wish, name, items, runner, call.caller);
   }
-  if (name) name = freeName(*name, items);
 
   const Card card = cardFor(wish, at.text(), name.has_value(), runner, call.caller);
   const PersonDesk::Answer said = runner.desk->ask(card.question);

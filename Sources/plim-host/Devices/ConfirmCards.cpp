@@ -58,9 +58,6 @@ PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t
 
 Event confirmAsked(PhoneCard card) {
   return {"confirmAsked", [card = std::move(card)](Host& host) {
-            std::string text = say(card.text, Lang::ko);
-            std::ranges::replace(text, '\n', ' ');
-            logLine(fmt::format("confirm {} asked: {}", card.id, text));
             const std::vector<int64_t> opens = host.vault.gate->isOpen() ? std::vector<int64_t>() : card.vault;
             putCard(host, {.id = -card.id,
                            .make = [=](Lang lang) { return shown(card, opens, lang); },
@@ -74,8 +71,7 @@ Event confirmGone(int64_t id) {
   return {"confirmGone", [id](Host& host) { takeCard(host, -id); }};
 }
 
-void confirmChosen(Host& host, const PlimProtocol::PromptChoice& choice, const std::string& who) {
-  const int64_t id = -choice.id;
+void confirmChosen(Host& host, int64_t id, const PlimProtocol::PromptChoice& choice, const std::string& who) {
   logLine(fmt::format("confirm {}: {} chose button {}", id, who, choice.button));
   const std::optional<PlimCard> card = takeCard(host, choice.id);
   if (card && std::ranges::find(card->opens, choice.button) != card->opens.end()) {

@@ -52,7 +52,8 @@ void request(const DeviceMessage& message) {
       tokenTold(message);
       return noteAudience(host);
     case MessageKind::fetchOptions:
-      return sendOptions(message);
+      sendOptions(message);
+      return readVault(host);  // another device may have changed it
     case MessageKind::changeOption:
       return with<PlimProtocol::ChangeOption>(message, [&](const auto& change) {
         if (auto note = changeOption(host, change, client.name, link)) sendOptions(message, note);

@@ -159,10 +159,9 @@ Event signInGone(int64_t id) {
       }};
 }
 
-void signInChosen(Host& host, const PlimProtocol::PromptChoice& choice, const std::string& who) {
+void signInChosen(Host& host, int64_t id, const PlimProtocol::PromptChoice& choice, const std::string& who) {
   const std::optional<PlimCard> card = takeCard(host, choice.id);
   if (!card) return;
-  const int64_t id = -choice.id;
   if (std::ranges::find(card->opens, choice.button) != card->opens.end()) {
     logLine(fmt::format("vault: opened by {} with sign-in {}", who, id));
     host.vault.gate->open();

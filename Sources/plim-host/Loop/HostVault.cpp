@@ -46,17 +46,22 @@ void readValues(PlimCore::SwitchStore& store, const Policy& policy) {
   }
 }
 
-/// Again whenever the keychain changes: another program may have kept something there, such as an import.
-void followValues(PlimCore::SwitchStore& store, const Base::Path& keychain, const Policy& policy) {
+/// Again whenever the keychain changes: another program may have kept something there, such as an import. `changed` is
+/// told of that; `writes` counts what this one wrote.
+void followValues(PlimCore::SwitchStore& store, const Base::Path& keychain, const Policy& policy,
+                  const std::atomic<int64_t>& writes, const std::function<void()>& changed) {
   const Base::Path folder = keychain.parent_path();
   try {
     Base::makeFolders(folder, 0700);
   } catch (const std::exception&) {  // whatever keeps a value will say why it cannot
   }
   System::FolderWatch watch(folder);
-  while (!Base::currentStop().stop_requested()) {
+  int64_t known = writes;
+  for (bool isFirst = true; !Base::currentStop().stop_requested(); isFirst = false) {
     const bool isWatched = watch.begin();
     readValues(store, policy);
+    const int64_t now = writes;
+    if (std::exchange(known, now) == now && !isFirst) changed();
     if (!isWatched) return;
     watch.wait({});
   }
@@ -83,10 +88,15 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
                                          usesWriter.changed();
                                          used();
                                        })),
-      usesWriter(usesFile, [this] { return uses->all(); }),
-      reading("plim.digests", [this, &policy] { followValues(*store, keychain->file(), policy); }) {
+      usesWriter(usesFile, [this] { return uses->all(); }) {
   gate->onChange(std::move(told.lock));
-  store->onWrite(std::move(told.changed));
+  store->onWrite([this, changed = told.changed] {
+    writes++;
+    changed();
+  });
+  reading = Base::Task("plim.digests", [this, &policy, changed = std::move(told.changed)] {
+    followValues(*store, keychain->file(), policy, writes, changed);
+  });
 }
 
 void HostVault::lockWith(Desktop::Session& session) const {

@@ -198,14 +198,10 @@ Work removeSeat(Host& host, const ChangeOption& change, const std::string& who) 
 std::vector<HostOption> leaveRows(const Host& host, Lang lang) {
   const E2EStore::Here* here = hereOf(host);
   if (!here || !here->inVault) return {};
-  const bool korean = lang == Lang::ko;
-  HostOption row = stateRow("vaultLeave", std::string(korean ? "plim 금고에서 나가기" : "Leave the plim vault"),
-                            phrase("이 Mac"), lang);
-  row.action = HostOption::Choice{.id = "leave", .title = korean ? "나가기" : "Leave"};
-  row.action->detail = korean ? "이 Mac은 그 금고의 값을 더는 읽지 못해요. 다른 기기에는 그대로 있어요"
-                              : "This Mac can no longer read that vault's values. They stay on the other devices";
-  row.action->confirm = korean ? "이 Mac을 plim 금고에서 뺄까요? 다시 들어오려면 참가 코드가 있어야 해요"
-                               : "Take this Mac out of the plim vault? It needs a join code to come back";
+  HostOption row = stateRow("vaultLeave", "plim 금고에서 나가기", phrase("이 Mac"), lang);
+  row.action =
+      RowChoice{"leave", "나가기", "이 Mac은 그 금고의 값을 더는 읽지 못해요. 다른 기기에는 그대로 있어요"}.in(lang);
+  row.action->confirm = say(phrase("이 Mac을 plim 금고에서 뺄까요? 다시 들어오려면 참가 코드가 있어야 해요"), lang);
   return {row};
 }
 
@@ -231,18 +227,20 @@ HostOptionEntries sharedVaultOptions() {
             [&](const std::string& name) { return isJoinApproved(confirmer, policy, name); });
     };
   };
+  return {{.id = "vaultCode", .rows = recoveryRows, .pick = openWindow},
+          entry("vaultCodeWords", recoveryWordsRows, recoverLater),
+          {.id = "vaultJoin", .rows = joinRows, .pick = openWindow},
+          entry("vaultJoinWords", joinWordsRows, admitLater)};
+}
+
+HostOptionEntries vaultDeviceOptions() {
   auto leaveLater = [](Host& host, const ChangeOption&, const std::string& who) -> Work {
     return [shared = host.vault.shared, who] {
       shared->leave();
       logLine("vault: this machine left the shared vault, asked by " + who);
     };
   };
-  return {{.id = "vaultCode", .rows = recoveryRows, .pick = openWindow},
-          entry("vaultCodeWords", recoveryWordsRows, recoverLater),
-          {.id = "vaultJoin", .rows = joinRows, .pick = openWindow},
-          entry("vaultJoinWords", joinWordsRows, admitLater),
-          entry("vaultDevice", seatRows, removeSeat),
-          entry("vaultLeave", leaveRows, leaveLater)};
+  return {entry("vaultDevice", seatRows, removeSeat), entry("vaultLeave", leaveRows, leaveLater)};
 }
 
 }  // namespace plim_host

@@ -14,14 +14,19 @@ using testing::ElementsAre;
 using Kind = SwitchStore::SelectionError::Kind;
 using Values = std::map<std::string, std::string>;
 
-/// Runs something each time that an item is copied into it.
+/// Runs something once an item is copied into it.
 struct Listening : MemoryStore {
   using MemoryStore::MemoryStore;
+  void keepAll(const std::vector<StoredItem>& items) override {
+    steps++;
+    MemoryStore::keepAll(items);
+  }
   void keep(const std::string& value, const VaultItem& item) override {
     MemoryStore::keep(value, item);
     if (auto now = std::exchange(onKeep, {})) now();
   }
   std::function<void()> onKeep;
+  int steps = 0;
 };
 
 struct SwitchStoreTest : testing::Test {
@@ -38,6 +43,7 @@ TEST_F(SwitchStoreTest, MovesWithWhatTheNewPlaceLacks) {
   EXPECT_EQ(store.move("here", true), 0);
   store.withSelection(before, [](const SwitchStore::Place& place) { EXPECT_EQ(place.id, "here"); });
   EXPECT_EQ(store.move("there", true), 2);
+  EXPECT_EQ(there->steps, 1);  // each may be a call to a server with the whole vault
   EXPECT_EQ(store.allValues(), (Values{{"a", "1"}, {"b", "own"}, {"c", "3"}}));
   EXPECT_THROW(store.withSelection(before, [](const auto&) { FAIL(); }), SwitchStore::SelectionError);
   EXPECT_EQ(SwitchStore(store.places(), "nowhere").current().id, "here");

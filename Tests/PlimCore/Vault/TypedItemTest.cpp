@@ -72,6 +72,7 @@ TEST_F(TypedItemStoreTest, LeavesWhatTheVaultKnowsOfAnItem) {
   known.agents = VaultAgents::local;
   known.collections = {"work", "home"};
   known.passkeys = {Passkey{"example.com", "ann", {"id"}, {"handle"}}};
+  known.refused = RefusedSignIn{"example.com", 4};
   VaultValue kept = value();
   kept.keys = {{"id", "private"}};
   store.keep(kept.stored(), known);
@@ -81,6 +82,7 @@ TEST_F(TypedItemStoreTest, LeavesWhatTheVaultKnowsOfAnItem) {
   EXPECT_EQ(item().agents, VaultAgents::local);
   EXPECT_EQ(item().collections, known.collections);
   EXPECT_EQ(value().keys, kept.keys);
+  EXPECT_FALSE(item().refused) << "nobody has tried the new password";
   EXPECT_FALSE(item().hasOneTime || value().oneTime);
 
   EXPECT_EQ(put({"mail", ann, {}, "three", seed, Mode::edit}), "kept");

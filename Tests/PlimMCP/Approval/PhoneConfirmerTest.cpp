@@ -93,6 +93,17 @@ TEST(PhoneConfirmer, TurnsThePressedButtonIntoAnAnswer) {
   }
 }
 
+TEST(PhoneConfirmer, LogsNoSecretThatAnAgentWroteOut) {
+  Person person;
+  auto asked = confirm(person, shell("mysql -p hunter2"));
+  const PhoneCard card = person.card();
+  EXPECT_EQ(card.command, "mysql -p hunter2") << "the person reads what will run";
+  EXPECT_TRUE(person.noted("confirm " + std::to_string(card.id) + " asked: "));
+  person.confirmer.answer(card.id, 0);
+  asked.result();
+  EXPECT_FALSE(person.noted("hunter2"));
+}
+
 TEST(PhoneConfirmer, KeepsALateYesForOneRepeat) {
   Person person;
   auto first = confirm(person, push("/a"));

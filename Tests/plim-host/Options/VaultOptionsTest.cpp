@@ -12,6 +12,7 @@
 #include "PlimVault/Service/HTTPVaultServer.h"
 #include "PlimVault/Shared/E2EStore.h"
 #include "System/Keychain/Keychain.h"
+#include "plim-host/Devices/DeviceMessages.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 
@@ -34,7 +35,10 @@ struct VaultOptionsTest : FakeHost {
 
   /// Until the vault was read after what was asked for.
   void settle() {
-    while (events.take()->handle(host), host.vaultShown.reading > 0) {
+    for (bool isRead = false; !isRead;) {
+      const Event event = *events.take();
+      event.handle(host);
+      isRead = event.name == std::string_view("vaultRead") && host.vaultShown.reading == 0;
     }
   }
   HostOption row(const std::string& id) {
@@ -82,6 +86,29 @@ TEST_F(VaultOptionsTest, ListWhatIsKept) {
   change("vault.deploy", "remove");
   EXPECT_EQ(row("vault").value, "Empty");
   EXPECT_EQ(host.vault.store->value("deploy"), std::nullopt);
+}
+
+TEST_F(VaultOptionsTest, ReadAgainWhatOthersChanged) {
+  readVault(host);
+  settle();
+  host.vaultCheck.due = false;
+  host.vault.store->keep("s3cret-of-mine", PlimCore::KeptSecret::value("deploy").item);  // nobody told the host
+  sent.clear();
+  clientSaid(host, 2, PlimProtocol::MessageKind::fetchOptions, "");
+  EXPECT_THAT(sent, testing::ElementsAre(testing::Not(HasSubstr("deploy")))) << "it does not wait for the vault";
+  settle();
+  EXPECT_THAT(sent.back(), HasSubstr("deploy"));
+  EXPECT_TRUE(host.vaultCheck.due) << "its password may be a bad one";
+}
+
+TEST_F(VaultOptionsTest, ForgetWhatWentWrongOnceSomethingWorked) {
+  host.vault.store->keep("s3cret-of-mine", PlimCore::KeptSecret::value("deploy").item);
+  shelve(host, {"deploy", "gone"}, "work", "here");
+  settle();
+  EXPECT_THAT(host.shownOptions.note.value_or(""), HasSubstr("gone"));
+  shelve(host, {"deploy"}, "work", "here");
+  settle();
+  EXPECT_EQ(host.shownOptions.note, std::nullopt);
 }
 
 TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {

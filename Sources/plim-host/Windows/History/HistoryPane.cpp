@@ -10,6 +10,7 @@
 #include "plim-host/Windows/Look/CardButton.h"
 #include "plim-host/Windows/Look/FlowRow.h"
 #include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Picks.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -86,7 +87,7 @@ QWidget* entryButton(const HistoryEntry& entry, bool picked, PlimWords::Lang lan
   }
   texts->addLayout(endLine(entry));
   line->addLayout(texts, 1);
-  button->seal();
+  pressWhole(*button);
   QObject::connect(button, &QPushButton::clicked, button, std::move(open));
   return button;
 }
@@ -247,7 +248,7 @@ LongList::Item HistoryPane::waitingItem(const std::string& said) {
             line->addWidget(label(title, {.weight = QFont::DemiBold}));
             line->addWidget(new ShortenedLabel(said, {.color = Shade::secondary}, Qt::ElideRight), 1);
             picture("chevron-right", 12, Shade::tertiary);
-            button->seal();
+            pressWhole(*button);
             connect(button, &QPushButton::clicked, this, [this] { choose(HistoryFilter::unanswered); });
             return button;
           }};

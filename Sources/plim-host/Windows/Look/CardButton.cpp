@@ -13,13 +13,6 @@ CardButton::CardButton(const std::string& name, QRgb fill, int radius) : fill_(f
   setSizePolicy(policy);
 }
 
-void CardButton::seal() {
-  for (QWidget* each : findChildren<QWidget*>()) {
-    each->setAttribute(Qt::WA_TransparentForMouseEvents);
-    each->setFocusPolicy(Qt::NoFocus);
-  }
-}
-
 QSize CardButton::sizeHint() const { return layout()->totalSizeHint(); }
 QSize CardButton::minimumSizeHint() const { return layout()->totalMinimumSize(); }
 

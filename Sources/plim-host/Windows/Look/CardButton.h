@@ -6,13 +6,11 @@
 
 namespace plim_host {
 
-/// A filled rectangle with round corners that is pressed as a whole, whatever a layout puts on it.
+/// A filled rectangle with round corners, for what a layout puts on it; `pressWhole` (Picks.h) comes after that.
 class CardButton : public QPushButton {
  public:
   /// `name`: what a reader of the screen hears of all that is on it.
   explicit CardButton(const std::string& name, QRgb fill = Shade::surface, int radius = 10);
-  /// After everything was put on it.
-  void seal();
 
   QSize sizeHint() const override;
   QSize minimumSizeHint() const override;

@@ -4,7 +4,6 @@
 #include <QPainter>
 
 #include "plim-host/Windows/Look/Picks.h"
-#include "plim-host/Windows/Look/Shade.h"
 #include "plim-host/Windows/Look/Symbols.h"
 
 namespace plim_host {
@@ -13,14 +12,6 @@ namespace {
 constexpr double corner = 8;
 constexpr double pressedOpacity = 0.6;
 constexpr QSize switchSize(38, 22);
-
-/// The frame of what has the keyboard.
-void drawFocus(QPainter& painter, const QWidget& of, double radius) {
-  if (!of.hasFocus()) return;
-  painter.setPen(QPen(QColor(Shade::mint), 2));
-  painter.setBrush(Qt::NoBrush);
-  painter.drawRoundedRect(QRectF(of.rect()).adjusted(1, 1, -1, -1), radius, radius);
-}
 
 /// One choice of several; a button that stays down.
 class Segment : public QPushButton {
@@ -48,6 +39,13 @@ class Segment : public QPushButton {
 };
 
 }  // namespace
+
+void drawFocus(QPainter& painter, const QWidget& of, double radius, QRgb color, int inset) {
+  if (!of.hasFocus()) return;
+  painter.setPen(QPen(QColor(color), 2));
+  painter.setBrush(Qt::NoBrush);
+  painter.drawRoundedRect(QRectF(of.rect()).adjusted(inset, inset, -inset, -inset), radius, radius);
+}
 
 MacActionStyle::MacActionStyle(const std::string& title, Kind kind, Size size, std::function<void()> pressed)
     : QPushButton(QString::fromStdString(title)), kind_(kind), size_(size) {
@@ -86,10 +84,7 @@ void MacActionStyle::paintEvent(QPaintEvent*) {
   const QRgb onFill = kind_ == Kind::warning ? Shade::onAmber : Shade::onMint;
   painter.setPen(QColor(filled ? onFill : isEnabled() ? Shade::text : Shade::tertiary));
   painter.drawText(rect(), Qt::AlignCenter, text());
-  if (!hasFocus()) return;
-  painter.setPen(QPen(QColor(filled ? Shade::text : Shade::mint), 2));
-  painter.setBrush(Qt::NoBrush);
-  painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), corner - 1, corner - 1);
+  drawFocus(painter, *this, corner - 1, filled ? Shade::text : Shade::mint);
 }
 
 SymbolButton::SymbolButton(const std::string& symbol, const std::string& name)
@@ -139,10 +134,7 @@ void Switch::paintEvent(QPaintEvent*) {
   painter.drawRoundedRect(QRect({}, switchSize), radius, radius);
   painter.setBrush(QColor(isChecked() ? Shade::onMint : Shade::text));
   painter.drawEllipse(isChecked() ? switchSize.width() - gap - knob : gap, gap, knob, knob);
-  if (!hasFocus()) return;
-  painter.setPen(QPen(QColor(Shade::text), 2));
-  painter.setBrush(Qt::NoBrush);
-  painter.drawRoundedRect(QRectF({}, switchSize).adjusted(1, 1, -1, -1), radius - 1, radius - 1);
+  drawFocus(painter, *this, radius - 1, Shade::text);
 }
 
 Segments::Segments(const std::string& name, const std::vector<std::string>& titles, int chosen,

@@ -6,7 +6,12 @@
 #include <string>
 #include <vector>
 
+#include "plim-host/Windows/Look/Shade.h"
+
 namespace plim_host {
+
+/// The frame of what has the keyboard.
+void drawFocus(QPainter& painter, const QWidget& of, double radius, QRgb color = Shade::mint, int inset = 1);
 
 /// The one button of the host's windows.
 class MacActionStyle : public QPushButton {

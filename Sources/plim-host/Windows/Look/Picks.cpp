@@ -17,4 +17,11 @@ void showChosen(QAbstractButton& button, bool chosen) {
   button.setChecked(chosen);
 }
 
+void pressWhole(QAbstractButton& button) {
+  for (QWidget* each : button.findChildren<QWidget*>()) {
+    each->setAttribute(Qt::WA_TransparentForMouseEvents);
+    each->setFocusPolicy(Qt::NoFocus);
+  }
+}
+
 }  // namespace plim_host

@@ -67,6 +67,12 @@ QLabel* paragraph(const std::string& text) {
   return made;
 }
 
+QLabel* plain(QLabel* text) {
+  text->setTextInteractionFlags(Qt::NoTextInteraction);
+  text->setFocusPolicy(Qt::NoFocus);
+  return text;
+}
+
 ShortenedLabel::ShortenedLabel(const std::string& text, const Type& type, Qt::TextElideMode where)
     : QLabel(QString::fromStdString(text)), where_(where) {
   setTextFormat(Qt::PlainText);

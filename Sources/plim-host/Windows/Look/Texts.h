@@ -27,6 +27,9 @@ QLabel* wrapped(const std::string& text, const Type& type, int lines);
 /// The same as wide as a dialog is.
 QLabel* paragraph(const std::string& text);
 
+/// The person cannot select it, and the keyboard passes it by.
+QLabel* plain(QLabel* text);
+
 void setType(QWidget& widget, const Type& type);
 
 /// A label that shortens its text in the middle when there is too little room.

@@ -4,9 +4,9 @@
 #include <QKeyEvent>
 #include <QPlainTextEdit>
 
-#include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Questions.h"
 #include "plim-host/Windows/Look/Texts.h"
 #include "plim-host/Windows/Panel/PinPicker.h"
 
@@ -45,13 +45,8 @@ QDialog* dialog(const CommentWindows::Question& question, const std::function<vo
   field->setAccessibleName(QString::fromStdString(question.hint));
   items->addWidget(field);
 
-  using Kind = MacActionStyle::Kind;
-  constexpr auto regular = MacActionStyle::Size::regular;
-  auto* buttons = new QHBoxLayout;
-  buttons->addStretch();
-  buttons->addWidget(new MacActionStyle(question.cancel, Kind::secondary, regular, [=] { dialog->reject(); }));
-  buttons->addWidget(new MacActionStyle(question.keep, Kind::primary, regular, [=] { dialog->accept(); }));
-  items->addLayout(buttons);
+  addButtons(
+      *items, question.keep, [=] { dialog->accept(); }, question.cancel, [=] { dialog->reject(); });
   QObject::connect(dialog, &QDialog::accepted, field, [=] { kept(field->toPlainText().toStdString()); });
   field->setFocus();
   return dialog;

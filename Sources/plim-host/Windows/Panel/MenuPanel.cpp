@@ -26,12 +26,7 @@ constexpr int reopenPause = 250;
 
 QLabel* line(const std::string& text, const Type& type = {}) { return new ShortenedLabel(text, type, Qt::ElideRight); }
 
-QLabel* lines(const std::string& text, const Type& type) {
-  QLabel* made = wrapped(text, type);
-  made->setTextInteractionFlags(Qt::NoTextInteraction);
-  made->setFocusPolicy(Qt::NoFocus);
-  return made;
-}
+QLabel* lines(const std::string& text, const Type& type) { return plain(wrapped(text, type)); }
 
 QLabel* picture(const QPixmap& pixmap) {
   auto* made = new QLabel;
@@ -140,6 +135,7 @@ void MenuPanel::renew() {
     part.place->setVisible(made);
     if (!made) continue;
     part.place->layout()->addWidget(made);
+    made->show();  // until then it takes no room
     if (auto* again = name.isEmpty() ? nullptr : made->findChild<QWidget*>(name)) again->setFocus();
   }
   isNew_ = false;

@@ -199,10 +199,7 @@ ChoiceCard::ChoiceCard(const HostOption::Choice& choice, bool chosen, std::funct
   if (choice.detail) texts->addWidget(wrapped(*choice.detail, {.pixels = 12, .color = Shade::secondary}));
   texts->addStretch();
   line->addLayout(texts, 1);
-  for (QWidget* each : findChildren<QWidget*>()) {
-    each->setAttribute(Qt::WA_TransparentForMouseEvents);
-    each->setFocusPolicy(Qt::NoFocus);
-  }
+  pressWhole(*this);
   onPick(*this, std::move(picked));
 }
 
@@ -217,10 +214,7 @@ void ChoiceCard::paintEvent(QPaintEvent*) {
   painter.setBrush(QColor(isChecked() ? Shade::raised : Shade::background));
   const double inset = border / 2.0;
   painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), 10, 10);
-  if (!hasFocus()) return;
-  painter.setPen(QPen(QColor(Shade::text), 2));
-  painter.setBrush(Qt::NoBrush);
-  painter.drawRoundedRect(QRectF(rect()).adjusted(4, 4, -4, -4), 7, 7);
+  drawFocus(painter, *this, 7, Shade::text, 4);
 }
 
 }  // namespace plim_host

@@ -3,6 +3,7 @@
 #include <QPainter>
 #include <QPushButton>
 
+#include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/NamedSymbols.h"
 #include "plim-host/Windows/Look/Panels.h"
@@ -50,10 +51,7 @@ class PageButton : public QPushButton {
     if (count_ > 0) text.setRight(drawBadge(painter, text) - gap);
     painter.setPen(QColor(isChecked() ? Shade::text : Shade::secondary));
     painter.drawText(text, Qt::AlignVCenter, fontMetrics().elidedText(this->text(), Qt::ElideRight, text.width()));
-    if (!hasFocus()) return;
-    painter.setPen(QPen(QColor(Shade::mint), 2));
-    painter.setBrush(Qt::NoBrush);
-    painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), 6, 6);
+    drawFocus(painter, *this, 6);
   }
 
  private:

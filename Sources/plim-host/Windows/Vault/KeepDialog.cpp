@@ -110,8 +110,7 @@ void KeepDialog::layOut(QGridLayout& grid) {
   constexpr int gap = 8;  // above what belongs to another field
   int row = 0;
   auto add = [&](QWidget* control, const char* text = nullptr) {
-    QLabel* name = label(text ? form_->text(text) : "", {.color = Shade::secondary});
-    name->setTextInteractionFlags(Qt::NoTextInteraction);
+    QLabel* name = plain(label(text ? form_->text(text) : "", {.color = Shade::secondary}));
     name->setBuddy(control);
     if (text) control->setAccessibleName(name->text());
     if (text && row > 0) grid.setRowMinimumHeight(row++, gap);

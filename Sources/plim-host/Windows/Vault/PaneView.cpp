@@ -36,15 +36,9 @@ void askName(QWidget* over, const VaultBrowser& vault, const std::function<void(
   name->setPlaceholderText(name->accessibleName());
   name->setFixedWidth(300);
   content->addWidget(name);
-  auto* buttons = new QHBoxLayout;
-  buttons->setSpacing(10);
-  buttons->addStretch();
-  buttons->addWidget(
-      new MacActionStyle(vault.text("취소"), Kind::secondary, Size::regular, [dialog] { dialog->reject(); }));
-  auto* move = new MacActionStyle(vault.text("옮기기"), Kind::primary, Size::regular, [dialog] { dialog->accept(); });
-  move->setDefault(true);
-  buttons->addWidget(move);
-  content->addLayout(buttons);
+  addButtons(
+      *content, vault.text("옮기기"), [dialog] { dialog->accept(); }, vault.text("취소"),
+      [dialog] { dialog->reject(); });
   QObject::connect(dialog, &QDialog::accepted, dialog, [name, named] { named(name->text().toStdString()); });
   dialog->show();
   name->setFocus();

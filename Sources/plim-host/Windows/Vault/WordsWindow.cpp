@@ -21,9 +21,8 @@ constexpr Type quiet{.color = Shade::secondary};
 
 /// For the eyes of the person alone.
 QLabel* secretLabel(const std::string& text, const Type& type) {
-  QLabel* made = label("", type);
+  QLabel* made = plain(label("", type));
   keepSecret(*made);
-  made->setTextInteractionFlags(Qt::NoTextInteraction);
   made->setText(toQt(text));
   return made;
 }
