@@ -204,5 +204,5 @@ TEST_F(SessionTest, KnowsTheMachineAndItsPerson) {
   EXPECT_EQ(languages(), (std::vector<std::string>{"ko-KR", "en-GB", "en"}));
   unsetenv("LANGUAGE");
   setenv("LANG", "C.UTF-8", true);
-  EXPECT_EQ(languages(), std::vector<std::string>{"en"}) << "as every program speaks then";
+  EXPECT_EQ(languages(), std::vector<std::string>());
 }

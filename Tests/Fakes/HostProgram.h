@@ -17,12 +17,8 @@ class HostProgram {
     arguments_.insert(arguments_.end(), more.begin(), more.end());
     if (!std::filesystem::exists(identity_)) Base::writeFile(identity_, newIdentity());
     const Base::Descriptor output(open(log_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
-    System::Environment korean = System::ownEnvironment();
-    korean["LANGUAGE"] = "ko";
-    child_.emplace(System::Launch{.program = program_,
-                                  .arguments = arguments_,
-                                  .environment = std::move(korean),
-                                  .descriptors = {{1, output.get()}, {2, output.get()}}});
+    child_.emplace(System::Launch{
+        .program = program_, .arguments = arguments_, .descriptors = {{1, output.get()}, {2, output.get()}}});
   }
 
   static Base::Path identityFile() { return Base::homeFolder() / "identity.p12"; }

@@ -128,7 +128,6 @@ std::vector<std::string> languages() {
     bool known = std::find(tags.begin(), tags.end(), tag) != tags.end();
     if (!known && !tag.empty() && tag != "C" && tag != "POSIX") tags.push_back(tag);
   }
-  if (tags.empty()) tags = {"en"};  // as all programs speak then
   return tags;
 }
 

@@ -1,6 +1,6 @@
 #include "plim-host/Devices/ScreenUnlock.h"
 
-#include "Base/Threads/Monitor.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Input/Input.h"
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -112,8 +112,7 @@ struct Try {
     } catch (const std::exception&) {
       return Result::notTyped;
     }
-    Base::pause(Base::monotonicClock(), policy.unlockSettleWait);
-    return session.locked() ? Result::refused : Result::unlocked;
+    return outcome();
   }
 
   /// No key reaches the lock, so the machine itself is asked whether the password is right.
@@ -125,8 +124,13 @@ struct Try {
       return Result::refused;
     }
     session.comeBack();
-    Base::pause(Base::monotonicClock(), policy.unlockSettleWait);
-    return session.locked() ? Result::refused : Result::unlocked;
+    return outcome();
+  }
+
+  /// Some lockers fade away for a while.
+  Result outcome() const {
+    const bool opens = Base::within(2 * policy.unlockSettleWait, 0.1, [&] { return !session.locked(); });
+    return opens ? Result::unlocked : Result::refused;
   }
 
   static std::optional<std::string> item() {

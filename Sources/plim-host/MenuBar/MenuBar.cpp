@@ -54,9 +54,8 @@ void MenuBar::show(const Host& host) {
   MenuPage page = menuPage(host, now);
   if (shown_ == page) return;
   windows_.show(page);
-  const bool isNew = !page.questions.empty() &&
-                     (!shown_ || shown_->questions.empty() || page.questions.back().id != shown_->questions.back().id);
-  if (isNew && host.clients.empty()) windows_.ask();
+  const int64_t newest = page.questions.empty() ? 0 : page.questions.back().id;
+  if (host.clients.empty() && std::exchange(asked_, newest) != newest && newest) windows_.ask();
   shown_ = std::move(page);
 }
 

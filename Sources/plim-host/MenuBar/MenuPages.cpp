@@ -76,10 +76,9 @@ std::vector<MenuPage::Question> questions(const Host& host) {
     PlimProtocol::PromptShown it = card.make(host.language);
     MenuPage::Question question{
         .id = it.id, .text = it.text, .buttons = it.buttons, .primary = it.primary.value_or(-1)};
-    question.subject = it.command ? *it.command : it.value ? *it.value : it.code.value_or("");
-    if (it.said) question.notes.push_back(quoted(it.said));
+    question.value = it.value ? *it.value : it.code.value_or("");
     // While the vault is locked, the note is about unlocking it with the device that shows the card.
-    if (it.note && !it.opens) question.notes.push_back(*it.note);
+    if (!it.opens) question.note = it.note.value_or("");
     for (const auto& buttons : {it.opens, it.owner}) {
       if (buttons) question.owner.insert(question.owner.end(), buttons->begin(), buttons->end());
     }

@@ -27,8 +27,8 @@ struct MenuPage {
 
     int64_t id = 0;  ///< of its card
     std::string text;
-    std::string subject;  ///< the command or text that it is about; empty for none
-    std::vector<std::string> notes;
+    std::string value;  ///< that it is about, where the text leaves it out; empty for none
+    std::string note;   ///< empty for none
     std::vector<std::string> buttons;
     int64_t primary = -1;
     std::vector<int64_t> owner;  ///< buttons that only the owner of this machine may press

@@ -68,16 +68,15 @@ TEST_F(MenuPagesTest, AsksWhatAgentsNeedThePersonsWordFor) {
   confirmAsked({.id = 1'000'004,
                 .text = PlimWords::phrase("금고 항목 %@", "bank"),
                 .buttons = {PlimWords::phrase("거절"), PlimWords::phrase("승인")},
-                .command = "make",
-                .said = "To build",
+                .value = "s3cret",
                 .vault = {1}})
       .handle(host);
   putCard(host, {.id = PlimCore::PersonCardID::unlockWire, .make = [](Lang) { return PlimProtocol::PromptShown(); }});
 
   const std::vector<MenuPage::Question> questions = menuPage(host, 0).questions;
   ASSERT_EQ(questions.size(), 1u) << "nobody unlocks a screen in a window behind the lock";
-  EXPECT_EQ(questions[0].text + " / " + questions[0].subject, "vault item bank / make");
-  EXPECT_THAT(questions[0].notes, ElementsAre("“To build”"));
+  EXPECT_EQ(questions[0].text + " / " + questions[0].value, "vault item bank / s3cret");
+  EXPECT_EQ(questions[0].note, "") << "it is for phones";
   EXPECT_THAT(questions[0].buttons, ElementsAre("Decline", "Approve"));
   EXPECT_THAT(questions[0].owner, ElementsAre(1)) << "it opens the vault";
 

@@ -211,10 +211,8 @@ QWidget* MenuPanel::question(const MenuPage::Question& question) const {
   card->setBorder(Shade::over(Shade::amber, 0.4, Shade::surface), 1);
   auto* items = column(card, 12, 8);
   items->addWidget(lines(question.text, {.weight = QFont::DemiBold}));
-  if (!question.subject.empty()) items->addWidget(wrapped(question.subject, {.pixels = 12, .fixed = true}));
-  for (const std::string& each : question.notes) {
-    items->addWidget(lines(each, {.pixels = 12, .color = Shade::secondary}));
-  }
+  if (!question.value.empty()) items->addWidget(wrapped(question.value, {.pixels = 12, .fixed = true}));
+  if (!question.note.empty()) items->addWidget(lines(question.note, {.pixels = 12, .color = Shade::secondary}));
   QLineEdit* typed = nullptr;
   if (question.takes != Takes::nothing) {
     typed = new QLineEdit;
