@@ -14,7 +14,8 @@
 struct TestDesktop : testing::Test {
   std::unique_ptr<Desktop::Windows> windows = Desktop::makeWindows();
   std::unique_ptr<Desktop::Accessibility> accessibility = Desktop::makeAccessibility(0.5, *windows);
-  std::unique_ptr<Desktop::Apps> apps = Desktop::makeApps(*windows, [] { return false; });
+  bool isLocked = false;
+  std::unique_ptr<Desktop::Apps> apps = Desktop::makeApps(*windows, [this] { return isLocked; });
   std::unique_ptr<Desktop::Input> input = Desktop::makeInput();
   PlainFilter filter{{{"hunter2", "{{secret:1}}"}}};
   PlimCore::Policy policy;

@@ -261,6 +261,7 @@ void HostSink::perform(const Action& action, const std::string& app) {
 
 void HostSink::checkInFront(const std::string& app, int typed) {
   std::optional<Desktop::App> front = services_.apps.front();
+  if (front && front->id == Desktop::lockScreen && typed == 0) throw PlimCore::ScreenLocked();
   if (front && front->id == app) return;
   throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
 }

@@ -50,6 +50,10 @@ Look look(AXReader& reader) {
   if (!front) return look;
   AXFocus& focus = look.focus.emplace(AXFocus{.app = front->name});
   if (!front->id.empty()) focus.bundleID = front->id;
+  if (front->id == Desktop::lockScreen) {
+    focus.notes = {"the screen is locked; what opens shows behind the lock"};
+    return look;
+  }
   auto application = reader.application(*front);
   if (!application) {
     if (!isOurs(front->pid.value_or(0))) addPlainWindow(reader, *front, focus);
@@ -145,7 +149,9 @@ std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::s
   while (true) {
     const double next = clock.now() + policy.agentSettleStep;  // from look to look
     Look now = look(reader);
-    bool settled = expect ? now.focus && now.focus->bundleID == expect && now.focus->window : now.focus == previous;
+    const bool isLocked = now.focus && now.focus->bundleID == Desktop::lockScreen;  // nothing comes to the front
+    bool settled =
+        expect && !isLocked ? now.focus && now.focus->bundleID == expect && now.focus->window : now.focus == previous;
     if (settled && !expect && letAct(reader, now.window, end)) {
       now = look(reader);
       settled = false;

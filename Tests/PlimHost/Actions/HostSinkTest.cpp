@@ -7,6 +7,7 @@
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Fakes/TestDesktop.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Reader/Focus.h"
@@ -254,4 +255,22 @@ TEST_F(HostSinkTest, BringsNoWindowOfOursToTheFront) {
               }),
               testing::StartsWith("plim's own windows"));
   EXPECT_EQ(apps->front()->pid, editor.pid());
+}
+
+TEST_F(HostSinkTest, SendsNothingToTheLockOfTheScreen) {
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  isLocked = true;
+  const std::string lock(Desktop::lockScreen);
+  EXPECT_THROW(sink.perform({Action::Type{"a"}}, lock), PlimCore::ScreenLocked);
+  EXPECT_THROW(sink.perform({Action::Key{{"return", {}}}}, lock), PlimCore::ScreenLocked);
+  const Action::Click click{point(editor.window().frame.center())};
+  for (const std::string& app : {lock, std::string(editorID)}) {
+    EXPECT_THROW(sink.perform({click}, app), PlimCore::ScreenLocked);
+  }
+  EXPECT_THROW(reader.read({}), PlimCore::ScreenLocked);
+  EXPECT_EQ(value(text), "");
+  sink.perform({Action::Type{"behind"}}, editorID);
+  EXPECT_EQ(value(text), "behind") << "an application that is named takes text behind the lock";
 }
