@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -44,19 +45,60 @@ std::vector<std::string> titlesOf(const std::vector<MenuItem>& items) {
   return all;
 }
 
-/// The entries on the way to an item, itself the last. Throws when there is none.
-std::vector<MenuItem> wayTo(AXReader& reader, const MenuPath& path, const Desktop::Element& bar) {
+std::string nameOf(const MenuPath& path) { return "menu " + Base::joined(path, " > "); }
+
+/// That of a level of the path. Throws when there is none.
+MenuItem entryOf(std::vector<MenuItem> level, const MenuPath& path, size_t depth) {
+  auto found = std::ranges::find_if(level, [&](const MenuItem& each) { return fits(each.title, path[depth]); });
+  if (found == level.end()) throw AXFailure::noMenu({path.begin(), path.begin() + depth + 1}, titlesOf(level));
+  return std::move(*found);
+}
+
+/// Those of a menu that may be closed. Throws when it has none before it opens.
+std::vector<MenuItem> itemsIn(AXReader& reader, const MenuItem& menu) {
+  std::vector<MenuItem> items = itemsOf(reader, menu.submenu);
+  if (items.empty() && menu.submenu && menu.wantsOpening) throw AXFailure::notFilled(menu.title);
+  return items;
+}
+
+/// Throws when there is none.
+MenuItem itemAt(AXReader& reader, const MenuPath& path, const Desktop::Element& bar) {
   if (path.empty()) throw AXFailure::noMenu({}, titlesOf(itemsOf(reader, bar)));
-  std::vector<MenuItem> way;
-  for (const std::string& title : path) {
-    std::vector<MenuItem> level = itemsOf(reader, way.empty() ? bar : way.back().submenu);
-    auto next = std::ranges::find_if(level, [&](const MenuItem& each) { return fits(each.title, title); });
-    if (next == level.end()) {
-      throw AXFailure::noMenu({path.begin(), path.begin() + std::ssize(way) + 1}, titlesOf(level));
+  MenuItem found{.submenu = bar};
+  for (size_t depth = 0; depth < path.size(); depth++) found = entryOf(itemsIn(reader, found), path, depth);
+  return found;
+}
+
+void press(AXReader& reader, const MenuItem& item, const MenuPath& path) {
+  if (reader.perform("AXPress", item.element, nameOf(path))) return;
+  throw AXFailure::refused(nameOf(path), static_cast<int32_t>(Desktop::Code::noAction));
+}
+
+/// Those of a menu that is just opening.
+std::vector<MenuItem> itemsOfOpen(AXReader& reader, const std::optional<Desktop::Element>& menu) {
+  std::vector<MenuItem> items;
+  Base::within(reader.policy().typeKeyWait, reader.policy().typeKeyPoll, [&] {
+    items = itemsOf(reader, menu);
+    return !menu || !items.empty();
+  });
+  return items;
+}
+
+/// Opens one menu after the other, as a person does.
+void openAndChoose(AXReader& reader, const MenuPath& path, std::vector<MenuItem> level,
+                   const std::function<void()>& escape) {
+  for (size_t depth = 0; depth < path.size(); depth++) {
+    try {
+      const MenuItem item = entryOf(std::move(level), path, depth);
+      const bool isLast = depth + 1 == path.size();
+      if (!isLast && !item.submenu) throw AXFailure::noMenu({path.begin(), path.begin() + depth + 2}, {});
+      press(reader, item, path);
+      if (!isLast) level = itemsOfOpen(reader, item.submenu);
+    } catch (const std::exception&) {
+      if (depth > 0) escape();
+      throw;
     }
-    way.push_back(std::move(*next));
   }
-  return way;
 }
 
 /// Adds what a menu offers, as long as there is room.
@@ -80,32 +122,34 @@ std::vector<PlimCore::MenuEntry> menus(AXReader& reader, const std::optional<std
   std::vector<PlimCore::MenuEntry> entries;
   Desktop::Element bar = menuBar(reader, app);
   if (!under.empty()) {
-    list(itemsOf(reader, wayTo(reader, under, bar).back().submenu), under, most, entries);
+    list(itemsIn(reader, itemAt(reader, under, bar)), under, most, entries);
     return entries;
   }
   for (const MenuItem& menu : itemsOf(reader, bar)) {
-    if (!menu.title.empty() && entries.size() < most) {
-      list(itemsOf(reader, menu.submenu), {menu.title}, most, entries);
-    }
+    if (menu.title.empty() || entries.size() >= most) continue;
+    const std::vector<MenuItem> items = itemsOf(reader, menu.submenu);
+    const bool isFilled = !items.empty() || !menu.wantsOpening;
+    isFilled ? list(items, {menu.title}, most, entries) : list({menu}, {}, most, entries);
   }
   return entries;
 }
 
-bool pressMenu(AXReader& reader, const MenuPath& path, const std::optional<std::string>& app) {
+void pressMenu(AXReader& reader, const MenuPath& path, const std::function<void()>& escape) {
   reader.requireTrust();
-  std::vector<MenuItem> way = wayTo(reader, path, menuBar(reader, app));
-  const MenuItem item = std::move(way.back());
-  way.pop_back();
-  const std::string what = "menu " + Base::joined(path, " > ");
-  // Behind the window in front no menu may open: it would take the keyboard from the person.
-  if (!app && item.wantsOpenMenu && !item.submenu && item.enabled.value_or(true)) {
-    for (const MenuItem& menu : way) reader.perform("AXPress", menu.element, what);
+  const Desktop::Element bar = menuBar(reader, std::nullopt);
+  std::vector<MenuItem> top = itemsOf(reader, bar);
+  if (!path.empty() && std::ranges::any_of(top, &MenuItem::wantsOpening)) {
+    return openAndChoose(reader, path, std::move(top), escape);
   }
-  if (!reader.perform("AXPress", item.element, what)) {
-    throw AXFailure::refused(what, static_cast<int32_t>(Desktop::Code::noAction));
-  }
+  const MenuItem item = itemAt(reader, path, bar);
+  press(reader, item, path);
   const bool opensDialog = item.title.ends_with("...") || item.title.ends_with("…");
-  return item.keepsMenu && !opensDialog;
+  if (item.keepsMenu && !opensDialog) escape();
+}
+
+void pressMenuBehind(AXReader& reader, const MenuPath& path, const std::string& app) {
+  reader.requireTrust();
+  press(reader, itemAt(reader, path, menuBar(reader, app)), path);
 }
 
 }  // namespace plim_host

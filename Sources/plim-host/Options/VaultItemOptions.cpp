@@ -40,7 +40,8 @@ constexpr PlaceChoice placeChoices[] = {
     {"mac", "mac", "이 Mac", "이 Mac의 로그인 키체인에만 있어요"},
     {"icloud", "icloud", "iCloud 키체인",
      "같은 Apple 계정의 Mac 모두에 있어요. Apple이 종단간 암호화해요. 옮길 때 이 Mac의 값도 복사해요"},
-    {"plim", "plim", "plim 금고", "이 Mac에서 봉인한 상자로만 %@에 있어요. 열쇠는 금고의 기기에만 있어요"},
+    {"plim", "plim", "plim 금고",
+     "이 Mac에서 봉인한 상자로만 %@에 있어요. 열쇠는 이 Mac에만 있어요. 다른 기기와 복구 코드는 아직이에요"},
     {"vault-input", "vault-input", "독립 입력 금고",
      "`plim-host vault-input initialize`로 등록한 별도 키체인이에요. 빈 채로 옮겨요(지금 금고의 값을 복사하지 않아요). "
      "고른 뒤 호스트를 다시 시작해야 에이전트의 비밀 입력 요청을 받아요"},
