@@ -220,7 +220,6 @@ SessionCore::Decision SessionCore::decide(const Request& request) {
 /// it is only about them.
 SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
   const auto& [action, by, app, inApp, endsApp, summary, environment] = request;
-  checkHeld(request);
   SecretFilter& filter = services_.filter;
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, request.inApp); };
@@ -230,7 +229,14 @@ SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
   } else if (request.workplace()) {
     question.at = SignInPlace::app(*request.workplace());
   }
-  if (carriesSecret(action)) question.leaving = filter.leaving(action, door, placeOf);
+  if (carriesSecret(action)) {
+    try {
+      question.leaving = filter.leaving(action, door, placeOf);
+    } catch (const SecretUnknown& unknown) {  // it cannot be put in whatever the person says
+      record(request, allow, services_.clock.now(), unknown.what());
+      throw;
+    }
+  }
   if (std::optional<YesBook::Yes> earlier = services_.yeses.take(question)) return Yes{std::move(*earlier)};
   if (forSecrets && question.leaving.empty() && filter.held(action, door, by.client(), placeOf)) {
     return Yes{{std::move(question)}, true};
@@ -244,16 +250,6 @@ SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
   }
   filter.approved(action, door, by.client(), placeOf);
   return Yes{{std::move(question), services_.clock.now() + policy_.agentApprovalHold}};
-}
-
-/// A hidden value that is gone, as after a new start of the host, cannot be put in whatever the person says.
-void SessionCore::checkHeld(const Request& request) {
-  for (const SecretRef& ref : secretRefs(request.action)) {
-    if (ref.kind != SecretRef::Kind::seen || !services_.filter.reveal(ref).as<Reveal::Unknown>()) continue;
-    const SecretUnknown gone(ref);
-    record(request, allow, services_.clock.now(), gone.what());
-    throw gone;
-  }
 }
 
 /// For the agent's next identical call: the action did not run although the person had approved it.

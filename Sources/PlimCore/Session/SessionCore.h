@@ -121,7 +121,6 @@ class SessionCore {
   Done ended(const Request& request, Admission outcome, double at);
 
   Answer ask(const Request& request, bool forSecrets);
-  void checkHeld(const Request& request);
   void keepUnused(std::optional<Yes> yes);
 
   void record(const Request& request, const Admission& outcome, double at,

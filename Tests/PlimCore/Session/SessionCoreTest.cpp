@@ -70,7 +70,7 @@ TEST(SessionCore, AnApprovalOfSecretsSparesOnlyTheirQuestion) {
   EXPECT_TRUE(session.filter.leave);
 }
 
-TEST(SessionCore, AsksNobodyAboutAHiddenValueThatIsGone) {
+TEST(SessionCore, AsksNobodyAboutAValueThatIsNotThere) {
   FakeSession session;
   session.filter.gone = "0badcafe";
   EXPECT_THROW(session.core.submit(request(type("{{secret:0badcafe}}"))), SecretUnknown);
