@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 
 namespace PlimCore {
@@ -24,8 +25,9 @@ class ScreenHold {
   };
   /// Takes the screen, or uses it once more; missing when it is the agent's now.
   std::optional<Busy> take(const Agent& agent, double now, const Policy& policy);
-  /// The application of the agent that had the screen before; told once.
-  std::optional<std::string> takenFrom(const std::string& holder);
+  /// Once after the screen came to the holder from another agent: the applications in which agents have worked. One of
+  /// them may be in front now. Empty otherwise.
+  std::set<std::string> takenFrom(const std::string& holder);
   /// An action has ended, perhaps with a menu open that another application's would close.
   void used(const std::string& holder, double now, bool menuOpen);
 
@@ -35,9 +37,10 @@ class ScreenHold {
     double since = 0;
     double last = 0;
     bool menuOpen = false;
-    std::optional<std::string> takenFrom = {};
+    bool isNew = false;  ///< it came from another agent
   };
   std::optional<Hold> hold_;
+  std::set<std::string> apps_;
 };
 
 }  // namespace PlimCore

@@ -159,12 +159,12 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
 void SessionCore::comeBack(const Request& request) {
   const std::optional<std::string> holder = request.by.holder();
   if (!holder || !request.workplace() || surfaceOf(request.action, request.workplace()) != AgentSurface::screen) return;
-  std::optional<std::string> other;
+  std::set<std::string> agents;
   {
     Base::Monitor::Hold hold(monitor_);
-    other = screen_.takenFrom(*holder);
+    agents = screen_.takenFrom(*holder);
   }
-  if (other && other != request.workplace()) services_.sink.comeBack(*request.workplace(), *other);
+  if (!agents.empty()) services_.sink.comeBack(*request.workplace(), agents);
 }
 
 std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, bool leave) {

@@ -47,7 +47,7 @@ class HostSink : public PlimCore::InputSink {
   void performQuietly(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
                                                  const PlimCore::Environment& environment) override;
-  void comeBack(const std::string& app, const std::string& other) override;
+  void comeBack(const std::string& app, const std::set<std::string>& agents) override;
   bool showsMenu(const std::string& app) override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action,
                                              const std::optional<std::string>& inApp) override;

@@ -38,14 +38,14 @@ TEST(ScreenHold, ChangesHandsBetweenApplications) {
     return busy ? busy->freeIn : 0;
   };
   EXPECT_EQ(waits("a", "editor", 0), 0);
-  EXPECT_EQ(screen.takenFrom("a"), std::nullopt);
+  EXPECT_TRUE(screen.takenFrom("a").empty());
   screen.used("a", 2, false);
   EXPECT_EQ(waits("b", "editor", 2), 30);
   EXPECT_EQ(waits("b", "sheet", 2), 0.5);
   EXPECT_EQ(waits("b", "sheet", 2.5), 0);
-  EXPECT_EQ(screen.takenFrom("a"), std::nullopt);
-  EXPECT_EQ(screen.takenFrom("b"), "editor");
-  EXPECT_EQ(screen.takenFrom("b"), std::nullopt);
+  EXPECT_TRUE(screen.takenFrom("a").empty());
+  EXPECT_EQ(screen.takenFrom("b"), (std::set<std::string>{"editor"}));
+  EXPECT_TRUE(screen.takenFrom("b").empty());
   for (double at = 2.75; at <= 7.25; at += 0.25) EXPECT_EQ(waits("b", "sheet", at), 0);
   EXPECT_EQ(waits("a", "editor", 7.25), 0.25) << "its turn is over";
   EXPECT_EQ(waits("a", "editor", 7.5), 0);

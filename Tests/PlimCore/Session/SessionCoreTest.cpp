@@ -182,7 +182,7 @@ TEST(SessionCore, AgentsInTwoApplicationsTakeTurns) {
   for (const char* each : {"a", "a", "b", "b", "a"}) clicks(each, std::string("app.") + each);
   std::vector<std::string> roads;
   for (const FakeSink::Performed& each : session.sink.performed()) roads.push_back(each.road);
-  EXPECT_EQ(roads, (std::vector<std::string>{"app.a", "app.a", "over app.a", "app.b", "app.b", "over app.b", "app.a"}));
+  EXPECT_EQ(roads, (std::vector<std::string>{"app.a", "app.a", "over 1", "app.b", "app.b", "over 2", "app.a"}));
 }
 
 TEST(SessionCore, OneAgentHasTheScreenAtATime) {

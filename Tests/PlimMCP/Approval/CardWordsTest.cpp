@@ -149,14 +149,14 @@ TEST(CardWords, NameTheAgentAndItsReasons) {
 
 /// Whoever writes a shell's profile runs commands.
 TEST(CardWords, WarnOfFilesThatRunByThemselves) {
+  auto warns = [](const char* path) {
+    const std::string text = said(CardWords::card(1, {{Action::PushFile{path}}, local}), Lang::en);
+    return text.find("This Mac may run a file in such a place by itself") != text.npos;
+  };
   for (const char* path : {"~/.bashrc", "/home/ann/.config/fish/config.fish", "~/bin/ls", "~/a/../.profile"}) {
-    const PhoneCard card = CardWords::card(1, {{Action::PushFile{path}}, local});
-    ASSERT_TRUE(card.note) << path;
-    EXPECT_TRUE(say(*card.note, Lang::en).starts_with("This Mac may run a file")) << path;
+    EXPECT_TRUE(warns(path)) << path;
   }
-  for (const char* path : {"~/Documents/letter.odt", "~/./notes.txt"}) {
-    EXPECT_FALSE(CardWords::card(1, {{Action::PushFile{path}}, local}).note) << path;
-  }
+  for (const char* path : {"~/Documents/letter.odt", "~/./notes.txt"}) EXPECT_FALSE(warns(path)) << path;
 }
 
 TEST(CardWords, ShowACommandInTheOrderInWhichItRuns) {
