@@ -25,6 +25,9 @@ struct TestDesktop : testing::Test {
 
   void SetUp() override { ASSERT_TRUE(accessibility->trusted()); }
 
+  /// Of the window that has the keyboard; empty when none has it.
+  std::string activeTitle() { return windows->active().value_or(Desktop::Window()).title.value_or(""); }
+
   /// Brings the application to the front, and waits until its window can be read.
   void bringToFront(TestApp& app) {
     Desktop::Window window = app.window();

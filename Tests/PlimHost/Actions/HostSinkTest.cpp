@@ -128,12 +128,11 @@ TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
                   "--disable-gpu --no-first-run --user-data-dir=" +
                       (home / "pages").string() + " %U\n");
   const std::string chromium = "org.chromium.Chromium";
-  auto title = [&] { return windows->active() ? windows->active()->title.value_or("") : ""; };
   policy.agentLaunchMax = 20;  // for a busy machine
   sink.perform({Action::OpenURL{"data:text/html,<title>First</title>", chromium}});
-  ASSERT_TRUE(eventually([&] { return title().starts_with("First"); }));
+  ASSERT_TRUE(eventually([&] { return activeTitle().starts_with("First"); }));
   sink.perform({Action::OpenURL{"data:text/html,<title>Second</title>", chromium}});
-  EXPECT_TRUE(title().starts_with("Second")) << title();
+  EXPECT_TRUE(activeTitle().starts_with("Second")) << activeTitle();
   EXPECT_EQ(apps->askToQuit(*apps->withId(chromium)->pid), std::nullopt);
 }
 
