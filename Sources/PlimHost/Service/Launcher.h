@@ -1,14 +1,10 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 #include <vector>
 
 /// How the person finds the application on their desktop: an entry in its menus, which opens plim's own addresses too.
 namespace plim_host::Launcher {
-
-/// Its name among the applications of the desktop.
-inline constexpr std::string_view bundleID = "desktop.plim";
 
 /// The entry for that program, as its file holds it.
 std::string entry(const std::string& program);

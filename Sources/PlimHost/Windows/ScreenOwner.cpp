@@ -6,7 +6,6 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/Errors.h"
-#include "PlimHost/Service/Launcher.h"
 #include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
@@ -47,7 +46,7 @@ void ScreenOwner::checkHandsOff(const Desktop::App& app, const PlimCore::Policy&
 
 void ScreenOwner::refuseOurApp(const std::string& bundleID) const {
   const std::optional<Desktop::App> app = apps_.withId(bundleID);
-  refuseOurs(app ? app->pid.value_or(0) : bundleID == Launcher::bundleID ? getpid() : 0);
+  refuseOurs(app ? app->pid.value_or(0) : bundleID == ownBundleID ? getpid() : 0);
 }
 
 void ScreenOwner::checkUncovered(Desktop::Point point, pid_t pid, const std::string& id) const {
