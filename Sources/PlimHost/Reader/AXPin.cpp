@@ -1,13 +1,12 @@
 #include "PlimHost/Reader/AXPin.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host::AXPin {
 
@@ -20,7 +19,7 @@ std::optional<std::string> textOrNothing(const std::string& text) {
 /// The frontmost application window there that is not ours.
 std::optional<Desktop::Window> windowAt(Desktop::Windows& windows, Desktop::Point point) {
   for (Desktop::Window& each : windows.windows(true)) {
-    if (each.layer == 0 && each.pid != getpid() && each.frame.contains(point)) return std::move(each);
+    if (each.layer == 0 && each.frame.contains(point) && !isOurs(each.pid)) return std::move(each);
   }
   return std::nullopt;
 }

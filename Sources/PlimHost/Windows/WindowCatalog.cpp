@@ -1,7 +1,5 @@
 #include "PlimHost/Windows/WindowCatalog.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <map>
 
@@ -9,6 +7,7 @@
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
 
@@ -21,7 +20,7 @@ std::vector<CatalogWindow> WindowCatalog::read(Desktop::Windows& windows, Deskto
   for (Desktop::Window& window : windows.windows(false)) {
     const double side = std::min(window.frame.width, window.frame.height);
     bool known = window.onScreen || !window.title.value_or("").empty();
-    if (window.layer != 0 || window.pid == getpid() || side < policy.switcherMinWindowSide || !known) continue;
+    if (window.layer != 0 || side < policy.switcherMinWindowSide || !known || isOurs(window.pid)) continue;
     auto owner = owners.find(window.pid);
     if (owner == owners.end()) owner = owners.emplace(window.pid, apps.ofPid(window.pid)).first;
     const std::optional<Desktop::App>& app = owner->second;
