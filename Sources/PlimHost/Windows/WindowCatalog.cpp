@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Windows/Windows.h"
@@ -15,7 +16,6 @@ std::vector<CatalogWindow> WindowCatalog::read(Desktop::Windows& windows, Deskto
                                                const PlimCore::Policy& policy) {
   std::map<pid_t, std::optional<Desktop::App>> owners;
   for (Desktop::App& app : apps.running()) owners.emplace(*app.pid, app);  // all from one list of windows
-  auto textOrNothing = [](const std::string& text) { return text.empty() ? std::nullopt : std::optional(text); };
   std::vector<CatalogWindow> all;
   for (Desktop::Window& window : windows.windows(false)) {
     const double side = std::min(window.frame.width, window.frame.height);
@@ -25,8 +25,8 @@ std::vector<CatalogWindow> WindowCatalog::read(Desktop::Windows& windows, Deskto
     if (owner == owners.end()) owner = owners.emplace(window.pid, apps.ofPid(window.pid)).first;
     const std::optional<Desktop::App>& app = owner->second;
     if (!app || !app->regular) continue;
-    all.push_back({window.number, std::move(window.title), textOrNothing(app->name), textOrNothing(app->id), window.pid,
-                   window.frame, window.onScreen});
+    all.push_back({window.number, std::move(window.title), Base::unlessEmpty(app->name), Base::unlessEmpty(app->id),
+                   window.pid, window.frame, window.onScreen});
   }
   return all;
 }

@@ -14,6 +14,6 @@ struct Host;
 Event confirmAsked(PlimMCP::PhoneCard card);
 /// It was answered, or ran out.
 Event confirmGone(int64_t id);
-void confirmChosen(Host& host, const PlimProtocol::PromptChoice& choice, const std::string& who);
+void confirmChosen(Host& host, int64_t id, const PlimProtocol::PromptChoice& choice, const std::string& who);
 
 }  // namespace plim_host

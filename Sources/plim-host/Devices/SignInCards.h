@@ -14,6 +14,6 @@ struct Host;
 Event signInAsked(PlimMCP::SignInCard card);
 /// It ran out, or was answered elsewhere.
 Event signInGone(int64_t id);
-void signInChosen(Host& host, const PlimProtocol::PromptChoice& choice, const std::string& who);
+void signInChosen(Host& host, int64_t id, const PlimProtocol::PromptChoice& choice, const std::string& who);
 
 }  // namespace plim_host
