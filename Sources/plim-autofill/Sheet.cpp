@@ -56,11 +56,11 @@ void Sheet::ask(Work work, Done done, std::function<void(const std::string&)> fa
   auto later = [this](std::function<void()> act) {
     QMetaObject::invokeMethod(this, std::move(act), Qt::QueuedConnection);
   };
-  asking_ = Base::Task("plim.fill", [=] {
+  asking_ = Base::Task("plim.fill", [=, this] {
     try {
       later([done, gave = work()] { done(gave); });
     } catch (const std::exception& error) {
-      later([failed, why = std::string(error.what())] { failed(why); });
+      later([failed, why = say(PlimWords::whyOf(error), language_)] { failed(why); });
     }
   });
 }

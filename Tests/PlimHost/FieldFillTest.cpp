@@ -13,6 +13,7 @@ namespace plim_host {
 namespace {
 
 using PlimCore::VaultItem;
+using PlimWords::Lang;
 using testing::ElementsAre;
 using testing::StartsWith;
 
@@ -38,15 +39,14 @@ struct FieldFillTest : TestDesktop {
     })) << label;
   }
   std::string saidOf(const std::string& name, bool signIn = false) {
-    const PlimProtocol::FillTarget before = fill.target();
-    const PlimProtocol::FillTarget after = fill.fill({name, before.mark, signIn}, "phone");
+    const PlimProtocol::FillTarget before = fill.target(Lang::ko);
+    const PlimProtocol::FillTarget after = fill.fill({name, before.mark, signIn}, "phone", Lang::ko);
     filled = after.filled;
     return after.said.value_or("");
   }
 
   const std::shared_ptr<PlimCore::MemoryStore> vault = std::make_shared<PlimCore::MemoryStore>();
-  const std::shared_ptr<PlimCore::VaultGate> gate =
-      std::make_shared<PlimCore::VaultGate>(true, 60, Base::systemWallClock());
+  const std::shared_ptr<PlimCore::VaultGate> gate = std::make_shared<PlimCore::VaultGate>(true, 60, Base::bootClock());
   PlimCore::RuleFilter values{
       policy, {}, {.store = vault, .seen = std::make_shared<PlimCore::SeenSecrets>(3), .gate = gate}};
   InputPoster poster{*input, policy};
@@ -58,10 +58,10 @@ TEST_F(FieldFillTest, SignsIn) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);
   focus("mail address");
-  EXPECT_TRUE(fill.target().locked);
+  EXPECT_TRUE(fill.target(Lang::ko).locked);
   EXPECT_THAT(saidOf("shop"), StartsWith("금고가 잠겨"));
   gate->open();
-  const PlimProtocol::FillTarget target = fill.target();
+  const PlimProtocol::FillTarget target = fill.target(Lang::ko);
   EXPECT_EQ(target.refusal, std::nullopt);
   EXPECT_THAT(target.names, ElementsAre("a-note", "shop"));
 
@@ -70,8 +70,8 @@ TEST_F(FieldFillTest, SignsIn) {
   EXPECT_EQ(value(id(app, "AXTextField", "mail address")), "me");
   EXPECT_EQ(focusedField(reader, std::nullopt)->held, 2);
   EXPECT_THAT(saidOf("a-note", true), StartsWith("'a-note'을"));  // a field that hides what it holds takes any value
-  EXPECT_EQ(fill.fill({"shop", "another field", {}}, "phone").said,
-            "그사이 포커스가 바뀌었어요. 넣을 칸을 다시 확인해 주세요");
+  EXPECT_EQ(fill.fill({"shop", "another field", {}}, "phone", Lang::en).said,
+            "The focus moved meanwhile. Check the field again");
 }
 
 TEST_F(FieldFillTest, TypesNoPasswordWhereItShows) {
@@ -80,7 +80,7 @@ TEST_F(FieldFillTest, TypesNoPasswordWhereItShows) {
   gate->open();
   focus("Name");
   keys({"shift+Tab"});  // to the last button
-  EXPECT_TRUE(eventually([&] { return fill.target().refusal.has_value(); }));
+  EXPECT_TRUE(eventually([&] { return fill.target(Lang::ko).refusal.has_value(); }));
   EXPECT_THAT(saidOf("shop"), StartsWith("포커스된 곳이 글자 칸이"));
   EXPECT_FALSE(filled);
   focus("Name");
@@ -91,8 +91,8 @@ TEST_F(FieldFillTest, TypesNoPasswordWhereItShows) {
 
 TEST_F(FieldFillTest, ReadsNotes) {
   gate->open();
-  EXPECT_EQ(fill.note("a-note", "phone", PlimWords::Lang::en).text, "text");
-  EXPECT_EQ(fill.note("shop", "phone", PlimWords::Lang::en).refusal, "The vault has no note 'shop'");
+  EXPECT_EQ(fill.note("a-note", "phone", Lang::en).text, "text");
+  EXPECT_EQ(fill.note("shop", "phone", Lang::en).refusal, "The vault has no note 'shop'");
   EXPECT_THAT(log, ElementsAre("vault: note a-note sent to phone", "vault: note shop not sent to phone"));
 }
 

@@ -96,6 +96,9 @@ struct MenuItem {
   int modifiers = 0;            ///< 1 shift, 2 option, 4 control, 8 no command key
   std::optional<Element> submenu;
   bool keepsMenu = false;  ///< its menu waits for a click or for Escape when it was pressed from here
+  /// Its menus want to be opened on the way to it: some have no items before, and a field that had the keyboard does
+  /// not know of it any more when an item was pressed in a closed one.
+  bool wantsOpening = false;
   std::optional<bool> on;  ///< whether it is ticked; missing for an item that never is
 };
 

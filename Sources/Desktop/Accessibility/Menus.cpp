@@ -141,6 +141,7 @@ Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element
     const bool ticks = entry.role == ATSPI_ROLE_CHECK_MENU_ITEM || entry.role == ATSPI_ROLE_RADIO_MENU_ITEM;
     if (ticks) entry.item.on = entry.states.has(ATSPI_STATE_CHECKED);
     entry.item.keepsMenu = isGTK && !tells;
+    entry.item.wantsOpening = isGTK && tells;
     if (!isGTK || !tells || isVisible(entry)) reply.value.push_back(std::move(entry.item));
   }
   return reply;

@@ -114,7 +114,8 @@ std::optional<PortClash> portClash(uint16_t port, uint16_t mcpPort, uint16_t mcp
                      phrase("MCP 문과 원격 문이 같은 포트 %@을 써요", mcpPort)};
   }
   if (mcpPort == policy.mcpRelayDoorPort) {
-    return PortClash{{LaunchSetting::mcpPort}, phrase("MCP 문 포트 %@은 plim.example 문이 쓰는 포트예요", mcpPort)};
+    return PortClash{{LaunchSetting::mcpPort},
+                     phrase("MCP 문 포트 %@은 %@ 문이 쓰는 포트예요", mcpPort, policy.serviceDomain)};
   }
   return std::nullopt;
 }

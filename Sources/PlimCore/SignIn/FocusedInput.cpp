@@ -21,11 +21,11 @@ FieldFocus fieldFocusOf(const std::optional<std::string>& role, const std::optio
   return takesText ? FieldFocus::text : FieldFocus::other;
 }
 
-std::optional<std::string> fillRefusal(const std::optional<std::string>& role,
-                                       const std::optional<std::string>& subrole) {
-  if (!role) return "Mac에서 글자를 넣을 칸을 먼저 눌러 주세요";
+std::optional<PlimWords::Phrase> fillRefusal(const std::optional<std::string>& role,
+                                             const std::optional<std::string>& subrole) {
+  if (!role) return PlimWords::phrase("Mac에서 글자를 넣을 칸을 먼저 눌러 주세요");
   if (fieldFocusOf(role, subrole) != FieldFocus::other) return std::nullopt;
-  return "포커스된 곳이 글자 칸이 아니에요. 넣을 칸을 먼저 눌러 주세요";
+  return PlimWords::phrase("포커스된 곳이 글자 칸이 아니에요. 넣을 칸을 먼저 눌러 주세요");
 }
 
 std::optional<FocusedInput> FocusedInput::of(std::string_view answer) {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "Base/JSON/Record.h"
+#include "PlimWords/Phrase.h"
 
 namespace PlimCore {
 
@@ -25,8 +26,8 @@ constexpr auto textsOf(FieldFocus) {
 /// By the role and subrole of an element in a window.
 FieldFocus fieldFocusOf(const std::optional<std::string>& role, const std::optional<std::string>& subrole);
 /// Why nothing can be filled into that element, in Korean for the person; missing when it takes text.
-std::optional<std::string> fillRefusal(const std::optional<std::string>& role,
-                                       const std::optional<std::string>& subrole);
+std::optional<PlimWords::Phrase> fillRefusal(const std::optional<std::string>& role,
+                                             const std::optional<std::string>& subrole);
 
 /// The input that has the keyboard.
 struct FocusedInput {

@@ -68,14 +68,18 @@ void SecretStore::keepAll(const std::vector<StoredItem>& items) {
 
 std::map<std::string, std::string> SecretStore::allValues() {
   std::map<std::string, std::string> values;
-  for (StoredItem& each : storedItems(*this)) values[each.item.name] = std::move(each.value);
+  for (const KeptSecret& each : items()) {
+    if (auto its = value(each.name())) values[each.name()] = std::move(*its);
+  }
   return values;
 }
 
 std::vector<StoredItem> storedItems(SecretStore& store) {
+  std::map<std::string, std::string> values = store.allValues();
   std::vector<StoredItem> stored;
-  for (const KeptSecret& each : store.items()) {
-    if (auto value = store.value(each.name())) stored.push_back({std::move(*value), each.item});
+  for (KeptSecret& each : store.items()) {
+    const auto its = values.find(each.name());
+    if (its != values.end()) stored.push_back({std::move(its->second), std::move(each.item)});
   }
   return stored;
 }

@@ -20,19 +20,15 @@ struct SwitchStore::Copy {
     for (const KeptSecret& each : to.items()) own.insert(each.name());
   }
 
-  void all() {
-    for (const KeptSecret& each : from.items()) {
-      goOn();
-      take(each);
-    }
-  }
+  void all() { take(storedItems(from)); }
   /// Does once more what was written after `all` had read it.
   void again(const std::set<std::string>& names) {
     if (names.empty()) return;
+    std::vector<StoredItem> written = storedItems(from);
+    std::erase_if(written, [&](const StoredItem& each) { return !names.contains(each.item.name); });
     std::set<std::string> gone = names;
-    for (const KeptSecret& each : from.items()) {
-      if (gone.erase(each.name()) != 0) take(each);
-    }
+    for (const StoredItem& each : written) gone.erase(each.item.name);
+    take(std::move(written));
     for (const std::string& each : gone) {
       if (taken.erase(each) != 0) to.remove(each);
     }
@@ -43,12 +39,12 @@ struct SwitchStore::Copy {
   std::set<std::string> taken;  // there by now
 
  private:
-  void take(const KeptSecret& each) {
-    if (own.contains(each.name())) return;
-    const std::optional<std::string> value = from.value(each.name());
-    if (!value) return;
-    to.keep(*value, each.item);
-    taken.insert(each.name());
+  /// In one step, since a place may be far away.
+  void take(std::vector<StoredItem> items) {
+    std::erase_if(items, [&](const StoredItem& each) { return own.contains(each.item.name); });
+    goOn();
+    to.keepAll(items);
+    for (const StoredItem& each : items) taken.insert(each.item.name);
   }
 };
 
@@ -98,6 +94,7 @@ int64_t SwitchStore::move(std::string_view id, bool copying, const std::function
     from = places_[now_].store.get();
   }
   try {
+    std::unique_lock(writes_).unlock();  // what was being written when the move began is there by now
     goOn();
     Copy copy(*from, *found->store);
     if (copying) copy.all();
@@ -165,6 +162,16 @@ std::vector<std::string> removableCopies(const std::vector<StoredItem>& here,
     if (isElsewhere) names.push_back(each.item.name);
   }
   std::ranges::sort(names);
+  return names;
+}
+
+std::vector<std::string> differingNames(SecretStore& one, SecretStore& other) {
+  const std::map<std::string, std::string> values = one.allValues();
+  std::vector<std::string> names;
+  for (const auto& [name, value] : other.allValues()) {
+    const auto its = values.find(name);
+    if (its != values.end() && its->second != value) names.push_back(name);
+  }
   return names;
 }
 

@@ -3,6 +3,11 @@
 #include <algorithm>
 
 namespace PlimFill {
+
+using PlimWords::phrase;
+using PlimWords::Phrase;
+using PlimWords::phraseOf;
+
 namespace {
 
 constexpr int64_t es256 = -7;  // the only kind of key that the vault makes
@@ -35,27 +40,29 @@ bool FillWish::wantsCode() const {
   return std::holds_alternative<Code>(value) || (record && record->code);
 }
 
-FillReply FillRequest::call(const FillAsk& ask) const {
+FillReply FillRequest::call(const FillAsk& ask, const char* failure) const {
+  Phrase why;
   try {
-    return request_(ask);
+    FillReply reply = request_(ask);
+    const auto* refused = std::get_if<FillReply::Refused>(&reply.value);
+    if (!refused) return reply;
+    why = phrase("%@", refused->why);
   } catch (const std::exception& error) {
-    return {FillReply::Refused{"Mac의 plim에 닿지 못했어요. plim가 로그인할 때 켜기로 켜져 있는지 확인해 주세요 (" +
-                               std::string(error.what()) + ")"}};
+    why = phrase("Mac의 plim에 닿지 못했어요. plim가 로그인할 때 켜기로 켜져 있는지 확인해 주세요 (%@)", error.what());
   }
+  throw Failed(failure ? phrase("%@: %@", phraseOf(failure), why) : why);
 }
 
 FillList FillRequest::list(const FillAsk::List& ask) const {
   FillReply reply = call({ask});
   if (auto* list = std::get_if<FillReply::List>(&reply.value)) return std::move(list->list);
-  const auto* refused = std::get_if<FillReply::Refused>(&reply.value);
-  throw Failed(refused ? refused->why : "금고를 읽지 못했어요");
+  throw Failed(phrase("금고를 읽지 못했어요"));
 }
 
 FillEntry FillRequest::entry(const std::string& name) const {
   FillReply reply = call({FillAsk::Entry{name}});
   if (auto* entry = std::get_if<FillReply::Entry>(&reply.value); entry && entry->entry) return *entry->entry;
-  const auto* refused = std::get_if<FillReply::Refused>(&reply.value);
-  throw Failed(refused ? refused->why : "금고에 " + name + "이(가) 없어요. 지웠거나 이름이 바뀌었어요");
+  throw Failed(phrase("금고에 %@이(가) 없어요. 지웠거나 이름이 바뀌었어요", name));
 }
 
 FillRequest::Start FillRequest::start() const {
@@ -84,24 +91,22 @@ FillRequest::Start FillRequest::startOf(const FillWish::Passkey& wish) const {
 
 FillRequest::Start FillRequest::startOf(const FillWish::Register& wish) const {
   if (std::ranges::find(wish.algorithms, es256) == wish.algorithms.end()) {
-    throw Failed("이 사이트는 plim가 만드는 패스키(ES256)를 받지 않아요");
+    throw Failed(phrase("이 사이트는 plim가 만드는 패스키(ES256)를 받지 않아요"));
   }
   if (!wish.excluded.empty() &&
       !list({{.passkeySite = wish.passkey.site, .allowed = wish.excluded}}).passkeys.empty()) {
     return Excluded{};
   }
   const FillReply reply = call({FillAsk::Home{wish.passkey}});
-  if (const auto* refused = std::get_if<FillReply::Refused>(&reply.value)) throw Failed(refused->why);
   const auto* home = std::get_if<FillReply::Entry>(&reply.value);
-  if (!home) throw Failed("패스키를 저장할 곳을 읽지 못했어요");
+  if (!home) throw Failed(phrase("패스키를 저장할 곳을 읽지 못했어요"));
   return Saving{home->entry ? std::optional(home->entry->name) : std::nullopt};
 }
 
 template <class Wanted>
-FillReply FillRequest::get(const FillAsk& ask, const std::string& failure) const {
-  FillReply reply = call(ask);
-  if (const auto* refused = std::get_if<FillReply::Refused>(&reply.value)) throw Failed(failure + ": " + refused->why);
-  if (!std::holds_alternative<Wanted>(reply.value)) throw Failed(failure);
+FillReply FillRequest::get(const FillAsk& ask, const char* failure) const {
+  FillReply reply = call(ask, failure);
+  if (!std::holds_alternative<Wanted>(reply.value)) throw Failed(phraseOf(failure));
   return reply;
 }
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "PlimFill/Fill/FillMessages.h"
+#include "PlimWords/Phrase.h"
 
 namespace PlimFill {
 
@@ -66,9 +67,9 @@ class FillRequest {
   struct Excluded {};
   using Start = std::variant<Offer, Saving, Excluded>;
 
-  /// Nothing can be filled, or this did not work; the text is for the person.
-  struct Failed : std::runtime_error {
-    using std::runtime_error::runtime_error;
+  /// Nothing can be filled, or this did not work.
+  struct Failed : PlimWords::SpokenError {
+    using SpokenError::SpokenError;
   };
 
   FillRequest(FillWish wish, Request request) : wish_(std::move(wish)), request_(std::move(request)) {}
@@ -87,11 +88,12 @@ class FillRequest {
   Start startOf(const FillWish::Record& wish) const;
   Start startOf(const FillWish::Passkey& wish) const;
   Start startOf(const FillWish::Register& wish) const;
-  FillReply call(const FillAsk& ask) const;
+  /// Never a refusal: that is thrown, behind `failure` where there is one.
+  FillReply call(const FillAsk& ask, const char* failure = nullptr) const;
   FillList list(const FillAsk::List& ask) const;
   FillEntry entry(const std::string& name) const;
   template <class Wanted>
-  FillReply get(const FillAsk& ask, const std::string& failure) const;
+  FillReply get(const FillAsk& ask, const char* failure) const;
 
   const FillWish wish_;
   const Request request_;

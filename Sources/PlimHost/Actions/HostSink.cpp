@@ -196,7 +196,7 @@ void HostSink::setValue(const Action::SetValue& set) {
 void HostSink::chooseFromMenu(const std::vector<std::string>& path) {
   auto front = [&] { return services_.windows.active().value_or(Desktop::Window()).number; };
   const uint32_t before = front();
-  if (pressMenu(services_.reader, path)) services_.input.press({"escape", {}});
+  pressMenu(services_.reader, path, [&] { services_.input.press({"escape", {}}); });
   // The next step is meant for the dialog that such an item brings up.
   const bool asks = path.back().ends_with("...") || path.back().ends_with("…");
   if (asks)

@@ -21,8 +21,11 @@ namespace {
 using PlimCore::KeptSecret;
 using PlimCore::SecretRef;
 using PlimProtocol::FillTarget;
+using PlimWords::Lang;
+using PlimWords::phrase;
+using PlimWords::Phrase;
+using PlimWords::whyOf;
 
-constexpr const char* moved = "그사이 포커스가 바뀌었어요. 넣을 칸을 다시 확인해 주세요";
 constexpr double longestMove = 1, nextLook = 0.02;  // of the keyboard to the next field, in seconds
 
 bool isSecure(const FocusedField& field) {
@@ -30,17 +33,19 @@ bool isSecure(const FocusedField& field) {
 }
 
 /// As the person reads it.
-std::string nameOf(const FocusedField& field) {
-  return field.label ? field.app + "의 '" + *field.label + "' 칸" : field.app + "의 칸";
+Phrase nameOf(const FocusedField& field) {
+  return field.label ? phrase("%@의 '%@' 칸", field.app, *field.label) : phrase("%@의 칸", field.app);
 }
+
+Phrase moved() { return phrase("그사이 포커스가 바뀌었어요. 넣을 칸을 다시 확인해 주세요"); }
 
 }  // namespace
 
-std::string FieldFill::unread(const std::exception& error) const {
-  return "금고를 읽지 못했어요 (" + services_.vault.place() + "): " + error.what();
+Phrase FieldFill::unread(const std::exception& error) const {
+  return phrase("금고를 읽지 못했어요 (%@): %@", services_.vault.place(), whyOf(error));
 }
 
-FillTarget FieldFill::target() const {
+FillTarget FieldFill::target(Lang lang) const {
   const std::optional<FocusedField> field = focusedField(services_.reader, std::nullopt);
   FillTarget target;
   if (field) target.app = field->app;
@@ -48,15 +53,16 @@ FillTarget FieldFill::target() const {
   try {
     items = services_.vault.items();
   } catch (const std::exception& error) {
-    target.refusal = unread(error);
+    target.refusal = say(unread(error), lang);
     target.logins.emplace();
     return target;
   }
   for (const KeptSecret& each : items) {
     if (!each.item.kind.passkey()) target.names.push_back(each.name());
   }
-  target.refusal =
+  const std::optional<Phrase> refusal =
       field ? PlimCore::fillRefusal(field->role, field->subrole) : PlimCore::fillRefusal(std::nullopt, std::nullopt);
+  if (refusal) target.refusal = say(*refusal, lang);
   target.logins.emplace();
   if (!services_.gate.isOpen()) target.locked = true;
   if (!field) return target;
@@ -74,22 +80,22 @@ FillTarget FieldFill::target() const {
   return target;
 }
 
-FillTarget FieldFill::fill(const PlimProtocol::FillValue& pick, const std::string& device) {
-  Done done{"금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"};
+FillTarget FieldFill::fill(const PlimProtocol::FillValue& pick, const std::string& device, Lang lang) {
+  Done done{phrase("금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요")};
   if (services_.gate.isOpen()) {
     std::lock_guard hold(filling_);
     done = put(pick, device);
   }
-  FillTarget after = target();
-  after.said = std::move(done.said);
+  FillTarget after = target(lang);
+  after.said = say(done.said, lang);
   after.filled = done.filled;
   return after;
 }
 
 FieldFill::Done FieldFill::put(const PlimProtocol::FillValue& pick, const std::string& device) {
-  if (!SecretRef::isName(pick.name)) return {"금고에 없는 이름이에요"};
+  if (!SecretRef::isName(pick.name)) return {phrase("금고에 없는 이름이에요")};
   const std::optional<FocusedField> field = focusedField(services_.reader, std::nullopt);
-  if (!field || field->mark != pick.mark) return {moved};
+  if (!field || field->mark != pick.mark) return {moved()};
   if (const auto refusal = PlimCore::fillRefusal(field->role, field->subrole)) return {*refusal};
   if (pick.signIn.value_or(false) && !isSecure(*field)) return signIn(pick, *field, device);
   if (const auto failure = putValue(pick.name, *field)) {
@@ -97,7 +103,7 @@ FieldFill::Done FieldFill::put(const PlimProtocol::FillValue& pick, const std::s
     return {*failure};
   }
   services_.log("fill: " + pick.name + " into " + field->app + " by " + device);
-  return {"'" + pick.name + "'을 " + nameOf(*field) + "에 넣었어요", true};
+  return {phrase("'%@'을 %@에 넣었어요", pick.name, nameOf(*field)), true};
 }
 
 FieldFill::Done FieldFill::signIn(const PlimProtocol::FillValue& pick, const FocusedField& from,
@@ -110,12 +116,12 @@ FieldFill::Done FieldFill::signIn(const PlimProtocol::FillValue& pick, const Foc
   }
   const KeptSecret* kept = PlimCore::current(items, pick.name);
   const auto* login = kept ? kept->item.kind.login() : nullptr;
-  if (!login) return {"'" + pick.name + "'은 로그인이 아니에요"};
-  if (const auto failure = enter(login->account, from)) return {"아이디를 넣지 못했어요: " + *failure};
+  if (!login) return {phrase("'%@'은 로그인이 아니에요", pick.name)};
+  if (const auto failure = enter(login->account, from)) return {phrase("아이디를 넣지 못했어요: %@", *failure)};
   try {
     services_.input.press({"tab"});
   } catch (const std::exception& error) {
-    return {std::string("아이디를 넣었어요. 암호 칸으로 옮기지 못했어요: ") + error.what(), true};
+    return {phrase("아이디를 넣었어요. 암호 칸으로 옮기지 못했어요: %@", whyOf(error)), true};
   }
   std::optional<FocusedField> next;
   Base::within(longestMove, nextLook, [&] {
@@ -127,37 +133,37 @@ FieldFill::Done FieldFill::signIn(const PlimProtocol::FillValue& pick, const Foc
       next->place() != from.place()) {
     services_.log("fill: " + pick.name + " account into " + from.app + " by " + device +
                   ", no password field after it");
-    return {"아이디를 넣었어요. 다음 칸이 암호 칸이 아니라 암호는 넣지 않았어요", true};
+    return {phrase("아이디를 넣었어요. 다음 칸이 암호 칸이 아니라 암호는 넣지 않았어요"), true};
   }
-  if (const auto failure = putValue(pick.name, *next)) return {"아이디를 넣었어요. " + *failure, true};
+  if (const auto failure = putValue(pick.name, *next)) return {phrase("아이디를 넣었어요. %@", *failure), true};
   services_.log("fill: " + pick.name + " signed in on " + from.app + " by " + device);
-  return {"'" + pick.name + "'의 아이디와 암호를 " + from.app + "에 넣었어요. 보내기는 직접 눌러 주세요", true};
+  return {phrase("'%@'의 아이디와 암호를 %@에 넣었어요. 보내기는 직접 눌러 주세요", pick.name, from.app), true};
 }
 
-std::optional<std::string> FieldFill::putValue(const std::string& name, const FocusedField& into) {
+std::optional<Phrase> FieldFill::putValue(const std::string& name, const FocusedField& into) {
   std::string value;
   try {
     value = PlimFill::AutoFillList::personPart(services_.filter, {SecretRef::Kind::named, name});
   } catch (const std::exception&) {
-    return "'" + name + "'은 금고에 없어요";
+    return phrase("'%@'은 금고에 없어요", name);
   }
-  const std::optional<std::string> failure = enter(value, into);
+  const std::optional<Phrase> failure = enter(value, into);
   Base::wipe(value);
-  return failure ? std::optional("'" + name + "'을 넣지 못했어요: " + *failure) : std::nullopt;
+  return failure ? std::optional(phrase("'%@'을 넣지 못했어요: %@", name, *failure)) : std::nullopt;
 }
 
-std::optional<std::string> FieldFill::enter(const std::string& text, const FocusedField& into) {
+std::optional<Phrase> FieldFill::enter(const std::string& text, const FocusedField& into) {
   const std::optional<FocusedField> now = focusedField(services_.reader, std::nullopt);
-  if (!now || now->mark != into.mark) return moved;
+  if (!now || now->mark != into.mark) return moved();
   try {
     if (!insert(services_.reader, text, 0)) services_.input.type(text);
     return std::nullopt;
   } catch (const std::exception& error) {
-    return error.what();
+    return whyOf(error);
   }
 }
 
-PlimProtocol::NoteText FieldFill::note(const std::string& name, const std::string& device, PlimWords::Lang lang) const {
+PlimProtocol::NoteText FieldFill::note(const std::string& name, const std::string& device, Lang lang) const {
   PlimProtocol::NoteText answer{.name = name};
   try {
     const std::vector<KeptSecret> items = services_.vault.items();
@@ -165,11 +171,10 @@ PlimProtocol::NoteText FieldFill::note(const std::string& name, const std::strin
     if (SecretRef::isName(name) && kept && kept->item.kind.isNote()) {
       answer.text = PlimFill::AutoFillList::personPart(services_.filter, {SecretRef::Kind::named, name});
     } else {
-      answer.refusal = say(PlimWords::phrase("'%@' 메모가 금고에 없어요", name), lang);
+      answer.refusal = say(phrase("'%@' 메모가 금고에 없어요", name), lang);
     }
   } catch (const std::exception& error) {
-    answer.refusal =
-        say(PlimWords::phrase("금고를 읽지 못했어요 (%@): %@", services_.vault.place(), error.what()), lang);
+    answer.refusal = say(unread(error), lang);
   }
   services_.log("vault: note " + (SecretRef::isName(name) ? name : "?") + (answer.text ? " " : " not ") + "sent to " +
                 device);

@@ -36,24 +36,24 @@ class FieldFill {
   };
   explicit FieldFill(Services services) : services_(std::move(services)) {}
 
-  PlimProtocol::FillTarget target() const;
+  PlimProtocol::FillTarget target(PlimWords::Lang lang) const;
   /// `device` picked it. The answer also tells what came of it.
-  PlimProtocol::FillTarget fill(const PlimProtocol::FillValue& pick, const std::string& device);
+  PlimProtocol::FillTarget fill(const PlimProtocol::FillValue& pick, const std::string& device, PlimWords::Lang lang);
 
   /// The text of a note, for a person to read.
   PlimProtocol::NoteText note(const std::string& name, const std::string& device, PlimWords::Lang lang) const;
 
  private:
   struct Done {
-    std::string said;
+    PlimWords::Phrase said;
     bool filled = false;
   };
   Done put(const PlimProtocol::FillValue& pick, const std::string& device);
   Done signIn(const PlimProtocol::FillValue& pick, const FocusedField& from, const std::string& device);
   /// What kept the value from going in; missing when it is in.
-  std::optional<std::string> putValue(const std::string& name, const FocusedField& into);
-  std::optional<std::string> enter(const std::string& text, const FocusedField& into);
-  std::string unread(const std::exception& error) const;
+  std::optional<PlimWords::Phrase> putValue(const std::string& name, const FocusedField& into);
+  std::optional<PlimWords::Phrase> enter(const std::string& text, const FocusedField& into);
+  PlimWords::Phrase unread(const std::exception& error) const;
 
   const Services services_;
   std::mutex filling_;

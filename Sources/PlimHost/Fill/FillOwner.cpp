@@ -25,9 +25,10 @@ std::optional<std::string> FillOwner::refusal(const PlimFill::FillAsk& ask) cons
             std::to_string(static_cast<int64_t>(policy.macPasskeyPhoneAfter)) + " s");
     const auto tap = services_.phone.ask(*card, policy.agentConfirmTimeout);
     if (!tap) return;
-    verdict.settle(tap->button == FillWords::yes ? Verdict() : Verdict("폰에서 거절했어요"));
+    verdict.settle(tap->button == FillWords::yes ? Verdict()
+                                                 : say(PlimWords::phrase("폰에서 거절했어요"), services_.language));
   });
-  return verdict.wait().value_or("본인 확인을 하지 못했어요");
+  return verdict.wait().value_or(say(PlimWords::phrase("본인 확인을 하지 못했어요"), services_.language));
 }
 
 }  // namespace plim_host

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -20,6 +21,7 @@ Desktop::Element menuBar(AXReader& reader, const std::optional<std::string>& id)
   auto application = reader.application(app);
   Desktop::Reply<std::optional<Desktop::Element>> bar{Desktop::Code::noAttribute, std::nullopt};
   if (application) bar = reader.accessibility().menuBar(*application);
+  if (!bar.value && bar.code == Desktop::Code::noAttribute) throw AXFailure::noMenuBar(app.name);
   if (!bar.value) throw AXFailure::refused("reading its menu bar", static_cast<int32_t>(bar.code));
   return *bar.value;
 }
@@ -44,17 +46,60 @@ std::vector<std::string> titlesOf(const std::vector<MenuItem>& items) {
   return all;
 }
 
+std::string nameOf(const MenuPath& path) { return "menu " + Base::joined(path, " > "); }
+
+/// That of a level of the path. Throws when there is none.
+MenuItem entryOf(std::vector<MenuItem> level, const MenuPath& path, size_t depth) {
+  auto found = std::ranges::find_if(level, [&](const MenuItem& each) { return fits(each.title, path[depth]); });
+  if (found == level.end()) throw AXFailure::noMenu({path.begin(), path.begin() + depth + 1}, titlesOf(level));
+  return std::move(*found);
+}
+
+/// Those of a menu that may be closed. Throws when it has none before it opens.
+std::vector<MenuItem> itemsIn(AXReader& reader, const MenuItem& menu) {
+  std::vector<MenuItem> items = itemsOf(reader, menu.submenu);
+  if (items.empty() && menu.submenu && menu.wantsOpening) throw AXFailure::notFilled(menu.title);
+  return items;
+}
+
 /// Throws when there is none.
 MenuItem itemAt(AXReader& reader, const MenuPath& path, const Desktop::Element& bar) {
-  MenuItem found{.submenu = bar};
-  for (size_t depth = 0; depth < path.size(); depth++) {
-    std::vector<MenuItem> level = itemsOf(reader, found.submenu);
-    auto next = std::ranges::find_if(level, [&](const MenuItem& each) { return fits(each.title, path[depth]); });
-    if (next == level.end()) throw AXFailure::noMenu({path.begin(), path.begin() + depth + 1}, titlesOf(level));
-    found = std::move(*next);
-  }
   if (path.empty()) throw AXFailure::noMenu({}, titlesOf(itemsOf(reader, bar)));
+  MenuItem found{.submenu = bar};
+  for (size_t depth = 0; depth < path.size(); depth++) found = entryOf(itemsIn(reader, found), path, depth);
   return found;
+}
+
+void press(AXReader& reader, const MenuItem& item, const MenuPath& path) {
+  if (reader.perform("AXPress", item.element, nameOf(path))) return;
+  throw AXFailure::refused(nameOf(path), static_cast<int32_t>(Desktop::Code::noAction));
+}
+
+/// Those of a menu that is just opening.
+std::vector<MenuItem> itemsOfOpen(AXReader& reader, const std::optional<Desktop::Element>& menu) {
+  std::vector<MenuItem> items;
+  Base::within(reader.policy().typeKeyWait, reader.policy().typeKeyPoll, [&] {
+    items = itemsOf(reader, menu);
+    return !menu || !items.empty();
+  });
+  return items;
+}
+
+/// Opens one menu after the other, as a person does.
+void openAndChoose(AXReader& reader, const MenuPath& path, std::vector<MenuItem> level,
+                   const std::function<void()>& escape) {
+  for (size_t depth = 0; depth < path.size(); depth++) {
+    try {
+      const MenuItem item = entryOf(std::move(level), path, depth);
+      const bool isLast = depth + 1 == path.size();
+      if (!isLast && !item.submenu) throw AXFailure::noMenu({path.begin(), path.begin() + depth + 2}, {});
+      press(reader, item, path);
+      if (!isLast) level = itemsOfOpen(reader, item.submenu);
+    } catch (const std::exception&) {
+      if (depth > 0) escape();
+      throw;
+    }
+  }
 }
 
 /// Adds what a menu offers, as long as there is room.
@@ -78,26 +123,34 @@ std::vector<PlimCore::MenuEntry> menus(AXReader& reader, const std::optional<std
   std::vector<PlimCore::MenuEntry> entries;
   Desktop::Element bar = menuBar(reader, app);
   if (!under.empty()) {
-    list(itemsOf(reader, itemAt(reader, under, bar).submenu), under, most, entries);
+    list(itemsIn(reader, itemAt(reader, under, bar)), under, most, entries);
     return entries;
   }
   for (const MenuItem& menu : itemsOf(reader, bar)) {
-    if (!menu.title.empty() && entries.size() < most) {
-      list(itemsOf(reader, menu.submenu), {menu.title}, most, entries);
-    }
+    if (menu.title.empty() || entries.size() >= most) continue;
+    const std::vector<MenuItem> items = itemsOf(reader, menu.submenu);
+    const bool isFilled = !items.empty() || !menu.wantsOpening;
+    isFilled ? list(items, {menu.title}, most, entries) : list({menu}, {}, most, entries);
   }
   return entries;
 }
 
-bool pressMenu(AXReader& reader, const MenuPath& path, const std::optional<std::string>& app) {
+void pressMenu(AXReader& reader, const MenuPath& path, const std::function<void()>& escape) {
   reader.requireTrust();
-  MenuItem item = itemAt(reader, path, menuBar(reader, app));
-  const std::string what = "menu " + Base::joined(path, " > ");
-  if (!reader.perform("AXPress", item.element, what)) {
-    throw AXFailure::refused(what, static_cast<int32_t>(Desktop::Code::noAction));
+  const Desktop::Element bar = menuBar(reader, std::nullopt);
+  std::vector<MenuItem> top = itemsOf(reader, bar);
+  if (!path.empty() && std::ranges::any_of(top, &MenuItem::wantsOpening)) {
+    return openAndChoose(reader, path, std::move(top), escape);
   }
+  const MenuItem item = itemAt(reader, path, bar);
+  press(reader, item, path);
   const bool opensDialog = item.title.ends_with("...") || item.title.ends_with("…");
-  return item.keepsMenu && !opensDialog;
+  if (item.keepsMenu && !opensDialog) escape();
+}
+
+void pressMenuBehind(AXReader& reader, const MenuPath& path, const std::string& app) {
+  reader.requireTrust();
+  press(reader, itemAt(reader, path, menuBar(reader, app)), path);
 }
 
 }  // namespace plim_host

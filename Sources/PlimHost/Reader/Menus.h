@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -16,8 +17,10 @@ using MenuPath = std::vector<std::string>;
 /// The items of the menu under a path, or those of all menus, in the application with that bundle id or the one in
 /// front. Throws a PlimCore::AgentError.
 std::vector<PlimCore::MenuEntry> menus(AXReader& reader, const std::optional<std::string>& app, const MenuPath& under);
-/// Chooses an item; in the application in front when no bundle id is given. Throws a PlimCore::AgentError. True when
-/// the menu then waits for Escape, and would take the next click for itself: office programs have such.
-bool pressMenu(AXReader& reader, const MenuPath& path, const std::optional<std::string>& app = std::nullopt);
+/// Chooses an item of the application in front, whose menus open for it where it needs that. `escape` presses that key,
+/// for a menu that would stay open and take the next click for itself. Throws a PlimCore::AgentError.
+void pressMenu(AXReader& reader, const MenuPath& path, const std::function<void()>& escape);
+/// The same in an application behind. No menu opens there: it would take the keyboard from the person.
+void pressMenuBehind(AXReader& reader, const MenuPath& path, const std::string& app);
 
 }  // namespace plim_host

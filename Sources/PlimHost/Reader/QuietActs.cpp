@@ -158,7 +158,7 @@ void behind(AXReader& reader, const Action& action, const std::string& id) {
   auto front = reader.services().apps.front();
   if (front && front->pid == app.pid) throw PersonActive(id + " is the app in front");
   if (auto* menu = action.as<Action::Menu>()) {
-    pressMenu(reader, menu->path, id);
+    pressMenuBehind(reader, menu->path, id);
     return;
   }
   auto* type = action.as<Action::Type>();

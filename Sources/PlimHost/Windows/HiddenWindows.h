@@ -17,10 +17,10 @@ constexpr std::string_view vaultTitle = "plim vault";  ///< also of its dialogs 
 constexpr std::string_view valueTitle = "plim vault value";
 constexpr std::string_view ownerTitle = "plim owner";  ///< of another process of this program, too
 /// In Korean, as its phrase. The window belongs to another process of this program.
-inline constexpr char pairTitle[] = "plim 기기 추가";
+constexpr std::string_view pairTitle = "plim 기기 추가";
 
 /// The same. These show a tab of the agents' browser, also while the person types into it what is not for agents.
-inline constexpr char watchTitle[] = "에이전트 탭 지켜보기", turnTitle[] = "에이전트 탭 · %@";
+constexpr std::string_view watchTitle = "에이전트 탭 지켜보기", turnTitle = "에이전트 탭 · %@";
 
 /// Whether it shows the code that lets a phone in, and belongs to this program.
 bool isPairing(const Desktop::Window& window);

@@ -82,10 +82,10 @@ void sendCards(const Host& host, const Client& client) {
 void cardChosen(Host& host, const PromptChoice& choice, const std::string& who) {
   const PersonCardID id = PersonCardID::of(choice.id);
   if (std::get_if<PersonCardID::Prompt>(&id.value)) return promptChosen(host, choice, who);
-  if (const auto* confirm = std::get_if<PersonCardID::Confirm>(&id.value)) {
+  if (auto* confirm = std::get_if<PersonCardID::Confirm>(&id.value)) {
     return confirmChosen(host, confirm->number, choice, who);
   }
-  if (const auto* signIn = std::get_if<PersonCardID::SignIn>(&id.value)) {
+  if (auto* signIn = std::get_if<PersonCardID::SignIn>(&id.value)) {
     return signInChosen(host, signIn->number, choice, who);
   }
   unlockChosen(host, who);

@@ -53,7 +53,7 @@ void request(const DeviceMessage& message) {
       return noteAudience(host);
     case MessageKind::fetchOptions:
       sendOptions(message);
-      return readVault(host);  // others may have kept something in a vault that they share
+      return readVault(host);  // another device may have changed it
     case MessageKind::changeOption:
       return with<PlimProtocol::ChangeOption>(message, [&](const auto& change) {
         if (auto note = changeOption(host, change, client.name, link)) sendOptions(message, note);

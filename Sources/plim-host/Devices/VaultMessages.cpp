@@ -28,13 +28,13 @@ void answer(Host& host, uint64_t link, MessageKind kind, Work work) {
 
 void sendFillTarget(Host& host, uint64_t link) {
   answer(host, link, MessageKind::fillTarget,
-         [&fill = host.fieldFill](const std::string&, PlimWords::Lang) { return fill.target(); });
+         [&fill = host.fieldFill](const std::string&, PlimWords::Lang language) { return fill.target(language); });
 }
 
 void fillField(Host& host, PlimProtocol::FillValue pick, uint64_t link) {
   answer(host, link, MessageKind::fillTarget,
-         [&fill = host.fieldFill, pick = std::move(pick)](const std::string& device, PlimWords::Lang) {
-           return fill.fill(pick, device);
+         [&fill = host.fieldFill, pick = std::move(pick)](const std::string& device, PlimWords::Lang language) {
+           return fill.fill(pick, device, language);
          });
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -43,8 +44,10 @@ struct HostVault {
 
   const std::shared_ptr<const System::Keychain> keychain;  ///< of the person who runs the host
   const std::shared_ptr<PlimCore::VaultDigests> digests;
-  std::shared_ptr<PlimVault::E2EStore> shared;  ///< the vault that devices share; missing while it is off
+  const std::shared_ptr<PlimCore::SeenSecrets> seen;  ///< what else agents do not read
+  std::shared_ptr<PlimVault::E2EStore> shared;        ///< the vault that devices share; missing while it is off
   const std::shared_ptr<PlimCore::SwitchStore> store;
+  std::atomic<int64_t> writes = 0;  ///< of this program, so far
   std::mutex showing;  ///< held while the vault is read for the rows, so that they are shown the latest reading last
   HealthCheck health;
   const std::shared_ptr<PlimCore::VaultGate> gate;
@@ -52,7 +55,7 @@ struct HostVault {
   const ListFile<PlimCore::VaultUse> usesFile;
   const std::shared_ptr<PlimCore::VaultUses> uses;
   ListWriter<PlimCore::VaultUse> usesWriter;  ///< ends before the uses, which it reads for the last time then
-  const Base::Task reading;                   ///< of all values, so that the filter knows them
+  Base::Task reading;                         ///< of all values, so that the filter knows them
 };
 
 }  // namespace plim_host

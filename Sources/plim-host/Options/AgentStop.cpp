@@ -12,9 +12,9 @@ namespace plim_host {
 void stopAgents(Host& host, bool stopped, std::string_view who) {
   if (host.agentsStopped == stopped) return;
   host.agentsStopped = stopped;
-  logLine(std::string("agents ") + (stopped ? "stopped" : "go on") + " by " + std::string(who));
   host.core.stopAgents(stopped);
   StopFile::save(stopped);
+  logLine(std::string("agents ") + (stopped ? "stopped" : "go on") + " by " + std::string(who));
   host.broadcast(PlimProtocol::MessageKind::agentsStopped,
                  PlimProtocol::JSONWire::encode(PlimProtocol::AgentsStopped{stopped}));
   refreshOptions(host);

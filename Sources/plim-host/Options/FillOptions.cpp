@@ -97,9 +97,7 @@ std::vector<HostOption> macRows(const Host& host, Lang lang) {
   const int64_t phones = host.notify(host, phrase("iPhone에서도 plim 비밀번호 쓰기"),
                                      phrase("plim를 열고 설정 맨 위의 켜기를 눌러 주세요"));
   if (phones == 0) {
-    throw OptionRefused([](Lang lang) {
-      return say(phrase("알림을 받을 iPhone이 없어요. iPhone에서 plim를 한 번 열면 생겨요"), lang);
-    });
+    throw OptionRefused(phrase("알림을 받을 iPhone이 없어요. iPhone에서 plim를 한 번 열면 생겨요"));
   }
   logLine(fmt::format("autofill: asked {} iPhone(s) to turn it on, by {}", phones, who));
   throw OptionDone(phrase("iPhone %@대에 알림을 보냈어요", phones));
@@ -156,16 +154,14 @@ std::vector<HostOption> phoneRows(const Host& host, Lang lang) {
 
 /// The app joins with words of its own; only an old one sends the bare press.
 void refuseBarePress(Host&, const PlimProtocol::ChangeOption&, const std::string&) {
-  throw OptionRefused([](Lang lang) {
-    return say(phrase("이 버튼은 iPhone의 plim 앱에서 눌러 주세요. 앱이 예전 것이면 새로 받아야 해요"), lang);
-  });
+  throw OptionRefused(phrase("이 버튼은 iPhone의 plim 앱에서 눌러 주세요. 앱이 예전 것이면 새로 받아야 해요"));
 }
 
 }  // namespace
 
 HostOptionEntries fillOptions() {
-  return {{.id = macID, .rows = macRows, .pick = pickMac, .many = true},
-          {.id = JoinVault::rowID, .rows = phoneRows, .pick = refuseBarePress, .many = true}};
+  return {{.id = JoinVault::rowID, .rows = phoneRows, .pick = refuseBarePress, .many = true},
+          {.id = macID, .rows = macRows, .pick = pickMac, .many = true}};
 }
 
 }  // namespace plim_host

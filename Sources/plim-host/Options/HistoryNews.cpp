@@ -17,9 +17,7 @@ void send(const Host& host, const Client& client) {
 
 void showAnew(Host& host) {
   host.history.refresh.reset();
-  const std::optional<std::string> note = host.shownOptions.note;
   refreshOptions(host);  // some rows are of the history
-  host.shownOptions.note = note;
   for (const auto& [link, client] : host.clients) {
     if (client.history) send(host, client);
   }

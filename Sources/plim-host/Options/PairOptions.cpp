@@ -127,11 +127,12 @@ std::string addPeer(const std::string& text, const std::string& who) {
 }
 
 HostOptionEntry addEntry() {
-  auto rows = [](const Host&, Lang lang) {
+  auto rows = [](const Host& host, Lang lang) {
     HostOption row = RowPlace{"peerAdd", agent, "열쇠를 청할 Mac 적기", pairSection}.row(lang, "");
     row.input = HostOption::Input::text;
     row.how = say(phrase("'이름 주소'로 써요: 이름은 소문자·숫자·-·_ (macbook), 주소는 그 Mac이 원격 문으로 보여 주는 "
-                         "https://m-….plim.example예요"),
+                         "https://m-….%@예요",
+                         host.policy.serviceDomain),
                   lang);
     return std::vector{row};
   };

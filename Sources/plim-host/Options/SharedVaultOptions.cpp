@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "Base/Text/Coding.h"
+#include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "PlimVault/Shared/E2EStore.h"
@@ -198,15 +199,26 @@ Work removeSeat(Host& host, const ChangeOption& change, const std::string& who) 
 std::vector<HostOption> leaveRows(const Host& host, Lang lang) {
   const E2EStore::Here* here = hereOf(host);
   if (!here || !here->inVault) return {};
-  const bool korean = lang == Lang::ko;
-  HostOption row = stateRow("vaultLeave", std::string(korean ? "plim 금고에서 나가기" : "Leave the plim vault"),
-                            phrase("이 Mac"), lang);
-  row.action = HostOption::Choice{.id = "leave", .title = korean ? "나가기" : "Leave"};
-  row.action->detail = korean ? "이 Mac은 그 금고의 값을 더는 읽지 못해요. 다른 기기에는 그대로 있어요"
-                              : "This Mac can no longer read that vault's values. They stay on the other devices";
-  row.action->confirm = korean ? "이 Mac을 plim 금고에서 뺄까요? 다시 들어오려면 참가 코드가 있어야 해요"
-                               : "Take this Mac out of the plim vault? It needs a join code to come back";
+  HostOption row = stateRow("vaultLeave", "plim 금고에서 나가기", phrase("이 Mac"), lang);
+  row.action =
+      RowChoice{"leave", "나가기", "이 Mac은 그 금고의 값을 더는 읽지 못해요. 다른 기기에는 그대로 있어요"}.in(lang);
+  row.action->confirm = say(phrase("이 Mac을 plim 금고에서 뺄까요? 다시 들어오려면 참가 코드가 있어야 해요"), lang);
   return {row};
+}
+
+/// The last device may go once nothing is lost by it: the vault in use lies elsewhere, with what it held, and the words
+/// by which the shared one is taken back are on paper.
+void leave(E2EStore& shared, const PlimCore::SwitchStore& store) {
+  try {
+    return shared.leave();
+  } catch (const PlimVault::VaultRefusal& refusal) {
+    if (refusal != PlimVault::VaultRefusal(PlimVault::VaultRefusal::Undroppable::lastDevice)) throw;
+  }
+  if (store.current().id == "plim" || shared.here().codeWaits) {
+    throw OptionRefused(
+        phrase("금고에 남는 기기가 없어요. 복구 코드를 적어 두고 금고 위치를 이 Mac으로 바꾸면 나갈 수 있어요"));
+  }
+  shared.abandon();
 }
 
 HostOptionEntry entry(std::string id, HostOptionEntry::Rows rows,
@@ -231,18 +243,20 @@ HostOptionEntries sharedVaultOptions() {
             [&](const std::string& name) { return isJoinApproved(confirmer, policy, name); });
     };
   };
-  auto leaveLater = [](Host& host, const ChangeOption&, const std::string& who) -> Work {
-    return [shared = host.vault.shared, who] {
-      shared->leave();
-      logLine("vault: this machine left the shared vault, asked by " + who);
-    };
-  };
   return {{.id = "vaultCode", .rows = recoveryRows, .pick = openWindow},
           entry("vaultCodeWords", recoveryWordsRows, recoverLater),
           {.id = "vaultJoin", .rows = joinRows, .pick = openWindow},
-          entry("vaultJoinWords", joinWordsRows, admitLater),
-          entry("vaultDevice", seatRows, removeSeat),
-          entry("vaultLeave", leaveRows, leaveLater)};
+          entry("vaultJoinWords", joinWordsRows, admitLater)};
+}
+
+HostOptionEntries vaultDeviceOptions() {
+  auto leaveLater = [](Host& host, const ChangeOption&, const std::string& who) -> Work {
+    return [shared = host.vault.shared, &store = *host.vault.store, who] {
+      leave(*shared, store);
+      logLine("vault: this machine left the shared vault, asked by " + who);
+    };
+  };
+  return {entry("vaultDevice", seatRows, removeSeat), entry("vaultLeave", leaveRows, leaveLater)};
 }
 
 }  // namespace plim_host

@@ -1,3 +1,4 @@
+#include "Base/Text/URL.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Updates/UpdateFile.h"
@@ -18,13 +19,19 @@ using PlimWords::Phrase;
 
 constexpr const char* section = "업데이트";
 
+/// Who tells of new versions.
+std::string feedOf(const Host& host) {
+  const std::optional<Base::URL> feed = Base::URL::parse(host.policy.macReleases);
+  return feed ? feed->host.value_or("") : "";
+}
+
 HostOptionEntry modeEntry() {
   HostOptionEntry entry = settingEntry(
       {"update.mode", mac, "새 버전", section},
       {.choices = {{"auto", "자동으로", "받아 두었다가 폰과 에이전트가 쓰지 않을 때 설치하고 plim를 다시 시작해요"},
                    {"notify", "알리기만",
                     "새 버전이 나오면 여기와 메뉴 막대에 알려요. 지금 업데이트를 누르면 설치해요"},
-                   {"off", "찾지 않기", "plim.example에 새 버전을 묻지 않아요"}},
+                   {"off", "찾지 않기"}},
        .load = [] { return std::string(Base::textOf(UpdateFile::read().mode())); },
        .save =
            [](const std::string& picked) {
@@ -32,6 +39,7 @@ HostOptionEntry modeEntry() {
            }});
   entry.rows = [rows = entry.rows](const Host& host, Lang lang) {
     std::vector<HostOption> made = rows(host, lang);
+    made.front().choices.back().detail = say(phrase("%@에 새 버전을 묻지 않아요", feedOf(host)), lang);
     const std::string problem = UpdateFile::read().problem;
     if (!problem.empty()) {
       made.front().how = say(
@@ -79,7 +87,7 @@ std::vector<HostOption> stateRows(const Host& host, Lang lang) {
                      .in(lang);
     row.waits = !watch.problem.empty() || UpdateFile::read().mode() != PlimCore::MacUpdate::Mode::auto_;
   } else {
-    row.action = RowChoice{"look", "지금 찾아보기", "plim.example에 새 버전이 있는지 물어요"}.in(lang);
+    row.action = RowChoice{"look", "지금 찾아보기", phrase("%@에 새 버전이 있는지 물어요", feedOf(host))}.in(lang);
   }
   return {std::move(row)};
 }

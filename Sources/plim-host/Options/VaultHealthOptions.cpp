@@ -132,8 +132,7 @@ HostOptionEntry lookupEntry(const std::string& id, RowText title, std::vector<Ro
 }  // namespace
 
 HostOptionEntries vaultHealthOptions() {
-  return {{.id = healthID, .rows = healthRows, .later = merge, .many = true},
-          lookupEntry("vaultBreaches", "유출 확인",
+  return {lookupEntry("vaultBreaches", "유출 확인",
                       onOff("비밀번호 해시의 앞 5글자만 haveibeenpwned.com에 보내 유출된 적 있는지 봐요",
                             "유출은 확인하지 않아요. 나머지 점검은 이 Mac 안에서 그대로 해요"),
                       VaultFile::breaches, "breaches", "breach lookup"),
@@ -141,7 +140,8 @@ HostOptionEntries vaultHealthOptions() {
               "vaultTwoFactor", "2FA 안내",
               onOff("2FA Directory(2factorauth)의 공개 목록을 하루 한 번 통째로 받아, 2FA를 켤 수 있는 사이트를 알려요",
                     "목록을 받지 않아요"),
-              VaultFile::twoFactor, "twoFactor", "2FA Directory list")};
+              VaultFile::twoFactor, "twoFactor", "2FA Directory list"),
+          {.id = healthID, .rows = healthRows, .later = merge, .many = true}};
 }
 
 }  // namespace plim_host

@@ -74,10 +74,7 @@ HostOptionEntry idleEntry() {
     const bool on = change.value != neverLocks;
     // Without a lock the vault is open, and opening it takes the owner.
     if (!on && gate.isOn() && !gate.isOpen()) {
-      throw OptionRefused([](Lang lang) {
-        return lang == Lang::ko ? "금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"
-                                : "The vault is locked. Open it with Face ID, then pick again";
-      });
+      throw OptionRefused(phrase("금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"));
     }
     VaultFile::write("lock", change.value);
     const std::optional<int64_t> idle = Base::wholeNumber(change.value);
@@ -122,8 +119,8 @@ std::vector<HostOption> useRows(const Host& host, Lang lang) {
 
 }  // namespace
 
-HostOptionEntries vaultOptions() {
-  return {lockEntry(), idleEntry(), {.id = "vaultUses", .rows = useRows, .many = true}};
-}
+HostOptionEntries vaultLockOptions() { return {lockEntry(), idleEntry()}; }
+
+HostOptionEntries vaultUseOptions() { return {{.id = "vaultUses", .rows = useRows, .many = true}}; }
 
 }  // namespace plim_host

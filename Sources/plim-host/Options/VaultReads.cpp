@@ -28,6 +28,7 @@ void take(Host& host, const VaultSnapshot& snapshot) {
   if (shown.snapshot == snapshot) return;
   shown.snapshot = snapshot;
   shown.changes++;
+  host.vaultCheck.due = true;  // another device or program may have changed it
   refreshFillIDs(host);
   host.work.start([&store = *host.vault.store] {
     try {
@@ -81,8 +82,10 @@ void readVault(Host& host, std::optional<VaultJob> after) {
     std::lock_guard alone(vault.showing);
     const VaultSnapshot snapshot = VaultSnapshot::of(*vault.store, vault.shared.get());
     const OptionAsker asker = after ? after->asker : OptionAsker();
-    post({"vaultRead", [=](Host& host) {
+    post({"vaultRead", [=, isAsked = after.has_value()](Host& host) {
             take(host, snapshot);
+            if (host.vaultCheck.due) vaultCheckDue().handle(host);
+            if (isAsked) host.shownOptions.note.reset();  // it was about what was asked before
             refreshOptions(host);
             if (why) tell(host, asker, *why);
           }});
@@ -91,8 +94,8 @@ void readVault(Host& host, std::optional<VaultJob> after) {
 
 Event vaultChanged() {
   return {"vaultChanged", [](Host& host) {
+            host.vaultCheck.due = true;
             readVault(host);
-            vaultCheckDue().handle(host);
           }};
 }
 

@@ -11,8 +11,8 @@ using testing::ElementsAre;
 TEST(FocusedInput, SaysWhyNothingCanBeFilledIn) {
   EXPECT_EQ(fillRefusal("AXComboBox", {}), std::nullopt);
   EXPECT_EQ(fillRefusal("AXStaticText", "AXSecureTextField"), std::nullopt);
-  EXPECT_EQ(fillRefusal("AXButton", {}), "포커스된 곳이 글자 칸이 아니에요. 넣을 칸을 먼저 눌러 주세요");
-  EXPECT_EQ(fillRefusal({}, "AXSecureTextField"), "Mac에서 글자를 넣을 칸을 먼저 눌러 주세요");
+  EXPECT_THAT(say(fillRefusal("AXButton", {}).value(), PlimWords::Lang::en), testing::StartsWith("No text field"));
+  EXPECT_THAT(say(fillRefusal({}, "AXSecureTextField").value(), PlimWords::Lang::en), testing::StartsWith("First"));
 }
 
 TEST(FocusedInput, ReadsAPagesAnswer) {

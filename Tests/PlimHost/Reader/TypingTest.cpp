@@ -117,32 +117,43 @@ TEST_F(TypingTest, PressesQuietlyAndNeverInFront) {
   EXPECT_EQ(why(click(seven, PlimCore::MouseButton::right)), "click needs the pointer or the keys");
   EXPECT_EQ(why(key("a")), "key needs the pointer or the keys");
   EXPECT_EQ(why(click(display)), display + " cannot be pressed without the pointer");
+  EXPECT_TRUE(failure([&] { menus(reader, "org.gnome.Calculator", {}); }).starts_with("Calculator has no menu bar"));
 }
 
 TEST_F(TypingTest, ReadsAndChoosesFromMenus) {
   TestApp editor("mousepad"), qt = TestApp::own("QtFields");
   qt.window();  // it comes to the front when it starts
   bringToFront(editor);
+  auto choose = [&](const MenuPath& path) { pressMenu(reader, path, [] { keys({"Escape"}); }); };
   std::vector<PlimCore::MenuEntry> all = menus(reader, std::nullopt, {});
   auto save = std::ranges::find(all, MenuPath{"File", "Save As..."}, &PlimCore::MenuEntry::path);
   ASSERT_NE(save, all.end());
   EXPECT_EQ(save->shortcut, "cmd+shift+s");
   EXPECT_TRUE(std::ranges::all_of(all, [](const PlimCore::MenuEntry& each) { return each.path.size() == 2; }));
   EXPECT_EQ(menus(reader, "org.xfce.mousepad", {"file"}).front().path.front(), "file") << "as the caller wrote it";
-  EXPECT_EQ(failure([&] { pressMenu(reader, {"file", "new", "Blank"}); }), "no menu item file > new > Blank; there: ");
-  EXPECT_TRUE(failure([&] { pressMenu(reader, {}); }).starts_with("no menu item ; there: File, Edit, "));
+  EXPECT_EQ(failure([&] { choose({"file", "new", "Blank"}); }), "no menu item file > new > Blank; there: ");
+  EXPECT_TRUE(failure([&] { choose({}); }).starts_with("no menu item ; there: File, Edit, "));
+
+  // Some menus have nothing in them until they open.
+  const MenuPath templates = {"File", "New From Template"};
+  EXPECT_TRUE(
+      failure([&] { menus(reader, std::nullopt, templates); }).starts_with("New From Template has no items before"));
+  const std::string missing = failure([&] { choose({"File", "New From Template", "Never"}); });
+  EXPECT_TRUE(missing.starts_with("no menu item File > New From Template > Never; there: ")) << missing;
+  EXPECT_FALSE(missing.ends_with("there: "));
+  EXPECT_FALSE(menus(reader, std::nullopt, templates).empty());
+
+  choose({"Edit", "Select All"});
+  EXPECT_TRUE(eventually([&] { return caret(reader).has_value(); })) << "the text has the keyboard again";
 
   // The item brings up a dialog, and both applications go on answering.
-  pressMenu(reader, {"file", "save as…"});
+  choose({"file", "save as…"});
   EXPECT_TRUE(eventually([&] { return readIfPossible({.allWindows = true}).root.children.size() == 2; }));
   bringToFront(qt);
   EXPECT_FALSE(menus(reader, std::nullopt, {"File", "More"}).empty());
-  pressMenu(reader, {"File", "More", "Rename"});
+  choose({"File", "More", "Rename"});
   EXPECT_TRUE(eventually([&] { return readIfPossible({}).title == "Renamed"; }));
-  EXPECT_EQ(failure([&] {
-              pressMenu(reader, {"File", "Never"});
-            }),
-            "the app refused menu File > Never (AXError -25206)");
+  EXPECT_EQ(failure([&] { choose({"File", "Never"}); }), "the app refused menu File > Never (AXError -25206)");
   bringToFront(editor);
   keys({"Escape"});
   EXPECT_TRUE(eventually([&] { return readIfPossible({.allWindows = true}).root.children.size() == 1; }));

@@ -67,6 +67,15 @@ TEST_F(OptionsTest, AreSaidInTheReadersLanguage) {
   EXPECT_TRUE(isKorean(row("agents", Lang::ko).title));
 }
 
+/// What is set once for the vault stands above the list of all that is in it, which can be long.
+TEST_F(OptionsTest, ShowHowTheVaultIsSetAboveWhatItHolds) {
+  std::vector<std::string> ids;
+  for (const HostOption& row : hostOptions(host, Lang::en).options) {
+    if (row.id.starts_with("vault") && !row.section) ids.push_back(row.id);
+  }
+  EXPECT_THAT(ids, ElementsAre("vaultPlace", "vaultLock", "vaultLockIdle", "vaultPhone", "vault"));
+}
+
 TEST_F(OptionsTest, ReachEverybodyInTheirLanguage) {
   refreshOptions(host);
   ASSERT_EQ(sent.size(), 2u);
@@ -305,7 +314,7 @@ TEST_F(OptionsTest, ShowWhereAgentsElsewhereComeIn) {
 }
 
 TEST_F(OptionsTest, AskPhonesToFillPasswordsToo) {
-  const HostOptionEntry entry = fillOptions().front();
+  const HostOptionEntry entry = fillOptions().back();
   const PlimProtocol::ChangeOption pick{entry.id, "phone"};
   EXPECT_THROW(entry.pick(host, pick, "me"), OptionRefused) << "there is no phone";
   host.notify = [](Host&, const auto&, const auto&) { return 2; };

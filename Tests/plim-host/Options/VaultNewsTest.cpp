@@ -12,6 +12,7 @@
 #include "System/Crypto/Digest.h"
 #include "System/Keychain/Keychain.h"
 #include "plim-host/Options/Options.h"
+#include "plim-host/Options/VaultReads.h"
 
 using namespace plim_host;
 using PlimCore::VaultItem;
@@ -103,6 +104,18 @@ TEST_F(VaultNewsTest, AskNobodyWithLookUpsOff) {
   check();
   EXPECT_TRUE(web.requests().empty());
   EXPECT_TRUE(host.vaultCheck.report);
+}
+
+TEST_F(VaultNewsTest, LookAtWhatAnotherDeviceKept) {
+  host.vault.gate->open();
+  readVault(host);
+  events.take()->handle(host);
+  EXPECT_TRUE(host.vaultCheck.running);
+  events.take()->handle(host);
+  EXPECT_THAT(value("vaultHealth.0"), HasSubstr("In breaches 1,234 times"));
+  readVault(host);
+  events.take()->handle(host);
+  EXPECT_FALSE(host.vaultCheck.running) << "nothing changed";
 }
 
 TEST_F(VaultNewsTest, LookAgainOnTheDayAfterAFailure) {

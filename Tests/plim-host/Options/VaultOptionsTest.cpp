@@ -35,7 +35,10 @@ struct VaultOptionsTest : FakeHost {
 
   /// Until the vault was read after what was asked for.
   void settle() {
-    while (events.take()->handle(host), host.vaultShown.reading > 0) {
+    for (bool isRead = false; !isRead;) {
+      const Event event = *events.take();
+      event.handle(host);
+      isRead = event.name == std::string_view("vaultRead") && host.vaultShown.reading == 0;
     }
   }
   HostOption row(const std::string& id) {
@@ -85,12 +88,27 @@ TEST_F(VaultOptionsTest, ListWhatIsKept) {
   EXPECT_EQ(host.vault.store->value("deploy"), std::nullopt);
 }
 
-TEST_F(VaultOptionsTest, AskingDevicesLearnWhatOthersKept) {
-  host.vault.store->current().store->keep("s3cret-of-theirs", {.name = "shared"});
-  clientSaid(host, 2, PlimProtocol::MessageKind::fetchOptions, "");
+TEST_F(VaultOptionsTest, ReadAgainWhatOthersChanged) {
+  readVault(host);
   settle();
-  EXPECT_EQ(row("vault.shared").how, "{{vault:shared}}");
-  EXPECT_THAT(sent.back(), HasSubstr("vault.shared"));
+  host.vaultCheck.due = false;
+  host.vault.store->keep("s3cret-of-mine", PlimCore::KeptSecret::value("deploy").item);  // nobody told the host
+  sent.clear();
+  clientSaid(host, 2, PlimProtocol::MessageKind::fetchOptions, "");
+  EXPECT_THAT(sent, testing::ElementsAre(testing::Not(HasSubstr("deploy")))) << "it does not wait for the vault";
+  settle();
+  EXPECT_THAT(sent.back(), HasSubstr("deploy"));
+  EXPECT_TRUE(host.vaultCheck.due) << "its password may be a bad one";
+}
+
+TEST_F(VaultOptionsTest, ForgetWhatWentWrongOnceSomethingWorked) {
+  host.vault.store->keep("s3cret-of-mine", PlimCore::KeptSecret::value("deploy").item);
+  shelve(host, {"deploy", "gone"}, "work", "here");
+  settle();
+  EXPECT_THAT(host.shownOptions.note.value_or(""), HasSubstr("gone"));
+  shelve(host, {"deploy"}, "work", "here");
+  settle();
+  EXPECT_EQ(host.shownOptions.note, std::nullopt);
 }
 
 TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {
@@ -130,9 +148,15 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
   change(seat, "remove");
   EXPECT_EQ(host.vault.shared->seats().size(), 2u) << "this device and the code";
 
-  EXPECT_THAT(change("vaultLeave", "leave"), HasSubstr("\"note\"")) << "nobody would be left";
+  EXPECT_THAT(change("vaultLeave", "leave"), HasSubstr("Write down the recovery code")) << "nobody would be left";
   const std::shared_ptr<E2EStore> third = device("third");
   change("vaultJoinWords", Base::joined(third->askToJoin().words(), " "));
+  change("vaultLeave", "leave");
+  EXPECT_FALSE(host.vault.shared->here().inVault);
+
+  // Whoever made a vault of this machine's own by mistake can still get into that of the others.
+  host.vault.shared->keep("2", PlimCore::KeptSecret::value("two").item);
+  host.vault.shared->codeWritten();
   change("vaultLeave", "leave");
   EXPECT_FALSE(host.vault.shared->here().inVault);
   EXPECT_EQ(row("vaultLeave").id, "none");

@@ -133,6 +133,7 @@ void MenuPanel::renew() {
     part.place->setVisible(made);
     if (!made) continue;
     part.place->layout()->addWidget(made);
+    made->show();  // until then it takes no room
     if (auto* again = name.isEmpty() ? nullptr : made->findChild<QWidget*>(name)) again->setFocus();
   }
   isNew_ = false;

@@ -69,6 +69,7 @@ void SetupView::show(const SetupPage& page) {
   items->addLayout(steps);
   if (!page.note.empty()) items->addWidget(note(page.note));
   content_->layout()->addWidget(page_);
+  page_->show();  // until then it takes no room, and a window without any leaves the screen
   fitted_->fit();
   layout()->activate();
   keepOnScreen(*this);
