@@ -5,6 +5,7 @@
 #include "Base/Files/JSONFile.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "Base/UnlessEmpty.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Settings/Policy.h"
 
@@ -86,9 +87,8 @@ void Tabs::keep() {
 void Tabs::forget(const std::string& tab, BrowserTabLost::Why why) {
   auto found = tabs_.find(tab);
   if (found == tabs_.end()) return;
-  const std::string& page = found->second.url;
   if (lost_.size() >= lostKept) lost_.erase(lost_.begin());
-  lost_[tab] = {why, page.empty() ? std::nullopt : std::optional(page), found->second.opener};
+  lost_[tab] = {why, Base::unlessEmpty(found->second.url), found->second.opener};
   tabs_.erase(found);
 }
 

@@ -7,6 +7,7 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
+#include "Base/UnlessEmpty.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
@@ -48,8 +49,7 @@ Look look(AXReader& reader) {
   Look look;
   auto front = reader.services().apps.front();
   if (!front) return look;
-  AXFocus& focus = look.focus.emplace(AXFocus{.app = front->name});
-  if (!front->id.empty()) focus.bundleID = front->id;
+  AXFocus& focus = look.focus.emplace(AXFocus{.app = front->name, .bundleID = Base::unlessEmpty(front->id)});
   if (front->id == Desktop::lockScreen) {
     focus.notes = {"the screen is locked; what opens shows behind the lock"};
     return look;
@@ -171,8 +171,7 @@ std::optional<AXFocus> surroundings(AXReader& reader, const std::string& id) {
   const Desktop::Properties window = reader.accessibility().read(reader.accessibility().windowAround(*element));
   const auto application = reader.application(app);
   if (window.role != "AXWindow" || !application) return std::nullopt;
-  AXFocus focus{.app = app.name, .window = window.label()};
-  if (!app.id.empty()) focus.bundleID = app.id;
+  AXFocus focus{.app = app.name, .bundleID = Base::unlessEmpty(app.id), .window = window.label()};
   focus.windows = std::ssize(reader.accessibility().windows(*application).value);
   focus.notes = {"this window is behind; what has the keyboard is in another"};
   return focus;
