@@ -1,5 +1,7 @@
 #include "PlimHost/Vault/VaultPlaces.h"
 
+#include <ranges>
+
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/DigestingStore.h"
 #include "PlimFill/Passkeys/PasskeyHome.h"
@@ -82,7 +84,7 @@ void hideUsedAccounts(PlimCore::SecretStore& vault, const std::vector<PlimCore::
                       PlimCore::SeenSecrets& seen) {
   using Use = PlimCore::VaultUse;
   const std::vector<PlimCore::KeptSecret> items = vault.items();
-  for (const Use& each : uses) {
+  for (const Use& each : std::views::reverse(uses)) {  // the newest last, as they came
     if (each.part != Use::Part::account || each.outcome != Use::Outcome::used || !each.door) continue;
     const PlimCore::KeptSecret* kept = named(items, each.name);
     const PlimCore::VaultKind::Login* login = kept ? kept->item.kind.login() : nullptr;

@@ -23,6 +23,7 @@
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostLoop.h"
+#include "plim-host/Loop/HostVault.h"
 #include "plim-host/MenuBar/MenuBar.h"
 #include "plim-host/MenuBar/SettingsFace.h"
 #include "plim-host/MenuBar/VaultFace.h"
@@ -61,6 +62,12 @@ void traceFocus(HostWindows& windows, const Host& host, const StreamScreen& scre
   windows.traceFocus({*host.desktop.apps, lastPress, logLine});
 }
 
+/// The vault's server may keep one of them waiting, and that one the others.
+void endWork(Host& host) {
+  host.vault.reading.stop();
+  host.work.end();
+}
+
 /// Windows belong on the main thread, so the loop has one of its own.
 void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   auto& [host, agents, windows, port, end] = services;
@@ -83,7 +90,7 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
   host.work.start(Launcher::install);
   Base::Task running("plim.loop", [&] {
     loop.run(host);
-    host.work.end();
+    endWork(host);
     windows.end();
   });
   windows.run();
@@ -151,7 +158,7 @@ void runHost(const Launch& launch) {
   }
   endWatch.begin();
   devices->leaves(host);
-  host.work.end();  // it works with the screen
+  endWork(host);  // it works with the screen
 }
 
 }  // namespace plim_host

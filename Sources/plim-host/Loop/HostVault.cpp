@@ -28,27 +28,36 @@ std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
   return std::make_shared<VaultGate>(lock.on, lock.idle, Base::bootClock());
 }
 
-/// Until it has worked once: from then on the store keeps the digests in step itself.
-void readValues(const HostVault& vault, const Policy& policy, bool isFirst) {
-  std::string told;
-  while (true) {
-    try {
-      refreshDigests(*vault.store);
-      if (isFirst) hideUsedAccounts(*vault.store, vault.uses->all(), *vault.seen);
-      return foldPasskeys(*vault.store, policy);
-    } catch (const std::exception& error) {
-      const std::string why = error.what();
-      if (why != told) {
-        logLine("vault: digests not read (" + why + "); a kept value shows only where it looks like a key");
-      }
-      told = why;
+/// What the filter has to know of the vault; from then on the store keeps the digests in step itself. False when it
+/// cannot be read; `told` is the reason that the log has. `begins`: nothing was read before.
+bool readValues(const HostVault& vault, const Policy& policy, bool begins, std::string& told) {
+  try {
+    refreshDigests(*vault.store);
+    if (begins) hideUsedAccounts(*vault.store, vault.uses->all(), *vault.seen);
+  } catch (const std::exception& error) {
+    if (told != error.what()) {
+      told = error.what();
+      logLine("vault: digests not read (" + told + "); a kept value shows only where it looks like a key");
     }
-    if (!Base::pause(Base::monotonicClock(), nextReading)) return;
+    return false;
+  }
+  foldPasskeys(*vault.store, policy);
+  return true;
+}
+
+/// Whether the keychain holds anything else than `known`, which it becomes.
+bool isChanged(const System::Keychain& keychain, std::shared_ptr<const System::KeychainItems>& known) {
+  try {
+    const auto now = keychain.items();
+    return std::exchange(known, now) != now;
+  } catch (const std::exception&) {
+    known.reset();
+    return true;
   }
 }
 
-/// Again whenever the keychain changes: another program may have kept something there, such as an import. `changed` is
-/// told of that.
+/// Again after a failure, and whenever the keychain changes: another program may have kept something there, such as an
+/// import. `changed` is told of that.
 void followValues(const HostVault& vault, const Policy& policy, const std::function<void()>& changed) {
   const Base::Path folder = vault.keychain->file().parent_path();
   try {
@@ -56,14 +65,18 @@ void followValues(const HostVault& vault, const Policy& policy, const std::funct
   } catch (const std::exception&) {  // whatever keeps a value will say why it cannot
   }
   System::FolderWatch watch(folder);
+  std::shared_ptr<const System::KeychainItems> items;
+  std::string told;
   int64_t known = vault.writes;
-  for (bool isFirst = true; !Base::currentStop().stop_requested(); isFirst = false) {
+  for (bool isRead = false, isFirst = true; !Base::currentStop().stop_requested(); isFirst = false) {
     const bool isWatched = watch.begin();
-    readValues(vault, policy, isFirst);
-    const int64_t now = vault.writes;
-    if (std::exchange(known, now) == now && !isFirst) changed();
-    if (!isWatched) return;
-    watch.wait({});
+    if (isChanged(*vault.keychain, items) || !isRead) {
+      isRead = readValues(vault, policy, !isRead, told);
+      const int64_t now = vault.writes;
+      if (std::exchange(known, now) == now && isRead && !isFirst) changed();
+    }
+    if (isRead && !isWatched) return;
+    watch.wait(isRead ? System::Limit() : System::Limit::in(nextReading));
   }
 }
 

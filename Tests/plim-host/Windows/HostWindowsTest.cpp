@@ -95,7 +95,7 @@ struct HostWindowsTest : TestDesktop {
     front("plim owner");
     keys({"x", "Return"});
     const Desktop::Window told = front("plim");
-    EXPECT_FALSE(answers.take());
+    EXPECT_EQ(answers.take(), false);
     keys({"Return"});
     EXPECT_TRUE(goes(told));
   }
