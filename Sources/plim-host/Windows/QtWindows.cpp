@@ -60,6 +60,11 @@ class QtWindows : public HostWindows {
 
 }  // namespace
 
-extern "C" HostWindows* openHostWindows() { return new QtWindows; }
+extern "C" HostWindows* openHostWindows() {
+  // Pictures are drawn on other threads meanwhile. Each painter asks for the font, which an application that is half
+  // made cannot tell.
+  QGuiApplication::setFont(QFont());
+  return new QtWindows;
+}
 
 }  // namespace plim_host
