@@ -1,14 +1,17 @@
 #include "plim-host/Host/AgentDesktop.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
 
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/SecretFrames.h"
+#include "PlimHost/Service/HostService.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "PlimMCP/Runner/CoreRunner.h"
+#include "System/Processes/Programs.h"
 #include "plim-host/Host/HostSecrets.h"
 
 namespace plim_host {
@@ -30,10 +33,13 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
         secrets.vault.lockWith(*desktop.session);
         // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
         desktop.accessibility->trusted();
+        const std::string who = HostService::whoNeedsPermission(System::programOf(getpid()));
+        if (!capture->allowed()) {
+          logLine("capture: no Screen Recording. Allow it for " + who + " in System Settings > Privacy & Security.");
+        }
         if (desktop.input->allowed()) return;
-        fmt::print(
-            "Input is not allowed yet: plim works an X11 desktop, and this session is none (Wayland is not). Log in to "
-            "one, then restart plim-host.\n");
+        fmt::print("Input is not allowed yet: turn on {} in {}, then restart plim-host.\n", who,
+                   "System Settings > Privacy & Security > Accessibility");
       }) {}
 
 void AgentDesktop::equip(PlimMCP::RunnerServices& tools) {

@@ -81,9 +81,9 @@ struct ProgramTest : testing::Test {
 }  // namespace
 
 TEST_F(ProgramTest, SaysThatItHasNoDesktopToWork) {
-  EXPECT_TRUE(eventually([&] {
-    return Base::readFile(log).value_or("").find("\nInput is not allowed yet: ") != std::string::npos;
-  })) << Base::readFile(log).value_or("");
+  const std::string said = "\nInput is not allowed yet: turn on the terminal plim-host runs in in System Settings > ";
+  EXPECT_TRUE(eventually([&] { return Base::readFile(log).value_or("").find(said) != std::string::npos; }))
+      << Base::readFile(log).value_or("");
 }
 
 TEST_F(ProgramTest, KeepsWhatItAnsweredForWhenItIsKilled) {
