@@ -139,6 +139,5 @@ TEST(Pattern, FindsBytesOfTheText) {
   EXPECT_EQ(all[0].whole.of(text), "나");
   EXPECT_FALSE(all[0].groups[1]);
   EXPECT_EQ(all[1].groups[1]->of(text), "X");
-  EXPECT_FALSE(pattern.matchesWhole(text));
   EXPECT_THROW(Pattern("("), std::invalid_argument);
 }

@@ -91,13 +91,4 @@ std::vector<Pattern::Match> Pattern::all(std::string_view text) const {
   });
 }
 
-bool Pattern::matchesWhole(std::string_view text) const {
-  return compiled_->with(text, [](icu::RegexMatcher& matcher) {
-    UErrorCode status = U_ZERO_ERROR;
-    const bool matches = matcher.matches(status);
-    goOn(status);
-    return matches;
-  });
-}
-
 }  // namespace Base

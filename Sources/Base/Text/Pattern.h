@@ -43,7 +43,6 @@ class Pattern {
   std::optional<Match> first(std::string_view text, size_t from = 0) const;
   std::vector<Match> all(std::string_view text) const;
   bool isIn(std::string_view text) const { return first(text).has_value(); }
-  bool matchesWhole(std::string_view text) const;
 
  private:
   struct Compiled;

@@ -51,4 +51,10 @@ std::string localDay(Date date) {
   return written(date, std::unique_ptr<Format>(Format::createDateInstance(Format::kShort)));
 }
 
+std::string monthAndDay(Date date, std::string_view language) {
+  UErrorCode status = U_ZERO_ERROR;
+  const icu::Locale locale(std::string(language).c_str());
+  return written(date, std::unique_ptr<Format>(Format::createInstanceForSkeleton("MMMd", locale, status)));
+}
+
 }  // namespace Base

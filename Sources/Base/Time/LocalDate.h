@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "Base/Time/Date.h"
 
@@ -16,5 +17,7 @@ std::string localClock(Date date);
 std::string localDate(Date date);
 /// The same in numbers.
 std::string localDay(Date date);
+/// Month and day as the named language writes them, without the year: "3월 7일", "Mar 7".
+std::string monthAndDay(Date date, std::string_view language);
 
 }  // namespace Base

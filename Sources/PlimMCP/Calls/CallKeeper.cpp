@@ -1,5 +1,6 @@
 #include "PlimMCP/Calls/CallKeeper.h"
 
+#include <fmt/format.h>
 #include <malloc.h>
 
 #include <utility>
@@ -8,7 +9,10 @@ namespace PlimMCP {
 
 CallKeeper::CallKeeper(CallFile file, Kept kept, Log log) : file_(std::move(file)), log_(std::move(log)) {
   writes_.post([this, kept] {
-    tryTo("not trimmed", [&] { file_.trim(kept.now, kept.days, kept.most); });
+    tryTo("not trimmed", [&] {
+      const int64_t gone = file_.trim(kept.now, kept.days, kept.most);
+      if (gone > 0) tell(fmt::format("{} calls older than {:.0f} days let go", gone, kept.days));
+    });
     malloc_trim(0);  // the file of a month is larger than all that the host needs later
   });
 }
@@ -28,11 +32,13 @@ void CallKeeper::write() {
   tryTo("not kept", [&] { file_.add(calls); });
 }
 
+void CallKeeper::tell(const std::string& text) const { log_(file_.path().filename().string() + ": " + text); }
+
 void CallKeeper::tryTo(std::string_view what, const std::function<void()>& work) const {
   try {
     work();
   } catch (const std::exception& error) {
-    log_(file_.path().filename().string() + ": " + std::string(what) + ": " + error.what());
+    tell(fmt::format("{}: {}", what, error.what()));
   }
 }
 

@@ -30,6 +30,7 @@ class CallKeeper {
 
  private:
   void write();
+  void tell(const std::string& text) const;
   void tryTo(std::string_view what, const std::function<void()>& work) const;
 
   const CallFile file_;

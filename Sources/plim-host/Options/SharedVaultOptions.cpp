@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "Base/Text/Coding.h"
@@ -50,6 +52,8 @@ void addButton(HostOption& row, const Host& host, const RowChoice& button, Lang 
 /// By the ids of the buttons.
 void openWindow(Host& host, const ChangeOption& change, const std::string& who) {
   if (!host.ownScreen || !host.vault.shared) return;
+  const char* window = change.id == "vaultCode" ? "recovery code" : "join";
+  logLine(fmt::format("vault: {} window ({}) asked by {}", window, change.value, who));
   if (change.value == "show") showRecoveryCode(host, who);
   if (change.value == "recover") typeRecoveryCode(host, who);
   if (change.value == "add") typeJoinCode(host, who);

@@ -112,7 +112,7 @@ std::string about(const KeptSecret& kept, Lang lang) {
   if (const PlimCore::Passkey* own = item.kind.passkey()) return own->user + " · " + passkey;
   if (item.kind.isNote()) return say(phrase("메모"), lang);
   if (!kept.kept) return say(phrase("보관 중"), lang);
-  return say(phrase("%@ 보관", Base::localDay(*kept.kept)), lang);
+  return say(phrase("%@ 보관", Base::monthAndDay(*kept.kept, Base::textOf(lang))), lang);
 }
 
 std::string use(const VaultItem& item) {

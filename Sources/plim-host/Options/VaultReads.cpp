@@ -115,9 +115,11 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
     } catch (const std::exception& error) {
       refused = phrase("금고에 넣지 못했어요 (%@): %@", vaultPlace(store, policy), whyOf(error));
     }
-    logLine("vault: " + called + (refused ? " not kept by " : " kept by ") + who +
-            (value.replace ? ", replacing" : ""));
-    if (refused) throw OptionRefused(*refused);
+    if (refused) {
+      logLine("vault: " + called + " not kept, typed by " + who);
+      throw OptionRefused(*refused);
+    }
+    logLine("vault: kept " + called + ", typed by " + who + (value.replace ? ", replacing" : ""));
   };
   readVault(host, VaultJob{asker, work, plainly(languageOf(host, asker))});
 }

@@ -57,7 +57,7 @@ TEST_F(CallFileTest, IsFilledWithoutHoldingCallsUp) {
   }
   ASSERT_EQ(times().size(), 200);
   EXPECT_EQ(times()[199], 199);
-  EXPECT_TRUE(log.empty());
+  EXPECT_EQ(log, std::vector<std::string>{"calls.jsonl: 1 calls older than 1 days let go"});
 
   std::filesystem::remove(file.path());
   std::filesystem::create_directory(file.path());

@@ -84,6 +84,11 @@ TEST_F(VaultOptionsTest, ListWhatIsKept) {
   EXPECT_THAT(Base::joined(sent, "\n"), HasSubstr("deploy")) << "the name is taken, and the asker learns it";
   EXPECT_THAT(host.vault.store->value("deploy").value(), HasSubstr("s3cret-of-mine"));
 
+  std::get<std::vector<PlimCore::KeptSecret>>(host.vaultShown.snapshot.names.value).at(0).kept =
+      Base::Date{1'772'884'800};  // noon, UTC
+  EXPECT_EQ(row("vault.deploy").value, "Kept Mar 7");
+  EXPECT_EQ(hostOptions(host, Lang::ko).row("vault.deploy")->value, "3월 7일 보관");
+
   change("vault.deploy", "remove");
   EXPECT_EQ(row("vault").value, "Empty");
   EXPECT_EQ(host.vault.store->value("deploy"), std::nullopt);

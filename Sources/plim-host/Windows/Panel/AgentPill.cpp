@@ -5,6 +5,7 @@
 #include <QGuiApplication>
 #include <QPainter>
 #include <QScreen>
+#include <QStyle>
 #include <algorithm>
 
 #include "PlimHost/Windows/HiddenWindows.h"
@@ -26,7 +27,19 @@ constexpr int everyTick = 100;
 /// What goes on: a dot that breathes, an eye, or the time that is left of a wait.
 class AgentPill::Mark : public QWidget {
  public:
-  explicit Mark(const AgentPill& pill) : pill_(pill) { setFixedSize(22, 22); }
+  explicit Mark(const AgentPill& pill) : pill_(pill) {
+    setFixedSize(22, 22);
+    breath_.setKeyValues({{0, 1.0}, {0.5, 0.35}, {1, 1.0}});
+    breath_.setDuration(1600);
+    breath_.setLoopCount(-1);
+    connect(&breath_, &QVariantAnimation::valueChanged, this, [this] { update(); });
+  }
+
+  void breathe(bool on) {
+    breath_.stop();
+    // Who wants no movement has turned the desktop's animations off.
+    if (on && style()->styleHint(QStyle::SH_Widget_Animation_Duration)) breath_.start();
+  }
 
  protected:
   void paintEvent(QPaintEvent*) override {
@@ -40,6 +53,7 @@ class AgentPill::Mark : public QWidget {
       case PillLook::Mark::acting:
         painter.setPen(Qt::NoPen);
         painter.setBrush(QColor(Shade::amber));
+        if (breath_.state() == QAbstractAnimation::Running) painter.setOpacity(breath_.currentValue().toDouble());
         painter.drawEllipse(QPointF(11, 11), 4, 4);
         break;
       case PillLook::Mark::reading:
@@ -61,6 +75,7 @@ class AgentPill::Mark : public QWidget {
 
  private:
   const AgentPill& pill_;
+  QVariantAnimation breath_;
 };
 
 AgentPill::AgentPill(std::function<void(bool)> stop)
@@ -92,7 +107,9 @@ AgentPill::AgentPill(std::function<void(bool)> stop)
   end_.setSingleShot(true);
   connect(&end_, &QTimer::timeout, this, &AgentPill::leave);
   connect(&fade_, &QPropertyAnimation::finished, this, [this] {
-    if (windowOpacity() == 0) hide();
+    if (windowOpacity() != 0) return;
+    mark_->breathe(false);
+    hide();
   });
 }
 
@@ -110,6 +127,7 @@ void AgentPill::show(const std::optional<PillLook>& look) {
                                                          : MacActionStyle::Kind::warning);
   button_->updateGeometry();
   tick();
+  mark_->breathe(look->mark == PillLook::Mark::acting);
   place();
   if (look->mark == PillLook::Mark::waiting) ticks_.start(everyTick);
   end_.start(std::max(50, int(look->seconds * 1000)));
