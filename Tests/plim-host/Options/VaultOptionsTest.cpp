@@ -162,6 +162,8 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
   // Whoever made a vault of this machine's own by mistake can still get into that of the others.
   host.vault.shared->keep("2", PlimCore::KeptSecret::value("two").item);
   host.vault.shared->codeWritten();
+  readVault(host);
+  settle();
   change("vaultLeave", "leave");
   EXPECT_FALSE(host.vault.shared->here().inVault);
   EXPECT_EQ(row("vaultLeave").id, "none");
