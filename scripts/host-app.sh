@@ -4,7 +4,7 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 preset=${1:-release}
-scripts/build "$preset"
+scripts/build "$preset" plim-host plim
 
 app="$HOME/Applications/plim.app"
 new="$app.new"

@@ -65,6 +65,9 @@ class LoginService {
   void prepareForSleep(bool begins) {
     emit("/org/freedesktop/login1", "org.freedesktop.login1.Manager", "PrepareForSleep", g_variant_new("(b)", begins));
   }
+  /// A greeter asks for the password.
+  void switchAway() { away_ = locked_ = true; }
+  bool isLocked() const { return locked_; }
   int delays() const { return delays_; }
   /// Whether nobody holds up the sleep any more.
   bool maySleep() {
@@ -82,10 +85,16 @@ class LoginService {
     auto* service = static_cast<LoginService*>(self);
     std::string method = g_dbus_message_get_member(message);
     GDBusMessage* reply = g_dbus_message_new_method_reply(message);
-    if (method == "GetSessionByPID") {
+    if (method == "Unlock" || method == "Activate") {
+      (method == "Unlock" ? service->locked_ : service->away_) = false;
+      g_dbus_message_set_body(reply, g_variant_new("()"));
+    } else if (method == "GetSessionByPID") {
       g_dbus_message_set_body(reply, g_variant_new("(o)", "/org/freedesktop/login1/session/_31"));
     } else if (method == "Get") {
-      g_dbus_message_set_body(reply, g_variant_new("(v)", g_variant_new_boolean(service->locked_)));
+      const char *interface = nullptr, *name = nullptr;
+      g_variant_get(g_dbus_message_get_body(message), "(&s&s)", &interface, &name);
+      const bool value = std::string(name) == "Active" ? !service->away_ : service->locked_.load();
+      g_dbus_message_set_body(reply, g_variant_new("(v)", g_variant_new_boolean(value)));
     } else if (method == "Inhibit") {
       System::Pipe pipe = System::Pipe::make();
       GUnixFDList* list = g_unix_fd_list_new();
@@ -103,7 +112,7 @@ class LoginService {
   }
 
   GDBusConnection* connection_ = nullptr;
-  std::atomic<bool> locked_ = false;
+  std::atomic<bool> locked_ = false, away_ = false;
   std::atomic<int> delays_ = 0;
   Base::Descriptor held_;
 };
@@ -144,6 +153,34 @@ TEST_F(SessionTest, HearsOfLocksAndHoldsUpTheSleep) {
   EXPECT_TRUE(eventually([&] { return login.maySleep(); }));
   login.prepareForSleep(false);
   EXPECT_TRUE(eventually([&] { return login.delays() == delays + 1; })) << "for the next time";
+}
+
+TEST_F(SessionTest, ComesBackFromAGreeter) {
+  EXPECT_FALSE(session->isAway()) << "there is no service yet";
+  SystemBus bus;
+  LoginService login(bus);
+  EXPECT_FALSE(session->isAway());
+  login.switchAway();
+  EXPECT_TRUE(session->isAway());
+  session->comeBack();
+  EXPECT_FALSE(session->isAway());
+  EXPECT_FALSE(login.isLocked());
+}
+
+TEST_F(SessionTest, SeesLockersThatTellNoService) {
+  std::atomic<int> locks = 0;
+  session->watch([&] { locks++; }, nullptr);
+  const std::vector<std::pair<std::string, std::vector<std::string>>> lockers = {{"i3lock", {"--nofork"}},
+                                                                                 {"xsecurelock", {}}};
+  for (int before = 0; const auto& [program, arguments] : lockers) {
+    SCOPED_TRACE(program);
+    EXPECT_FALSE(session->locked());
+    System::Child locker({.program = program, .arguments = arguments});
+    EXPECT_TRUE(eventually([&] { return session->locked() && locks == before + 1; }));
+    before = locks;
+    locker.end(5);
+    EXPECT_TRUE(eventually([&] { return !session->locked(); }));
+  }
 }
 
 TEST_F(SessionTest, KeepsFlags) {

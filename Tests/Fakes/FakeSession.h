@@ -27,6 +27,9 @@ class FakeSink : public PlimCore::InputSink {
   void performQuietly(const PlimCore::Action& action, const std::optional<std::string>&) override {
     add(action, "quiet");
   }
+  void comeBack(const std::string& app, const std::set<std::string>& agents) override {
+    add({PlimCore::Action::FocusApp{app}}, "over " + std::to_string(agents.size()));
+  }
   std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
                                                  const PlimCore::Environment& environment) override {
     add({PlimCore::Action::Shell{command}}, "shell");
@@ -104,14 +107,14 @@ class FakeFilter : public PlainFilter {
     if (type && PlimCore::carriesSecret(action)) return {{PlimCore::Action::Type{"VALUE"}}, {}};
     return {action, {}};
   }
-  PlimCore::Reveal reveal(const PlimCore::SecretRef& ref) const override {
-    if (ref.text == gone) return {PlimCore::Reveal::Unknown{}};
-    return {PlimCore::Reveal::Refused{PlimCore::SecretWhy::vault}};
-  }
   bool held(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&, const PlaceOf&) override {
     return holds;
   }
-  std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action&, PlimCore::AgentDoor, const PlaceOf&) override {
+  std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action& action, PlimCore::AgentDoor,
+                                            const PlaceOf&) override {
+    for (const PlimCore::SecretRef& ref : secretRefs(action)) {
+      if (ref.text == gone) throw PlimCore::SecretUnknown(ref);
+    }
     return leaves;
   }
   void approved(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&,
@@ -119,7 +122,7 @@ class FakeFilter : public PlainFilter {
     approvals++;
   }
 
-  std::string gone;  ///< the id of a hidden value that is not held any more
+  std::string gone;  ///< what a reference names that stands for nothing
   std::atomic<bool> holds = false;
   std::vector<PlimCore::VaultLeave> leaves;
   std::atomic<bool> leave = false;  ///< as the last agent's action was resolved

@@ -14,7 +14,8 @@
 struct TestDesktop : testing::Test {
   std::unique_ptr<Desktop::Windows> windows = Desktop::makeWindows();
   std::unique_ptr<Desktop::Accessibility> accessibility = Desktop::makeAccessibility(0.5, *windows);
-  std::unique_ptr<Desktop::Apps> apps = Desktop::makeApps(*windows, [] { return false; });
+  bool isLocked = false;
+  std::unique_ptr<Desktop::Apps> apps = Desktop::makeApps(*windows, [this] { return isLocked; });
   std::unique_ptr<Desktop::Input> input = Desktop::makeInput();
   PlainFilter filter{{{"hunter2", "{{secret:1}}"}}};
   PlimCore::Policy policy;
@@ -23,6 +24,9 @@ struct TestDesktop : testing::Test {
       {policy, *accessibility, *windows, *apps, filter, [this](const std::string& line) { log.push_back(line); }}};
 
   void SetUp() override { ASSERT_TRUE(accessibility->trusted()); }
+
+  /// Of the window that has the keyboard; empty when none has it.
+  std::string activeTitle() { return windows->active().value_or(Desktop::Window()).title.value_or(""); }
 
   /// Brings the application to the front, and waits until its window can be read.
   void bringToFront(TestApp& app) {

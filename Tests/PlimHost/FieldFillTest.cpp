@@ -17,6 +17,15 @@ using PlimWords::Lang;
 using testing::ElementsAre;
 using testing::StartsWith;
 
+/// A vault elsewhere, whose values cannot always be had.
+struct FarStore : PlimCore::MemoryStore {
+  std::optional<std::string> value(const std::string& name) override {
+    if (isAway) throw std::runtime_error("no network");
+    return MemoryStore::value(name);
+  }
+  bool isAway = false;
+};
+
 struct FieldFillTest : TestDesktop {
   FieldFillTest() {
     keep("shop", "pw", PlimCore::VaultKind::login("me"));
@@ -45,7 +54,7 @@ struct FieldFillTest : TestDesktop {
     return after.said.value_or("");
   }
 
-  const std::shared_ptr<PlimCore::MemoryStore> vault = std::make_shared<PlimCore::MemoryStore>();
+  const std::shared_ptr<FarStore> vault = std::make_shared<FarStore>();
   const std::shared_ptr<PlimCore::VaultGate> gate = std::make_shared<PlimCore::VaultGate>(true, 60, Base::bootClock());
   PlimCore::RuleFilter values{
       policy, {}, {.store = vault, .seen = std::make_shared<PlimCore::SeenSecrets>(3), .gate = gate}};
@@ -70,6 +79,9 @@ TEST_F(FieldFillTest, SignsIn) {
   EXPECT_EQ(value(id(app, "AXTextField", "mail address")), "me");
   EXPECT_EQ(focusedField(reader, std::nullopt)->held, 2);
   EXPECT_THAT(saidOf("a-note", true), StartsWith("'a-note'을"));  // a field that hides what it holds takes any value
+  vault->isAway = true;
+  EXPECT_THAT(saidOf("shop"), testing::HasSubstr("no network")) << "it may well be in the vault";
+  EXPECT_EQ(saidOf("none"), "'none'은 금고에 없어요");
   EXPECT_EQ(fill.fill({"shop", "another field", {}}, "phone", Lang::en).said,
             "The focus moved meanwhile. Check the field again");
 }

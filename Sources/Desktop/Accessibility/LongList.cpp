@@ -40,7 +40,8 @@ std::set<int64_t> between(int64_t from, int64_t to) {
   return all;
 }
 
-/// Asks at many places of the list what lies there, and takes all from the first to the last of it.
+/// Asks at many places of the list what lies there, and takes all from the first to the last of it. A list that still
+/// scrolls meanwhile is asked again.
 class Sight : public std::enable_shared_from_this<Sight> {
  public:
   Sight(Conversation& conversation, const Element& list, Done done)
@@ -68,8 +69,34 @@ class Sight : public std::enable_shared_from_this<Sight> {
 
   void goOn() {
     while (open_ == 0 && next_) (this->*std::exchange(next_, nullptr))();
-    if (open_ == 0 && done_) take(conversation_, list_, wanted_, std::exchange(done_, nullptr));
+    if (open_ > 0 || !done_) return;
+    take(conversation_, list_, wanted_, [sight = shared_from_this()](std::vector<Element> elements) {
+      sight->taken_ = std::move(elements);
+      sight->lookAgain();
+    });
   }
+
+  /// What lies in the middle now is among what was taken, unless the list went on.
+  void lookAgain() {
+    if (!frame_ || places_.empty() || ++looks_ == 5) return finish();
+    const Point middle = frame_->center();
+    conversation_.ask(
+        list_, Bus::getAccessibleAtPoint,
+        g_variant_new("(iiu)", static_cast<int>(middle.x), static_cast<int>(middle.y), ATSPI_COORD_TYPE_SCREEN),
+        [sight = shared_from_this()](Code, GVariant* values) {
+          const std::optional<Element> there = Values::element(values);
+          if (!there || *there == sight->list_) return sight->finish();
+          sight->conversation_.ask(*there, Bus::getIndexInParent, nullptr, [sight](Code, GVariant* values) {
+            const std::optional<int64_t> place = Values::number(values);
+            if (!place || *place < 0 || sight->wanted_.contains(*place)) return sight->finish();
+            sight->there_.clear();
+            sight->places_.clear();
+            sight->begin();
+          });
+        });
+  }
+
+  void finish() { std::exchange(done_, nullptr)(std::move(taken_)); }
 
   void look() {
     if (!frame_) return;  // nothing of it shows
@@ -131,6 +158,8 @@ class Sight : public std::enable_shared_from_this<Sight> {
   std::unordered_set<Element> there_;
   std::set<int64_t> places_;  ///< of what is there, among the list's elements
   std::set<int64_t> wanted_;
+  std::vector<Element> taken_;
+  int looks_ = 0;
   int open_ = 0;
   void (Sight::*next_)() = nullptr;
 };

@@ -111,7 +111,7 @@ class DesktopApps : public Apps {
   }
 
   std::optional<App> front() override {
-    if (locked_()) return App{.id = "com.apple.loginwindow", .name = "loginwindow"};
+    if (locked_()) return App{.id = std::string(lockScreen), .name = "loginwindow"};
     auto window = windows_.active();
     return window && window->pid > 0 ? ofPid(window->pid) : std::nullopt;
   }

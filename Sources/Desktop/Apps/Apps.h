@@ -26,6 +26,9 @@ struct App {
   bool operator==(const App&) const = default;
 };
 
+/// The id of what is in front while the screen is locked.
+inline constexpr std::string_view lockScreen = "com.apple.loginwindow";
+
 /// The applications of the desktop. Any thread; without a display none runs.
 class Apps {
  public:
@@ -46,7 +49,7 @@ class Apps {
 
   /// Those that have windows, from front to back.
   virtual std::vector<App> running() = 0;
-  /// The one with the keyboard; one with the id "com.apple.loginwindow" while the screen is locked.
+  /// The one with the keyboard; `lockScreen` while the screen is locked.
   virtual std::optional<App> front() = 0;
   virtual std::optional<App> withId(std::string_view id) = 0;
   virtual std::optional<App> ofPid(pid_t pid) = 0;

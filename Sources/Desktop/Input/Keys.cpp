@@ -10,6 +10,7 @@
 #include "Desktop/Input/Input.h"
 #include "Desktop/Input/KeyMap.h"
 #include "Desktop/Input/KeyTable.h"
+#include "Desktop/X11/Clients.h"
 
 namespace Desktop {
 namespace {
@@ -78,6 +79,8 @@ void Keys::press(X11::Connection& x, uint16_t code, bool down, uint64_t modifier
   if (!down) {
     auto held = down_.find(code);
     std::optional<uint8_t> here = held != down_.end() ? held->second : codeHere(x, code);
+    // A window manager that shows its windows until the modifier is let go has to learn of the key while that is held.
+    if (!with_[code].empty()) X11::managerHasCaughtUp(x, std::chrono::milliseconds(300));
     if (held != down_.end()) down_.erase(held);
     // Two keys of the table can be one key here: it stays down while either is.
     bool stillHeld = std::any_of(down_.begin(), down_.end(), [&](const auto& each) { return each.second == here; });

@@ -1,12 +1,11 @@
 #include "Desktop/Session/LoginWatch.h"
 
 #include <gio/gunixfdlist.h>
-#include <unistd.h>
 
 #include <string>
 
 #include "Base/Files/Files.h"
-#include "Desktop/DBus/Bus.h"
+#include "Desktop/Session/Login.h"
 
 namespace Desktop {
 namespace {
@@ -16,41 +15,15 @@ using DBus::connect;
 using DBus::Owned;
 using DBus::timeout;
 
-constexpr const char* login = "org.freedesktop.login1";
-constexpr const char* manager = "org.freedesktop.login1.Manager";
-constexpr const char* managerPath = "/org/freedesktop/login1";
-constexpr const char* session = "org.freedesktop.login1.Session";
 constexpr const char* properties = "org.freedesktop.DBus.Properties";
 constexpr const char* saver = "org.freedesktop.ScreenSaver";
 constexpr const char* saverPath = "/org/freedesktop/ScreenSaver";
-
-Owned<GVariant> property(GDBusConnection* bus, const std::string& path, const char* interface, const char* name) {
-  return DBus::property(bus, login, path, interface, name);
-}
-
-/// The session that this process belongs to. One that the person's service manager started belongs to none: then the
-/// session with the person's display. Empty without a login service.
-std::string sessionPath(GDBusConnection* bus) {
-  auto number = [] { return g_variant_new("(u)", static_cast<guint32>(getpid())); };
-  const char* path = nullptr;
-  if (auto answer = ask(bus, login, managerPath, manager, "GetSessionByPID", number(), "(o)")) {
-    g_variant_get(answer.get(), "(&o)", &path);
-    return path;
-  }
-  auto user = ask(bus, login, managerPath, manager, "GetUserByPID", number(), "(o)");
-  if (!user) return "";
-  g_variant_get(user.get(), "(&o)", &path);
-  auto display = property(bus, path, "org.freedesktop.login1.User", "Display");
-  if (!display || !g_variant_is_of_type(display.get(), G_VARIANT_TYPE("(so)"))) return "";
-  g_variant_get(display.get(), "(&s&o)", nullptr, &path);
-  return path;
-}
 
 /// Makes the machine wait before it sleeps, until the last copy of this is gone. Null when it does not.
 std::shared_ptr<const void> delaySleep(GDBusConnection* bus) {
   GUnixFDList* list = nullptr;
   Owned<GVariant> answer(g_dbus_connection_call_with_unix_fd_list_sync(
-      bus, login, managerPath, manager, "Inhibit",
+      bus, Login::service, Login::managerPath, Login::manager, "Inhibit",
       g_variant_new("(ssss)", "sleep", "plim", "Locks the vault first", "delay"), G_VARIANT_TYPE("(h)"),
       G_DBUS_CALL_FLAGS_NO_AUTO_START, timeout, nullptr, &list, nullptr, nullptr));
   Owned<GUnixFDList> owned(list);
@@ -76,10 +49,10 @@ class LoginWatch::Ears {
 
  private:
   void listenToLogin() {
-    path_ = sessionPath(system_.get());
+    path_ = Login::sessionPath(system_.get());
     if (path_.empty()) return;
-    subscribe(system_.get(), login, properties, "PropertiesChanged", path_, &Ears::heardHint);
-    subscribe(system_.get(), login, manager, "PrepareForSleep", managerPath, &Ears::heardSleep);
+    subscribe(system_.get(), Login::service, properties, "PropertiesChanged", path_, &Ears::heardHint);
+    subscribe(system_.get(), Login::service, Login::manager, "PrepareForSleep", Login::managerPath, &Ears::heardSleep);
     readHint();
     delay_ = delaySleep(system_.get());
   }
@@ -107,10 +80,7 @@ class LoginWatch::Ears {
                                        [](void* subscription) { delete static_cast<Subscription*>(subscription); });
   }
 
-  void readHint() {
-    auto hint = property(system_.get(), path_, session, "LockedHint");
-    hinted_ = hint && g_variant_is_of_type(hint.get(), G_VARIANT_TYPE_BOOLEAN) && g_variant_get_boolean(hint.get());
-  }
+  void readHint() { hinted_ = Login::flag(system_.get(), path_, "LockedHint").value_or(false); }
   void heardHint(GVariant*) { readHint(); }
 
   void heardSaver(GVariant* values) {

@@ -10,6 +10,8 @@
 #include "Base/Files/JSONFile.h"
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
+#include "Desktop/Session/Locker.h"
+#include "Desktop/Session/Login.h"
 #include "Desktop/Session/LoginWatch.h"
 #include "Desktop/X11/Connection.h"
 
@@ -41,11 +43,13 @@ class XSession : public Session {
       : flags_(std::move(flags)), log_(std::move(log)) {}
 
   bool locked() override {
+    if (auto x = X11::shared(); x && isHeldByLocker(*x)) return true;
     std::lock_guard hold(lock_);
     return watching().locked();
   }
   void watch(std::function<void()> locked, std::function<void(SleepDelay)> sleeps) override {
     std::lock_guard hold(lock_);
+    locker_ = std::make_unique<LockerWatch>(locked);
     calls_ = {std::move(locked), std::move(sleeps)};
     watch_ = nullptr;
     watching();
@@ -58,6 +62,20 @@ class XSession : public Session {
     auto power = x->has(xcb_dpms_id) ? X11_ASK(*x, dpms_info) : nullptr;
     if (power && power->state) xcb_dpms_force_level(*x, XCB_DPMS_DPMS_MODE_ON);
     x->synchronise();
+  }
+
+  bool isAway() override {
+    auto bus = DBus::connect(G_BUS_TYPE_SYSTEM);
+    const std::string path = bus ? Login::sessionPath(bus.get()) : "";
+    return !path.empty() && !Login::flag(bus.get(), path, "Active").value_or(true);
+  }
+  void comeBack() override {
+    auto bus = DBus::connect(G_BUS_TYPE_SYSTEM);
+    const std::string path = bus ? Login::sessionPath(bus.get()) : "";
+    if (path.empty()) return;
+    for (const char* each : {"Unlock", "Activate"}) {
+      DBus::ask(bus.get(), Login::service, path, Login::session, each, nullptr, "()");
+    }
   }
 
   std::optional<bool> flag(const std::string& name) override {
@@ -87,6 +105,7 @@ class XSession : public Session {
   LoginWatch::Calls calls_;            // guarded by lock_, as all below
   std::unique_ptr<LoginWatch> watch_;  // null before the first question
   double begun_ = 0;                   // when it was made
+  std::unique_ptr<LockerWatch> locker_;
 };
 
 }  // namespace

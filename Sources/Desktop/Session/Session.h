@@ -30,6 +30,11 @@ class Session {
   virtual void watch(std::function<void()> locked, std::function<void(SleepDelay)> sleeps) = 0;
   /// Turns the display on, as a touch of the mouse would.
   virtual void wakeDisplay() = 0;
+  /// Whether another session has the screen, such as that of a greeter: it asks for the password of the person's lock,
+  /// and keys do not reach it.
+  virtual bool isAway() = 0;
+  /// Opens such a lock and brings the session back to the screen. Whoever asks for this has seen the password.
+  virtual void comeBack() = 0;
 
   /// A choice of the person that outlives the host; missing when never made.
   virtual std::optional<bool> flag(const std::string& name) = 0;

@@ -29,7 +29,9 @@ Size screenSize(X11::Connection& x) {
   return root ? Size{double(root->width), double(root->height)} : Size{};
 }
 
-std::vector<Display> monitors(X11::Connection& x) {
+}  // namespace
+
+std::vector<Display> displaysOf(X11::Connection& x) {
   if (!hasMonitors(x)) {
     Size all = screenSize(x);
     return {{.id = 1, .name = "screen", .frame = {0, 0, all.width, all.height}, .main = true}};
@@ -47,6 +49,8 @@ std::vector<Display> monitors(X11::Connection& x) {
   }
   return found;
 }
+
+namespace {
 
 /// The strips along the edges of the screen that panels keep for themselves.
 struct Strips {
@@ -97,7 +101,7 @@ struct Place {
 
 std::optional<Place> placeFor(X11::Connection& x, int width, int height) {
   double right = 0, bottom = 0;
-  for (const Display& each : monitors(x)) {
+  for (const Display& each : displaysOf(x)) {
     right = std::max(right, each.frame.right());
     bottom = std::max(bottom, each.frame.bottom());
   }
@@ -191,7 +195,7 @@ std::vector<Display> Displays::list() {
   std::lock_guard hold(lock_);
   auto x = connection();
   if (!x) return {};
-  std::vector<Display> all = monitors(*x);
+  std::vector<Display> all = displaysOf(*x);
   if (!all.empty() && std::none_of(all.begin(), all.end(), [](const Display& each) { return each.main; })) {
     all.front().main = true;
   }
@@ -242,7 +246,7 @@ void Displays::remove(uint32_t id) {
 }
 
 void Displays::removeLocked(X11::Connection& x, uint32_t id) {
-  std::vector<Display> all = monitors(x);
+  std::vector<Display> all = displaysOf(x);
   auto mine = std::find_if(all.begin(), all.end(), [&](const Display& each) { return each.id == id; });
   auto home = std::find_if(all.begin(), all.end(), [&](const Display& each) { return each.main; });
   if (home == all.end())

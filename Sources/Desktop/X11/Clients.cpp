@@ -2,6 +2,8 @@
 
 #include <xcb/res.h>
 
+#include <algorithm>
+
 #include "Base/Random.h"
 #include "Desktop/X11/Properties.h"
 
@@ -97,6 +99,24 @@ bool hasCaughtUp(Connection& connection, xcb_window_t window, std::chrono::stead
     if ((event->response_type & 0x7f) != XCB_CLIENT_MESSAGE) continue;
     auto* answer = reinterpret_cast<xcb_client_message_event_t*>(event.get());
     if (std::equal(answer->data.data32, answer->data.data32 + 3, question.data.data32)) return true;
+  }
+  return false;
+}
+
+bool managerHasCaughtUp(Connection& connection, std::chrono::steady_clock::duration patience) {
+  constexpr std::string_view question = "_NET_REQUEST_FRAME_EXTENTS";
+  if (!managerKnows(connection, question)) return true;
+  const auto end = std::chrono::steady_clock::now() + patience;
+  const std::shared_ptr<Connection> own = Connection::open();
+  if (!own) return false;
+  // It writes the answer on the window that was asked about, which never shows.
+  const xcb_window_t window = xcb_generate_id(*own);
+  const uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
+  xcb_create_window(*own, 0, window, own->root(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT,
+                    XCB_CW_EVENT_MASK, &events);
+  askManager(*own, window, question, {});
+  while (const Owned<xcb_generic_event_t> event = own->waitForEvent(end)) {
+    if ((event->response_type & 0x7f) == XCB_PROPERTY_NOTIFY) return true;
   }
   return false;
 }

@@ -32,4 +32,7 @@ bool managerKnows(Connection& connection, std::string_view name);
 /// time; true at once for one that cannot say so.
 bool hasCaughtUp(Connection& connection, xcb_window_t window, std::chrono::steady_clock::duration patience);
 
+/// The same for the window manager, which takes some keys for itself.
+bool managerHasCaughtUp(Connection& connection, std::chrono::steady_clock::duration patience);
+
 }  // namespace Desktop::X11

@@ -217,10 +217,8 @@ std::optional<PageObject> PageReader::focused(const std::string& tab) {
       if (!active) break;
       now.session = frame->second.session;
       now.id = *active;
-      const JSON place = tabs_.call(now.session, "Page.getFrameTree", {});
-      const JSON* tree = place["frameTree"];
-      const JSON* its = tree ? (*tree)["frame"] : nullptr;
-      now.address = its ? its->textAt("url").value_or("") : "";
+      const std::vector<Tabs::Frame> frames = tabs_.frames(now.session);
+      now.address = frames.empty() ? "" : frames.front().url;
     }
     return now;
   } catch (const CallRefused&) {

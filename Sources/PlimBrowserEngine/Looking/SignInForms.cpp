@@ -1,7 +1,5 @@
 #include "PlimBrowserEngine/Looking/SignInForms.h"
 
-#include <set>
-
 namespace PlimBrowserEngine {
 
 using Base::JSON;
@@ -35,22 +33,13 @@ bool add(const std::optional<JSON>& seen, PlimCore::SignInLook& look) {
   return true;
 }
 
-void addFrames(const JSON* tree, std::set<std::string>& frames) {
-  const JSON* children = tree ? (*tree)["childFrames"] : nullptr;
-  for (const JSON& child : children && children->array() ? *children->array() : JSON::Array()) {
-    if (const JSON* frame = child["frame"]) frames.insert(frame->textAt("id").value_or(""));
-    addFrames(&child, frames);
-  }
-}
-
-std::set<std::string> framesInside(Tabs& tabs, const std::string& page) {
-  std::set<std::string> frames;
+/// Nothing while the page is changing.
+std::vector<Tabs::Frame> framesIn(Tabs& tabs, const std::string& page) {
   try {
-    addFrames(tabs.call(page, "Page.getFrameTree", {})["frameTree"], frames);
+    return tabs.frames(page);
   } catch (const PlimCore::AgentError&) {
-    // The page is changing.
+    return {};
   }
-  return frames;
 }
 
 }  // namespace
@@ -66,10 +55,11 @@ std::optional<PlimCore::SignInLook> lookAtSignIn(Tabs& tabs, const std::string& 
   if (!add(tabs.evaluate(page, script), look)) return std::nullopt;
   int64_t left = frames;
   for (size_t i = 0; i < apart.size() && left > 0; i++) left -= add(tabs.evaluate(apart[i], script), look);
-  for (const std::string& frame : framesInside(tabs, page)) {
-    if (left <= 0) break;
-    if (const std::optional<int64_t> world = tabs.worldIn(page, frame))
+  const std::vector<Tabs::Frame> together = framesIn(tabs, page);
+  for (size_t i = 1; i < together.size() && left > 0; i++) {
+    if (const std::optional<int64_t> world = tabs.worldIn(page, together[i].id)) {
       left -= add(tabs.evaluate(page, script, world), look);
+    }
   }
   return look;
 }

@@ -12,11 +12,24 @@
 namespace PlimBrowserEngine {
 namespace {
 
+/// Whether it is a window that an earlier host opened for the person.
+bool isShown(pid_t browser) {
+  const std::string line = Base::readFile("/proc/" + std::to_string(browser) + "/cmdline").value_or("");
+  return !line.empty() && line.find("--headless") == std::string::npos;
+}
+
 /// A browser that lost its host ends by itself. One that does not is ended, and what is left of its lock removed.
+/// Throws BrowserUnavailable while the person works in it.
 void free(const Base::Path& profile, ChromeHost& host, double patience) {
   const double until = Base::monotonicClock().now() + patience;
   const pid_t owner = ownerOf(profile);
   auto runs = [&] { return owner > 0 && kill(owner, 0) == 0 && host.isChrome(owner); };
+  if (runs() && isShown(owner)) {
+    throw PlimCore::BrowserUnavailable(
+        "the person still has a page of the plim browser open in its window on the screen; it can be used again once "
+        "they "
+        "have closed that window");
+  }
   while (runs() && Base::monotonicClock().now() < until) Base::pause(Base::monotonicClock(), 0.05);
   if (runs()) kill(owner, SIGKILL);
   for (const char* each : {"SingletonLock", "SingletonSocket", "SingletonCookie"}) {

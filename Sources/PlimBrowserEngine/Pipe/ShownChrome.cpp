@@ -14,9 +14,8 @@ ShownChrome::ShownChrome(Chrome& chrome, const std::string& address) : chrome_(c
   std::vector<std::string> arguments = plainArguments(chrome_.profile(), services.host);
   arguments.insert(arguments.end(),
                    {"--disable-background-mode", "--hide-crash-restore-bubble", "--new-window", address});
-  constexpr double grace = 5;
   try {
-    tree_.emplace(System::Launch{.program = program.path, .arguments = std::move(arguments)}, grace);
+    child_.emplace(System::Launch{.program = program.path, .arguments = std::move(arguments)});
   } catch (const System::ProcessError& error) {
     chrome_.comeBack();
     throw PlimCore::BrowserUnavailable(error.what());
@@ -25,6 +24,11 @@ ShownChrome::ShownChrome(Chrome& chrome, const std::string& address) : chrome_(c
 }
 
 ShownChrome::~ShownChrome() {
+  if (Base::currentStop().stop_requested()) {
+    child_->letGo();
+    chrome_.comeBack();
+    return;
+  }
   const Chrome::Services& services = chrome_.services();
   const pid_t process = ended() ? 0 : ownerOf(chrome_.profile());
   if (process > 0 && services.host.askToQuit(process)) {
@@ -32,11 +36,8 @@ ShownChrome::~ShownChrome() {
     constexpr double patience = 3;
     Base::within(patience, 0.05, [&] { return ended(); });
   }
-  tree_->end();
-  tree_->endAll();
-  tree_->gone({.clock = &Base::monotonicClock(),
-               .moment = Base::monotonicClock().now() + services.policy.browserLaunchTimeout,
-               .stop = std::stop_token()});
+  constexpr double grace = 5;
+  child_->end(grace);
   chrome_.comeBack();
 }
 

@@ -96,12 +96,6 @@ std::vector<TypedCaptcha::Seen> seen(const JSON* list) {
   return all;
 }
 
-void addAddresses(const JSON* tree, std::vector<std::string>& addresses) {
-  if (!tree) return;
-  if (const JSON* frame = (*tree)["frame"]) addresses.push_back(frame->textAt("url").value_or(""));
-  for (const JSON& child : itemsOf((*tree)["childFrames"])) addAddresses(&child, addresses);
-}
-
 }  // namespace
 
 void Captchas::event(const Connection::Event& event) {
@@ -184,8 +178,7 @@ std::optional<bool> Captchas::showsWidget(const std::string& tab) {
   });
   if (!isThere) return std::nullopt;
   try {
-    const JSON page = services_.tabs.call(session, "Page.getFrameTree", {});
-    addAddresses(page["frameTree"], addresses);
+    for (const Tabs::Frame& frame : services_.tabs.frames(session)) addresses.push_back(frame.url);
   } catch (const PlimCore::AgentError&) {
     return std::nullopt;
   }

@@ -5,6 +5,7 @@
 #include "Base/Files/JSONFile.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "Base/UnlessEmpty.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Settings/Policy.h"
 
@@ -46,8 +47,6 @@ std::string Tab::shown(const std::string& address) const {
   return address.starts_with("data:") ? Base::shortened(address, longest) : address;
 }
 
-std::string plainAddress(const std::string& address) { return address.substr(0, address.find_first_of("?#")); }
-
 Tabs::Tabs(Chrome& chrome, const PlimCore::Policy& policy, const Base::Path& folder,
            std::function<void(const std::string&)> log)
     : chrome_(chrome), policy_(policy), file_(folder / PlimCore::KeptTabs::file), log_(std::move(log)) {
@@ -88,9 +87,8 @@ void Tabs::keep() {
 void Tabs::forget(const std::string& tab, BrowserTabLost::Why why) {
   auto found = tabs_.find(tab);
   if (found == tabs_.end()) return;
-  const std::string& page = found->second.url;
   if (lost_.size() >= lostKept) lost_.erase(lost_.begin());
-  lost_[tab] = {why, page.empty() ? std::nullopt : std::optional(page), found->second.opener};
+  lost_[tab] = {why, Base::unlessEmpty(found->second.url), found->second.opener};
   tabs_.erase(found);
 }
 
@@ -123,7 +121,7 @@ std::vector<Tab> Tabs::handOver(const PlimCore::Block& block) {
   std::vector<Tab> all;
   for (const auto& [id, tab] : tabs_) {
     all.push_back(tab);
-    handedOver_->tabs.push_back({PlimBrowser::app(id), tab.url, false, block.word()});
+    handedOver_->tabs.push_back({PlimBrowser::app(id), plainAddress(tab.url), false, block.word()});
   }
   for (const Tab& each : all) forget(each.id, BrowserTabLost::Why::restarted);
   hold.changed();
@@ -206,7 +204,29 @@ std::vector<PlimCore::BrowserTabInfo> Tabs::list() {
   Base::Monitor::Hold hold(monitor_);
   if (handedOver_) return handedOver_->tabs;
   std::vector<PlimCore::BrowserTabInfo> all;
-  for (const auto& [id, tab] : tabs_) all.push_back({PlimBrowser::app(id), tab.url, tab.loading, tab.withPerson});
+  for (const auto& [id, tab] : tabs_) {
+    all.push_back({PlimBrowser::app(id), plainAddress(tab.url), tab.loading, tab.withPerson});
+  }
+  return all;
+}
+
+namespace {
+
+void addFrames(const JSON* tree, std::vector<Tabs::Frame>& frames) {
+  const JSON* frame = tree ? (*tree)["frame"] : nullptr;
+  if (!frame) return;
+  frames.push_back({frame->textAt("id").value_or(""), frame->textAt("url").value_or("")});
+  const JSON* children = (*tree)["childFrames"];
+  for (const JSON& child : children && children->array() ? *children->array() : JSON::Array()) {
+    addFrames(&child, frames);
+  }
+}
+
+}  // namespace
+
+std::vector<Tabs::Frame> Tabs::frames(const std::string& session) {
+  std::vector<Frame> all;
+  addFrames(call(session, "Page.getFrameTree", {})["frameTree"], all);
   return all;
 }
 

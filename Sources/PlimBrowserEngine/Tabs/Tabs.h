@@ -15,8 +15,7 @@
 
 namespace PlimBrowserEngine {
 
-/// An address without what may prove a sign-in.
-std::string plainAddress(const std::string& address);
+using PlimCore::plainAddress;
 
 /// The open tabs, and what became of others. Any thread.
 class Tabs {
@@ -72,6 +71,12 @@ class Tabs {
                                      std::optional<int64_t> world = {});
   /// A place for scripts in a frame that the page's own do not reach; missing when the frame is gone.
   std::optional<int64_t> worldIn(const std::string& session, const std::string& frame);
+  struct Frame {
+    std::string id;
+    std::string url;
+  };
+  /// The page of that session, then the frames that run together with it. Throws when it does not answer.
+  std::vector<Frame> frames(const std::string& session);
   /// Whether a dialog freezes the page of that session: then calls end with TabStopped.
   void setFrozen(const std::string& session, bool frozen);
   /// Waits until the page has taken what was done to it, and a new page that this began can be read. Throws TabStopped.

@@ -317,7 +317,7 @@ std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
   focus.windows = static_cast<int64_t>(tabs_.list().size());
   focus.notes = news(its);
   const Tab now = tabs_.at(its);
-  focus.window = now.url;
+  focus.window = plainAddress(now.url);
   if (!now.stops.empty() || now.turn) return focus;
   try {
     const JSON info = tabs_.call("", "Target.getTargetInfo", {{"targetId", now.target}});

@@ -54,6 +54,8 @@ std::string_view wordOf(AskChoice::Kind kind) {
 
 }  // namespace
 
+std::string plainAddress(const std::string& address) { return address.substr(0, address.find_first_of("?#")); }
+
 std::string Block::site() const {
   std::optional<Base::URL> address = Base::URL::parse(url);
   return address && address->host && !address->host->empty() ? *address->host : url;

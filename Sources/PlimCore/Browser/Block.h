@@ -12,6 +12,9 @@
 
 namespace PlimCore {
 
+/// The address without what stands behind its path, which may hold keys: as agents and the log get it.
+std::string plainAddress(const std::string& address);
+
 /// Something that holds up a tab of the agent browser.
 struct Block {
   BlockKind kind = BlockKind::action;

@@ -27,7 +27,7 @@ BrowserTabLost::BrowserTabLost(std::string tab, Why why, std::optional<std::stri
     : AgentError(lost(tab, why, page)), tab(std::move(tab)), why(why), page(std::move(page)) {}
 
 BrowserBlocked::BrowserBlocked(Block block, End end)
-    : AgentError(fmt::format("{} on {}: {}", Base::textOf(block.kind), block.url, end.next())),
+    : AgentError(fmt::format("{} on {}: {}", Base::textOf(block.kind), plainAddress(block.url), end.next())),
       block(std::move(block)),
       end(std::move(end)) {}
 

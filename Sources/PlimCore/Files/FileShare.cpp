@@ -1,5 +1,7 @@
 #include "PlimCore/Files/FileShare.h"
 
+#include <algorithm>
+
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 
@@ -87,6 +89,12 @@ std::optional<std::string> normalize(std::string_view path, std::string_view hom
 bool inside(std::string_view path, std::string_view folder) {
   if (!path.starts_with(folder)) return false;
   return path.size() == folder.size() || folder.ends_with('/') || path[folder.size()] == '/';
+}
+
+bool actsByItself(std::string_view path) {
+  return std::ranges::any_of(Base::split(path, '/'), [](std::string_view piece) {
+    return (piece.starts_with('.') && piece != "." && piece != "..") || Base::lower(piece) == "bin";
+  });
 }
 
 std::optional<std::string> folder(const Action& action, const Policy& policy, std::string_view home) {

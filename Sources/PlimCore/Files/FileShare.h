@@ -24,6 +24,10 @@ bool inside(std::string_view path, std::string_view folder);
 /// The normalised path of the file that an address shows; missing for all that are no file's.
 std::optional<std::string> fileOf(std::string_view url);
 
+/// Whether programs may run or obey a file there without the person opening it: shells, the login and much else read
+/// theirs from hidden places.
+bool actsByItself(std::string_view path);
+
 /// The folder whose files that action moves without asking, normalised.
 std::optional<std::string> folder(const Action& action, const Policy& policy, std::string_view home);
 

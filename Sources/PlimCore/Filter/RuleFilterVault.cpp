@@ -19,6 +19,12 @@ bool isOfVault(const SecretRef& ref) {
   return ref.kind == Kind::named || ref.kind == Kind::account || ref.kind == Kind::oneTime;
 }
 
+/// The item has what such a reference stands for.
+bool hasPart(const VaultItem& item, Kind kind) {
+  if (kind == Kind::account) return item.kind.login();
+  return item.kind.forAgents() && (kind == Kind::oneTime ? item.hasOneTime : item.hasPassword);
+}
+
 /// The action writes into a field, so that there is a place to ask for.
 bool hasPlace(const Action& action) { return action.as<Action::Type>() || action.as<Action::SetValue>(); }
 
@@ -150,6 +156,9 @@ std::string RuleFilter::part(const SecretRef& ref, const VaultItem& item) const 
 std::vector<VaultLeave> RuleFilter::leaving(const Action& action, AgentDoor door, const PlaceOf& at) {
   std::vector<VaultLeave> leaving;
   const std::vector<SecretRef> refs = secretRefs(action);
+  for (const SecretRef& ref : refs) {
+    if (ref.kind == Kind::seen && !parts_.seen->find(ref)) throw SecretUnknown(ref);
+  }
   if (std::ranges::none_of(refs, isOfVault)) return leaving;
   std::vector<KeptSecret> items;
   try {
@@ -159,6 +168,7 @@ std::vector<VaultLeave> RuleFilter::leaving(const Action& action, AgentDoor door
   }
   for (const SecretRef& ref : refs) {
     std::optional<VaultItem> item = itemOf(ref, items);
+    if (isOfVault(ref) && !(item && hasPart(*item, ref.kind))) throw SecretUnknown(ref);
     std::optional<VaultLeave> one = item ? leave(*item, action, door, at) : std::nullopt;
     if (one && std::ranges::find(leaving, *one) == leaving.end()) leaving.push_back(std::move(*one));
   }
@@ -188,8 +198,9 @@ bool RuleFilter::held(const Action& action, AgentDoor door, const std::optional<
 void RuleFilter::approved(const Action& action, AgentDoor door, const std::optional<std::string>& client,
                           const PlaceOf& at) {
   const std::vector<SecretRef> refs = secretRefs(action);
-  if (!parts_.holds || refs.empty() || !hasPlace(action) || !leaving(action, door, at).empty()) return;
+  if (!parts_.holds || refs.empty() || !hasPlace(action)) return;
   try {
+    if (!leaving(action, door, at).empty()) return;
     const std::vector<KeptSecret> items = parts_.store->items();
     std::optional<SignInPlace> place;
     for (const SecretRef& ref : refs) {

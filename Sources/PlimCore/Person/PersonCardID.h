@@ -29,6 +29,9 @@ struct PersonCardID {
 
   std::variant<Prompt, SignIn, Confirm, Unlock> value;
 
+  static PersonCardID signIn(int64_t number) { return {SignIn{number}}; }
+  static PersonCardID confirm(int64_t number) { return {Confirm{number}}; }
+
   int64_t wire() const;
   static PersonCardID of(int64_t wire);
 

@@ -26,11 +26,6 @@ bool RestWatch::tick(double now) {
   return true;
 }
 
-StartWatch::Verdict StartWatch::verdict(double started, double now, bool ready, double limit) {
-  if (ready) return Verdict::ready;
-  return now - started >= limit ? Verdict::giveUp : Verdict::waiting;
-}
-
 void PointerWatch::clientMoved(double x, double y, double now) {
   last_ = {x, y};
   settleUntil_ = now + policy_.macPointerSettle;

@@ -34,12 +34,6 @@ class RestWatch {
   bool cards_ = false;
 };
 
-/// What to do about a program that was started and should become ready.
-namespace StartWatch {
-enum class Verdict { waiting, ready, giveUp };
-Verdict verdict(double started, double now, bool ready, double limit);
-}  // namespace StartWatch
-
 /// Tells which readings of the pointer are worth sending to a device: not those that only repeat where the device just
 /// moved it. Places are shares of the picture.
 class PointerWatch {

@@ -78,7 +78,8 @@ class SecretFilter {
   /// Whether the person's earlier approval covers the action, so that nobody need ask again.
   virtual bool held(const Action& action, AgentDoor door, const std::optional<std::string>& client,
                     const PlaceOf& at) = 0;
-  /// The vault values that the action would take out of the places they are kept for.
+  /// The vault values that the action would take out of the places they are kept for. Throws SecretUnknown when a
+  /// reference stands for nothing that an agent could get.
   virtual std::vector<VaultLeave> leaving(const Action& action, AgentDoor door, const PlaceOf& at) = 0;
   /// Remembers that the person approved the action.
   virtual void approved(const Action& action, AgentDoor door, const std::optional<std::string>& client,

@@ -113,6 +113,21 @@ SessionCore::Done SessionCore::runForPerson(const Request& request, const Lanes:
   return *done;
 }
 
+/// The screen is in use until an action has ended, however it does.
+struct SessionCore::Used {
+  SessionCore& core;
+  const Request& request;
+
+  ~Used() {
+    const std::optional<std::string>& app = request.workplace();
+    const std::optional<std::string> holder = request.by.holder();
+    if (!holder || surfaceOf(request.action, app) != AgentSurface::screen) return;
+    const bool menuOpen = app && core.services_.sink.showsMenu(*app);
+    Base::Monitor::Hold hold(core.monitor_);
+    core.screen_.used(*holder, core.services_.clock.now(), menuOpen);
+  }
+};
+
 /// What happens in the action's turn. It is admitted afresh: much can have changed while it waited.
 SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> yes) {
   Decision decision = decide(request);
@@ -128,6 +143,8 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   }
   std::shared_ptr<ShellJob> job;
   try {
+    if (!decision.quietly) comeBack(request);
+    const Used used{*this, request};
     job = perform(request, decision.quietly, yes && !yes->to.leaving.empty());
   } catch (const std::exception& error) {
     if (nothingWasSent(error)) keepUnused(std::move(yes));
@@ -136,6 +153,18 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   }
   record(request, allow, decision.at);
   return {allow, std::move(job)};
+}
+
+/// The application was in front when this agent had the screen before.
+void SessionCore::comeBack(const Request& request) {
+  const std::optional<std::string> holder = request.by.holder();
+  if (!holder || !request.workplace() || surfaceOf(request.action, request.workplace()) != AgentSurface::screen) return;
+  std::set<std::string> agents;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    agents = screen_.takenFrom(*holder);
+  }
+  if (!agents.empty()) services_.sink.comeBack(*request.workplace(), agents);
 }
 
 std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, bool leave) {
@@ -181,7 +210,7 @@ SessionCore::Decision SessionCore::decide(const Request& request) {
   bool goesOn = decision.needsYes() || decision.admission.allows();
   const std::optional<std::string> holder = by.holder();
   if (goesOn && holder && surfaceOf(action, workplace) == AgentSurface::screen) {
-    auto busy = screen_.take(*holder, by.name(), now, policy_);
+    auto busy = screen_.take({*holder, by.name(), workplace}, now, policy_);
     if (busy) decision.admission = {Admission::ScreenBusy{busy->name, busy->freeIn}};
   }
   return decision;
@@ -191,7 +220,6 @@ SessionCore::Decision SessionCore::decide(const Request& request) {
 /// it is only about them.
 SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
   const auto& [action, by, app, inApp, endsApp, summary, environment] = request;
-  checkHeld(request);
   SecretFilter& filter = services_.filter;
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, request.inApp); };
@@ -201,7 +229,14 @@ SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
   } else if (request.workplace()) {
     question.at = SignInPlace::app(*request.workplace());
   }
-  if (carriesSecret(action)) question.leaving = filter.leaving(action, door, placeOf);
+  if (carriesSecret(action)) {
+    try {
+      question.leaving = filter.leaving(action, door, placeOf);
+    } catch (const SecretUnknown& unknown) {  // it cannot be put in whatever the person says
+      record(request, allow, services_.clock.now(), unknown.what());
+      throw;
+    }
+  }
   if (std::optional<YesBook::Yes> earlier = services_.yeses.take(question)) return Yes{std::move(*earlier)};
   if (forSecrets && question.leaving.empty() && filter.held(action, door, by.client(), placeOf)) {
     return Yes{{std::move(question)}, true};
@@ -215,16 +250,6 @@ SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
   }
   filter.approved(action, door, by.client(), placeOf);
   return Yes{{std::move(question), services_.clock.now() + policy_.agentApprovalHold}};
-}
-
-/// A hidden value that is gone, as after a new start of the host, cannot be put in whatever the person says.
-void SessionCore::checkHeld(const Request& request) {
-  for (const SecretRef& ref : secretRefs(request.action)) {
-    if (ref.kind != SecretRef::Kind::seen || !services_.filter.reveal(ref).as<Reveal::Unknown>()) continue;
-    const SecretUnknown gone(ref);
-    record(request, allow, services_.clock.now(), gone.what());
-    throw gone;
-  }
 }
 
 /// For the agent's next identical call: the action did not run although the person had approved it.

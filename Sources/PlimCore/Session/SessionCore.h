@@ -114,12 +114,13 @@ class SessionCore {
   Done inTurn(const Request& request, std::optional<Yes> yes);
   Done run(const Request& request, std::optional<Yes> yes);
   Done runForPerson(const Request& request, const Lanes::Turn& turn);
+  struct Used;
+  void comeBack(const Request& request);
   std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
   Decision decide(const Request& request);
   Done ended(const Request& request, Admission outcome, double at);
 
   Answer ask(const Request& request, bool forSecrets);
-  void checkHeld(const Request& request);
   void keepUnused(std::optional<Yes> yes);
 
   void record(const Request& request, const Admission& outcome, double at,

@@ -35,6 +35,11 @@ HandsOff::HandsOff(std::string app)
           "what it asks, then carry on without it or wait"),
       app(std::move(app)) {}
 
+ScreenLocked::ScreenLocked()
+    : HandsOff("the screen",
+               "the screen is locked, and only the person opens it; nothing was sent. Name the app to work behind the "
+               "lock: observe, type, key, menu, set_value, and click on an element that can be pressed") {}
+
 FocusChanged::FocusChanged(std::string expected, std::optional<std::string> actual, int typed)
     : AgentError(fmt::format("{} is frontmost, not {}, so {}; focus_app {} or observe, then retry",
                              actual.value_or("no app"), expected, sent(typed, "were typed"), expected)),

@@ -15,6 +15,14 @@ struct AgentError : std::runtime_error {
 struct HandsOff : AgentError {
   explicit HandsOff(std::string app);
   std::string app;
+
+ protected:
+  HandsOff(std::string app, const std::string& message) : AgentError(message), app(std::move(app)) {}
+};
+
+/// What is sent to the application in front would go to the lock.
+struct ScreenLocked : HandsOff {
+  ScreenLocked();
 };
 
 /// Another application came to the front before or while the text was typed.

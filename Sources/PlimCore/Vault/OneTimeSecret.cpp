@@ -9,6 +9,7 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "Base/UnlessEmpty.h"
 
 namespace PlimCore {
 namespace {
@@ -115,7 +116,7 @@ std::optional<std::string> Base32::decode(std::string_view text) {
     count -= 8;
     bytes += static_cast<char>(bits >> count);
   }
-  return bytes.empty() ? std::nullopt : std::optional(bytes);
+  return Base::unlessEmpty(std::move(bytes));
 }
 
 }  // namespace PlimCore

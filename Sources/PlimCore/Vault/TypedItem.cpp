@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "Base/UnlessEmpty.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/OneTimeSecret.h"
@@ -162,7 +163,7 @@ std::optional<Refusal> keep(SecretStore& store, const TypedItem& typed, const Po
       store.keep(typed.secret, item);
       return std::nullopt;
     }
-    const auto password = typed.secret.empty() ? std::nullopt : std::optional(typed.secret);
+    const auto password = Base::unlessEmpty(typed.secret);
     const auto seed = typed.oneTime ? std::optional(std::string(seedOf(typed))) : std::nullopt;
     change(store, item, password, seed, policy, at);
     return std::nullopt;

@@ -2,6 +2,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "Base/UnlessEmpty.h"
 
 namespace PlimFill {
 
@@ -42,8 +43,7 @@ std::optional<FillAsk> ChromeAsk::signAsk(const FillList& list) const {
   for (const FillEntry& each : list.passkeys) {
     if (!each.credential) continue;
     if (!bytes) break;
-    const auto user = each.account.empty() ? std::nullopt : std::optional(each.account);
-    return FillAsk{FillAsk::Web{{each.name, *each.credential, origin, {*bytes}, user}}};
+    return FillAsk{FillAsk::Web{{each.name, *each.credential, origin, {*bytes}, Base::unlessEmpty(each.account)}}};
   }
   return std::nullopt;
 }

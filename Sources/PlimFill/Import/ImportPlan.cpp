@@ -4,6 +4,7 @@
 #include <set>
 
 #include "Base/Text/Text.h"
+#include "Base/UnlessEmpty.h"
 #include "PlimCore/Person/PersonInput.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
@@ -218,11 +219,8 @@ class Planning {
 }  // namespace
 
 TypedItem ImportPlan::Row::typed() const {
-  return {.name = name,
-          .kind = kind,
-          .places = places,
-          .secret = secret(),
-          .oneTime = entry.oneTime.empty() ? std::nullopt : std::optional(entry.oneTime)};
+  return {
+      .name = name, .kind = kind, .places = places, .secret = secret(), .oneTime = Base::unlessEmpty(entry.oneTime)};
 }
 
 ImportPlan ImportPlan::of(const ImportRead& read, const std::vector<KeptSecret>& kept,

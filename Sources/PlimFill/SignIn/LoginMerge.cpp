@@ -4,6 +4,7 @@
 #include <set>
 
 #include "Base/Text/Text.h"
+#include "Base/UnlessEmpty.h"
 #include "PlimCore/Secrets/SecretErrors.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
@@ -94,10 +95,7 @@ const VaultItem& loginNamed(const std::vector<KeptSecret>& items, const std::str
 }  // namespace
 
 Twins sameAccount(const std::vector<KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes) {
-  return twins(items, suffixes, [](const VaultItem& item) {
-    const std::string account = accountKey(item);
-    return account.empty() ? std::nullopt : std::optional(account);
-  });
+  return twins(items, suffixes, [](const VaultItem& item) { return Base::unlessEmpty(accountKey(item)); });
 }
 
 Twins sameSite(const std::vector<KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes) {

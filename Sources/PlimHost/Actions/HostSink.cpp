@@ -20,6 +20,7 @@
 #include "PlimHost/Browser/BrowserActs.h"
 #include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/ElementActs.h"
@@ -88,6 +89,13 @@ bool needsDisplay(const Action& action) {
 bool isTyping(const Action& action) { return action.as<Action::Type>() || action.as<Action::Key>(); }
 bool canBeBehind(const Action& action) { return (isTyping(action) || action.as<Action::Menu>()) && action.quiet(); }
 
+/// Whether the desktop brings another window to the front for it, or may.
+bool switchesWindows(const PlimCore::KeyCombo& combo) {
+  const std::string key = PlimCore::keyName(combo.key);
+  const bool withOption = KeyCodes::modifiers(combo.modifiers) & Desktop::Modifier::option;
+  return withOption && (key == "tab" || key == "escape" || key == "esc" || key == "`" || key == "f4");
+}
+
 /// Lives as long as a step: what it scrolls or pushes aside, the next one works on where it has come to.
 struct Moving {
   AXReader& reader;
@@ -126,8 +134,8 @@ void HostSink::perform(const Action& action) {
     Target to = pointFor(it->to), from = pointFor(it->from);
     return services_.input.perform({Action::Drag{from, to}});
   }
-  if (auto* it = action.as<Action::OpenApp>()) return must(services_.apps.open(it->bundleID));
-  if (auto* it = action.as<Action::FocusApp>()) return must(services_.apps.open(it->bundleID));
+  if (auto* it = action.as<Action::OpenApp>()) return open(it->bundleID);
+  if (auto* it = action.as<Action::FocusApp>()) return open(it->bundleID);
   if (auto* it = action.as<Action::QuitApp>()) return quit(it->bundleID);
   if (auto* it = action.as<Action::OpenURL>()) return open(*it);
   if (auto* it = action.as<Action::Menu>()) return chooseFromMenu(it->path);
@@ -141,7 +149,18 @@ void HostSink::perform(const Action& action) {
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::disk) {
     return onDisk(action, services_.vault, services_.policy);
   }
+  const Action::Key* key = action.as<Action::Key>();
+  const uint32_t before = frontWindow();
   services_.input.perform(action);
+  if (key && switchesWindows(key->combo)) awaitOtherThan(before);
+}
+
+uint32_t HostSink::frontWindow() { return services_.windows.active().value_or(Desktop::Window()).number; }
+
+/// The next step is meant for the window that this one brings up.
+void HostSink::awaitOtherThan(uint32_t before) {
+  const PlimCore::Policy& policy = services_.policy;
+  Base::within(policy.agentSettleMax, policy.typeKeyPoll, [&] { return frontWindow() != before; });
 }
 
 void HostSink::inBrowser(const Action& action, const std::optional<std::string>& app) {
@@ -194,13 +213,15 @@ void HostSink::setValue(const Action::SetValue& set) {
 }
 
 void HostSink::chooseFromMenu(const std::vector<std::string>& path) {
-  auto front = [&] { return services_.windows.active().value_or(Desktop::Window()).number; };
-  const uint32_t before = front();
+  const uint32_t before = frontWindow();
   pressMenu(services_.reader, path, [&] { services_.input.press({"escape", {}}); });
-  // The next step is meant for the dialog that such an item brings up.
   const bool asks = path.back().ends_with("...") || path.back().ends_with("…");
-  if (asks)
-    Base::within(services_.policy.agentSettleMax, services_.policy.typeKeyPoll, [&] { return front() != before; });
+  if (asks) awaitOtherThan(before);
+}
+
+void HostSink::open(const std::string& bundleID) {
+  ScreenOwner(services_.windows, services_.apps).refuseOurApp(bundleID);
+  must(services_.apps.open(bundleID));
 }
 
 void HostSink::open(const Action::OpenURL& address) {
@@ -240,8 +261,16 @@ void HostSink::perform(const Action& action, const std::string& app) {
 
 void HostSink::checkInFront(const std::string& app, int typed) {
   std::optional<Desktop::App> front = services_.apps.front();
+  if (front && front->id == Desktop::lockScreen && typed == 0) throw PlimCore::ScreenLocked();
   if (front && front->id == app) return;
   throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
+}
+
+void HostSink::comeBack(const std::string& app, const std::set<std::string>& agents) {
+  const std::optional<Desktop::App> front = services_.apps.front(), its = services_.apps.withId(app);
+  if (!front || front->id == app || !agents.contains(front->id) || !its) return;
+  ScreenOwner::checkHandsOff(*its, services_.policy);
+  services_.apps.activate(*its->pid);  // where it does not come, the action says so, or does without
 }
 
 /// An open menu or list of choices takes the keys, whatever field the application calls focused.

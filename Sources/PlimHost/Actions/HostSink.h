@@ -47,6 +47,8 @@ class HostSink : public PlimCore::InputSink {
   void performQuietly(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
                                                  const PlimCore::Environment& environment) override;
+  void comeBack(const std::string& app, const std::set<std::string>& agents) override;
+  bool showsMenu(const std::string& app) override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action,
                                              const std::optional<std::string>& inApp) override;
 
@@ -56,14 +58,16 @@ class HostSink : public PlimCore::InputSink {
   PlimCore::Target reach(const std::string& element, Desktop::Point middle);
   void click(const PlimCore::Action::Click& click);
   void setValue(const PlimCore::Action::SetValue& set);
+  uint32_t frontWindow();
+  void awaitOtherThan(uint32_t before);
   void chooseFromMenu(const std::vector<std::string>& path);
+  void open(const std::string& bundleID);
   void open(const PlimCore::Action::OpenURL& address);
   void quit(const std::string& bundleID);
   void answerPrompt(const PlimCore::Action::AnswerPrompt& answer);
 
   struct Keyboard;
   void checkInFront(const std::string& app, int typed);
-  bool showsMenu(const std::string& app);
   void typeInFront(const std::string& text, const std::string& app);
   void typePiece(const std::string& piece, Keyboard& keyboard);
   void typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay);

@@ -10,6 +10,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Windows/ScreenOwner.h"
 
 namespace plim_host {
 namespace {
@@ -46,6 +47,7 @@ void openAddress(AXReader& reader, const PlimCore::Action::OpenURL& address) {
   Desktop::Apps& apps = reader.services().apps;
   Desktop::Windows& windows = reader.services().windows;
   const std::optional<std::string> id = address.bundleID ? address.bundleID : apps.opener(address.url);
+  if (id) ScreenOwner(windows, apps).refuseOurApp(*id);
   const std::optional<Desktop::App> running = id ? apps.withId(*id) : std::nullopt;
   const Titles before = running ? titlesOf(windows, *running->pid) : Titles();
   if (Desktop::Apps::Failure failure = apps.openAddress(address.url, address.bundleID)) {

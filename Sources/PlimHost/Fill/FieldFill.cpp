@@ -37,6 +37,8 @@ Phrase nameOf(const FocusedField& field) {
   return field.label ? phrase("%@의 '%@' 칸", field.app, *field.label) : phrase("%@의 칸", field.app);
 }
 
+Phrase locked() { return phrase("금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"); }
+
 Phrase moved() { return phrase("그사이 포커스가 바뀌었어요. 넣을 칸을 다시 확인해 주세요"); }
 
 }  // namespace
@@ -81,7 +83,7 @@ FillTarget FieldFill::target(Lang lang) const {
 }
 
 FillTarget FieldFill::fill(const PlimProtocol::FillValue& pick, const std::string& device, Lang lang) {
-  Done done{phrase("금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요")};
+  Done done{locked()};
   if (services_.gate.isOpen()) {
     std::lock_guard hold(filling_);
     done = put(pick, device);
@@ -144,8 +146,12 @@ std::optional<Phrase> FieldFill::putValue(const std::string& name, const Focused
   std::string value;
   try {
     value = PlimFill::AutoFillList::personPart(services_.filter, {SecretRef::Kind::named, name});
-  } catch (const std::exception&) {
+  } catch (const PlimCore::SecretUnknown&) {
     return phrase("'%@'은 금고에 없어요", name);
+  } catch (const PlimCore::VaultLocked&) {  // since the person picked it
+    return locked();
+  } catch (const std::exception& error) {
+    return unread(error);
   }
   const std::optional<Phrase> failure = enter(value, into);
   Base::wipe(value);

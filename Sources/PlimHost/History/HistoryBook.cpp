@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Base/Text/Text.h"
+#include "Base/UnlessEmpty.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/History/LogWords.h"
@@ -52,7 +53,7 @@ std::string titleOf(const AgentRun& run, Lang lang) {
     if (deed.summary) addNew(texts, LogWords::shortened(*deed.summary));
   }
   if (texts.empty()) {
-    for (const AgentDeed& deed : run.deeds) addNew(texts, LogWords::action(deed.ask, lang));
+    for (const AgentDeed& deed : run.deeds) addNew(texts, deed.ask.said(lang));
   }
   return Base::joined(texts, ", ");
 }
@@ -170,8 +171,8 @@ bool holds(const Item& item, const std::string& query, Lang lang) {
   return std::visit(ByKind{[&](const AgentRun& run) {
                              return std::ranges::any_of(run.deeds,
                                                         [&](const AgentDeed& deed) {
-                                                          return has(LogWords::action(deed.ask, lang)) ||
-                                                                 hasAny(deed.ask.subject) || hasAny(deed.summary);
+                                                          return has(deed.ask.said(lang)) || hasAny(deed.ask.subject) ||
+                                                                 hasAny(deed.summary);
                                                         }) ||
                                     has(PlimCore::AgentWords::name(run.client.value_or(""), lang)) ||
                                     (std::ranges::any_of(run.cards, isByRule) && has(byRule));
@@ -195,7 +196,7 @@ std::optional<std::string> unanswered(const Logs& logs, Lang lang) {
   };
   if (const auto count = open(logs.comments)) parts.push_back(say(phrase("코멘트 %@", count), lang));
   if (const auto count = open(logs.needs)) parts.push_back(say(phrase("개선 요청 %@", count), lang));
-  return parts.empty() ? std::nullopt : std::optional(Base::joined(parts, ", "));
+  return Base::unlessEmpty(Base::joined(parts, ", "));
 }
 
 PlimWords::Phrase nothing(const HistoryAsk& ask, const std::string& query) {
@@ -282,7 +283,7 @@ std::optional<std::string> placeOf(const PinComment& comment) {
   for (const auto* part : {&comment.appName, &comment.device, &comment.screen}) {
     if (*part) parts.push_back(**part);
   }
-  return parts.empty() ? std::nullopt : std::optional(Base::joined(parts, " · "));
+  return Base::unlessEmpty(Base::joined(parts, " · "));
 }
 
 HistoryEntry entry(const Item& item, const Reader& reader) {

@@ -34,7 +34,7 @@ HistoryStep stepOf(const PlimCore::RunStep& step, PlimWords::Lang lang) {
   HistoryStep shown;
   shown.times = step.times;
   shown.kind = sameWord(PlimCore::deedKind(deed.ask.name), HistoryStep::Kind::other);
-  shown.said = LogWords::action(deed.ask, lang);
+  shown.said = deed.ask.said(lang);
   if (deed.ask.subject) shown.subject = LogWords::shortened(*deed.ask.subject, longestSubject);
   shown.code = shown.kind == HistoryStep::Kind::command;
   shown.mark = {sameWord(deed.outcome, HistoryMark::Kind::unknown), LogWords::outcome(deed.outcome, lang)};

@@ -3,7 +3,6 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/LocalDate.h"
 #include "PlimCore/Person/PromptCard.h"
-#include "PlimCore/Records/AgentWords.h"
 
 namespace plim_host::LogWords {
 namespace {
@@ -38,12 +37,8 @@ std::string who(const std::optional<PlimCore::AgentDoor>& door, const std::optio
   return say(words, lang) + (client ? " (" + *client + ")" : "");
 }
 
-std::string action(const PlimCore::AgentAsk& ask, Lang lang) {
-  return PlimCore::AgentWords::read(ask.name, lang).value_or(PlimCore::AgentWords::action(ask.name, lang));
-}
-
 std::string title(const PlimCore::AgentAsk& ask, Lang lang) {
-  return action(ask, lang) + (ask.subject ? ": " + shortened(*ask.subject) : "");
+  return ask.said(lang) + (ask.subject ? ": " + shortened(*ask.subject) : "");
 }
 
 std::string title(const CardAsk& asked, Lang lang) {

@@ -23,7 +23,6 @@ std::string who(const std::optional<PlimCore::AgentDoor>& door, const std::optio
                 PlimWords::Lang lang);
 
 /// What an agent did or wanted to.
-std::string action(const PlimCore::AgentAsk& ask, PlimWords::Lang lang);
 std::string title(const PlimCore::AgentAsk& ask, PlimWords::Lang lang);
 std::string title(const PlimCore::CardAsk& asked, PlimWords::Lang lang);
 std::string outcome(PlimCore::AgentDeed::Outcome outcome, PlimWords::Lang lang);

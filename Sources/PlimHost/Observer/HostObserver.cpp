@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Clipboard/Clipboard.h"
@@ -148,8 +149,8 @@ std::optional<PlimCore::AXFocus> HostObserver::window(uint32_t number) {
   const std::optional<Desktop::Window> window = services_.windows.window(number);
   const std::optional<Desktop::App> app = window ? services_.apps.ofPid(window->pid) : std::nullopt;
   if (!app) return std::nullopt;
-  PlimCore::AXFocus focus{.app = app->name, .window = window->title.value_or("")};
-  if (!app->id.empty()) focus.bundleID = app->id;
+  PlimCore::AXFocus focus{
+      .app = app->name, .bundleID = Base::unlessEmpty(app->id), .window = window->title.value_or("")};
   const Desktop::Rectangle& frame = window->frame;
   focus.windows = std::ranges::count_if(services_.windows.windows(false), [&](const Desktop::Window& each) {
     return each.pid == window->pid && each.layer == 0;

@@ -38,6 +38,8 @@ App workplace(const Action& action, const App& said, AXReader& reader, Desktop::
     std::optional<Desktop::Window> its = windows.window(window->id);
     return its ? ofPid(its->pid, apps) : std::nullopt;
   }
+  if (auto* open = action.as<Action::OpenApp>()) return open->bundleID;
+  if (auto* focus = action.as<Action::FocusApp>()) return focus->bundleID;
   if (auto* open = action.as<Action::OpenURL>()) return open->bundleID ? open->bundleID : apps.opener(open->url);
   if (auto* set = action.as<Action::SetValue>()) return ofElement(set->element);
 

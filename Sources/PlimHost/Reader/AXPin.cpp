@@ -1,26 +1,22 @@
 #include "PlimHost/Reader/AXPin.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 
+#include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host::AXPin {
 
 namespace {
 
-std::optional<std::string> textOrNothing(const std::string& text) {
-  return text.empty() ? std::nullopt : std::optional(text);
-}
-
 /// The frontmost application window there that is not ours.
 std::optional<Desktop::Window> windowAt(Desktop::Windows& windows, Desktop::Point point) {
   for (Desktop::Window& each : windows.windows(true)) {
-    if (each.layer == 0 && each.pid != getpid() && each.frame.contains(point)) return std::move(each);
+    if (each.layer == 0 && each.frame.contains(point) && !isOurs(each.pid)) return std::move(each);
   }
   return std::nullopt;
 }
@@ -48,15 +44,15 @@ Found at(AXReader& reader, Desktop::Point point, bool path) {
   auto window = windowAt(reader.services().windows, point);
   if (!window) return found;
   auto app = reader.services().apps.ofPid(window->pid);
-  if (app) found.app = textOrNothing(app->id);
-  found.appName = textOrNothing(app && !app->name.empty() ? app->name : window->owner);
+  if (app) found.app = Base::unlessEmpty(app->id);
+  found.appName = Base::unlessEmpty(app && !app->name.empty() ? app->name : window->owner);
   found.window = window->title;
   auto application = reader.accessibility().application(window->pid);
   auto element = application ? reader.accessibility().at(*application, point).value : std::nullopt;
   if (!element) return found;
   Desktop::Properties it = reader.accessibility().read(*element);
   PlimCore::PinnedElement& pinned = found.element.emplace(PlimCore::PinnedElement{.role = it.role});
-  pinned.label = textOrNothing(it.label());
+  pinned.label = Base::unlessEmpty(it.label());
   pinned.value = it.value;
   pinned.identifier = it.identifier;
   if (it.frame) pinned.frame = PlimCore::PinRect{it.frame->x, it.frame->y, it.frame->width, it.frame->height};

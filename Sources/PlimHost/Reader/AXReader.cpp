@@ -36,6 +36,7 @@ void AXReader::requireTrust() const {
 
 Desktop::App AXReader::app(const std::optional<std::string>& id) const {
   auto found = id ? services_.apps.withId(*id) : services_.apps.front();
+  if (!id && found && found->id == Desktop::lockScreen) throw PlimCore::ScreenLocked();
   if (!found || !found->pid) throw id ? AXFailure::noApp(*id) : AXFailure::noFrontmost();
   return *found;
 }

@@ -7,6 +7,7 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
+#include "Base/UnlessEmpty.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
@@ -48,8 +49,11 @@ Look look(AXReader& reader) {
   Look look;
   auto front = reader.services().apps.front();
   if (!front) return look;
-  AXFocus& focus = look.focus.emplace(AXFocus{.app = front->name});
-  if (!front->id.empty()) focus.bundleID = front->id;
+  AXFocus& focus = look.focus.emplace(AXFocus{.app = front->name, .bundleID = Base::unlessEmpty(front->id)});
+  if (front->id == Desktop::lockScreen) {
+    focus.notes = {"the screen is locked; what opens shows behind the lock"};
+    return look;
+  }
   auto application = reader.application(*front);
   if (!application) {
     if (!isOurs(front->pid.value_or(0))) addPlainWindow(reader, *front, focus);
@@ -145,7 +149,9 @@ std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::s
   while (true) {
     const double next = clock.now() + policy.agentSettleStep;  // from look to look
     Look now = look(reader);
-    bool settled = expect ? now.focus && now.focus->bundleID == expect && now.focus->window : now.focus == previous;
+    const bool isLocked = now.focus && now.focus->bundleID == Desktop::lockScreen;  // nothing comes to the front
+    bool settled =
+        expect && !isLocked ? now.focus && now.focus->bundleID == expect && now.focus->window : now.focus == previous;
     if (settled && !expect && letAct(reader, now.window, end)) {
       now = look(reader);
       settled = false;
@@ -165,8 +171,7 @@ std::optional<AXFocus> surroundings(AXReader& reader, const std::string& id) {
   const Desktop::Properties window = reader.accessibility().read(reader.accessibility().windowAround(*element));
   const auto application = reader.application(app);
   if (window.role != "AXWindow" || !application) return std::nullopt;
-  AXFocus focus{.app = app.name, .window = window.label()};
-  if (!app.id.empty()) focus.bundleID = app.id;
+  AXFocus focus{.app = app.name, .bundleID = Base::unlessEmpty(app.id), .window = window.label()};
   focus.windows = std::ssize(reader.accessibility().windows(*application).value);
   focus.notes = {"this window is behind; what has the keyboard is in another"};
   return focus;

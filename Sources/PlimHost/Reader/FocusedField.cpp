@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
@@ -19,10 +20,6 @@ std::optional<std::string> pageOf(AXReader& reader, const Desktop::Element& elem
   if (!page) return std::nullopt;
   std::string address = reader.accessibility().pageAddress(*page).value;
   return address.empty() ? "about:blank" : address;
-}
-
-std::optional<std::string> textOrNothing(const std::string& text) {
-  return text.empty() ? std::nullopt : std::optional(text);
 }
 
 /// A field in a page never counts as the browser's own.
@@ -53,11 +50,11 @@ std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<s
                      .subrole = it.subrole,
                      .mark = fmt::format("{}:{}", *owner->pid, element->hash()),
                      .page = pageOf(reader, *element),
-                     .bundle = textOrNothing(owner->id),
+                     .bundle = Base::unlessEmpty(owner->id),
                      .held = reader.accessibility().length(*element).value};
   if (field.app.empty()) field.app = field.bundle.value_or("앱");
   for (const std::string* each : {&it.title, &it.placeholder, &it.description}) {
-    if (!field.label) field.label = textOrNothing(*each);
+    if (!field.label) field.label = Base::unlessEmpty(*each);
   }
   return field;
 }
@@ -66,7 +63,7 @@ std::optional<PlimCore::SignInPlace> place(AXReader& reader, const std::string& 
   try {
     Desktop::Element element =
         id == PlimCore::ElementID::focused ? reader.focusedElement() : reader.live(id, AXReader::Place::any).element;
-    return placeOf(pageOf(reader, element), textOrNothing(reader.owner(element).id));
+    return placeOf(pageOf(reader, element), Base::unlessEmpty(reader.owner(element).id));
   } catch (const PlimCore::AgentError&) {
     return std::nullopt;
   }

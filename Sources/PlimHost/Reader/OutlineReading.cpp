@@ -7,6 +7,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "Base/Time/Clock.h"
+#include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/IDRun.h"
@@ -166,7 +167,7 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
 
   PlimCore::AXSnapshot snapshot{.app = subject.app.name};
   if (snapshot.app.empty()) snapshot.app = fmt::format("pid {}", *subject.app.pid);
-  if (!subject.app.id.empty()) snapshot.bundleID = subject.app.id;
+  snapshot.bundleID = Base::unlessEmpty(subject.app.id);
   snapshot.root = {.role = "AXApplication", .label = snapshot.app, .enabled = true, .children = nodes(tree, 1)};
   snapshot.truncated = tree.cut;
   snapshot.answered = tree.answered;

@@ -15,16 +15,15 @@ bool isInApp(std::string_view path) {
 }
 
 bool isMovedAside(std::string_view path) {
-  return path.find("/AppTranslocation/") != std::string_view::npos || path.starts_with("/Volumes/");
+  constexpr std::string_view passing[] = {"/Volumes/", "/media/", "/run/media/"};
+  return path.find("/AppTranslocation/") != std::string_view::npos ||
+         path.find("/Downloads/") != std::string_view::npos ||
+         std::ranges::any_of(passing, [&](std::string_view place) { return path.starts_with(place); });
 }
 
 bool opensSetup(const std::vector<std::string>& arguments, const std::optional<std::string>& executable,
                 const std::optional<std::string>& serviceName) {
   return arguments.empty() && executable && isInApp(*executable) && serviceName != label;
-}
-
-std::string whoNeedsPermission(const std::optional<std::string>& executable) {
-  return executable && isInApp(*executable) ? "plim (plim.app)" : "the terminal plim-host runs in";
 }
 
 std::vector<std::string> arguments(std::vector<std::string> arguments, const std::string& folder) {

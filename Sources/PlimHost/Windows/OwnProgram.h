@@ -2,7 +2,12 @@
 
 #include <sys/types.h>
 
+#include <string_view>
+
 namespace plim_host {
+
+/// This program's name among the applications of the desktop.
+inline constexpr std::string_view ownBundleID = "desktop.plim";
 
 /// Whether the process is this program: the host, or what it runs beside itself to show a window.
 bool isHost(pid_t process);

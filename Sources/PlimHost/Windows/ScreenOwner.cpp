@@ -1,5 +1,7 @@
 #include "PlimHost/Windows/ScreenOwner.h"
 
+#include <unistd.h>
+
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
@@ -40,6 +42,11 @@ void ScreenOwner::checkHandsOff(const std::string& bundleID, const PlimCore::Pol
 void ScreenOwner::checkHandsOff(const Desktop::App& app, const PlimCore::Policy& policy) {
   refuseOurs(app.pid.value_or(0));
   if (policy.agentHandsOffApps.contains(app.id)) throw PlimCore::HandsOff(app.name);
+}
+
+void ScreenOwner::refuseOurApp(const std::string& bundleID) const {
+  const std::optional<Desktop::App> app = apps_.withId(bundleID);
+  refuseOurs(app ? app->pid.value_or(0) : bundleID == ownBundleID ? getpid() : 0);
 }
 
 void ScreenOwner::checkUncovered(Desktop::Point point, pid_t pid, const std::string& id) const {

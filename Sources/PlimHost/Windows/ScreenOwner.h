@@ -44,6 +44,8 @@ class ScreenOwner {
   static void checkHandsOff(const Desktop::App& app, const PlimCore::Policy& policy);
   /// The same for the one that an action names.
   void checkHandsOff(const std::string& bundleID, const PlimCore::Policy& policy) const;
+  /// Throws TargetError for an application of ours, whether or not it runs.
+  void refuseOurApp(const std::string& bundleID) const;
   /// Throws TargetError when another process than `pid` shows there; `id` names the element for the agent.
   void checkUncovered(Desktop::Point point, pid_t pid, const std::string& id) const;
 

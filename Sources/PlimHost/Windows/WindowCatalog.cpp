@@ -1,14 +1,14 @@
 #include "PlimHost/Windows/WindowCatalog.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <map>
 
+#include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
 
@@ -16,18 +16,17 @@ std::vector<CatalogWindow> WindowCatalog::read(Desktop::Windows& windows, Deskto
                                                const PlimCore::Policy& policy) {
   std::map<pid_t, std::optional<Desktop::App>> owners;
   for (Desktop::App& app : apps.running()) owners.emplace(*app.pid, app);  // all from one list of windows
-  auto textOrNothing = [](const std::string& text) { return text.empty() ? std::nullopt : std::optional(text); };
   std::vector<CatalogWindow> all;
   for (Desktop::Window& window : windows.windows(false)) {
     const double side = std::min(window.frame.width, window.frame.height);
     bool known = window.onScreen || !window.title.value_or("").empty();
-    if (window.layer != 0 || window.pid == getpid() || side < policy.switcherMinWindowSide || !known) continue;
+    if (window.layer != 0 || side < policy.switcherMinWindowSide || !known || isOurs(window.pid)) continue;
     auto owner = owners.find(window.pid);
     if (owner == owners.end()) owner = owners.emplace(window.pid, apps.ofPid(window.pid)).first;
     const std::optional<Desktop::App>& app = owner->second;
     if (!app || !app->regular) continue;
-    all.push_back({window.number, std::move(window.title), textOrNothing(app->name), textOrNothing(app->id), window.pid,
-                   window.frame, window.onScreen});
+    all.push_back({window.number, std::move(window.title), Base::unlessEmpty(app->name), Base::unlessEmpty(app->id),
+                   window.pid, window.frame, window.onScreen});
   }
   return all;
 }

@@ -1,13 +1,13 @@
 #include "PlimHost/Windows/WindowControl.h"
 
 #include <fmt/format.h>
-#include <unistd.h>
 
 #include <algorithm>
 
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host::WindowControl {
 
@@ -80,7 +80,7 @@ std::optional<Desktop::Window> dialogOver(Desktop::Windows& windows, uint32_t id
 void perform(Desktop::Windows& windows, const WindowCommand& command, uint32_t id) {
   auto window = windows.window(id);
   if (!window) throw Failure::noWindow(id);
-  if (window->pid == getpid()) throw Failure::notOnAX(id);
+  if (isOurs(window->pid)) throw Failure::notOnAX(id);
   Request request = std::visit(Carrier{windows, id, *window}, command.value);
   if (request.code == Desktop::Code::gone) throw Failure::noWindow(id);
   if (request.code != Desktop::Code::ok) throw Failure::refused(request.name, static_cast<int32_t>(request.code));

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shell/ShellSettings.h"
@@ -195,7 +196,12 @@ struct WordsOf {
     return {phrase("%@ 이 Mac의 파일을 가져가려고 해요.%@\n%@", who, why, it.path)};
   }
   Words plain(const Action::PushFile& it) const {
-    return {phrase("%@ 이 Mac에 파일을 놓으려고 해요.%@\n%@", who, why, it.path)};
+    const Phrase text = phrase("%@ 이 Mac에 파일을 놓으려고 해요.%@\n%@", who, why, it.path);
+    if (!PlimCore::FileShare::actsByItself(it.path)) return {text};
+    return {
+        phrase("%@\n%@", text,
+               phrase("이런 자리의 파일은 이 Mac이 저절로 실행할 수 있어요. 그러면 에이전트가 묻지 않고 무엇이든 할 수 "
+                      "있으니, 시킨 일이 아니면 거절해 주세요."))};
   }
   Words plain(const Action::AttachFile& it) const {
     return {phrase("%@ 이 Mac의 파일을 %@에 올리려고 해요.%@\n%@", who, step.at ? step.at->text() : "?", why,

@@ -1,4 +1,5 @@
 #include "PlimMCP/Approval/PhoneCard.h"
+#include "Base/UnlessEmpty.h"
 
 namespace PlimMCP {
 
@@ -10,7 +11,7 @@ std::optional<int64_t> PhoneCard::doing() const {
 }
 
 std::optional<std::map<std::string, int64_t>> PhoneCard::wireAnswers() const {
-  return answers.empty() ? std::nullopt : std::optional(PlimCore::wire(answers));
+  return Base::unlessEmpty(PlimCore::wire(answers));
 }
 
 }  // namespace PlimMCP

@@ -26,7 +26,7 @@ BASE_JSON(HandoffKey);
 using HandoffKeyStore = RecordStore<HandoffKey>;
 
 /// The book of hand-off keys.
-class HandoffKeys : public CredentialBook<HandoffKey> {
+class HandoffKeys : public CredentialBook<HandoffKey, HandoffKeyStore> {
  public:
   using Key = HandoffKey;
   /// A new key that is stored nowhere yet.

@@ -171,6 +171,15 @@ Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot
   return shown;
 }
 
+/// Whether a large part of the window tells nothing of what it shows, as drawn pages and some lists of files.
+bool hasMutePart(const PlimCore::AXNode& node, double window) {
+  constexpr double large = 1.0 / 3;
+  const bool isMute = node.children.empty() && node.label.empty() && node.value.value_or("").empty() &&
+                      (node.role == "AXGroup" || node.role == "AXUnknown");
+  if (isMute && node.frame && node.frame->width * node.frame->height > large * window) return true;
+  return std::ranges::any_of(node.children, [&](const auto& each) { return hasMutePart(each, window); });
+}
+
 /// A picture of what the outline shows, or why there is no window to picture. One that cannot be taken ends the call.
 ToolResult pictureOf(CoreRunner& runner, const Observer::OutlineWish& wish) {
   try {
@@ -228,8 +237,13 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
   if (shown.cut()) {
     answer["cut"] = shown.howCut() + "; root (a line's id), find, a window or max_depth reads less";
   }
-  if (snapshot->root.children.empty() && !answer.contains("note")) {
-    answer["note"] = "this app tells nothing of what it shows; screenshot shows it, and find reads a text there";
+  const bool isMute = snapshot->root.children.empty();
+  const bool isPartly = std::ranges::any_of(windowsOf(*snapshot), [](const PlimCore::AXNode* window) {
+    return window->frame && hasMutePart(*window, window->frame->width * window->frame->height);
+  });
+  if ((isMute || isPartly) && !answer.contains("note")) {
+    answer["note"] = std::string(isMute ? "this app" : "a large part of this window") +
+                     " tells nothing of what it shows; screenshot shows it, and find reads a text there";
   }
   if (look.view != OutlineView::text && !rows.empty()) {
     answer["ids"] = fmt::format("an element id is the snapshot and a line's e-number, e.g. {}",

@@ -66,7 +66,7 @@ ToolResult blocked(const BrowserBlocked& error) {
   std::string_view end = error.end.word();
   return {.structured = {{"code", end == "declined" ? "not_approved" : "blocked"},
                          {"kind", Base::textOf(error.block.kind)},
-                         {"url", error.block.url},
+                         {"url", PlimCore::plainAddress(error.block.url)},
                          {"asked", end != "refused" && end != "file_wanted"},
                          {"end", end},
                          {"next", error.end.next()},

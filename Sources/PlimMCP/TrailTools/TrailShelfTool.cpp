@@ -128,16 +128,12 @@ Keep read(const JSON& argument, const PlimCore::Policy& policy) {
   return result;
 }
 
-/// The screen that is to show the result; missing when it cannot be read.
+/// The screen that is to show the result. Throws what keeps it from being read.
 std::optional<PlimTrails::TrailNode> screenOf(const CoreRunner& runner, const std::string& app) {
   if (!runner.observer) return std::nullopt;
-  try {
-    const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = app});
-    runner.observer->forget(snapshot.id);
-    return shownTree(snapshot, runner.filter);
-  } catch (const std::exception&) {
-    return std::nullopt;
-  }
+  const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = app});
+  runner.observer->forget(snapshot.id);
+  return shownTree(snapshot, runner.filter);
 }
 
 /// Refuses what would not run again, or would keep a secret in the clear.

@@ -166,6 +166,10 @@ static constexpr Row cardsRows[] = {
     {"%@ 이 Mac의 파일을 가져가려고 해요.%@\n%@",
      "%@ wants to take a file from this Mac.%@\n%@"},
     {"%@ 이 Mac에 파일을 놓으려고 해요.%@\n%@", "%@ wants to put a file on this Mac.%@\n%@"},
+    {"이런 자리의 파일은 이 Mac이 저절로 실행할 수 있어요. 그러면 에이전트가 묻지 않고 무엇이든 할 수 있으니, 시킨 일이 "
+     "아니면 거절해 주세요.",
+     "This Mac may run a file in such a place by itself, and the agent could then do anything without asking. Decline "
+     "unless you asked for this."},
     {"%@ 이 Mac의 파일을 %@에 올리려고 해요.%@\n%@",
      "%@ wants to upload a file from this Mac to %@.%@\n%@"},
     {"허용하면 plim가 이 파일을 그 페이지의 파일 칸에 직접 넣어요. 에이전트는 파일 내용을 읽지 않아요.",

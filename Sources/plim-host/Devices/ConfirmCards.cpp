@@ -5,6 +5,8 @@
 #include <algorithm>
 
 #include "Base/Time/Clock.h"
+#include "Base/UnlessEmpty.h"
+#include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
@@ -18,14 +20,10 @@ namespace plim_host {
 namespace {
 
 using PlimCore::CardField;
+using PlimCore::PersonCardID;
 using PlimMCP::PhoneCard;
 using PlimProtocol::onlyTrue;
 using PlimWords::Lang;
-
-template <class T>
-std::optional<std::vector<T>> unlessEmpty(const std::vector<T>& values) {
-  return values.empty() ? std::nullopt : std::optional(values);
-}
 
 PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t>& opens, Lang lang) {
   const std::optional<PlimWords::Phrase> note =
@@ -33,7 +31,7 @@ PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t
   const std::optional<CardField>& takes = card.takes;
   std::vector<std::string> buttons;
   for (const PlimWords::Phrase& each : card.buttons) buttons.push_back(say(each, lang));
-  return {.id = -card.id,
+  return {.id = PersonCardID::confirm(card.id).wire(),
           .app = "plim",
           .text = say(card.text, lang),
           .buttons = buttons,
@@ -45,9 +43,9 @@ PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t
           .said = card.said,
           .answers = card.wireAnswers(),
           .value = card.value,
-          .opens = unlessEmpty(opens),
+          .opens = Base::unlessEmpty(opens),
           .oneTimeCode = onlyTrue(takes == CardField::code()),
-          .owner = unlessEmpty(card.owner),
+          .owner = Base::unlessEmpty(card.owner),
           .entry = takes ? takes->entry() : std::nullopt,
           .tab = card.tab,
           .window = card.window,
@@ -59,7 +57,7 @@ PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t
 Event confirmAsked(PhoneCard card) {
   return {"confirmAsked", [card = std::move(card)](Host& host) {
             const std::vector<int64_t> opens = host.vault.gate->isOpen() ? std::vector<int64_t>() : card.vault;
-            putCard(host, {.id = -card.id,
+            putCard(host, {.id = PersonCardID::confirm(card.id).wire(),
                            .make = [=](Lang lang) { return shown(card, opens, lang); },
                            .at = Base::monotonicClock().now(),
                            .opens = opens});
@@ -68,7 +66,7 @@ Event confirmAsked(PhoneCard card) {
 }
 
 Event confirmGone(int64_t id) {
-  return {"confirmGone", [id](Host& host) { takeCard(host, -id); }};
+  return {"confirmGone", [id](Host& host) { takeCard(host, PersonCardID::confirm(id).wire()); }};
 }
 
 void confirmChosen(Host& host, int64_t id, const PlimProtocol::PromptChoice& choice, const std::string& who) {

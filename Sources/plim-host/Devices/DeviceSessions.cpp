@@ -108,7 +108,7 @@ void leave(Host& host, uint64_t link, const std::string& reason) {
 }
 
 void noteAudience(Host& host) {
-  if (host.seen) *host.seen = !host.clients.empty() || canWakePhones(host);
+  if (host.seen) *host.seen = !host.clients.empty() || host.ownScreen || canWakePhones(host);
 }
 
 void watchersChanged(Host& host) {

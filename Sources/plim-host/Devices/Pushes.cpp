@@ -7,6 +7,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Person/PersonCardID.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Approval/PhoneCard.h"
 #include "PlimMCP/Approval/SignInCard.h"
@@ -17,6 +18,7 @@
 namespace plim_host {
 namespace {
 
+using PlimCore::PersonCardID;
 using PlimCore::PushBook;
 using PlimProtocol::PushRequest;
 using PlimWords::Lang;
@@ -141,7 +143,7 @@ void pushConfirm(Host& host, const PlimMCP::PhoneCard& card) {
   };
   push(host,
        {.kind = PushRequest::forCard(card.wireAnswers(), static_cast<int64_t>(card.buttons.size())),
-        .card = -card.id,
+        .card = PersonCardID::confirm(card.id).wire(),
         .life = static_cast<int64_t>(card.life)},
        words);
 }
@@ -157,7 +159,11 @@ int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life) {
     return said(phrase("%@에서 이 Mac에 연결하려고 해요", card.asker),
                 phrase("브라우저의 번호가 %@일 때만 승인해 주세요.", card.number));
   };
-  return push(host, {.kind = PushRequest::Kind::signIn, .card = -card.id, .life = static_cast<int64_t>(life)}, words);
+  return push(host,
+              {.kind = PushRequest::Kind::signIn,
+               .card = PersonCardID::signIn(card.id).wire(),
+               .life = static_cast<int64_t>(life)},
+              words);
 }
 
 int64_t pushNotice(Host& host, const PlimWords::Phrase& title, const PlimWords::Phrase& body) {

@@ -1,6 +1,7 @@
 #include "plim-host/Devices/ScreenUnlock.h"
 
-#include "Base/Threads/Monitor.h"
+#include "Base/Threads/Within.h"
+#include "Desktop/Input/Input.h"
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Person/PersonCardID.h"
@@ -10,6 +11,7 @@
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimHost/Log/Log.h"
+#include "System/Owner/OwnerCheck.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -23,6 +25,7 @@ using PlimWords::Lang;
 using PlimWords::phrase;
 using Result = UnlockState::Result;
 
+constexpr uint16_t shiftKey = 56;
 constexpr int64_t cardID = PlimCore::PersonCardID::unlockWire;
 
 struct UnlockFile {
@@ -82,12 +85,15 @@ struct Try {
   PlimCore::SecretFilter& filter;
   PlimCore::InputSink& input;
   Desktop::Session& session;
+  Desktop::Input& keyboard;
   PlimCore::SecretStore& store;
 
   Result run() const {
     const std::optional<std::string> name = item();
     if (!name) return Result::noSetting;
     session.wakeDisplay();
+    // Many lockers ask for the password only after a key, and drop that key.
+    for (bool down : {true, false}) keyboard.key(shiftKey, down, 0);
     std::optional<Action> typing;
     try {
       if (!named(store.items(), *name)) return Result::noItem;
@@ -96,6 +102,7 @@ struct Try {
       return Result::noItem;
     }
     Base::pause(Base::monotonicClock(), policy.unlockFieldWait);
+    if (session.locked() && session.isAway()) return comeBack(typing->as<Action::Type>()->text);
     // The password goes to the lock screen alone, never to whatever is in front behind it.
     try {
       for (const Action& each : {*typing, Action{Action::Key{{.key = "return"}}}}) {
@@ -105,8 +112,25 @@ struct Try {
     } catch (const std::exception&) {
       return Result::notTyped;
     }
-    Base::pause(Base::monotonicClock(), policy.unlockSettleWait);
-    return session.locked() ? Result::refused : Result::unlocked;
+    return outcome();
+  }
+
+  /// No key reaches the lock, so the machine itself is asked whether the password is right.
+  Result comeBack(const std::string& password) const {
+    try {
+      const System::OwnerCheck check;
+      if (check.ask([&] { return password; }) != System::OwnerCheck::Outcome::confirmed) return Result::refused;
+    } catch (const std::exception&) {
+      return Result::refused;
+    }
+    session.comeBack();
+    return outcome();
+  }
+
+  /// Some lockers fade away for a while.
+  Result outcome() const {
+    const bool opens = Base::within(2 * policy.unlockSettleWait, 0.1, [&] { return !session.locked(); });
+    return opens ? Result::unlocked : Result::refused;
   }
 
   static std::optional<std::string> item() {
@@ -144,8 +168,9 @@ void unlockChosen(Host& host, const std::string& who) {
   show(host);
   host.vault.gate->open();
   logLine("unlock: " + who + " asked to unlock the screen");
-  host.work.start([post = host.post, attempt = Try{host.policy, *host.filter, *host.input, *host.desktop.session,
-                                                   *host.vault.store}] { post(tried(attempt.run())); });
+  host.work.start(
+      [post = host.post, attempt = Try{host.policy, *host.filter, *host.input, *host.desktop.session,
+                                       *host.desktop.input, *host.vault.store}] { post(tried(attempt.run())); });
 }
 
 }  // namespace plim_host

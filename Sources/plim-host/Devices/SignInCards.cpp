@@ -6,6 +6,7 @@
 #include <set>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimHost/Log/Log.h"
@@ -18,6 +19,7 @@
 namespace plim_host {
 namespace {
 
+using PlimCore::PersonCardID;
 using PlimMCP::SignInCard;
 using PlimMCP::AgentKeys::Reach;
 using PlimProtocol::PromptShown;
@@ -103,7 +105,7 @@ Phrase textOf(const SignInCard& card, Lang lang) {
 }
 
 PromptShown shown(const SignInCard& card, double life, bool locked, Lang lang) {
-  PromptShown shown{.id = -card.id,
+  PromptShown shown{.id = PersonCardID::signIn(card.id).wire(),
                     .app = "plim",
                     .text = say(textOf(card, lang), lang),
                     .buttons = {say(phrase("거절"), lang), say(phrase("승인"), lang)},
@@ -141,7 +143,7 @@ Event signInAsked(SignInCard card) {
             logLine(fmt::format("sign-in {} asked from {}", card.id, card.asker));
             const double life = card.life.value_or(host.policy.mcpSignInAskLife);
             const bool locked = takesFromVault(card) && !host.vault.gate->isOpen();
-            putCard(host, {.id = -card.id,
+            putCard(host, {.id = PersonCardID::signIn(card.id).wire(),
                            .make = [=](Lang lang) { return shown(card, life, locked, lang); },
                            .at = Base::monotonicClock().now(),
                            .opens = locked ? std::vector<int64_t>{approve} : std::vector<int64_t>()});
@@ -154,7 +156,7 @@ Event signInAsked(SignInCard card) {
 Event signInGone(int64_t id) {
   return {
       "signInGone", [id](Host& host) {
-        takeCard(host, -id);
+        takeCard(host, PersonCardID::signIn(id).wire());
         logLine(fmt::format("sign-in {}: card taken off the devices (no tap, or answered in the approvals queue)", id));
       }};
 }

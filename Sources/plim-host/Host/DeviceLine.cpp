@@ -116,17 +116,26 @@ class DeviceLine::Outside {
 DeviceLine::DeviceLine(const Services& services) : services_(services) {
   const Launch& launch = services_.ground.launch;
   const bool behindPaths = launch.on(LaunchSwitch::pathLayer);
-  const uint16_t inside = launch.port == 0 ? 0 : services_.ground.policy.quicLoopbackPort;
+  // The host shows pictures and never takes any.
+  const auto serve = [&](const char* address, uint16_t port) {
+    return PlimLink::QUICLink::serve({.address = address,
+                                      .port = port,
+                                      .identity = launch.identity,
+                                      .idle = services_.ground.policy.linkIdle,
+                                      .receivesVideo = false},
+                                     [this](const Link& link, PlimLink::LinkEvent event) {
+                                       services_.ground.post(linkEvent(services_.onLink, link, std::move(event)));
+                                     });
+  };
+  const auto serveInside = [&] {
+    try {
+      return serve("127.0.0.1", launch.port == 0 ? 0 : services_.ground.policy.quicLoopbackPort);
+    } catch (const std::exception&) {
+      return serve("127.0.0.1", 0);  // the host of another user has it, and nobody else has to know ours
+    }
+  };
   try {
-    // The host shows pictures and never takes any.
-    listener_ = PlimLink::QUICLink::serve({.address = behindPaths ? "127.0.0.1" : "0.0.0.0",
-                                           .port = behindPaths ? inside : launch.port,
-                                           .identity = launch.identity,
-                                           .idle = services_.ground.policy.linkIdle,
-                                           .receivesVideo = false},
-                                          [this](const Link& link, PlimLink::LinkEvent event) {
-                                            services_.ground.post(linkEvent(services_.onLink, link, std::move(event)));
-                                          });
+    listener_ = behindPaths ? serveInside() : serve("0.0.0.0", launch.port);
   } catch (const std::exception& problem) {
     fail(std::string("quic listener: ") + problem.what());
   }

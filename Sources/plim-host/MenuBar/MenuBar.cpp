@@ -3,6 +3,7 @@
 #include "Desktop/Session/Session.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Service/ServiceCommands.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/MenuBar/MenuPages.h"
@@ -28,6 +29,13 @@ MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
       {.opened = [post = post_] { post(MenuPicks::optionsWanted()); },
        .stopAgents = [post = post_](bool stopped) { post(MenuPicks::stopAgents(stopped)); },
        .quality = [post = post_](int place) { post(MenuPicks::quality(PlimProtocol::StreamQuality(place))); },
+       .answer =
+           [post = post_, &owner](const MenuPage::Question& question, int64_t button, const std::string& typed) {
+             const PlimProtocol::PromptChoice choice{question.id, button,
+                                                     typed.empty() ? std::nullopt : std::optional(typed)};
+             const bool isOwners = std::ranges::find(question.owner, button) != question.owner.end();
+             owner.ask({.owner = isOwners}, [=] { post(MenuPicks::answer(choice)); });
+           },
        .settle =
            [post = post_, &owner](const MenuPage::Waiting& row) {
              owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id})); });
@@ -37,6 +45,7 @@ MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
       // At login the tray may come after the host.
       ServiceCommands::isThisProcess() ? secondsForTray : 0);
   host.faces.push_back([this](const Host& host) { show(host); });
+  noteAudience(host);
 }
 
 void MenuBar::show(const Host& host) {
@@ -45,6 +54,8 @@ void MenuBar::show(const Host& host) {
   MenuPage page = menuPage(host, now);
   if (shown_ == page) return;
   windows_.show(page);
+  const int64_t newest = page.questions.empty() ? 0 : page.questions.back().id;
+  if (host.clients.empty() && std::exchange(asked_, newest) != newest && newest) windows_.ask();
   shown_ = std::move(page);
 }
 

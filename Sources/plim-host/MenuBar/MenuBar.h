@@ -24,6 +24,7 @@ class MenuBar {
   const Post post_;
   // The loop's alone:
   std::optional<MenuPage> shown_;
+  int64_t asked_ = 0;  ///< the newest question that was brought before the person
   bool stopped_ = false;
   bool wanted_ = true;  ///< the sign of agents at work
   std::optional<double> stoppedAt_, agentAt_;

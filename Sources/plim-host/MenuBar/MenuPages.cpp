@@ -7,6 +7,7 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Time/LocalDate.h"
+#include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Settings/Policy.h"
 #include "plim-host/Devices/StreamScreen.h"
@@ -63,6 +64,29 @@ std::vector<MenuPage::Device> devices(const Host& host) {
         {link, client.name, routeText(stats, host.language), numbersText(stats, kbps, host.language), showing});
   }
   std::ranges::stable_sort(all, {}, &MenuPage::Device::name);
+  return all;
+}
+
+/// The cards of agents' steps; others concern the devices themselves.
+std::vector<MenuPage::Question> questions(const Host& host) {
+  using Takes = MenuPage::Question::Takes;
+  std::vector<MenuPage::Question> all;
+  for (const PlimCard& card : host.cards) {
+    if (!std::holds_alternative<PlimCore::PersonCardID::Confirm>(PlimCore::PersonCardID::of(card.id).value)) continue;
+    PlimProtocol::PromptShown it = card.make(host.language);
+    MenuPage::Question question{
+        .id = it.id, .text = it.text, .buttons = it.buttons, .primary = it.primary.value_or(-1)};
+    question.value = it.value ? *it.value : it.code.value_or("");
+    // While the vault is locked, the note is about unlocking it with the device that shows the card.
+    if (!it.opens) question.note = it.note.value_or("");
+    for (const auto& buttons : {it.opens, it.owner}) {
+      if (buttons) question.owner.insert(question.owner.end(), buttons->begin(), buttons->end());
+    }
+    question.takes = it.field.value_or(false)                     ? Takes::secret
+                     : it.oneTimeCode.value_or(false) || it.entry ? Takes::text
+                                                                  : Takes::nothing;
+    all.push_back(std::move(question));
+  }
   return all;
 }
 
@@ -133,6 +157,7 @@ MenuPage menuPage(const Host& host, double now) {
   const Lang lang = host.language;
   const size_t count = host.clients.size();
   return {.connected = say(count > 0 ? phrase("%@대 연결됨", count) : phrase("연결된 기기 없음"), lang),
+          .questions = questions(host),
           .waiting = waiting(host),
           .devices = devices(host),
           .drop = say(phrase("끊기"), lang),

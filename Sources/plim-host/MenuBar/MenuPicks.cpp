@@ -2,6 +2,7 @@
 
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Devices/Cards.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/AgentStop.h"
@@ -21,6 +22,10 @@ Event quality(PlimProtocol::StreamQuality quality) {
   return {"menu quality", [=](Host& host) {
             if (host.screen) host.screen->changeQuality(host, quality, OwnScreen::who);
           }};
+}
+
+Event answer(PlimProtocol::PromptChoice choice) {
+  return {"menu answer", [choice = std::move(choice)](Host& host) { cardChosen(host, choice, OwnScreen::who); }};
 }
 
 Event drop(uint64_t link) {

@@ -3,6 +3,7 @@
 #include "PlimProtocol/History/HistoryView.h"
 #include "PlimProtocol/Messages/Keeping.h"
 #include "PlimProtocol/Messages/Options.h"
+#include "PlimProtocol/Messages/PromptCards.h"
 #include "PlimProtocol/Messages/SessionMessages.h"
 #include "plim-host/Loop/Event.h"
 
@@ -12,6 +13,8 @@ namespace plim_host::MenuPicks {
 
 Event stopAgents(bool stopped);
 Event quality(PlimProtocol::StreamQuality quality);
+/// To a card that devices show too.
+Event answer(PlimProtocol::PromptChoice choice);
 /// Ends the session of a device, by the number of its link.
 Event drop(uint64_t link);
 /// A window with options opens: they are read afresh.

@@ -30,9 +30,10 @@ void take(Host& host, const VaultSnapshot& snapshot) {
   shown.changes++;
   host.vaultCheck.due = true;  // another device or program may have changed it
   refreshFillIDs(host);
-  host.work.start([&store = *host.vault.store] {
+  host.work.start([&store = *host.vault.store, &policy = host.policy] {
     try {
       refreshDigests(store);
+      foldPasskeys(store, policy);
     } catch (const std::exception& error) {
       logLine("vault: digests not read (" + std::string(error.what()) +
               "); a kept value shows only where it looks like a key");

@@ -21,6 +21,20 @@ struct MenuPage {
     std::optional<PlimProtocol::HostOption::Choice> action;
     bool operator==(const Waiting&) const = default;
   };
+  /// What an agent needs the person's word for. Devices show it too, and the first answer counts.
+  struct Question {
+    enum class Takes { nothing, text, secret };
+
+    int64_t id = 0;  ///< of its card
+    std::string text;
+    std::string value;  ///< that it is about, where the text leaves it out; empty for none
+    std::string note;   ///< empty for none
+    std::vector<std::string> buttons;
+    int64_t primary = -1;
+    std::vector<int64_t> owner;  ///< buttons that only the owner of this machine may press
+    Takes takes = Takes::nothing;
+    bool operator==(const Question&) const = default;
+  };
   struct Device {
     uint64_t link = 0;
     std::string name;
@@ -53,6 +67,7 @@ struct MenuPage {
   };
 
   std::string connected;
+  std::vector<Question> questions;
   std::vector<Waiting> waiting;
   std::vector<Device> devices;
   std::string drop;  ///< the button of each device
@@ -86,6 +101,7 @@ class MenuWindows {
     std::function<void()> opened;
     std::function<void(bool)> stopAgents;
     std::function<void(int place)> quality;
+    std::function<void(const MenuPage::Question&, int64_t button, const std::string& typed)> answer;
     std::function<void(const MenuPage::Waiting&)> settle;
     std::function<void(uint64_t link)> drop;
     std::function<void(MenuCommand)> command;
@@ -97,6 +113,8 @@ class MenuWindows {
   virtual void show(const MenuPage& page) = 0;
   /// Opens the panel and brings it to the front.
   virtual void open() = 0;
+  /// Shows the panel until its questions are answered; the person goes on typing where they are.
+  virtual void ask() = 0;
   /// Missing, it goes away.
   virtual void showPill(const std::optional<PillLook>& look) = 0;
 };

@@ -20,6 +20,8 @@
 #include "PlimHost/Service/HostService.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Service/ServicesFile.h"
+#include "PlimHost/Updates/AppBundle.h"
+#include "PlimHost/Updates/AppPlace.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/OwnWindows/HostWindows.h"
@@ -99,7 +101,7 @@ void Setup::run() {
 
 /// A machine that never had plim: the host starts now and at each login, and the code for the phone comes up.
 void Setup::begin() {
-  if (state_.service || state_.devices > 0) return;
+  if (state_.service || state_.devices > 0 || state_.movedAside) return;
   // Whoever turned it off before keeps it off.
   if (state_.door && !LaunchFile::problem() && !LaunchFile::all().contains("mcpRelay")) turnOnDoor();
   toggleService();
@@ -108,9 +110,26 @@ void Setup::begin() {
 }
 
 void Setup::press(SetupStep step, bool also) {
+  if (step == SetupStep::move) moveToApplications();
   if (step == SetupStep::service) toggleService();
   if (step == SetupStep::phone) pair();
   if (step == SetupStep::door) pressDoor(also);
+}
+
+void Setup::moveToApplications() {
+  try {
+    const bool writable = access("/Applications", W_OK) == 0;
+    const Base::Path target = AppPlace::destination(Base::homeFolder(), writable, "plim.app");
+    AppPlace::copy(AppBundle::own()->path, target);
+    AppPlace::reopen(target, getpid());
+  } catch (const AppPlace::Failed& error) {
+    state_.note =
+        say(phrase("옮기지 못했어요: %@. Finder에서 plim를 응용 프로그램 폴더로 끌어 놓은 뒤 거기서 열어 주세요.",
+                   error.what()),
+            services_.lang);
+    return;
+  }
+  close();
 }
 
 void Setup::pressDoor(bool also) {
@@ -169,6 +188,8 @@ void Setup::pair() {
 }
 
 void Setup::look() {
+  state_.movedAside =
+      services_.mayMove && AppBundle::own() && HostService::isMovedAside(AppBundle::own()->path.string() + "/");
   state_.screen = services_.desktop.input->allowed();
   state_.input = services_.desktop.accessibility->trusted();
   state_.service = std::filesystem::exists(ServiceCommands::agentFile());
@@ -178,9 +199,9 @@ void Setup::look() {
   state_.door = doorOf(services_.policy);
   SetupPage page = setupPage(state_, services_.lang);
   if (shown_ == page) return;
-  auto pressed = [this](size_t step, bool also) {
+  auto pressed = [this, first = firstStep(state_)](size_t step, bool also) {
     Base::Monitor::Hold hold(monitor_);
-    pressed_.emplace_back(SetupStep(step), also);
+    pressed_.emplace_back(SetupStep(static_cast<size_t>(first) + step), also);
     hold.changed();
   };
   services_.windows.setup(page, pressed, [this] { close(); });
@@ -217,7 +238,7 @@ int openApplication(const std::vector<std::string>& arguments) {
   if (desktop.windows->displays().empty()) fail("there is no display to show the set-up window on");
   try {
     const std::unique_ptr<HostWindows> windows = HostWindows::open();
-    Setup setup({policy, desktop, windows->guideWindows(), ownLanguage(), [&] { windows->end(); }});
+    Setup setup({policy, desktop, windows->guideWindows(), ownLanguage(), [&] { windows->end(); }, true});
     setup.open();
     windows->run();
     return 0;

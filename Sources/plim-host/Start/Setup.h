@@ -25,6 +25,7 @@ class Setup {
     GuideWindows& windows;
     PlimWords::Lang lang;
     std::function<void()> closed = [] {};  ///< the person closed the window
+    bool mayMove = false;                  ///< this program ends with the window, and can be opened elsewhere then
   };
   explicit Setup(Services services) : services_(std::move(services)) {}
 
@@ -35,6 +36,7 @@ class Setup {
   void run();
   void begin();
   void press(SetupStep step, bool also);
+  void moveToApplications();
   void pressDoor(bool also);
   void turnOnDoor();
   void toggleService();

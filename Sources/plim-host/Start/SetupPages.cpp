@@ -74,6 +74,13 @@ std::vector<SetupPage::Step> steps(const SetupState& now, PlimWords::Lang lang) 
        .enabled = now.service},
   };
   if (now.door) steps.push_back(doorStep(*now.door, now.service, lang));
+  if (now.movedAside) {
+    steps.insert(steps.begin(),
+                 {.title = said(phrase("응용 프로그램 폴더로 옮기기")),
+                  .detail = said(phrase("지금은 내려받은 자리에서 열려 있어서, Mac을 다시 켜면 plim를 찾지 "
+                                        "못해요. 누르면 옮긴 뒤 거기서 다시 열어요.")),
+                  .button = said(phrase("옮기기"))});
+  }
   return steps;
 }
 
@@ -86,14 +93,17 @@ std::optional<std::string> connectorLink(const std::string& door) {
          Base::percentEncoded(door);
 }
 
+SetupStep firstStep(const SetupState& state) { return state.movedAside ? SetupStep::move : SetupStep::screen; }
+
 SetupPage setupPage(const SetupState& state, PlimWords::Lang lang) {
+  auto placeOf = [&](SetupStep step) { return static_cast<size_t>(step) - static_cast<size_t>(firstStep(state)); };
   SetupPage page{.window = say(phrase("plim 설정"), lang), .steps = steps(state, lang), .note = state.note};
   // This machine is ready without a phone too.
-  const std::span required(page.steps.data(), static_cast<size_t>(SetupStep::phone));
+  const std::span required(page.steps.data(), placeOf(SetupStep::phone));
   const auto done = std::ranges::count(required, true, &SetupPage::Step::done);
   page.ready = done == std::ssize(required);
   // A host that is started again needs nobody for that.
-  const auto* service = state.service ? &page.steps[static_cast<size_t>(SetupStep::service)] : nullptr;
+  const auto* service = state.service ? &page.steps[placeOf(SetupStep::service)] : nullptr;
   const auto current =
       std::ranges::find_if(page.steps, [&](const SetupPage::Step& step) { return !step.done && &step != service; });
   if (current != page.steps.end()) {

@@ -15,6 +15,7 @@ struct SetupState {
     std::optional<std::string> problem;  ///< why it is not
   };
 
+  bool movedAside = false;                  ///< the application lies where it may soon be gone
   bool screen = false;                      ///< pictures can be taken, and keys and clicks made
   bool input = false;                       ///< other programs tell what they show
   bool service = false;                     ///< the host starts at login
@@ -24,8 +25,9 @@ struct SetupState {
   std::string note = {};                    ///< what came of the last step
 };
 
-/// The steps, by their places.
-enum class SetupStep { screen, input, service, phone, door };
+enum class SetupStep { move, screen, input, service, phone, door };
+/// The steps that the page of that state has, from its first.
+SetupStep firstStep(const SetupState& state);
 
 /// Opens the dialog in which Claude takes the door as a connector; missing when it is no address for that.
 std::optional<std::string> connectorLink(const std::string& door);

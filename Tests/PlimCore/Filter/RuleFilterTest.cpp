@@ -134,6 +134,24 @@ TEST_F(RuleFilterTest, AsksBeforeAValueLeavesItsPlaces) {
   EXPECT_EQ(parts.uses->all().front().outcome, VaultUse::Outcome::used);
 }
 
+TEST_F(RuleFilterTest, KnowsWhatCannotBePutIn) {
+  keepLogin();
+  parts.store->keep("note", [] {
+    VaultItem note = KeptSecret::value("door").item;
+    note.kind = VaultKind::note();
+    return note;
+  }());
+  parts.store->keep("value", KeptSecret::value("token").item);
+  const auto nowhere = [] { return std::optional<SignInPlace>(); };
+  for (const char* there : {"{{vault:mail}}", "{{account:mail}}", "{{totp:mail}}", "{{vault:token}}"}) {
+    EXPECT_NO_THROW(filter.leaving(type(there), AgentDoor::local, nowhere)) << there;
+  }
+  for (const char* missing : {"{{vault:none}}", "{{vault:door}}", "{{account:token}}", "{{totp:token}}",
+                              "{{secret:0badcafe}}", "{{vault:token}} {{vault:none}}"}) {
+    EXPECT_THROW(filter.leaving(type(missing), AgentDoor::local, nowhere), SecretUnknown) << missing;
+  }
+}
+
 TEST_F(RuleFilterTest, AnApprovalHoldsForAWhile) {
   const Action action = type("{{vault:mail}}");
   auto here = [] { return std::optional(page("example.com")); };

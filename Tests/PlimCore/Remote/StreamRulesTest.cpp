@@ -74,11 +74,6 @@ TEST(Watches, RestAndStart) {
   rest.cards(false, 1000);
   EXPECT_TRUE(rest.tick(1060));
 
-  using StartWatch::Verdict;
-  EXPECT_EQ(StartWatch::verdict(0, 300, true, 300), Verdict::ready);
-  EXPECT_EQ(StartWatch::verdict(0, 300, false, 300), Verdict::giveUp);
-  EXPECT_EQ(StartWatch::verdict(0, 299, false, 300), Verdict::waiting);
-
   PointerWatch pointer(policy);
   EXPECT_TRUE(pointer.read(0.5, 0.5, 1));
   EXPECT_FALSE(pointer.read(0.5002, 0.5002, 1.1));

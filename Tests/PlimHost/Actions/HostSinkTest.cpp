@@ -7,6 +7,7 @@
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Fakes/TestDesktop.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Reader/Focus.h"
@@ -127,12 +128,11 @@ TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
                   "--disable-gpu --no-first-run --user-data-dir=" +
                       (home / "pages").string() + " %U\n");
   const std::string chromium = "org.chromium.Chromium";
-  auto title = [&] { return windows->active() ? windows->active()->title.value_or("") : ""; };
   policy.agentLaunchMax = 20;  // for a busy machine
   sink.perform({Action::OpenURL{"data:text/html,<title>First</title>", chromium}});
-  ASSERT_TRUE(eventually([&] { return title().starts_with("First"); }));
+  ASSERT_TRUE(eventually([&] { return activeTitle().starts_with("First"); }));
   sink.perform({Action::OpenURL{"data:text/html,<title>Second</title>", chromium}});
-  EXPECT_TRUE(title().starts_with("Second")) << title();
+  EXPECT_TRUE(activeTitle().starts_with("Second")) << activeTitle();
   EXPECT_EQ(apps->askToQuit(*apps->withId(chromium)->pid), std::nullopt);
 }
 
@@ -224,4 +224,52 @@ TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
   keeper.perform(keep);
   EXPECT_EQ(vault.value("mail"), "hunter2");
   EXPECT_EQ(failure([&] { keeper.perform({Action::PushFile{"~"}}); }), "~ is already there; pick another name");
+}
+
+/// The next key is for the application that the last one brought to the front.
+TEST_F(HostSinkTest, AKeyThatSwitchesWindowsHasDoneSoBeforeTheNext) {
+  TestApp first("mousepad", {"--disable-server"}), second("mousepad", {"--disable-server"});
+  bringToFront(first);
+  bringToFront(second);
+  for (pid_t next : {first.pid(), second.pid(), first.pid(), second.pid(), first.pid()}) {
+    sink.perform({Action::Key{{"tab", {"alt"}}}}, editorID);
+    EXPECT_EQ(windows->active().value_or(Desktop::Window()).pid, next);
+  }
+}
+
+/// They would hide what the person sees, and nothing can be done there.
+TEST_F(HostSinkTest, BringsNoWindowOfOursToTheFront) {
+  const Base::Path copy = Base::homeFolder() / std::filesystem::read_symlink("/proc/self/exe").filename();
+  std::filesystem::copy_file("/usr/bin/xterm", copy);
+  TestApp::install(copy);
+  TestApp ours(copy), editor("mousepad", {"--disable-server"});
+  ours.window();
+  bringToFront(editor);
+  const std::string id = apps->ofPid(ours.pid())->id;
+  EXPECT_NE(id, "");
+  EXPECT_THAT(failure([&] { sink.perform({Action::FocusApp{id}}); }), testing::StartsWith("plim's own windows"));
+  EXPECT_THAT(failure([&] { sink.perform({Action::OpenApp{id}}); }), testing::StartsWith("plim's own windows"));
+  EXPECT_THAT(failure([&] {
+                sink.perform({Action::OpenURL{"plim://show", id}});
+              }),
+              testing::StartsWith("plim's own windows"));
+  EXPECT_EQ(apps->front()->pid, editor.pid());
+}
+
+TEST_F(HostSinkTest, SendsNothingToTheLockOfTheScreen) {
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  isLocked = true;
+  const std::string lock(Desktop::lockScreen);
+  EXPECT_THROW(sink.perform({Action::Type{"a"}}, lock), PlimCore::ScreenLocked);
+  EXPECT_THROW(sink.perform({Action::Key{{"return", {}}}}, lock), PlimCore::ScreenLocked);
+  const Action::Click click{point(editor.window().frame.center())};
+  for (const std::string& app : {lock, std::string(editorID)}) {
+    EXPECT_THROW(sink.perform({click}, app), PlimCore::ScreenLocked);
+  }
+  EXPECT_THROW(reader.read({}), PlimCore::ScreenLocked);
+  EXPECT_EQ(value(text), "");
+  sink.perform({Action::Type{"behind"}}, editorID);
+  EXPECT_EQ(value(text), "behind") << "an application that is named takes text behind the lock";
 }

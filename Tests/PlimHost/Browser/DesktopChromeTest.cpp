@@ -24,7 +24,7 @@ TEST_F(DesktopChromeTest, KnowsTheBrowserAndItsWindow) {
   EXPECT_TRUE(chrome.isChrome(browser.pid()));
   EXPECT_FALSE(chrome.isChrome(other.pid()));
   chrome.bringToFront(browser.pid());
-  EXPECT_TRUE(eventually([&] { return apps->front() && apps->front()->pid == browser.pid(); }));
+  EXPECT_TRUE(eventually([&] { return apps->front().value_or(Desktop::App()).pid == browser.pid(); }));
   EXPECT_TRUE(chrome.askToQuit(browser.pid()));
   browser.process().wait(System::Limit::in(20));
   EXPECT_FALSE(chrome.askToQuit(browser.pid()));

@@ -4,6 +4,7 @@
 #include "Desktop/TextReader/TextReader.h"
 #include "Fakes/TestDesktop.h"
 #include "Fakes/WebServer.h"
+#include "PlimBrowserEngine/Pipe/Chrome.h"
 #include "PlimBrowserEngine/Whole/PrivateBrowser.h"
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Browser/BrowserErrors.h"
@@ -84,6 +85,24 @@ TEST_F(DesktopTurnTest, EndsWhenThePersonQuitsTheBrowser) {
     EXPECT_EQ(blocked.end.word(), "closed");
   }
   browser.read("m1");
+}
+
+/// The host was killed while the person worked in the window: what they typed there stays.
+TEST_F(DesktopTurnTest, LeavesAWindowOfThePersonAlone) {
+  const Base::Path profile =
+      Base::homeFolder() / testing::UnitTest::GetInstance()->current_test_info()->name() / "browser";
+  Base::makeFolders(profile, 0700);
+  std::vector<std::string> arguments = PlimBrowserEngine::plainArguments(profile, chrome);
+  arguments.push_back(server.address() + "/");
+  TestApp left("chromium", arguments);
+  const pid_t pid = left.window().pid;
+  ASSERT_TRUE(eventually([&] { return PlimBrowserEngine::ownerOf(profile) == pid; }));
+  EXPECT_THAT(failure([&] { browser.open(server.address() + "/", "m1"); }),
+              testing::StartsWith("the person still has a page"));
+  EXPECT_TRUE(left.process().running());
+  apps->askToQuit(pid);
+  left.process().wait();
+  browser.open(server.address() + "/", "m1");
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Windows/HiddenWindows.h"
+#include "PlimHost/Windows/WindowCatalog.h"
 #include "System/Processes/Programs.h"
 
 using namespace plim_host;
@@ -117,4 +118,5 @@ TEST_F(AgentCaptureTest, NobodySeesWhatThePersonTellsPlimInAnotherProcess) {
   }
   EXPECT_THAT(failure([&] { shots.still({ShotSource::Window{sheet.window().number}}, std::nullopt, 100); }),
               testing::HasSubstr("no window"));
+  EXPECT_TRUE(WindowCatalog::read(*windows, *apps, policy).empty()) << "devices get pictures of all that it lists";
 }

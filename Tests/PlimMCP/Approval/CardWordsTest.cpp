@@ -147,6 +147,18 @@ TEST(CardWords, NameTheAgentAndItsReasons) {
             "에이전트가 a%@b 앱을 종료하려고 해요.\n에이전트 설명: it %@ hangs");
 }
 
+/// Whoever writes a shell's profile runs commands.
+TEST(CardWords, WarnOfFilesThatRunByThemselves) {
+  auto warns = [](const char* path) {
+    const std::string text = said(CardWords::card(1, {{Action::PushFile{path}}, local}), Lang::en);
+    return text.find("This Mac may run a file in such a place by itself") != text.npos;
+  };
+  for (const char* path : {"~/.bashrc", "/home/ann/.config/fish/config.fish", "~/bin/ls", "~/a/../.profile"}) {
+    EXPECT_TRUE(warns(path)) << path;
+  }
+  for (const char* path : {"~/Documents/letter.odt", "~/./notes.txt"}) EXPECT_FALSE(warns(path)) << path;
+}
+
 TEST(CardWords, ShowACommandInTheOrderInWhichItRuns) {
   const CardStep step{{Action::Shell{"echo \u202Eab\u2066 가"}}, local, "tidy\u202D"};
   const PhoneCard card = CardWords::card(1, step);

@@ -47,6 +47,12 @@ TEST_F(Outline, ReadsWhatIsInFront) {
   EXPECT_FALSE(observe("{}")["note"]);
   fake.observer.snapshot.root.children.clear();
   EXPECT_THAT(text(observe("{}"), "note"), HasSubstr("screenshot shows it")) << "a program without accessibility";
+
+  PlimCore::AXNode files = element(2, "AXGroup", "");
+  files.frame = {0, 20, 100, 60};
+  fake.observer.snapshot = window("s1", "org.files", {element(3, "AXButton", "Open"), files});
+  fake.observer.snapshot.root.frame = {0, 0, 100, 100};
+  EXPECT_THAT(text(observe("{}"), "note"), StartsWith("a large part of this window tells nothing"));
 }
 
 TEST_F(Outline, RefusesArgumentsBeforeItReads) {

@@ -6,6 +6,7 @@
 #include "Fakes/FakeRunner.h"
 #include "Fakes/FakeWindow.h"
 #include "PlimMCP/Acting/TrailDoor.h"
+#include "PlimMCP/Tools/ToolArguments.h"
 #include "PlimTrails/TrailFolder.h"
 
 using namespace PlimMCP;
@@ -102,6 +103,11 @@ TEST_F(Trails, RefuseWhatWouldNotRunAgain) {
   saved = false;
   EXPECT_THAT(keep(), StartsWith("check_failed: "));
   saved = true;
+  const auto screen = std::exchange(fake.observer.onOutline, [](const auto&) -> PlimCore::AXSnapshot {
+    throw ArgumentError("the plim browser has 2 tabs open");
+  });
+  EXPECT_EQ(keep(), "bad_arguments: the plim browser has 2 tabs open");
+  fake.observer.onOutline = screen;
   fake.call("scroll", R"({"element":"s1.e3","dy":3,"observe":false})");
   EXPECT_THAT(keep("", 1), HasSubstr("(scroll: not kept in trails)"));
   fake.call("type", R"({"text":"{{secret:9}}","app":"org.editor","observe":false})");

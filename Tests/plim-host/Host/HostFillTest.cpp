@@ -217,9 +217,9 @@ TEST_F(OwnerProgramTest, AsksInAWindow) {
     EXPECT_EQ(password(), std::nullopt);
   }
   program.askPassword({.reason = "Sign in"}, [](const auto& given) { EXPECT_EQ(given, std::nullopt); });
-  EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->title == "plim owner"; }));
+  EXPECT_TRUE(eventually([&] { return activeTitle() == "plim owner"; }));
   program.closePassword();
-  EXPECT_TRUE(eventually([&] { return !windows->active() || windows->active()->title != "plim owner"; }));
+  EXPECT_TRUE(eventually([&] { return activeTitle() != "plim owner"; }));
 }
 
 }  // namespace

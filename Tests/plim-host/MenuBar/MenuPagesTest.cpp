@@ -3,6 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "Fakes/FakeHost.h"
+#include "PlimCore/Person/PersonCardID.h"
+#include "plim-host/Devices/Cards.h"
+#include "plim-host/Devices/ConfirmCards.h"
 #include "plim-host/Host/ActionFeed.h"
 #include "plim-host/MenuBar/MenuPicks.h"
 
@@ -58,6 +61,28 @@ TEST_F(MenuPagesTest, ShowsDevicesWithWhatTheyTold) {
   EXPECT_EQ(menuPage(host, 0).devices.at(0).showing, "Showing: Editor — Letter");
   host.source = PlimProtocol::StreamSource{.window = 8};
   EXPECT_EQ(menuPage(host, 0).devices.at(0).showing, "Showing: Alone");
+}
+
+TEST_F(MenuPagesTest, AsksWhatAgentsNeedThePersonsWordFor) {
+  testing::internal::CaptureStdout();
+  confirmAsked({.id = 1'000'004,
+                .text = PlimWords::phrase("금고 항목 %@", "bank"),
+                .buttons = {PlimWords::phrase("거절"), PlimWords::phrase("승인")},
+                .value = "s3cret",
+                .vault = {1}})
+      .handle(host);
+  putCard(host, {.id = PlimCore::PersonCardID::unlockWire, .make = [](Lang) { return PlimProtocol::PromptShown(); }});
+
+  const std::vector<MenuPage::Question> questions = menuPage(host, 0).questions;
+  ASSERT_EQ(questions.size(), 1u) << "nobody unlocks a screen in a window behind the lock";
+  EXPECT_EQ(questions[0].text + " / " + questions[0].value, "vault item bank / s3cret");
+  EXPECT_EQ(questions[0].note, "") << "it is for phones";
+  EXPECT_THAT(questions[0].buttons, ElementsAre("Decline", "Approve"));
+  EXPECT_THAT(questions[0].owner, ElementsAre(1)) << "it opens the vault";
+
+  MenuPicks::answer({questions[0].id, 0, {}}).handle(host);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("the Mac's menu bar chose button 0"));
+  EXPECT_TRUE(menuPage(host, 0).questions.empty());
 }
 
 TEST_F(MenuPagesTest, TellsWhatAgentsDoForAWhile) {

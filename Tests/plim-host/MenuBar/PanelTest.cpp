@@ -75,7 +75,7 @@ TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
     });
   }));
   clickAt(place);
-  EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->title == "코멘트 남기기"; }));
+  EXPECT_TRUE(eventually([&] { return activeTitle() == "코멘트 남기기"; }));
   keys({"h", "i", "Return"});
   host.logged(" on org.xfce.mousepad AXTextArea");
   const auto kept = PlimCore::PlimFolder::file<std::vector<PlimCore::PinComment>>("comments.json").read().value();

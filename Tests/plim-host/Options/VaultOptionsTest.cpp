@@ -7,6 +7,7 @@
 #include "Fakes/VaultService.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/SwitchStore.h"
+#include "PlimFill/Passkeys/PasskeyHome.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimVault/Book/CryptoSealer.h"
 #include "PlimVault/Service/HTTPVaultServer.h"
@@ -104,6 +105,21 @@ TEST_F(VaultOptionsTest, ReadAgainWhatOthersChanged) {
   settle();
   EXPECT_THAT(sent.back(), HasSubstr("deploy"));
   EXPECT_TRUE(host.vaultCheck.due) << "its password may be a bad one";
+}
+
+TEST_F(VaultOptionsTest, PutPasskeysToTheLoginsThatCameLater) {
+  host.vault.reading = {};  // a shared vault has no file to follow
+  PlimFill::PasskeyHome::keep(*host.vault.store, {"example.com", "me@example.com", {"id"}, {"handle"}}, "key");
+  VaultItem login = PlimCore::KeptSecret::value("mail").item;
+  login.kind = PlimCore::VaultKind::login("me");
+  login.places = {
+      PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of("example.com"), PlimCore::VaultSite::Match::site)};
+  host.vault.store->keep("s3cret-of-mine", login);
+  readVault(host);
+  settle();
+  host.work.end();
+  EXPECT_EQ(host.vault.store->items().size(), 1u);
+  EXPECT_EQ(item("mail").passkeys.size(), 1u);
 }
 
 TEST_F(VaultOptionsTest, ForgetWhatWentWrongOnceSomethingWorked) {

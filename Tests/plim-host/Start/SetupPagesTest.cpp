@@ -25,6 +25,7 @@ TEST(SetupPages, LeadThroughWhatIsMissing) {
       {{.screen = true, .input = true, .service = true}, "3/3 ready v v vTurn off >Show QR"},
       {{.screen = true, .input = true, .service = true, .devices = 2}, "3/3 ready v v vTurn off vAdd another"},
       {{.input = true, .service = true, .devices = 1}, "2/3 > v vTurn off vAdd another"},
+      {{.movedAside = true, .screen = true, .input = true}, "2/4 >Move v v .Turn on .(Show QR)"},
       {{.screen = true, .input = true, .service = true, .failing = "log"}, "2/3 v v -Turn off >Show QR"}};
   for (const auto& [state, expected] : cases) EXPECT_EQ(shown(state), expected);
 }

@@ -16,6 +16,7 @@
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 #include "plim-host/OwnWindows/BrowserWindows.h"
+#include "plim-host/OwnWindows/GuideWindows.h"
 
 namespace plim_host {
 namespace {
@@ -184,6 +185,23 @@ struct HostWindowsTest : TestDesktop {
     EXPECT_TRUE(windows->window(turn.number));
   }
 
+  /// Its news does not get in front of what the person looks at.
+  void setUp(GuideWindows& guide) {
+    SetupPage page{.window = "Set-up", .title = "Nearly there", .steps = {{.title = "Phone", .button = "Show"}}};
+    guide.setup(
+        page, [](size_t, bool) {}, [] {});
+    const Desktop::Window setup = front("Set-up");
+    TestApp dialog("zenity", {"--entry"});
+    bringToFront(dialog);
+    for (const char* note : {"More to do", "Ready now"}) {
+      page.note = note;
+      guide.setup(
+          page, [](size_t, bool) {}, [] {});
+      expectText(setup, note);
+    }
+    EXPECT_EQ(windows->active()->pid, dialog.pid());
+  }
+
   std::unique_ptr<Desktop::Capture> capture =
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
   Base::Timer timer{Base::monotonicClock()};
@@ -231,6 +249,7 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     typeWords(own->vaultWindows());
     lookIntoTheVault(own->vaultWindows());
     workTab(own->browserWindows(PlimWords::Lang::en));
+    setUp(own->guideWindows());
     own->end();
   });
   own->run();

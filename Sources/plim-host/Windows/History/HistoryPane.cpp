@@ -4,6 +4,7 @@
 #include <QHBoxLayout>
 
 #include "Base/Time/Clock.h"
+#include "Base/UnlessEmpty.h"
 #include "plim-host/Windows/History/HistoryChip.h"
 #include "plim-host/Windows/History/HistoryDetailPane.h"
 #include "plim-host/Windows/History/HistoryParts.h"
@@ -149,9 +150,7 @@ QWidget* HistoryPane::listColumn() {
 }
 
 void HistoryPane::ask() {
-  const std::string query = query_->text().toStdString();
-  ask_(
-      {.watch = true, .filter = filter_, .query = query.empty() ? std::nullopt : std::optional(query), .entry = open_});
+  ask_({.watch = true, .filter = filter_, .query = Base::unlessEmpty(query_->text().toStdString()), .entry = open_});
 }
 
 void HistoryPane::choose(std::optional<HistoryFilter> filter) {

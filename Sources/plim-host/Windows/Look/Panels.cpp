@@ -75,6 +75,7 @@ void FittedPage::fit() {
   const QLayout& content = *widget()->layout();
   const int height =
       content.hasHeightForWidth() ? content.totalHeightForWidth(width_) : content.totalSizeHint().height();
+  if (height <= 0) return;  // content that is not laid out yet: a window without a height would leave the screen
   setFixedSize(width_, std::min(height, screen()->availableGeometry().height() - aroundWindows));
 }
 

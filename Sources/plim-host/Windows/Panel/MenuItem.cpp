@@ -43,6 +43,7 @@ void MenuItem::openPanel() {
 
 void MenuItem::show(const MenuPage& page) {
   later(this, [this, page] {
+    if (page.questions.empty() && std::exchange(asks_, false)) panel_->hide();
     panel_->show(page);
     count(int(page.devices.size()));
   });
@@ -50,6 +51,14 @@ void MenuItem::show(const MenuPage& page) {
 
 void MenuItem::open() {
   later(this, [this] { openPanel(); });
+}
+
+void MenuItem::ask() {
+  later(this, [this] {
+    if (panel_->isVisible()) return;
+    asks_ = QSystemTrayIcon::isSystemTrayAvailable();
+    panel_->openAsWindow(true);
+  });
 }
 
 void MenuItem::showPill(const std::optional<PillLook>& look) {

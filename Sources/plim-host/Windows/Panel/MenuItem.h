@@ -14,6 +14,7 @@ class MenuItem : public QObject, public MenuWindows {
   void begin(Picks picks, double patience) override;
   void show(const MenuPage& page) override;
   void open() override;
+  void ask() override;
   void showPill(const std::optional<PillLook>& look) override;
 
  private:
@@ -27,6 +28,7 @@ class MenuItem : public QObject, public MenuWindows {
   std::unique_ptr<MenuPanel> panel_;
   std::unique_ptr<AgentPill> pill_;
   int devices_ = -1;
+  bool asks_ = false;  ///< the panel is open for its questions alone
 };
 
 }  // namespace plim_host

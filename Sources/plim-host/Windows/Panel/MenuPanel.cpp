@@ -1,6 +1,7 @@
 #include "plim-host/Windows/Panel/MenuPanel.h"
 
 #include <QGuiApplication>
+#include <QLineEdit>
 #include <QPainter>
 #include <QScreen>
 #include <QShortcut>
@@ -83,6 +84,7 @@ MenuPanel::MenuPanel(const MenuWindows::Picks& picks)
   whole->addWidget(page_);
   add([](auto& a, auto& b) { return a.connected == b.connected && a.devices.empty() == b.devices.empty(); },
       [this](auto& page) { return header(page); });
+  add([](auto& a, auto& b) { return a.questions == b.questions; }, [this](auto& page) { return questions(page); });
   add([](auto& a, auto& b) { return a.waiting == b.waiting && a.devices == b.devices; },
       [this](auto& page) { return cards(page); });
   add([](auto& a, auto& b) { return a.agent == b.agent; }, [this](auto& page) { return agent(page.agent); });
@@ -193,6 +195,49 @@ QWidget* MenuPanel::header(const MenuPage& page) const {
   items->addWidget(picture(dot(dotSide, page.devices.empty() ? Shade::tertiary : Shade::mint)));
   items->addWidget(line(page.connected, {.color = Shade::secondary}));
   return made;
+}
+
+QWidget* MenuPanel::questions(const MenuPage& page) const {
+  if (page.questions.empty()) return nullptr;
+  auto* made = new QWidget;
+  auto* all = column(made, 0, 12);
+  for (const MenuPage::Question& each : page.questions) all->addWidget(question(each));
+  return made;
+}
+
+QWidget* MenuPanel::question(const MenuPage::Question& question) const {
+  using Takes = MenuPage::Question::Takes;
+  auto* card = new Card;
+  card->setBorder(Shade::over(Shade::amber, 0.4, Shade::surface), 1);
+  auto* items = column(card, 12, 8);
+  items->addWidget(lines(question.text, {.weight = QFont::DemiBold}));
+  if (!question.value.empty()) items->addWidget(wrapped(question.value, {.pixels = 12, .fixed = true}));
+  if (!question.note.empty()) items->addWidget(lines(question.note, {.pixels = 12, .color = Shade::secondary}));
+  QLineEdit* typed = nullptr;
+  if (question.takes != Takes::nothing) {
+    typed = new QLineEdit;
+    typed->setObjectName("typed");
+    if (question.takes == Takes::secret) typed->setEchoMode(QLineEdit::Password);
+    items->addWidget(typed);
+  }
+  std::vector<MacActionStyle*> buttons;
+  int wide = 0;
+  for (size_t at = 0; at < question.buttons.size(); at++) {
+    const auto button = static_cast<int64_t>(at);
+    auto answer = [this, question, button, typed] {
+      picks_.answer(question, button, typed ? typed->text().toStdString() : "");
+    };
+    buttons.push_back(small(question.buttons[at], button == question.primary ? Kind::primary : Kind::secondary,
+                            ("answer " + std::to_string(at)).c_str(), answer));
+    wide += buttons.back()->sizeHint().width() + 8;
+  }
+  const bool fits = wide <= panelWidth - 2 * (margin + 12);
+  auto* answers = new QBoxLayout(fits ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
+  answers->setSpacing(8);
+  if (fits) answers->addStretch(1);
+  for (MacActionStyle* each : buttons) answers->addWidget(each);
+  items->addLayout(answers);
+  return card;
 }
 
 QWidget* MenuPanel::cards(const MenuPage& page) const {

@@ -42,6 +42,8 @@ class MenuPanel : public QWidget {
   void pick(MenuCommand command);
 
   QWidget* header(const MenuPage& page) const;
+  QWidget* questions(const MenuPage& page) const;
+  QWidget* question(const MenuPage::Question& question) const;
   QWidget* cards(const MenuPage& page) const;
   QWidget* device(const MenuPage& page, const MenuPage::Device& device) const;
   QWidget* agent(const MenuPage::Agent& agent) const;
