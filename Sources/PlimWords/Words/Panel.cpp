@@ -57,7 +57,7 @@ static constexpr Row panelRows[] = {
     {"이 Mac의 호스트 키를 만들었어요: %@\n%@", "Made this Mac's host key: %@\n%@"},
     {"plim-host가 이제 로그인할 때 켜지지 않아요.", "plim-host no longer starts at login."},
     {"Mac을 켜면 plim가 켜지고, 꺼지면 다시 켜져요.", "plim starts when you log in, and again if it ends."},
-    {"폰 연결 (선택)", "Connect a phone (optional)"},
+    {"폰 연결", "Connect a phone (optional)"},
     {"폰의 plim 앱으로 QR을 찍어요.", "Scan the QR with the plim app on the phone."},
     {"다른 폰 추가", "Add another"},
     {"QR 보기", "Show QR"},

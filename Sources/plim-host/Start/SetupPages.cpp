@@ -67,7 +67,7 @@ std::vector<SetupPage::Step> steps(const SetupState& now, PlimWords::Lang lang) 
                          : phrase("Mac을 켜면 plim가 켜지고, 꺼지면 다시 켜져요.")),
        .done = now.service && !now.failing,
        .button = turn(!now.service, lang)},
-      {.title = said(phrase("폰 연결 (선택)")),
+      {.title = said(phrase("폰 연결")),
        .detail = said(now.devices > 0 ? phrase("%@대 연결됨", now.devices) : phrase("폰의 plim 앱으로 QR을 찍어요.")),
        .done = now.devices > 0,
        .button = said(now.devices > 0 ? phrase("다른 폰 추가") : phrase("QR 보기")),
