@@ -193,7 +193,7 @@ struct HostWindowsTest : TestDesktop {
     const Desktop::Window setup = front("Set-up");
     TestApp dialog("zenity", {"--entry"});
     bringToFront(dialog);
-    for (const char* note : {"More to do", "Ready now"}) {
+    for (const char* note : {"1234", "5678"}) {
       page.note = note;
       guide.setup(
           page, [](size_t, bool) {}, [] {});
