@@ -20,14 +20,11 @@ class Image {
   virtual std::unique_ptr<Image> copy() const = 0;
   virtual int width() const = 0;
   virtual int height() const = 0;
-  virtual bool opaque() const = 0;
   virtual const uint8_t* pixels() const = 0;
   virtual size_t stride() const = 0;
   virtual std::optional<std::string> png() const = 0;
   virtual std::optional<std::string> jpeg(double quality) const = 0;
   virtual std::unique_ptr<Image> scaled(int width, int height) const = 0;
-  /// Null when nothing lies within.
-  virtual std::unique_ptr<Image> cropped(const Rectangle& box) const = 0;
   virtual void fill(const Rectangle& box, Colour colour) = 0;
   virtual void draw(const Image& other, const Point& place) = 0;
 };

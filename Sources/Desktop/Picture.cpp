@@ -40,7 +40,6 @@ std::optional<Picture> Picture::decoded(std::string_view file) {
 
 int Picture::width() const { return image_ ? image_->width() : 0; }
 int Picture::height() const { return image_ ? image_->height() : 0; }
-bool Picture::opaque() const { return image_ && image_->opaque(); }
 const uint8_t* Picture::pixels() const { return image_ ? image_->pixels() : nullptr; }
 size_t Picture::stride() const { return image_ ? image_->stride() : 0; }
 
@@ -50,7 +49,6 @@ std::optional<std::string> Picture::jpeg(double quality) const { return image_ ?
 Picture Picture::scaled(int width, int height) const {
   return image_ ? Picture(image_->scaled(width, height)) : Picture();
 }
-Picture Picture::cropped(const Rectangle& box) const { return image_ ? Picture(image_->cropped(box)) : Picture(); }
 
 void Picture::fill(const Rectangle& box, Colour colour) {
   if (image_) image_->fill(box, colour);

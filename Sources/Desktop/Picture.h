@@ -39,8 +39,6 @@ class Picture {
   int width() const;
   int height() const;
   bool empty() const { return width() == 0; }
-  /// Whether no pixel can be transparent.
-  bool opaque() const;
 
   /// Rows of BGRA pixels, `stride` bytes apart; the colours are multiplied by the alpha, which is 255 throughout in an
   /// opaque picture. Valid until the picture changes or ends.
@@ -54,8 +52,6 @@ class Picture {
 
   /// Stretched to the size, each side at least 1, with smooth edges.
   Picture scaled(int width, int height) const;
-  /// What lies within the box, whose sides are rounded to whole pixels; without pixels when nothing does.
-  Picture cropped(const Rectangle& box) const;
 
   /// Paints the box in one colour; a pixel that the box only touches is painted too.
   void fill(const Rectangle& box, Colour colour);

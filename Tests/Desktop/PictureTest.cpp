@@ -27,7 +27,6 @@ TEST(Picture, KeepsItsPixelsInPNG) {
   picture.fill({4, 0, 1, 1}, {255, 0, 0, 128});
   std::optional<Picture> read = Picture::decoded(picture.png().value());
   ASSERT_TRUE(read);
-  EXPECT_FALSE(read->opaque());
   EXPECT_EQ(pixel(*read, 0, 0), 0u);
   EXPECT_EQ(pixel(*read, 2, 1), 0xFF0A141E);
   EXPECT_EQ(pixel(*read, 4, 0), 0x80800000);
@@ -38,7 +37,6 @@ TEST(Picture, IsOpaqueWhateverTheFourthByteHeld) {
   EXPECT_EQ(pixel(picture, 1, 1), 0xFF123456);
   std::optional<Picture> read = Picture::decoded(picture.png().value());
   ASSERT_TRUE(read);
-  EXPECT_TRUE(read->opaque());
   EXPECT_EQ(pixel(*read, 1, 1), 0xFF123456);
 }
 
@@ -77,17 +75,11 @@ TEST(Picture, CoversEveryPixelThatABoxTouches) {
             "........##\n");
 }
 
-TEST(Picture, CutsScalesAndDraws) {
+TEST(Picture, ScalesAndDraws) {
   Picture picture = plain(8, 6, 0xFF0000);
   picture.draw(plain(4, 4, 0x0000FF), {6, 4});
   EXPECT_EQ(pixel(picture, 7, 5), 0xFF0000FF);
   EXPECT_EQ(pixel(picture, 5, 5), 0xFFFF0000);
-
-  Picture cut = picture.cropped({5, 3, 100, 100});
-  EXPECT_EQ(cut.width(), 3);
-  EXPECT_EQ(cut.height(), 3);
-  EXPECT_EQ(pixel(cut, 1, 1), 0xFF0000FF);
-  EXPECT_TRUE(picture.cropped({20, 20, 5, 5}).empty());
 
   Picture half = plain(8, 6, 0x204060).scaled(4, 3);
   EXPECT_EQ(half.width(), 4);

@@ -26,7 +26,6 @@ class QtImage : public Image {
   std::unique_ptr<Image> copy() const override { return of(image_); }
   int width() const override { return image_.width(); }
   int height() const override { return image_.height(); }
-  bool opaque() const override { return !image_.hasAlphaChannel(); }
   const uint8_t* pixels() const override { return image_.constBits(); }
   size_t stride() const override { return image_.bytesPerLine(); }
 
@@ -37,11 +36,6 @@ class QtImage : public Image {
 
   std::unique_ptr<Image> scaled(int width, int height) const override {
     return of(image_.scaled(std::max(width, 1), std::max(height, 1), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
-  }
-  std::unique_ptr<Image> cropped(const Rectangle& box) const override {
-    const QRect inside =
-        within(std::round(box.x), std::round(box.y), std::round(box.right()), std::round(box.bottom()));
-    return inside.isEmpty() ? nullptr : of(image_.copy(inside));
   }
 
   void fill(const Rectangle& box, Colour colour) override {

@@ -4,21 +4,13 @@
 #include "Base/Text/URL.h"
 #include "PlimHost/Log/HostRunFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Secrets/ServiceKey.h"
 #include "PlimHost/Updates/AppBundle.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "plim-host/Host/HostSecrets.h"
 
 namespace plim_host {
 namespace {
-
-using PlimCore::BearerKey;
-
-/// Read anew each time, so that a key changed in the vault counts.
-BearerKey keyOf(const HostSecrets& secrets, const std::string& item) {
-  const auto checked = BearerKey::check(secrets.filter.now()->own(item));
-  if (const auto* refusal = std::get_if<BearerKey::Refusal>(&checked)) throw std::runtime_error(refusal->text());
-  return std::get<BearerKey>(checked);
-}
 
 std::optional<PlimCore::HostPulse::Beat> lastRun(const Ground& ground, const PlimCore::SecretFilter& filter) {
   auto news = PlimCore::HostPulse::previousRun(HostRunFile::begin(ground.wall.since1970()));
@@ -30,7 +22,7 @@ std::optional<PlimCore::HostPulse::Beat> lastRun(const Ground& ground, const Pli
 
 HostReports::HostReports(const Ground& ground, const HostSecrets& secrets)
     : commit(AppBundle::own() ? AppBundle::own()->info().PlimCommit : std::nullopt),
-      line{ground.web, [&secrets](const std::string& item) { return keyOf(secrets, item); }, logLine},
+      line{ground.web, [&secrets](const std::string& item) { return serviceKey(secrets.filter, item); }, logLine},
       traces({ground.policy, line, secrets.filter, ground.clock, ground.wall, ground.folder}),
       pulse({ground.policy, line, ground.clock, ground.wall, commit}, lastRun(ground, secrets.filter)) {
   if (commit && Base::isSetUp(ground.policy.approvalObservationURL)) {
