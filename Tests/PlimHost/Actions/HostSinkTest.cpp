@@ -131,7 +131,7 @@ TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
   ASSERT_TRUE(eventually([&] { return title().starts_with("First"); }));
   sink.perform({Action::OpenURL{"data:text/html,<title>Second</title>", chromium}});
   EXPECT_TRUE(title().starts_with("Second")) << title();
-  EXPECT_EQ(apps->askToQuit(*apps->withId(chromium)->pid), std::nullopt);
+  EXPECT_EQ(apps->askToQuit(*apps->withId(chromium)), std::nullopt);
 }
 
 TEST_F(HostSinkTest, TypesManyLinesIntoWhatHasNoCaret) {

@@ -27,7 +27,7 @@ struct DesktopTurnTest : TestDesktop {
     EXPECT_THROW(browser.read("m1"), PlimCore::BrowserBlocked);
     if (!quits) return AskChoice{Kind::done, {}};
     for (const auto& each : apps->running()) {
-      if (each.pid && chrome.isChrome(*each.pid)) apps->askToQuit(*each.pid);
+      if (each.pid && chrome.isChrome(*each.pid)) apps->askToQuit(each);
     }
     Base::pause(Base::monotonicClock(), 60);  // until the card is taken back
     return std::nullopt;
