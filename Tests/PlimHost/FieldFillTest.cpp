@@ -46,8 +46,7 @@ struct FieldFillTest : TestDesktop {
   }
 
   const std::shared_ptr<PlimCore::MemoryStore> vault = std::make_shared<PlimCore::MemoryStore>();
-  const std::shared_ptr<PlimCore::VaultGate> gate =
-      std::make_shared<PlimCore::VaultGate>(true, 60, Base::systemWallClock());
+  const std::shared_ptr<PlimCore::VaultGate> gate = std::make_shared<PlimCore::VaultGate>(true, 60, Base::bootClock());
   PlimCore::RuleFilter values{
       policy, {}, {.store = vault, .seen = std::make_shared<PlimCore::SeenSecrets>(3), .gate = gate}};
   InputPoster poster{*input, policy};

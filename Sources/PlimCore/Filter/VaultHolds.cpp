@@ -2,11 +2,11 @@
 
 namespace PlimCore {
 
-VaultHolds::VaultHolds(double seconds, const Base::WallClock& clock) : seconds_(seconds), clock_(clock) {}
+VaultHolds::VaultHolds(double seconds, const Base::Clock& clock) : seconds_(seconds), clock_(clock) {}
 
 void VaultHolds::add(const Use& use) {
   std::lock_guard hold(mutex_);
-  const double now = clock_.since1970();
+  const double now = clock_.now();
   std::erase_if(until_, [&](const auto& each) { return each.second <= now; });
   until_[keyOf(use)] = now + seconds_;
 }
@@ -14,7 +14,7 @@ void VaultHolds::add(const Use& use) {
 bool VaultHolds::has(const Use& use) const {
   std::lock_guard hold(mutex_);
   auto found = until_.find(keyOf(use));
-  return found != until_.end() && found->second > clock_.since1970();
+  return found != until_.end() && found->second > clock_.now();
 }
 
 void VaultHolds::drop() {

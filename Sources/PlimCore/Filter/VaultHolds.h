@@ -23,7 +23,7 @@ class VaultHolds {
     SignInPlace at;
   };
 
-  VaultHolds(double seconds, const Base::WallClock& clock);
+  VaultHolds(double seconds, const Base::Clock& clock);
 
   void add(const Use& use);
   bool has(const Use& use) const;
@@ -35,7 +35,7 @@ class VaultHolds {
   static Key keyOf(const Use& use) { return {use.item, use.door, use.client, use.at.text()}; }
 
   const double seconds_;
-  const Base::WallClock& clock_;
+  const Base::Clock& clock_;
   mutable std::mutex mutex_;
   std::map<Key, double> until_;
 };

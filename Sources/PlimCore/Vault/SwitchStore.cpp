@@ -94,6 +94,7 @@ int64_t SwitchStore::move(std::string_view id, bool copying, const std::function
     from = places_[now_].store.get();
   }
   try {
+    std::unique_lock(writes_).unlock();  // what was being written when the move began is there by now
     goOn();
     Copy copy(*from, *found->store);
     if (copying) copy.all();
@@ -161,6 +162,16 @@ std::vector<std::string> removableCopies(const std::vector<StoredItem>& here,
     if (isElsewhere) names.push_back(each.item.name);
   }
   std::ranges::sort(names);
+  return names;
+}
+
+std::vector<std::string> differingNames(SecretStore& one, SecretStore& other) {
+  const std::map<std::string, std::string> values = one.allValues();
+  std::vector<std::string> names;
+  for (const auto& [name, value] : other.allValues()) {
+    const auto its = values.find(name);
+    if (its != values.end() && its->second != value) names.push_back(name);
+  }
   return names;
 }
 

@@ -89,4 +89,7 @@ class SwitchStore : public SecretStore {
 std::vector<std::string> removableCopies(const std::vector<StoredItem>& here,
                                          const std::vector<std::vector<StoredItem>>& elsewhere);
 
+/// The names under which both places hold something, but not the same value, in order.
+std::vector<std::string> differingNames(SecretStore& one, SecretStore& other);
+
 }  // namespace PlimCore

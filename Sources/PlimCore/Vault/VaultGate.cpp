@@ -10,11 +10,11 @@ void VaultLock::used(double at, double idle) {
   }
 }
 
-VaultGate::VaultGate(bool on, double idle, const Base::WallClock& clock) : clock_(clock), on_(on), idle_(idle) {}
+VaultGate::VaultGate(bool on, double idle, const Base::Clock& clock) : clock_(clock), on_(on), idle_(idle) {}
 
 bool VaultGate::isOpen() const {
   std::lock_guard hold(mutex_);
-  return !on_ || state_.isOpen(clock_.since1970());
+  return !on_ || state_.isOpen(clock_.now());
 }
 
 bool VaultGate::isOn() const {
@@ -26,7 +26,7 @@ void VaultGate::open() {
   bool ranOut;
   {
     std::lock_guard hold(mutex_);
-    const double now = clock_.since1970();
+    const double now = clock_.now();
     ranOut = on_ && state_.openUntil && !state_.isOpen(now);
     state_.open(now, idle_);
   }
@@ -50,7 +50,7 @@ void VaultGate::pass(const SecretRef& ref) {
     std::lock_guard hold(mutex_);
     if (!on_) return;
     ranOut = state_.openUntil.has_value();
-    state_.used(clock_.since1970(), idle_);
+    state_.used(clock_.now(), idle_);
     if (state_.openUntil) return;
   }
   if (ranOut) tell(false);

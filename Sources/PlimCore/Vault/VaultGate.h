@@ -28,8 +28,9 @@ class VaultGate {
  public:
   using Listener = std::function<void(bool open)>;
 
-  /// Begins locked. A gate that is not `on` lets everything pass.
-  VaultGate(bool on, double idle, const Base::WallClock& clock);
+  /// Begins locked. A gate that is not `on` lets everything pass. The clock counts on while the machine sleeps and is
+  /// not the one that the person sets: set back, it would keep the vault open.
+  VaultGate(bool on, double idle, const Base::Clock& clock);
 
   /// Tells nobody, even when the open time has just run out.
   bool isOpen() const;
@@ -47,7 +48,7 @@ class VaultGate {
  private:
   void tell(bool open);
 
-  const Base::WallClock& clock_;
+  const Base::Clock& clock_;
   mutable std::mutex mutex_;
   VaultLock state_;
   bool on_;

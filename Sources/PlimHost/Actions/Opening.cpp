@@ -1,5 +1,6 @@
 #include "PlimHost/Actions/Opening.h"
 
+#include <algorithm>
 #include <map>
 
 #include "Base/Threads/Monitor.h"
@@ -24,14 +25,19 @@ Titles titlesOf(Desktop::Windows& windows, pid_t pid) {
   return titles;
 }
 
-/// A page that is on its way has a title of its own for a moment, and no address yet.
+/// A page that is on its way has a title of its own for a moment, and no address yet; on a busy machine the page before
+/// it still has the keyboard then.
 constexpr double rest = 0.5;
-bool isOnItsWay(AXReader& reader, const Desktop::App& browser) {
+bool isOnItsWay(AXReader& reader, const Desktop::App& browser, const Titles& titles) {
   Desktop::Accessibility& accessibility = reader.accessibility();
   const auto application = reader.application(browser);
-  const auto focused = application ? accessibility.focused(*application).value : std::nullopt;
-  return focused && accessibility.read(*focused).role == "AXWebArea" &&
-         accessibility.pageAddress(*focused).value.empty();
+  if (!application) return false;
+  const auto [code, focused] = accessibility.focused(*application);
+  const Desktop::Properties page = focused ? accessibility.read(*focused) : Desktop::Properties();
+  if (code != Desktop::Code::ok || page.code != Desktop::Code::ok) return true;  // it is busy, or the page just going
+  if (page.role != "AXWebArea") return false;
+  auto names = [&](const auto& window) { return window.second.find(page.title) != std::string::npos; };
+  return std::ranges::none_of(titles, names) || accessibility.pageAddress(*focused).value.empty();
 }
 
 }  // namespace
@@ -51,7 +57,7 @@ void openAddress(AXReader& reader, const PlimCore::Action::OpenURL& address) {
   const double end = clock.now() + reader.policy().agentLaunchMax;
   Titles last = before;
   std::optional<double> changed;
-  while (clock.now() < end && (!changed || clock.now() < *changed + rest || isOnItsWay(reader, *running))) {
+  while (clock.now() < end && (!changed || clock.now() < *changed + rest || isOnItsWay(reader, *running, last))) {
     if (!Base::pause(clock, reader.policy().agentSettleStep)) return;
     Titles now = titlesOf(windows, *running->pid);
     if (now == last) continue;

@@ -38,14 +38,20 @@ std::optional<std::string> MacOwner::confirm(const std::string& reason) const {
   }
 }
 
-void MacOwner::ask(const PlimProtocol::HostOption::Choice& choice, std::function<void()> then) {
+void MacOwner::ask(const PlimProtocol::HostOption::Choice& choice, std::function<void()> then,
+                   std::function<void()> otherwise) {
   if (!choice.owner.value_or(false)) return then();
-  asking_.start([this, then = std::move(then)] {
+  asking_.start([this, then = std::move(then), otherwise = std::move(otherwise)] {
+    std::string why;
     try {
-      if (check(say(phrase("plim 금고를 열어요"), lang_)) == Outcome::confirmed) then();
+      const Outcome outcome = check(say(phrase("plim 금고를 열어요"), lang_));
+      if (outcome == Outcome::confirmed) return then();
+      if (outcome == Outcome::refused) why = say(phrase("본인 확인을 하지 못했어요"), lang_);
     } catch (const std::exception& error) {
-      windows_.alert(say(phrase("금고를 열지 못했어요"), lang_), error.what());
+      why = error.what();
     }
+    if (!why.empty()) windows_.alert(say(phrase("금고를 열지 못했어요"), lang_), why);
+    otherwise();
   });
 }
 

@@ -20,9 +20,11 @@ class MacOwner {
   /// Waits for the owner, who reads the reason. Nothing when they confirmed, else the text to show or print. A stop of
   /// the running call takes the question back.
   std::optional<std::string> confirm(const std::string& reason) const;
-  /// Makes a choice, after a check when it is the owner's alone. Returns at once; the end of this takes back what still
-  /// asks.
-  void ask(const PlimProtocol::HostOption::Choice& choice, std::function<void()> then);
+  /// Makes a choice, after a check when it is the owner's alone; `otherwise` is called when that fails, and the owner
+  /// has been told. Returns at once; the end of this takes back what still asks.
+  void ask(
+      const PlimProtocol::HostOption::Choice& choice, std::function<void()> then,
+      std::function<void()> otherwise = [] {});
 
  private:
   System::OwnerCheck::Outcome check(const std::string& reason) const;

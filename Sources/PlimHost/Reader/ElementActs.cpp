@@ -103,13 +103,15 @@ bool awaitFocus(AXReader& reader, const Desktop::App& owner, const Desktop::Elem
 }
 
 /// Whether all of the field's text is selected, or it has none. Pages may have other plans for the key that selects
-/// all.
-bool selectAll(Desktop::Accessibility& accessibility, const Desktop::Element& field) {
+/// all. A browser selects on a way of its own, which keys that are pressed meanwhile would overtake.
+bool selectAll(AXReader& reader, const Desktop::Element& field) {
+  Desktop::Accessibility& accessibility = reader.accessibility();
   const std::optional<int64_t> length = accessibility.length(field).value;
   if (!length) return false;
   const Desktop::TextRange all{0, *length};
-  return *length == 0 ||
-         (accessibility.select(field, all) == Desktop::Code::ok && accessibility.selection(field).value == all);
+  return *length == 0 || (accessibility.select(field, all) == Desktop::Code::ok &&
+                          Base::within(reader.policy().typeInsertWait, reader.policy().typeKeyPoll,
+                                       [&] { return accessibility.selection(field).value == all; }));
 }
 
 }  // namespace
@@ -127,7 +129,7 @@ std::optional<TypedField> focusTypedField(AXReader& reader, const std::string& i
   requireFront(reader, owner);
   const bool focused = accessibility.setFocused(element) == Desktop::Code::ok && awaitFocus(reader, owner, element);
   if (!focused) return std::nullopt;
-  return TypedField{owner.id, selectAll(accessibility, element)};
+  return TypedField{owner.id, selectAll(reader, element)};
 }
 
 bool isEmpty(AXReader& reader, const std::string& id) {

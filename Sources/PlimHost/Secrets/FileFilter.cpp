@@ -15,7 +15,6 @@ using namespace PlimCore;
 namespace {
 
 RuleFilter::Parts completed(RuleFilter::Parts parts, const Policy& policy) {
-  const Base::WallClock& clock = Base::systemWallClock();
   if (!parts.store) {
     MemoryStore empty;
     parts.store = std::make_shared<ReadOnceStore>(empty);
@@ -25,9 +24,11 @@ RuleFilter::Parts completed(RuleFilter::Parts parts, const Policy& policy) {
     parts.digests = std::make_shared<VaultDigests>(static_cast<size_t>(policy.vaultDigestMinChars),
                                                    static_cast<size_t>(policy.vaultNoteWordMinChars));
   }
-  if (!parts.gate) parts.gate = std::make_shared<VaultGate>(policy.vaultLockOn, policy.vaultLockIdle, clock);
-  if (!parts.uses) parts.uses = std::make_shared<VaultUses>(static_cast<size_t>(policy.vaultUsesKept), clock);
-  if (!parts.holds) parts.holds = std::make_shared<VaultHolds>(policy.vaultHold, clock);
+  if (!parts.gate)
+    parts.gate = std::make_shared<VaultGate>(policy.vaultLockOn, policy.vaultLockIdle, Base::bootClock());
+  if (!parts.uses)
+    parts.uses = std::make_shared<VaultUses>(static_cast<size_t>(policy.vaultUsesKept), Base::systemWallClock());
+  if (!parts.holds) parts.holds = std::make_shared<VaultHolds>(policy.vaultHold, Base::bootClock());
   return parts;
 }
 

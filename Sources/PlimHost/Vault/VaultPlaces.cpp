@@ -78,6 +78,18 @@ void refreshDigests(const PlimCore::SwitchStore& vault) {
   if (auto* store = dynamic_cast<PlimCore::DigestingStore*>(vault.current().store.get())) store->refresh();
 }
 
+void hideUsedAccounts(PlimCore::SecretStore& vault, const std::vector<PlimCore::VaultUse>& uses,
+                      PlimCore::SeenSecrets& seen) {
+  using Use = PlimCore::VaultUse;
+  const std::vector<PlimCore::KeptSecret> items = vault.items();
+  for (const Use& each : uses) {
+    if (each.part != Use::Part::account || each.outcome != Use::Outcome::used || !each.door) continue;
+    const PlimCore::KeptSecret* kept = named(items, each.name);
+    const PlimCore::VaultKind::Login* login = kept ? kept->item.kind.login() : nullptr;
+    if (login) seen.putPersonal(login->account, PlimCore::SecretWhy::vault);
+  }
+}
+
 void foldPasskeys(PlimCore::SwitchStore& vault, const PlimCore::Policy& policy) {
   try {
     const int moved = PlimFill::PasskeyHome::fold(vault, policy);

@@ -4,8 +4,10 @@
 #include <memory>
 #include <string>
 
+#include "PlimCore/Secrets/SeenSecrets.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimCore/Vault/VaultDigests.h"
+#include "PlimCore/Vault/VaultUses.h"
 
 namespace System {
 class Keychain;
@@ -44,6 +46,9 @@ std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
 
 /// Reads all values of the present place into the digests. Throws the store's errors.
 void refreshDigests(const PlimCore::SwitchStore& vault);
+/// Hides the accounts that agents have put in, as in the run in which they did. Throws the store's errors.
+void hideUsedAccounts(PlimCore::SecretStore& vault, const std::vector<PlimCore::VaultUse>& uses,
+                      PlimCore::SeenSecrets& seen);
 /// Moves passkeys that lie alone to their logins.
 void foldPasskeys(PlimCore::SwitchStore& vault, const PlimCore::Policy& policy);
 

@@ -6,7 +6,7 @@
 namespace PlimVault {
 
 std::vector<E2EStore::Seat> E2EStore::seats() {
-  std::lock_guard hold(lock_);
+  const auto hold = turn();
   std::vector<Seat> seats;
   if (const auto vault = opened()) {
     const VaultMembers& list = vault->state.members;
@@ -18,7 +18,7 @@ std::vector<E2EStore::Seat> E2EStore::seats() {
 }
 
 void E2EStore::remove(const DeviceKey& device) {
-  std::lock_guard hold(lock_);
+  const auto hold = turn();
   if (!change([&](const OpenedVault& vault) { return VaultBook::drop(device, vault, sealer()); })) {
     throw E2EError(E2EError::notInVault);
   }
@@ -33,6 +33,11 @@ void E2EStore::leave() {
   } catch (const VaultRefusal& refusal) {
     if (refusal.kind != VaultRefusal::Kind::notAMember || !isLeftOut()) throw;
   }
+  device().forget();
+}
+
+void E2EStore::abandon() {
+  std::lock_guard hold(lock_);
   device().forget();
 }
 
@@ -99,7 +104,7 @@ JoinAsk E2EStore::joinAsked(const JoinCode& code) {
 }
 
 JoinAnswer E2EStore::admit(const JoinAsk& ask) {
-  std::lock_guard hold(lock_);
+  const auto hold = turn();
   return admitted(ask);
 }
 
@@ -114,7 +119,7 @@ JoinAnswer E2EStore::admitted(const JoinAsk& ask) {
 }
 
 void E2EStore::add(const JoinAsk& ask, const JoinCode& code) {
-  std::lock_guard hold(lock_);
+  const auto hold = turn();
   const std::string answer = VaultBook::seal(admitted(ask), code, sealer());
   if (!server().answerJoin(answer, VaultBook::joinID(code, sealer()))) {
     throw E2EError(E2EError::noSuchJoin, services_.policy.serviceDomain);

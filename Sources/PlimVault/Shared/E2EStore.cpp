@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Task.h"
 #include "PlimCore/Secrets/SecretErrors.h"
 #include "PlimCore/Settings/Policy.h"
 
@@ -10,6 +11,8 @@ namespace PlimVault {
 namespace {
 
 using PlimWords::phrase;
+
+constexpr double quick = 1;  // seconds in which a failure holds up nobody
 
 PlimWords::Phrase wordsOf(E2EError::Kind kind, const std::string& service, const std::string& about) {
   switch (kind) {
@@ -44,11 +47,32 @@ std::string E2EStore::place() const {
   return fmt::format("plim 금고 ({}, 종단간 암호화)", services_.policy.serviceDomain);
 }
 
+std::unique_lock<std::mutex> E2EStore::turn() {
+  const double came = Base::monotonicClock().now();
+  std::unique_lock hold(lock_);
+  if (silence_ && came <= silentUntil_) std::rethrow_exception(silence_);
+  return hold;
+}
+
+std::optional<VaultState> E2EStore::read(const std::string& vault) {
+  const double began = Base::monotonicClock().now();
+  try {
+    return server().read(vault, sealer());
+  } catch (const std::exception&) {
+    const double now = Base::monotonicClock().now(), waited = now - began;
+    if (waited > quick && !Base::currentStop().stop_requested()) {
+      silence_ = std::current_exception();
+      silentUntil_ = now + waited;
+    }
+    throw;
+  }
+}
+
 /// Missing when this device is in no vault.
 std::optional<OpenedVault> E2EStore::opened() {
   const std::optional<VaultHeld> held = device().load();
   if (!held) return std::nullopt;
-  std::optional<VaultState> state = server().read(held->vault, sealer());
+  std::optional<VaultState> state = read(held->vault);
   if (!state) throw E2EError(E2EError::serverLost, services_.policy.serviceDomain, held->vault);
   const VaultMembers& list = state->members;
   trust(list, held->seen);
@@ -105,7 +129,7 @@ void E2EStore::make(const Rule& rule) {
 }
 
 std::vector<PlimCore::KeptSecret> E2EStore::items() {
-  std::lock_guard hold(lock_);
+  const auto hold = turn();
   std::vector<PlimCore::KeptSecret> items;
   if (auto vault = opened()) {
     for (VaultEntry& each : vault->entries) items.push_back({std::move(each.item), each.kept});
@@ -114,7 +138,7 @@ std::vector<PlimCore::KeptSecret> E2EStore::items() {
 }
 
 std::optional<std::string> E2EStore::value(const std::string& name) {
-  std::lock_guard hold(lock_);
+  const auto hold = turn();
   if (auto vault = opened()) {
     for (VaultEntry& each : vault->entries) {
       if (Base::same(each.name(), name)) return std::move(each.value);
@@ -124,7 +148,7 @@ std::optional<std::string> E2EStore::value(const std::string& name) {
 }
 
 std::map<std::string, std::string> E2EStore::allValues() {
-  std::lock_guard hold(lock_);
+  const auto hold = turn();
   std::map<std::string, std::string> values;
   if (auto vault = opened()) {
     for (VaultEntry& each : vault->entries) values.emplace(each.name(), std::move(each.value));
@@ -136,26 +160,26 @@ void E2EStore::keepAll(const std::vector<PlimCore::StoredItem>& items) {
   if (items.empty()) return;
   const Base::Date at{services_.clock.since1970()};
   const Rule rule = [&](const OpenedVault& vault) { return VaultBook::keep(vault, items, at, sealer()); };
-  std::lock_guard hold(lock_);
+  const auto hold = turn();
   if (!change(rule)) make(rule);
 }
 
 void E2EStore::describe(const PlimCore::VaultItem& item) {
-  std::lock_guard hold(lock_);
+  const auto hold = turn();
   if (!change([&](const OpenedVault& vault) { return VaultBook::describe(vault, item, sealer()); })) {
     throw unknown(item.name);
   }
 }
 
 void E2EStore::rename(const std::string& old, const PlimCore::VaultItem& item) {
-  std::lock_guard hold(lock_);
+  const auto hold = turn();
   if (!change([&](const OpenedVault& vault) { return VaultBook::rename(vault, old, item, sealer()); })) {
     throw unknown(old);
   }
 }
 
 void E2EStore::remove(const std::string& name) {
-  std::lock_guard hold(lock_);
+  const auto hold = turn();
   change([&](const OpenedVault& vault) { return VaultBook::remove(vault, name); });
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -70,6 +71,8 @@ class E2EStore : public PlimCore::SecretStore {
   std::vector<Seat> seats();
   void remove(const DeviceKey& device);
   void leave();
+  /// Forgets the vault of which this may be the last device. It stays on the server, and opens with its recovery code.
+  void abandon();
 
   // Getting in. The new device asks, and asks again whether it was answered; a member finds the ask and adds it.
 
@@ -107,7 +110,13 @@ class E2EStore : public PlimCore::SecretStore {
  private:
   using Rule = std::function<VaultState(const OpenedVault&)>;
 
+  /// The lock. After a call that the server did not answer it throws the same for as long as that one had waited: one
+  /// step of a person or an agent reads the vault several times.
+  std::unique_lock<std::mutex> turn();
+
   // All of these are called with the lock held.
+
+  std::optional<VaultState> read(const std::string& vault);
 
   std::optional<OpenedVault> opened();
   void trust(const VaultMembers& list, const VaultMembers& seen);
@@ -122,8 +131,10 @@ class E2EStore : public PlimCore::SecretStore {
   VaultDevice& device() const { return *services_.device; }
 
   const Services services_;
-  const int64_t tries_;  ///< writes of one change, when others write first
-  std::mutex lock_;
+  const int64_t tries_;         ///< writes of one change, when others write first
+  std::mutex lock_;             // guards both below
+  std::exception_ptr silence_;  // why the server gave no answer the last time
+  double silentUntil_ = 0;
 };
 
 }  // namespace PlimVault

@@ -25,16 +25,17 @@ constexpr double nextReading = 60;  // seconds after one that failed
 
 std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
   const VaultFile::Lock lock = VaultFile::lock(policy);
-  return std::make_shared<VaultGate>(lock.on, lock.idle, Base::systemWallClock());
+  return std::make_shared<VaultGate>(lock.on, lock.idle, Base::bootClock());
 }
 
 /// Until it has worked once: from then on the store keeps the digests in step itself.
-void readValues(PlimCore::SwitchStore& store, const Policy& policy) {
+void readValues(const HostVault& vault, const Policy& policy, bool isFirst) {
   std::string told;
   while (true) {
     try {
-      refreshDigests(store);
-      return foldPasskeys(store, policy);
+      refreshDigests(*vault.store);
+      if (isFirst) hideUsedAccounts(*vault.store, vault.uses->all(), *vault.seen);
+      return foldPasskeys(*vault.store, policy);
     } catch (const std::exception& error) {
       const std::string why = error.what();
       if (why != told) {
@@ -47,20 +48,19 @@ void readValues(PlimCore::SwitchStore& store, const Policy& policy) {
 }
 
 /// Again whenever the keychain changes: another program may have kept something there, such as an import. `changed` is
-/// told of that; `writes` counts what this one wrote.
-void followValues(PlimCore::SwitchStore& store, const Base::Path& keychain, const Policy& policy,
-                  const std::atomic<int64_t>& writes, const std::function<void()>& changed) {
-  const Base::Path folder = keychain.parent_path();
+/// told of that.
+void followValues(const HostVault& vault, const Policy& policy, const std::function<void()>& changed) {
+  const Base::Path folder = vault.keychain->file().parent_path();
   try {
     Base::makeFolders(folder, 0700);
   } catch (const std::exception&) {  // whatever keeps a value will say why it cannot
   }
   System::FolderWatch watch(folder);
-  int64_t known = writes;
+  int64_t known = vault.writes;
   for (bool isFirst = true; !Base::currentStop().stop_requested(); isFirst = false) {
     const bool isWatched = watch.begin();
-    readValues(store, policy);
-    const int64_t now = writes;
+    readValues(vault, policy, isFirst);
+    const int64_t now = vault.writes;
     if (std::exchange(known, now) == now && !isFirst) changed();
     if (!isWatched) return;
     watch.wait({});
@@ -73,6 +73,7 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
     : keychain(std::make_shared<System::Keychain>(System::Keychain::standardFile())),
       digests(std::make_shared<VaultDigests>(static_cast<size_t>(policy.vaultDigestMinChars),
                                              static_cast<size_t>(policy.vaultNoteWordMinChars))),
+      seen(std::make_shared<PlimCore::SeenSecrets>(static_cast<size_t>(policy.agentSecretsKept))),
       store(vaultStore({keychain,
                         [&] {
                           return shared = E2EVault{policy, web, keychain, Desktop::computerName()}.store();
@@ -80,7 +81,7 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
                        digests)),
       health(*store, policy, web),
       gate(lockOf(policy)),
-      holds(std::make_shared<VaultHolds>(policy.vaultHold, Base::systemWallClock())),
+      holds(std::make_shared<VaultHolds>(policy.vaultHold, Base::bootClock())),
       usesFile(PlimCore::PlimFolder::path() / "vault-uses.json", logLine),
       uses(std::make_shared<VaultUses>(static_cast<size_t>(policy.vaultUsesKept), Base::systemWallClock(),
                                        usesFile.load(),
@@ -94,9 +95,8 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
     writes++;
     changed();
   });
-  reading = Base::Task("plim.digests", [this, &policy, changed = std::move(told.changed)] {
-    followValues(*store, keychain->file(), policy, writes, changed);
-  });
+  reading = Base::Task("plim.digests",
+                       [this, &policy, changed = std::move(told.changed)] { followValues(*this, policy, changed); });
 }
 
 void HostVault::lockWith(Desktop::Session& session) const {
@@ -105,7 +105,7 @@ void HostVault::lockWith(Desktop::Session& session) const {
 
 PlimCore::RuleFilter::Parts HostVault::parts() const {
   return {.store = store,
-          .seen = {},
+          .seen = seen,
           .digests = digests,
           .gate = gate,
           .uses = uses,

@@ -44,7 +44,8 @@ struct HostVault {
 
   const std::shared_ptr<const System::Keychain> keychain;  ///< of the person who runs the host
   const std::shared_ptr<PlimCore::VaultDigests> digests;
-  std::shared_ptr<PlimVault::E2EStore> shared;  ///< the vault that devices share; missing while it is off
+  const std::shared_ptr<PlimCore::SeenSecrets> seen;  ///< what else agents do not read
+  std::shared_ptr<PlimVault::E2EStore> shared;        ///< the vault that devices share; missing while it is off
   const std::shared_ptr<PlimCore::SwitchStore> store;
   std::atomic<int64_t> writes = 0;  ///< of this program, so far
   std::mutex showing;  ///< held while the vault is read for the rows, so that they are shown the latest reading last

@@ -20,7 +20,12 @@ SettingsActions actions(const Host& host, MacOwner& owner) {
   return {.change = [=](const PlimProtocol::ChangeOption& change) { post(MenuPicks::option(change)); },
           .history = [=](const PlimProtocol::HistoryAsk& ask) { post(MenuPicks::history(ask)); },
           .wanted = [=] { post(MenuPicks::optionsWanted()); },
-          .owner = [&owner](const Choice& choice, std::function<void()> then) { owner.ask(choice, std::move(then)); },
+          .owner =
+              [=, &owner](const Choice& choice, std::function<void()> then) {
+                owner.ask(choice, std::move(then), [=] {
+                  post({"not the owner", [](Host& host) { host.menuAnswered++; }});
+                });
+              },
           .askValue = [=, lang = host.language](
                           const Choice& choice,
                           const std::set<std::string>& kept) { ask(KeepForm::ofNew(choice, kept, lang, keep)); },

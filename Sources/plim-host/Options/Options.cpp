@@ -34,8 +34,9 @@ std::string encodedOptions(const Host& host, Lang lang) {
   return PlimProtocol::JSONWire::encode(hostOptions(host, lang));
 }
 
-/// Why the change was not made, for the log and for its asker.
+/// Why the change was not made, for the log and for its asker; or what there is to say of one that was.
 std::string failure(const std::exception& error, const HostOption& row, Lang lang) {
+  if (auto* done = dynamic_cast<const OptionDone*>(&error)) return say(done->note, lang);
   logLine(fmt::format("option {}: {}", row.id, error.what()));
   if (auto* refused = dynamic_cast<const OptionRefused*>(&error)) {
     return fmt::format("'{}': {}", row.title, refused->why(lang));

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "Base/Text/Coding.h"
+#include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "PlimVault/Shared/E2EStore.h"
@@ -205,6 +206,21 @@ std::vector<HostOption> leaveRows(const Host& host, Lang lang) {
   return {row};
 }
 
+/// The last device may go once nothing is lost by it: the vault in use lies elsewhere, with what it held, and the words
+/// by which the shared one is taken back are on paper.
+void leave(E2EStore& shared, const PlimCore::SwitchStore& store) {
+  try {
+    return shared.leave();
+  } catch (const PlimVault::VaultRefusal& refusal) {
+    if (refusal != PlimVault::VaultRefusal(PlimVault::VaultRefusal::Undroppable::lastDevice)) throw;
+  }
+  if (store.current().id == "plim" || shared.here().codeWaits) {
+    throw OptionRefused(
+        phrase("금고에 남는 기기가 없어요. 복구 코드를 적어 두고 금고 위치를 이 Mac으로 바꾸면 나갈 수 있어요"));
+  }
+  shared.abandon();
+}
+
 HostOptionEntry entry(std::string id, HostOptionEntry::Rows rows,
                       std::function<Work(Host&, const ChangeOption&, const std::string&)> later = {}) {
   if (later) {
@@ -235,8 +251,8 @@ HostOptionEntries sharedVaultOptions() {
 
 HostOptionEntries vaultDeviceOptions() {
   auto leaveLater = [](Host& host, const ChangeOption&, const std::string& who) -> Work {
-    return [shared = host.vault.shared, who] {
-      shared->leave();
+    return [shared = host.vault.shared, &store = *host.vault.store, who] {
+      leave(*shared, store);
       logLine("vault: this machine left the shared vault, asked by " + who);
     };
   };

@@ -60,13 +60,28 @@ std::vector<HostOption> placeRows(const Host& host, Lang lang) {
   return {RowPlace{"vaultPlace", vault, "금고 위치"}.row(lang, store.current().id, choices)};
 }
 
+/// What the new place had before with another value: the person may have changed it since the vault lay there.
+std::vector<std::string> notReplaced(PlimCore::SecretStore& left, PlimCore::SecretStore& now) {
+  try {
+    return differingNames(left, now);
+  } catch (const std::exception& error) {
+    logLine("vault: not compared with where it was (" + std::string(error.what()) + ")");
+    return {};
+  }
+}
+
 void movePlace(PlimCore::SwitchStore& store, const std::string& to, bool copying, const std::string& who) {
+  const std::shared_ptr<PlimCore::SecretStore> left = store.current().store;
   try {
     const int64_t copied = store.move(to, copying, [&] { VaultFile::write("place", to); });
     logLine("vault: moved to " + to + " by " + who + ", " + std::to_string(copied) + " copied");
   } catch (const std::exception& error) {
     throw OptionRefused(phrase("옮기지 못해 그대로 두었어요: %@", whyOf(error)));
   }
+  if (!copying) return;
+  const std::string names = Base::joined(notReplaced(*left, store), ", ");
+  if (names.empty()) return;
+  throw OptionDone(phrase("옮겼어요. 새 위치에 다른 값으로 이미 있던 것은 그대로 두었어요: %@", names));
 }
 
 HostOptionEntry placeEntry() {

@@ -14,7 +14,7 @@ using testing::ElementsAre;
 using Kind = SwitchStore::SelectionError::Kind;
 using Values = std::map<std::string, std::string>;
 
-/// Runs something once an item is copied into it.
+/// Runs something before and after an item is kept in it.
 struct Listening : MemoryStore {
   using MemoryStore::MemoryStore;
   void keepAll(const std::vector<StoredItem>& items) override {
@@ -22,17 +22,18 @@ struct Listening : MemoryStore {
     MemoryStore::keepAll(items);
   }
   void keep(const std::string& value, const VaultItem& item) override {
+    if (auto now = std::exchange(beforeKeep, {})) now();
     MemoryStore::keep(value, item);
     if (auto now = std::exchange(onKeep, {})) now();
   }
-  std::function<void()> onKeep;
+  std::function<void()> beforeKeep, onKeep;
   int steps = 0;
 };
 
 struct SwitchStoreTest : testing::Test {
   static VaultItem item(const std::string& name) { return KeptSecret::value(name).item; }
 
-  const std::shared_ptr<MemoryStore> here = std::make_shared<MemoryStore>(Values{{"a", "1"}, {"b", "2"}, {"c", "3"}});
+  const std::shared_ptr<Listening> here = std::make_shared<Listening>(Values{{"a", "1"}, {"b", "2"}, {"c", "3"}});
   const std::shared_ptr<Listening> there = std::make_shared<Listening>(Values{{"b", "own"}});
   SwitchStore store{{{"here", "Here", here}, {"there", "There", there}}, "here"};
 };
@@ -45,6 +46,7 @@ TEST_F(SwitchStoreTest, MovesWithWhatTheNewPlaceLacks) {
   EXPECT_EQ(store.move("there", true), 2);
   EXPECT_EQ(there->steps, 1);  // each may be a call to a server with the whole vault
   EXPECT_EQ(store.allValues(), (Values{{"a", "1"}, {"b", "own"}, {"c", "3"}}));
+  EXPECT_THAT(differingNames(*here, store), ElementsAre("b"));
   EXPECT_THROW(store.withSelection(before, [](const auto&) { FAIL(); }), SwitchStore::SelectionError);
   EXPECT_EQ(SwitchStore(store.places(), "nowhere").current().id, "here");
 }
@@ -62,6 +64,17 @@ TEST_F(SwitchStoreTest, TakesAlongWhatIsWrittenMeanwhile) {
   EXPECT_EQ(store.move("there", true), 2);
   EXPECT_EQ(store.allValues(), (Values{{"a", "changed"}, {"b", "own"}, {"d", "new"}}));
   EXPECT_EQ(here->value("b"), "mine");  // nothing of the new place's own is lost, nor of the old one's
+}
+
+TEST_F(SwitchStoreTest, TakesAlongWhatWasBeingWrittenAtItsBegin) {
+  std::future<int64_t> moving;
+  here->beforeKeep = [&] {
+    moving = std::async(std::launch::async, [&] { return store.move("there", true); });
+    moving.wait_for(std::chrono::milliseconds(50));
+  };
+  store.keep("late", item("d"));
+  moving.get();
+  EXPECT_EQ(there->value("d"), "late");
 }
 
 TEST_F(SwitchStoreTest, StaysWhenTheMoveFails) {

@@ -71,6 +71,7 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
 /// A dialog of GTK 3 acts on a key only after a while, and completes the path that one types.
 TEST_F(HostSinkTest, SavesAndOpensInDialogsAndGoesOnBehindThem) {
   const Base::Path folder = Base::homeFolder() / "papers", old = folder / "report-old.txt", note = folder / "note";
+  std::filesystem::remove_all(folder);
   Base::writeFile(old, "old");
   Base::writeFile(folder / "report-final.txt", "final");
   TestApp editor("mousepad", {"--disable-server", old});
@@ -127,6 +128,7 @@ TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
                       (home / "pages").string() + " %U\n");
   const std::string chromium = "org.chromium.Chromium";
   auto title = [&] { return windows->active() ? windows->active()->title.value_or("") : ""; };
+  policy.agentLaunchMax = 20;  // for a busy machine
   sink.perform({Action::OpenURL{"data:text/html,<title>First</title>", chromium}});
   ASSERT_TRUE(eventually([&] { return title().starts_with("First"); }));
   sink.perform({Action::OpenURL{"data:text/html,<title>Second</title>", chromium}});

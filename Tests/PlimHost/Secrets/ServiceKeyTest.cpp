@@ -13,7 +13,7 @@ using namespace PlimCore;
 TEST(ServiceKeyTest, IsReadFromTheVaultEachTime) {
   const Policy policy;
   const auto vault = std::make_shared<MemoryStore>(std::map<std::string, std::string>{{"push", "k-1"}});
-  const auto gate = std::make_shared<VaultGate>(true, 900, Base::systemWallClock());
+  const auto gate = std::make_shared<VaultGate>(true, 900, Base::bootClock());
   const FileFilter filter(policy, {.store = vault, .gate = gate});
   EXPECT_THROW(serviceKey(filter, "push"), VaultLocked);
   gate->open();

@@ -94,5 +94,27 @@ TEST_F(VaultPlacesTest, ReadsThePersonsChoices) {
   EXPECT_EQ(VaultFile::place(), "icloud");
 }
 
+TEST_F(VaultPlacesTest, HidesTheAccountsThatAgentsUsedBefore) {
+  const auto vault = store();
+  for (const char* name : {"used", "refused", "person"}) {
+    PlimCore::VaultItem item = PlimCore::KeptSecret::value(name).item;
+    item.kind = PlimCore::VaultKind::login(std::string(name) + "@example.org");
+    vault->keep("a password", item);
+  }
+  using Use = PlimCore::VaultUse;
+  const Use used{.name = "used", .part = Use::Part::account, .door = PlimCore::AgentDoor::local};
+  Use refused = used, person = used, gone = used;
+  refused.name = "refused";
+  refused.outcome = Use::Outcome::refused;
+  person.name = "person";
+  person.door.reset();
+  gone.name = "gone";
+  PlimCore::SeenSecrets seen(10);
+  hideUsedAccounts(*vault, {used, refused, person, gone}, seen);
+  EXPECT_TRUE(seen.known()->holds("used@example.org"));
+  EXPECT_FALSE(seen.known()->holds("refused@example.org"));
+  EXPECT_FALSE(seen.known()->holds("person@example.org"));
+}
+
 }  // namespace
 }  // namespace plim_host

@@ -3,8 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <future>
+#include <thread>
 #include <utility>
 
+#include "Fakes/Eventually.h"
 #include "Fakes/FakeClock.h"
 #include "Fakes/MemoryVaultDevice.h"
 #include "Fakes/VaultService.h"
@@ -80,6 +84,28 @@ TEST_F(E2EStoreTest, TheFirstItemMakesTheVault) {
                                            testing::Field(&E2EStore::Seat::recovery, true)));
   a.store.codeWritten();
   EXPECT_EQ(a.store.codeToShow(), std::nullopt);
+}
+
+TEST_F(E2EStoreTest, WaitsOnceForAServerThatIsAway) {
+  a.store.keep("1", item("one"));
+  std::atomic<int> asked = 0;
+  service.meddling = [&](const auto&, VaultService::Answer& answer) {
+    asked++;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    answer = {503};
+  };
+  std::vector<std::future<void>> calls;
+  for (int i = 0; i < 5; i++) calls.push_back(std::async(std::launch::async, [&] { a.store.items(); }));
+  for (auto& each : calls) EXPECT_ANY_THROW(each.get());
+  EXPECT_EQ(asked, 1);
+  service.meddling = {};
+  EXPECT_TRUE(eventually([&] {
+    try {
+      return a.store.items().size() == 1;
+    } catch (const std::exception&) {
+      return false;
+    }
+  }));
 }
 
 TEST_F(E2EStoreTest, BothDevicesChangeIt) {

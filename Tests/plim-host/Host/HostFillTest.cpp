@@ -193,10 +193,15 @@ struct OwnerProgramTest : TestDesktop {
     program.askPassword({.reason = "Sign in"}, [&](auto given) { answer.settle(std::move(given)); });
     return answer.wait().value_or(std::nullopt);
   }
-  /// Once the window has the keyboard.
+  /// Once the field of the window has the keyboard.
   void press(const std::vector<std::string>& names) {
     std::optional<Desktop::Window> active;
-    EXPECT_TRUE(eventually([&] { return (active = windows->active()) && active->title == "plim owner"; }));
+    EXPECT_TRUE(eventually([&] {
+      active = windows->active();
+      const auto asking =
+          active && active->title == "plim owner" ? accessibility->application(active->pid) : std::nullopt;
+      return asking && accessibility->focused(*asking).value;
+    }));
     keys(names);
     EXPECT_TRUE(eventually([&] { return !windows->window(active->number); }));
   }

@@ -148,9 +148,15 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
   change(seat, "remove");
   EXPECT_EQ(host.vault.shared->seats().size(), 2u) << "this device and the code";
 
-  EXPECT_THAT(change("vaultLeave", "leave"), HasSubstr("\"note\"")) << "nobody would be left";
+  EXPECT_THAT(change("vaultLeave", "leave"), HasSubstr("Write down the recovery code")) << "nobody would be left";
   const std::shared_ptr<E2EStore> third = device("third");
   change("vaultJoinWords", Base::joined(third->askToJoin().words(), " "));
+  change("vaultLeave", "leave");
+  EXPECT_FALSE(host.vault.shared->here().inVault);
+
+  // Whoever made a vault of this machine's own by mistake can still get into that of the others.
+  host.vault.shared->keep("2", PlimCore::KeptSecret::value("two").item);
+  host.vault.shared->codeWritten();
   change("vaultLeave", "leave");
   EXPECT_FALSE(host.vault.shared->here().inVault);
   EXPECT_EQ(row("vaultLeave").id, "none");

@@ -87,6 +87,16 @@ struct HostWindowsTest : TestDesktop {
     bool done = false;
     owner.ask({.id = "lock", .title = "Lock"}, [&] { done = true; });
     EXPECT_TRUE(done) << "not everything is the owner's alone";
+
+    Base::Mailbox<bool> answers;
+    owner.ask(
+        {.id = "open", .title = "Open", .owner = true}, [&] { answers.put(true); }, [&] { answers.put(false); });
+    front("plim owner");
+    keys({"x", "Return"});
+    const Desktop::Window told = front("plim");
+    EXPECT_FALSE(answers.take());
+    keys({"Return"});
+    EXPECT_TRUE(goes(told));
   }
 
   /// The button waits for all words; a page that another one replaces is told so.
