@@ -27,9 +27,6 @@ class FakeSink : public PlimCore::InputSink {
   void performQuietly(const PlimCore::Action& action, const std::optional<std::string>&) override {
     add(action, "quiet");
   }
-  void comeBack(const std::string& app, const std::set<std::string>& agents) override {
-    add({PlimCore::Action::FocusApp{app}}, "over " + std::to_string(agents.size()));
-  }
   std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
                                                  const PlimCore::Environment& environment) override {
     add({PlimCore::Action::Shell{command}}, "shell");

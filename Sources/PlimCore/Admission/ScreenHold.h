@@ -1,15 +1,13 @@
 #pragma once
 
 #include <optional>
-#include <set>
 #include <string>
 
 namespace PlimCore {
 
 struct Policy;
 
-/// Which agent has the screen. Nobody gives it back: a hold lapses when it is not used for a while, or is old. Agents
-/// in different applications take turns within a moment, unless the one has left a menu open.
+/// Which agent has the screen. Nobody gives it back: a hold lapses when it is not used for a while, or is old.
 class ScreenHold {
  public:
   struct Busy {
@@ -18,29 +16,17 @@ class ScreenHold {
     bool operator==(const Busy&) const = default;
   };
 
-  struct Agent {
-    std::string holder;
-    std::string name;                ///< shown to other agents
-    std::optional<std::string> app;  ///< in which it wants to act, as far as anybody knows
-  };
-  /// Takes the screen, or uses it once more; missing when it is the agent's now.
-  std::optional<Busy> take(const Agent& agent, double now, const Policy& policy);
-  /// Once after the screen came to the holder from another agent: the applications in which agents have worked. One of
-  /// them may be in front now. Empty otherwise.
-  std::set<std::string> takenFrom(const std::string& holder);
-  /// An action has ended, perhaps with a menu open that another application's would close.
-  void used(const std::string& holder, double now, bool menuOpen);
+  /// Takes the screen, or uses it once more; missing when it is the holder's now. `name` is shown to other agents.
+  std::optional<Busy> take(const std::string& holder, const std::string& name, double now, const Policy& policy);
 
  private:
   struct Hold {
-    Agent agent;
+    std::string holder;
+    std::string name;
     double since = 0;
     double last = 0;
-    bool menuOpen = false;
-    bool isNew = false;  ///< it came from another agent
   };
   std::optional<Hold> hold_;
-  std::set<std::string> apps_;
 };
 
 }  // namespace PlimCore

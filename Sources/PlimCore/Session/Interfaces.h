@@ -4,7 +4,6 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -39,10 +38,6 @@ class InputSink {
   virtual std::shared_ptr<ShellJob> startShell(const std::string& command, const Environment& environment);
   /// Through accessibility alone, without taking the pointer or the keyboard from the person.
   virtual void performQuietly(const Action& action, const std::optional<std::string>& inApp);
-  /// Brings the application back to the front when another of `agents` is there: those in which agents have worked.
-  virtual void comeBack(const std::string& /*app*/, const std::set<std::string>& /*agents*/) {}
-  /// Whether the application shows a menu that closes as soon as something else is done.
-  virtual bool showsMenu(const std::string& /*app*/) { return false; }
   /// Where values that the action enters would land.
   virtual std::optional<SignInPlace> place(const Action& action, const std::optional<std::string>& inApp);
 };

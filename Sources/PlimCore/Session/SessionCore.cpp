@@ -113,21 +113,6 @@ SessionCore::Done SessionCore::runForPerson(const Request& request, const Lanes:
   return *done;
 }
 
-/// The screen is in use until an action has ended, however it does.
-struct SessionCore::Used {
-  SessionCore& core;
-  const Request& request;
-
-  ~Used() {
-    const std::optional<std::string>& app = request.workplace();
-    const std::optional<std::string> holder = request.by.holder();
-    if (!holder || surfaceOf(request.action, app) != AgentSurface::screen) return;
-    const bool menuOpen = app && core.services_.sink.showsMenu(*app);
-    Base::Monitor::Hold hold(core.monitor_);
-    core.screen_.used(*holder, core.services_.clock.now(), menuOpen);
-  }
-};
-
 /// What happens in the action's turn. It is admitted afresh: much can have changed while it waited.
 SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> yes) {
   Decision decision = decide(request);
@@ -143,8 +128,6 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   }
   std::shared_ptr<ShellJob> job;
   try {
-    if (!decision.quietly) comeBack(request);
-    const Used used{*this, request};
     job = perform(request, decision.quietly, yes && !yes->to.leaving.empty());
   } catch (const std::exception& error) {
     if (nothingWasSent(error)) keepUnused(std::move(yes));
@@ -153,18 +136,6 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   }
   record(request, allow, decision.at);
   return {allow, std::move(job)};
-}
-
-/// The application was in front when this agent had the screen before.
-void SessionCore::comeBack(const Request& request) {
-  const std::optional<std::string> holder = request.by.holder();
-  if (!holder || !request.workplace() || surfaceOf(request.action, request.workplace()) != AgentSurface::screen) return;
-  std::set<std::string> agents;
-  {
-    Base::Monitor::Hold hold(monitor_);
-    agents = screen_.takenFrom(*holder);
-  }
-  if (!agents.empty()) services_.sink.comeBack(*request.workplace(), agents);
 }
 
 std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, bool leave) {
@@ -210,7 +181,7 @@ SessionCore::Decision SessionCore::decide(const Request& request) {
   bool goesOn = decision.needsYes() || decision.admission.allows();
   const std::optional<std::string> holder = by.holder();
   if (goesOn && holder && surfaceOf(action, workplace) == AgentSurface::screen) {
-    auto busy = screen_.take({*holder, by.name(), workplace}, now, policy_);
+    auto busy = screen_.take(*holder, by.name(), now, policy_);
     if (busy) decision.admission = {Admission::ScreenBusy{busy->name, busy->freeIn}};
   }
   return decision;

@@ -114,8 +114,6 @@ class SessionCore {
   Done inTurn(const Request& request, std::optional<Yes> yes);
   Done run(const Request& request, std::optional<Yes> yes);
   Done runForPerson(const Request& request, const Lanes::Turn& turn);
-  struct Used;
-  void comeBack(const Request& request);
   std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
   Decision decide(const Request& request);
   Done ended(const Request& request, Admission outcome, double at);

@@ -273,13 +273,6 @@ void HostSink::checkInFront(const std::string& app, int typed) {
   throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
 }
 
-void HostSink::comeBack(const std::string& app, const std::set<std::string>& agents) {
-  const std::optional<Desktop::App> front = services_.apps.front(), its = services_.apps.withId(app);
-  if (!front || front->id == app || !agents.contains(front->id) || !its) return;
-  ScreenOwner::checkHandsOff(*its, services_.policy);
-  services_.apps.activate(*its->pid);  // where it does not come, the action says so, or does without
-}
-
 /// An open menu or list of choices takes the keys, whatever field the application calls focused.
 bool HostSink::showsMenu(const std::string& app) {
   const std::optional<Desktop::App> its = services_.apps.withId(app);

@@ -17,7 +17,7 @@ TEST(ScreenHold, LapsesWhenIdleOrOld) {
   Policy policy;
   ScreenHold screen;
   auto take = [&](const char* holder, double at) {
-    return screen.take({holder, std::string("agent ") + holder, "editor"}, at, policy);
+    return screen.take(holder, std::string("agent ") + holder, at, policy);
   };
   EXPECT_EQ(take("a", 0), std::nullopt);
   EXPECT_EQ(take("b", 10), (ScreenHold::Busy{"agent a", 20}));
@@ -27,30 +27,6 @@ TEST(ScreenHold, LapsesWhenIdleOrOld) {
   EXPECT_EQ(take("b", 299), (ScreenHold::Busy{"agent a", 1}));
   EXPECT_EQ(take("b", 301), std::nullopt);
   EXPECT_EQ(take("a", 302), (ScreenHold::Busy{"agent b", 29}));
-}
-
-/// Neither waits long for the other, also when that one never rests, and each finds its application in front.
-TEST(ScreenHold, ChangesHandsBetweenApplications) {
-  Policy policy;
-  ScreenHold screen;
-  auto waits = [&](const char* holder, const char* app, double at) {
-    auto busy = screen.take({holder, holder, app}, at, policy);
-    return busy ? busy->freeIn : 0;
-  };
-  EXPECT_EQ(waits("a", "editor", 0), 0);
-  EXPECT_TRUE(screen.takenFrom("a").empty());
-  screen.used("a", 2, false);
-  EXPECT_EQ(waits("b", "editor", 2), 30);
-  EXPECT_EQ(waits("b", "sheet", 2), 0.5);
-  EXPECT_EQ(waits("b", "sheet", 2.5), 0);
-  EXPECT_TRUE(screen.takenFrom("a").empty());
-  EXPECT_EQ(screen.takenFrom("b"), (std::set<std::string>{"editor"}));
-  EXPECT_TRUE(screen.takenFrom("b").empty());
-  for (double at = 2.75; at <= 7.25; at += 0.25) EXPECT_EQ(waits("b", "sheet", at), 0);
-  EXPECT_EQ(waits("a", "editor", 7.25), 0.25) << "its turn is over";
-  EXPECT_EQ(waits("a", "editor", 7.5), 0);
-  screen.used("a", 8, true);
-  EXPECT_EQ(waits("b", "sheet", 9), 2) << "it would close the menu";
 }
 
 TEST(ScreenWait, TriesAgainWhatStillMeansTheSame) {

@@ -171,20 +171,6 @@ TEST(SessionCore, ActsQuietlyWhileThePersonIsBusy) {
   EXPECT_EQ(roads, (std::vector<std::string>{"quiet", "plain", "plain"}));
 }
 
-TEST(SessionCore, AgentsInTwoApplicationsTakeTurns) {
-  FakeSession session;
-  auto clicks = [&](std::string credential, std::string app) {
-    session.clock.advance(1);
-    SessionCore::Request wanted = request(clickAt(1), std::move(credential));
-    wanted.inApp = std::move(app);
-    EXPECT_EQ(session.core.submit(wanted), allow);
-  };
-  for (const char* each : {"a", "a", "b", "b", "a"}) clicks(each, std::string("app.") + each);
-  std::vector<std::string> roads;
-  for (const FakeSink::Performed& each : session.sink.performed()) roads.push_back(each.road);
-  EXPECT_EQ(roads, (std::vector<std::string>{"app.a", "app.a", "over 1", "app.b", "app.b", "over 2", "app.a"}));
-}
-
 TEST(SessionCore, OneAgentHasTheScreenAtATime) {
   FakeSession session;
   EXPECT_EQ(session.core.submit(request(clickAt(1), "a")), allow);
