@@ -8,6 +8,7 @@
 #include "Desktop/Apps/Ids.h"
 #include "Desktop/Apps/Start.h"
 #include "Desktop/Picture.h"
+#include "Desktop/PlainWindow.h"
 #include "Fakes/TestApp.h"
 
 using namespace Desktop;
@@ -69,7 +70,7 @@ TEST_F(AppsTest, OpensActivatesAndQuits) {
   EXPECT_EQ(apps->activate(mousepad.pid()), std::nullopt);
   EXPECT_EQ(fronts.take()->id, "org.xfce.mousepad");
 
-  EXPECT_EQ(apps->askToQuit(*fields), std::nullopt);
+  EXPECT_EQ(apps->askToQuit({.pid = *fields}), std::nullopt);
   EXPECT_TRUE(eventually([&] { return !apps->withId("org.example.Fields"); }));
   EXPECT_EQ(apps->open("10 fields"), "No application 10 fields is installed; there: org.example.Fields (10 Fields)");
   EXPECT_THAT(*apps->open("org.example.None"), testing::HasSubstr(", org.xfce.mousepad (Mousepad)"));
@@ -77,8 +78,23 @@ TEST_F(AppsTest, OpensActivatesAndQuits) {
 
   EXPECT_EQ(apps->openAddress("fields:x", std::nullopt), std::nullopt);
   EXPECT_TRUE(eventually([&] { return bool(apps->withId("org.example.Fields")); }));
-  EXPECT_EQ(apps->askToQuit(*apps->withId("org.example.Fields")->pid), std::nullopt);
+  EXPECT_EQ(apps->askToQuit(*apps->withId("org.example.Fields")), std::nullopt);
   EXPECT_TRUE(apps->openAddress("nobody-opens-this:x", std::nullopt));
+}
+
+TEST_F(AppsTest, TellsTheApplicationsOfOneProcessApart) {
+  const std::string text = "org.xfce.mousepad", sums = "org.gnome.Calculator";
+  PlainWindow letter({50, 50, 200, 100}), table({300, 50, 200, 100});
+  letter.setText("WM_CLASS", "office" + std::string(1, '\0') + text);
+  table.setText("WM_CLASS", "office" + std::string(1, '\0') + sums);
+  table.x().synchronise();
+  letter.x().synchronise();
+  for (const auto& [id, window] : {std::pair(text, &letter), std::pair(sums, &table), std::pair(text, &letter)}) {
+    EXPECT_EQ(apps->withId(id)->pid, getpid());
+    EXPECT_EQ(apps->open(id), std::nullopt);
+    EXPECT_EQ(windows->active()->number, window->number()) << id;
+    EXPECT_EQ(apps->front()->id, id);
+  }
 }
 
 TEST_F(AppsTest, OpensWhatWritesAndRunsOn) {
@@ -103,7 +119,7 @@ TEST_F(AppsTest, TellsThatAProgramEndedAtOnce) {
   ASSERT_TRUE(eventually([&] { return apps->open("org.example.Mask") == std::nullopt; }));
   EXPECT_TRUE(eventually([&] { return bool(apps->withId("org.example.Mask")); }));
   EXPECT_EQ(apps->open("org.example.Broken"), "The application ended at once, with status 3; its program is sh");
-  EXPECT_EQ(apps->askToQuit(*apps->withId("org.example.Mask")->pid), std::nullopt);
+  EXPECT_EQ(apps->askToQuit(*apps->withId("org.example.Mask")), std::nullopt);
 }
 
 TEST(Start, ReadsCommandsOfDesktopFiles) {

@@ -155,6 +155,27 @@ TEST_F(SessionTest, HearsOfLocksAndHoldsUpTheSleep) {
   EXPECT_TRUE(eventually([&] { return login.delays() == delays + 1; })) << "for the next time";
 }
 
+TEST_F(SessionTest, ASaverThatEndsLeavesNothingLocked) {
+  SystemBus bus;
+  LoginService login(bus);
+  EXPECT_FALSE(session->locked());
+  const char *name = "org.freedesktop.ScreenSaver", *path = "/org/freedesktop/ScreenSaver";
+  auto flags = GDBusConnectionFlags(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
+                                    G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
+  GDBusConnection* saver =
+      g_dbus_connection_new_for_address_sync(getenv("DBUS_SESSION_BUS_ADDRESS"), flags, nullptr, nullptr, nullptr);
+  ASSERT_TRUE(saver);
+  g_variant_unref(g_dbus_connection_call_sync(saver, "org.freedesktop.DBus", "/org/freedesktop/DBus",
+                                              "org.freedesktop.DBus", "RequestName", g_variant_new("(su)", name, 0),
+                                              nullptr, G_DBUS_CALL_FLAGS_NONE, -1, nullptr, nullptr));
+  EXPECT_TRUE(
+      g_dbus_connection_emit_signal(saver, nullptr, path, name, "ActiveChanged", g_variant_new("(b)", true), nullptr));
+  EXPECT_TRUE(eventually([&] { return session->locked(); }));
+  g_dbus_connection_close_sync(saver, nullptr, nullptr);
+  g_object_unref(saver);
+  EXPECT_TRUE(eventually([&] { return !session->locked(); }));
+}
+
 TEST_F(SessionTest, ComesBackFromAGreeter) {
   EXPECT_FALSE(session->isAway()) << "there is no service yet";
   SystemBus bus;

@@ -106,14 +106,18 @@ class DesktopApps : public Apps {
     std::vector<App> apps;
     for (auto& [pid, windows] : processes) {
       if (pid > 0) apps.push_back(*describe(pid, windows));
+      if (pid > 0 && windows.size() > 1) addOthers(pid, windows, apps);
     }
     return apps;
   }
 
   std::optional<App> front() override {
     if (locked_()) return App{.id = std::string(lockScreen), .name = "loginwindow"};
-    auto window = windows_.active();
-    return window && window->pid > 0 ? ofPid(window->pid) : std::nullopt;
+    const std::optional<Window> active = windows_.active();
+    if (!active || active->pid <= 0) return std::nullopt;
+    std::vector<Window> its = windowsOf(active->pid);
+    std::ranges::stable_partition(its, [&](const Window& each) { return each.number == active->number; });
+    return describe(active->pid, its);
   }
 
   std::optional<App> withId(std::string_view id) override {
@@ -150,7 +154,7 @@ class DesktopApps : public Apps {
   std::optional<Program> browser(const std::vector<std::string>& ids) override;
 
   Failure open(std::string_view id) override {
-    if (auto running = withId(id)) return activate(*running->pid);
+    if (auto running = withId(id)) return raise(*running);
     auto all = catalogue_.all();
     const InstalledApp* app = Desktop::withId(all, id);
     return app ? start(*app, {}) : notInstalled(*all, id);
@@ -177,27 +181,47 @@ class DesktopApps : public Apps {
     return found == all->end() ? std::nullopt : std::optional(found->id);
   }
 
-  Failure activate(pid_t pid) override {
-    for (const Window& each : windowsOf(pid)) {
-      if (each.layer != 0) continue;
-      if (windows_.raise(each.number) == Code::ok) return std::nullopt;
-      return "The window of process " + std::to_string(pid) + " did not come to the front.";
-    }
-    return "Process " + std::to_string(pid) + " has no window.";
-  }
+  Failure activate(pid_t pid) override { return raise({.pid = pid}); }
 
-  Failure askToQuit(pid_t pid) override {
-    bool asked = false;
-    for (const Window& each : windowsOf(pid)) {
-      if (each.layer != 0) continue;
-      windows_.close(each.number);
-      asked = true;
-    }
-    if (asked || kill(pid, SIGTERM) == 0) return std::nullopt;
-    return "There is no process " + std::to_string(pid) + ".";
+  Failure askToQuit(const App& app) override {
+    const std::vector<Window> windows = windowsOf(app);
+    for (const Window& each : windows) windows_.close(each.number);
+    if (!windows.empty() || kill(*app.pid, SIGTERM) == 0) return std::nullopt;
+    return "There is no process " + std::to_string(*app.pid) + ".";
   }
 
  private:
+  Failure raise(const App& app) {
+    const std::string process = std::to_string(*app.pid);
+    const std::vector<Window> windows = windowsOf(app);
+    if (windows.empty()) return "Process " + process + " has no window.";
+    if (windows_.raise(windows.front().number) == Code::ok) return std::nullopt;
+    return "The window of process " + process + " did not come to the front.";
+  }
+
+  /// Those that a person switches to. Of several applications in one process each has its own.
+  std::vector<Window> windowsOf(const App& app) {
+    std::vector<Window> all = windowsOf(*app.pid), own;
+    std::erase_if(all, [](const Window& each) { return each.layer != 0; });
+    const Catalogue::All installed = catalogue_.all();
+    std::ranges::copy_if(all, std::back_inserter(own), [&](const Window& each) {
+      const InstalledApp* shown = app.id.empty() ? nullptr : shownAs(installed, each.number);
+      return shown && shown->id == app.id;
+    });
+    return own.empty() ? all : own;
+  }
+
+  /// What else the windows of a process say that they are.
+  void addOthers(pid_t pid, const std::vector<Window>& windows, std::vector<App>& apps) {
+    const Catalogue::All installed = catalogue_.all();
+    for (const Window& each : windows) {
+      const InstalledApp* shown = each.layer == 0 ? shownAs(installed, each.number) : nullptr;
+      auto isKnown = [&](const App& app) { return app.pid == pid && app.id == shown->id; };
+      if (!shown || std::ranges::any_of(apps, isKnown)) continue;
+      apps.push_back({.pid = pid, .id = shown->id, .name = shown->name, .regular = true});
+    }
+  }
+
   std::vector<Window> windowsOf(pid_t pid) {
     std::vector<Window> all = windows_.windows(false);
     std::erase_if(all, [&](const Window& each) { return each.pid != pid; });

@@ -47,7 +47,7 @@ class Apps {
 
   virtual ~Apps() = default;
 
-  /// Those that have windows, from front to back.
+  /// Those that have windows, from front to back. An office program is several, in one process.
   virtual std::vector<App> running() = 0;
   /// The one with the keyboard; `lockScreen` while the screen is locked.
   virtual std::optional<App> front() = 0;
@@ -74,8 +74,8 @@ class Apps {
   /// The application that the person chose for plain text; missing when there is none.
   virtual std::optional<std::string> editor() = 0;
   virtual Failure activate(pid_t pid) = 0;
-  /// As if the person closed its windows: it may still ask about unsaved work.
-  virtual Failure askToQuit(pid_t pid) = 0;
+  /// As if the person closed its windows: it may still ask about unsaved work. All of the process without an id.
+  virtual Failure askToQuit(const App& app) = 0;
 };
 
 /// `locked` tells whether the screen is locked.

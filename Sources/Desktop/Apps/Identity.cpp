@@ -31,6 +31,22 @@ std::vector<std::string> textsOf(pid_t pid, const char* file) {
   return all;
 }
 
+const InstalledApp* runningAs(const Catalogue::All& apps, pid_t pid) {
+  std::vector<std::string> command = textsOf(pid, "cmdline");
+  std::string names[] = {programOf(pid), command.empty() ? "" : command.front()};
+  for (const std::string& path : names) {
+    std::string name = std::filesystem::path(path).filename();
+    if (name.empty()) continue;
+    auto found = first(apps, [&](const InstalledApp& each) {
+      return each.listed && std::filesystem::path(each.program).filename() == name;
+    });
+    if (found) return found;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
 const InstalledApp* shownAs(const Catalogue::All& apps, xcb_window_t window) {
   auto x = X11::shared();
   if (!x) return nullptr;
@@ -50,22 +66,6 @@ const InstalledApp* shownAs(const Catalogue::All& apps, xcb_window_t window) {
   }
   return nullptr;
 }
-
-const InstalledApp* runningAs(const Catalogue::All& apps, pid_t pid) {
-  std::vector<std::string> command = textsOf(pid, "cmdline");
-  std::string names[] = {programOf(pid), command.empty() ? "" : command.front()};
-  for (const std::string& path : names) {
-    std::string name = std::filesystem::path(path).filename();
-    if (name.empty()) continue;
-    auto found = first(apps, [&](const InstalledApp& each) {
-      return each.listed && std::filesystem::path(each.program).filename() == name;
-    });
-    if (found) return found;
-  }
-  return nullptr;
-}
-
-}  // namespace
 
 Launcher launcherOf(const Catalogue::All& apps, pid_t pid) {
   std::string file;

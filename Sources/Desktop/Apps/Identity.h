@@ -14,6 +14,9 @@ std::string programOf(pid_t pid);
 /// this order. Null when it is none.
 const InstalledApp* installedAppOf(const Catalogue::All& apps, pid_t pid, const std::vector<xcb_window_t>& windows);
 
+/// The same by what one window says.
+const InstalledApp* shownAs(const Catalogue::All& apps, xcb_window_t window);
+
 /// An application that was started by its desktop file, and its first process.
 struct Launcher {
   const InstalledApp* app = nullptr;

@@ -9,15 +9,6 @@
 namespace Desktop {
 namespace {
 
-/// Asked with a window that never shows, so that the question takes nothing from anybody.
-bool isKeyboardHeld(X11::Connection& x) {
-  const X11::Resource<xcb_destroy_window> hidden(x);
-  xcb_create_window(x, 0, hidden, x.root(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0,
-                    nullptr);
-  auto answer = X11_ASK(x, grab_keyboard, true, hidden, XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
-  return answer && answer->status == XCB_GRAB_STATUS_ALREADY_GRABBED;
-}
-
 /// Some leave a rim of a pixel.
 bool liesOver(const Rectangle& cover, const Rectangle& display) {
   constexpr double rim = 2;
@@ -31,6 +22,15 @@ void listenTo(X11::Connection& x, xcb_window_t window, uint32_t events) {
 }
 
 }  // namespace
+
+bool isKeyboardHeld(X11::Connection& x) {
+  // Asked with a window that never shows, so that the question takes nothing from anybody.
+  const X11::Resource<xcb_destroy_window> hidden(x);
+  xcb_create_window(x, 0, hidden, x.root(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0,
+                    nullptr);
+  auto answer = X11_ASK(x, grab_keyboard, true, hidden, XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+  return answer && answer->status == XCB_GRAB_STATUS_ALREADY_GRABBED;
+}
 
 bool isHeldByLocker(X11::Connection& x) {
   if (!isKeyboardHeld(x)) return false;

@@ -59,9 +59,13 @@ class LoginWatch::Ears {
 
   void listenToSaver() {
     subscribe(session_.get(), nullptr, saver, "ActiveChanged", "", &Ears::heardSaver);
-    if (auto active = ask(session_.get(), saver, saverPath, saver, "GetActive", nullptr, "(b)")) {
-      heardSaver(active.get());
-    }
+    subscribe(session_.get(), "org.freedesktop.DBus", "org.freedesktop.DBus", "NameOwnerChanged", "",
+              &Ears::heardOwner);
+    askSaver();
+  }
+  void askSaver() {
+    auto active = ask(session_.get(), saver, saverPath, saver, "GetActive", nullptr, "(b)");
+    saved_ = active && isTrue(active.get());
   }
 
   using Heard = void (Ears::*)(GVariant*);
@@ -82,6 +86,14 @@ class LoginWatch::Ears {
 
   void readHint() { hinted_ = Login::flag(system_.get(), path_, "LockedHint").value_or(false); }
   void heardHint(GVariant*) { readHint(); }
+
+  /// A saver that ended while it was active tells nobody.
+  void heardOwner(GVariant* values) {
+    const char* name = "";
+    if (g_variant_is_of_type(values, G_VARIANT_TYPE("(sss)")))
+      g_variant_get(values, "(&s&s&s)", &name, nullptr, nullptr);
+    if (std::string_view(name) == saver) askSaver();
+  }
 
   void heardSaver(GVariant* values) {
     if (g_variant_is_of_type(values, G_VARIANT_TYPE("(b)"))) saved_ = isTrue(values);

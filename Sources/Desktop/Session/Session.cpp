@@ -64,6 +64,11 @@ class XSession : public Session {
     x->synchronise();
   }
 
+  bool isKeyboardTaken() override {
+    auto x = X11::shared();
+    return x && isKeyboardHeld(*x);
+  }
+
   bool isAway() override {
     auto bus = DBus::connect(G_BUS_TYPE_SYSTEM);
     const std::string path = bus ? Login::sessionPath(bus.get()) : "";

@@ -30,6 +30,8 @@ class Session {
   virtual void watch(std::function<void()> locked, std::function<void(SleepDelay)> sleeps) = 0;
   /// Turns the display on, as a touch of the mouse would.
   virtual void wakeDisplay() = 0;
+  /// Whether a program has taken the keyboard for itself, as every locker does.
+  virtual bool isKeyboardTaken() = 0;
   /// Whether another session has the screen, such as that of a greeter: it asks for the password of the person's lock,
   /// and keys do not reach it.
   virtual bool isAway() = 0;

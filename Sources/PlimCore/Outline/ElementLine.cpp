@@ -7,7 +7,10 @@
 namespace PlimCore {
 
 ElementLine::ElementLine(const TextPlace& at, const Policy& policy, const SecretFilter& filter)
-    : policy_(policy), filter_(filter), source_(TextSource::element({}, at)) {}
+    : policy_(policy),
+      filter_(filter),
+      newestIsLast_(at.app && policy.agentTailApps.contains(*at.app)),
+      source_(TextSource::element({}, at)) {}
 
 std::string_view ElementLine::words(const AXNode& node) {
   if (node.role != "AXStaticText") return Base::trimmed(node.label);
@@ -19,6 +22,15 @@ std::string_view ElementLine::words(const AXNode& node) {
 std::string ElementLine::cut(std::string_view text, const AXNode& node) const {
   source_.role = node.role;
   return AXOutline::cut(text, static_cast<size_t>(policy_.agentLabelChars), source_, filter_);
+}
+
+std::string ElementLine::cutValue(const AXNode& node) const {
+  if (!newestIsLast_) return cut(*node.value, node);
+  source_.role = node.role;
+  const std::string hidden = filter_.hide(*node.value, source_);
+  const std::string shown = Base::joined(Base::lines(Base::trimmed(hidden)), " ");
+  const std::string_view end = Base::last(shown, static_cast<size_t>(policy_.agentLabelChars));
+  return (end.size() < shown.size() ? "…" : "") + std::string(end);
 }
 
 std::string ElementLine::of(const AXNode& node, std::string_view words) const {
@@ -46,7 +58,7 @@ void ElementLine::appendValue(std::string& line, const AXNode& node, std::string
   } else if (isToggle(node)) {
     line += value == "1" ? " on" : value == "0" ? " off" : " mixed";
   } else {
-    line.append(" = \"").append(cut(value, node)).append("\"");
+    line.append(" = \"").append(cutValue(node)).append("\"");
   }
 }
 

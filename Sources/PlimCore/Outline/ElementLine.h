@@ -24,9 +24,12 @@ class ElementLine {
  private:
   void appendValue(std::string& line, const AXNode& node, std::string_view words) const;
   std::string cut(std::string_view text, const AXNode& node) const;
+  /// The value, or only its end where the newest stands last.
+  std::string cutValue(const AXNode& node) const;
 
   const Policy& policy_;
   const SecretFilter& filter_;
+  const bool newestIsLast_;
   mutable TextSource source_;  ///< the place with the role of the element at hand
 };
 

@@ -96,6 +96,12 @@ bool switchesWindows(const PlimCore::KeyCombo& combo) {
   return withOption && (key == "tab" || key == "escape" || key == "esc" || key == "`" || key == "f4");
 }
 
+/// Office programs are several applications in one process, of which one is in front.
+bool isBehindItself(Desktop::Apps& apps, const std::optional<Desktop::App>& front, const std::string& app) {
+  const std::optional<Desktop::App> its = front ? apps.withId(app) : std::nullopt;
+  return its && its->pid == front->pid;
+}
+
 /// Lives as long as a step: what it scrolls or pushes aside, the next one works on where it has come to.
 struct Moving {
   AXReader& reader;
@@ -233,7 +239,7 @@ void HostSink::quit(const std::string& bundleID) {
   std::optional<Desktop::App> app = services_.apps.withId(bundleID);
   if (!app || !app->pid) throw ActionFailed("app " + bundleID + " is not running");
   refuseOurs(*app->pid);
-  must(services_.apps.askToQuit(*app->pid));
+  must(services_.apps.askToQuit(*app));
 }
 
 void HostSink::answerPrompt(const Action::AnswerPrompt& prompt) {
@@ -248,7 +254,8 @@ void HostSink::perform(const Action& action, const std::string& app) {
   owner.checkHandsOff(app, services_.policy);
   for (Desktop::Point point : pointsOf(action)) owner.checkHandsOff(point, services_.policy);
   std::optional<Desktop::App> front = services_.apps.front();
-  if (canBeBehind(action) && (!front || front->id != app)) return behind(action, app);
+  const bool isInFront = front && front->id == app;
+  if (canBeBehind(action) && !isInFront && !isBehindItself(services_.apps, front, app)) return behind(action, app);
   if (isTyping(action)) {
     std::vector<PlimCore::PersonPrompt> open = prompts(services_.reader);
     if (!open.empty()) throw PlimCore::HandsOff(open.front().app);

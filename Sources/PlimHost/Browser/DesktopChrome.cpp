@@ -49,7 +49,7 @@ void DesktopChrome::beforeStart(const Base::Path& profile, const PlimCore::Polic
 
 void DesktopChrome::bringToFront(pid_t pid) { apps_.activate(pid); }
 
-bool DesktopChrome::askToQuit(pid_t pid) { return !apps_.askToQuit(pid); }
+bool DesktopChrome::askToQuit(pid_t pid) { return !apps_.askToQuit({.pid = pid}); }
 
 std::optional<uint32_t> DesktopChrome::window(pid_t pid) {
   for (const CatalogWindow& each : WindowCatalog::read(windows_, apps_, policy_)) {

@@ -107,6 +107,7 @@ struct Try {
     try {
       for (const Action& each : {*typing, Action{Action::Key{{.key = "return"}}}}) {
         if (!session.locked()) return Result::unlocked;
+        if (!session.isKeyboardTaken()) return Result::notTyped;
         input.perform(each);
       }
     } catch (const std::exception&) {

@@ -192,6 +192,10 @@ TEST_F(Outline, ShowsTheEndOfATerminalAndTheBeginningOfOtherLongTexts) {
   std::vector<AXRow> terminal =
       AXOutline::rows(area, {policy, filter, {"com.apple.Terminal", {}, {}}, OutlineView::text});
   EXPECT_EQ(AXOutline::text(terminal, OutlineView::text), "(… 2 earlier lines)\nthree\nfour");
+
+  policy.agentLabelChars = 10;
+  EXPECT_EQ(AXOutline::describe(area, {}, policy, filter), "AXTextArea = \"one two  …\"");
+  EXPECT_EQ(AXOutline::describe(area, {"com.apple.Terminal", {}, {}}, policy, filter), "AXTextArea = \"…three four\"");
 }
 
 TEST_F(Outline, EndsALargeWindowWithWhereToLookNext) {

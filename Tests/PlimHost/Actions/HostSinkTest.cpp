@@ -133,7 +133,7 @@ TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
   ASSERT_TRUE(eventually([&] { return activeTitle().starts_with("First"); }));
   sink.perform({Action::OpenURL{"data:text/html,<title>Second</title>", chromium}});
   EXPECT_TRUE(activeTitle().starts_with("Second")) << activeTitle();
-  EXPECT_EQ(apps->askToQuit(*apps->withId(chromium)->pid), std::nullopt);
+  EXPECT_EQ(apps->askToQuit(*apps->withId(chromium)), std::nullopt);
 }
 
 TEST_F(HostSinkTest, TypesManyLinesIntoWhatHasNoCaret) {

@@ -28,7 +28,7 @@ struct DesktopTurnTest : TestDesktop {
     EXPECT_THROW(browser.read("m1"), PlimCore::BrowserBlocked);
     if (!quits) return AskChoice{Kind::done, {}};
     for (const auto& each : apps->running()) {
-      if (each.pid && chrome.isChrome(*each.pid)) apps->askToQuit(*each.pid);
+      if (each.pid && chrome.isChrome(*each.pid)) apps->askToQuit(each);
     }
     Base::pause(Base::monotonicClock(), 60);  // until the card is taken back
     return std::nullopt;
@@ -100,7 +100,7 @@ TEST_F(DesktopTurnTest, LeavesAWindowOfThePersonAlone) {
   EXPECT_THAT(failure([&] { browser.open(server.address() + "/", "m1"); }),
               testing::StartsWith("the person still has a page"));
   EXPECT_TRUE(left.process().running());
-  apps->askToQuit(pid);
+  apps->askToQuit({.pid = pid});
   left.process().wait();
   browser.open(server.address() + "/", "m1");
 }

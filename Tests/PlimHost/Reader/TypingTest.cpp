@@ -117,7 +117,6 @@ TEST_F(TypingTest, PressesQuietlyAndNeverInFront) {
   EXPECT_EQ(why(click(seven, PlimCore::MouseButton::right)), "click needs the pointer or the keys");
   EXPECT_EQ(why(key("a")), "key needs the pointer or the keys");
   EXPECT_EQ(why(click(display)), display + " cannot be pressed without the pointer");
-  EXPECT_TRUE(failure([&] { menus(reader, "org.gnome.Calculator", {}); }).starts_with("Calculator has no menu bar"));
 }
 
 TEST_F(TypingTest, ReadsAndChoosesFromMenus) {

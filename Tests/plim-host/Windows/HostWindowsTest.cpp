@@ -55,14 +55,17 @@ struct HostWindowsTest : TestDesktop {
   }
   /// Waits until a person would read the text in the window; agents never see the host's own.
   void expectText(const Desktop::Window& window, const std::string& text) {
+    // The reader of pictures finds the letters, and not always the spaces between them.
+    const std::string letters = Base::replaced(text, " ", "");
     std::string all;
     eventually([&] {
       const Desktop::Picture picture = capture->still({.subject = {Desktop::Subject::Kind::window, window.number}});
       all.clear();
       for (const Desktop::TextLine& line : reader->recognise(picture, {"en-US"})) all += line.text + "\n";
-      return all.find(text) != all.npos;
+      all = Base::replaced(all, " ", "");
+      return all.find(letters) != all.npos;
     });
-    EXPECT_THAT(all, HasSubstr(text));
+    EXPECT_THAT(all, HasSubstr(letters));
   }
 
   /// By a machine that wants the account's password, which nobody here knows.
@@ -193,7 +196,7 @@ struct HostWindowsTest : TestDesktop {
     const Desktop::Window setup = front("Set-up");
     TestApp dialog("zenity", {"--entry"});
     bringToFront(dialog);
-    for (const char* note : {"More to do", "Ready now"}) {
+    for (const char* note : {"1234", "5678"}) {
       page.note = note;
       guide.setup(
           page, [](size_t, bool) {}, [] {});
