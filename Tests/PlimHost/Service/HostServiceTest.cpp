@@ -13,6 +13,10 @@ TEST(HostServiceTest, KnowsHowTheHostWasStarted) {
   EXPECT_TRUE(HostService::isInApp(app));
   EXPECT_FALSE(HostService::isInApp("/usr/bin/plim-host"));
   EXPECT_FALSE(HostService::isInApp("/Applications/plim.app/Contents/MacOS"));
+  for (const char* place : {"/home/ann/Downloads/plim.app/", "/media/ann/stick/plim.app/", "/Volumes/plim/plim.app/"}) {
+    EXPECT_TRUE(HostService::isMovedAside(place)) << place;
+  }
+  EXPECT_FALSE(HostService::isMovedAside("/home/ann/Applications/plim.app/"));
   EXPECT_TRUE(HostService::opensSetup({}, app, "other"));
   EXPECT_FALSE(HostService::opensSetup({}, app, "app.plim.mac"));
   EXPECT_FALSE(HostService::opensSetup({"--port", "1"}, app, {}));
