@@ -22,6 +22,10 @@ using namespace plim_host;
 
 namespace {
 
+/// Windows and the host connect to the display at the same time. Without this both would look for its key by a name
+/// that is kept in one place for all threads.
+void nameDisplayKey() { setenv("XAUTHORITY", (Base::homeFolder() / ".Xauthority").c_str(), 0); }
+
 /// Two doors full of connections take more than a desktop gives at first, and GLib ends the process without.
 void allowManyDescriptors() {
   rlimit limit;
@@ -53,6 +57,7 @@ int main(int count, char** texts) {
     std::printf("plim runs already; its panel is in front.\n");
     return 0;
   }
+  nameDisplayKey();
   const std::optional<Base::FileLock> folder = holdFolder();
   allowManyDescriptors();
   runHost(launch);

@@ -33,7 +33,12 @@ int millisecondsUntil(Clock::time_point until) {
 
 std::shared_ptr<Connection> Connection::open(std::string* why) {
   int number = 0;
-  xcb_connection_t* connection = xcb_connect(nullptr, &number);
+  xcb_connection_t* connection = [&] {
+    // What looks for the key to the display keeps the name of its file in one place for all threads.
+    static std::mutex oneAtATime;
+    std::lock_guard hold(oneAtATime);
+    return xcb_connect(nullptr, &number);
+  }();
   if (xcb_connection_has_error(connection)) {
     xcb_disconnect(connection);
     const char* display = getenv("DISPLAY");
