@@ -58,6 +58,7 @@ class PrivateBrowserTest : public testing::Test {
   std::mutex lock;
   const Base::Path folder = Base::homeFolder() / testing::UnitTest::GetInstance()->current_test_info()->name();
   WebServer server{[this](const WebServer::Request& request) -> WebServer::Answer {
+    std::lock_guard hold(lock);
     auto page = pages.find(request.path);
     if (page == pages.end()) return {.status = 404};
     if (request.path.ends_with(".bin")) {
@@ -107,8 +108,12 @@ class PrivateBrowserTest : public testing::Test {
         .opened = [](const auto&, const auto&) {}});
   }
 
+  void serve(const std::string& path, std::string_view page) {
+    std::lock_guard hold(lock);
+    pages[path] = page;
+  }
   void show(const std::string& html, const std::string& tab = "m1") {
-    pages["/" + tab] = html;
+    serve("/" + tab, html);
     browser->open(server.address() + "/" + tab, tab);
   }
   std::string outline(const AgentBrowser::Place& tab = "m1") {
@@ -225,7 +230,7 @@ TEST_F(PrivateBrowserTest, MeetsDialogsAsThePersonSays) {
 
 TEST_F(PrivateBrowserTest, SavesDownloadsBesideThoseOfTheSameName) {
   rules.download = PlimCore::DownloadRule::save;
-  pages["/file.bin"] = "bytes";
+  serve("/file.bin", "bytes");
   show("<a href=/file.bin download>Get</a>");
   const Base::Path saved = Base::homeFolder() / policy.browserDownloads;
   click("Get");
@@ -245,7 +250,7 @@ TEST_F(PrivateBrowserTest, GivesThePageTheFileThatItWaitsFor) {
 }
 
 TEST_F(PrivateBrowserTest, FollowsTheWindowOfASignInUntilItCloses) {
-  pages["/sign?code=s3cret"] = "<button onclick=\"opener.document.title = 'signed in'; window.close()\">Allow</button>";
+  serve("/sign?code=s3cret", "<button onclick=\"opener.document.title = 'signed in'; window.close()\">Allow</button>");
   show("<button onclick=\"open('/sign?code=s3cret', 'w', 'width=300')\">Sign in</button>");
   click("Sign in");
   std::string window;
@@ -287,7 +292,7 @@ TEST_F(PrivateBrowserTest, ShowsAFileWithThoseOfItsFolderAlone) {
   const Base::Path reports = folder / "my reports";
   Base::writeFile(folder / "secret.txt", "s3cret");
   Base::writeFile(reports / "chart.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='30' height='20'/>");
-  pages["/leak"] = "leaked";
+  serve("/leak", "leaked");
   Base::writeFile(reports / "a b.html", R"(<title>Report</title><img src=chart.svg onload="this.alt = 'Chart'">
     <iframe src=/../secret.txt></iframe><iframe src=")" +
                                             (folder / "secret.txt").string() +
@@ -303,7 +308,7 @@ TEST_F(PrivateBrowserTest, ShowsAFileWithThoseOfItsFolderAlone) {
 }
 
 TEST_F(PrivateBrowserTest, KnowsAFormThatSignsIn) {
-  pages["/other"] = "<input type=password aria-label=Framed>";
+  serve("/other", "<input type=password aria-label=Framed>");
   show("<input aria-label=Account value=ann><input type=password aria-label=Secret>");
   EXPECT_TRUE(browser->focusLonePassword("m1"));
   EXPECT_EQ(browser->focus("m1")->element->label, "Secret");
@@ -328,7 +333,7 @@ TEST_F(PrivateBrowserTest, HidesWhatTheListSays) {
 
 TEST_F(PrivateBrowserTest, HoldsAPrivateKeyThatAPageGives) {
   rules.download = PlimCore::DownloadRule::save;
-  pages["/id.bin"] = "KEY";
+  serve("/id.bin", "KEY");
   show("<a href=/id.bin download>Get</a>");
   click("Get");
   std::vector<std::string> notes;
@@ -352,7 +357,7 @@ constexpr std::string_view passkeyPage = R"html(<button onclick="sign()">Sign in
   </script>)html";
 
 TEST_F(PrivateBrowserTest, LendsAPasskeyForOneSignIn) {
-  pages["/login"] = passkeyPage;
+  serve("/login", passkeyPage);
   browser->open(server.address() + "/login", "m1");
   const std::string key = *Base::fromBase64(
       "MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgmzKSlqpEOsrIW6YqF5HbRE8s/"
@@ -451,7 +456,7 @@ TEST_F(PersonsTurnTest, ChoosesFromListsAndTypesDates) {
 
 TEST_F(PersonsTurnTest, GoesOnInAWindowUntilItCloses) {
   const std::string button = "style='position:absolute;left:0;top:0;width:200px;height:200px'";
-  pages["/sign"] = "<button " + button + " onclick=\"opener.document.title = 'in'; window.close()\">Allow</button>";
+  serve("/sign", "<button " + button + " onclick=\"opener.document.title = 'in'; window.close()\">Allow</button>");
   show("<button " + button + " onclick=\"open('/sign', '', 'width=400,height=400')\">Sign in with</button>");
   Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1"); });
   begins("sign_in");
@@ -522,7 +527,7 @@ TEST_F(PersonsTurnTest, ShowsTheTabUsedLast) {
 }
 
 TEST_F(PersonsTurnTest, PassesACaptchaWithTaps) {
-  pages["/recaptcha/anchor"] = "";
+  serve("/recaptcha/anchor", "");
   show(R"(<body style="margin:0"><button>Next</button><iframe id=box src="/recaptcha/anchor"
     style="position:absolute;left:640px;top:400px;width:300px;height:80px"></iframe>
     <script>onclick = () => box.remove()</script>)");
