@@ -27,8 +27,7 @@ void free(const Base::Path& profile, ChromeHost& host, double patience) {
   if (runs() && isShown(owner)) {
     throw PlimCore::BrowserUnavailable(
         "the person still has a page of the plim browser open in its window on the screen; it can be used again once "
-        "they "
-        "have closed that window");
+        "they have closed that window");
   }
   while (runs() && Base::monotonicClock().now() < until) Base::pause(Base::monotonicClock(), 0.05);
   if (runs()) kill(owner, SIGKILL);

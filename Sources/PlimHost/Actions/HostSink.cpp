@@ -156,9 +156,10 @@ void HostSink::perform(const Action& action) {
     return onDisk(action, services_.vault, services_.policy);
   }
   const Action::Key* key = action.as<Action::Key>();
+  if (!key || !switchesWindows(key->combo)) return services_.input.perform(action);
   const uint32_t before = frontWindow();
   services_.input.perform(action);
-  if (key && switchesWindows(key->combo)) awaitOtherThan(before);
+  awaitOtherThan(before);
 }
 
 uint32_t HostSink::frontWindow() { return services_.windows.active().value_or(Desktop::Window()).number; }

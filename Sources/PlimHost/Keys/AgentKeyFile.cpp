@@ -1,5 +1,6 @@
 #include "PlimHost/Keys/AgentKeyFile.h"
 
+#include <algorithm>
 #include <cerrno>
 
 #include "Base/Text/Text.h"
@@ -7,6 +8,7 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Keys/BookCommand.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimMCP/Keys/ShelfRoles.h"
 
 namespace plim_host {
 
@@ -31,6 +33,18 @@ void AgentKeyFile::changeChecked(bool createIfMissing, const std::function<void(
 void AgentKeyFile::withKeys(const std::function<void(const std::vector<Key>&)>& body) {
   const Base::FileLock held = file.lock();
   body(readChecked());
+}
+
+void AgentKeyFile::cutOff(const std::string& id) {
+  changeChecked(false,
+                [&](std::vector<Key>& keys) { std::erase_if(keys, [&](const Key& each) { return each.id == id; }); });
+}
+
+void AgentKeyFile::step(const std::string& id, const PlimMCP::AgentKeys::Step& step) {
+  changeChecked(false, [&](std::vector<Key>& keys) {
+    const auto key = std::ranges::find(keys, id, &Key::id);
+    if (key != keys.end()) *key = PlimMCP::ShelfRoles::stepping(*key, step);
+  });
 }
 
 namespace {

@@ -19,6 +19,12 @@ class AgentKeyFile : public RecordFile<PlimMCP::AgentKeys::Key, PlimMCP::AgentKe
                      const std::function<void(std::vector<PlimMCP::AgentKeys::Key>&)>& change) override;
   void withKeys(const std::function<void(const std::vector<PlimMCP::AgentKeys::Key>&)>& body) override;
 
+  // What the owner does in a list of the keys; a key that is gone by then stays gone. Both throw like `changeChecked`.
+
+  void cutOff(const std::string& id);
+  /// One change of what a key reaches, on the key as it is by now.
+  void step(const std::string& id, const PlimMCP::AgentKeys::Step& step);
+
   /// The sub-command "agent-keys": lists the keys, or cuts them off. Gives the exit status.
   static int command(const std::vector<std::string>& arguments);
 };

@@ -1,4 +1,5 @@
 #include "PlimMCP/Approval/PhoneCard.h"
+
 #include "Base/UnlessEmpty.h"
 
 namespace PlimMCP {

@@ -63,8 +63,7 @@ void VaultFace::readKeys() {
 }
 
 void VaultFace::revoke(const std::string& id) {
-  change([&](std::vector<Key>& keys) { std::erase_if(keys, [&](const Key& each) { return each.id == id; }); },
-         "agent key " + id + " cut off in the vault window");
+  change([&] { keyFile_.cutOff(id); }, "agent key " + id + " cut off in the vault window");
 }
 
 void VaultFace::step(Host& host, const std::string& id, const Step& step) {
@@ -77,13 +76,7 @@ void VaultFace::step(Host& host, const std::string& id, const Step& step) {
       keyNote_ = *refusal;
       return;
     }
-    // Only this step, on the key as it is by now.
-    change(
-        [&](std::vector<Key>& keys) {
-          const auto key = std::ranges::find(keys, id, &Key::id);
-          if (key != keys.end()) *key = ShelfRoles::stepping(*key, step);
-        },
-        "agent key " + id + " (" + agent + "): reach changed in the vault window");
+    change([&] { keyFile_.step(id, step); }, "agent key " + id + " (" + agent + "): reach changed in the vault window");
   };
   if (!ShelfRoles::grows(ShelfRoles::declared(after), ShelfRoles::declared(*key), id)) return apply({});
   host.work.start([post = post_, apply, confirm = host.ownScreen->confirm,
@@ -92,9 +85,9 @@ void VaultFace::step(Host& host, const std::string& id, const Step& step) {
   });
 }
 
-void VaultFace::change(const std::function<void(std::vector<Key>&)>& change, const std::string& line) {
+void VaultFace::change(const std::function<void()>& change, const std::string& line) {
   try {
-    keyFile_.changeChecked(false, change);
+    change();
     keyNote_.clear();
     logLine(line);
   } catch (const std::exception& error) {

@@ -26,7 +26,7 @@ class VaultFace {
   void revoke(const std::string& id);
   /// One change of what a key reaches; the owner is asked first when it gets more.
   void step(Host& host, const std::string& id, const Step& step);
-  void change(const std::function<void(std::vector<Key>&)>& change, const std::string& line);
+  void change(const std::function<void()>& change, const std::string& line);
 
   const Post post_;
   const PlimWords::Lang language_;

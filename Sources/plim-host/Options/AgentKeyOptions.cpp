@@ -7,7 +7,6 @@
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/VaultDesk/VaultPanes.h"
-#include "PlimMCP/Keys/ShelfRoles.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
@@ -134,17 +133,13 @@ void pickKey(Host&, const PlimProtocol::ChangeOption& change, const std::string&
   const std::string id = below.substr(0, dot), what = dot == below.npos ? "" : below.substr(dot + 1);
   if (what.empty()) {
     if (change.value != "revoke") return;
-    keyFile().changeChecked(
-        false, [&](std::vector<Key>& keys) { std::erase_if(keys, [&](const Key& each) { return each.id == id; }); });
+    keyFile().cutOff(id);
     return logLine("agent key " + id + " cut off by " + who);
   }
   const bool on = change.value == "open";
   const std::optional<Step> step = on || change.value == "close" ? stepOf(what, on) : std::nullopt;
   if (!step) return;
-  keyFile().changeChecked(false, [&](std::vector<Key>& keys) {
-    const auto key = std::ranges::find(keys, id, &Key::id);
-    if (key != keys.end()) *key = PlimMCP::ShelfRoles::stepping(*key, *step);
-  });
+  keyFile().step(id, *step);
   logLine("agent key " + id + ": " + what + (on ? " opened by " : " closed by ") + who);
 }
 
