@@ -74,6 +74,8 @@ function(add_room_tests name)
     add_executable(${name}Tests ${tests})
     target_include_directories(${name}Tests PRIVATE ${CMAKE_SOURCE_DIR}/Sources ${CMAKE_SOURCE_DIR}/Tests)
     target_link_libraries(${name}Tests PRIVATE ${ARGN} GTest::gtest GTest::gmock GTest::gtest_main)
+    # Tests are compiled more often than they run.
+    target_compile_options(${name}Tests PRIVATE -O0 -U_FORTIFY_SOURCE)
     set_target_properties(${name}Tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     set(place in-test-home)
     set(label "")

@@ -1,12 +1,10 @@
 # Compiler settings that every room shares.
 # Position-independent code and threads everywhere: some libraries ask for them.
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -fno-omit-frame-pointer -fPIC -pthread)
-if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
-  # Once it optimises, GCC 12 sees these in std::string where there are none.
-  add_compile_options(-Wno-stringop-overread -Wno-restrict)
-  # What a file hides in an anonymous namespace counts as shown once the file is included by the unit that it is compiled in.
-  add_compile_options(-Wno-subobject-linkage)
-endif()
+# Records make both ways between them and JSON, and not every record needs both.
+add_compile_options(-Wno-unneeded-internal-declaration -Wno-unused-function)
+# GCC 12's library sorts with a helper that the next standard drops.
+add_compile_options(-Wno-deprecated-declarations)
 
 if(CMAKE_BUILD_TYPE STREQUAL Release)
   # What people run stops where a fault in it would be used against them.
@@ -15,8 +13,6 @@ if(CMAKE_BUILD_TYPE STREQUAL Release)
     add_compile_options(-fcf-protection)
   endif()
   add_link_options(-Wl,-z,relro,-z,now,-z,noexecstack)
-  # The same holds for these: they are found by optimising, and wrongly in optionals and strings.
-  add_compile_options(-Wno-maybe-uninitialized -Wno-array-bounds -Wno-stringop-overflow -Wno-dangling-pointer -Wno-free-nonheap-object)
 endif()
 
 find_program(CCACHE ccache)
@@ -34,7 +30,6 @@ endif()
 
 set(PLIM_SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize names them")
 if(PLIM_SANITIZE)
-  # GCC sees uninitialised values that are none in instrumented code; the other builds keep that warning.
-  add_compile_options(-fsanitize=${PLIM_SANITIZE} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
+  add_compile_options(-fsanitize=${PLIM_SANITIZE} -fno-sanitize-recover=all)
   add_link_options(-fsanitize=${PLIM_SANITIZE})
 endif()

@@ -94,7 +94,7 @@ TEST(ApprovalQueueSeat, IsNotTriedOverTheQueueOfThePerson) {
   const Base::Path settings = PlimCore::PlimFolder::path() / "approval-queue.json";
   const std::string own = R"({"url":"https://queue.example"})";
   Base::writeFile(settings, own);
-  EXPECT_THROW(QueueCompanion(PlimCore::PlimFolder::path()), std::runtime_error);
+  EXPECT_THROW(QueueCompanion{PlimCore::PlimFolder::path()}, std::runtime_error);
   EXPECT_EQ(Base::readFile(settings), own);
   Base::removeFile(settings);
 }
