@@ -85,6 +85,11 @@ Lang langOfTag(std::optional<std::string_view> tag) {
   return !pieces.empty() && pieces.front() == "en" ? Lang::en : Lang::ko;
 }
 
+Lang langHere(std::optional<std::string_view> tag, const std::function<bool()>& showsKorean) {
+  const bool isChosen = tag && !tag->empty() && tag != "C" && tag != "POSIX";
+  return isChosen && langOfTag(tag) == Lang::ko && showsKorean() ? Lang::ko : Lang::en;
+}
+
 bool operator==(const Phrase& a, const Phrase& b) { return Base::same(a.key, b.key) && a.values == b.values; }
 
 bool operator==(const Phrase::Value& a, const Phrase::Value& b) {
@@ -116,8 +121,7 @@ Phrase phraseOf(std::string_view text) { return {Base::replaced(text, "%", "%%")
 std::string say(const Phrase& phrase, Lang lang) {
   std::vector<std::string> values;
   for (const Phrase::Value& each : phrase.values) values.push_back(said(each, lang));
-  std::optional<std::string_view> english = lang == Lang::en ? Words::english(phrase.key) : std::nullopt;
-  return Filling(english.value_or(phrase.key), values).run();
+  return Filling(Words::text(phrase.key, lang).value_or(phrase.key), values).run();
 }
 
 Phrase whyOf(const std::exception& error) {

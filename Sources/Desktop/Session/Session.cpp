@@ -115,6 +115,8 @@ class XSession : public Session {
 
 }  // namespace
 
+bool isWaylandSession() { return X11::inWaylandSession(); }
+
 std::optional<std::string> computerName() {
   if (std::optional<std::string> given = setting("/etc/machine-info", "PRETTY_HOSTNAME")) return given;
   char name[256] = "";

@@ -16,7 +16,7 @@ std::shared_ptr<ShellJob> InputSink::startShell(const std::string& command, cons
 }
 
 void InputSink::performQuietly(const Action&, const std::optional<std::string>&) {
-  throw PersonActive("this Mac cannot act through accessibility alone");
+  throw PersonActive("this computer cannot act through accessibility alone");
 }
 
 std::optional<SignInPlace> InputSink::place(const Action&, const std::optional<std::string>&) { return std::nullopt; }

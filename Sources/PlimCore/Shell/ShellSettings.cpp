@@ -62,7 +62,7 @@ bool listed(std::string_view command, const std::vector<std::string>& list) {
 
 Admission admit(std::string_view command, AgentDoor door, const ShellSettings& settings) {
   ShellMode allowed = mode(door, settings);
-  if (allowed == ShellMode::off) return {Admission::Denied{"shell is off on this Mac"}};
+  if (allowed == ShellMode::off) return {Admission::Denied{"shell is off on this computer"}};
   if (allowed == ShellMode::all || listed(command, {std::string(plim)}) || listed(command, settings.commands)) {
     return {Admission::Allow{}};
   }

@@ -5,6 +5,7 @@
 namespace plim_host {
 
 BASE_FIELDS(OwnerQuestion) {
+  field("title", it.title);
   field("reason", it.reason);
   field("password", it.password);
   field("yes", it.yes);
@@ -13,12 +14,13 @@ BASE_FIELDS(OwnerQuestion) {
 
 using Outcome = System::OwnerCheck::Outcome;
 using PlimWords::phrase;
+using PlimWords::whyOf;
 
 Outcome MacOwner::check(const std::string& reason) const {
   return check_.ask([&]() -> std::optional<std::string> {
     const auto answer = std::make_shared<Base::Answer<std::optional<std::string>>>();
-    const OwnerQuestion question{reason, say(phrase("암호"), lang_), say(phrase("확인"), lang_),
-                                 say(phrase("취소"), lang_)};
+    const OwnerQuestion question{say(phrase("plim 본인 확인"), lang_), reason, say(phrase("암호"), lang_),
+                                 say(phrase("확인"), lang_), say(phrase("취소"), lang_)};
     windows_.askPassword(question, [answer](std::optional<std::string> given) { answer->settle(std::move(given)); });
     const auto given = answer->wait();
     if (!given) windows_.closePassword();
@@ -34,7 +36,7 @@ std::optional<std::string> MacOwner::confirm(const std::string& reason) const {
                                              : phrase("본인 확인을 하지 못했어요"),
                lang_);
   } catch (const std::exception& error) {
-    return say(phrase("본인 확인을 하지 못했어요: %@", error.what()), lang_);
+    return say(phrase("본인 확인을 하지 못했어요: %@", whyOf(error)), lang_);
   }
 }
 
@@ -48,7 +50,7 @@ void MacOwner::ask(const PlimProtocol::HostOption::Choice& choice, std::function
       if (outcome == Outcome::confirmed) return then();
       if (outcome == Outcome::refused) why = say(phrase("본인 확인을 하지 못했어요"), lang_);
     } catch (const std::exception& error) {
-      why = error.what();
+      why = say(whyOf(error), lang_);
     }
     if (!why.empty()) windows_.alert(say(phrase("금고를 열지 못했어요"), lang_), why);
     otherwise();

@@ -94,10 +94,10 @@ void answer(AXReader& reader, const std::string& button, const std::optional<std
                             "; status lists them");
   }
   if (open.size() > 1) {
-    throw PromptNotAnswered(std::to_string(open.size()) + " open prompts fit; answer them at the Mac");
+    throw PromptNotAnswered(std::to_string(open.size()) + " open prompts fit; answer them at the computer");
   }
   if (!press(reader, button, typed, open.front())) {
-    throw PromptNotAnswered(open.front().app + " did not take the answer; the person answers it at the Mac");
+    throw PromptNotAnswered(open.front().app + " did not take the answer; the person answers it at the computer");
   }
 }
 

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "Base/Files/PersonFolders.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -186,8 +187,15 @@ void reloadAndNote() {
 
 }  // namespace
 
-Base::Path agentFile() { return Base::homeFolder() / "Library/LaunchAgents/app.plim.mac.plist"; }
-Base::Path log() { return Base::homeFolder() / "Library/Logs/plim/host.log"; }
+Base::Path agentFile() {
+  constexpr const char* name = "app.plim.mac.plist";
+  return Base::PersonFolders::movedOr(Base::homeFolder() / "Library/LaunchAgents" / name,
+                                      PlimCore::PlimFolder::path() / name);
+}
+Base::Path log() {
+  using namespace Base::PersonFolders;
+  return movedOr(Base::homeFolder() / "Library/Logs/plim", state() / "plim") / "host.log";
+}
 Base::Path ownKey() { return PlimCore::PlimFolder::path() / "host.p12"; }
 Base::Path reopenMark() { return PlimCore::PlimFolder::path() / "setup-reopen"; }
 Base::JSONFile<Words> flagsFile() { return PlimCore::PlimFolder::file<Words>("service.json"); }

@@ -26,7 +26,8 @@ namespace {
 constexpr size_t valueChars = 200;  // of an element's value
 
 constexpr const char* openNote =
-    "Each comment is where the person pointed and what was read there: on the Mac's screen (on mac: global points; "
+    "Each comment is where the person pointed and what was read there: on the computer's screen (on mac: global "
+    "points; "
     "find "
     "the element with find in app) or inside an app they build (on app: the app's own points; screen is where it was "
     "as "
@@ -91,7 +92,7 @@ JSON::Object json(const PinComment& comment, const PlimCore::SecretFilter& filte
 }
 
 const CommentShelf& shelfOf(const CoreRunner& runner) {
-  if (!runner.comments) throw ToolFailure("failed", "this Mac keeps no comments");
+  if (!runner.comments) throw ToolFailure("failed", "this computer keeps no comments");
   return *runner.comments;
 }
 
@@ -113,7 +114,7 @@ ToolResult showOne(const CoreRunner& runner, const std::string& id) {
       answer[key] = result.pngs.size();
       result.pngs.push_back(std::move(*png));
     } else {
-      answer[key] = "gone from this Mac";
+      answer[key] = "gone from this computer";
     }
   };
   addPicture("picture", comment->picture);

@@ -52,7 +52,7 @@ std::variant<From, HTTPResponse> readKey(const JSON::Object& key) {
   std::optional<std::string> mac;
   if (const JSON* given = key.find("mac")) {
     if (!given->string() || !Pairs::isName(*given->string())) {
-      return bad("mac is a paired Mac's name: a to z, digits, - and _, 1 to 26 characters");
+      return bad("mac is a paired computer's name: a to z, digits, - and _, 1 to 26 characters");
     }
     mac = *given->string();
   }

@@ -61,7 +61,8 @@ class Checks {
   Refusal check(const Source::AgentKey& source) const {
     const bool elsewhere = request_.mac && request_.mac != services_.selfName;
     if (elsewhere && !(services_.peers && services_.peers->book.named(*request_.mac))) {
-      return doorFailure(404, "unknown_mac", "this Mac has no pair called " + *request_.mac + "; nothing was asked");
+      return doorFailure(404, "unknown_mac",
+                         "this computer has no pair called " + *request_.mac + "; nothing was asked");
     }
     if (Refusal unknown = unknownNames(source.reach, [&] { return vault_; })) return unknown;
     if (!services_.signIn.agentKeys()) return doorFailure(503, "off", "this door keeps no agent keys");

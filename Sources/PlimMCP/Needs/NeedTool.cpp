@@ -81,7 +81,7 @@ ToolResult list(const CoreRunner& runner, bool all) {
 }  // namespace
 
 ToolResult reportNeed(CoreRunner& runner, const Call& call) {
-  if (!runner.needs) throw ToolFailure("failed", "this Mac keeps no needs");
+  if (!runner.needs) throw ToolFailure("failed", "this computer keeps no needs");
   const JSON::Object& arguments = call.arguments;
   if (const JSON* wish = arguments.find("close"); wish && wish->object()) return close(runner, *wish->object());
   if (arguments.contains("doing") || arguments.contains("blocked") || arguments.contains("need")) {

@@ -87,11 +87,7 @@ std::optional<JSON> appsJSON(const std::vector<RunningApp>& apps, const std::opt
     return JSON{{"apps", std::move(list)}};
   }
   for (const RunningApp& each : apps) list.push_back(brief(each));
-  std::string hint = "list_apps with app (a bundle id) for its window ids and titles";
-  if (std::ranges::any_of(apps, &RunningApp::scriptable)) {
-    hint += "; scriptable ones take osascript in shell (list_apps scriptable lists installed ones)";
-  }
-  return JSON{{"apps", std::move(list)}, {"hint", std::move(hint)}};
+  return JSON{{"apps", std::move(list)}, {"hint", "list_apps with app (a bundle id) for its window ids and titles"}};
 }
 
 }  // namespace PlimMCP

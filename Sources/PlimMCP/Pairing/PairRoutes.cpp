@@ -16,7 +16,7 @@ namespace {
 constexpr std::string_view challengePath = "/pairs/challenge";
 
 HTTPResponse notOpen() {
-  return doorFailure(403, "not_open", "this Mac takes no new pair now: its person has to turn it on");
+  return doorFailure(403, "not_open", "this computer takes no new pair now: its person has to turn it on");
 }
 
 struct Signed {
@@ -93,7 +93,7 @@ class Asking {
   std::optional<HTTPResponse> otherPair() {
     known_ = pairing_.pairs.withID(id_);
     if (known_ && known_->name != asked_.name)
-      return doorFailure(409, "paired", "this Mac is paired already as " + known_->name);
+      return doorFailure(409, "paired", "this computer is paired already as " + known_->name);
     if (!known_ && pairing_.pairs.named(asked_.name))
       return doorFailure(409, "name_taken", "another pair has that name");
     return std::nullopt;
@@ -103,7 +103,7 @@ class Asking {
     auto admitted = pairing_.window.admit();
     if (auto* refusal = std::get_if<PairWindow::Refusal>(&admitted)) {
       return doorFailure(*refusal == PairWindow::Refusal::notOpen ? 403 : 429, Base::textOf(*refusal),
-                         "this Mac does not take the request now");
+                         "this computer does not take the request now");
     }
     const std::string number = PairNumber::make(asked_.hostKey, asked_.challenge, pairing_.sha256);
     PairAnswer answer;
@@ -119,7 +119,7 @@ class Asking {
     if (answer.kind == PairAnswer::Kind::timedOut) return doorAnswer(408, {{"error", "timed_out"}});
     if (PairNumber::matches(answer.choice, number)) return std::nullopt;
     pairing_.window.wrongNumber();
-    return doorFailure(403, "wrong_number", "the number picked is not the one the asking Mac showed");
+    return doorFailure(403, "wrong_number", "the number picked is not the one the asking computer showed");
   }
 
   HTTPResponse give() {

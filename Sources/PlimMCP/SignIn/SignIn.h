@@ -50,7 +50,8 @@ class SignIn {
 
   /// What somebody reads who wants to come in while no card would reach the person.
   static constexpr std::string_view nobodyText =
-      "nobody can be asked now: no device of the person is connected to this Mac. Connect one in plim, then try again";
+      "nobody can be asked now: no device of the person is connected to this computer. Connect one in plim, then try "
+      "again";
 
   /// The name under which the approval queue answers.
   static constexpr std::string_view queueName = "승인 대기열";

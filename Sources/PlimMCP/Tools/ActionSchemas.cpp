@@ -99,8 +99,8 @@ Own ownOf(ActionName action) {
     case ActionName::type:
       return {{{"text", text("\\n is Return. " + std::string(takesSecrets))}}, {"text"}};
     case ActionName::key:
-      return {{{"key", text("a key or chord, e.g. cmd+s, cmd+plus")},
-               {"modifiers", list({}, choice({"cmd", "shift", "option", "ctrl", "fn"}))}},
+      return {{{"key", text("a key or chord, e.g. ctrl+s, ctrl+plus")},
+               {"modifiers", list({}, choice({"ctrl", "shift", "option", "cmd", "fn"}))}},
               {"key"}};
     case ActionName::scroll:
       return {{{"target", target()}, {"dx", number()}, {"dy", number("points; positive scrolls down")}}, {"target"}};

@@ -114,7 +114,7 @@ ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name
 }  // namespace
 
 ToolResult runTrail(CoreRunner& runner, const Call& call) {
-  if (!runner.trails) throw ToolFailure("failed", "this Mac keeps no trails");
+  if (!runner.trails) throw ToolFailure("failed", "this computer keeps no trails");
   if (!runner.trails->runs()) {
     throw ToolFailure("off",
                       "running trails is off on this Mac until the person turns it on (plim options, 에이전트 > 화면 "

@@ -26,7 +26,7 @@ constexpr const char* off =
     "keeping works";
 
 TrailDoor& doorOf(const CoreRunner& runner) {
-  if (!runner.trails) throw ToolFailure("failed", "this Mac keeps no trails");
+  if (!runner.trails) throw ToolFailure("failed", "this computer keeps no trails");
   return *runner.trails;
 }
 

@@ -248,6 +248,8 @@ static constexpr Row cardsRows[] = {
      "%@ %@'s agent %@ would use a key on this Mac. It gives: collections %@, items %@, names visible %@. Pick the number shown on that Mac's phone card"},
     {"번호가 폰에 안 떠 있으면 내가 한 일이 아니니 거절해요",
      "If no number is showing on your phone, this wasn't you: decline"},
+    {"다른 Mac이 짝이 되려고 해요.", "Another Mac asks to be paired."},
+    {"짝인 Mac이 열쇠를 청해요.", "A paired Mac asks for a key."},
     {"다른 Mac과 열쇠 나누기", "Sharing keys with other Macs"},
     {"다른 Mac의 짝 받기", "Accept a pair from another Mac"},
     {"몇 분 동안, 짝이 하나 맺히면 꺼져요. 폰에서 번호를 골라야 해요",

@@ -13,6 +13,7 @@
 
 #include <optional>
 
+#include "Base/Files/PersonFolders.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "System/LoginAgent/PropertyList.h"
@@ -28,26 +29,17 @@ constexpr double longestPause = 30;
 constexpr double earlyEnd = 10;    // seconds that it has to run to be started again at once
 constexpr double answerWait = 30;  // longest wait for a keeper to do as told
 
-Base::Path folderFromEnvironment(const char* variable, const char* usual) {
-  const char* given = std::getenv(variable);
-  return given && *given == '/' ? Base::Path(given) : Base::homeFolder() / usual;
-}
-
 /// What a keeper shares with those who ask after it.
 struct Place {
   std::string label;
 
-  Base::Path file(const char* ending) const {
-    return folderFromEnvironment("XDG_STATE_HOME", ".local/state") / (label + ending);
-  }
+  Base::Path file(const char* ending) const { return Base::PersonFolders::state() / (label + ending); }
   /// Held by the keeper as long as it runs.
   Base::Path lock() const { return file(".lock"); }
   /// What "print" shows; of a keeper that was killed it may be left over.
   Base::Path state() const { return file(".state"); }
   /// Has the desktop start the keeper at login.
-  Base::Path entry() const {
-    return folderFromEnvironment("XDG_CONFIG_HOME", ".config") / "autostart" / (label + ".desktop");
-  }
+  Base::Path entry() const { return Base::PersonFolders::config() / "autostart" / (label + ".desktop"); }
 
   /// Missing when no keeper runs.
   std::optional<std::string> read() const {

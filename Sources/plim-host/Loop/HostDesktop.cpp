@@ -16,6 +16,8 @@
 
 namespace plim_host {
 
+using PlimWords::phrase;
+
 HostDesktop::HostDesktop(const PlimCore::Policy& policy)
     : timer(Base::monotonicClock()),
       session(Desktop::makeSession(PlimCore::PlimFolder::path() / "flags.json", logLine)),
@@ -24,10 +26,18 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
       input(Desktop::makeInput()),
       clipboard(Desktop::makeClipboard()),
-      capture(Desktop::makeCapture(
-          *windows, [](const Desktop::Window& window) { return HiddenWindows::holds(window, getpid()); })),
+      capture(Desktop::makeCapture(*windows, HiddenWindows::holds)),
       text(Desktop::makeTextReader(timer)) {}
 
 HostDesktop::~HostDesktop() = default;
+
+PlimWords::Phrase screenAdvice() {
+  return Desktop::isWaylandSession() ? phrase("X11 세션으로 로그인해 주세요 (로그인 화면의 톱니바퀴)")
+                                     : phrase("DISPLAY가 설정되지 않았거나 거기서 답이 없어요");
+}
+
+PlimWords::Phrase readingAdvice() {
+  return phrase("패키지 at-spi2-core를 설치하고 다시 로그인해 주세요: sudo apt install at-spi2-core");
+}
 
 }  // namespace plim_host

@@ -4,6 +4,7 @@
 
 #include "Base/Threads/Timer.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimWords/Phrase.h"
 
 namespace Desktop {
 class Accessibility;
@@ -34,5 +35,10 @@ struct HostDesktop {
   std::unique_ptr<Desktop::Capture> capture;
   std::unique_ptr<Desktop::TextReader> text;
 };
+
+/// What the person does where no picture can be taken, and no key pressed.
+PlimWords::Phrase screenAdvice();
+/// What they do where other programs do not tell what they show.
+PlimWords::Phrase readingAdvice();
 
 }  // namespace plim_host

@@ -15,6 +15,7 @@ namespace plim_host {
 namespace {
 
 using PlimWords::phrase;
+using PlimWords::whyOf;
 
 std::string described(const AXPin::Found& found) {
   std::vector<std::string> parts;
@@ -98,7 +99,7 @@ void CommentPin::keep(PlimCore::PinDraft draft, const std::string& picture) cons
     if (file) services_.comments.drop(*file);
     services_.log(std::string("comment: not kept: ") + error.what());
     services_.alerts.show({.title = say(phrase("코멘트 남기기"), services_.lang),
-                           .text = say(phrase("코멘트를 남기지 못했어요: %@", error.what()), services_.lang),
+                           .text = say(phrase("코멘트를 남기지 못했어요: %@", whyOf(error)), services_.lang),
                            .close = say(phrase("닫기"), services_.lang)});
   }
 }

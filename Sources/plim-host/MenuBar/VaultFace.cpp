@@ -13,6 +13,7 @@ namespace plim_host {
 
 using PlimMCP::ShelfRoles;
 using PlimWords::phrase;
+using PlimWords::whyOf;
 
 VaultFace::VaultFace(Host& host)
     : post_(host.post), language_(host.language), keyFile_(PlimCore::PlimFolder::path(), logLine) {
@@ -91,7 +92,7 @@ void VaultFace::change(const std::function<void()>& change, const std::string& l
     keyNote_.clear();
     logLine(line);
   } catch (const std::exception& error) {
-    keyNote_ = say(phrase("열쇠 목록을 바꾸지 못했어요: %@", error.what()), language_);
+    keyNote_ = say(phrase("열쇠 목록을 바꾸지 못했어요: %@", whyOf(error)), language_);
   }
   readKeys();
 }

@@ -22,7 +22,7 @@ using PlimWords::Lang;
 using PlimWords::phrase;
 
 /// What the host needs of the desktop. `missing` tells what is wrong without it, and what helps.
-HostOptionEntry permissionEntry(const char* id, const char* title, const char* missing,
+HostOptionEntry permissionEntry(const char* id, const char* title, PlimWords::Phrase (*missing)(),
                                 std::function<bool(const HostDesktop&)> has) {
   auto rows = [=](const Host& host, Lang lang) {
     const bool allowed = has(host.desktop);
@@ -30,7 +30,7 @@ HostOptionEntry permissionEntry(const char* id, const char* title, const char* m
     row.change = HostOption::Change::elsewhere;
     if (!allowed) {
       row.waits = true;
-      row.how = say(PlimWords::phraseOf(missing), lang);
+      row.how = say(missing(), lang);
     }
     return std::vector{std::move(row)};
   };
@@ -77,13 +77,14 @@ void restart(Host& host, const PlimProtocol::ChangeOption&, const std::string& w
 }  // namespace
 
 HostOptionEntries macOptions() {
-  return {permissionEntry("permission.screen", "화면 기록",
-                          "없으면 폰에 이 Mac의 화면이 보이지 않아요. X11 데스크톱으로 로그인해 주세요.",
-                          [](const HostDesktop& desktop) { return desktop.input->allowed(); }),
-          permissionEntry("permission.input", "손쉬운 사용 (입력)",
-                          "없으면 폰과 에이전트의 클릭과 입력이 이 Mac에 닿지 않아요. at-spi2-core를 설치하고 다시 "
-                          "로그인해 주세요.",
-                          [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
+  return {permissionEntry(
+              "permission.screen", "화면 기록",
+              [] { return phrase("에이전트와 폰이 이 화면을 보지 못해요. %@", screenAdvice()); },
+              [](const HostDesktop& desktop) { return desktop.input->allowed(); }),
+          permissionEntry(
+              "permission.input", "손쉬운 사용 (입력)",
+              [] { return phrase("에이전트와 폰이 프로그램을 읽지 못해요. %@", readingAdvice()); },
+              [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
           {.id = "service", .rows = serviceRows},
           switchEntry({"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar),
           {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};

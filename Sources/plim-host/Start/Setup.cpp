@@ -32,6 +32,7 @@ namespace plim_host {
 namespace {
 
 using PlimWords::phrase;
+using PlimWords::whyOf;
 
 constexpr double longestOpening = 5;  // until the set-up window shows
 
@@ -110,22 +111,21 @@ void Setup::begin() {
 }
 
 void Setup::press(SetupStep step, bool also) {
-  if (step == SetupStep::move) moveToApplications();
+  if (step == SetupStep::move) moveToItsPlace();
   if (step == SetupStep::service) toggleService();
   if (step == SetupStep::phone) pair();
   if (step == SetupStep::door) pressDoor(also);
 }
 
-void Setup::moveToApplications() {
+void Setup::moveToItsPlace() {
   try {
-    const bool writable = access("/Applications", W_OK) == 0;
-    const Base::Path target = AppPlace::destination(Base::homeFolder(), writable, "plim.app");
+    const Base::Path target = AppPlace::destination();
     AppPlace::copy(AppBundle::own()->path, target);
     AppPlace::reopen(target, getpid());
   } catch (const AppPlace::Failed& error) {
     state_.note =
         say(phrase("옮기지 못했어요: %@. Finder에서 plim를 응용 프로그램 폴더로 끌어 놓은 뒤 거기서 열어 주세요.",
-                   error.what()),
+                   whyOf(error)),
             services_.lang);
     return;
   }
@@ -156,7 +156,7 @@ void Setup::turnOnDoor() {
     LaunchFile::save(PlimCore::LaunchSwitch::mcpRelay, true);
     state_.door->on = true;
   } catch (const std::exception& error) {
-    state_.note = say(phrase("원격 문을 켜지 못했어요: %@", error.what()), services_.lang);
+    state_.note = say(phrase("원격 문을 켜지 못했어요: %@", whyOf(error)), services_.lang);
   }
 }
 
@@ -165,7 +165,7 @@ void Setup::restartService() {
     ServiceCommands::restart(true);
     state_.note = say(phrase("plim를 다시 시작했어요. 문이 열리면 여기에 주소가 나와요."), services_.lang);
   } catch (const std::exception& error) {
-    state_.note = say(phrase("plim를 다시 시작하지 못했어요: %@", error.what()), services_.lang);
+    state_.note = say(phrase("plim를 다시 시작하지 못했어요: %@", whyOf(error)), services_.lang);
   }
 }
 
@@ -175,7 +175,7 @@ void Setup::toggleService() {
                                      : ServiceCommands::install(hostFlags(), PlimCore::PlimFolder::path()),
                       services_.lang);
   } catch (const std::exception& error) {
-    state_.note = error.what();
+    state_.note = say(whyOf(error), services_.lang);
   }
 }
 
@@ -183,7 +183,7 @@ void Setup::pair() {
   try {
     pairing_.open(hostFlags());
   } catch (const std::exception& error) {
-    state_.note = std::string("QR: ") + error.what();
+    state_.note = "QR: " + say(whyOf(error), services_.lang);
   }
 }
 

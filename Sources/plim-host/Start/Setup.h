@@ -36,7 +36,7 @@ class Setup {
   void run();
   void begin();
   void press(SetupStep step, bool also);
-  void moveToApplications();
+  void moveToItsPlace();
   void pressDoor(bool also);
   void turnOnDoor();
   void toggleService();

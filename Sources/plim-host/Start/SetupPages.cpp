@@ -5,6 +5,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/URL.h"
+#include "plim-host/Loop/HostDesktop.h"
 
 namespace plim_host {
 namespace {
@@ -51,14 +52,10 @@ std::vector<SetupPage::Step> steps(const SetupState& now, PlimWords::Lang lang) 
   const Phrase allowed = phrase("허용됨");
   std::vector<SetupPage::Step> steps = {
       {.title = said(phrase("화면 기록")),
-       .detail =
-           said(now.screen ? allowed
-                           : phrase("없으면 폰에 이 Mac의 화면이 보이지 않아요. X11 데스크톱으로 로그인해 주세요.")),
+       .detail = said(now.screen ? allowed : phrase("에이전트와 폰이 이 화면을 보지 못해요. %@", screenAdvice())),
        .done = now.screen},
       {.title = said(phrase("손쉬운 사용")),
-       .detail = said(now.input ? allowed
-                                : phrase("없으면 폰과 에이전트의 클릭과 입력이 이 Mac에 닿지 않아요. at-spi2-core를 "
-                                         "설치하고 다시 로그인해 주세요.")),
+       .detail = said(now.input ? allowed : phrase("에이전트와 폰이 프로그램을 읽지 못해요. %@", readingAdvice())),
        .done = now.input},
       {.title = said(phrase("로그인할 때 켜기")),
        .detail = said(

@@ -9,6 +9,7 @@
 #include "PlimHost/Updates/AppUpdater.h"
 #include "PlimHost/Updates/UpdateFile.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Options/Options.h"
 
 namespace plim_host {
 namespace {
@@ -25,6 +26,7 @@ Event updateNews(Change change) {
   return {"update", [change = std::move(change)](Host& host) {
             change(host.update);
             updateStep(host);
+            refreshOptions(host);
           }};
 }
 
@@ -76,6 +78,7 @@ bool isBusy(const Host& host) {
 void look(Host& host) {
   UpdateWatch& watch = host.update;
   watch.lastLooked = now();
+  watch.lookAsked = false;
   watch.looking = host.work.start([&policy = host.policy, updater = watch.updater, post = host.post] {
     try {
       post(found(updater->latest(policy.macReleases, policy.updateLookTimeout)));
@@ -143,8 +146,10 @@ void updateStep(Host& host) {
   if (!updatedBuild()) return;
   UpdateWatch& watch = host.update;
   const MacUpdate::Mode mode = UpdateFile::read().mode();
-  if (!watch.looking && MacUpdate::looks(mode, watch.lastLooked, now(), host.policy.updateLookEvery)) look(host);
-  if (watch.working || !watch.latest) return;
+  const bool isDue = watch.lookAsked || MacUpdate::looks(mode, watch.lastLooked, now(), host.policy.updateLookEvery);
+  if (!watch.looking && isDue) look(host);
+  // Whoever asks for an update gets the newest.
+  if (watch.working || !watch.latest || (watch.asked && watch.looking)) return;
   const int64_t build = watch.latest->build;
   switch (MacUpdate::next({.running = updatedBuild(),
                            .latest = build,

@@ -37,7 +37,7 @@ TEST(ShellAccess, ListsSingleCommandsByTheirWords) {
 TEST(ShellAccess, AdmitsByDoorAndMode) {
   const Admission allow{Admission::Allow{}};
   const Admission card{Admission::NeedsConfirmation{}};
-  const Admission closed{Admission::Denied{"shell is off on this Mac"}};
+  const Admission closed{Admission::Denied{"shell is off on this computer"}};
   const Admission unlisted{Admission::Denied{"not on the shell allow list (one command only; no ; & | $ ` ( ) < >)"}};
   using enum ShellMode;
   struct Case {

@@ -85,7 +85,7 @@ TEST_F(HistoryBookTest, FindsWhatIsAskedFor) {
 
 TEST_F(HistoryBookTest, OpensARunInItsSteps) {
   const HistoryDetail detail = *view({.entry = "run.mcp.1005000"}).detail;
-  EXPECT_EQ(detail.whoLine, "Agent on this Mac · claude");
+  EXPECT_EQ(detail.whoLine, "Agent on this computer · claude");
   EXPECT_EQ(detail.count, "4 steps");
   ASSERT_EQ(detail.chapters->size(), 2u);
   const HistoryStep& looked = detail.chapters->at(0).steps.at(0);

@@ -83,7 +83,7 @@ TEST_F(PeerHostAsking, SignsAndShowsTheNumber) {
       << std::get<PlimMCP::PairClient::Failure>(outcome).code;
   EXPECT_EQ(std::get<PlimMCP::PairClient::Done>(outcome).keyID, "k1");
   ASSERT_TRUE(eventually([&] { return cards == 1; }));
-  EXPECT_EQ(shown, "attic wants this Mac's agent key. Pick this number on its card: " + number);
+  EXPECT_EQ(shown, "attic wants this computer's agent key. Pick this number on its card: " + number);
   EXPECT_EQ(peer.requests().at(0).path, "/pairs/challenge");
   EXPECT_EQ(peer.requests().at(1).headers.at("content-type"), "application/json");
 

@@ -143,6 +143,6 @@ TEST_F(ProgramTest, SaysThatThereIsNoDisplay) {
                                         {"open_url", {{"url", "https://plim.example"}}},
                                         {"set_clipboard", {{"text", "a"}}},
                                         {"screenshot", JSON::Object()}}) {
-    EXPECT_THAT(call(tool, arguments).encoded(), HasSubstr("this Mac has no display now")) << tool;
+    EXPECT_THAT(call(tool, arguments).encoded(), HasSubstr("this computer has no display now")) << tool;
   }
 }

@@ -41,10 +41,10 @@ TEST_F(HostTest, TellsDevicesWhatAgentsDoAndNotWhatTheyLookAt) {
 TEST_F(HostTest, KeepsAgentsStoppedOverTheNextStart) {
   EXPECT_FALSE(StopFile::load());
   testing::internal::CaptureStdout();
-  stopAgents(host, true, "the Mac's menu bar");
+  stopAgents(host, true, "plim's panel");
   stopAgents(host, true, "phone 1");
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
-              testing::AllOf(HasSubstr(" agents stopped by the Mac's menu bar\n"), testing::Not(HasSubstr("phone 1"))));
+              testing::AllOf(HasSubstr(" agents stopped by plim's panel\n"), testing::Not(HasSubstr("phone 1"))));
   ASSERT_EQ(sent.size(), 4u) << "and the options anew";
   EXPECT_EQ(sent[0], R"(1 33 {"stopped":true})");
   EXPECT_EQ(sent[1], R"(2 33 {"stopped":true})");

@@ -35,10 +35,10 @@ struct PanelTest : TestDesktop {
 
 TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   press("plim", "멈추기");
-  host.logged("agents stopped by the Mac's menu bar");
+  host.logged("agents stopped by plim's panel");
   EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
   press("plim agent pill", "다시 허용");
-  host.logged("agents go on by the Mac's menu bar");
+  host.logged("agents go on by plim's panel");
 
   windows->close(shown("plim")->number);
   EXPECT_TRUE(eventually([&] { return !shown("plim"); }));
@@ -59,7 +59,7 @@ TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
   }
   // The next host would keep them stopped.
   press("plim agent pill", "다시 허용");
-  host.logged("agents go on by the Mac's menu bar");
+  host.logged("agents go on by plim's panel");
 }
 
 TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {

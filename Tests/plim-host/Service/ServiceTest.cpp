@@ -132,7 +132,8 @@ TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
 
   const std::string key = ServiceCommands::ownKey();
   run = service({"install", "--identity", key, "--password", "of tests", "--port", "0", "--mcp-port", "0"});
-  EXPECT_THAT(run.output, StartsWith("Made this Mac's host key: " + key + "\nplim-host starts at login")) << run.errors;
+  EXPECT_THAT(run.output, StartsWith("Made this computer's host key: " + key + "\nplim-host starts at login"))
+      << run.errors;
   EXPECT_THAT(run.output, HasSubstr("\nstate: running, pid "));
   EXPECT_THAT(run.output, HasSubstr("--password --port 0 --mcp-port 0\n"));
   EXPECT_EQ(std::filesystem::status(ServiceCommands::agentFile()).permissions(), std::filesystem::perms(0600));

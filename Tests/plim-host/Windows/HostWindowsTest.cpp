@@ -77,7 +77,7 @@ struct HostWindowsTest : TestDesktop {
     auto confirmed = [&](const std::vector<std::string>& typed) {
       std::optional<std::string> refusal;
       Base::Task asking("asking", [&] { refusal = owner.confirm("Open the vault"); });
-      const Desktop::Window window = front("plim owner");
+      const Desktop::Window window = front("plim 본인 확인");
       keys(typed);
       if (typed.empty()) asking.stop();
       asking.join();
@@ -95,7 +95,7 @@ struct HostWindowsTest : TestDesktop {
     Base::Mailbox<bool> answers;
     owner.ask(
         {.id = "open", .title = "Open", .owner = true}, [&] { answers.put(true); }, [&] { answers.put(false); });
-    front("plim owner");
+    front("plim 본인 확인");
     keys({"x", "Return"});
     const Desktop::Window told = front("plim");
     EXPECT_EQ(answers.take(), false);
@@ -129,13 +129,17 @@ struct HostWindowsTest : TestDesktop {
     const VaultDeskActions actions{.change = [&](const auto& change) { done.put(change.id + " " + change.value); }};
     const auto browser = VaultBrowser::of(state, actions, policy);
     vault.browse(browser, [] {});
-    front("plim vault");
+    front("plim 금고");
     keys({"space", "Menu"});
     expectHidden(2);
     keys({"Down", "Down", "Return"});
     EXPECT_EQ(done.take(), "vault.deploy reveal");
-    vault.reveal(
-        {.name = "deploy", .said = "For your eyes", .parts = {{"Value", "s3cret"}}, .copy = "Copy", .close = "Close"});
+    vault.reveal({.window = "plim vault value",
+                  .name = "deploy",
+                  .said = "For your eyes",
+                  .parts = {{"Value", "s3cret"}},
+                  .copy = "Copy",
+                  .close = "Close"});
     const Desktop::Window value = front("plim vault value");
     expectText(value, "s3cret");
     expectHidden(2);
@@ -150,8 +154,7 @@ struct HostWindowsTest : TestDesktop {
       std::erase_if(own, [](const Desktop::Window& each) { return each.pid != getpid(); });
       return own.size() == count;
     })) << own.size();
-    for (const Desktop::Window& each : own)
-      EXPECT_TRUE(HiddenWindows::holds(each, getpid())) << each.title.value_or("");
+    for (const Desktop::Window& each : own) EXPECT_TRUE(HiddenWindows::holds(each)) << each.title.value_or("");
   }
 
   /// A tab that is the person's turn takes what they press and type, Return too; its window stays open.
