@@ -49,12 +49,12 @@ Event rendezvousDue() {
 /// What lies between the internet and the listener.
 class DeviceLine::Outside {
  public:
-  Outside(const Services& services, uint16_t quicPort)
+  Outside(const Services& services, const System::QUIC::Port& listener)
       : ground_(services.ground),
         letters_({ground_.policy, services.comments, services.reviewDevices, ground_.wall, logLine}) {
     const Launch& launch = ground_.launch;
-    if (launch.on(LaunchSwitch::pathLayer)) openPaths(quicPort);
-    port_ = paths_ ? paths_->port() : quicPort;
+    if (launch.on(LaunchSwitch::pathLayer)) openPaths(listener);
+    port_ = paths_ ? paths_->port() : listener.port();
     if (launch.on(LaunchSwitch::rendezvous)) meet();
   }
   ~Outside() {
@@ -65,13 +65,13 @@ class DeviceLine::Outside {
   Base::Mailbox<Reach::Addresses>* addresses() { return whereabouts_ ? &whereabouts_->addresses() : nullptr; }
 
  private:
-  void openPaths(uint16_t quicPort) {
+  void openPaths(const System::QUIC::Port& listener) {
     const uint16_t port = ground_.launch.port;
     try {
       paths_ = std::make_unique<PlimLink::PathHost>(
-          port, quicPort, PlimLink::PathHost::Services{ground_.policy, logLine, [this](int64_t from, int64_t to) {
-                                                         usage_.used(from, to);
-                                                       }});
+          port, listener.port(),
+          PlimLink::PathHost::Services{ground_.policy, logLine, listener.doorkeeper(),
+                                       [this](int64_t from, int64_t to) { usage_.used(from, to); }});
     } catch (const std::exception& problem) {
       fail("path layer on port " + std::to_string(port) + ": " + problem.what());
     }
@@ -122,7 +122,8 @@ DeviceLine::DeviceLine(const Services& services) : services_(services) {
                                       .port = port,
                                       .identity = launch.identity,
                                       .idle = services_.ground.policy.linkIdle,
-                                      .receivesVideo = false},
+                                      .receivesVideo = false,
+                                      .isBehind = behindPaths},
                                      [this](const Link& link, PlimLink::LinkEvent event) {
                                        services_.ground.post(linkEvent(services_.onLink, link, std::move(event)));
                                      });
@@ -139,7 +140,7 @@ DeviceLine::DeviceLine(const Services& services) : services_(services) {
   } catch (const std::exception& problem) {
     fail(std::string("quic listener: ") + problem.what());
   }
-  outside_ = std::make_unique<Outside>(services_, listener_->port());
+  outside_ = std::make_unique<Outside>(services_, *listener_);
   logLine("devices on port " + std::to_string(outside_->port()));
 }
 
