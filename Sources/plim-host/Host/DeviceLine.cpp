@@ -31,6 +31,15 @@ Event linkEvent(const DeviceLine::OnLink& onLink, const DeviceLine::Link& link, 
   return {"link", [=, event = std::move(event)](Host& host) { onLink(host, link, event); }};
 }
 
+/// Until the loop has read the list.
+PairingStore::Devices pairedBefore() {
+  try {
+    return PairingStore::devices();
+  } catch (const std::exception&) {
+    return {};
+  }
+}
+
 Event portMaps(std::vector<PortMapper::Mapping> maps) {
   return {"portMaps", [maps = std::move(maps)](Host& host) {
             if (!host.reach.mapsRead(maps)) return;
@@ -113,20 +122,27 @@ class DeviceLine::Outside {
   Base::Task door_, relay_;
 };
 
-DeviceLine::DeviceLine(const Services& services) : services_(services) {
+DeviceLine::DeviceLine(const Services& services)
+    : services_(services),
+      gate_({[this](const Link& link, PlimLink::LinkEvent event) {
+               services_.ground.post(linkEvent(services_.onLink, link, std::move(event)));
+             },
+             [this](const Link& link, StrangerGate::Wish wish) {
+               services_.ground.post(strangerPairs(link, std::move(wish)));
+             }},
+            pairedBefore()) {
   const Launch& launch = services_.ground.launch;
   const bool behindPaths = launch.on(LaunchSwitch::pathLayer);
   // The host shows pictures and never takes any.
   const auto serve = [&](const char* address, uint16_t port) {
-    return PlimLink::QUICLink::serve({.address = address,
-                                      .port = port,
-                                      .identity = launch.identity,
-                                      .idle = services_.ground.policy.linkIdle,
-                                      .receivesVideo = false,
-                                      .isBehind = behindPaths},
-                                     [this](const Link& link, PlimLink::LinkEvent event) {
-                                       services_.ground.post(linkEvent(services_.onLink, link, std::move(event)));
-                                     });
+    return PlimLink::QUICLink::serve(
+        {.address = address,
+         .port = port,
+         .identity = launch.identity,
+         .idle = services_.ground.policy.linkIdle,
+         .receivesVideo = false,
+         .isBehind = behindPaths},
+        [this](const Link& link, PlimLink::LinkEvent event) { gate_.happened(link, std::move(event)); });
   };
   const auto serveInside = [&] {
     try {
@@ -152,6 +168,7 @@ uint16_t DeviceLine::port() const { return outside_->port(); }
 
 void DeviceLine::joins(Host& host) {
   const auto changed = std::make_shared<std::optional<Base::Date>>(PairingStore::devicesChanged());
+  host.pairedChanged = [this](const auto& devices) { gate_.knows(devices); };
   readDevices(host);
   const Ground& ground = services_.ground;
   host.pushes =
@@ -172,6 +189,7 @@ void DeviceLine::joins(Host& host) {
 
 void DeviceLine::leaves(Host& host) {
   pairings_.reset();
+  host.pairedChanged = [](const auto&) {};
   host.reach.unmap([](const PortMapper::Mapping& map) { PortMapper::unmap(map, map.port); });
   host.reach.rendezvous = nullptr;
 }
