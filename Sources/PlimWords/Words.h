@@ -6,7 +6,8 @@
 #include <string_view>
 
 /// The English of every phrase, by its Korean key. To change a text, change its row in the table it stands in. The
-/// English has the slots of its key, as "%@" in the same order or as "%2$@" where it needs another.
+/// English has the slots of its key, as "%@" in the same order or as "%2$@" where it needs another. Of "[value|values]"
+/// it takes the word that goes with the number before it.
 ///
 /// Keys travel to phones and keep their words. What this machine says in their place is `text`.
 namespace PlimWords {

@@ -113,8 +113,10 @@ TEST(Phrase, IsSaidInBothLanguages) {
 }
 
 TEST(Phrase, FillsInAnotherOrderWhereEnglishAsksForIt) {
-  const Words::Row& row = Words::cards[66];
-  ASSERT_NE(row.english.find("%1$@"), std::string_view::npos);
+  const auto found = std::ranges::find_if(
+      Words::cards, [](const Words::Row& row) { return row.english.find("%4$@") != std::string_view::npos; });
+  ASSERT_NE(found, Words::cards.end());
+  const Words::Row& row = *found;
   std::string said = say({std::string(row.korean), {"<A>", "<B>", "<C>", "<D>"}}, Lang::en);
   std::string order;
   for (size_t at = said.find('<'); at != std::string::npos; at = said.find('<', at + 1)) order += said[at + 1];
@@ -139,6 +141,13 @@ TEST(Phrase, FillsEveryFormOfSlot) {
       {"%@", {"%@ %%"}, "%@ %%"},
   };
   for (const Case& each : cases) EXPECT_EQ(say({each.key, each.values}, Lang::ko), each.said) << each.key;
+}
+
+TEST(Phrase, CountsInEnglish) {
+  for (auto [count, said] : {std::pair(0, "0 values"), {1, "1 value"}, {21, "21 values"}}) {
+    EXPECT_EQ(say(phrase("값 %@개", count), Lang::en), said);
+  }
+  EXPECT_EQ(say(phraseOf("[a|b] %"), Lang::en), "[a|b] %") << "nobody of ours wrote it";
 }
 
 TEST(Phrase, TravelsAsJSON) {

@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "Base/Files/PersonFolders.h"
+#include "Base/Text/Text.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/HostService.h"
 #include "System/Processes/Child.h"
@@ -83,6 +84,18 @@ void install() {
   } catch (const std::exception& error) {
     logLine(std::string("launcher: ") + error.what());
   }
+}
+
+std::string typed() {
+  const Base::Path program = System::programOf(getpid());
+  const char* path = std::getenv("PATH");
+  for (std::string_view folder : Base::split(path ? path : "", ':')) {
+    std::error_code none;
+    if (!folder.empty() && std::filesystem::equivalent(Base::Path(folder) / program.filename(), program, none)) {
+      return program.filename();
+    }
+  }
+  return quoted(program);
 }
 
 int command(const std::vector<std::string>&) {

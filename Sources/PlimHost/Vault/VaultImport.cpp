@@ -119,9 +119,9 @@ int command(const std::vector<std::string>& arguments) {
          [](const std::string& line) { fmt::print("{}\n", line); }});
     return 0;
   } catch (const PlimFill::ImportFile::Refusal& refusal) {
-    fmt::print(stderr, "{}\n", english(refusal.phrase));
+    fmt::print(stderr, "{}\n", english(refusal.why));
   } catch (const ImportPlan::NoRoom& refusal) {
-    fmt::print(stderr, "{}\n", english(refusal.phrase));
+    fmt::print(stderr, "{}\n", english(refusal.why));
   } catch (const std::exception& error) {
     fmt::print(stderr, "{}\n", error.what());
   }

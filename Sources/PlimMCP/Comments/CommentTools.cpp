@@ -39,7 +39,7 @@ constexpr const char* openNote =
     "index), taken when they pointed; comments with id gives one comment with its close-up and its whole window. When "
     "it is done, comments with its id and answer, one line for the person";
 constexpr const char* emptyNote =
-    "no open comment: the person leaves one from plim's menu bar (코멘트 남기기), pointing at a part of the screen, or "
+    "no open comment: the person leaves one from plim's panel (Leave a Comment), pointing at a part of the screen, or "
     "inside an app with the review package (two fingers held); call with wait to wait for one";
 
 /// Adds a text, list or map that says something.
@@ -195,7 +195,7 @@ ToolResult answerComment(CoreRunner& runner, const Call& call) {
     const PinComment comment = shelf.board.answer(id, answer, runner.wall.since1970());
     return {.structured = {{"id", comment.id},
                            {"state", Base::textOf(comment.state)},
-                           {"note", "the person reads it on plim's history page (내역), under 코멘트"}}};
+                           {"note", "the person reads it on plim's history page, under Comments"}}};
   } catch (const PlimCore::PinError& error) {
     throw ArgumentError(error.what());
   }

@@ -37,7 +37,7 @@ std::variant<Place, HTTPResponse> readPlace(const JSON* value) {
   Place::Vault place{*vault->string(), std::nullopt};
   if (const JSON* collection = (*value)["collection"]) {
     if (collection->string()) place.collection = PlimCore::VaultItem::collectionName(*collection->string());
-    if (!place.collection) return bad("collection is a 모음 name as the vault keeps them");
+    if (!place.collection) return bad("collection is a group name as the vault keeps them");
   }
   return Place{std::move(place)};
 }

@@ -57,7 +57,7 @@ ToolResult close(CoreRunner& runner, const JSON::Object& arguments) {
     const PlimNeed need = runner.needs->close(id, answer, runner.wall.since1970());
     return {.structured = {{"id", need.id},
                            {"state", Base::textOf(need.state)},
-                           {"note", "agents read it with all: true, and the person on plim's history page (내역)"}}};
+                           {"note", "agents read it with all: true, and the person on plim's history page"}}};
   } catch (const PlimCore::NeedError& error) {
     throw ArgumentError(error.what());
   }

@@ -71,8 +71,7 @@ JSON::Object statusJSON(const MacStatus& status) {
     answer["waiting_for_person"] = std::move(prompts);
     answer["note"] =
         "a prompt only the person answers is open and may hold the keyboard; plim will not press it for you. Tell the "
-        "person, or answer_prompt with a {{vault:name}} password and one of its buttons, which the person approves on "
-        "their phone";
+        "person, or answer_prompt with a {{vault:name}} password and one of its buttons, which the person approves";
   }
   return answer;
 }

@@ -149,8 +149,8 @@ ToolResult giveCode(CoreRunner& runner, const Caller& caller, const Step& step) 
     return {.structured = {{"resend", true},
                            {"at", at.text()},
                            {"next",
-                            "the person wants a new code: press the page's link or button that sends one again (다시 "
-                            "보내기, Resend), put the focus back in the code field, then hand_over with kind code "
+                            "the person wants a new code: press the page's link or button that sends one again "
+                            "(Resend), put the focus back in the code field, then hand_over with kind code "
                             "again"}}};
   }
   if (button != card.question.primary) Asking::declined(refusals);

@@ -128,7 +128,10 @@ HTTPResponse SignIn::respond(const HTTPRequest& request) {
     if (route == resourcePath || route == std::string(resourcePath) + "/mcp") return resource(*base);
     if (route == "/.well-known/oauth-authorization-server") return server(*base);
     if (route == "/authorize") return authorize(query, *base);
-    if (route == "/authorize/wait") return wait(valueOf(query, "key"), cookieIn(request.header("cookie")));
+    if (route == "/authorize/wait") {
+      const PlimWords::Lang lang = SignInPage::languageOf(request.header("accept-language"));
+      return wait(valueOf(query, "key"), cookieIn(request.header("cookie")), lang);
+    }
   } else if (request.method == "POST") {
     if (route == "/register") return registered(bodyOf(request), services_.policy);
     if (route == "/token") return exchange(fields(Base::repaired(formOf(request))));
@@ -172,12 +175,15 @@ HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer) {
   return response;
 }
 
-HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::string>& browser) {
+HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::string>& browser, PlimWords::Lang lang) {
   const std::string& fonts = services_.policy.signInFontsURL;
   Base::Monitor::Hold hold(monitor_);
   prune();
   auto found = asks_.find(key);
-  if (found == asks_.end()) return page(SignInPage::timedOut(fonts));
+  if (found == asks_.end()) {
+    const bool isLate = std::ranges::find(timedOut_, key) != timedOut_.end();
+    return page(SignInPage::ended(isLate ? SignInPage::End::timedOut : SignInPage::End::unknown, lang, fonts));
+  }
   const Ask& ask = found->second;
   if (!ask.approved || !browser || !HTTPDoor::same(*browser, ask.browser)) {
     return page(SignInPage::waiting({.key = key,
@@ -185,7 +191,7 @@ HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::strin
                                      .number = ask.number,
                                      .left = ask.until - now(),
                                      .life = services_.policy.mcpSignInAskLife},
-                                    fonts));
+                                    lang, fonts));
   }
   return redirect(collected(asks_.extract(found).mapped()));
 }
@@ -242,6 +248,9 @@ void SignIn::prune() {
     const Ask& ask = each.second;
     if (ask.until > now()) return false;
     if (!ask.approved) {
+      constexpr size_t kept = 20;
+      timedOut_.push_front(each.first);
+      if (timedOut_.size() > kept) timedOut_.pop_back();
       services_.gone(ask.id);
       if (services_.cards) services_.cards->record(cardOf(ask.fields), CardAnswer::Ending::timedOut);
     }

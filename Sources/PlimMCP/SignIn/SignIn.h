@@ -146,7 +146,7 @@ class SignIn {
 
   bool isSeen() const { return !services_.isSeen || services_.isSeen(); }
   HTTPResponse authorize(const Fields& query, const std::string& issuer);
-  HTTPResponse wait(const std::string& key, const std::optional<std::string>& browser);
+  HTTPResponse wait(const std::string& key, const std::optional<std::string>& browser, PlimWords::Lang lang);
   HTTPResponse exchange(const Fields& form);
   std::optional<HTTPResponse> refusal(const Fields& query) const;
 
@@ -170,6 +170,7 @@ class SignIn {
   CardReaches reaches_;
   Base::Monitor monitor_;                 // guards all below
   std::map<std::string, Ask> asks_;       // by the key in the browser's address
+  std::deque<std::string> timedOut_;      // keys of asks that nobody answered in time, the newest first
   std::map<std::string, Pending> codes_;  // by code
   std::map<int64_t, KeyAsk> keyAsks_;
   std::deque<int64_t> line_;  // asks that no device has shown, oldest first

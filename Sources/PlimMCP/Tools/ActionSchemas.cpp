@@ -57,7 +57,7 @@ Own window() {
 
 Own keepSecret() {
   return {{{"secret", text("a {{secret:ID}}; or file")},
-           {"file", text("a Mac file, from / or ~/, kept unseen")},
+           {"file", text("a file here, from / or ~/, kept unseen")},
            {"remove", flag("delete file once kept")},
            {"name", text("e.g. cloudflare-dns")},
            {"collection", group()},

@@ -198,7 +198,7 @@ ToolDefinition shellJob() {
 
 ToolDefinition signIn() {
   return doer("sign_in",
-              "Sign in with a login from plim's vault: the person picks it on their phone and plim enters the account, "
+              "Sign in with a login from plim's vault: the person picks it and plim enters the account, "
               "Tab and password from the focused field; you never see them. Use it instead of typing {{vault:name}} "
               "into a sign-in form",
               arguments({{"app", text("the form's app, or your tab")},

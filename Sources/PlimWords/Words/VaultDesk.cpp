@@ -50,7 +50,7 @@ static constexpr Row vaultDeskRows[] = {
     {"에이전트마다 쓸 수 있는 모음과 값을 여기서 바꿔요", "Change here which groups and values each agent may use"},
     {"만든 날", "Made"},
     {"열쇠 번호", "Key number"},
-    {"값 %@개", "%@ values"},
+    {"값 %@개", "%@ [value|values]"},
     {"모음에 나중에 넣은 항목도 바로 열려요. 켜면 그 모음의 값을 이 에이전트가 써요.",
      "Items put into a group later open at once too. When on, this agent uses the values of that group."},
     {"금고에 모음이 없어요", "The vault has no groups"},

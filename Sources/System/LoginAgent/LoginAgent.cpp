@@ -329,7 +329,7 @@ LoginAgent::Answer LoginAgent::launchctl(const std::vector<std::string>& words) 
   const std::optional<std::string> state = place.read();
   if (!state) return {113, "Nothing runs as " + target + "."};
   if (words[0] == "print") return {0, target + " = {\n" + *state + "}\n"};
-  if (words[0] == "bootout") {
+  if (words[0] == "bootout" || words[0] == "stop") {
     signalKeeper(place, SIGTERM);
     return {};
   }

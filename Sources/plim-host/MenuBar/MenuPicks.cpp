@@ -36,7 +36,9 @@ Event drop(uint64_t link) {
             client->second.send(
                 PlimProtocol::MessageKind::goodbye,
                 PlimProtocol::JSONWire::encode(Goodbye{
-                    .reason = Goodbye::quit, .message = "Mac에서 이 기기의 연결을 끊었어요.", .reconnect = false}));
+                    .reason = Goodbye::quit,
+                    .message = say(PlimWords::phrase("Mac에서 이 기기의 연결을 끊었어요."), client->second.language),
+                    .reconnect = false}));
           }};
 }
 

@@ -5,7 +5,9 @@
 #include "Desktop/Input/Input.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Service/Launcher.h"
 #include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Updates/AppBundle.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -42,7 +44,10 @@ std::vector<HostOption> serviceRows(const Host&, Lang lang) {
   HostOption row =
       RowPlace{"service", mac, "로그인할 때 켜기"}.row(lang, say(installed ? phrase("켜짐") : phrase("꺼짐"), lang));
   row.change = HostOption::Change::elsewhere;
-  row.how = "plim-host service install, plim-host service uninstall";
+  const std::string program = Launcher::typed();
+  row.how = installed ? say(phrase("끄면 plim도 함께 꺼져요: %@", program + " service uninstall"), lang)
+            : AppBundle::own() ? program + " service install"
+                               : "scripts/host-app.sh";
   return {std::move(row)};
 }
 
@@ -77,17 +82,22 @@ void restart(Host& host, const PlimProtocol::ChangeOption&, const std::string& w
 }  // namespace
 
 HostOptionEntries macOptions() {
-  return {permissionEntry(
-              "permission.screen", "화면 기록",
-              [] { return phrase("에이전트와 폰이 이 화면을 보지 못해요. %@", screenAdvice()); },
-              [](const HostDesktop& desktop) { return desktop.input->allowed(); }),
-          permissionEntry(
-              "permission.input", "손쉬운 사용 (입력)",
-              [] { return phrase("에이전트와 폰이 프로그램을 읽지 못해요. %@", readingAdvice()); },
-              [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
-          {.id = "service", .rows = serviceRows},
-          switchEntry({"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar),
-          {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
+  return {
+      permissionEntry(
+          "permission.screen", "화면 기록",
+          [] { return phrase("에이전트와 폰이 이 화면을 보지 못해요. %@", screenAdvice()); },
+          [](const HostDesktop& desktop) { return desktop.input->allowed(); }),
+      permissionEntry(
+          "permission.input", "손쉬운 사용 (입력)",
+          [] { return phrase("에이전트와 폰이 프로그램을 읽지 못해요. %@", readingAdvice()); },
+          [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
+      {.id = "service", .rows = serviceRows},
+      switchEntry(
+          {"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar,
+          [](const Host&) {
+            return "패널과 멈추기, 설정이 여기 있어요. 끄면 plim가 창 없이 돌고, 앱 메뉴에서 plim를 열면 다시 켜져요";
+          }),
+      {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
 }
 
 }  // namespace plim_host

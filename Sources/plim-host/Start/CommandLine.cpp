@@ -59,7 +59,7 @@ std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& set
 int help(const Arguments&) {
   std::vector<std::string_view> words;
   for (const SubCommand& each : subCommands()) {
-    if (each.run != help) words.push_back(each.word);
+    if (each.isListed) words.push_back(each.word);
   }
   fmt::print("{}\nor, to do one thing and end: plim-host {}\n", usage, Base::joined(words, " | "));
   return 0;
@@ -69,16 +69,16 @@ int help(const Arguments&) {
 
 std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
-      SubCommand{"--help", help},
+      SubCommand{.word = "--help", .run = help, .isListed = false},
       SubCommand{"agent-keys", AgentKeyFile::command, true},
       SubCommand{"browser", BrowserFile::command, true},
       SubCommand{"devices", DeviceCommands::list},
       SubCommand{"forget", DeviceCommands::forget, true},
       SubCommand{"handoff-keys", HandoffKeyFile::command, true},
-      SubCommand{"handoff-operations", HandoffOperationFile::command},
+      SubCommand{.word = "handoff-operations", .run = HandoffOperationFile::command, .isListed = false},
       SubCommand{"identity", HostKey::command},
-      SubCommand{"keeper", System::LoginAgent::keep},
-      SubCommand{OwnerProgram::word, OwnerProgram::command},
+      SubCommand{.word = "keeper", .run = System::LoginAgent::keep, .isListed = false},
+      SubCommand{.word = OwnerProgram::word, .run = OwnerProgram::command, .isListed = false},
       SubCommand{"launcher", Launcher::command},
       SubCommand{"open", openApplication},
       SubCommand{"pair", pairDevice, true},

@@ -59,7 +59,8 @@ std::string textOf(Base::Date date) {
   return text;
 }
 
-/// Those of the host that runs now: a phone must find it under the same key and port.
+}  // namespace
+
 std::vector<std::string> flagsOfHost() {
   const std::optional<PlimCore::HostRunMark> host = HostRunFile::last();
   if (!host) return {};
@@ -70,8 +71,6 @@ std::vector<std::string> flagsOfHost() {
   std::filesystem::current_path(process + "cwd");  // their paths may begin there
   return {words.begin() + 1, words.end() - 1};
 }
-
-}  // namespace
 
 int pairDevice(const std::vector<std::string>& arguments) {
   const PlimCore::Policy& policy = PlimCore::Policy::standard();

@@ -40,6 +40,7 @@ class Setup {
   void pressDoor(bool also);
   void turnOnDoor();
   void toggleService();
+  void takeOver();
   void restartService();
   void pair();
   void look();

@@ -9,7 +9,6 @@
 #include "PlimHost/Updates/AppUpdater.h"
 #include "PlimHost/Updates/UpdateFile.h"
 #include "plim-host/Loop/Host.h"
-#include "plim-host/Options/Options.h"
 
 namespace plim_host {
 namespace {
@@ -26,7 +25,7 @@ Event updateNews(Change change) {
   return {"update", [change = std::move(change)](Host& host) {
             change(host.update);
             updateStep(host);
-            refreshOptions(host);
+            host.update.changed(host);
           }};
 }
 

@@ -45,9 +45,11 @@ TEST(ShellAccess, AdmitsByDoorAndMode) {
     const char* command;
     Admission admission;
   };
-  const Case cases[] = {{off, "plim", closed},     {list, "plim status", allow}, {list, "plim status; rm x", unlisted},
-                        {list, "make all", allow}, {list, "ls", unlisted},       {ask, "ls", card},
-                        {ask, "make", allow},      {all, "a; b", allow}};
+  const Case cases[] = {
+      {off, "plim", closed},     {list, "plim status", allow},   {list, "plim status; rm x", unlisted},
+      {list, "make all", allow}, {list, "ls", unlisted},         {ask, "ls", card},
+      {ask, "make", allow},      {all, "a; b", allow},           {list, "ctest -R a", allow},
+      {ask, "ctest -R a", card}, {list, "npm install", unlisted}};
   for (const Case& each : cases) {
     ShellSettings local{each.mode, off, {"make"}};
     ShellSettings remote{off, each.mode, {"make"}};

@@ -9,7 +9,7 @@ TEST(PairHostTest, LetsThePersonPickTheNumber) {
   const PlimMCP::PhoneCard shown = PairHost::phoneCard(card);
   EXPECT_EQ(PlimWords::say(shown.text, PlimWords::Lang::en),
             "Another computer asks to be paired. studio's agent Ann would use a key on this computer. It gives: "
-            "collections Home, Work, "
+            "groups Home, Work, "
             "items —, names visible ✓. Pick the number shown on that computer's phone card");
   ASSERT_EQ(shown.buttons.size(), 5u);
   EXPECT_EQ(PlimWords::say(shown.buttons[1], PlimWords::Lang::en), "222");

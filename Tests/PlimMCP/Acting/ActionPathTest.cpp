@@ -123,7 +123,7 @@ TEST_F(ActionPathTest, WaitsForThePersonToLetGo) {
   fake.session.core.noteHumanInput();
   EXPECT_EQ(
       fake.say("hover", R"({"element":"s3.e1","observe":false})"),
-      R"({"ok":true,"via":"element","waited":"a person was using the Mac; this waited 2.0 s for them, then ran"})");
+      R"({"ok":true,"via":"element","waited":"a person was using the computer; this waited 2.0 s for them, then ran"})");
   ASSERT_EQ(fake.calls.size(), 1);
   EXPECT_EQ(fake.calls[0].steps, (std::vector<PlimCore::CallStep>{{"waited", "person", {}, 2000}}));
 

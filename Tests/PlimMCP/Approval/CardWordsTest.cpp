@@ -65,8 +65,8 @@ const Case cases[] = {
      "The agent wants to delete key from the vault.",
      "The value is deleted too, for good. Only an item the agent's key put in or took can be deleted."},
     {{Action::TakeSecrets{{{"x", {"a", "b"}}, {"y", {}}}}},
-     "에이전트가 비밀 금고 항목 2개를 이 에이전트 키의 것으로 맡으려고 해요.\nx (모음: a, b)\ny (모음 없음)",
-     "The agent wants this agent's key to take over 2 vault items.\nx (모음: a, b)\ny (모음 없음)",
+     "에이전트가 비밀 금고 항목 2개를 이 에이전트 키의 것으로 맡으려고 해요.\nx (a, b)\ny",
+     "The agent wants this agent's key to take over 2 vault items.\nx (a, b)\ny",
      "Only these names open, not their whole groups. The key can then use them (each use asks again), replace and "
      "delete them. It never sees a value. Cut them off again any time in the key's settings."},
     {{Action::SetKeyNames{"k1", "Claude", true}},

@@ -100,10 +100,18 @@ TEST_F(LoginAgentTest, KeepsAProgramRunning) {
   EXPECT_TRUE(eventually([&] { return started() == 5; }));
   EXPECT_FALSE(runs(left));
 
+  // Quitting lasts until the next login.
+  auto ended = [&] { return agent.launchctl({"print", "gui/1/test.agent"}).status != 0; };
+  EXPECT_EQ(agent.launchctl({"stop", "gui/1/test.agent"}).status, 0);
+  EXPECT_TRUE(eventually(ended));
+  EXPECT_TRUE(std::filesystem::exists(entry));
+  EXPECT_EQ(agent.launchctl({"bootstrap", "gui/1", file}).output, "");
+  EXPECT_TRUE(eventually([&] { return started() == 6; }));
+
   EXPECT_EQ(agent.launchctl({"bootout", "gui/1/test.agent"}).status, 0);
   EXPECT_FALSE(std::filesystem::exists(entry));
-  EXPECT_TRUE(eventually([&] { return agent.launchctl({"print", "gui/1/test.agent"}).status != 0; }));
-  EXPECT_EQ(started(), 5u);
+  EXPECT_TRUE(eventually(ended));
+  EXPECT_EQ(started(), 6u);
 }
 
 TEST_F(LoginAgentTest, SaysWhatCannotBeStarted) {
@@ -150,7 +158,7 @@ TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
   EXPECT_EQ(service({"restart", "--now"}).exit.status, 0);
 
   EXPECT_EQ(service({"uninstall"}).output,
-            "plim-host no longer starts at login.\nnot installed (plim-host service install)\n");
+            "plim has ended, and no longer starts at login.\nnot installed (plim-host service install)\n");
   EXPECT_TRUE(eventually([] {
     try {
       ServiceCommands::launchctl({"print", ServiceCommands::target()});

@@ -206,6 +206,15 @@ struct HostWindowsTest : TestDesktop {
       expectText(setup, note);
     }
     EXPECT_EQ(windows->active()->pid, dialog.pid());
+    // What was closed stays closed, whatever a step brings meanwhile.
+    windows->raise(setup.number);
+    keys({"ctrl+w"});
+    EXPECT_TRUE(goes(setup));
+    guide.setupChanged(page);
+    guide.setup(
+        page, [](size_t, bool) {}, [] {});
+    EXPECT_NE(front("Set-up").number, setup.number);
+    keys({"Escape"});
   }
 
   std::unique_ptr<Desktop::Capture> capture =
