@@ -79,8 +79,8 @@ bool isPlainChoice(const PhoneCard& card) {
 
 /// Whom the desk's limits count.
 std::string askerOf(const PlimCore::Actor& by) {
-  const PlimCore::Actor asker = by.asker();
-  return asker.description() + "\n" + asker.holder().value_or("");
+  const auto* agent = std::get_if<PlimCore::Actor::Agent>(&by.value);
+  return by.description() + "\n" + (agent ? agent->credential : "");
 }
 
 }  // namespace
