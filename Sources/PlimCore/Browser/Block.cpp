@@ -81,19 +81,16 @@ bool namesKey(std::string_view name) {
 
 /// Long runs of letters and digits without a word in them.
 bool looksLikeKey(std::string_view text, size_t longest) {
-  size_t run = 0, digits = 0, letters = 0, capitals = 0;
+  size_t run = 0, digits = 0;
   for (size_t i = 0; i <= text.size(); i++) {
     const auto each = i < text.size() ? static_cast<unsigned char>(text[i]) : static_cast<unsigned char>(' ');
     if (std::isalnum(each)) {
       run++;
       digits += std::isdigit(each) != 0;
-      letters += std::islower(each) != 0;
-      capitals += std::isupper(each) != 0;
       continue;
     }
-    if (run >= longest && digits > 0 && letters + capitals > 0) return true;
-    if (run >= longest && letters > 0 && capitals > 3) return true;
-    run = digits = letters = capitals = 0;
+    if (run >= longest && digits > 0 && digits < run) return true;
+    run = digits = 0;
   }
   return false;
 }
@@ -119,6 +116,7 @@ std::string toldParameters(std::string_view text) {
 }  // namespace
 
 std::string toldAddress(const std::string& address) {
+  if (address.starts_with("file:")) return address;
   const std::string plain = plainAddress(address);
   std::string told;
   // A path names things too, so that only what is clearly a key is left out of it.
