@@ -121,7 +121,7 @@ std::string toldAddress(const std::string& address) {
   std::string told;
   // A path names things too, so that only what is clearly a key is left out of it.
   for (std::string_view part : Base::split(plain, '/', true)) {
-    const size_t at = told == "http:/" || told == "https:/" ? part.rfind('@') : std::string_view::npos;
+    const size_t at = told == "http://" || told == "https://" ? part.rfind('@') : std::string_view::npos;
     if (at != std::string_view::npos) part.remove_prefix(at + 1);
     const bool hasBoth =
         std::ranges::any_of(part, [](char c) { return std::isupper(static_cast<unsigned char>(c)); }) &&
