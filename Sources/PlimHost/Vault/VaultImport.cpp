@@ -121,7 +121,7 @@ int command(const std::vector<std::string>& arguments) {
   } catch (const PlimFill::ImportFile::Refusal& refusal) {
     fmt::print(stderr, "{}\n", english(refusal.why));
   } catch (const ImportPlan::NoRoom& refusal) {
-    fmt::print(stderr, "{}\n", english(refusal.why));
+    fmt::print(stderr, "{}\n", english(refusal.phrase));
   } catch (const std::exception& error) {
     fmt::print(stderr, "{}\n", error.what());
   }

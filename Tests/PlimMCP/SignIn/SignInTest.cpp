@@ -95,7 +95,7 @@ TEST_F(SignInTest, GoesAllTheWay) {
   EXPECT_EQ(back["kept"], "1");
   EXPECT_EQ(back["iss"], "https://mac.example");
   EXPECT_EQ(back["state"], request()["state"]);
-  EXPECT_NE(look().body.find("Time ran out"), std::string::npos);
+  EXPECT_NE(look().body.find("This connection has ended"), std::string::npos);
 
   HTTPResponse tokens = exchange(back["code"]);
   ASSERT_EQ(tokens.status, 200) << tokens.body;
@@ -151,7 +151,7 @@ TEST_F(SignInTest, ForgetsWhatNobodyAnswers) {
   const int64_t id = devices.last().id;
   clock.advance(policy.mcpSignInAskLife);
   EXPECT_TRUE(eventually([&] { return devices.dropped(id); }));
-  EXPECT_NE(look().body.find("시간이 지났어요"), std::string::npos);
+  EXPECT_NE(look().body.find("Time ran out"), std::string::npos);
   EXPECT_FALSE(signIn.answer(id, true, "phone"));
   EXPECT_EQ(cards.all().at(0).ending, PlimCore::CardAnswer::Ending::timedOut);
   begin();

@@ -54,7 +54,7 @@ TEST_F(FillOwnerTest, AsksHereForPasswords) {
   EXPECT_EQ(windows.reasons.take(), "plim 금고의 shop(으)로 채워요");
   windows.closePassword();
   asking.join();
-  EXPECT_EQ(refusal, "본인 확인을 취소해서 채우지 않았어요");
+  EXPECT_EQ(refusal, "Cancelled; nothing was changed");
 }
 
 TEST_F(FillOwnerTest, AsksThePhoneTooWhenNobodyAnswersHere) {

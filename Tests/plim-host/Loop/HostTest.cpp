@@ -68,7 +68,7 @@ TEST_F(HostTest, SaysGoodbyeOnceAndEndsWhenDevicesHadTimeToHearIt) {
   post({"after", [this](Host&) { session.clock.advance(session.policy.goodbyeFlush); }});
   loop.run(host);
   EXPECT_EQ(sent.size(), 2u);
-  EXPECT_THAT(sent.front(), HasSubstr(R"({"message":"plim stopped on the Mac.","reason":"quit"})"));
+  EXPECT_THAT(sent.front(), HasSubstr(R"({"message":"plim stopped on the computer.","reason":"quit"})"));
 }
 
 TEST_F(HostTest, LogsAnEventThatHeldUpTheOthers) {

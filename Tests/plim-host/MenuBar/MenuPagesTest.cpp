@@ -153,8 +153,8 @@ TEST_F(MenuPagesTest, RowsFollowWhatCanBeOpened) {
   }
   EXPECT_THAT(titles(), ElementsAre("Watch the agent's tab", "Show the agents' log", "Quit plim"));
   host.browser.here = true;
-  EXPECT_THAT(titles(),
-              ElementsAre("Close the agent's tab", "Play the agent-hands demo", "Show the agents' log", "Quit plim"));
+  EXPECT_THAT(titles(), ElementsAre("Stop watching the agent's tab", "Play the agent-hands demo",
+                                    "Show the agents' log", "Quit plim"));
 }
 
 }  // namespace

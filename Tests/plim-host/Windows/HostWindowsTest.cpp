@@ -77,16 +77,16 @@ struct HostWindowsTest : TestDesktop {
     auto confirmed = [&](const std::vector<std::string>& typed) {
       std::optional<std::string> refusal;
       Base::Task asking("asking", [&] { refusal = owner.confirm("Open the vault"); });
-      const Desktop::Window window = front("plim 본인 확인");
+      const Desktop::Window window = front("plim asks for your password");
       keys(typed);
       if (typed.empty()) asking.stop();
       asking.join();
       EXPECT_TRUE(goes(window));
       return refusal.value_or("confirmed");
     };
-    EXPECT_EQ(confirmed({"x", "y", "Return"}), "본인 확인을 하지 못했어요");
-    EXPECT_EQ(confirmed({"Escape"}), "본인 확인을 취소해서 채우지 않았어요");
-    EXPECT_EQ(confirmed({}), "본인 확인을 취소해서 채우지 않았어요");
+    EXPECT_EQ(confirmed({"x", "y", "Return"}), "The owner of this machine was not recognised");
+    EXPECT_EQ(confirmed({"Escape"}), "Cancelled; nothing was changed");
+    EXPECT_EQ(confirmed({}), "Cancelled; nothing was changed");
 
     bool done = false;
     owner.ask({.id = "lock", .title = "Lock"}, [&] { done = true; });
@@ -95,7 +95,7 @@ struct HostWindowsTest : TestDesktop {
     Base::Mailbox<bool> answers;
     owner.ask(
         {.id = "open", .title = "Open", .owner = true}, [&] { answers.put(true); }, [&] { answers.put(false); });
-    front("plim 본인 확인");
+    front("plim asks for your password");
     keys({"x", "Return"});
     const Desktop::Window told = front("plim");
     EXPECT_EQ(answers.take(), false);
