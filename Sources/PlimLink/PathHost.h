@@ -26,7 +26,7 @@ class PathHost {
   using UDPEndpoint = PlimProtocol::UDPEndpoint;
 
   struct Services {
-    const PlimCore::Policy& policy;
+    const PlimCore::LinkPolicy& policy;
     std::function<void(const std::string&)> log;
     /// Bytes that went through the relay since the last call.
     std::function<void(int64_t fromServer, int64_t toServer)> relayUsage = [](int64_t, int64_t) {};
@@ -93,7 +93,7 @@ class PathHost {
   bool isRelay(const System::Address& address) const;
   void relayTick(double now);
 
-  const PlimCore::Policy& policy_;
+  const PlimCore::LinkPolicy& policy_;
   const Services services_;
   const System::Address quic_;
   System::UDPSocket outside_;

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
 std::optional<ScreenHold::Busy> ScreenHold::take(const std::string& holder, const std::string& name, double now,
-                                                 const Policy& policy) {
+                                                 const CorePolicy& policy) {
   if (hold_ && hold_->holder == holder) {
     hold_->last = now;
     return std::nullopt;

@@ -5,7 +5,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// Which agent has the screen. Nobody gives it back: a hold lapses when it is not used for a while, or is old.
 class ScreenHold {
@@ -17,7 +17,7 @@ class ScreenHold {
   };
 
   /// Takes the screen, or uses it once more; missing when it is the holder's now. `name` is shown to other agents.
-  std::optional<Busy> take(const std::string& holder, const std::string& name, double now, const Policy& policy);
+  std::optional<Busy> take(const std::string& holder, const std::string& name, double now, const CorePolicy& policy);
 
  private:
   struct Hold {

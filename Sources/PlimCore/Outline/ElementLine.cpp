@@ -2,11 +2,11 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Outline/Roles.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
-ElementLine::ElementLine(const TextPlace& at, const Policy& policy, const SecretFilter& filter)
+ElementLine::ElementLine(const TextPlace& at, const CorePolicy& policy, const SecretFilter& filter)
     : policy_(policy),
       filter_(filter),
       newestIsLast_(at.app && policy.agentTailApps.contains(*at.app)),

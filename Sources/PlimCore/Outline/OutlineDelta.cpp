@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {
@@ -119,7 +119,7 @@ void write(std::string& out, const Change& change, OutlineView view) {
 }
 
 std::optional<std::string> difference(std::span<const AXRow> from, std::span<const AXRow> to, OutlineView view,
-                                      const Policy& policy) {
+                                      const CorePolicy& policy) {
   const double most = policy.agentDeltaMaxShare * static_cast<double>(to.size());
   const std::optional<std::vector<Change>> changes = Comparison(from, to).changes(static_cast<int>(most));
   if (!changes) return std::nullopt;
@@ -156,7 +156,7 @@ std::span<const AXRow> OutlineDelta::fitting(std::span<const AXRow> rows, Outlin
 }
 
 std::optional<std::string> OutlineDelta::lines(std::span<const AXRow> from, std::span<const AXRow> to, OutlineView view,
-                                               const Policy& policy) {
+                                               const CorePolicy& policy) {
   if (view != OutlineView::text) return difference(from, to, view, policy);
   return difference(shown(from), shown(to), view, policy);
 }

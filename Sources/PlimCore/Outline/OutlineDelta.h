@@ -15,6 +15,6 @@ std::span<const AXRow> fitting(std::span<const AXRow> rows, OutlineView view, si
 /// unchanged lines around. Ids are those of the new reading; a line that is gone has none. Empty when nothing changed,
 /// missing when so much changed that the whole outline says it better. Lines are compared without their ids.
 std::optional<std::string> lines(std::span<const AXRow> from, std::span<const AXRow> to, OutlineView view,
-                                 const Policy& policy);
+                                 const CorePolicy& policy);
 
 }  // namespace PlimCore::OutlineDelta

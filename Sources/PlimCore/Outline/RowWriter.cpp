@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "Base/Random.h"
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {

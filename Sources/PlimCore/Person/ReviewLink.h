@@ -15,7 +15,7 @@
 /// by a code; after that each comment travels in a sealed letter.
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 struct ReviewCode {
   std::string text;  ///< eight digits
@@ -105,7 +105,7 @@ struct ReviewRefused : std::runtime_error {
 /// Takes each letter once, and none whose time is far from this machine's. Any thread may use it.
 class ReviewRules {
  public:
-  explicit ReviewRules(const Policy& policy) : policy_(policy) {}
+  explicit ReviewRules(const CorePolicy& policy) : policy_(policy) {}
 
   /// Missing when the letter may be taken; it counts as taken then. `now` is in whole seconds since 1970.
   std::optional<ReviewRefusal> check(const ReviewSent& sent, int64_t now);
@@ -113,7 +113,7 @@ class ReviewRules {
   void giveBack(const ReviewSent& sent);
 
  private:
-  const Policy& policy_;
+  const CorePolicy& policy_;
   std::mutex lock_;
   std::map<std::string, int64_t> seen_;  // guarded by lock_: until when each nonce has to be known
 };

@@ -7,7 +7,7 @@
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Session/SessionCore.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"

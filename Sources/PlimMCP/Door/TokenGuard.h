@@ -7,7 +7,7 @@ namespace Base {
 class Clock;
 }
 namespace PlimCore {
-struct Policy;
+struct ToolPolicy;
 }
 
 namespace PlimMCP {
@@ -17,7 +17,7 @@ namespace PlimMCP {
 class TokenGuard {
  public:
   /// Both outlive the guard.
-  TokenGuard(const PlimCore::Policy& policy, const Base::Clock& clock) : policy_(policy), clock_(clock) {}
+  TokenGuard(const PlimCore::ToolPolicy& policy, const Base::Clock& clock) : policy_(policy), clock_(clock) {}
 
   /// Counts a wrong token.
   void missed();
@@ -25,7 +25,7 @@ class TokenGuard {
   double locked() const;
 
  private:
-  const PlimCore::Policy& policy_;
+  const PlimCore::ToolPolicy& policy_;
   const Base::Clock& clock_;
   mutable std::mutex lock_;     // guards all below
   std::vector<double> misses_;  // their times

@@ -1,7 +1,7 @@
 #include "PlimMCP/Observe/ActionOutline.h"
 
 #include "PlimCore/Outline/ElementID.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimMCP/Observe/Outline.h"
 #include "PlimMCP/Runner/Observer.h"
@@ -22,7 +22,7 @@ std::optional<std::string> opened(const CoreRunner& runner, const Action& action
   return runner.observer ? runner.observer->workplace(action, std::nullopt) : std::nullopt;
 }
 
-std::optional<JSON::Object> ActionOutline::arguments(const PlimCore::Policy& policy) const {
+std::optional<JSON::Object> ActionOutline::arguments(const PlimCore::ToolPolicy& policy) const {
   const auto id = element ? PlimCore::ElementID::parse(*element) : std::nullopt;
   const bool delta = observe && observe->string() && *observe->string() == "delta";
   const bool whole = observe && observe->boolean() == true;

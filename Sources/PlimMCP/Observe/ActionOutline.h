@@ -20,7 +20,7 @@ struct ActionOutline {
   std::optional<std::string> app = {};      ///< to read; the one in front when missing
 
   /// The arguments of the observe tool; missing when no outline is wanted.
-  std::optional<JSON::Object> arguments(const PlimCore::Policy& policy) const;
+  std::optional<JSON::Object> arguments(const PlimCore::ToolPolicy& policy) const;
   /// Adds the outline to the answer, or `observe_error` when it could not be read.
   void add(JSON::Object& answer, CoreRunner& runner) const;
 };

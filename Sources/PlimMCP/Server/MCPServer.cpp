@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <array>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Texts/AgentText.h"
 
 namespace PlimMCP {
@@ -55,7 +55,7 @@ JSON error(const JSON& id, int code, const std::string& message, std::optional<J
 
 std::optional<std::string> cleaned(const std::string* name) {
   if (!name) return std::nullopt;
-  return PlimCore::AgentClient::cleaned(*name, PlimCore::Policy::standard());
+  return PlimCore::AgentClient::cleaned(*name, PlimCore::ToolPolicy::standard());
 }
 
 /// The result of "tools/list", as JSON text.

@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "Base/Time/Clock.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Keys/Tokens.h"
 

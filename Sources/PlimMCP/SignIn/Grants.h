@@ -11,7 +11,7 @@ namespace Base {
 class WallClock;
 }
 namespace PlimCore {
-struct Policy;
+struct ToolPolicy;
 }
 
 namespace PlimMCP {
@@ -41,7 +41,7 @@ class Grants {
   };
 
   /// All of them outlive the book.
-  Grants(const PlimCore::Policy& policy, const Base::WallClock& clock, Store& store)
+  Grants(const PlimCore::ToolPolicy& policy, const Base::WallClock& clock, Store& store)
       : policy_(policy), clock_(clock), store_(store) {}
 
   /// Throws when the new tokens could not be stored.
@@ -57,7 +57,7 @@ class Grants {
  private:
   Issued renewed(Grant& grant, double now) const;
 
-  const PlimCore::Policy& policy_;
+  const PlimCore::ToolPolicy& policy_;
   const Base::WallClock& clock_;
   Store& store_;
 };

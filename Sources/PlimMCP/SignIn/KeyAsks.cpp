@@ -4,7 +4,7 @@
 #include <mutex>
 
 #include "PlimCore/Person/PersonCardID.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Keys/KeyBook.h"
 #include "PlimMCP/SignIn/SignIn.h"
 

@@ -35,7 +35,7 @@ class SignIn {
 
   /// References and pointers outlive it. The functions return at once and call nothing of it.
   struct Services {
-    const PlimCore::Policy& policy;
+    const PlimCore::ToolPolicy& policy;
     const Base::Clock& clock;
     const Grants& grants;
     std::function<void(const Card&)> show;   ///< puts a card on the person's devices
@@ -57,7 +57,7 @@ class SignIn {
 
   explicit SignIn(Services services);
 
-  const PlimCore::Policy& policy() const { return services_.policy; }
+  const PlimCore::ToolPolicy& policy() const { return services_.policy; }
   const KeyBook* agentKeys() const { return services_.agentKeys; }
   double now() const { return services_.clock.now(); }
   CardReaches& reaches() { return reaches_; }

@@ -14,7 +14,8 @@ class Session;
 }
 namespace PlimCore {
 class SwitchStore;
-}
+struct Policy;
+}  // namespace PlimCore
 namespace PlimVault {
 class E2EStore;
 }
