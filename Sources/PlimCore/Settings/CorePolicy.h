@@ -90,11 +90,12 @@ struct CorePolicy {
 
   // Agents' actions and waits.
 
-  double humanGrace = 2.0;             // the person counts as active, and agents wait, this long after the last input
-  double agentWaitStep = 0.25;         // time between looks while an agent waits for something to appear
-  double agentScreenIdle = 30.0;       // an agent's hold on the screen ends after this long without its action
-  double agentScreenLongest = 300.0;   // longest time one agent may hold the screen
-  double agentScreenCallWait = 20.0;   // longest time a call waits for a screen that another agent holds
+  double humanGrace = 2.0;            // the person counts as active, and agents wait, this long after the last input
+  double agentWaitStep = 0.25;        // time between looks while an agent waits for something to appear
+  double agentScreenIdle = 30.0;      // an agent's hold on the screen ends after this long without its action
+  double agentScreenLongest = 300.0;  // longest time one agent may hold the screen
+  double agentScreenCallWait =
+      35.0;  // longest time a call waits for a screen that another agent holds: longer than a hold that nobody uses
   double agentHumanCallWait = 6.0;     // longest time a call waits while the person is working
   int64_t actionClickMost = 3;         // largest click count an action may ask for
   double actionScrollMost = 100000.0;  // pixels: largest scroll on either axis
