@@ -34,7 +34,7 @@ BASE_FIELDS(Grants::Grant) {
   field("before", it.before);
 }
 
-Grants::Grants(const PlimCore::Policy& policy, const Base::WallClock& clock, Store& store, Stolen stolen)
+Grants::Grants(const PlimCore::ToolPolicy& policy, const Base::WallClock& clock, Store& store, Stolen stolen)
     : policy_(policy), clock_(clock), store_(store), stolen_(std::move(stolen)), began_(clock.since1970()) {}
 
 /// Puts new tokens in the place of the old. All refresh tokens of a grant begin alike, so that any earlier one is known
