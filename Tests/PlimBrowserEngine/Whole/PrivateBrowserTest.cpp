@@ -1,26 +1,19 @@
-#include "PlimBrowserEngine/Whole/PrivateBrowser.h"
+#include "Fakes/BrowserBench.h"
 
-#include <gmock/gmock.h>
 #include <signal.h>
 
 #include "Base/Text/Coding.h"
-#include "Base/Threads/Mailbox.h"
 #include "Fakes/Eventually.h"
-#include "Fakes/PlainFilter.h"
-#include "Fakes/WebServer.h"
-#include "PlimCore/Browser/BlockRule.h"
-#include "PlimCore/Outline/AXOutline.h"
-#include "PlimCore/Outline/ElementID.h"
-#include "PlimCore/Settings/Policy.h"
 
 using namespace PlimBrowserEngine;
-using PlimCore::AXNode;
+using BrowserBench::PrivateBrowserTest;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
 namespace {
 
+<<<<<<< ours
 struct TestHost : ChromeHost {
   Program executable(const PlimCore::BrowserPolicy&) override { return {"/usr/bin/chromium", {}}; }
   std::optional<PlimCore::ScreenShape> screen() override { return {}; }
@@ -140,6 +133,8 @@ class PrivateBrowserTest : public testing::Test {
   }
 };
 
+=======
+>>>>>>> theirs
 TEST_F(PrivateBrowserTest, ShowsWhatAPersonSeesAndNothingElse) {
   show(R"(<title>Shop</title><h2>Hello</h2><p>One
     <b>line</b>.</p><p style="opacity:0">clear</p><p style="position:absolute;left:-4000px">beside</p>
@@ -168,15 +163,15 @@ TEST_F(PrivateBrowserTest, FillsFields) {
     <input type=date aria-label=Day><textarea aria-label=Notes>old</textarea>)");
   click("Name");
   browser->type("Ann Lee", "m1");
-  browser->setValue(find("Color"), "green");
-  browser->setValue(find("Day"), "2027-01-31");
-  browser->setValue(find("Notes"), "new");
+  browser->setValue(find("Color"), "green", {});
+  browser->setValue(find("Day"), "2027-01-31", {});
+  browser->setValue(find("Notes"), "new", {});
   const std::string page = outline();
   for (const char* line :
        {"\"Name\" = \"Ann Lee\"", "\"Color\" = \"Green\"", "\"Day\" = \"2027-01-31\"", "\"Notes\" = \"new\""}) {
     EXPECT_THAT(page, HasSubstr(line));
   }
-  EXPECT_THROW(browser->setValue(find("Color"), "Blue"), PlimCore::BrowserRefused);
+  EXPECT_THROW(browser->setValue(find("Color"), "Blue", {}), PlimCore::BrowserRefused);
   EXPECT_EQ(browser->focus("m1")->element->label, "Notes");
 }
 
