@@ -67,6 +67,7 @@ struct CorePolicy {
   // What agents see.
 
   int64_t agentWhyChars = 600;        // longest reason that an agent may give for a step, in characters
+  int64_t agentSnapshotsKept = 32;    // outline snapshots kept; element ids of older snapshots stop resolving
   int64_t agentOutlineMaxRows = 400;  // most rows of one outline
   int64_t agentLabelChars = 80;       // longest element label in an outline row, in characters
   int64_t agentFoldLines = 12;        // lines of a long text shown before the rest is folded

@@ -19,7 +19,6 @@ struct ToolPolicy : FillPolicy, TrailsPolicy {
   int64_t agentReplacedChars = 500;         // characters of replaced text that are reported back
   double agentLookSize = 400.0;             // side, in points, of the area around a target that a close look shows
   int64_t agentScreenshotsKept = 32;        // screenshots kept for an agent to refer back to
-  int64_t agentSnapshotsKept = 32;          // outline snapshots kept; element ids of older snapshots stop resolving
   int64_t agentOutlineMaxChars = 20000;     // longest outline; caps an agent's token budget
   int64_t agentCharsPerToken = 3;           // turns a token budget into characters
   int64_t agentMinTokens = 100;             // smallest token budget an agent may ask for
