@@ -181,8 +181,7 @@ PageReader::Kept PageReader::kept(const std::string& element) {
     return true;
   });
   if (!tab) {
-    throw TargetError(TargetError::Kind::stale,
-                      PlimCore::IDRun::shared().gone(id->snapshot, "snapshot", "Observe again."));
+    throw TargetError(TargetError::Kind::stale, PlimCore::IDRun::shared().gone(id->snapshot, "snapshot", ""));
   }
   if (!found) throw TargetError(TargetError::Kind::notFound, fmt::format("{} has no e{}", id->snapshot, id->handle));
   return *found;

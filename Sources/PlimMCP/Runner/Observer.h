@@ -50,6 +50,8 @@ class Observer {
   virtual ~Observer() = default;
 
   virtual MacStatus status() = 0;
+  /// The id of the one application that goes by that name or command; missing when none or several do.
+  virtual std::optional<std::string> applicationCalled(const std::string& /*name*/) { return {}; }
   /// Throws.
   virtual std::vector<RunningApp> apps() = 0;
   virtual std::vector<InstalledScriptable> scriptableApps() { return {}; }
