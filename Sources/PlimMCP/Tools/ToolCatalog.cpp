@@ -119,7 +119,7 @@ ToolDefinition batch() {
   JSON step = arguments({{"tool", text()}, {"arguments", object()}}, {"tool"});
   JSON::Object steps = *list({}, step).object();
   steps["minItems"] = 1;
-  steps["maxItems"] = Policy::standard().agentBatchMaxSteps;
+  steps["maxItems"] = ToolPolicy::standard().agentBatchMaxSteps;
   return doer("batch",
               "Run several actions in order in one call when you know the steps without looking between (click a "
               "field, type, return). Stops at the first failure; returns the last step's after",
@@ -250,7 +250,7 @@ ToolDefinition trails() {
              {{"name", text("e.g. export-pdf")},
               {"about", text("what it does, its params")},
               {"steps", whole("how many of your last actions",
-                              {.minimum = 1, .maximum = static_cast<double>(Policy::standard().trailMaxSteps)})},
+                              {.minimum = 1, .maximum = static_cast<double>(ToolPolicy::standard().trailMaxSteps)})},
               {"check", check},
               {"params", object("name: the text you used, given anew each run")},
               {"replace", flag()}},
