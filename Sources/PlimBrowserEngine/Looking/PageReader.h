@@ -19,7 +19,7 @@ struct PageObject {
 /// Reads pages, and finds the elements again that agents name by what was read. Any thread.
 class PageReader {
  public:
-  PageReader(Tabs& tabs, const PlimCore::Policy& policy) : tabs_(tabs), policy_(policy) {}
+  PageReader(Tabs& tabs, const PlimCore::BrowserPolicy& policy) : tabs_(tabs), policy_(policy) {}
 
   PlimCore::AXSnapshot read(const std::string& tab);
   void forget(const std::string& snapshot);
@@ -46,6 +46,8 @@ class PageReader {
   /// The element that holds a frame, in the page of that session; missing when it is gone.
   std::optional<PageObject> holderOf(const std::string& session, const std::string& frame);
 
+  /// The element that a function of JavaScript answers with when it is called on this one; missing for none.
+  std::optional<PageNode> other(const PageObject& object, std::string_view function, Base::JSON::Array arguments);
   /// Calls a function of JavaScript on the element; its answer.
   Base::JSON run(const PageObject& object, std::string_view function, Base::JSON::Array arguments = {});
 
@@ -69,7 +71,7 @@ class PageReader {
   PageNode nodeOf(const PageObject& object);
 
   Tabs& tabs_;
-  const PlimCore::Policy& policy_;
+  const PlimCore::BrowserPolicy& policy_;
   std::atomic<bool> tookMuch_ = false;
 };
 

@@ -14,7 +14,7 @@
 namespace PlimCore {
 
 struct Action;
-struct Policy;
+struct CorePolicy;
 
 /// The person's choices that decide about agents.
 struct AgentSettings {
@@ -31,7 +31,7 @@ struct Arbiter {
   /// What an agent reads while the person has stopped all agents.
   static constexpr std::string_view stopped = "the person stopped agents; nothing runs until they let them go on";
 
-  const Policy& policy;
+  const CorePolicy& policy;
   AgentSettings settings;
   std::optional<Apps> allowedApps;  ///< the only ones that agents may act in
   std::string appsNote = {};        ///< what an agent is told beside, when it acts elsewhere
