@@ -176,8 +176,12 @@ void Stops::carryBeside(const std::string& tab, const Stop& stop) {
     try {
       through(stop, tab);
     } catch (const BrowserBlocked& blocked) {
-      if (blocked.end == BrowserBlocked::End{Plain::unanswered}) answers_.refuse(stop, tab);
-      tabs_.note(tab, what + ": " + blocked.end.next());
+      const bool isUnanswered = blocked.end == BrowserBlocked::End{Plain::unanswered};
+      if (isUnanswered) answers_.refuse(stop, tab);
+      tabs_.note(tab, what + ": " +
+                          (isUnanswered ? "the person was asked on their devices and has not answered, so the page did "
+                                          "not get it; press it again to ask again"
+                                        : blocked.end.next()));
     } catch (const PlimCore::AgentError& error) {
       tabs_.note(tab, what + ": " + error.what());
     }
