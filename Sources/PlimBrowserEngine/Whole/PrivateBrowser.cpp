@@ -11,7 +11,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Outline/ElementID.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 
@@ -131,7 +131,7 @@ void PrivateBrowser::event(const Connection::Event& event) {
 }
 
 void PrivateBrowser::quitWhenIdle() {
-  const PlimCore::Policy& policy = services_.policy;
+  const PlimCore::BrowserPolicy& policy = services_.policy;
   auto isUsed = [&](const Tab& tab) {
     const double most = tab.typed ? policy.browserIdleQuitTyped : policy.browserIdleQuit;
     return tab.withPerson || Base::systemWallClock().since1970() - tab.usedAt < most;
