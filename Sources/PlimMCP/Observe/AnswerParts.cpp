@@ -1,6 +1,6 @@
 #include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Texts/AgentText.h"
 
 namespace PlimMCP {
