@@ -13,8 +13,8 @@
 #include "PlimMCP/Runner/Failures.h"
 #include "PlimMCP/Runner/ScreenshotBook.h"
 #include "PlimMCP/Runner/SignInBook.h"
-#include "PlimMCP/Runner/TrailTabs.h"
 #include "PlimMCP/Runner/SnapshotBook.h"
+#include "PlimMCP/Runner/TrailTabs.h"
 #include "PlimMCP/Runner/UsageBook.h"
 #include "PlimMCP/Server/ToolRunner.h"
 
