@@ -27,6 +27,11 @@ constexpr size_t mostAsked = 60;  // elements of a page's own making that are as
 /// An element with its attributes, as a snapshot of it alone would have it.
 constexpr std::string_view portrait = R"(function() {
   const e = this, label = e.labels && e.labels[0], most = 4000;
+  const caption = label => {
+    const copy = label.cloneNode(true);
+    copy.querySelectorAll('select,input,textarea,style,script').forEach(it => it.remove());
+    return copy.textContent.slice(0, 400);
+  };
   // Of a long text what stands around the caret.
   const near = editor => {
     const text = editor.innerText, at = getSelection();
@@ -38,7 +43,7 @@ constexpr std::string_view portrait = R"(function() {
     return text.slice(from, from + most);
   };
   const all = Array.from(e.attributes || [], a => [a.name, a.value]);
-  if (label && !e.getAttribute('aria-label')) all.push(['aria-label', label.innerText.slice(0, 400)]);
+  if (label && !e.getAttribute('aria-label')) all.push(['aria-label', caption(label)]);
   const secret = e.type === 'password' || getComputedStyle(e).webkitTextSecurity !== 'none';
   const value = e.value === undefined ? null : String(e.value);
   return {name: e.nodeName, attributes: all, checked: !!e.checked, secret,
