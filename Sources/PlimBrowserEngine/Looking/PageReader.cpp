@@ -315,7 +315,11 @@ std::optional<PageObject> PageReader::focused(const std::string& tab) {
       const JSON* node = answer["node"];
       if (!node) break;
       const std::string name = node->textAt("nodeName").value_or("");
-      if (name == "BODY" || name == "HTML") return std::nullopt;
+      if (name == "BODY" || name == "HTML") {
+        // Some editors are a frame of which the whole page is edited.
+        const bool isEditor = run(now, "function() { return this.isContentEditable }").boolean() == true;
+        return isEditor ? std::optional(now) : std::nullopt;
+      }
       const JSON* inner = (*node)["contentDocument"];
       const JSON* shadows = (*node)["shadowRoots"];
       if (!inner && shadows && shadows->array() && !shadows->array()->empty()) {
