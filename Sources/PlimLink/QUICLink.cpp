@@ -70,6 +70,11 @@ void QUICLink::sendVideo(const PlimProtocol::VideoFrame& frame) {
   const std::string bytes = frame.encoded();
   std::lock_guard hold(lock_);  // frames leave in the order of their ids
   const uint32_t id = sending_.nextFrameID++;
+  if (frame.isKeyframe) {
+    sending_.keyframe = id;
+    sending_.owesKeyframe = true;
+    sending_.isBroken = false;
+  }
   std::vector<std::string> datagrams;
   for (const Fragment& each : Fragment::split(bytes, id, frame.isKeyframe, sending_.maxPayload)) {
     sending_.queuedBytes += static_cast<int64_t>(datagrams.emplace_back(each.encoded()).size());
@@ -80,6 +85,11 @@ void QUICLink::sendVideo(const PlimProtocol::VideoFrame& frame) {
 int64_t QUICLink::backlogBytes() const {
   std::lock_guard hold(lock_);
   return sending_.queuedBytes;
+}
+
+bool QUICLink::owesKeyframe() const {
+  std::lock_guard hold(lock_);
+  return sending_.owesKeyframe;
 }
 
 void QUICLink::ready(const System::QUIC::Peer& peer) {
@@ -121,6 +131,16 @@ void QUICLink::datagram(std::string_view bytes) {
 void QUICLink::datagramGone(size_t bytes) {
   std::lock_guard hold(lock_);
   sending_.queuedBytes -= static_cast<int64_t>(bytes);
+}
+
+void QUICLink::groupEnded(uint32_t frame, bool arrived) {
+  {
+    std::lock_guard hold(lock_);
+    if (frame == sending_.keyframe) sending_.owesKeyframe = false;
+    const bool isOld = static_cast<int32_t>(frame - sending_.keyframe) < 0;
+    if (arrived || isOld || std::exchange(sending_.isBroken, true)) return;
+  }
+  tell(LinkEvent::VideoLoss{});
 }
 
 void QUICLink::end(std::string reason) {

@@ -15,7 +15,8 @@ using namespace PlimProtocol;
 
 namespace {
 
-constexpr std::string_view usage = R"(usage: phone HOST PORT [FILE]
+constexpr std::string_view usage =
+    R"(usage: phone HOST PORT [FILE [LOST DELAY KBPS]]    over a network that loses LOST % and takes DELAY ms each way
    or: phone 'plim-pair:{...}' [FILE]
    or: phone away SERVICE HOSTKEY STUN:PORT [FILE [AUTHORITIES]]    through the rendezvous service
    or: phone key FILE                                               prints the phone's key
@@ -83,7 +84,8 @@ class Screen {
     }
     file_.flush();
     if (tellsEach_) {
-      print("picture at " + Base::text(Base::monotonicClock().now()));
+      print("picture at " + Base::text(Base::monotonicClock().now()) + " " + std::to_string(frame.nalus.size()) +
+            (frame.isKeyframe ? " bytes, keyframe" : " bytes"));
     } else if (++frames_ % 60 == 1)
       print("picture " + std::to_string(frames_));
   }
@@ -149,6 +151,10 @@ bool dial(Phone& phone, const std::vector<std::string>& arguments) {
         {arguments[1], {std::string(stun[0]), port(stun.back())}, arguments.size() > 5 ? arguments[5] : ""},
         arguments[2]);
   } else if (arguments.size() >= 2) {
+    const auto number = [&](size_t at) {
+      return at < arguments.size() ? Base::decimalNumber(arguments[at]).value_or(0) : 0;
+    };
+    phone.weather({.lost = number(3), .delay = number(4) / 1000, .kbps = number(5)});
     phone.connect(arguments[0], port(arguments[1]));
   } else {
     return false;

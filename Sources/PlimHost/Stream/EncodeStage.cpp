@@ -29,6 +29,7 @@ void EncodeStage::work(CapturedFrame frame) {
   worker_.post([this, frame = std::move(frame)] {
     last_ = frame;
     encode(frame);
+    services_.waitForRoom();
     if (auto next = mailbox_.done()) work(std::move(*next));
   });
 }

@@ -32,13 +32,14 @@ class EncodeStage {
     int width = 0, height = 0;  ///< in pixels
     bool operator==(const Ready&) const = default;
   };
-  /// The functions are called on the stage's own thread and return at once.
+  /// The functions are called on the stage's own thread, and all but the last return at once.
   struct Services {
     const PlimCore::Policy& policy;
     Base::Timer& timer;
     std::function<void(const Ready&)> onReady;
     std::function<void(const std::string& why)> onFailed;  ///< no encoder; it is tried again with each frame
     std::function<void(EncodedFrame)> onEncoded;
+    std::function<void()> waitForRoom = [] {};  ///< called after each frame
   };
 
   explicit EncodeStage(Services services);

@@ -324,8 +324,8 @@ void Session::write() {
 ngtcp2_ssize Session::writeOne(ngtcp2_path& path, uint64_t now) {
   while (true) {
     const bool stream = stream_ >= 0 && !streamBlocked_ && outgoing_.waits();
-    const bool datagram = established_ && !datagrams_.empty();
-    datagramsTurn_ = datagram && (!stream || !datagramsTurn_);
+    const bool datagram = established_ && datagrams_.next();
+    datagramsTurn_ = datagram && (!stream || (!datagramsTurn_ && !datagrams_.isSpare()));
     const ngtcp2_ssize count = datagramsTurn_ ? writeDatagram(path, now) : writeStream(path, now);
     if (count != NGTCP2_ERR_STREAM_DATA_BLOCKED) return count;
     streamBlocked_ = true;
@@ -334,13 +334,14 @@ ngtcp2_ssize Session::writeOne(ngtcp2_path& path, uint64_t now) {
 
 ngtcp2_ssize Session::writeDatagram(ngtcp2_path& path, uint64_t now) {
   // The library would wait for ever with one that is too large.
-  while (!datagrams_.empty() && datagrams_.next().size() > datagramSize_) {
-    const size_t size = datagrams_.next().size();
-    if (datagrams_.drop() && owner_) owner_->datagramGone(size);
+  const std::string* next = datagrams_.next();
+  for (; next && next->size() > datagramSize_; next = datagrams_.next()) {
+    const size_t size = datagrams_.drop();
+    if (owner_) owner_->datagramGone(size);
   }
-  if (datagrams_.empty()) return writeStream(path, now);
-  const size_t size = datagrams_.next().size();
-  const ngtcp2_vec piece = vectorOf(datagrams_.next());
+  if (!next) return writeStream(path, now);
+  const size_t size = next->size();
+  const ngtcp2_vec piece = vectorOf(*next);
   int accepted = 0;
   ngtcp2_pkt_info info;
   const ngtcp2_ssize count =

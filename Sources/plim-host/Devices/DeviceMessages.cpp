@@ -77,7 +77,8 @@ void clientSaid(Host& host, uint64_t link, MessageKind kind, const std::string& 
       if (const std::string answer = pong(payload); !answer.empty()) message.client.send(MessageKind::pong, answer);
       return;
     case MessageKind::keyframeRequest:
-      return wantKeyframe(host);
+      // It asks until it has one.
+      return message.client.link && message.client.link->owesKeyframe() ? void() : wantKeyframe(host);
     case MessageKind::clientStats:
       return stats(message);
     case MessageKind::goodbye:

@@ -62,8 +62,11 @@ StreamPicture::StreamPicture(Services services)
                    },
                .onEncoded =
                    [this](EncodedFrame frame) {
-                     services_.post(pictured(std::make_shared<const PlimProtocol::VideoFrame>(std::move(frame.frame))));
-                   }}),
+                     flow_->encoded();
+                     services_.post(
+                         pictured(std::make_shared<const PlimProtocol::VideoFrame>(std::move(frame.frame)), flow_));
+                   },
+               .waitForRoom = [this] { flow_->waitForRoom(); }}),
       capture_({.policy = services_.policy,
                 .capture = *services_.desktop.capture,
                 .windows = *services_.desktop.windows,
