@@ -15,13 +15,26 @@ using PlimProtocol::MessageReader;
 
 namespace {
 
-/// Pictures come faster than a slow link takes them. Of those not under way only the newest is worth sending: one of
-/// the browser, and one of each window, whose id stands first.
-uint64_t slotOf(MessageKind kind, std::string_view payload) {
+/// Pictures and pages come faster than a slow link takes them. Of those not under way only the newest is worth sending:
+/// one of the browser, one of each window, whose id stands first, and one page of each kind. Pages and icons are long,
+/// so they let cards pass.
+System::QUIC::Connection::Turn turnOf(MessageKind kind, std::string_view payload) {
   const uint64_t own = uint64_t(kind) << 32;
-  if (kind == MessageKind::browserView) return own;
-  if (kind == MessageKind::thumbnail && payload.size() >= 4) return own | Base::take<uint32_t>(payload);
-  return 0;
+  switch (kind) {
+    case MessageKind::browserView:
+      return {own};
+    case MessageKind::thumbnail:
+      return {payload.size() >= 4 ? own | Base::take<uint32_t>(payload) : 0, true};
+    case MessageKind::hostOptions:
+      // One that says what became of a change is for the control that asked; the note stands before the rows.
+      return {payload.substr(0, payload.find(R"("options":)")).find(R"("note":)") == payload.npos ? own : 0, true};
+    case MessageKind::history:
+      return {own, true};
+    case MessageKind::appIcon:
+      return {0, true};
+    default:
+      return {};
+  }
 }
 
 }  // namespace
@@ -63,7 +76,7 @@ std::shared_ptr<QUICLink> QUICLink::make(std::shared_ptr<System::QUIC::Connectio
 }
 
 void QUICLink::sendControl(MessageKind kind, std::string_view payload) {
-  connection_->send(PlimProtocol::framed(kind, payload), slotOf(kind, payload));
+  connection_->send(PlimProtocol::framed(kind, payload), turnOf(kind, payload));
 }
 
 void QUICLink::sendVideo(const PlimProtocol::VideoFrame& frame) {
@@ -90,6 +103,11 @@ int64_t QUICLink::backlogBytes() const {
 bool QUICLink::owesKeyframe() const {
   std::lock_guard hold(lock_);
   return sending_.owesKeyframe;
+}
+
+bool QUICLink::hasShownPicture() const {
+  std::lock_guard hold(lock_);
+  return sending_.hasShown;
 }
 
 void QUICLink::ready(const System::QUIC::Peer& peer) {
@@ -136,7 +154,7 @@ void QUICLink::datagramGone(size_t bytes) {
 void QUICLink::groupEnded(uint32_t frame, bool arrived) {
   {
     std::lock_guard hold(lock_);
-    if (frame == sending_.keyframe) sending_.owesKeyframe = false;
+    if (frame == sending_.keyframe && std::exchange(sending_.owesKeyframe, false)) sending_.hasShown |= arrived;
     const bool isOld = static_cast<int32_t>(frame - sending_.keyframe) < 0;
     if (arrived || isOld || std::exchange(sending_.isBroken, true)) return;
   }

@@ -58,6 +58,8 @@ class VideoTransport {
   virtual int64_t backlogBytes() const = 0;
   /// A keyframe has left and has not arrived yet. What follows too soon would make an end of it.
   virtual bool owesKeyframe() const { return false; }
+  /// A keyframe has arrived there.
+  virtual bool hasShownPicture() const { return true; }
   /// The event `Closed` follows.
   virtual void close() = 0;
 };
@@ -95,6 +97,7 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   void sendVideo(const PlimProtocol::VideoFrame& frame) override;
   int64_t backlogBytes() const override;
   bool owesKeyframe() const override;
+  bool hasShownPicture() const override;
   void close() override { connection_->close(); }
 
   /// The peer is known: its messages may be long. Until then whoever dials can send some 128 kB at a time, so that
@@ -118,7 +121,7 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
     uint32_t nextFrameID = 0;
     size_t maxPayload = 1100;
     uint32_t keyframe = 0;  ///< the id of the last one
-    bool owesKeyframe = false, isBroken = false;
+    bool owesKeyframe = false, isBroken = false, hasShown = false;
   };
 
   void ready(const System::QUIC::Peer& peer) override;

@@ -25,9 +25,12 @@ class Connection {
  public:
   virtual ~Connection() = default;
 
-  /// Sends bytes on the stream, behind all that was given before. Those with a slot take the place of bytes with the
-  /// same slot that have not begun to leave; 0 is no slot.
-  virtual void send(std::string bytes, uint64_t slot = 0) = 0;
+  struct Turn {
+    uint64_t slot = 0;    ///< takes the place of what has the same one and has not begun to leave; 0 is none
+    bool isLast = false;  ///< leaves once nothing else waits on the stream
+  };
+  /// Sends bytes on the stream, behind all that was given before.
+  virtual void send(std::string bytes, const Turn& turn) = 0;
   /// Sends datagrams that belong together. Those of the newest group are sent again when they got lost, for as long as
   /// none of a newer one has left.
   virtual void sendDatagrams(std::vector<std::string> group, uint32_t number) = 0;

@@ -154,8 +154,8 @@ void Session::ask(Change change) {
   waits_ = loop_->post([self = shared_from_this()] { self->doAsked(); });
 }
 
-void Session::send(std::string bytes, uint64_t slot) {
-  ask([&](Asked& asked) { asked.messages.emplace_back(std::move(bytes), slot); });
+void Session::send(std::string bytes, const Turn& turn) {
+  ask([&](Asked& asked) { asked.messages.emplace_back(std::move(bytes), turn); });
 }
 
 void Session::sendDatagrams(std::vector<std::string> group, uint32_t number) {
@@ -184,7 +184,7 @@ void Session::doAsked() {
     waits_ = false;
   }
   if (ended_) return;
-  for (auto& [bytes, slot] : asked.messages) outgoing_.add(std::move(bytes), slot);
+  for (auto& [bytes, turn] : asked.messages) outgoing_.add(std::move(bytes), turn.slot, turn.isLast);
   for (auto& [group, number] : asked.datagrams) datagrams_.add(std::move(group), number);
   if (asked.trusted) seat_.porter->change(*guest_, Standing::trusted);
   if (asked.taken && connection_ && stream_ >= 0) {

@@ -82,6 +82,7 @@ void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTr
   }
   if (host.reads) {
     client.send(MessageKind::windowList, encode(host.windowList));
+    for (const auto& [window, picture] : host.thumbnails) client.send(MessageKind::thumbnail, picture);
   } else {
     startReads(host);
   }
