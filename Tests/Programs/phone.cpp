@@ -32,6 +32,7 @@ constexpr std::string_view usage =
     times                 from now on each picture is told, with the seconds of this machine's monotonic clock
     KIND [JSON]           any other message, such as: fetchOptions    selectSource {"window":7}
     move                  go on from another address
+    hold                  be out of reach; "go on" ends it
     leave                 say goodbye and end
     vanish                end without a word
 )";
@@ -131,6 +132,8 @@ bool obey(Phone& phone, const std::string& line) {
     phone.send(MessageKind::ping, Ping{PlimLink::HostClock::nowNs()}.encoded());
   } else if (word == "move") {
     phone.move();
+  } else if (word == "hold" || line == "go on") {
+    phone.hold(word == "hold");
   } else if (std::optional<MessageKind> kind = Base::fromText<MessageKind>(word)) {
     phone.send(*kind, rest(1));
   } else {
