@@ -111,6 +111,8 @@ bool QUICLink::hasShownPicture() const {
 }
 
 void QUICLink::ready(const System::QUIC::Peer& peer) {
+  constexpr double far = 0.06;
+  isFar_ = peer.roundTrip > far;
   if (peer.certificate) peerKey_ = KeyFingerprint::ofCertificate(*peer.certificate);
   std::lock_guard hold(lock_);
   if (peer.datagramSize >= 213) sending_.maxPayload = fragmentPayload(peer.datagramSize);

@@ -58,6 +58,8 @@ class VideoTransport {
   virtual int64_t backlogBytes() const = 0;
   /// A keyframe has left and has not arrived yet. What follows too soon would make an end of it.
   virtual bool owesKeyframe() const { return false; }
+  /// An answer of the peer takes long.
+  virtual bool isFar() const { return false; }
   /// A keyframe has arrived there.
   virtual bool hasShownPicture() const { return true; }
   /// The event `Closed` follows.
@@ -98,6 +100,7 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   int64_t backlogBytes() const override;
   bool owesKeyframe() const override;
   bool hasShownPicture() const override;
+  bool isFar() const override { return isFar_; }
   void close() override { connection_->close(); }
 
   /// The peer is known: its messages may be long. Until then whoever dials can send some 128 kB at a time, so that
@@ -146,6 +149,7 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   const bool receivesVideo_;
   std::weak_ptr<QUICLink> self_;
 
+  std::atomic<bool> isFar_ = false;
   mutable std::mutex lock_;
   Sending sending_;  // guarded by lock_
 

@@ -46,6 +46,7 @@ class Connection {
 struct Peer {
   std::optional<std::string> certificate;  ///< its own, in DER; the peer has shown that it holds the key
   size_t datagramSize = 0;                 ///< the largest datagram that fits; 0 when the peer takes none
+  double roundTrip = 0;                    ///< seconds from a question to its answer
 };
 
 /// Who has a connection. All calls come from the thread of its port, so they must be short.

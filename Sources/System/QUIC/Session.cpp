@@ -269,7 +269,10 @@ void Session::ready() {
   datagramSize_ = taken > 3 ? std::min<uint64_t>(room, taken - 3) : 0;
   established_ = true;
   seat_.porter->change(*guest_, Standing::stranger);
-  if (owner_) owner_->ready({handshake_->peerCertificate(), datagramSize_});
+  ngtcp2_conn_stat way;
+  ngtcp2_conn_get_conn_stat(connection, &way);
+  const double roundTrip = way.min_rtt == UINT64_MAX ? 0 : double(way.min_rtt) / double(second);
+  if (owner_) owner_->ready({handshake_->peerCertificate(), datagramSize_, roundTrip});
 }
 
 void Session::received(std::string_view bytes, bool last) {

@@ -123,6 +123,7 @@ Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame, std::share
   return {"encoded", [frame = std::move(frame), flow = std::move(flow)](Host& host) {
             if (frame->isKeyframe) host.keyframes.keyframeSent();
             PictureFlow::Links links;
+            bool someFellBehind = false;
             for (auto& [number, client] : host.clients) {
               if (client.wants != Client::Wants::picture || !client.link) continue;
               const auto verdict = client.gate.judge(frame->isKeyframe, client.link->backlogBytes(), now());
@@ -131,8 +132,9 @@ Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame, std::share
                 links.push_back(client.link);
               }
               if (verdict.requestKeyframe) wantKeyframe(host);
+              someFellBehind |= !verdict.send && client.link->hasShownPicture();
             }
-            flow->sent(std::move(links));
+            flow->sent(std::move(links), someFellBehind);
           }};
 }
 

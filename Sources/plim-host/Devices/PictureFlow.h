@@ -17,20 +17,35 @@ class PictureFlow {
  public:
   using Links = std::vector<std::weak_ptr<PlimLink::VideoTransport>>;
 
+  static constexpr double smallFirst = 0.25;
+
   /// A picture is on its way to the links.
   void encoded();
-  /// It was given to these.
-  void sent(Links links);
+  /// It was given to these; another device could not take it, since one before it got lost.
+  void sent(Links links, bool someFellBehind);
+  /// Devices begin to look; with one that is far away the first picture is a small one.
+  void begin(bool isFar);
   /// Returns once the devices can take the next one, or some time later: one on a bad line must not stop all others.
-  void waitForRoom();
+  /// Gives the share of the usual size that the next one may have.
+  double waitForRoom();
   /// Nobody waits any more.
   void end();
 
  private:
+  static constexpr double firstGrowth = 4;  ///< seconds on a line that has room
+
   Base::Monitor monitor_;
   int underWay_ = 0;  // guarded by monitor_, as what follows
   bool ended_ = false;
   Links links_;
+  bool fellBehind_ = false;
+  double share_ = 1;
+  double waited_ = 0;  ///< seconds, since `judgedAt_`
+  double judgedAt_ = 0, changedAt_ = 0;
+  double growsAfter_ = firstGrowth;
+  bool grew_ = false;
+
+  void judge(double now, double waited);
 };
 
 }  // namespace plim_host

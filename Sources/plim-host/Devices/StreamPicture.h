@@ -38,8 +38,8 @@ class StreamPicture {
   /// Somebody on a device chose what to see, or an application: its window is shown once it is there.
   void pick(const PlimProtocol::StreamSource& source, const std::string& device);
   void launch(const std::string& application, const std::string& device);
-  /// There is no picture while nobody looks.
-  void watch(bool anybody);
+  /// There is no picture while nobody looks. The first one is small for devices that are far away.
+  void watch(bool anybody, bool isFar);
   /// The host has read its windows and displays anew.
   void listed(Host& host);
 

@@ -182,7 +182,11 @@ void StreamScreen::takenOver() {
   inputs_.put("taking over", [this] { hands_.takenOver(); });
 }
 
-void StreamScreen::watched(Host&, bool anybody) { picture_.watch(anybody); }
+void StreamScreen::watched(Host& host, bool anybody) {
+  picture_.watch(anybody, std::ranges::any_of(host.clients, [](const auto& each) {
+                   return each.second.link && each.second.link->isFar();
+                 }));
+}
 
 void StreamScreen::listed(Host& host) {
   picture_.listed(host);
