@@ -24,6 +24,7 @@ constexpr std::string_view usage =
   is printed; the pictures go to "screen.hevc", the newest of the agents' browser to "tab.jpeg". Type:
     pair CODE NAME        answer an invitation; with a plim-pair text the phone does it by itself
     tap X Y               places are shares of the picture, from 0 to 1
+    press X Y             and "drag X Y" with the button down
     scroll X Y DX DY
     type TEXT             into the program in front
     key NUMBER            by its USB number, down and up
@@ -116,6 +117,10 @@ bool obey(Phone& phone, const std::string& line) {
     phone.sendJSON(MessageKind::pairRequest, PairRequest{std::string(words[1]), rest(2)});
   } else if (word == "tap" && words.size() == 3) {
     tap(phone, share(words[1]), share(words[2]));
+  } else if ((word == "press" || word == "drag") && words.size() == 3) {
+    const auto phase = word == "press" ? PointerEvent::Phase::firstDown : PointerEvent::Phase::move;
+    phone.send(MessageKind::pointer,
+               PointerEvent{phase, PointerEvent::Button::left, share(words[1]), share(words[2])}.encoded());
   } else if (word == "scroll" && words.size() == 5) {
     phone.send(MessageKind::scroll,
                ScrollEvent{share(words[1]), share(words[2]), share(words[3]), share(words[4])}.encoded());
