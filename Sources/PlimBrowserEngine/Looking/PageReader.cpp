@@ -27,6 +27,11 @@ constexpr size_t mostAsked = 60;  // elements of a page's own making that are as
 /// An element with its attributes, as a snapshot of it alone would have it.
 constexpr std::string_view portrait = R"(function() {
   const e = this, label = e.labels && e.labels[0], most = 4000;
+  const caption = label => {
+    const copy = label.cloneNode(true);
+    copy.querySelectorAll('select,input,textarea,style,script').forEach(it => it.remove());
+    return copy.textContent.slice(0, 400);
+  };
   // Of a long text what stands around the caret.
   const near = editor => {
     const text = editor.innerText, at = getSelection();
@@ -38,7 +43,7 @@ constexpr std::string_view portrait = R"(function() {
     return text.slice(from, from + most);
   };
   const all = Array.from(e.attributes || [], a => [a.name, a.value]);
-  if (label && !e.getAttribute('aria-label')) all.push(['aria-label', label.innerText.slice(0, 400)]);
+  if (label && !e.getAttribute('aria-label')) all.push(['aria-label', caption(label)]);
   const secret = e.type === 'password' || getComputedStyle(e).webkitTextSecurity !== 'none';
   const value = e.value === undefined ? null : String(e.value);
   return {name: e.nodeName, attributes: all, checked: !!e.checked, secret,
@@ -310,7 +315,11 @@ std::optional<PageObject> PageReader::focused(const std::string& tab) {
       const JSON* node = answer["node"];
       if (!node) break;
       const std::string name = node->textAt("nodeName").value_or("");
-      if (name == "BODY" || name == "HTML") return std::nullopt;
+      if (name == "BODY" || name == "HTML") {
+        // Some editors are a frame of which the whole page is edited.
+        const bool isEditor = run(now, "function() { return this.isContentEditable }").boolean() == true;
+        return isEditor ? std::optional(now) : std::nullopt;
+      }
       const JSON* inner = (*node)["contentDocument"];
       const JSON* shadows = (*node)["shadowRoots"];
       if (!inner && shadows && shadows->array() && !shadows->array()->empty()) {
