@@ -27,7 +27,6 @@
 #include "plim-host/Host/VaultInputHost.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
-#include "plim-host/Options/Options.h"
 
 namespace plim_host {
 namespace {
@@ -167,7 +166,7 @@ Host AgentServices::host() {
           .countSignIns = [&it] { return static_cast<int64_t>(it.credentials.grantFile.load().size()); },
           .history = it.records.history(),
           .browser = {.browser = &it.desktop.browser.browser},
-          .update = {.updater = &it.updater, .changed = refreshOptions, .tabs = BrowserFile::tabs}};
+          .update = {.updater = &it.updater, .tabs = BrowserFile::tabs}};
 }
 
 }  // namespace plim_host

@@ -13,7 +13,6 @@
 namespace plim_host {
 
 class AppUpdater;
-struct Host;
 
 /// What the host knows of newer releases of itself, and does about them. Times are seconds on the monotonic clock.
 struct UpdateWatch {
@@ -23,7 +22,6 @@ struct UpdateWatch {
   };
 
   const AppUpdater* updater = nullptr;
-  std::function<void(Host&)> changed = [](Host&) {};  ///< what follows when something here is another
   /// The tabs of the agents' browser.
   std::function<std::vector<PlimCore::KeptTab>()> tabs = [] { return std::vector<PlimCore::KeptTab>(); };
 

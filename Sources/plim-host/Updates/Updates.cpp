@@ -25,7 +25,6 @@ Event updateNews(Change change) {
   return {"update", [change = std::move(change)](Host& host) {
             change(host.update);
             updateStep(host);
-            host.update.changed(host);
           }};
 }
 

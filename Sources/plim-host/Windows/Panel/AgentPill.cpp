@@ -8,6 +8,7 @@
 #include <QStyle>
 #include <algorithm>
 
+#include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
@@ -88,7 +89,7 @@ AgentPill::AgentPill(std::function<void(bool)> stop)
                                  })),
       fade_(this, "windowOpacity") {
   hideFromPictures(*this);
-  setWindowTitle("plim agent pill");
+  setWindowTitle(toQt(HiddenWindows::pillTitle));
   setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus |
                  Qt::X11BypassWindowManagerHint);
   setAttribute(Qt::WA_ShowWithoutActivating);
