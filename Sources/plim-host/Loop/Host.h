@@ -200,7 +200,8 @@ struct Host {
   int64_t menuAnswered = 0;  ///< picks in those windows that wait for an answer, and have it
   VaultShown vaultShown = {};
   VaultCheck vaultCheck = {};
-  bool fills = false;  ///< the programs that fill forms are answered
+  bool fills = false;         ///< the programs that fill forms are answered
+  bool fillsBrowser = false;  ///< the extension in the person's browser has asked for something
   HostHistory history = {};
   BrowserShown browser = {};
   UpdateWatch update = {};

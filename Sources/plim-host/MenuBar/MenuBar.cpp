@@ -38,7 +38,7 @@ MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
            },
        .settle =
            [post = post_, &owner](const MenuPage::Waiting& row) {
-             owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id})); });
+             owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id}, {})); });
            },
        .drop = [post = post_](uint64_t link) { post(MenuPicks::drop(link)); },
        .command = [post = post_](MenuCommand command) { post(commandPicked(command)); }},

@@ -18,6 +18,12 @@ Event fillLineOpened() {
           }};
 }
 
+Event browserFills() {
+  return {"browserFills", [](Host& host) {
+            if (!std::exchange(host.fillsBrowser, true)) refreshOptions(host);
+          }};
+}
+
 void refreshFillIDs(Host& host) {
   if (!host.fills || !VaultFile::fillIDs(host.policy)) return;
   host.work.start([&store = *host.vault.store] {

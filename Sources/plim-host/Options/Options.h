@@ -18,7 +18,7 @@ PlimProtocol::HostOptions hostOptions(const Host& host, PlimWords::Lang lang);
 void refreshOptions(Host& host);
 
 /// Makes one change, when it is allowed. `who` asked for it, in the words of the log. Gives what the asker is to read:
-/// why not, or what became of it.
+/// why not, or what became of it; whoever waits for a reply gets that instead.
 std::optional<std::string> changeOption(Host& host, const PlimProtocol::ChangeOption& change, const std::string& who,
                                         const OptionAsker& asker);
 
