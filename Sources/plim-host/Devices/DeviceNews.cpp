@@ -78,22 +78,26 @@ void pointerMoved(Host& host, Desktop::Point to) {
 }  // namespace
 
 Event tick(std::optional<PointerSampler::Sample> pointer) {
-  return {"tick", [pointer = std::move(pointer)](Host& host) {
+  return {"tick",
+          [pointer = std::move(pointer)](Host& host) {
             host.broadcast(MessageKind::tick, "");
             lookAtRemoteDoor(host);
             if (!pointer) return;
             if (pointer->shape) cursorChanged(host, *pointer->shape);
             if (!host.area.empty()) pointerMoved(host, pointer->location);
-          }};
+          },
+          true};
 }
 
 Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Display> displays) {
-  return {"windows", [windows = std::move(windows), displays = std::move(displays)](Host& host) {
+  return {"windows",
+          [windows = std::move(windows), displays = std::move(displays)](Host& host) {
             host.windows = inOrder(windows, host.windows);
             host.displays = displays;
             sendWindowList(host);
             if (host.screen) host.screen->listed(host);
-          }};
+          },
+          true};
 }
 
 void sendWindowList(Host& host) {
@@ -109,15 +113,18 @@ void sendWindowList(Host& host) {
 }
 
 Event windowPictured(PlimProtocol::Thumbnail picture) {
-  return {"thumbnail", [picture = std::move(picture)](const Host& host) {
-            host.broadcast(MessageKind::thumbnail, picture.encoded());
-          }};
+  return {
+      "thumbnail",
+      [picture = std::move(picture)](const Host& host) { host.broadcast(MessageKind::thumbnail, picture.encoded()); },
+      true};
 }
 
 Event copied(std::string text) {
-  return {"clipboard", [text = std::move(text)](const Host& host) {
+  return {"clipboard",
+          [text = std::move(text)](const Host& host) {
             host.broadcast(MessageKind::clipboard, encode(PlimProtocol::ClipboardText{text}));
-          }};
+          },
+          true};
 }
 
 }  // namespace plim_host

@@ -109,7 +109,8 @@ void watchersChanged(Host& host) {
 }
 
 Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame) {
-  return {"encoded", [frame = std::move(frame)](Host& host) {
+  return {"encoded",
+          [frame = std::move(frame)](Host& host) {
             if (frame->isKeyframe) host.keyframes.keyframeSent();
             for (auto& [number, client] : host.clients) {
               if (client.wants != Client::Wants::picture || !client.link) continue;
@@ -117,7 +118,8 @@ Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame) {
               if (verdict.send) client.link->sendVideo(*frame);
               if (verdict.requestKeyframe) wantKeyframe(host);
             }
-          }};
+          },
+          true};
 }
 
 void wantKeyframe(Host& host) {
