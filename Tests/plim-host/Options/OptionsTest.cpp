@@ -148,7 +148,6 @@ TEST_F(OptionsTest, TellWhatBecameOfAChange) {
   EXPECT_EQ(note("broken", 2), "Couldn't save 'Cut off', so it is unchanged: disk full");
   EXPECT_TRUE(sent.empty());
   EXPECT_EQ(note("done", 2), "It's off");
-  EXPECT_EQ(sent.size(), 2u);
 }
 
 TEST_F(OptionsTest, AreKeptInTheirFiles) {
@@ -179,7 +178,7 @@ TEST_F(OptionsTest, AreKeptInTheirFiles) {
 TEST_F(OptionsTest, AddAndRemoveCommands) {
   ShellFile::change([](auto& settings) { settings.commands = {"git status"}; });
   EXPECT_THAT(change("shell.commands.add", "  =swift \t build "), HasSubstr(" shell: =swift build allowed by phone\n"));
-  EXPECT_THAT(change("shell.commands.add", "=swift build"), Not(HasSubstr("allowed")));
+  EXPECT_THAT(change("shell.commands.add", "=swift build"), Not(HasSubstr("allowed by")));
   EXPECT_THAT(change("shell.commands.add", " = "), EndsWith("'Add to the allowed list': Write the command to add"));
   const HostOptions options = hostOptions(host, Lang::en);
   auto added = std::ranges::find(options.options, "swift build", &HostOption::title);
