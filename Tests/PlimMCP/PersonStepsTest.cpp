@@ -194,6 +194,11 @@ TEST_F(PersonSteps, WhatIsGivenReplacesWhatTheFieldHolds) {
   EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"code","via":"sms"})"), HasSubstr(R"("field_holds":6)"));
   EXPECT_THAT(typed(), ElementsAre("cmd+a", "222837"));
   EXPECT_THAT(observer.concealed, testing::Contains("org.app"));
+  observer.concealed.clear();
+  observer.first = {{FieldFocus::text, {}}};  // a terminal
+  call("hand_over", R"({"app":"org.app","kind":"code","via":"sms"})");
+  EXPECT_THAT(observer.concealed, ElementsAre()) << "the rest of it is read on";
+  EXPECT_EQ(typed().size(), 3);
   const size_t asked = desk.picks.size();
   keepLogin("shop");
   observer.first = {{FieldFocus::other, {}}};
