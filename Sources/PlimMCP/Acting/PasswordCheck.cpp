@@ -45,6 +45,13 @@ void selectAll(CoreRunner& runner, const Caller& caller, const std::string& app)
 /// many lines, such as a terminal's, go on.
 void makeReady(CoreRunner& runner, const Caller& caller, const std::string& app) {
   const auto focus = runner.observer ? runner.observer->focusedInput(app) : std::nullopt;
+  if (focus && focus->kind == PlimCore::FieldFocus::other && PlimCore::PlimBrowser::names(app)) {
+    // Nobody is asked about a value that would go nowhere.
+    throw ToolFailure(
+        "no_field",
+        "no field of the page has the focus, so the value would go nowhere; click the field and type again. "
+        "Nothing was sent");
+  }
   if (!focus || focus->kind == PlimCore::FieldFocus::other || !focus->held) return;
   if (*focus->held != 0) selectAll(runner, caller, app);
   runner.observer->conceal(app, std::nullopt);
