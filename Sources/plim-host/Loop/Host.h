@@ -86,8 +86,12 @@ struct Client {
   std::optional<PlimProtocol::ClientStats> stats = {};
   std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
   bool watchesBrowser = false;
+<<<<<<< ours
   std::shared_ptr<const PlimProtocol::HostOptions> options = {};  ///< as it last got them, without a note
   std::optional<double> optionsAsked = {};  ///< when it last asked for them, in seconds on the monotonic clock
+=======
+  bool hasIcons = false;  ///< of all applications known so far
+>>>>>>> theirs
 };
 
 /// A card of the host itself, as devices show it.
@@ -179,6 +183,7 @@ struct Host {
   PlimProtocol::StreamQuality quality = PlimProtocol::StreamQuality::balanced;
   std::optional<PlimCore::PlimScreenRule> agentScreen = {};  ///< missing where agents cannot have their own
   PlimProtocol::WindowList windowList = {};
+  std::map<uint32_t, std::string> thumbnails = {};  ///< as devices have them, by window
   std::optional<PlimProtocol::CursorShape> cursorShape = {};
   PlimCore::PromptDesk desk = {};
   std::vector<PlimCard> cards = {};           ///< the host's own, oldest first
