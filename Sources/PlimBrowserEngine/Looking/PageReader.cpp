@@ -24,6 +24,14 @@ constexpr double readingWait = 12;  // seconds for a page of any size
 constexpr size_t manyElements = 20'000;
 constexpr size_t mostAsked = 60;  // elements of a page's own making that are asked what they are
 
+/// Of very large pages fewer readings are kept.
+bool tooMany(const std::deque<KeptPage>& pages) {
+  constexpr size_t most = 300'000, fewest = 4;
+  size_t elements = 0;
+  for (const KeptPage& each : pages) elements += each.elements->size();
+  return elements > most && pages.size() > fewest;
+}
+
 /// An element with its attributes, as a snapshot of it alone would have it.
 constexpr std::string_view portrait = R"(function() {
   const e = this, label = e.labels && e.labels[0], most = 4000;
@@ -158,7 +166,7 @@ PlimCore::AXSnapshot PageReader::read(const std::string& tab) {
     snapshot.loading = it.loading;
     if (auto address = Base::URL::parse(it.url)) snapshot.site = address->host;
     it.pages.push_back({snapshot.id, std::make_shared<const std::vector<PageElement>>(std::move(page.elements))});
-    if (it.pages.size() > static_cast<size_t>(policy_.agentSnapshotsKept)) it.pages.pop_front();
+    while (it.pages.size() > static_cast<size_t>(policy_.agentSnapshotsKept) || tooMany(it.pages)) it.pages.pop_front();
   });
   return snapshot;
 }

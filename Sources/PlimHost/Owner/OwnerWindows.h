@@ -12,8 +12,9 @@ namespace plim_host {
 struct OwnerQuestion {
   std::string title;  ///< of the window
   std::string reason;
-  std::string password;  ///< the name of the field
-  std::string yes, no;   ///< buttons
+  std::string password;      ///< the name of the field
+  std::string yes, no;       ///< buttons
+  std::string problem = {};  ///< with what was typed before
 };
 BASE_JSON(OwnerQuestion);
 
