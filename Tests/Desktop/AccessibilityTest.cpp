@@ -217,16 +217,54 @@ TEST_F(AccessibilityTest, WritesTextIntoFieldsOfEveryToolkit) {
   }
 }
 
-// GTK 4 tells places in its window only, so the pointer shows whether ours are right.
+// Toolkits count places in points of their own and from corners of their own, so the pointer shows whether ours are
+// right.
 TEST_F(AccessibilityTest, GivesFramesThatThePointerHits) {
-  TestApp calculator("gnome-calculator");
-  Element application = root(calculator);
-  Element field = find(application, "AXTextArea"), digit = find(application, "AXStaticText", "7");
-  ASSERT_TRUE(eventually([&] { return bool(accessibility->focusedWindow(application).value); }));
-  Point middle = accessibility->read(digit).frame.value().center();
-  input->button(middle, Button::left, true, 1);
-  input->button(middle, Button::left, false, 1);
-  EXPECT_TRUE(eventually([&] { return accessibility->read(field).value == "7"; }));
+  auto qt = [](std::string factor) { return TestApp::own("QtFields", {}, {{"QT_SCALE_FACTOR", std::move(factor)}}); };
+  auto gtk = [](std::string program, std::string factor) { return TestApp(program, {}, {{"GDK_SCALE", factor}}); };
+  struct Case {
+    TestApp app;
+    std::string_view role, label;
+    std::function<bool(const Element&, const Element&)> wasHit;  ///< by the application and the element
+  };
+  auto isFocused = [&](const Element& application, const Element& it) {
+    return accessibility->focused(application).value == it;
+  };
+  auto isSeven = [&](const Element& application, const Element&) {
+    return accessibility->read(find(application, "AXTextArea")).value == "7";
+  };
+  auto isGone = [&](const Element& application, const Element&) {
+    return accessibility->windows(application).value.empty();
+  };
+  auto isTicked = [&](const Element&, const Element& it) { return accessibility->read(it).value == "0"; };
+  Case cases[] = {{qt("1"), "AXTextArea", "Notes", isFocused},
+                  {qt("1.25"), "AXCheckBox", "Tick", isTicked},
+                  {qt("2"), "AXSecureTextField", "Password", isFocused},
+                  {gtk("gnome-calculator", "1"), "AXStaticText", "7", isSeven},
+                  {gtk("gnome-calculator", "2"), "AXStaticText", "7", isSeven},
+                  {TestApp("zenity", {"--entry", "--entry-text=Two"}, {{"GDK_SCALE", "2"}}), "AXButton", "OK", isGone}};
+  for (Case& each : cases) {
+    SCOPED_TRACE(fmt::format("{} {}", each.role, each.label));
+    const Window window = each.app.window();
+    const Element application = root(each.app);
+    EXPECT_EQ(windows->raise(window.number), Code::ok);
+    const Element it = find(application, each.role, each.label);
+    EXPECT_EQ(accessibility->windowNumber(accessibility->windowAround(it)), window.number);
+    const Rectangle frame = accessibility->read(it).frame.value();
+    EXPECT_EQ(accessibility->read(accessibility->at(application, frame.center()).value.value()).label(),
+              accessibility->read(it).label());
+    for (const Tree::Node& node : tree(application).nodes) {
+      if (node.element == it) EXPECT_EQ(node.properties.frame, frame);
+    }
+    // The corners are the element's too.
+    for (const Point& corner : {Point{frame.x + 2, frame.y + 2}, Point{frame.right() - 3, frame.bottom() - 3}}) {
+      EXPECT_EQ(accessibility->read(accessibility->at(application, corner).value.value()).label(),
+                accessibility->read(it).label());
+    }
+    input->button(frame.center(), Button::left, true, 1);
+    input->button(frame.center(), Button::left, false, 1);
+    EXPECT_TRUE(eventually([&] { return each.wasHit(application, it); }));
+  }
 }
 
 TEST_F(AccessibilityTest, FollowsTheKeyboardFocus) {

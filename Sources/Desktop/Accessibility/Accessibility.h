@@ -138,6 +138,8 @@ class Accessibility {
   virtual Element windowAround(const Element& element) = 0;
   /// The number of a window element in `Windows`.
   virtual std::optional<uint32_t> windowNumber(const Element& window) = 0;
+  /// Of each its number, for a fraction of the questions of one after the other.
+  virtual std::vector<std::optional<uint32_t>> windowNumbers(const std::vector<Element>& windows) = 0;
 
   // Reading.
 
@@ -172,7 +174,10 @@ class Accessibility {
 
   /// Fields, and sliders and the like, which take numbers.
   virtual bool canSetValue(const Element& element) = 0;
+  /// Of what holds a number `notTaken` when it has another one then.
   virtual Code setValue(const Element& element, std::string_view text) = 0;
+  /// Whether the element's value is a number, as of a slider or a field with arrows.
+  virtual bool isNumber(const Element& element) = 0;
   /// Fields alone.
   virtual bool canInsert(const Element& element) = 0;
   /// Puts the text in place of the selection, with the caret behind it.

@@ -52,7 +52,7 @@ class Walker {
         horizon_(limits.elements) {}
 
   Tree walk(const std::vector<Root>& roots) {
-    for (uint32_t i = 0; i < roots.size(); i++) found(roots[i].element, {i}, roots[i].origin);
+    for (uint32_t i = 0; i < roots.size(); i++) found(roots[i].element, {i}, roots[i].ground);
     do {
       startReading();
     } while (conversation_.step(end_));
@@ -64,12 +64,12 @@ class Walker {
  private:
   struct Coming {
     Element element;
-    Point origin;
+    std::optional<Ground> ground;
   };
 
-  void found(const Element& element, Way way, Point origin) {
+  void found(const Element& element, Way way, const std::optional<Ground>& ground) {
     if (!seen_.insert(element).second) return;
-    coming_[element.program()].emplace(std::move(way), Coming{element, origin});
+    coming_[element.program()].emplace(std::move(way), Coming{element, ground});
   }
 
   void startReading() {
@@ -80,42 +80,44 @@ class Walker {
         auto next = coming.extract(first);
         horizon_.add(next.key());
         read(conversation_, next.mapped().element, limits_.contentsOnly ? Detail::contents : Detail::walk,
-             [this, way = next.key(), origin = next.mapped().origin](Reading& reading) { came(reading, way, origin); });
+             [this, way = next.key(), ground = next.mapped().ground](Reading& reading) { came(reading, way, ground); });
       }
     }
   }
 
-  void came(Reading& reading, const Way& way, Point origin) {
-    if (auto& frame = reading.properties.frame)
-      frame = Rectangle{frame->x + origin.x, frame->y + origin.y, frame->width, frame->height};
+  void came(Reading& reading, const Way& way, const std::optional<Ground>& ground) {
+    auto& frame = reading.properties.frame;
+    if (frame) frame = ground ? std::optional(ground->onScreen(*frame)) : std::nullopt;
     const Element element = reading.element;
     const bool shown = way.size() == 1 || belongs(reading);
     if (!shown) horizon_.remove(way);
     readings_.emplace(element, std::move(reading));
     if (!shown || way.size() >= limits_.levels) return;
-    if (readings_.at(element).unread == 0) return foundIn(element, way, origin);
-    readLongList(element, [this, element, way, origin](std::vector<Element> children) {
+    if (readings_.at(element).unread == 0) return foundIn(element, way, ground);
+    readLongList(element, ground, [this, element, way, ground](std::vector<Element> children) {
       Reading& list = readings_.at(element);
       list.unread -= std::min(list.unread, std::ssize(children));
       list.children = std::move(children);
-      foundIn(element, way, origin);
+      foundIn(element, way, ground);
     });
   }
 
-  void foundIn(const Element& parent, const Way& way, Point origin) {
+  void foundIn(const Element& parent, const Way& way, const std::optional<Ground>& ground) {
     const std::vector<Element>& children = readings_.at(parent).children;
     size_t count = std::min(children.size(), limits_.childrenEach);
     for (uint32_t i = 0; i < count; i++) {
       Way further = way;
       further.push_back(i);
-      found(children[i], std::move(further), origin);
+      found(children[i], std::move(further), ground);
     }
   }
 
-  void readLongList(const Element& list, LongList::Done done) {
+  void readLongList(const Element& list, const std::optional<Ground>& ground, LongList::Done done) {
     if (!isPage(list)) return LongList::readInSight(conversation_, list, std::move(done));
     const int64_t count = readings_.at(list).unread;
-    if (limits_.meeting) return LongList::readInArea(conversation_, list, count, *limits_.meeting, std::move(done));
+    if (limits_.meeting && ground) {
+      return LongList::readInArea(conversation_, list, count, ground->within(*limits_.meeting), std::move(done));
+    }
     const size_t most = std::min(limits_.elements, limits_.childrenEach);
     LongList::readRange(conversation_, list, 0, static_cast<int64_t>(std::min(most, static_cast<size_t>(count))),
                         std::move(done));

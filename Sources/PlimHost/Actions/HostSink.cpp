@@ -181,19 +181,12 @@ Target HostSink::pointFor(const Target& target) {
   return reach(target.element()->id, center(services_.reader, target.element()->id));
 }
 
-/// Some programs tell where things are in a new window only once the pointer has come into it.
+/// Some programs know where things are in a new window only once the pointer has moved in it.
 Target HostSink::reach(const std::string& element, Desktop::Point middle) {
-  const ScreenOwner screen(services_.windows, services_.apps);
-  auto numberAt = [&](Desktop::Point point) {
-    const std::optional<Desktop::Window> window = screen.window(point);
-    return window ? window->number : 0;
-  };
-  if (numberAt(services_.input.pointer().value_or(middle)) != numberAt(middle)) {
-    services_.input.perform({Action::Hover{{Target::Point{middle.x, middle.y}}}});
-    Base::pause(Base::monotonicClock(), services_.policy.agentSettleStep);
-    services_.reader.forgetPlaces();
-    middle = center(services_.reader, element);
-  }
+  services_.input.perform({Action::Hover{{Target::Point{middle.x, middle.y}}}});
+  Base::pause(Base::monotonicClock(), services_.policy.agentSettleStep);
+  services_.reader.forgetPlaces();
+  middle = center(services_.reader, element);
   return {Target::Point{middle.x, middle.y}};
 }
 

@@ -176,7 +176,12 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value)
     throw AXFailure::notSettable(id);
   }
   accessibility.setFocused(element);
-  must(accessibility.setValue(element, value));
+  const Desktop::Code code = accessibility.setValue(element, value);
+  if (code == Desktop::Code::notTaken && accessibility.isNumber(element)) {
+    throw AXFailure(id + " holds a number and did not take this one; it has " +
+                    accessibility.read(element).value.value_or("none") + " now. Click it and type what you want");
+  }
+  must(code);
 }
 
 }  // namespace plim_host
