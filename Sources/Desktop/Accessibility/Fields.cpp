@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Accessibility/Hands.h"
 #include "Desktop/Accessibility/Lookup.h"
 #include "Desktop/Accessibility/Names.h"
@@ -149,9 +150,14 @@ Code setNumber(Conversation& conversation, const Element& control, std::string_v
                         .act(Bus::set, g_variant_new("(ssv)", Bus::currentValue.interface, Bus::currentValue.name,
                                                      g_variant_new_double(*number)));
   if (code != Code::ok) return code;
-  const std::optional<double> now = numberOf(conversation, control);
+  // A browser has it in its page a little later.
+  constexpr double patience = 0.5, step = 0.01;
   const double slack = 1e-6 * std::max(std::abs(*number), 1.0);
-  return now && std::abs(*now - *number) <= slack ? Code::ok : Code::notTaken;
+  const bool taken = Base::within(patience, step, [&] {
+    const std::optional<double> now = numberOf(conversation, control);
+    return now && std::abs(*now - *number) <= slack;
+  });
+  return taken ? Code::ok : Code::notTaken;
 }
 
 }  // namespace
