@@ -86,7 +86,7 @@ TEST_F(AccessibilityTest, ReadsWhatAWindowShows) {
   EXPECT_EQ(accessibility->pid(application), app.pid());
   ASSERT_TRUE(eventually([&] { return bool(accessibility->focused(application).value); }));
   std::string text;
-  for (const auto& [element, it, level, children] : tree(application).nodes) {
+  for (const auto& [element, it, level, children, away] : tree(application).nodes) {
     text += std::string(level, ' ') + it.role.substr(2) + " " + it.label() + (it.value ? " = " + *it.value : "") +
             (it.enabled == true ? "" : " off") + (it.focused ? " focused" : "") + "\n";
   }

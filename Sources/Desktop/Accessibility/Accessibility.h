@@ -61,6 +61,7 @@ struct Tree {
     Properties properties;
     size_t level = 1;     ///< 1 for the elements that the walk began with
     size_t children = 0;  ///< how many the element has, whether or not they are among the nodes
+    size_t away = 0;      ///< how many rows of a list are left out since they are scrolled out of sight
   };
   std::vector<Node> nodes;
   size_t repeats = 0;    ///< how often an element was listed again under another parent

@@ -16,7 +16,7 @@
 namespace Desktop {
 
 /// The toolkits that programs are made with, as far as their answers differ.
-enum class Toolkit { other, gtk3, gtk4, qt, chromium };
+enum class Toolkit { other, gtk3, gtk4, qt, chromium, gecko };
 
 /// The way to the accessibility bus, with what is known of the programs there. Any thread.
 class Line {

@@ -166,13 +166,9 @@ class XInput : public Input {
     return x->synchronise();
   }
 
-  /// Whether the pointer has come there; a hand on the mouse may move it on meanwhile.
+  /// Whether the pointer has come there; a hand on the mouse may have moved it on.
   static bool reach(X11::Connection& x, Point to) {
-    constexpr int tries = 3;
-    for (int i = 0; i < tries; i++) {
-      if (X11::reachesWithPointer(x, to)) return true;
-    }
-    return false;
+    return X11::reachesWithPointer(x, to) || X11::reachesWithPointer(x, to);
   }
   static void postButton(X11::Connection& x, uint8_t number, bool down) {
     xcb_test_fake_input(x, down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, number, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);

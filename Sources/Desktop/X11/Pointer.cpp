@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/Threads/Within.h"
+
 namespace Desktop::X11 {
 namespace {
 
@@ -19,9 +21,13 @@ void movePointer(Connection& connection, Point to) {
 
 bool reachesWithPointer(Connection& connection, Point to) {
   movePointer(connection, to);
-  auto now = X11_ASK(connection, query_pointer, connection.root());
-  // The edges of the screen are as near as one comes to what lies on them.
-  return now && std::abs(now->root_x - whole(to.x)) <= 1 && std::abs(now->root_y - whole(to.y)) <= 1;
+  // It stands still for a moment after a press, until the window manager has dealt with that.
+  constexpr double patience = 0.5, step = 0.005;
+  return Base::within(patience, step, [&] {
+    auto now = X11_ASK(connection, query_pointer, connection.root());
+    // The edges of the screen are as near as one comes to what lies on them.
+    return !now || (std::abs(now->root_x - whole(to.x)) <= 1 && std::abs(now->root_y - whole(to.y)) <= 1);
+  });
 }
 
 }  // namespace Desktop::X11

@@ -175,9 +175,25 @@ void HostSink::inBrowser(const Action& action, const std::optional<std::string>&
   act(*services_.browser, action, app, services_.policy);
 }
 
+/// Turns the wheel over an element's list until it is in sight. What does not get there is refused later.
+void HostSink::bringIntoSight(const std::string& element) {
+  constexpr int turns = 60;
+  std::optional<Desktop::Point> last;
+  for (int i = 0; i < turns; i++) {
+    const std::optional<Away> away = scrolledAway(services_.reader, element);
+    const auto rest = away ? std::optional(Desktop::Point{away->dx, away->dy}) : std::nullopt;
+    if (!away || rest == last) return;
+    last = rest;
+    services_.input.perform({Action::Scroll{{Target::Point{away->at.x, away->at.y}}, away->dx, away->dy}});
+    Base::pause(Base::monotonicClock(), services_.policy.agentSettleStep);
+    services_.reader.forgetPlaces();
+  }
+}
+
 /// An element's middle, or the point as it is.
 Target HostSink::pointFor(const Target& target) {
   if (!target.element()) return target;
+  bringIntoSight(target.element()->id);
   return reach(target.element()->id, center(services_.reader, target.element()->id));
 }
 
@@ -193,6 +209,7 @@ Target HostSink::reach(const std::string& element, Desktop::Point middle) {
 void HostSink::click(const Action::Click& click) {
   if (!click.at.element()) return services_.input.perform({click});
   const std::string& id = click.at.element()->id;
+  bringIntoSight(id);
   std::optional<Desktop::Point> point = plim_host::click(services_.reader, id, click.button, click.count);
   if (!point) return;
   logLine("ax: " + id + " not pressed; clicking its center");

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Within.h"
 #include "PlimHost/Input/DesktopShortcuts.h"
 #include "PlimHost/Input/KeyCodes.h"
 
@@ -32,9 +33,13 @@ Desktop::Button buttonOf(PlimCore::MouseButton button) {
 
 constexpr auto must = InputError::unless;
 
+/// The pointer stands still for a moment after a press, until the window manager has dealt with that.
 bool isAt(Desktop::Input& input, Desktop::Point place) {
-  const std::optional<Desktop::Point> now = input.pointer();
-  return !now || (std::abs(now->x - place.x) < 2 && std::abs(now->y - place.y) < 2);
+  constexpr double patience = 0.5, step = 0.005;
+  return Base::within(patience, step, [&] {
+    const std::optional<Desktop::Point> now = input.pointer();
+    return !now || (std::abs(now->x - place.x) < 2 && std::abs(now->y - place.y) < 2);
+  });
 }
 
 /// For what the pointer does at a place.

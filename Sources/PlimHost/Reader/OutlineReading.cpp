@@ -179,6 +179,9 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
   snapshot.loading = loading;
   snapshot.otherWindows = std::move(subject.otherWindows);
   snapshot.waiting = waitingIn(*this, *subject.app.pid, tree);
+  for (size_t i = 0; i < tree.nodes.size(); i++) {
+    if (tree.nodes[i].away > 0) snapshot.away.emplace(static_cast<int64_t>(i) + 1, tree.nodes[i].away);
+  }
   if (!areas.empty()) snapshot.site = siteOf(accessibility().pageAddress(areas.front()).value);
   if (!tree.nodes.empty() && !tree.nodes.front().properties.title.empty()) {
     snapshot.title = tree.nodes.front().properties.title;
@@ -188,7 +191,7 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
         fmt::format("ax: {} listed {} elements again under another parent; read once", snapshot.app, tree.repeats));
   }
   const std::string text = scope.search.value_or("");
-  if (snapshot.truncated && !text.empty() && !shows(tree, text)) {
+  if ((snapshot.truncated || !snapshot.away.empty()) && !text.empty() && !shows(tree, text)) {
     searchBehind(subject.windows, text, tree, snapshot);
   }
   snapshot.id = fmt::format("s{}", PlimCore::IDRun::shared().next());

@@ -47,7 +47,7 @@ std::vector<Open> openPrompts(AXReader& reader) {
 /// The password's field, else the last.
 const Desktop::Element* fieldOf(const Desktop::Tree& window) {
   const Desktop::Element* last = nullptr;
-  for (const auto& [element, it, level, children] : window.nodes) {
+  for (const auto& [element, it, level, children, away] : window.nodes) {
     if (it.role == "AXSecureTextField") return &element;
     if (PersonPrompt::isField(it.role)) last = &element;
   }

@@ -180,6 +180,16 @@ bool hasMutePart(const PlimCore::AXNode& node, double window) {
   return std::ranges::any_of(node.children, [&](const auto& each) { return hasMutePart(each, window); });
 }
 
+/// What each list holds beside the rows that show.
+JSON::Array rowsAway(const AXSnapshot& snapshot) {
+  JSON::Array all;
+  for (const auto& [handle, rows] : snapshot.away) {
+    all.push_back(
+        fmt::format("e{} has {} more rows, scrolled out of sight; find with their text reaches them", handle, rows));
+  }
+  return all;
+}
+
 /// A picture of what the outline shows, or why there is no window to picture. One that cannot be taken ends the call.
 ToolResult pictureOf(CoreRunner& runner, const Observer::OutlineWish& wish) {
   try {
@@ -232,8 +242,9 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
   Shown shown = write(answer, runner, *snapshot, rows, keyOf(wish, look), look, since);
   bool full = static_cast<int64_t>(rows.size()) >= runner.policy.agentOutlineMaxRows;
   const std::optional<std::string> gap = gapIn(*snapshot);
-  answer["truncated"] = gap || full || shown.cut();
+  answer["truncated"] = gap || full || shown.cut() || !snapshot->away.empty();
   if (gap) answer["incomplete"] = *gap;
+  if (!snapshot->away.empty()) answer["out_of_sight"] = rowsAway(*snapshot);
   if (shown.cut()) {
     answer["cut"] = shown.howCut() + "; root (a line's id), find, a window or max_depth reads less";
   }
