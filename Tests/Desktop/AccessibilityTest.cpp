@@ -243,6 +243,7 @@ TEST_F(AccessibilityTest, GivesFramesThatThePointerHits) {
                   {gtk("gnome-calculator", "1"), "AXStaticText", "7", isSeven},
                   {gtk("gnome-calculator", "2"), "AXStaticText", "7", isSeven},
                   {TestApp("zenity", {"--entry", "--entry-text=Two"}, {{"GDK_SCALE", "2"}}), "AXButton", "OK", isGone}};
+  for (Case& each : cases) each.app.window();  // one that comes up later takes the keyboard
   for (Case& each : cases) {
     SCOPED_TRACE(fmt::format("{} {}", each.role, each.label));
     const Window window = each.app.window();

@@ -155,6 +155,11 @@ void HostSink::perform(const Action& action) {
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::disk) {
     return onDisk(action, services_.vault, services_.policy);
   }
+  if (auto* it = action.as<Action::Desktop>()) {
+    const bool switches =
+        it->action == PlimCore::DesktopAction::nextSpace || it->action == PlimCore::DesktopAction::previousSpace;
+    if (switches && services_.windows.spaces() < 2) throw ActionFailed("there is only one space; nothing was switched");
+  }
   const Action::Key* key = action.as<Action::Key>();
   if (!key || !switchesWindows(key->combo)) return services_.input.perform(action);
   const uint32_t before = frontWindow();

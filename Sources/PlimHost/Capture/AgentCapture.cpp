@@ -84,22 +84,26 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   // The fields are looked for while the picture is taken and read.
   const auto* own = std::get_if<ShotSource::Window>(&source.value);
   const std::optional<uint32_t> window = own ? std::optional(own->id) : std::nullopt;
-  std::optional<std::vector<AXNode::Rect>> frames;
-  Base::Task looking("plim.secrets", [&] { frames = services_.secretFrames(area, window); });
+  Covers covers;
+  Base::Task looking("plim.secrets", [&] { covers = services_.covers(area, window); });
   Desktop::Picture picture = services_.capture.still({subject.subject, area});
   const PlimCore::Policy& policy = services_.policy;
   std::vector<AXNode::Rect> boxes =
       ShotReader::secrets(services_.reader, picture, services_.filter, policy.agentShotReadPad);
   looking.join();
-  if (!frames) {
+  if (window && !covers.unchecked.empty()) {
     throw AgentError(
-        "could not check the screenshot for keys (not every application in it answered in time), so it was not sent");
+        "could not check the screenshot for keys (its application did not tell all in time), so it was not sent");
   }
   double width = picture.width(), height = picture.height();
-  std::ranges::copy(
-      PlimCore::ShotVeil::pixels(*frames, {area.x, area.y, area.width / width, width, height}, policy.agentShotVeilPad),
-      std::back_inserter(boxes));
-  for (const AXNode::Rect& box : boxes) picture.fill({box.x, box.y, box.width, box.height}, {});
+  auto inPicture = [&](const std::vector<AXNode::Rect>& frames) {
+    return PlimCore::ShotVeil::pixels(frames, {area.x, area.y, area.width / width, width, height},
+                                      policy.agentShotVeilPad);
+  };
+  std::ranges::copy(inPicture(covers.secrets), std::back_inserter(boxes));
+  for (const auto& each : {boxes, inPicture(covers.persons), inPicture(covers.unchecked)}) {
+    for (const AXNode::Rect& box : each) picture.fill({box.x, box.y, box.width, box.height}, {});
+  }
   // Only now: it would cover a part of what is read.
   if (auto cursor = pointer ? services_.capture.cursor() : std::nullopt) {
     picture.draw(cursor->picture,
@@ -108,7 +112,8 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   picture = shrunk(picture, longEdge);
   return {picture,
           {area.x, area.y, area.width / picture.width()},
-          static_cast<int64_t>(PlimCore::ShotVeil::distinct(boxes))};
+          static_cast<int64_t>(PlimCore::ShotVeil::distinct(boxes)),
+          !covers.unchecked.empty()};
 }
 
 }  // namespace plim_host

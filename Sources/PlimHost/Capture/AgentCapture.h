@@ -8,7 +8,7 @@
 
 #include "Desktop/Geometry.h"
 #include "Desktop/Picture.h"
-#include "PlimCore/Outline/AXNode.h"
+#include "PlimHost/Reader/SecretFrames.h"
 #include "PlimMCP/Runner/Shot.h"
 
 namespace Desktop {
@@ -35,17 +35,15 @@ class AgentCapture {
     Desktop::TextReader& reader;
     Desktop::Windows& windows;
     Desktop::Apps& apps;
-    /// The frames of secret fields in that part of the screen, or of that window wherever it is; missing when they
-    /// could not all be looked for.
-    std::function<std::optional<std::vector<PlimCore::AXNode::Rect>>(const Desktop::Rectangle&,
-                                                                     std::optional<uint32_t> window)>
-        secretFrames;
+    /// What to cover in that part of the screen, or of that window wherever it is.
+    std::function<Covers(const Desktop::Rectangle&, std::optional<uint32_t> window)> covers;
   };
 
   struct Still {
     Desktop::Picture picture;
     PlimMCP::ShotGeometry geometry;
-    int64_t hidden = 0;  ///< how many secrets are covered
+    int64_t hidden = 0;      ///< how many secrets are covered
+    bool unchecked = false;  ///< windows that could not be looked through are covered whole
   };
 
   explicit AgentCapture(Services services) : services_(std::move(services)) {}

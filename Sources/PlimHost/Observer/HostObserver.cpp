@@ -99,7 +99,8 @@ PlimMCP::Capture HostObserver::capture(const PlimMCP::ShotSource& source, const 
   std::optional<Desktop::Rectangle> area;
   if (region) area = {region->x, region->y, region->width, region->height};
   AgentCapture::Still still = services_.shots.still(source, area, longEdge);
-  return {pngOf(still.picture), still.picture.width(), still.picture.height(), still.geometry, still.hidden};
+  return {pngOf(still.picture), still.picture.width(), still.picture.height(),
+          still.geometry,       still.hidden,          still.unchecked};
 }
 
 PlimCore::AXSnapshot HostObserver::outline(const OutlineWish& wish) {

@@ -190,6 +190,10 @@ AXFailure AXFailure::noMenu(const std::vector<std::string>& missing, const std::
   return AXFailure("no menu item " + Base::joined(missing, " > ") + "; there: " + Base::joined(there, ", "));
 }
 
+AXFailure AXFailure::noMenuBar(const std::string& app) {
+  return AXFailure(app + " has no menu bar; its menus are buttons in the window (find with role AXButton lists them)");
+}
+
 AXFailure AXFailure::notFilled(const std::string& menu) {
   return AXFailure(menu +
                    " has no items before it opens. With the app in front (focus_app), menu opens it on the way to an "

@@ -6,6 +6,7 @@
 
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/LogText.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -63,6 +64,10 @@ std::string quoted(std::string_view text) {
 std::vector<PersonPrompt> prompts(AXReader& reader) {
   std::vector<PersonPrompt> all;
   for (Open& each : openPrompts(reader)) all.push_back(std::move(each.prompt));
+  if (reader.services().windows.shellHasKeyboard()) {
+    all.push_back({.app = "the desktop's shell",
+                   .text = "it has the keyboard, as while it asks for a password; only the person can go on there"});
+  }
   return all;
 }
 

@@ -171,13 +171,16 @@ Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot
   return shown;
 }
 
-/// Whether a large part of the window tells nothing of what it shows, as drawn pages and some lists of files.
-bool hasMutePart(const PlimCore::AXNode& node, double window) {
-  constexpr double large = 1.0 / 3;
+/// How much of the window tells nothing of what it shows, as drawn pages and some lists of files and letters do. What
+/// is small only keeps other things apart.
+double mutePart(const PlimCore::AXNode& node, double window) {
+  constexpr double small = 0.03;
   const bool isMute = node.children.empty() && node.label.empty() && node.value.value_or("").empty() &&
                       (node.role == "AXGroup" || node.role == "AXUnknown");
-  if (isMute && node.frame && node.frame->width * node.frame->height > large * window) return true;
-  return std::ranges::any_of(node.children, [&](const auto& each) { return hasMutePart(each, window); });
+  const double share = isMute && node.frame ? node.frame->width * node.frame->height / window : 0;
+  double all = share > small ? share : 0;
+  for (const PlimCore::AXNode& each : node.children) all += mutePart(each, window);
+  return all;
 }
 
 /// What each list holds beside the rows that show.
@@ -250,7 +253,8 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
   }
   const bool isMute = snapshot->root.children.empty();
   const bool isPartly = std::ranges::any_of(windowsOf(*snapshot), [](const PlimCore::AXNode* window) {
-    return window->frame && hasMutePart(*window, window->frame->width * window->frame->height);
+    constexpr double large = 1.0 / 3;
+    return window->frame && mutePart(*window, window->frame->width * window->frame->height) > large;
   });
   if ((isMute || isPartly) && !answer.contains("note")) {
     answer["note"] = std::string(isMute ? "this app" : "a large part of this window") +

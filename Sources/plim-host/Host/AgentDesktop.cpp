@@ -25,7 +25,7 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
       sink({ground.policy, secrets.filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard,
             &browser.browser, secrets.vault.store.get()}),
       shots({ground.policy, secrets.filter, *capture, *desktop.text, *desktop.windows, *desktop.apps,
-             [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }}),
+             [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }}),
       observer({reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *capture, *desktop.text,
                 *desktop.clipboard, *desktop.session},
                {.own = browser.browser, .persons = &browser.persons, .filter = secrets.filter}),

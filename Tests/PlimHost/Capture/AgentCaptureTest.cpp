@@ -24,9 +24,8 @@ struct AgentCaptureTest : TestDesktop {
       *windows, [](const Desktop::Window& window) { return HiddenWindows::holds(window, getpid()); });
   Base::Timer timer{Base::monotonicClock()};
   std::unique_ptr<Desktop::TextReader> text = Desktop::makeTextReader(timer);
-  AgentCapture shots{
-      {policy, filter, *capture, *text, *windows, *apps,
-       [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }}};
+  AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps,
+                      [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }}};
 
   /// The brightest part of a pixel; 0 is black.
   static int brightness(const Desktop::Picture& picture, Desktop::Point at) {
