@@ -71,6 +71,10 @@ PlimMCP::MacStatus HostObserver::status() {
   return status;
 }
 
+std::optional<std::string> HostObserver::applicationCalled(const std::string& name) {
+  return services_.apps.called(name);
+}
+
 std::vector<PlimMCP::RunningApp> HostObserver::apps() {
   std::vector<PlimMCP::RunningApp> apps;
   for (const CatalogWindow& window : WindowCatalog::read(services_.windows, services_.apps, policy())) {

@@ -36,6 +36,7 @@ class HostObserver : public PlimMCP::Observer {
   explicit HostObserver(Services services) : services_(services) {}
 
   PlimMCP::MacStatus status() override;
+  std::optional<std::string> applicationCalled(const std::string& name) override;
   std::vector<PlimMCP::RunningApp> apps() override;
   std::vector<PlimMCP::InstalledScriptable> scriptableApps() override;
   PlimMCP::Capture capture(const PlimMCP::ShotSource& source, const std::optional<PlimCore::AXNode::Rect>& region,

@@ -50,6 +50,8 @@ class Observer {
   virtual ~Observer() = default;
 
   virtual MacStatus status() = 0;
+  /// The id of the one application that goes by that name or command; missing when none or several do.
+  virtual std::optional<std::string> applicationCalled(const std::string& /*name*/) { return {}; }
   /// Throws.
   virtual std::vector<RunningApp> apps() = 0;
   virtual std::vector<InstalledScriptable> scriptableApps() { return {}; }
@@ -107,6 +109,12 @@ class Observer {
   /// Gives the tab to the person. Missing when they hold it now; a text about the page when it is over already.
   virtual std::optional<std::string> browserHandOver(PlimCore::BlockKind kind, const std::string& tab,
                                                      const std::string& detail);
+
+  /// The tab whose page waits for a file; missing when none does, or several do.
+  virtual std::optional<std::string> tabWaitingForFile() { return {}; }
+  /// An element of the agent browser as it is now, or the one that has the focus in that tab ("focused"); a text that
+  /// it holds is whole. Missing when it cannot be told.
+  virtual std::optional<PlimCore::AXNode> inPage(const std::string& /*element*/, const App& /*app*/) { return {}; }
 
   virtual std::optional<PlimCore::FocusedInput> focusedInput(const std::string& /*app*/) { return {}; }
   /// The lines that hold the text in a picture of the application's front window. Throws.
