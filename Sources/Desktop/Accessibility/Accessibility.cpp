@@ -12,6 +12,7 @@
 #include "Desktop/Accessibility/NameSearch.h"
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Places.h"
+#include "Desktop/Accessibility/Turns.h"
 #include "Desktop/Accessibility/Values.h"
 #include "Desktop/Accessibility/Walk.h"
 
@@ -35,6 +36,10 @@ class BusAccessibility : public Accessibility {
   }
   Reply<std::vector<Element>> windows(const Element& application) override {
     Reply<std::vector<Element>> all = children(application);
+    const auto menus =
+        talk(std::vector<Element>(), [&](Conversation& with) { return Places(with, windows_).openMenus(application); });
+    std::ranges::copy_if(menus, std::back_inserter(all.value),
+                         [&](const Element& each) { return std::ranges::count(all.value, each) == 0; });
     // Chromium lists what it shows only now and then, such as the choices under its address bar.
     bool mayBeHidden = all.value.size() > 1 && talk(false, [&](Conversation& with) {
                          return toolkitOf(with, application) == Toolkit::chromium;
@@ -114,6 +119,8 @@ class BusAccessibility : public Accessibility {
       std::vector<Root> roots;
       Places places(with, windows_);
       for (const Element& each : from) roots.push_back({each, places.groundOf(each)});
+      Turns::Turn turn(turns_);
+      with.onSlow([&] { turn.giveAway(); });
       return Desktop::walk(with, roots, limits);
     });
   }
@@ -132,8 +139,11 @@ class BusAccessibility : public Accessibility {
     return talk(nobody, [&](Conversation& with) { return Places(with, windows_).at(application, point); });
   }
   Matches search(const std::vector<Element>& from, std::string_view text, size_t most, double seconds) override {
-    return talk(Matches{.whole = false},
-                [&](Conversation& with) { return searchNames(with, from, text, most, seconds); });
+    return talk(Matches{.whole = false}, [&](Conversation& with) {
+      Turns::Turn turn(turns_);
+      with.onSlow([&] { turn.giveAway(); });
+      return searchNames(with, from, text, most, seconds);
+    });
   }
   Reply<std::string> pageAddress(const Element& area) override;
   Reply<std::vector<MenuItem>> menuItems(const Element& menu) override {
@@ -218,6 +228,7 @@ class BusAccessibility : public Accessibility {
   }
 
   Lines lines_;
+  Turns turns_;
   Windows& windows_;
 };
 

@@ -126,6 +126,7 @@ class Accessibility {
   /// Missing for our own process and for programs that do not show themselves.
   virtual std::optional<Element> application(int32_t pid) = 0;
   virtual std::optional<int32_t> pid(const Element& element) = 0;
+  /// Also open menus and lists of choices that lie in no other window.
   virtual Reply<std::vector<Element>> windows(const Element& application) = 0;
   virtual Reply<std::optional<Element>> focusedWindow(const Element& application) = 0;
   /// The element that has the keyboard when its program is in front.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -49,6 +50,9 @@ class Line {
   std::optional<Element> lastFocused(const std::string& program) const;
   void setLastFocused(const Element& element);
 
+  /// What last said that it shows, and did not hide since; the newest first.
+  std::vector<Element> lastShown(const std::string& program) const;
+
   // Facts that never change, kept once they are known.
   std::optional<int32_t> pid(const std::string& program) const;
   void setPid(const std::string& program, int32_t pid);
@@ -70,11 +74,13 @@ class Line {
     std::optional<Toolkit> toolkit;
     std::optional<std::string> address;
     std::optional<Element> focused;
+    std::deque<Element> shown;
   };
 
   Line(std::string address, std::unique_ptr<Wire> ears, double timeout);
   void listen(Wire& ears);
   void hear(const Message& message);
+  void noteShown(const Element& element, bool shows);
 
   const std::string address_;
   const double timeout_;

@@ -197,6 +197,34 @@ std::optional<uint32_t> Places::windowOf(const Element& window) {
   return program.windows[window].number;
 }
 
+std::vector<Element> Places::openMenus(const Element& application) {
+  const auto pid = Lookup::pidOf(conversation_, application);
+  const bool any = pid && std::ranges::any_of(all(), [&](const Window& each) {
+                     return each.pid == *pid && each.layer > 0 && each.onScreen;
+                   });
+  if (!any) return {};
+  constexpr uint32_t roles[] = {ATSPI_ROLE_POPUP_MENU, ATSPI_ROLE_MENU, ATSPI_ROLE_LIST, ATSPI_ROLE_LIST_BOX};
+  std::vector<Reading> shown;
+  for (const Element& each : conversation_.line().lastShown(application.program())) {
+    read(conversation_, each, Detail::glance, [&](Reading& reading) {
+      if (reading.shown && std::ranges::count(roles, reading.role) > 0) shown.push_back(std::move(reading));
+    });
+  }
+  conversation_.finish();
+  const Toolkit toolkit = toolkitOf(conversation_, application);
+  std::vector<Listed> popups = listed(*pid);
+  std::erase_if(popups, [](const Listed& each) { return each.window->layer == 0 || !each.window->onScreen; });
+  std::vector<Element> open;
+  for (const Reading& each : shown) {
+    const auto told = Lookup::read(conversation_, each.element, Detail::full).properties.frame;
+    const bool isOne = told && std::ranges::any_of(popups, [&](const Listed& popup) {
+                         return fit(*told, popup.content, toolkit).quality == 3;
+                       });
+    if (isOne) open.push_back(each.element);
+  }
+  return open;
+}
+
 std::optional<Ground> Places::groundOf(const Element& element) {
   if (!element) return std::nullopt;
   Program& program = programOf(element);

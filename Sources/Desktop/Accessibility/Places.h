@@ -25,6 +25,9 @@ class Places {
   /// Which of the desktop's windows a window element is. The bus has no word for it: the process, the place and the
   /// title tell.
   std::optional<uint32_t> windowOf(const Element& window);
+  /// The open menus and lists of choices of a program that it does not count among its windows, the newest first.
+  std::vector<Element> openMenus(const Element& application);
+
   /// How its program counts places; missing when that cannot be told.
   std::optional<Ground> groundOf(const Element& element);
   /// A place on the screen; missing when there is none, or it cannot be told.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PlimHost/Capture/TextBook.h"
 #include "PlimMCP/Runner/Observer.h"
 
 namespace Desktop {
@@ -61,6 +62,7 @@ class HostObserver : public PlimMCP::Observer {
 
  private:
   const Services services_;
+  TextBook texts_;
 };
 
 }  // namespace plim_host

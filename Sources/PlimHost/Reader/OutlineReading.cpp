@@ -40,10 +40,14 @@ std::vector<Element> frontFirst(const AXReader& reader, const std::vector<Elemen
   return all;
 }
 
-/// The one with the keyboard, else the frontmost.
+/// An open menu or list of choices, else the window with the keyboard, else the frontmost.
 std::optional<Element> mainWindow(const AXReader& reader, const Element& application,
                                   const std::vector<Element>& windows) {
   if (windows.size() > 1) {
+    const std::vector<Desktop::Properties> read = reader.accessibility().read(windows);
+    for (size_t i = 0; i < windows.size(); i++) {
+      if (read[i].role == "AXMenu" || read[i].role == "AXList") return windows[i];
+    }
     if (auto focused = reader.accessibility().focusedWindow(application).value) return focused;
   }
   return windows.empty() ? std::nullopt : std::optional(frontFirst(reader, windows).front());

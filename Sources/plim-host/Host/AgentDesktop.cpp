@@ -19,7 +19,9 @@ namespace plim_host {
 AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAnswers& answers)
     : desktop(ground.policy),
       browser(ground, secrets, answers, desktop),
-      capture(Desktop::makeCapture(*desktop.windows, [](const Desktop::Window& each) { return isOurs(each.pid); })),
+      capture(Desktop::makeCapture(
+          *desktop.windows, [](const Desktop::Window& each) { return isOurs(each.pid); },
+          [this] { return desktop.session->locked(); })),
       reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine}),
       input(*desktop.input, ground.policy),
       sink({ground.policy, secrets.filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard,
