@@ -1,9 +1,9 @@
-#include "Desktop/Input/Input.h"
 #include "Desktop/Windows/Windows.h"
 
 #include <unistd.h>
 #include <xcb/shape.h>
 
+#include "Desktop/Input/Input.h"
 #include "Desktop/PlainWindow.h"
 #include "Desktop/Rerun.h"
 

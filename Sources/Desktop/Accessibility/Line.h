@@ -7,6 +7,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "Base/Threads/Task.h"
@@ -53,6 +54,10 @@ class Line {
   /// What last said that it shows, and did not hide since; the newest first.
   std::vector<Element> lastShown(const std::string& program) const;
 
+  /// Elements that read as password fields.
+  bool concealed(const Element& element) const;
+  void conceal(const Element& element);
+
   // Facts that never change, kept once they are known.
   std::optional<int32_t> pid(const std::string& program) const;
   void setPid(const std::string& program, int32_t pid);
@@ -74,7 +79,8 @@ class Line {
     std::optional<Toolkit> toolkit;
     std::optional<std::string> address;
     std::optional<Element> focused;
-    std::deque<Element> shown;
+    std::deque<Element> shown = {};
+    std::unordered_set<Element> concealed = {};
   };
 
   Line(std::string address, std::unique_ptr<Wire> ears, double timeout);

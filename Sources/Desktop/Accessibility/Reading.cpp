@@ -133,6 +133,7 @@ class Job : public std::enable_shared_from_this<Job> {
     properties.role = roleName(it_.role, it_.states);
     // A label of a web page is the frame around its words, and often around the field that they name.
     if (it_.role == ATSPI_ROLE_LABEL && inBrowser()) properties.role = "AXGroup";
+    if (conversation_.line().concealed(it_.element)) properties.role = "AXSecureTextField";
     if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
     it_.shown = isShown();
     const bool holdsPage = it_.role == ATSPI_ROLE_DOCUMENT_WEB || it_.role == ATSPI_ROLE_INTERNAL_FRAME ||
