@@ -168,6 +168,20 @@ TEST_F(AccessibilityTest, ReadsWhatShowsOfAListWithAHundredThousandRows) {
   EXPECT_TRUE(eventually([&] { return firstRow() >= 100; }));
 }
 
+TEST_F(AccessibilityTest, KnowsOfRowsThatAreScrolledOutOfSight) {
+  TestApp app = TestApp::own("QtFields", {"0", "60"});
+  Element application = root(app);
+  find(application, "AXTable");
+  const Tree all = tree(application);
+  const auto table =
+      std::ranges::find_if(all.nodes, [](const auto& each) { return each.properties.role == "AXTable"; });
+  EXPECT_GT(table->away, 20u);
+  const Matches found = accessibility->search(accessibility->windows(application).value, "A of row 55", 5, 20);
+  ASSERT_EQ(found.elements.size(), 1u);
+  EXPECT_FALSE(table->properties.frame->meets(accessibility->read(found.elements[0]).frame.value()));
+  EXPECT_EQ(accessibility->reveal(found.elements[0]), Code::noValue) << "the wheel has to bring it there";
+}
+
 // The places beside the files stand in an area that scrolls.
 TEST_F(AccessibilityTest, ReadsWhatShowsOfAnAreaThatWasScrolledFar) {
   const Base::Path home = Base::homeFolder();

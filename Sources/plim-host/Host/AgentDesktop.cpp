@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "Desktop/Capture/Capture.h"
+#include "Desktop/Session/Session.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
