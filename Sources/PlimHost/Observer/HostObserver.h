@@ -3,6 +3,10 @@
 #include "PlimHost/Capture/TextBook.h"
 #include "PlimMCP/Runner/Observer.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace Desktop {
 class Apps;
 class Capture;
