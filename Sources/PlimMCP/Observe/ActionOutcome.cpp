@@ -150,13 +150,14 @@ class Outcome {
   /// the first of two between which the focus has to rest.
   std::optional<Observer::Seen> lookAtOnce() {
     constexpr int looks = 4;
+    constexpr double between = 0.05;  // seconds
     if (!isComparable()) return std::nullopt;
     for (int i = 1;; i++) {
       const double at = runner_.clock.now();
       std::optional<PlimCore::Glance> now = glanceAgain();
       if (!now) return std::nullopt;
       changed_ = !PlimCore::ActionCheck::same(*done_.before, *now);
-      if (changed_ || i == looks || !Base::pause(Base::monotonicClock(), runner_.policy.agentSettleStep)) {
+      if (changed_ || i == looks || !Base::pause(Base::monotonicClock(), between)) {
         return Observer::Seen{std::move(now->focus), at};
       }
     }
