@@ -157,10 +157,19 @@ class Outcome {
       std::optional<PlimCore::Glance> now = glanceAgain();
       if (!now) return std::nullopt;
       changed_ = !PlimCore::ActionCheck::same(*done_.before, *now);
-      if (changed_ || i == looks || !Base::pause(Base::monotonicClock(), between)) {
+      if (changed_ || i == looks || movesCaretAlone() || !Base::pause(Base::monotonicClock(), between)) {
         return Observer::Seen{std::move(now->focus), at};
       }
     }
+  }
+
+  /// Whether the action is a key that changes nothing in a text but the place of the caret.
+  bool movesCaretAlone() const {
+    constexpr std::string_view keys[] = {"left", "right", "up", "down", "home", "end", "pageup", "pagedown"};
+    const Action::Key* key = done_.action.as<Action::Key>();
+    const std::optional<AXNode>& field = done_.before->focus.element;
+    return key && field && field->role.starts_with("AXText") &&
+           std::ranges::count(keys, Base::lower(key->combo.key)) > 0;
   }
 
   /// As much as was looked at before the action.

@@ -183,6 +183,7 @@ Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot
 /// How much of the window tells nothing of what it shows, as drawn pages and some lists of files and letters do. What
 /// is small only keeps other things apart.
 double mutePart(const PlimCore::AXNode& node, double window) {
+  if (node.role == "AXTextArea") return 0;  // what lies in it is its text
   constexpr double small = 0.03;
   const bool isMute = node.children.empty() && node.label.empty() && node.value.value_or("").empty() &&
                       (node.role == "AXGroup" || node.role == "AXUnknown");
