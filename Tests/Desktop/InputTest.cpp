@@ -82,10 +82,9 @@ TEST_F(InputTest, PressesNothingWhereThePointerDoesNotGet) {
   EXPECT_TRUE(input->move(beyond));
   const bool comes = input->pointer() == beyond;
   EXPECT_EQ(input->button(beyond, Button::left, true, 1), comes);
-  EXPECT_EQ(input->scroll(beyond, 0, 120, Input::Scroll::whole), comes);
+  EXPECT_EQ(input->scroll(beyond, 0, 0, Input::Scroll::whole), comes) << "a turn would switch desktops there";
   EXPECT_TRUE(input->button({20, 20}, Button::left, false, 1));
-  const Whats all = whats();
-  EXPECT_EQ(std::ranges::count(all, "+1") + std::ranges::count(all, "+5"), 0);
+  EXPECT_EQ(std::ranges::count(whats(), "+1"), 0);
 }
 
 TEST_F(InputTest, KeepsSingleClicksApart) {
