@@ -15,6 +15,7 @@
 #include "Desktop/Input/Keys.h"
 #include "Desktop/Input/LayoutKeys.h"
 #include "Desktop/Input/LentKeys.h"
+#include "Desktop/Input/OwnPresses.h"
 #include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Pointer.h"
 
@@ -171,6 +172,7 @@ class XInput : public Input {
     return X11::reachesWithPointer(x, to) || X11::reachesWithPointer(x, to);
   }
   static void postButton(X11::Connection& x, uint8_t number, bool down) {
+    OwnPresses::note(OwnPresses::Kind::button, number, down);
     xcb_test_fake_input(x, down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, number, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
   }
 
