@@ -66,6 +66,7 @@ Fit fit(const Rectangle& told, const Rectangle& lies, Toolkit toolkit) {
   const double slack = 2 * factor;
   const bool there = near(told.x * factor, lies.x, slack) && near(told.y * factor, lies.y, slack);
   if (isAsLarge(slack) && there) return {{.factor = factor}, 3};
+  if (factor == 1 && !isAsLarge(slack)) return {{}, 1};
   return {{{told.x, told.y}, {lies.x, lies.y}, factor}, isAsLarge(slack) ? 2 : 1};
 }
 
@@ -132,15 +133,47 @@ std::vector<Places::Listed> Places::listed(int32_t pid) {
   return listed;
 }
 
-/// Finds the window and the ground of each: among those that are where the program says, else among those as large,
-/// else among all, the one whose title begins most like the element's, whatever the program writes behind it.
+/// How a program counts that draws the desktop's background, which is on no list.
+std::optional<Ground> Places::onBackground(const Rectangle& told, Toolkit toolkit) {
+  std::vector<Rectangle> backgrounds;
+  for (const Display& each : windows_.displays()) backgrounds.push_back(each.frame);
+  if (auto x = X11::shared()) {
+    if (auto all = X11_ASK(*x, get_geometry, x->root()))
+      backgrounds.push_back({0, 0, double(all->width), double(all->height)});
+  }
+  for (const Rectangle& each : backgrounds) {
+    if (const Fit its = fit(told, each, toolkit); its.quality == 3) return its.ground;
+  }
+  return std::nullopt;
+}
+
+/// Among the windows that are where the program says, else among those as large, else among all, the one whose title
+/// begins most like the element's, whatever the program writes behind it.
+Places::Found Places::match(const Told& told, const std::vector<Listed>& listed, Toolkit toolkit) {
+  Found best;
+  std::pair<int, size_t> most = {0, 0};
+  for (const Listed& each : listed) {
+    Fit fits;
+    for (const Rectangle& lies : {each.content, each.frame}) {
+      const Fit its = told.frame ? fit(*told.frame, lies, toolkit) : Fit();
+      if (its.quality > fits.quality) fits = its;
+    }
+    const std::string title = each.window->title.value_or("");
+    const size_t common = title == told.title ? std::string::npos : commonBeginning(title, told.title);
+    const std::pair rank = {fits.quality > 1 ? fits.quality : 0, common};
+    if (rank <= most) continue;
+    most = rank;
+    best = {each.window->number, fits.quality > 0 ? std::optional(fits.ground) : std::nullopt};
+  }
+  if (most.first < 2 && told.frame) {
+    if (auto background = onBackground(*told.frame, toolkit)) best.ground = background;
+  }
+  return best;
+}
+
 void Places::look(Program& program, const std::vector<Element>& windows) {
   const auto pid = windows.empty() ? std::nullopt : Lookup::pidOf(conversation_, windows.front());
   if (!pid) return;
-  struct Told {
-    std::string title;
-    std::optional<Rectangle> frame;
-  };
   std::vector<Told> told(windows.size());
   for (size_t i = 0; i < windows.size(); i++) {
     conversation_.get(windows[i], Bus::name,
@@ -151,24 +184,7 @@ void Places::look(Program& program, const std::vector<Element>& windows) {
   conversation_.finish();
   const Toolkit toolkit = toolkitOf(conversation_, windows.front());
   const std::vector<Listed> listed = this->listed(*pid);
-  for (size_t i = 0; i < windows.size(); i++) {
-    Found best;
-    std::pair<int, size_t> most = {0, 0};
-    for (const Listed& each : listed) {
-      Fit fits;
-      for (const Rectangle& lies : {each.content, each.frame}) {
-        const Fit its = told[i].frame ? fit(*told[i].frame, lies, toolkit) : Fit();
-        if (its.quality > fits.quality) fits = its;
-      }
-      const std::string title = each.window->title.value_or("");
-      const size_t common = title == told[i].title ? std::string::npos : commonBeginning(title, told[i].title);
-      const std::pair rank = {fits.quality > 1 ? fits.quality : 0, common};
-      if (rank <= most) continue;
-      most = rank;
-      best = {each.window->number, fits.quality > 0 ? std::optional(fits.ground) : std::nullopt};
-    }
-    program.windows[windows[i]] = best;
-  }
+  for (size_t i = 0; i < windows.size(); i++) program.windows[windows[i]] = match(told[i], listed, toolkit);
 }
 
 Places::Program& Places::programOf(const Element& element) {

@@ -46,6 +46,11 @@ class Places {
     std::optional<uint32_t> number;
     std::optional<Ground> ground;
   };
+  /// What a program tells of a window.
+  struct Told {
+    std::string title;
+    std::optional<Rectangle> frame;
+  };
   struct Program {
     std::unordered_map<Element, Found> windows;
     std::optional<Ground> ground;  ///< of all of its windows, where they have one
@@ -53,7 +58,9 @@ class Places {
 
   Program& programOf(const Element& element);
   void look(Program& program, const std::vector<Element>& windows);
+  Found match(const Told& told, const std::vector<Listed>& listed, Toolkit toolkit);
   std::vector<Listed> listed(int32_t pid);
+  std::optional<Ground> onBackground(const Rectangle& told, Toolkit toolkit);
   const std::vector<Window>& all();
 
   Conversation& conversation_;
