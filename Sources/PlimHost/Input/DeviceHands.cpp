@@ -50,7 +50,7 @@ void DeviceHands::pointer(const PointerEvent& event) {
   if (event.phase == PointerEvent::Phase::move) {
     {
       std::lock_guard hold(lock_);
-      drags_ = drags_ || (held_ && lastPress_ && lastPress_->at != at);
+      drags_ = drags_ || (!held_.empty() && lastPress_ && lastPress_->at != at);
     }
     return check(input_.move(at));
   }
