@@ -26,7 +26,7 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
       input(Desktop::makeInput()),
       clipboard(Desktop::makeClipboard()),
-      capture(Desktop::makeCapture(*windows, HiddenWindows::holds)),
+      capture(Desktop::makeCapture(*windows, HiddenWindows::holds, [this] { return session->locked(); })),
       text(Desktop::makeTextReader(timer)) {}
 
 HostDesktop::~HostDesktop() = default;
