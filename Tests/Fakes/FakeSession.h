@@ -105,6 +105,7 @@ class FakeFilter : public PlainFilter {
     return {action, {}};
   }
   bool held(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&, const PlaceOf&) override {
+    if (onHeld) onHeld();
     return holds;
   }
   std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action& action, PlimCore::AgentDoor,
@@ -121,6 +122,7 @@ class FakeFilter : public PlainFilter {
 
   std::string gone;  ///< what a reference names that stands for nothing
   std::atomic<bool> holds = false;
+  std::function<void()> onHeld;
   std::vector<PlimCore::VaultLeave> leaves;
   std::atomic<bool> leave = false;  ///< as the last agent's action was resolved
   std::atomic<int> approvals = 0;

@@ -128,7 +128,7 @@ class SessionCore {
   Done run(const Request& request, std::optional<Yes> yes);
   Done runForPerson(const Request& request, const Lanes::Turn& turn);
   std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
-  Decision decide(const Request& request);
+  Decision decide(const Request& request, const std::optional<Yes>& yes = std::nullopt);
   Done ended(const Request& request, Admission outcome, double at);
 
   Answer ask(const Request& request, bool forSecrets);
