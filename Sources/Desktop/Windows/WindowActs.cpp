@@ -129,6 +129,15 @@ Code changeState(Act& act, bool on, std::string_view first, std::string_view sec
 
 }  // namespace
 
+Code keepWindowInView(uint32_t number, bool on) {
+  Act act(number);
+  if (Code code = act.possible(); code != Code::ok) return code;
+  constexpr uint32_t onAll = 0xffffffff;
+  const uint32_t here = Property(act.x(), act.x().root(), "_NET_CURRENT_DESKTOP").number().value_or(0);
+  act.ask("_NET_WM_DESKTOP", {on ? onAll : here, fromPager});
+  return changeState(act, on, "_NET_WM_STATE_ABOVE");
+}
+
 Code raiseWindow(uint32_t number) {
   Act act(number);
   if (Code code = act.possible(); code != Code::ok) return code;

@@ -14,6 +14,8 @@ static constexpr Row panelRows[] = {
     {"에이전트가 보는 중", "An agent is looking"},
     {"에이전트가 조작 중", "An agent is working"},
     {"에이전트를 멈췄어요", "Agents are stopped"},
+    {"%@이(가)", "%@"},
+    {"%@의 부탁이에요", "%@ asks you"},
     {"멈추기", "Stop"},
     {"다시 허용", "Allow again"},
     {"사람이 마우스, 키보드, 폰을 만지면 %@초 동안 자동으로 멈춰요.",

@@ -102,8 +102,8 @@ Event watchTab(bool on) {
           }};
 }
 
-Event browserTurned(TabTurn turn) {
-  return {"browserTurn", [turn = std::move(turn)](Host& host) {
+Event browserTurned(TabTurn turn, PlimBrowserEngine::TurnAsked asked) {
+  return {"browserTurn", [turn = std::move(turn), asked = std::move(asked)](Host& host) {
             BrowserShown& shown = host.browser;
             const bool same = turn.tab && turn.tab == shown.turn.tab;
             shown.turn = turn;
@@ -119,7 +119,7 @@ Event browserTurned(TabTurn turn) {
               return;
             }
             if (!turn.tab) return shown.windows->endTurn();
-            shown.windows->turn(turn, [browser = shown.browser](BrowserHand hand) {
+            shown.windows->turn(turn, asked, [browser = shown.browser](BrowserHand hand) {
               if (browser) browser->hand(std::move(hand));
             });
             // The next picture comes only when something changes.

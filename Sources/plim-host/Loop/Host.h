@@ -98,8 +98,7 @@ struct Unpaired {
 struct PlimCard {
   /// What this desktop says otherwise than a phone.
   struct Here {
-    std::string who = {};                        ///< asks; empty for the host itself
-    std::optional<PlimWords::Phrase> text = {};  ///< without the asker's own words and what stands apart
+    std::optional<PlimWords::Phrase> text = {};  ///< with names, without what stands apart in the panel
     std::optional<PlimWords::Phrase> note = {};  ///< an empty one for none
   };
 

@@ -36,6 +36,7 @@ MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
              const bool isOwners = std::ranges::find(question.owner, button) != question.owner.end();
              owner.ask({.owner = isOwners}, [=] { post(MenuPicks::answer(choice)); });
            },
+       .keepAbove = [post = post_](uint32_t window, bool above) { post(MenuPicks::keepAbove(window, above)); },
        .settle =
            [post = post_, &owner](const MenuPage::Waiting& row) {
              owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id})); });

@@ -17,8 +17,13 @@ struct Shelf : HandoffShelf {
   std::map<string, string> keychain;  // by the address's text
   std::function<void()> beforeWrite = [] {};
   bool broken = false;  // nothing can be written
+  std::vector<string> keptFor;
 
-  std::optional<string> vaultValue(const string& name, const string&) override { return in(vault, name); }
+  std::vector<string> placesOf(const string&) override { return keptFor; }
+  std::optional<string> vaultValue(const string& name, const string&, const std::vector<string>& warned) override {
+    if (warned != keptFor) throw std::runtime_error("it is kept for other places by now");
+    return in(vault, name);
+  }
   std::optional<string> refusesToGive(const string&) override { return {}; }
   std::optional<string> refusesToKeep(const string& name, bool replace) override {
     const bool fits = !vault.contains(name) || (replace && name != "login");

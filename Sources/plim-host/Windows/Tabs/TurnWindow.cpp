@@ -4,6 +4,7 @@
 #include <QPainter>
 #include <algorithm>
 
+#include "PlimCore/Records/AgentWords.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
@@ -42,6 +43,18 @@ const char* nameOf(int key) {
     default:
       return nullptr;
   }
+}
+
+/// What the person is to do there, as the agent says.
+QWidget* wishOf(const PlimBrowserEngine::TurnAsked& asked, PlimWords::Lang lang) {
+  constexpr int mostLines = 4;
+  auto* made = new QWidget;
+  auto* items = column(made, 0, 2);
+  items->setContentsMargins(12, 8, 12, 8);
+  const std::string who = PlimCore::AgentWords::name(asked.who, lang);
+  items->addWidget(plain(wrapped(say(phrase("%@의 부탁이에요", who), lang), {.weight = QFont::DemiBold})));
+  items->addWidget(plain(wrapped("“" + asked.said + "”", {.color = Shade::secondary}, mostLines)));
+  return made;
 }
 
 }  // namespace
@@ -109,7 +122,8 @@ void TabHands::type(const QString& text) {
   hand_({.tab = tab_, .kind = Kind::text, .text = text.toStdString()});
 }
 
-TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, PlimWords::Lang lang, const TabHands::Hand& hand)
+TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, const PlimBrowserEngine::TurnAsked& asked,
+                       PlimWords::Lang lang, const TabHands::Hand& hand)
     : tab_(*turn.tab),
       decline_([hand, tab = tab_] { hand({.tab = tab, .kind = Kind::decline}); }),
       hands_(new TabHands(tab_, hand)) {
@@ -133,6 +147,7 @@ TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, PlimWords::Lang lang, 
   add(phrase("다 했어요"), MacActionStyle::Kind::primary,
       [hand, tab = tab_] { hand({.tab = tab, .kind = Kind::done}); });
   QVBoxLayout* all = column(this, 0, 0);
+  if (!asked.said.empty()) all->addWidget(wishOf(asked, lang));
   all->addWidget(hands_, 1);
   all->addLayout(bar);
   hands_->setFocus();
