@@ -96,7 +96,6 @@ PhoneConfirmer::Open PhoneConfirmer::open(Card card, CardDesk::Asking how, const
   if (by && by->isAgent()) card.who = by->name();
   if (!card.note && asksFaceID(card)) {
     card.note = PlimWords::phrase("누르면 이 폰이 Face ID(또는 Touch ID)로 확인해요.");
-    card.noteHere = PlimWords::Phrase();
   }
   how.by = by ? askerOf(*by) : "";
   how.elsewhere = mirror_ && by && by->session();

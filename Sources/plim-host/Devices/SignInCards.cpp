@@ -133,7 +133,9 @@ PlimCard shownCard(const Host& host, const SignInCard& card) {
           .make = [=](Lang lang) { return shown(card, life, locked, lang); },
           .at = Base::monotonicClock().now(),
           .vault = vault,
-          .locked = locked};
+          .locked = locked,
+          .here = PlimCard::Here{textOf(card, host.language),
+                                 card.number.empty() ? Phrase() : phrase("브라우저의 번호 %@", card.number)}};
 }
 
 }  // namespace plim_host

@@ -38,7 +38,10 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
             .agentsStopped = wasStopped},
            {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, secrets.filter, settings,
             [&reports](const PlimCore::HumanTouch& touch) { reports.traces.add(touch); }}),
-      person(Desktop::watchPerson([this] { core.noteHumanInput(); })) {}
+      person(Desktop::watchPerson([this, &desktop] {
+        core.noteHumanInput();
+        desktop.desktop.presses.byPerson();
+      })) {}
 
 AgentCore::~AgentCore() { ShellRun::endAll(); }
 

@@ -96,10 +96,9 @@ struct Unpaired {
 
 /// A card of the host itself, as devices show it.
 struct PlimCard {
-  /// What this desktop says otherwise than a phone.
+  /// What this desktop's panel says in place of what phones say.
   struct Here {
-    std::optional<PlimWords::Phrase> text = {};  ///< with names, without what stands apart in the panel
-    std::optional<PlimWords::Phrase> note = {};  ///< an empty one for none
+    PlimWords::Phrase text, note;
   };
 
   int64_t id = 0;  ///< on the wire
@@ -107,7 +106,7 @@ struct PlimCard {
   double at = 0;                    ///< when it was put up, in seconds on the monotonic clock
   std::vector<int64_t> vault = {};  ///< buttons that need the vault open
   bool locked = false;              ///< the vault, when the card was put up: those buttons open it
-  Here here = {};
+  std::optional<Here> here = {};
 
   std::vector<int64_t> opens() const { return locked ? vault : std::vector<int64_t>(); }
 };

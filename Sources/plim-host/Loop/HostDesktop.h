@@ -4,6 +4,7 @@
 
 #include "Base/Threads/Timer.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Input/ScreenPresses.h"
 
 namespace Desktop {
 class Accessibility;
@@ -30,6 +31,7 @@ struct HostDesktop {
   std::unique_ptr<Desktop::Apps> apps;
   std::unique_ptr<Desktop::Accessibility> accessibility;
   std::unique_ptr<Desktop::Input> input;
+  ScreenPresses presses;
   std::unique_ptr<Desktop::Clipboard> clipboard;
   std::unique_ptr<Desktop::Capture> capture;
   std::unique_ptr<Desktop::TextReader> text;

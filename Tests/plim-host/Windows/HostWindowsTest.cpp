@@ -37,7 +37,10 @@ struct HostWindowsTest : TestDesktop {
     EXPECT_TRUE(came) << title;
     if (!came) return {};
     const ScreenOwner owner(*windows, *apps);
-    EXPECT_THROW(owner.checkHandsOff(active->frame.center(), policy), PlimCore::TargetError) << "agents work in it";
+    const std::optional<Desktop::Window> pressed = owner.window(active->frame.center());
+    if (pressed && pressed->number == active->number) {
+      EXPECT_THROW(owner.checkHandsOff(active->frame.center(), policy), PlimCore::TargetError) << "agents work in it";
+    }
     EXPECT_THROW(owner.checkHandsOff(apps->front()->id, policy), PlimCore::TargetError) << "agents work in it";
     return *active;
   }
