@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Base/Files/JSONFile.h"
+#include "PlimCore/Secrets/SecretUse.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimMCP/HandoffDoor/HandoffShelf.h"
 

@@ -1,5 +1,7 @@
 #include "PlimHost/Input/SeeThroughInput.h"
 
+#include <utility>
+
 #include "Desktop/Windows/Windows.h"
 
 namespace plim_host {

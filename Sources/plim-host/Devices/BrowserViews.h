@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "PlimBrowserEngine/Stops/BrowserPerson.h"
 #include "PlimProtocol/Messages/Browser.h"
 #include "plim-host/Loop/Event.h"
 

@@ -8,6 +8,7 @@
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Vault/VaultGate.h"
+#include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostVault.h"
@@ -81,7 +82,7 @@ Phrase forHere(Phrase text, const PhoneCard& card, HostDesktop& desktop) {
   if (const auto other = saidHere().find(text.key); other != saidHere().end()) text.key = other->second;
   for (Phrase::Value& each : text.values) {
     if (auto* given = std::get_if<std::string>(&each.value)) {
-      *given = given == card.command ? "" : nameOf(*given, desktop);
+      *given = *given == card.command ? "" : nameOf(*given, desktop);
       continue;
     }
     Phrase& inner = std::get<Phrase>(each.value);
