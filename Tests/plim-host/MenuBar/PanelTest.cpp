@@ -7,6 +7,7 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Person/PinComment.h"
 #include "PlimHost/Shell/ShellFile.h"
+#include "PlimProtocol/Messages/Options.h"
 #include "System/HTTPS/Client.h"
 #include "System/Net/Listener.h"
 

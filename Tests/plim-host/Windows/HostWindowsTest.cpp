@@ -165,7 +165,7 @@ struct HostWindowsTest : TestDesktop {
       hand.tab = "7";
       EXPECT_EQ(hands.take(), Base::toJSON(hand).encoded());
     };
-    tabs.turn({.tab = "7", .site = "a.example"}, [&](BrowserHand hand) {
+    tabs.turn({.tab = "7", .site = "a.example"}, {"Claude", "Accept the terms"}, [&](BrowserHand hand) {
       hand.held.reset();
       hands.put(Base::toJSON(hand).encoded());
     });
