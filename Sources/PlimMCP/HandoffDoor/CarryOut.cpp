@@ -35,19 +35,14 @@ Secret keyOfPeer(const std::string& mac, const Source::AgentKey& source, const H
   KeyBook::Material made = services.signIn.agentKeys()->prepare(source.agent, source.reach);
   std::shared_ptr<void> shown;
   const auto answer = link.client(*peer).ask({link.selfName, source.agent, source.reach, made.record.hash},
-<<<<<<< HEAD
                                              [&](const std::string& number) {
                                                shown.reset();  // the number before
                                                shown = link.shown(number, *peer);
                                              });
-  if (auto* failure = std::get_if<PairClient::Failure>(&answer)) throw PeerRefused(failure->code);
-=======
-                                             [&](const std::string& number) { link.shown(number, *peer); });
   if (auto* failure = std::get_if<PairClient::Failure>(&answer)) {
     if (failure->retryAfter) handoffs.rests->note(mac, static_cast<double>(*failure->retryAfter));
     throw PeerRefused(failure->code);
   }
->>>>>>> desk
   return {.value = std::move(made.value), .url = std::get<PairClient::Done>(answer).mcpURL};
 }
 
@@ -57,13 +52,12 @@ std::string restOf(double seconds) {
 
 class Carrying {
  public:
-<<<<<<< HEAD
-  Carrying(const Asked& asked, const Services& services)
-      : request_(asked.request), by_(asked.by), keptFor_(asked.keptFor), services_(services) {}
-=======
-  Carrying(const Request& request, const HandoffKey& by, const Handoffs& handoffs)
-      : request_(request), by_(by), handoffs_(handoffs), services_(handoffs.services) {}
->>>>>>> desk
+  Carrying(const Asked& asked, const Handoffs& handoffs)
+      : request_(asked.request),
+        by_(asked.by),
+        keptFor_(asked.keptFor),
+        handoffs_(handoffs),
+        services_(handoffs.services) {}
 
   /// Throws what went wrong; then no key is left that was made for the move.
   JSON::Object run() {
@@ -127,11 +121,8 @@ class Carrying {
 
   const Request& request_;
   const HandoffKey& by_;
-<<<<<<< HEAD
   const std::vector<std::string>& keptFor_;
-=======
   const Handoffs& handoffs_;
->>>>>>> desk
   const Services& services_;
 };
 
@@ -140,23 +131,16 @@ class Carrying {
 HTTPResponse carryOut(const Asked& asked, const Handoffs& handoffs) {
   if (!handoffs.services.keys.has(asked.by)) return wasCut();
   try {
-<<<<<<< HEAD
-    return doorAnswer(200, Carrying(asked, handoffs.services).run());
-=======
-    return doorAnswer(200, Carrying(request, by, handoffs).run());
->>>>>>> desk
+    return doorAnswer(200, Carrying(asked, handoffs).run());
   } catch (const HandoffExists& error) {
     return doorFailure(409, "exists", error.what());
   } catch (const HandoffMissing& error) {
     return doorFailure(400, "unknown_item", error.what());
   } catch (const PeerRefused& error) {
     const std::string code = error.what();
-<<<<<<< HEAD
-    return doorFailure(PeerLink::status(code), code, *asked.request.mac + " did not give the key: " + code);
-=======
+    const std::string& mac = *asked.request.mac;
     return doorFailure(PeerLink::status(code), code,
-                       *request.mac + " did not give the key: " + code + restOf(handoffs.rests->left(*request.mac)));
->>>>>>> desk
+                       mac + " did not give the key: " + code + restOf(handoffs.rests->left(mac)));
   } catch (const std::exception& error) {
     return doorFailure(502, "write_failed", error.what());
   }
