@@ -205,14 +205,18 @@ void MenuPanel::openAt(const QRect& item) {
   bringToFront(*this);
 }
 
-void MenuPanel::openAsWindow(bool quietly) {
-  if (windowType() != Qt::Window || isNew_) {
-    setWindowFlags(Qt::Window);
-    renew();
-    const QRect room = QGuiApplication::primaryScreen()->availableGeometry();
-    move(room.right() - width() - 3 * edge, room.top() + 3 * edge);
-  }
+/// At the edge of the screen, unless the person has it elsewhere already.
+void MenuPanel::becomeWindow(Qt::WindowFlags more) {
+  const bool wasWindow = windowType() == Qt::Window && !isNew_;
+  if (windowFlags() != (Qt::Window | more)) setWindowFlags(Qt::Window | more);
   renew();
+  if (wasWindow) return;
+  const QRect room = QGuiApplication::primaryScreen()->availableGeometry();
+  move(room.right() - width() - 3 * edge, room.top() + 3 * edge);
+}
+
+void MenuPanel::openAsWindow(bool quietly) {
+  becomeWindow({});
   setAttribute(Qt::WA_ShowWithoutActivating, quietly);
   if (quietly) return QWidget::show();
   bringToFront(*this);
@@ -227,8 +231,9 @@ void MenuPanel::comeUp() {
   // belongs above the others from the start.
   constexpr int untilManaged = 500;
   hide();
-  setWindowFlags(Qt::Window | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus);
-  openAsWindow(true);
+  becomeWindow(Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus);
+  setAttribute(Qt::WA_ShowWithoutActivating);
+  showNormal();
   above_ = true;
   QTimer::singleShot(untilManaged, this, [this] {
     if (!windowHandle()) return;

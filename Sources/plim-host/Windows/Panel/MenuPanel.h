@@ -45,6 +45,7 @@ class MenuPanel : public QWidget {
   };
   void add(QVBoxLayout* to, decltype(Part::same) same, decltype(Part::make) make);
   bool isMenu() const { return windowType() == Qt::Tool; }
+  void becomeWindow(Qt::WindowFlags more);
   void renew();
   void renew(const Part& part);
   void renewQuestions();
