@@ -208,7 +208,7 @@ void MenuPanel::openAt(const QRect& item) {
 /// At the edge of the screen, unless the person has it elsewhere already.
 void MenuPanel::becomeWindow(Qt::WindowFlags more) {
   const bool wasWindow = windowType() == Qt::Window && !isNew_;
-  if (windowFlags() != (Qt::Window | more)) setWindowFlags(Qt::Window | more);
+  if (std::exchange(more_, more) != more || !wasWindow) setWindowFlags(Qt::Window | more);
   renew();
   if (wasWindow) return;
   const QRect room = QGuiApplication::primaryScreen()->availableGeometry();

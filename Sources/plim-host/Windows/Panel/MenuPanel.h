@@ -71,6 +71,7 @@ class MenuPanel : public QWidget {
   MenuPage wanted_, shown_;
   bool isNew_ = true;
   bool above_ = false;
+  Qt::WindowFlags more_ = {};  ///< of the window that it is
   QTimer later_, closed_, left_;
 };
 
