@@ -231,12 +231,13 @@ void MenuPanel::comeUp() {
   // belongs above the others from the start.
   constexpr int untilManaged = 500;
   hide();
-  becomeWindow(Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus);
+  becomeWindow(Qt::WindowStaysOnTopHint);
   setAttribute(Qt::WA_ShowWithoutActivating);
+  winId();  // makes the window
+  windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus);
   showNormal();
   above_ = true;
   QTimer::singleShot(untilManaged, this, [this] {
-    if (!windowHandle()) return;
     windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, false);
     if (above_ && isVisible()) picks_.keepAbove(uint32_t(winId()), true);
   });
