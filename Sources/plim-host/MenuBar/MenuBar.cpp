@@ -42,8 +42,10 @@ MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
            [post = post_, &owner](const MenuPage::Question& question, int64_t button, const std::string& typed) {
              const PlimProtocol::PromptChoice choice{question.id, button,
                                                      typed.empty() ? std::nullopt : std::optional(typed)};
-             const bool isOwners = std::ranges::find(question.owner, button) != question.owner.end();
-             owner.ask({.owner = isOwners}, [=] { post(MenuPicks::answer(choice)); });
+             const auto answer = [=] { post(MenuPicks::answer(choice)); };
+             if (std::ranges::find(question.owner, button) == question.owner.end()) return answer();
+             const std::string& title = question.buttons.at(static_cast<size_t>(button));
+             owner.ask(title + ": " + question.text, title, answer, [] {});
            }),
        .keepAbove = [post = post_](uint32_t window, bool above) { post(MenuPicks::keepAbove(window, above)); },
        .settle = byPerson([post = post_, &owner](const MenuPage::Waiting& row) {
