@@ -48,10 +48,7 @@ Door look(const Base::Path& file) {
 
 }  // namespace
 
-std::vector<Base::Path> files() {
-  const Base::Path logs = Base::homeFolder() / "Library/Logs";
-  return {logs / "queue-porch/host-ask.json", logs / "ostrel/host-ask.json"};
-}
+std::vector<Base::Path> files() { return {Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json"}; }
 
 bool Door::isGone() const { return pid && kill(*pid, 0) < 0 && errno != EPERM; }
 
