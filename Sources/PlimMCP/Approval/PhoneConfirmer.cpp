@@ -93,7 +93,7 @@ PhoneConfirmer::~PhoneConfirmer() = default;
 
 /// Hands the card to the desk. `by` is the agent behind it.
 PhoneConfirmer::Open PhoneConfirmer::open(Card card, CardDesk::Asking how, const PlimCore::Actor* by) {
-  if (by && by->isAgent()) card.who = by->name();
+  if (by) card.who = by->client();
   if (!card.note && asksFaceID(card)) {
     card.note = PlimWords::phrase("누르면 이 폰이 Face ID(또는 Touch ID)로 확인해요.");
   }

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "PlimBrowserEngine/WatchedBrowser.h"
+#include "PlimCore/Records/AgentWords.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Devices/Pushes.h"
@@ -119,9 +120,10 @@ Event browserTurned(TabTurn turn, PlimBrowserEngine::TurnAsked asked) {
               return;
             }
             if (!turn.tab) return shown.windows->endTurn();
-            shown.windows->turn(turn, asked, [browser = shown.browser](BrowserHand hand) {
-              if (browser) browser->hand(std::move(hand));
-            });
+            shown.windows->turn(turn, {PlimCore::AgentWords::name(asked.who, host.language), asked.said},
+                                [browser = shown.browser](BrowserHand hand) {
+                                  if (browser) browser->hand(std::move(hand));
+                                });
             // The next picture comes only when something changes.
             if (shown.last) shown.windows->show(*shown.last);
           }};

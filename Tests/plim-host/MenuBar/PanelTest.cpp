@@ -39,6 +39,7 @@ struct PanelTest : TestDesktop {
   /// What the agent gets for a command that needs the person's yes. It waits for them.
   std::future<std::string> command(const std::string& command) {
     plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::ask; });
+    EXPECT_TRUE(eventually([&] { return shown("plim").has_value(); }));
     return std::async(std::launch::async, [this, command] {
       const Base::JSON call = {
           {"jsonrpc", "2.0"},

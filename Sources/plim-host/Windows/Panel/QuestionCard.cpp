@@ -10,8 +10,8 @@
 namespace plim_host {
 namespace {
 
-constexpr int margin = 12;
-constexpr int pause = 1000;       // milliseconds
+constexpr int inset = 12;
+constexpr int restTime = 1000;    // milliseconds
 constexpr int highestText = 160;  // what is longer scrolls
 constexpr double restingOpacity = 0.5;
 
@@ -31,8 +31,8 @@ QWidget* bounded(const std::string& text, int width, const Type& type) {
 QuestionCard::QuestionCard(const MenuPage::Question& question, int width, Answer answer)
     : question_(question), answer_(std::move(answer)) {
   setBorder(Shade::over(Shade::amber, 0.4, Shade::surface), 1);
-  const int inside = width - 2 * margin;
-  auto* items = column(this, margin, 8);
+  const int inside = width - 2 * inset;
+  auto* items = column(this, inset, 8);
   auto add = [&](const std::string& text, const Type& type) {
     if (!text.empty()) items->addWidget(bounded(text, inside, type));
   };
@@ -51,7 +51,7 @@ QuestionCard::QuestionCard(const MenuPage::Question& question, int width, Answer
   answers_ = answers(inside);
   items->addWidget(answers_);
   resting_.setSingleShot(true);
-  resting_.setInterval(pause);
+  resting_.setInterval(restTime);
   connect(&resting_, &QTimer::timeout, this, [this] { answers_->graphicsEffect()->setEnabled(false); });
   rest();
 }

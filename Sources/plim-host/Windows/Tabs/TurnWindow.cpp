@@ -4,7 +4,6 @@
 #include <QPainter>
 #include <algorithm>
 
-#include "PlimCore/Records/AgentWords.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
@@ -51,8 +50,7 @@ QWidget* wishOf(const PlimBrowserEngine::TurnAsked& asked, PlimWords::Lang lang)
   auto* made = new QWidget;
   auto* items = column(made, 0, 2);
   items->setContentsMargins(12, 8, 12, 8);
-  const std::string who = PlimCore::AgentWords::name(asked.who, lang);
-  items->addWidget(plain(wrapped(say(phrase("%@의 부탁이에요", who), lang), {.weight = QFont::DemiBold})));
+  items->addWidget(plain(wrapped(say(phrase("%@의 부탁이에요", asked.who), lang), {.weight = QFont::DemiBold})));
   items->addWidget(plain(wrapped("“" + asked.said + "”", {.color = Shade::secondary}, mostLines)));
   return made;
 }
