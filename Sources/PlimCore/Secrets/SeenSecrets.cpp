@@ -5,6 +5,7 @@
 #include "Base/Random.h"
 #include "Base/Text/ASCII.h"
 #include "Base/Text/Coding.h"
+#include "PlimCore/Secrets/SecretWords.h"
 
 namespace PlimCore {
 namespace {
@@ -14,6 +15,12 @@ constexpr size_t mostIDs = 100'000;
 
 /// Years and small numbers stand everywhere.
 constexpr size_t shortestPersonal = 6;
+
+/// A short text, or a word: hiding it wherever it stands would tell it to whoever guesses. Only its field hides it.
+bool isCommon(std::string_view text) {
+  const bool isOneWord = std::ranges::all_of(text, [](char c) { return Base::ASCII::isLetter(c); });
+  return text.size() < shortestPersonal || (isOneWord && SecretWords::wordShare(text) >= 0.8);
+}
 
 }  // namespace
 
@@ -122,7 +129,10 @@ void SeenSecrets::drop(const SecretRef& given) {
     given_.erase(found);
     known_.reset();
   }
-  putPersonal(code, SecretWhy::password);
+  if (!isCommon(code)) {
+    reference(code, SecretWhy::password, TextSource::result);
+    put(code);
+  }
   Base::wipe(code);
 }
 

@@ -103,8 +103,7 @@ AXReader::Seen AXReader::seen(const std::string& id) {
   Base::Monitor::Hold hold(monitor_);
   auto snapshot = std::ranges::find(snapshots_, wanted->snapshot, &Snapshot::id);
   if (snapshot == snapshots_.end()) {
-    throw TargetError(TargetError::Kind::stale,
-                      PlimCore::IDRun::shared().gone(wanted->snapshot, "snapshot", "Observe again."));
+    throw TargetError(TargetError::Kind::stale, PlimCore::IDRun::shared().gone(wanted->snapshot, "snapshot", ""));
   }
   if (wanted->handle < 1 || wanted->handle > std::ssize(snapshot->seen)) {
     throw TargetError(TargetError::Kind::notFound, fmt::format("{} has no e{}", snapshot->id, wanted->handle));

@@ -190,6 +190,11 @@ TEST_F(RuleFilterTest, HoldsACodeForItsField) {
   EXPECT_THROW(filter.resolve(type("{{given:1}}"), agent(page("other.org"))), SecretUnknown);
   EXPECT_THROW(filter.resolve({Action::SetClipboard{"{{given:1}}"}}, agent({})), SecretUnknown);
   filter.drop(ref);
+  for (const char* given : {"sunflower meadow", "hunter", "4821"}) filter.drop(filter.give(given, page("example.com")));
+  EXPECT_THAT(filter.hide("my sunflower meadow, and sunflower meadowx", TextSource::result),
+              testing::Not(testing::HasSubstr("sunflower meadow")));
+  EXPECT_EQ(filter.hide("the hunter of 4821", TextSource::result), "the hunter of 4821")
+      << "only their fields hide them";
   EXPECT_THROW(filter.resolve(type("{{given:1}}"), agent(page("example.com"))), SecretUnknown);
   EXPECT_EQ(hide("value: 482913"), "value: " + refIn(hide("value: 482913")).description());  // a page may show it
 }
