@@ -21,7 +21,6 @@
 #include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Input/KeyCodes.h"
-#include "PlimHost/Input/ScreenPresses.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/ElementActs.h"
@@ -369,9 +368,7 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
-  std::shared_ptr<PlimCore::ShellJob> job = ShellRun::start(command, environment, services_.policy, services_.filter);
-  if (services_.presses) services_.presses->started(command, job);
-  return job;
+  return ShellRun::start(command, environment, services_.policy, services_.filter);
 }
 
 std::optional<PlimCore::SignInPlace> HostSink::place(const Action& action, const std::optional<std::string>& app) {

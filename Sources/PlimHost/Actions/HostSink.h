@@ -20,7 +20,6 @@ class SecretStore;
 namespace plim_host {
 
 class AXReader;
-class ScreenPresses;
 class InputPoster;
 
 /// Carries out on this desktop what the session core has admitted. It keeps nothing: order and exclusion are the
@@ -38,7 +37,6 @@ class HostSink : public PlimCore::InputSink {
     Desktop::Clipboard& clipboard;
     PlimBrowserEngine::AgentBrowser* browser = nullptr;  ///< missing where there is none
     PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none
-    ScreenPresses* presses = nullptr;                    ///< told of commands that press things themselves
   };
 
   explicit HostSink(Services services) : services_(services) {}

@@ -23,7 +23,7 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
       reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine}),
       input(*desktop.input, ground.policy),
       sink({ground.policy, secrets.filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard,
-            &browser.browser, secrets.vault.store.get(), &desktop.presses}),
+            &browser.browser, secrets.vault.store.get()}),
       shots({ground.policy, secrets.filter, *capture, *desktop.text, *desktop.windows, *desktop.apps,
              [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }}),
       observer({reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *capture, *desktop.text,

@@ -29,7 +29,6 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
       apps(Desktop::makeApps(*windows, [this] { return session->locked(); })),
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
       input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, isUnseen)),
-      presses(policy, Base::monotonicClock()),
       clipboard(Desktop::makeClipboard()),
       capture(Desktop::makeCapture(*windows, isUnseen)),
       text(Desktop::makeTextReader(timer)) {}

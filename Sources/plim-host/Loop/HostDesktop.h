@@ -1,10 +1,10 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 #include "Base/Threads/Timer.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimHost/Input/ScreenPresses.h"
 
 namespace Desktop {
 class Accessibility;
@@ -31,10 +31,11 @@ struct HostDesktop {
   std::unique_ptr<Desktop::Apps> apps;
   std::unique_ptr<Desktop::Accessibility> accessibility;
   std::unique_ptr<Desktop::Input> input;
-  ScreenPresses presses;
   std::unique_ptr<Desktop::Clipboard> clipboard;
   std::unique_ptr<Desktop::Capture> capture;
   std::unique_ptr<Desktop::TextReader> text;
+  /// When a key or button of the person's own devices went down last, on the monotonic clock.
+  std::atomic<double> pressed = -1e9;
 };
 
 }  // namespace plim_host

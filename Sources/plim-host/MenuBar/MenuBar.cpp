@@ -4,6 +4,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Shell/ShellRun.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -27,9 +28,11 @@ Event commandPicked(MenuCommand command) {
 MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
     : windows_(windows), timer_(host.timer), post_(host.post), stopped_(host.agentsStopped) {
   // An agent's own command could press what its agent asks for; it may only stop.
-  const auto byPerson = [&presses = host.desktop.presses](auto pick) {
-    return [&presses, pick = std::move(pick)](const auto&... picked) {
-      if (presses.arePersons()) return pick(picked...);
+  const auto byPerson = [&pressed = host.desktop.pressed](auto pick) {
+    return [&pressed, pick = std::move(pick)](const auto&... picked) {
+      constexpr double moment = 1;  // seconds from a press until it is let go
+      const bool isPersons = !ShellRun::worksScreen() || Base::monotonicClock().now() - pressed < moment;
+      if (isPersons) return pick(picked...);
       logLine("menu: a press was left out: a command of an agent works the screen");
     };
   };
