@@ -30,7 +30,7 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
       input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, isUnseen)),
       clipboard(Desktop::makeClipboard()),
-      capture(Desktop::makeCapture(*windows, isUnseen)),
+      capture(Desktop::makeCapture(*windows, isUnseen, [this] { return session->locked(); })),
       text(Desktop::makeTextReader(timer)) {}
 
 HostDesktop::~HostDesktop() = default;

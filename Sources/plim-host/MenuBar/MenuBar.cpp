@@ -52,7 +52,7 @@ MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
            }),
        .keepAbove = [post = post_](uint32_t window, bool above) { post(MenuPicks::keepAbove(window, above)); },
        .settle = byPerson([post = post_, &owner](const MenuPage::Waiting& row) {
-         owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id})); });
+         owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id}, {})); });
        }),
        .drop = byPerson([post = post_](uint64_t link) { post(MenuPicks::drop(link)); }),
        .command = byPerson([post = post_](MenuCommand command) { post(commandPicked(command)); })},
@@ -84,7 +84,7 @@ void MenuBar::showPill(const Host& host, double now) {
   windows_.showPill(wanted ? pillLook(host, stoppedAt_, now) : std::nullopt);
   // The panel tells of it too.
   if (const double left = agentAtWork(host, now); left > 0) {
-    rest_ = timer_.after(left, [post = post_] { post({"agentRests", [](Host&) {}}); });
+    rest_ = timer_.after(left, [post = post_] { post({"agentRests", [](Host&) {}, true}); });
   }
 }
 
