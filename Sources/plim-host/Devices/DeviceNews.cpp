@@ -116,20 +116,15 @@ void sendWindowList(Host& host) {
 }
 
 Event windowPictured(PlimProtocol::Thumbnail picture) {
-<<<<<<< ours
-  return {
-      "thumbnail",
-      [picture = std::move(picture)](const Host& host) { host.broadcast(MessageKind::thumbnail, picture.encoded()); },
-      true};
-=======
-  return {"thumbnail", [picture = std::move(picture)](Host& host) {
+  return {"thumbnail",
+          [picture = std::move(picture)](Host& host) {
             std::string bytes = picture.encoded();
             std::string& last = host.thumbnails[picture.window];
             if (last == bytes) return;
             last = std::move(bytes);
             host.broadcast(MessageKind::thumbnail, last);
-          }};
->>>>>>> theirs
+          },
+          true};
 }
 
 Event copied(std::string text) {

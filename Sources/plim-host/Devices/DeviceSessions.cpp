@@ -119,14 +119,9 @@ void watchersChanged(Host& host) {
                        }));
 }
 
-<<<<<<< ours
-Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame) {
-  return {"encoded",
-          [frame = std::move(frame)](Host& host) {
-=======
 Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame, std::shared_ptr<PictureFlow> flow) {
-  return {"encoded", [frame = std::move(frame), flow = std::move(flow)](Host& host) {
->>>>>>> theirs
+  return {"encoded",
+          [frame = std::move(frame), flow = std::move(flow)](Host& host) {
             if (frame->isKeyframe) host.keyframes.keyframeSent();
             PictureFlow::Links links;
             bool someFellBehind = false;
@@ -140,13 +135,9 @@ Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame, std::share
               if (verdict.requestKeyframe) wantKeyframe(host);
               someFellBehind |= !verdict.send && client.link->hasShownPicture();
             }
-<<<<<<< ours
+            flow->sent(std::move(links), someFellBehind);
           },
           true};
-=======
-            flow->sent(std::move(links), someFellBehind);
-          }};
->>>>>>> theirs
 }
 
 void wantKeyframe(Host& host) {

@@ -237,16 +237,11 @@ void StreamScreen::readIcons(Host& host, const std::vector<std::string>& applica
       post({"appIcon",
             [this, icon = PlimProtocol::AppIcon{each, std::move(*png)}](Host& host) {
               const std::string& bytes = icons_[icon.bundleID] = icon.encoded();
-<<<<<<< ours
-              host.broadcast(MessageKind::appIcon, bytes);
-            },
-            true});
-=======
               for (const auto& [link, client] : host.clients) {
                 if (client.hasIcons) client.send(MessageKind::appIcon, bytes);
               }
-            }});
->>>>>>> theirs
+            },
+            true});
     }
   });
 }

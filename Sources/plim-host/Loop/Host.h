@@ -86,12 +86,9 @@ struct Client {
   std::optional<PlimProtocol::ClientStats> stats = {};
   std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
   bool watchesBrowser = false;
-<<<<<<< ours
   std::shared_ptr<const PlimProtocol::HostOptions> options = {};  ///< as it last got them, without a note
   std::optional<double> optionsAsked = {};  ///< when it last asked for them, in seconds on the monotonic clock
-=======
-  bool hasIcons = false;  ///< of all applications known so far
->>>>>>> theirs
+  bool hasIcons = false;                    ///< of all applications known so far
 };
 
 /// A card of the host itself, as devices show it.
