@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -69,6 +70,9 @@ class SecretFilter {
   /// The hidden values that the text refers to, in order.
   virtual std::vector<HiddenSecret> hidden(std::string_view text) const = 0;
 
+  /// Reads what the action refers to, which may take as long as a server does. As long as the result lives, resolving
+  /// the action on the same thread waits for nobody, unless the vault changed since. Never fails.
+  virtual std::shared_ptr<const void> fetch(const Action&) { return {}; }
   /// Puts the values in. Throws SecretUnknown, SecretRefused or VaultLocked.
   virtual Resolved resolve(const Action& action, const SecretUse& use) = 0;
   virtual Reveal reveal(const SecretRef& ref) const = 0;

@@ -6,10 +6,12 @@
 
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/LogText.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Windows/HiddenWindows.h"
 
 namespace plim_host {
 
@@ -17,6 +19,7 @@ using PlimCore::PersonPrompt;
 
 namespace {
 
+constexpr const char* ownName = "plim";
 constexpr size_t levels = 9, childrenEach = 64;
 
 /// A prompt with the window that shows it.
@@ -44,10 +47,19 @@ std::vector<Open> openPrompts(AXReader& reader) {
   return all;
 }
 
+bool closeOwn(Desktop::Windows& windows) {
+  bool closed = false;
+  for (const Desktop::Window& each : windows.windows(true)) {
+    if (!HiddenWindows::holds(each, getpid()) || each.title == HiddenWindows::pillTitle) continue;
+    closed |= windows.close(each.number) == Desktop::Code::ok;
+  }
+  return closed;
+}
+
 /// The password's field, else the last.
 const Desktop::Element* fieldOf(const Desktop::Tree& window) {
   const Desktop::Element* last = nullptr;
-  for (const auto& [element, it, level, children] : window.nodes) {
+  for (const auto& [element, it, level, children, away] : window.nodes) {
     if (it.role == "AXSecureTextField") return &element;
     if (PersonPrompt::isField(it.role)) last = &element;
   }
@@ -60,14 +72,28 @@ std::string quoted(std::string_view text) {
 
 }  // namespace
 
+std::optional<PersonPrompt> ownPrompt(Desktop::Windows& windows, uint32_t number, PlimWords::Lang lang) {
+  const std::optional<Desktop::Window> window = number ? windows.window(number) : std::nullopt;
+  if (!window || !window->onScreen || !HiddenWindows::holds(*window, getpid())) return std::nullopt;
+  return PersonPrompt{
+      .app = ownName,
+      .text = say(PlimWords::phrase("컴퓨터에 plim 창이 열려 있어요. 폰에는 보이지 않고 폰에서 누를 수 없어요."), lang),
+      .buttons = {say(PlimWords::phrase("컴퓨터에서 닫기"), lang)}};
+}
+
 std::vector<PersonPrompt> prompts(AXReader& reader) {
   std::vector<PersonPrompt> all;
   for (Open& each : openPrompts(reader)) all.push_back(std::move(each.prompt));
+  if (reader.services().windows.shellHasKeyboard()) {
+    all.push_back({.app = "the desktop's shell",
+                   .text = "it has the keyboard, as while it asks for a password; only the person can go on there"});
+  }
   return all;
 }
 
 bool press(AXReader& reader, const std::string& button, const std::optional<std::string>& typed,
            const PersonPrompt& in) {
+  if (in.app == ownName) return closeOwn(reader.services().windows);
   std::vector<Open> open = openPrompts(reader);
   auto found = std::ranges::find(open, in, &Open::prompt);
   if (found == open.end()) return false;

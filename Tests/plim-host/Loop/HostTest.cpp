@@ -1,10 +1,11 @@
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "Fakes/Eventually.h"
 #include "Fakes/FakeHost.h"
 #include "PlimHost/Person/StopFile.h"
-#include "plim-host/Host/ActionFeed.h"
+#include "plim-host/Devices/DeviceInputs.h"
 #include "plim-host/Loop/AgentSeen.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/Options/AgentStop.h"
@@ -45,7 +46,7 @@ TEST_F(HostTest, KeepsAgentsStoppedOverTheNextStart) {
   stopAgents(host, true, "phone 1");
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               testing::AllOf(HasSubstr(" agents stopped by the Mac's menu bar\n"), testing::Not(HasSubstr("phone 1"))));
-  ASSERT_EQ(sent.size(), 4u) << "and the options anew";
+  ASSERT_EQ(sent.size(), 2u);
   EXPECT_EQ(sent[0], R"(1 33 {"stopped":true})");
   EXPECT_EQ(sent[1], R"(2 33 {"stopped":true})");
   EXPECT_TRUE(session.core.agentsStopped());
@@ -57,6 +58,25 @@ TEST_F(HostTest, KeepsAgentsStoppedOverTheNextStart) {
 
   Base::writeFile(StopFile::file().path(), "{\"stop");
   EXPECT_TRUE(StopFile::load()) << "in doubt nothing runs";
+}
+
+TEST_F(HostTest, LooksAtAllThatItShowsAfterWhatMayHaveChangedIt) {
+  HostLoop loop;
+  const Post post = host.post = loop.post();
+  int looks = 0;
+  host.look = [&](Host&) { ++looks; };
+  const auto after = [&](Event event) {
+    post(std::move(event));
+    post({"time", [this](Host&) { session.clock.advance(session.policy.lookAfter); }, true});
+  };
+  after({"tick", [](Host&) {}, true});
+  post({"still", [&](Host&) { EXPECT_EQ(looks, 0); }, true});
+  after({"file", [](Host&) {}});
+  Base::Task end("end", [&] {
+    EXPECT_TRUE(eventually([&] { return looks == 1; }));
+    loop.end();
+  });
+  loop.run(host);
 }
 
 TEST_F(HostTest, SaysGoodbyeOnceAndEndsWhenDevicesHadTimeToHearIt) {
@@ -81,19 +101,31 @@ TEST_F(HostTest, LogsAnEventThatHeldUpTheOthers) {
   EXPECT_THAT(log(0.5), EndsWith(" slow: the host loop spent 500 ms on clipboard\n"));
 }
 
-TEST_F(HostTest, SubmitsADevicesActionsInOrderWhateverBecomesOfThem) {
-  session.sink.onPerform = [](const Action& action) {
-    if (action.as<Action::Type>()->text == "2") throw std::runtime_error("no window");
-  };
+TEST(DeviceInputs, KeepTheirOrderAndLoseNothingButOldMoves) {
+  std::string done;
+  Base::Answer<bool> goesOn;
+  const auto at = [](float x) { return PlimProtocol::PointerEvent{.x = x}; };
   testing::internal::CaptureStdout();
   {
-    ActionFeed feed(session.core);
-    for (const char* text : {"1", "2", "3"}) feed.put({Action::Type{text}}, PlimCore::Actor::human("phone"));
+    DeviceInputs inputs({[&](const auto& move) { done += fmt::format("m{} ", move.x); },
+                         [&](const auto& scroll) { done += fmt::format("s{} ", scroll.dy); }});
+    inputs.put("wait", [&] { goesOn.wait(std::stop_token()); });
+    for (int letter = 0; letter < 100; letter++) {
+      inputs.put("letter", [&, letter] {
+        done += static_cast<char>('a' + letter % 26);
+        if (letter == 99) throw std::runtime_error("no window");
+      });
+    }
+    inputs.put(at(1));
+    inputs.put(at(2));
+    for (int each = 0; each < 3; each++) inputs.put(PlimProtocol::ScrollEvent{.dy = 1});
+    inputs.put("press", [&] { done += "press "; });
+    inputs.put(at(3));
+    goesOn.settle(true);
   }
-  EXPECT_THAT(testing::internal::GetCapturedStdout(), EndsWith(" action type: no window\n"));
-  std::vector<std::string> typed;
-  for (const auto& each : session.sink.performed()) typed.push_back(each.action.as<Action::Type>()->text);
-  EXPECT_THAT(typed, ElementsAre("1", "2", "3"));
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), EndsWith(" letter: no window\n"));
+  EXPECT_EQ(done.size(), 100 + std::string("m2 s3 press m3 ").size());
+  EXPECT_THAT(done, EndsWith("m2 s3 press m3 "));
 }
 
 }  // namespace

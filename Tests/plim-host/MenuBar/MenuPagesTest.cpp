@@ -5,7 +5,6 @@
 #include "Fakes/FakeHost.h"
 #include "PlimCore/Person/PersonCardID.h"
 #include "plim-host/Devices/Cards.h"
-#include "plim-host/Host/ActionFeed.h"
 #include "plim-host/MenuBar/MenuPicks.h"
 
 using namespace plim_host;
@@ -128,7 +127,7 @@ TEST_F(MenuPagesTest, PicksChangeTheHost) {
   EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("client phone 2: dropped from the Mac's menu bar\n"));
   EXPECT_THAT(sent, ElementsAre(HasSubstr(R"("reconnect":false)")));
 
-  MenuPicks::option({"agents", "off"}).handle(host);
+  MenuPicks::option({"agents", "off"}, {}).handle(host);
   EXPECT_TRUE(host.agentsStopped);
   EXPECT_EQ(host.menuAnswered, 1);
   MenuPicks::stopAgents(false).handle(host);
