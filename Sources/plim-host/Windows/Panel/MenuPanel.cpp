@@ -231,9 +231,10 @@ void MenuPanel::comeUp() {
   // belongs above the others from the start.
   constexpr int untilManaged = 500;
   hide();
-  becomeWindow(Qt::WindowStaysOnTopHint);
   setAttribute(Qt::WA_ShowWithoutActivating);
-  winId();  // makes the window
+  becomeWindow(Qt::WindowStaysOnTopHint);
+  winId();                                                        // makes the window
+  windowHandle()->setProperty("_q_showWithoutActivating", true);  // one made before does not look at the attribute
   windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus);
   showNormal();
   above_ = true;
