@@ -98,7 +98,7 @@ MenuPanel::MenuPanel(const MenuWindows::Picks& picks)
       column_, [](auto& a, auto& b) { return a.waiting == b.waiting && a.devices == b.devices; },
       [this](auto& page) { return cards(page); });
   add(
-      column_, [](auto& a, auto& b) { return a.agent.lines == b.agent.lines; },
+      column_, [](auto& a, auto& b) { return a.agent.lines == b.agent.lines && a.agent.note == b.agent.note; },
       [this](auto& page) { return acts(page.agent); });
   add(
       column_, [](auto& a, auto& b) { return a.chosenQuality == b.chosenQuality; },
@@ -340,6 +340,7 @@ QWidget* MenuPanel::agent(const MenuPage::Agent& agent) const {
 }
 
 QWidget* MenuPanel::acts(const MenuPage::Agent& agent) const {
+  if (agent.lines.empty() && agent.note.empty()) return nullptr;
   auto* card = new Card;
   auto* items = column(card, 12, 6);
   for (const MenuPage::Line& each : agent.lines) {
@@ -357,7 +358,7 @@ QWidget* MenuPanel::acts(const MenuPage::Agent& agent) const {
     }
     items->addLayout(act);
   }
-  items->addWidget(lines(agent.note, {.pixels = 11, .color = Shade::tertiary}));
+  if (!agent.note.empty()) items->addWidget(lines(agent.note, {.pixels = 11, .color = Shade::tertiary}));
   return card;
 }
 
