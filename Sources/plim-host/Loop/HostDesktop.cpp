@@ -11,11 +11,11 @@
 #include "Desktop/TextReader/TextReader.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Input/SeeThroughInput.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 
 namespace plim_host {
-
 using PlimWords::phrase;
 
 HostDesktop::HostDesktop(const PlimCore::Policy& policy)
@@ -24,7 +24,7 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
       windows(Desktop::makeWindows()),
       apps(Desktop::makeApps(*windows, [this] { return session->locked(); })),
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
-      input(Desktop::makeInput()),
+      input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, HiddenWindows::holds)),
       clipboard(Desktop::makeClipboard()),
       capture(Desktop::makeCapture(*windows, HiddenWindows::holds, [this] { return session->locked(); })),
       text(Desktop::makeTextReader(timer)) {}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 #include "Base/Threads/Timer.h"
@@ -34,6 +35,8 @@ struct HostDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard;
   std::unique_ptr<Desktop::Capture> capture;
   std::unique_ptr<Desktop::TextReader> text;
+  /// When a key or button of the person's own devices went down last, on the monotonic clock.
+  std::atomic<double> pressed = -1e9;
 };
 
 /// What the person does where no picture can be taken, and no key pressed.
