@@ -1,7 +1,7 @@
 // The program "plim-chrome": a browser starts it when the extension in the person's browser wants something of the
 // host. It takes messages from its standard input and gives some on its standard output, framed as browsers do. The
-// first one decides: a page's ask for a passkey is answered, and that is all; {"hands": true} begins a relay that lasts
-// as long as the browser wants it.
+// first one decides: a page's ask for a passkey is answered, and that is all; {"hands": true}, which no page can say,
+// begins a relay that lasts as long as the browser wants it.
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -69,7 +69,8 @@ ChromeAnswer answer(const ChromeAsk& ask) {
   try {
     const FillReply offered = FillLine::ask(*forList);
     const auto* list = std::get_if<FillReply::List>(&offered.value);
-    const std::optional<FillAsk> toSign = list ? ask.signAsk(list->list) : std::nullopt;
+    std::optional<FillAsk> toSign = list ? ask.signAsk(list->list) : std::nullopt;
+    if (toSign) std::get<FillAsk::Web>(toSign->value).opened = System::isStartedBy(getppid(), "plim-host");
     return toSign ? ChromeAnswer::of(FillLine::ask(*toSign)) : ChromeAnswer::nothing();
   } catch (const FillLine::Unreachable& error) {
     note(error.what());
@@ -125,7 +126,7 @@ int main() {
   const std::optional<std::string> first = nextMessage();
   const std::optional<Base::JSON> message = first ? parsed(*first) : std::nullopt;
   const Base::JSON* hands = message ? (*message)["hands"] : nullptr;
-  if (hands && *hands == Base::JSON(true)) relayHands();
+  if (hands && *hands == Base::JSON(true) && !(*message)["origin"]) relayHands();
   give(Base::toJSON(answerTo(message)).encoded());
   return 0;
 }

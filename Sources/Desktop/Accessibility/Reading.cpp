@@ -114,6 +114,7 @@ class Job : public std::enable_shared_from_this<Job> {
     // A label of a web page is the frame around its words, and often around the field that they name.
     if (it_.role == ATSPI_ROLE_LABEL && toolkit() == Toolkit::chromium) properties.role = "AXGroup";
     if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
+    if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
     it_.shown = isShown();
     properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);
     properties.selected = it_.states.has(ATSPI_STATE_SELECTED);

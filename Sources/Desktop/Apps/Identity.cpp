@@ -80,6 +80,12 @@ Launcher launcherOf(const Catalogue::All& apps, pid_t pid) {
   return launcher;
 }
 
+bool isTerminal(const Catalogue::All& apps, std::string_view program) {
+  return first(apps, [&](const InstalledApp& each) {
+           return each.emulates && std::filesystem::path(each.program).filename() == program;
+         }) != nullptr;
+}
+
 std::string programOf(pid_t pid) {
   std::error_code none;
   return std::filesystem::read_symlink("/proc/" + std::to_string(pid) + "/exe", none);

@@ -133,6 +133,12 @@ Reveal RuleFilter::reveal(const SecretRef& ref) const {
   return {Reveal::Ask{std::move(seen->value), seen->why, std::move(seen->source)}};
 }
 
+std::optional<std::string> RuleFilter::seenAs(const SecretRef& ref) const {
+  std::optional<SeenSecrets::Seen> seen = parts_.seen->find(ref);
+  if (!seen || seen->why == SecretWhy::vault) return std::nullopt;
+  return std::move(seen->value);
+}
+
 ShownValue RuleFilter::showForGood(const SecretRef& ref) {
   const Reveal reveal = this->reveal(ref);
   const Reveal::Ask* ask = reveal.as<Reveal::Ask>();

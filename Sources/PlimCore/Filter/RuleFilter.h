@@ -52,11 +52,11 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   Resolved resolve(const Action& action, const SecretUse& use) override;
   Reveal reveal(const SecretRef& ref) const override;
   ShownValue showForGood(const SecretRef& ref) override;
+  std::optional<std::string> seenAs(const SecretRef& ref) const override;
 
-  bool held(const Action& action, AgentDoor door, const std::optional<std::string>& client, const PlaceOf& at) override;
+  bool held(const Action& action, const Actor& by, const PlaceOf& at) override;
   std::vector<VaultLeave> leaving(const Action& action, AgentDoor door, const PlaceOf& at) override;
-  void approved(const Action& action, AgentDoor door, const std::optional<std::string>& client,
-                const PlaceOf& at) override;
+  void approved(const Action& action, const Actor& by, const PlaceOf& at) override;
 
   SecretRef give(const std::string& code, const SignInPlace& at) override { return parts_.seen->give(code, at); }
   void drop(const SecretRef& given) override { parts_.seen->drop(given); }

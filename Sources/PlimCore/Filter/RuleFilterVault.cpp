@@ -175,8 +175,7 @@ std::vector<VaultLeave> RuleFilter::leaving(const Action& action, AgentDoor door
   return leaving;
 }
 
-bool RuleFilter::held(const Action& action, AgentDoor door, const std::optional<std::string>& client,
-                      const PlaceOf& at) {
+bool RuleFilter::held(const Action& action, const Actor& by, const PlaceOf& at) {
   const std::vector<SecretRef> refs = secretRefs(action);
   if (!parts_.holds || refs.empty() || action.needsThePerson() || !hasPlace(action)) return false;
   if (!std::ranges::all_of(refs, isOfVault) || (parts_.gate && !parts_.gate->isOpen())) return false;
@@ -187,7 +186,7 @@ bool RuleFilter::held(const Action& action, AgentDoor door, const std::optional<
       std::optional<VaultItem> item = itemOf(ref, items);
       if (!item || !item->hold) return false;
       if (!place && !(place = at())) return false;
-      if (!parts_.holds->has({item->name, door, client, *place})) return false;
+      if (!parts_.holds->has({item->name, by, *place})) return false;
     }
     return true;
   } catch (const std::exception&) {
@@ -195,19 +194,18 @@ bool RuleFilter::held(const Action& action, AgentDoor door, const std::optional<
   }
 }
 
-void RuleFilter::approved(const Action& action, AgentDoor door, const std::optional<std::string>& client,
-                          const PlaceOf& at) {
+void RuleFilter::approved(const Action& action, const Actor& by, const PlaceOf& at) {
   const std::vector<SecretRef> refs = secretRefs(action);
   if (!parts_.holds || refs.empty() || !hasPlace(action)) return;
   try {
-    if (!leaving(action, door, at).empty()) return;
+    if (!leaving(action, *by.door(), at).empty()) return;
     const std::vector<KeptSecret> items = parts_.store->items();
     std::optional<SignInPlace> place;
     for (const SecretRef& ref : refs) {
       std::optional<VaultItem> item = itemOf(ref, items);
       if (!item || !item->hold) continue;
       if (!place && !(place = at())) return;
-      parts_.holds->add({item->name, door, client, *place});
+      parts_.holds->add({item->name, by, *place});
     }
   } catch (const std::exception&) {
     // Nothing is held, and the person is asked again.

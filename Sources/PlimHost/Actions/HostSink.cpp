@@ -28,6 +28,7 @@
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "PlimHost/Reader/QuietActs.h"
+#include "PlimHost/Reader/TerminalInput.h"
 #include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimHost/Windows/OwnProgram.h"
@@ -268,6 +269,8 @@ void HostSink::perform(const Action& action, const std::string& app) {
 }
 
 void HostSink::checkInFront(const std::string& app, int typed) {
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  if (Base::currentStop().stop_requested() || (by && !by->holds())) throw PlimCore::AgentStopped();
   std::optional<Desktop::App> front = services_.apps.front();
   if (front && front->id == Desktop::lockScreen && typed == 0) throw PlimCore::ScreenLocked();
   if (front && front->id == app) return;
@@ -369,6 +372,12 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
   return ShellRun::start(command, environment, services_.policy, services_.filter);
+}
+
+void HostSink::endCommands() { ShellRun::endCommands(); }
+
+bool HostSink::isForTerminal(const Action& action, const std::optional<std::string>& inApp) {
+  return plim_host::isForTerminal(services_.reader, action, inApp);
 }
 
 std::optional<PlimCore::SignInPlace> HostSink::place(const Action& action, const std::optional<std::string>& app) {

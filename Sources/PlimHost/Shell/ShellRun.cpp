@@ -8,11 +8,11 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/CommandText.h"
-#include "PlimMCP/Shell/ShellPasses.h"
 #include "System/Processes/Child.h"
 #include "System/Processes/CommandTree.h"
 
@@ -170,10 +170,9 @@ Base::Tasks& running() {
 /// All of which something may still run, be it in the background of a command that has ended.
 class Trees {
  public:
-  /// `pass` is what the command calls the tools with; empty when it has none.
-  void add(std::shared_ptr<System::CommandTree> tree, std::string pass) {
+  void add(std::shared_ptr<System::CommandTree> tree, PlimCore::Actor by) {
     std::lock_guard hold(lock_);
-    all_.push_back({std::move(tree), std::move(pass)});
+    all_.push_back({std::move(tree), std::move(by)});
   }
   /// Lets go of those in which nothing runs any more.
   void tidy() {
@@ -185,11 +184,13 @@ class Trees {
     std::lock_guard hold(lock_);
     for (const Tree& each : all_) each.tree->endAll();
   }
-  /// The same for those with one of the passes.
-  void ask(const std::vector<std::string>& passes) {
-    std::lock_guard hold(lock_);
-    for (const Tree& each : all_) {
-      if (std::ranges::find(passes, each.pass) != passes.end()) each.tree->endAll();
+  /// The same for those of agents that were cut off.
+  void askLapsed() {
+    std::unique_lock hold(lock_);
+    const std::vector<Tree> all = all_;
+    hold.unlock();  // books are not asked while it is held
+    for (const Tree& each : all) {
+      if (!each.by.holds()) each.tree->endAll();
     }
   }
   void wait(const System::Limit& limit) {
@@ -201,7 +202,7 @@ class Trees {
  private:
   struct Tree {
     std::shared_ptr<System::CommandTree> tree;
-    std::string pass;
+    PlimCore::Actor by;
   };
 
   std::mutex lock_;
@@ -219,8 +220,8 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
                                           const Policy& policy, const SecretFilter& filter) {
   auto job = std::make_shared<Job>(command, environment, policy, filter);
   trees().tidy();
-  auto pass = environment.find(PlimMCP::ShellPasses::tokenVariable);
-  trees().add(job->tree(), pass == environment.end() ? "" : pass->second);
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  trees().add(job->tree(), by ? *by : PlimCore::Actor());
   logLine("shell: " + filter.hide(command, PlimCore::TextSource::summary));
   auto follow = [job] {
     job->follow();
@@ -233,7 +234,9 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   return job;
 }
 
-void endWith(const std::vector<std::string>& passes) { trees().ask(passes); }
+void endLapsed() { trees().askLapsed(); }
+
+void endCommands() { trees().ask(); }
 
 void endAll() {
   static std::mutex once;

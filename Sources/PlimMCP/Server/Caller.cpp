@@ -8,7 +8,8 @@ PlimCore::Actor Caller::actor(PlimCore::AgentDoor door) const {
                                  .credential = credential,
                                  .conversation = conversation,
                                  .phone = phone,
-                                 .agent = agent}};
+                                 .agent = agent,
+                                 .standing = {holds}}};
 }
 
 namespace AgentKeys {

@@ -49,7 +49,7 @@ struct Door {
           return std::move(services);
         }()),
         server("dev", toolsOf(runner), runner, names),
-        cutOff(folder, [this] { ShellRun::endWith(passes.takeLapsed()); }) {}
+        cutOff(folder, [] { ShellRun::endLapsed(); }) {}
 
   PlimMCP::ShellPasses passes;
   PlimMCP::AgentTools runner;

@@ -156,17 +156,20 @@ TEST_F(RuleFilterTest, AnApprovalHoldsForAWhile) {
   const Action action = type("{{vault:mail}}");
   auto here = [] { return std::optional(page("example.com")); };
   auto there = [] { return std::optional(page("shop.example.com")); };
-  auto held = [&](const Action& action, const SecretFilter::PlaceOf& at, const char* client = "helper") {
-    return filter.held(action, AgentDoor::local, client, at);
+  const Actor helper = Actor::agent(AgentDoor::local, "helper", "key 1");
+  auto held = [&](const Action& action, const SecretFilter::PlaceOf& at, const char* client = "helper",
+                  const char* credential = "key 1") {
+    return filter.held(action, Actor::agent(AgentDoor::local, client, credential), at);
   };
   keepLogin();
-  filter.approved(action, AgentDoor::local, "helper", here);
+  filter.approved(action, helper, here);
   EXPECT_FALSE(held(action, here));  // the item is asked for each time
   keepLogin([](VaultItem& item) { item.hold = true; });
   EXPECT_FALSE(held(action, here));
-  filter.approved(action, AgentDoor::local, "helper", here);
+  filter.approved(action, helper, here);
   EXPECT_TRUE(held(action, here));
   EXPECT_FALSE(held(action, there) || held(action, here, "other"));
+  EXPECT_FALSE(held(action, here, "helper", "key 2")) << "another agent says that it has the same name";
   EXPECT_FALSE(held({Action::Shell{"echo {{vault:mail}}"}}, here) ||
                held(type("{{vault:mail}}{{secret:00000000}}"), here));
   EXPECT_FALSE(held(type("no secret"), here));
@@ -178,7 +181,7 @@ TEST_F(RuleFilterTest, AnApprovalHoldsForAWhile) {
   clock.advance(901);
   parts.gate->open();
   EXPECT_FALSE(held(action, here));
-  filter.approved(action, AgentDoor::local, "helper", [] { return std::optional(page("other.org")); });
+  filter.approved(action, helper, [] { return std::optional(page("other.org")); });
   EXPECT_FALSE(held(action, [] { return std::optional(page("other.org")); }));  // it was approved this once
 }
 
@@ -393,7 +396,7 @@ TEST_F(RuleFilterTest, ServesManyThreads) {
         filter.drop(filter.give(std::to_string(100000 + round), page("example.com")));
         parts.store->keep("value-" + own, KeptSecret::value("item" + std::to_string(each)).item);
         typed(filter.resolve(type("{{vault:mail}}"), agent(page("example.com"))));
-        filter.approved(type("{{vault:mail}}"), AgentDoor::local, "helper",
+        filter.approved(type("{{vault:mail}}"), Actor::agent(AgentDoor::local, "helper"),
                         [] { return std::optional(page("example.com")); });
       }
     });
