@@ -29,9 +29,9 @@ void answerToolCall(benchmark::State& state, const std::string& tool, const std:
   Caller caller = Caller::tokenFile();
   std::string request = R"({"jsonrpc":"2.0","id":1,"method":"tools/call","params":{"name":")" + tool +
                         R"(","arguments":)" + arguments + "}}";
-  std::string answer = server.handle(request, caller).value_or("");
+  std::string answer = server.handle({request}, caller).body.value_or("");
   if (answer.find("\"isError\":false") == std::string::npos) state.SkipWithError(answer.c_str());
-  for (auto _ : state) benchmark::DoNotOptimize(server.handle(request, caller));
+  for (auto _ : state) benchmark::DoNotOptimize(server.handle({request}, caller));
 }
 BENCHMARK_CAPTURE(answerToolCall, openApp, "open_app", R"({"bundle_id":"org.gnome.TextEditor"})");
 BENCHMARK_CAPTURE(answerToolCall, click, "click", R"({"target":{"element":"s3.e17"},"summary":"Save the letter"})");

@@ -19,6 +19,10 @@ constexpr size_t longestLine = 4096;
 /// At the same time. Somebody may hold many connections open to keep others out; the door itself then closes the
 /// oldest silent ones.
 constexpr size_t mostAgents = 128;
+/// An agent whose connection ends within so many seconds of the relay's line did not end it.
+constexpr double secondsTogether = 1;
+/// So long the door does not hear of it: what agents ask for takes no longer.
+constexpr double longestRequest = 60;
 
 const Base::Clock& clock() { return Base::bootClock(); }
 
@@ -63,6 +67,7 @@ class RelayClient::Line {
     } catch (const std::exception& problem) {
       why = problem.what();
     }
+    if (wasIn) client_.lost_ = clock().now();
     it_.state(why);
     return {wasIn, why};
   }
@@ -121,12 +126,19 @@ void RelayClient::run() {
                 [this] { return Line(*this).hold(); });
 }
 
+/// A request that its agent closes is taken back. The loss of the relay closes all of them at once, and ends none.
+void RelayClient::keepEnd(const Base::Answer<bool>& doorEnded) const {
+  const double now = clock().now();
+  if (doorEnded.wait(clock(), now + secondsTogether)) return;
+  if (lost_ >= now - secondsTogether) doorEnded.wait(clock(), now + longestRequest);
+}
+
 void RelayClient::join(const std::string& ticket) const {
   try {
     Greeted agent(services_.policy, "no greeting");
     agent.relay.send(RelayLine::take(ticket));
     TCPStream door("127.0.0.1", services_.port(), services_.policy.mcpRelayQuiet);
-    TCPStream::join(agent.relay, door);
+    TCPStream::join(agent.relay, door, [this](const auto& doorEnded) { keepEnd(doorEnded); });
   } catch (const std::exception& problem) {
     services_.log("mcp relay: agent line " + ticket.substr(0, 8) + ": " + problem.what());
   }

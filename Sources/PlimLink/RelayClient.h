@@ -1,11 +1,13 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <optional>
 #include <string>
 
-#include "Base/Threads/Task.h"
+#include "Base/Threads/Monitor.h"
 
 namespace PlimCore {
 struct Policy;
@@ -35,8 +37,10 @@ class RelayClient {
  private:
   class Line;
   void join(const std::string& ticket) const;
+  void keepEnd(const Base::Answer<bool>& doorEnded) const;
 
   const Services services_;
+  std::atomic<double> lost_ = -std::numeric_limits<double>::infinity();  ///< when the line ended last
   Base::Tasks agents_{"relayed agent"};
 };
 

@@ -2,7 +2,6 @@
 
 #include "Base/Memory/ReadBuffer.h"
 #include "Base/Text/Text.h"
-#include "Base/Threads/Monitor.h"
 
 namespace PlimLink {
 
@@ -39,26 +38,32 @@ std::optional<std::string> TCPStream::line(size_t max, const Limit& limit) {
   return line;
 }
 
-void TCPStream::join(TCPStream& client, TCPStream& server) {
-  Base::Answer<bool> clientEnded;
+void TCPStream::join(TCPStream& client, TCPStream& server,
+                     const std::function<void(const Base::Answer<bool>&)>& ended) {
+  Base::Answer<bool> clientEnded, serverEnded;
   Base::Task answers("relay answers", [&] {
     server.pump(client);
+    serverEnded.settle(true);
     clientEnded.wait(Base::monotonicClock(), Base::monotonicClock().now() + farewell);
     client.close();
     server.close();
   });
-  client.pump(server);
+  client.pump(server, [&] {
+    if (ended) ended(serverEnded);
+  });
   clientEnded.settle(true);
   answers.join();
 }
 
-void TCPStream::pump(TCPStream& into) {
+void TCPStream::pump(TCPStream& into, const std::function<void()>& ended) {
   try {
     into.send(std::exchange(buffer_, {}));
     Base::ReadBuffer bytes;
     while (const size_t count = stream_->read(bytes.room())) into.send(bytes.filled(count));
+    if (ended) ended();
     into.stream_->finish();
   } catch (const NetError&) {
+    if (ended) ended();
     close();
     into.close();
   }

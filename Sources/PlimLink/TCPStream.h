@@ -1,10 +1,12 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 
+#include "Base/Threads/Monitor.h"
 #include "System/Net/Stream.h"
 
 namespace PlimLink {
@@ -21,11 +23,13 @@ class TCPStream {
   std::optional<std::string> line(size_t max, const System::Limit& limit = {});
 
   /// Moves bytes both ways until the server has said all that it wanted, or either connection breaks. What the client
-  /// sent behind its lines goes first.
-  static void join(TCPStream& client, TCPStream& server);
+  /// sent behind its lines goes first. `ended` is called before the server hears that the client has ended, and may
+  /// wait for as long as that is to be kept from it, or until the server has ended.
+  static void join(TCPStream& client, TCPStream& server,
+                   const std::function<void(const Base::Answer<bool>& serverEnded)>& ended = {});
 
  private:
-  void pump(TCPStream& into);
+  void pump(TCPStream& into, const std::function<void()>& ended = {});
   void close() { stream_->close(); }
 
   std::unique_ptr<System::Stream> stream_;

@@ -10,9 +10,15 @@ struct MemoryVaultDevice : PlimVault::VaultDevice {
   std::optional<PlimVault::VaultHeld> load() override { return held; }
   void save(const PlimVault::VaultHeld& next) override { held = next; }
   void forget() override { held.reset(); }
+  PlimVault::VaultMemory memory(const std::string& vault) override { return memories[vault]; }
+  void remember(const std::string& vault, const PlimVault::VaultMemory& memory) override { memories[vault] = memory; }
+  std::vector<PlimVault::VaultHeld> givenUp() override { return left; }
+  void keepGivenUp(const std::vector<PlimVault::VaultHeld>& all) override { left = all; }
   std::optional<std::string> unshownCode() override { return code; }
   void keepUnshownCode(const std::optional<std::string>& seed) override { code = seed; }
 
   std::optional<PlimVault::VaultHeld> held;
+  std::map<std::string, PlimVault::VaultMemory> memories;
+  std::vector<PlimVault::VaultHeld> left;
   std::optional<std::string> code;
 };

@@ -90,8 +90,6 @@ TEST_F(KeychainStoreTest, SaysWhyItCannot) {
   Base::writeFile(keychain->file(), "damaged");
   EXPECT_THAT(error([&] { store.items(); }), StartsWith("keychain could not list: "));
   EXPECT_THAT(error([&] { store.keep("two", item("b")); }), AllOf(HasSubstr("keep b"), HasSubstr("cannot be read")));
-  KeychainStore devices(keychain, KeychainStore::Place::devices);
-  EXPECT_THAT(error([&] { devices.items(); }), StartsWith("plim.app에 키체인 그룹("));
 }
 
 TEST_F(KeychainStoreTest, CreatesOnce) {

@@ -61,6 +61,7 @@ const std::map<std::string, std::function<std::string(E2EStore&, const std::stri
     {"remove", [](E2EStore& vault, const std::string& name) { return removeDevice(vault, name), ""; }},
     {"leave", [](E2EStore& vault, const std::string&) { return vault.leave(), ""; }},
     {"code", [](E2EStore& vault, const std::string&) { return line(vault.codeToShow().value().words()); }},
+    {"written", [](E2EStore& vault, const std::string&) { return vault.codeWritten(), ""; }},
     {"recover",
      [](E2EStore& vault, const std::string& words) { return vault.recover(RecoveryCode::fromWords(words)), ""; }},
 };

@@ -27,16 +27,16 @@ std::optional<AgentSession> Actor::session() const {
   return AgentSession{*agent->conversation, *agent->phone};
 }
 
-std::optional<std::string> Actor::holder() const {
+std::optional<std::string> Actor::identity() const {
   const Agent* agent = std::get_if<Agent>(&value);
-  if (!agent || agent->credential.empty()) return std::nullopt;
-  return agent->credential + "\n" + agent->client.value_or("") + "\n" + agent->conversation.value_or("");
+  return agent && !agent->identity.empty() ? std::optional(agent->identity) : std::nullopt;
 }
 
 std::string Actor::name() const {
   const Agent* agent = std::get_if<Agent>(&value);
   if (!agent) return std::get<Human>(value).device;
   if (agent->client) return *agent->client;
+  if (agent->agent) return *agent->agent;
   return agent->credential.empty() ? "an agent" : agent->credential;
 }
 

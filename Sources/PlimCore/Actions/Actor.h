@@ -47,6 +47,7 @@ struct Actor {
     std::optional<std::string> conversation = {};  ///< as the agent names it
     std::optional<std::string> phone = {};         ///< the same
     std::optional<std::string> agent = {};         ///< for which its key was made
+    std::string identity = {};                     ///< which agent it is; empty when nobody knows
     Standing standing = {};
     bool operator==(const Agent&) const = default;
   };
@@ -55,7 +56,7 @@ struct Actor {
 
   static Actor human(std::string device) { return {Human{std::move(device)}}; }
   static Actor agent(AgentDoor door, std::optional<std::string> client = {}, std::string credential = {}) {
-    return {Agent{door, std::move(client), std::move(credential)}};
+    return {Agent{.door = door, .client = std::move(client), .credential = credential, .identity = credential}};
   }
 
   /// Whoever makes the running call, for layers that nobody hands it to.
@@ -68,9 +69,10 @@ struct Actor {
   bool holds() const;
   /// Only a conversation with a phone is one.
   std::optional<AgentSession> session() const;
-  /// Tells agents apart that share the screen: by credential, client and conversation. Missing for people, and for
-  /// agents without a credential.
-  std::optional<std::string> holder() const;
+  /// Which agent it is: the one answer by which the screen, lanes, trails, kept commands and the history tell agents
+  /// apart. The door settles it, and it stays the same when the host starts anew. Missing for people, and when nobody
+  /// knows.
+  std::optional<std::string> identity() const;
   /// As other agents and people are told of it.
   std::string name() const;
   /// For logs: "agent(mcp, Claude)".
@@ -78,7 +80,7 @@ struct Actor {
 
   /// Without its conversation: whoever the person answers.
   Actor asker() const;
-  /// The door and the credential alone: whoever a command that goes on belongs to.
+  /// The door and the credential alone: whoever may read or stop a command that goes on.
   Actor party() const;
 
   bool operator==(const Actor&) const = default;

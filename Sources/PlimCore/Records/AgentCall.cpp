@@ -21,6 +21,7 @@ BASE_FIELDS(AgentCall) {
   field("door", it.door);
   field("client", it.client);
   field("credential", it.credential);
+  field("identity", it.identity);
   field("agent", it.agent);
   field("conv", it.conv);
   field("way", it.way);
@@ -70,6 +71,13 @@ void CallSteps::note(CallStep step) {
 
 CallBudget::Left CallBudget::of(double seconds, const Base::Clock& clock) {
   return [&clock, end = clock.now() + seconds] { return end - clock.now(); };
+}
+
+const Base::Bound<std::stop_token> CallClient::gone;
+
+bool CallClient::isGone() {
+  const std::stop_token* token = gone.get();
+  return token && token->stop_requested();
 }
 
 double CallBudget::cap(double seconds) {

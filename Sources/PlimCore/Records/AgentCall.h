@@ -5,6 +5,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -60,12 +61,20 @@ extern const Base::Bound<Left> left;
 double cap(double seconds);
 }  // namespace CallBudget
 
+/// Whoever waits for the answer to the running call.
+namespace CallClient {
+/// Stops when its connection is lost. The call may go on all the same, and nobody reads its answer then.
+extern const Base::Bound<std::stop_token> gone;
+bool isGone();
+}  // namespace CallClient
+
 /// What one outermost tool call leaves behind.
 struct AgentCall {
   double at = 0;  ///< since 1970
   AgentDoor door = AgentDoor::local;
   std::optional<std::string> client;
   std::optional<std::string> credential;
+  std::optional<std::string> identity;  ///< which agent it was: see Actor
   std::optional<std::string> agent;
   std::optional<std::string> conv;
   std::optional<std::string> way;

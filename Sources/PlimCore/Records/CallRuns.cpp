@@ -86,7 +86,7 @@ std::vector<CallRun> CallRuns::runs(std::vector<AgentCall> calls, double gap) {
   std::map<Caller, size_t> open;
   std::vector<CallRun> runs;
   for (AgentCall& call : calls) {
-    Caller caller(call.door, call.credential.value_or(""), call.client.value_or(""));
+    Caller caller(call.door, call.identity.value_or(call.credential.value_or("")), call.client.value_or(""));
     auto found = open.find(caller);
     if (found == open.end() || call.at - runs[found->second].end() > gap) {
       open[caller] = runs.size();

@@ -82,7 +82,7 @@ SessionCore::Done SessionCore::inTurn(const Request& request, std::optional<Yes>
   Lanes::Lane lane;
   std::optional<double> longest;
   if (agent) {
-    lane = AgentLane::of(request.action, request.workplace(), request.by.holder());
+    lane = AgentLane::of(request.action, request.workplace(), request.by.identity());
     longest = CallBudget::cap(policy_.agentLaneWait);
   }
   double arrived = services_.clock.now();
@@ -216,9 +216,9 @@ SessionCore::Decision SessionCore::decide(const Request& request) {
   decision.quietly =
       arbiter_.personActive(now) && action.quiet(inApp) && surfaceOf(action, inApp) == AgentSurface::screen;
   bool goesOn = decision.needsYes() || decision.admission.allows();
-  const std::optional<std::string> holder = by.holder();
-  if (goesOn && holder && surfaceOf(action, workplace) == AgentSurface::screen) {
-    auto busy = screen_.take(*holder, by.name(), now, policy_);
+  const std::optional<std::string> identity = by.identity();
+  if (goesOn && identity && surfaceOf(action, workplace) == AgentSurface::screen) {
+    auto busy = screen_.take(*identity, by.name(), now, policy_);
     if (busy) decision.admission = {Admission::ScreenBusy{busy->name, busy->freeIn}};
   }
   return decision;

@@ -69,6 +69,16 @@ class SessionCore {
   /// is forgotten.
   std::optional<ShellOutput> shellJob(const std::string& id, const Actor& by, bool stop);
 
+  /// A command whose end its agent has not read.
+  struct OpenJob {
+    std::string id;
+    std::string command;
+    double seconds = 0;  ///< since it began
+    bool running = false;
+  };
+  /// Those of the actor's credential, oldest first.
+  std::vector<OpenJob> shellJobs(const Actor& by) const;
+
   /// The person used the keyboard or pointer just now.
   void noteHumanInput();
   /// While stopped, no action of an agent is admitted. What is under way ends, with all commands.
@@ -112,6 +122,9 @@ class SessionCore {
     std::string id;
     Actor owner;
     std::shared_ptr<ShellJob> job;
+    std::string command;
+    double since = 0;
+    bool madeRoom = false;  ///< it was ended for a newer one, and waits to be read
   };
 
   Done carryOut(const Request& request);
@@ -130,7 +143,8 @@ class SessionCore {
   void record(const Request& request, const Admission& outcome, double at,
               const std::optional<std::string>& failure = {});
   void noteWait(const Lanes::Lane& lane, double waited) const;
-  std::string keep(const Request& request, std::shared_ptr<ShellJob> job);
+  std::string keep(const Request& request, std::shared_ptr<ShellJob> job, double since);
+  std::shared_ptr<ShellJob> makeRoom(const Actor& owner);
   AgentSettings settings() const;
 
   const Services services_;

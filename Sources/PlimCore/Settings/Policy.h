@@ -250,16 +250,17 @@ struct Policy {
   double agentWaitMax = 10.0;            // longest wait an agent may ask for
   double agentScreenIdle = 30.0;         // an agent's hold on the screen ends after this long without its action
   double agentScreenLongest = 300.0;     // longest time one agent may hold the screen
-  double agentScreenCallWait = 20.0;     // longest time a call waits for a screen that another agent holds
-  double agentHumanCallWait = 6.0;       // longest time a call waits while the person is working
-  double promptInterval = 1.0;           // time between looks for system alerts that ask the person something
-  double agentSettleStep = 0.05;         // time between looks while the screen settles after an action
-  double agentSettleMax = 1.0;           // longest wait for the screen to settle after an action
-  double agentLaunchMax = 3.0;           // longest wait for an app that an agent opened to come up
-  int64_t agentBatchMaxSteps = 20;       // most steps in one batch of actions
-  int64_t idRunBlock = 1000;             // element ids reserved at once, so that ids stay unique across restarts
-  int64_t actionClickMost = 3;           // largest click count an action may ask for
-  double actionScrollMost = 100000.0;    // pixels: largest scroll on either axis
+  double agentScreenCallWait =
+      35.0;  // longest time a call waits for a screen that another agent holds: longer than a hold that nobody uses
+  double agentHumanCallWait = 6.0;     // longest time a call waits while the person is working
+  double promptInterval = 1.0;         // time between looks for system alerts that ask the person something
+  double agentSettleStep = 0.05;       // time between looks while the screen settles after an action
+  double agentSettleMax = 1.0;         // longest wait for the screen to settle after an action
+  double agentLaunchMax = 3.0;         // longest wait for an app that an agent opened to come up
+  int64_t agentBatchMaxSteps = 20;     // most steps in one batch of actions
+  int64_t idRunBlock = 1000;           // element ids reserved at once, so that ids stay unique across restarts
+  int64_t actionClickMost = 3;         // largest click count an action may ask for
+  double actionScrollMost = 100000.0;  // pixels: largest scroll on either axis
 
   // Shell commands.
 

@@ -8,6 +8,13 @@
 
 namespace PlimCore {
 
+/// Who ended a command that did not end by itself.
+enum class ShellEnd {
+  agent,   ///< the one whose command it is
+  room,    ///< a newer command of the same agent needed its place
+  person,  ///< they stopped agents, or cut this one off
+};
+
 /// What became of a shell command, or what it wrote so far.
 struct ShellOutput {
   int32_t exitCode = 0;   ///< -1 while it runs
@@ -17,6 +24,7 @@ struct ShellOutput {
   bool cut = false;       ///< there was more output than is kept
   bool running = false;
   std::optional<std::string> job;  ///< the id under which a command that still runs is kept
+  std::optional<ShellEnd> endedBy = {};
 
   bool operator==(const ShellOutput&) const = default;
 };

@@ -4,6 +4,7 @@
 
 #include "Base/Random.h"
 #include "Base/Threads/Task.h"
+#include "PlimCore/Vault/VaultValue.h"
 
 namespace PlimCore {
 namespace {
@@ -14,45 +15,154 @@ void goOn() {
 
 }  // namespace
 
-/// The items that a move takes along.
-struct SwitchStore::Copy {
-  Copy(SecretStore& from, SecretStore& to) : from(from), to(to) {
-    for (const KeptSecret& each : to.items()) own.insert(each.name());
-  }
+BASE_FIELDS(LeftItem) {
+  field("digests", it.digests);
+  field("removed", it.removed);
+}
 
-  void all() { take(storedItems(from)); }
+/// Brings the items of one place into another.
+class SwitchStore::Bringing {
+ public:
+  Bringing(SwitchStore& vault, const Place& from, const Place& to, SecretStore* earlier)
+      : vault_(vault), from_(from), to_(to), source_(earlier ? *earlier : *from.store), isEarlier_(earlier) {}
+
+  void all() { bring({}); }
   /// Does once more what was written after `all` had read it.
   void again(const std::set<std::string>& names) {
-    if (names.empty()) return;
-    std::vector<StoredItem> written = storedItems(from);
-    std::erase_if(written, [&](const StoredItem& each) { return !names.contains(each.item.name); });
-    std::set<std::string> gone = names;
-    for (const StoredItem& each : written) gone.erase(each.item.name);
-    take(std::move(written));
-    for (const std::string& each : gone) {
-      if (taken.erase(each) != 0) to.remove(each);
-    }
+    if (!names.empty()) bring(names);
+  }
+  /// From now on the old place holds copies of what lies in the new one.
+  void leave() {
+    std::lock_guard hold(vault_.noting_);
+    std::map<std::string, MoveNotes::Left> places = notes().load();
+    MoveNotes::Left left;
+    for (const auto& [name, its] : mine_) left[name] = {{notes().digest(its)}};
+    places[from_.id] = std::move(left);
+    places.erase(to_.id);
+    notes().save(places);
   }
 
-  SecretStore &from, &to;
-  std::set<std::string> own;    // of the new place
-  std::set<std::string> taken;  // there by now
+  Moved moved() const {
+    return {int64_t(brought_.size()), {merged_.begin(), merged_.end()}, {renamed_.begin(), renamed_.end()}};
+  }
 
  private:
-  /// In one step, since a place may be far away.
-  void take(std::vector<StoredItem> items) {
-    std::erase_if(items, [&](const StoredItem& each) { return own.contains(each.item.name); });
-    goOn();
-    to.keepAll(items);
-    for (const StoredItem& each : items) taken.insert(each.item.name);
+  using Items = std::map<std::string, StoredItem>;
+
+  MoveNotes& notes() const { return *vault_.services_.notes; }
+
+  /// Those of the names, or all without any.
+  static Items itemsOf(SecretStore& store, const std::set<std::string>& names) {
+    Items items;
+    for (StoredItem& each : storedItems(store)) {
+      if (names.empty() || names.contains(each.item.name)) items.insert_or_assign(each.item.name, std::move(each));
+    }
+    return items;
   }
+
+  void bring(const std::set<std::string>& names) {
+    const Items mine = itemsOf(source_, names), theirs = itemsOf(*to_.store, names);
+    for (const std::string& each : names) mine_.erase(each);
+    for (const auto& [name, its] : mine) mine_.insert_or_assign(name, its);
+    left_ = notesOfNewPlace();
+    keeping_.clear();
+    forgetting_.clear();
+    for (const auto& [name, its] : mine) {
+      const auto there = theirs.find(name);
+      if (there == theirs.end() || isAsLeft(there->second)) {
+        copy(its);
+      } else if (there->second != its) {
+        settle(its, there->second, theirs);
+      }
+    }
+    for (const auto& [name, its] : theirs) {
+      // Whatever was written during the move and is gone was removed.
+      if (!mine.contains(name) && isAsLeft(its) && (left_.at(name).removed || !names.empty())) {
+        forgetting_.push_back(name);
+      }
+    }
+    write();
+  }
+
+  MoveNotes::Left notesOfNewPlace() const {
+    std::lock_guard hold(vault_.noting_);
+    return notes().load()[to_.id];
+  }
+  bool isAsLeft(const StoredItem& item) const {
+    const auto left = left_.find(item.item.name);
+    if (isEarlier_ || left == left_.end()) return false;
+    return std::ranges::find(left->second.digests, notes().digest(item)) != left->second.digests.end();
+  }
+
+  void copy(const StoredItem& item) {
+    keeping_.push_back(item);
+    brought_.insert(item.item.name);
+  }
+
+  /// Both places hold something of their own under the name.
+  void settle(const StoredItem& mine, const StoredItem& theirs, const Items& all) {
+    const std::string& name = mine.item.name;
+    const bool isLogin = mine.item.kind.login() && theirs.item.kind.login();
+    if (!isLogin && !(mine.item.kind.isValue() && theirs.item.kind.isValue())) {
+      StoredItem renamed = mine;
+      for (int number = 2; all.contains(renamed.item.name) || mine_.contains(renamed.item.name); number++) {
+        renamed.item.name = name + "-" + std::to_string(number);
+      }
+      // It came before, with a move that failed.
+      for (const auto& [other, its] : all) {
+        if (other.starts_with(name + "-") && its.value == mine.value && its.item.kind == mine.item.kind) return;
+      }
+      renamed_.insert(renamed.item.name);
+      return keeping_.push_back(renamed);
+    }
+    const VaultValue here = VaultValue::of(mine.value), there = VaultValue::of(theirs.value);
+    // Without a time the vault in use counts; an earlier state of it does not.
+    const bool isTheirs = isEarlier_ ? there.changed.value_or(0) >= here.changed.value_or(0)
+                                     : there.changed && *there.changed > here.changed.value_or(0);
+    const StoredItem one = isTheirs ? vault_.services_.merged(theirs, mine) : vault_.services_.merged(mine, theirs);
+    if (here.main != there.main) merged_.insert(name);
+    if (one != theirs) keeping_.push_back(one);
+  }
+
+  /// In as few steps as can be, since a place may be far away.
+  void write() {
+    goOn();
+    if (!keeping_.empty()) {
+      noteCopies();
+      to_.store->keepAll(keeping_);
+    }
+    for (const std::string& each : forgetting_) to_.store->remove(each);
+  }
+  /// Before the first is there: the answer to a write that went well may be lost.
+  void noteCopies() {
+    std::lock_guard hold(vault_.noting_);
+    std::map<std::string, MoveNotes::Left> places = notes().load();
+    for (const StoredItem& each : keeping_) {
+      if (!brought_.contains(each.item.name)) continue;  // it holds something of the place's own
+      LeftItem& left = places[to_.id][each.item.name];
+      if (left.digests.size() > 1) left.digests.erase(left.digests.begin());
+      left.digests.push_back(notes().digest(each));
+      left.removed = false;
+    }
+    notes().save(places);
+  }
+
+  SwitchStore& vault_;
+  const Place &from_, &to_;
+  SecretStore& source_;
+  const bool isEarlier_;
+  Items mine_;                                        // all of the old place
+  std::set<std::string> brought_, merged_, renamed_;  // names
+  MoveNotes::Left left_;
+  std::vector<StoredItem> keeping_;      // the next to write
+  std::vector<std::string> forgetting_;  // the next to remove
 };
 
 SwitchStore::SelectionError::SelectionError(Kind kind)
     : std::runtime_error(kind == Kind::moving ? "the vault is moving" : "the vault has moved"), kind(kind) {}
 
-SwitchStore::SwitchStore(std::vector<Place> places, std::string_view start)
-    : places_(std::move(places)), selectionID_(Base::randomUUID()) {
+SwitchStore::SwitchStore(std::vector<Place> places, std::string_view start, Services services)
+    : places_(std::move(places)), services_(std::move(services)), selectionID_(Base::randomUUID()) {
   const auto found = std::ranges::find(places_, start, &Place::id);
   if (found != places_.end()) now_ = static_cast<size_t>(found - places_.begin());
 }
@@ -79,42 +189,59 @@ void SwitchStore::writeInto(const Selection& selection, const std::function<void
   if (wrote_) wrote_();
 }
 
-int64_t SwitchStore::move(std::string_view id, bool copying, const std::function<void()>& note) {
+SwitchStore::Moved SwitchStore::move(std::string_view id, bool copying, const std::function<void()>& note,
+                                     SecretStore* earlier) {
   const auto found = std::ranges::find(places_, id, &Place::id);
-  if (found == places_.end()) return 0;
+  if (found == places_.end()) return {};
   const auto next = static_cast<size_t>(found - places_.begin());
-  SecretStore* from;
+  const Place* from;
   {
     std::lock_guard hold(mutex_);
     if (moving_) throw SelectionError(SelectionError::Kind::moving);
-    if (next == now_) return 0;
+    if (next == now_) return {};
     moving_ = true;
     selectionID_ = Base::randomUUID();
     written_.clear();
-    from = places_[now_].store.get();
+    from = &places_[now_];
   }
   try {
     std::unique_lock(writes_).unlock();  // what was being written when the move began is there by now
     goOn();
-    Copy copy(*from, *found->store);
-    if (copying) copy.all();
+    if (!copying) found->store->items();  // a place that does not answer is no place to go to
+    Bringing bringing(*this, *from, *found, earlier);
+    if (copying) bringing.all();
     const auto change = changing();  // what somebody read in the old place is not written into the new one
     std::unique_lock alone(writes_);
     std::unique_lock hold(mutex_);
-    const std::set<std::string> written = copying ? written_ : std::set<std::string>();
+    const std::set<std::string> written = written_;
     hold.unlock();
-    copy.again(written);
+    if (copying) {
+      if (!earlier) bringing.again(written);
+      bringing.leave();
+    }
     goOn();
     if (note) note();
     hold.lock();
     now_ = next;
     moving_ = false;
-    return static_cast<int64_t>(copy.taken.size());
+    return bringing.moved();
   } catch (...) {
     std::lock_guard hold(mutex_);
     moving_ = false;
     throw;
   }
+}
+
+/// The copies in other places go with the next move.
+void SwitchStore::noteRemoved(const std::string& name) {
+  std::lock_guard hold(noting_);
+  std::map<std::string, MoveNotes::Left> places = services_.notes->load();
+  bool isNew = false;
+  for (auto& [place, left] : places) {
+    const auto found = left.find(name);
+    if (found != left.end()) isNew = !std::exchange(found->second.removed, true) || isNew;
+  }
+  if (isNew) services_.notes->save(places);
 }
 
 void SwitchStore::write(const std::vector<std::string>& names, const std::function<void(SecretStore&)>& step) {
@@ -136,7 +263,10 @@ void SwitchStore::describe(const VaultItem& item) {
 }
 
 void SwitchStore::rename(const std::string& old, const VaultItem& item) {
-  write({old, item.name}, [&](SecretStore& store) { store.rename(old, item); });
+  write({old, item.name}, [&](SecretStore& store) {
+    store.rename(old, item);
+    if (old != item.name) noteRemoved(old);
+  });
 }
 
 void SwitchStore::keepAll(const std::vector<StoredItem>& items) {
@@ -146,7 +276,10 @@ void SwitchStore::keepAll(const std::vector<StoredItem>& items) {
 }
 
 void SwitchStore::remove(const std::string& name) {
-  write({name}, [&](SecretStore& store) { store.remove(name); });
+  write({name}, [&](SecretStore& store) {
+    noteRemoved(name);
+    store.remove(name);
+  });
 }
 
 std::vector<std::string> removableCopies(const std::vector<StoredItem>& here,
@@ -162,16 +295,6 @@ std::vector<std::string> removableCopies(const std::vector<StoredItem>& here,
     if (isElsewhere) names.push_back(each.item.name);
   }
   std::ranges::sort(names);
-  return names;
-}
-
-std::vector<std::string> differingNames(SecretStore& one, SecretStore& other) {
-  const std::map<std::string, std::string> values = one.allValues();
-  std::vector<std::string> names;
-  for (const auto& [name, value] : other.allValues()) {
-    const auto its = values.find(name);
-    if (its != values.end() && its->second != value) names.push_back(name);
-  }
   return names;
 }
 

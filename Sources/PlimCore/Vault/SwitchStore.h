@@ -10,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "PlimCore/Vault/MoveNotes.h"
 #include "PlimCore/Vault/SecretStore.h"
 
 namespace PlimCore {
@@ -40,8 +41,21 @@ class SwitchStore : public SecretStore {
     MoveStopped() : std::runtime_error("the vault stays where it was") {}
   };
 
+  struct Services {
+    std::shared_ptr<MoveNotes> notes;
+    /// One item of two of the same name that both have a password or value: that of `later` is the one in force, the
+    /// other stays as an earlier one.
+    std::function<StoredItem(const StoredItem& later, const StoredItem& earlier)> merged;
+  };
+  struct Moved {
+    int64_t brought = 0;               ///< items
+    std::vector<std::string> merged;   ///< names under which both places held another value; the later one counts
+    std::vector<std::string> renamed;  ///< those that came under another name, as the two could not become one
+    bool operator==(const Moved&) const = default;
+  };
+
   /// Begins in the place of that id, or in the first when there is none.
-  SwitchStore(std::vector<Place> places, std::string_view start);
+  SwitchStore(std::vector<Place> places, std::string_view start, Services services);
 
   const std::vector<Place>& places() const { return places_; }
   const Place& current() const;
@@ -52,10 +66,12 @@ class SwitchStore : public SecretStore {
   /// The same for a step that writes.
   void writeInto(const Selection& selection, const std::function<void(const Place&)>& step) const;
 
-  /// Goes to another place, and says how many items it took along. With `copying` those that the new place lacks come
-  /// too; its own are never touched. `note` writes the new place down, before anything can be kept there. What fails or
-  /// is stopped leaves the vault where it was. Nothing happens for an unknown id.
-  int64_t move(std::string_view id, bool copying, const std::function<void()>& note = {});
+  /// Goes to another place. With `copying` the items come along: they replace what an earlier move left there and
+  /// nobody changed since, and are merged with what the new place holds of its own. `note` writes the new place down,
+  /// before anything can be kept there. The items come from `earlier`, if given: an earlier state of the vault, against
+  /// which the new place's own counts as newer. What fails or is stopped leaves the vault where it was. Nothing happens
+  /// for an unknown id.
+  Moved move(std::string_view id, bool copying, const std::function<void()>& note = {}, SecretStore* earlier = nullptr);
 
   /// Called after each write that went well; returns at once. Set before other threads write.
   void onWrite(std::function<void()> call) { wrote_ = std::move(call); }
@@ -71,11 +87,14 @@ class SwitchStore : public SecretStore {
   void remove(const std::string& name) override;
 
  private:
-  struct Copy;
+  class Bringing;
 
+  void noteRemoved(const std::string& name);
   void write(const std::vector<std::string>& names, const std::function<void(SecretStore&)>& step);
 
   const std::vector<Place> places_;  // never empty
+  const Services services_;
+  std::mutex noting_;  // held while the notes change
   std::function<void()> wrote_;
   std::shared_mutex writes_;  // shared by each write; a move's last step has it alone
   mutable std::mutex mutex_;  // guards all below
@@ -88,8 +107,5 @@ class SwitchStore : public SecretStore {
 /// The names of the items in `here` that lie in any of the others exactly so, in order.
 std::vector<std::string> removableCopies(const std::vector<StoredItem>& here,
                                          const std::vector<std::vector<StoredItem>>& elsewhere);
-
-/// The names under which both places hold something, but not the same value, in order.
-std::vector<std::string> differingNames(SecretStore& one, SecretStore& other);
 
 }  // namespace PlimCore

@@ -113,6 +113,7 @@ class Job : public PlimCore::ShellJob {
     std::optional<System::Exit> exit = tree_->exit();
     ShellOutput last = seen(exit ? exit->status : -1, false);
     last.timedOut = !inTime && !stopped_;
+    if (*endedByPerson) last.endedBy = PlimCore::ShellEnd::person;
     logLine("shell: exit " + std::to_string(last.exitCode) + (last.timedOut ? ", timed out" : ""));
     ended_.settle(std::move(last));
   }
@@ -123,6 +124,7 @@ class Job : public PlimCore::ShellJob {
   }
 
   const std::shared_ptr<System::CommandTree>& tree() const { return tree_; }
+  const std::shared_ptr<std::atomic<bool>> endedByPerson = std::make_shared<std::atomic<bool>>(false);
 
  private:
   System::Launch launch(const Environment& environment) const {
@@ -170,9 +172,9 @@ Base::Tasks& running() {
 /// All of which something may still run, be it in the background of a command that has ended.
 class Trees {
  public:
-  void add(std::shared_ptr<System::CommandTree> tree, PlimCore::Actor by) {
+  void add(const Job& job, PlimCore::Actor by) {
     std::lock_guard hold(lock_);
-    all_.push_back({std::move(tree), std::move(by)});
+    all_.push_back({job.tree(), std::move(by), job.endedByPerson});
   }
   /// Lets go of those in which nothing runs any more.
   void tidy() {
@@ -184,13 +186,15 @@ class Trees {
     std::lock_guard hold(lock_);
     for (const Tree& each : all_) each.tree->endAll();
   }
-  /// The same for those of agents that were cut off.
-  void askLapsed() {
+  /// The same for the person, who stopped all agents or cut some off.
+  void askForPerson(bool all) {
     std::unique_lock hold(lock_);
-    const std::vector<Tree> all = all_;
+    const std::vector<Tree> now = all_;
     hold.unlock();  // books are not asked while it is held
-    for (const Tree& each : all) {
-      if (!each.by.holds()) each.tree->endAll();
+    for (const Tree& each : now) {
+      if (!all && each.by.holds()) continue;
+      *each.endedByPerson = true;
+      each.tree->endAll();
     }
   }
   void wait(const System::Limit& limit) {
@@ -203,6 +207,7 @@ class Trees {
   struct Tree {
     std::shared_ptr<System::CommandTree> tree;
     PlimCore::Actor by;
+    std::shared_ptr<std::atomic<bool>> endedByPerson;
   };
 
   std::mutex lock_;
@@ -221,7 +226,7 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   auto job = std::make_shared<Job>(command, environment, policy, filter);
   trees().tidy();
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  trees().add(job->tree(), by ? *by : PlimCore::Actor());
+  trees().add(*job, by ? *by : PlimCore::Actor());
   logLine("shell: " + filter.hide(command, PlimCore::TextSource::summary));
   auto follow = [job] {
     job->follow();
@@ -234,9 +239,9 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   return job;
 }
 
-void endLapsed() { trees().askLapsed(); }
+void endLapsed() { trees().askForPerson(false); }
 
-void endCommands() { trees().ask(); }
+void endCommands() { trees().askForPerson(true); }
 
 void endAll() {
   static std::mutex once;

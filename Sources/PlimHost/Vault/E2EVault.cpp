@@ -15,7 +15,8 @@ std::shared_ptr<PlimVault::E2EStore> E2EVault::store() const {
                                     .sealer = std::make_shared<PlimVault::CryptoSealer>(device->sealer()),
                                     .name = computer.value_or("Mac"),
                                     .policy = policy,
-                                    .clock = Base::systemWallClock()});
+                                    .clock = Base::systemWallClock(),
+                                    .joined = joined});
 }
 
 }  // namespace plim_host

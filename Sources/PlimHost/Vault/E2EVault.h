@@ -1,8 +1,10 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace PlimCore {
 struct Policy;
@@ -24,7 +26,8 @@ struct E2EVault {
   const PlimCore::Policy& policy;
   const System::HTTPS::Caller& web;
   std::shared_ptr<const System::Keychain> keychain;
-  std::optional<std::string> computer;  ///< its name for the other devices
+  std::optional<std::string> computer;                               ///< its name for the other devices
+  std::function<void(const std::vector<std::string>&)> joined = {};  ///< told the names of new members; returns at once
 
   /// Throws when this machine's keys cannot be read.
   std::shared_ptr<PlimVault::E2EStore> store() const;

@@ -5,9 +5,11 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/DigestingStore.h"
 #include "PlimFill/Passkeys/PasskeyHome.h"
+#include "PlimFill/SignIn/LoginMerge.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimHost/VaultInput/VaultInputSetup.h"
+#include "PlimVault/Keychain/KeychainMoveNotes.h"
 #include "PlimVault/Keychain/KeychainStore.h"
 
 namespace plim_host {
@@ -58,9 +60,7 @@ void addShared(std::vector<Place>& places, const VaultSources& sources, const st
 
 std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
                                                   const std::shared_ptr<PlimCore::VaultDigests>& digests) {
-  std::vector<Place> places = {
-      {"mac", "이 Mac", std::make_shared<KeychainStore>(sources.keychain)},
-      {"icloud", "iCloud 키체인", std::make_shared<KeychainStore>(sources.keychain, KeychainStore::Place::devices)}};
+  std::vector<Place> places = {{"mac", "이 Mac", std::make_shared<KeychainStore>(sources.keychain)}};
   std::string chosen = "vault.json";  // an id of its own while the file tells none
   try {
     chosen = VaultFile::place();
@@ -68,12 +68,20 @@ std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
     logLine("vault.json: " + std::string(error.what()) + "; the vault cannot be used until the host starts again");
     places.push_back(unavailable(chosen, chosen + " · 설정 확인 필요", "vault.json cannot be read"));
   }
+  if (chosen == "icloud") {
+    places.push_back(unavailable(chosen, "iCloud 키체인", "there is no iCloud keychain on this computer"));
+  }
   addInput(places, chosen);
   addShared(places, sources, chosen);
   for (Place& place : places) {
     place.store = std::make_shared<PlimCore::DigestingStore>(std::move(place.store), digests, place.id);
   }
-  return std::make_shared<PlimCore::SwitchStore>(std::move(places), chosen);
+  return std::make_shared<PlimCore::SwitchStore>(
+      std::move(places), chosen,
+      PlimCore::SwitchStore::Services{
+          std::make_shared<PlimVault::KeychainMoveNotes>(sources.keychain), [](const auto& later, const auto& earlier) {
+            return PlimFill::LoginMerge::merged({earlier}, later, PlimCore::Policy::standard().vaultPreviousMax);
+          }});
 }
 
 void refreshDigests(const PlimCore::SwitchStore& vault) {

@@ -21,6 +21,7 @@ VaultSnapshot VaultSnapshot::of(PlimCore::SecretStore& store, PlimVault::E2EStor
   if (!shared) return snapshot;
   snapshot.here = tried([&] { return shared->here(); });
   snapshot.seats = tried([&] { return shared->seats(); });
+  snapshot.doubt = shared->doubt();
   return snapshot;
 }
 

@@ -36,6 +36,7 @@ struct VaultSnapshot {
   // Of the vault that devices share; missing where there is none.
   std::optional<VaultRead<PlimVault::E2EStore::Here>> here;
   std::optional<VaultRead<std::vector<PlimVault::E2EStore::Seat>>> seats;
+  std::optional<PlimVault::VaultDoubt::About> doubt;  ///< what the person has to say something about
 
   /// Waits for the stores; what fails is in it.
   static VaultSnapshot of(PlimCore::SecretStore& store, PlimVault::E2EStore* shared);

@@ -11,16 +11,12 @@ using PlimVault::KeychainStore;
 
 void VaultInputCopies::remove(KeychainStore& input, const VaultInputCommand::Terminal& terminal) {
   const std::vector<StoredItem> here = storedItems(input);
-  const auto keychain = std::make_shared<const System::Keychain>(System::Keychain::standardFile());
   std::vector<std::vector<StoredItem>> elsewhere;
-  for (const auto& [label, place] :
-       {std::pair("이 Mac", KeychainStore::Place::login), {"iCloud", KeychainStore::Place::devices}}) {
-    try {
-      KeychainStore store(keychain, place);
-      elsewhere.push_back(storedItems(store));
-    } catch (const std::exception& error) {
-      terminal.print(std::string(label) + " keychain not read (" + error.what() + "); its copies stay.");
-    }
+  try {
+    KeychainStore store(std::make_shared<const System::Keychain>(System::Keychain::standardFile()));
+    elsewhere.push_back(storedItems(store));
+  } catch (const std::exception& error) {
+    terminal.print("The login keychain was not read (" + std::string(error.what()) + "); its copies stay.");
   }
 
   const std::vector<std::string> names = removableCopies(here, elsewhere);

@@ -7,6 +7,7 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Acting/PasswordCheck.h"
+#include "PlimMCP/Acting/ScreenTask.h"
 #include "PlimMCP/Acting/TrailNotes.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Files/FileLinks.h"
@@ -137,6 +138,10 @@ size_t behindSoFar() {
 }
 
 Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted) {
+  ScreenTask* const* task = ScreenTask::current.get();
+  if (task && PlimCore::surfaceOf(wanted.action, wanted.workplace) == AgentSurface::screen) {
+    (*task)->step(wanted.action.name());
+  }
   const bool endsApp = wanted.action.closesWindow() && wanted.workplace && runner.observer &&
                        runner.observer->hasOneWindow(*wanted.workplace);
   SessionCore::Request request{.action = wanted.action,
@@ -189,6 +194,9 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
 }  // namespace
 
 ToolResult act(CoreRunner& runner, const Call& call, ActionName name) {
+  if (Base::currentStop().stop_requested()) {
+    throw ToolFailure("cancelled", "this call was taken back; nothing more of it is done");
+  }
   checkReach(runner, call);  // a step of a kept trail names items that its caller did not
   Wanted wanted = wantedBy(runner, call, name);
   if (auto* names = std::get_if<Action::SetKeyNames>(&wanted.action.value)) {

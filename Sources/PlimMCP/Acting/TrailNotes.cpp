@@ -164,15 +164,11 @@ bool typesPassword(const Action& action, const TrailStep& step, const std::optio
 
 }  // namespace
 
-std::string trailsOwner(const CoreRunner& runner, const Caller& caller) {
-  return caller.actor(runner.door).holder().value_or("");
-}
-
 void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, const std::optional<std::string>& app,
                    const std::optional<PlimCore::Glance>& before, const ToolResult& done) {
   if (!runner.trails || done.isError) return;
   const auto policy = PlimTrails::TrailPolicy::of(runner.policy);
-  const std::string caller = trailsOwner(runner, call.caller);
+  const std::string& caller = call.caller.identity;
   try {
     TrailStep step = stepOf(runner, call, action, app, done, policy);
     std::optional<TrailStart> start = step.app ? std::optional(TrailStart{*step.app, {}}) : std::nullopt;

@@ -14,9 +14,6 @@ struct Glance;
 /// Writes down what agents do on the screen, so that they can keep it as a trail.
 namespace PlimMCP {
 
-/// Whose last actions the trail book keeps apart: agents that share a credential each have their own.
-std::string trailsOwner(const CoreRunner& runner, const Caller& caller);
-
 /// Notes an action that was carried out, with the answer to it. `app` is the application in which it was, `before` what
 /// was seen before it. Nothing of it reaches the agent.
 void noteForTrails(CoreRunner& runner, const Call& call, const PlimCore::Action& action,

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "Base/Text/Text.h"
+#include "Base/UnlessEmpty.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Secrets/TextSource.h"
@@ -87,6 +88,7 @@ ToolResult logged(CoreRunner& runner, const Caller& caller, const std::string& n
                   .door = runner.door,
                   .client = caller.client,
                   .credential = caller.credential,
+                  .identity = Base::unlessEmpty(caller.identity),
                   .agent = caller.agent,
                   .conv = caller.conversation,
                   .way = std::string(Base::textOf(caller.way)),

@@ -3,6 +3,7 @@
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Shared/Errors.h"
+#include "PlimMCP/Acting/ScreenTask.h"
 #include "PlimMCP/Calls/CallLog.h"
 #include "PlimMCP/Dispatch/ToolTable.h"
 #include "PlimMCP/PersonSteps/SignInWatching.h"
@@ -13,6 +14,8 @@
 namespace PlimMCP {
 ToolResult AgentTools::run(const std::string& name, const JSON::Object& arguments, const Caller& caller) {
   auto bound = PlimCore::Actor::current.with(caller.actor(door));
+  ScreenTask task(*this, caller);
+  auto own = ScreenTask::current.with(&task);
   std::optional<ToolCatalog::Folded> folded = ToolCatalog::folded(name, arguments);
   Call call = folded ? Call{folded->tool, folded->arguments, caller} : Call{name, arguments, caller};
   if (reading && PlimCore::AgentWords::read(call.tool, PlimWords::Lang::ko)) reading(call.tool, caller);

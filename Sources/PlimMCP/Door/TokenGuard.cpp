@@ -4,8 +4,25 @@
 
 #include "Base/Time/Clock.h"
 #include "PlimCore/Settings/Policy.h"
+#include "System/Crypto/Digest.h"
 
 namespace PlimMCP {
+
+constexpr size_t fittedKept = 500;
+
+void TokenGuard::fitted(const std::string& token) {
+  std::string hash = System::sha256(token);
+  std::lock_guard hold(lock_);
+  std::erase(fitted_, hash);
+  fitted_.push_front(std::move(hash));
+  if (fitted_.size() > fittedKept) fitted_.pop_back();
+}
+
+bool TokenGuard::everFitted(const std::string& token) const {
+  const std::string hash = System::sha256(token);
+  std::lock_guard hold(lock_);
+  return std::ranges::find(fitted_, hash) != fitted_.end();
+}
 
 void TokenGuard::missed() {
   const double now = clock_.now();

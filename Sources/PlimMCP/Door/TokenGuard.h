@@ -1,6 +1,8 @@
 #pragma once
 
+#include <deque>
 #include <mutex>
+#include <string>
 #include <vector>
 
 namespace Base {
@@ -19,6 +21,9 @@ class TokenGuard {
   /// Both outlive the guard.
   TokenGuard(const PlimCore::Policy& policy, const Base::Clock& clock) : policy_(policy), clock_(clock) {}
 
+  /// The token was right. From then on it is no guess, also when it has run out or its holder was cut off.
+  void fitted(const std::string& token);
+  bool everFitted(const std::string& token) const;
   /// Counts a wrong token.
   void missed();
   /// For how many seconds the door stays locked; 0 when it is not.
@@ -30,6 +35,7 @@ class TokenGuard {
   mutable std::mutex lock_;     // guards all below
   std::vector<double> misses_;  // their times
   double lockedUntil_ = 0;
+  std::deque<std::string> fitted_;  // hashes, the newest first
 };
 
 }  // namespace PlimMCP

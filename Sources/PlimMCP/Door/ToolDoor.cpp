@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "Base/Random.h"
-#include "Base/Text/Coding.h"
 #include "PlimMCP/Door/TokenGuard.h"
 
 namespace PlimMCP {
@@ -89,11 +87,12 @@ std::variant<Caller, HTTPResponse> ToolDoor::callerOf(const HTTPRequest& request
     return challenged(request, doorFailure(401, "no_key", "Send the key as \"Authorization: Bearer KEY\"."));
   }
   std::optional<Caller> caller = holder(*token);
-  if (!caller) return stranger(request);
-  // A shell command's pass stands for its agent whole; the headers tell only what is not known.
+  if (!caller) return stranger(request, *token);
+  if (guard_) guard_->fitted(*token);
+  // A shell command's pass stands for its agent whole.
   auto fill = [&](std::optional<std::string>& known, std::string_view name) {
     std::string_view value = request.header(name);
-    if (!known && !value.empty()) known = value;
+    if (caller->identity.empty() && !known && !value.empty()) known = value;
   };
   fill(caller->session, "mcp-session-id");
   fill(caller->conversation, "x-conv");
@@ -109,9 +108,9 @@ HTTPResponse ToolDoor::challenged(const HTTPRequest& request, HTTPResponse refus
   return refusal;
 }
 
-/// The answer to a token that nobody knows.
-HTTPResponse ToolDoor::stranger(const HTTPRequest& request) const {
-  if (guard_) {
+/// The answer to a token that lets nobody in.
+HTTPResponse ToolDoor::stranger(const HTTPRequest& request, const std::string& token) const {
+  if (guard_ && !guard_->everFitted(token) && !(wasGood_ && wasGood_(token))) {
     const auto seconds = static_cast<int64_t>(std::ceil(guard_->locked()));
     if (seconds > 0) {
       HTTPResponse refusal =
@@ -129,14 +128,18 @@ HTTPResponse ToolDoor::stranger(const HTTPRequest& request) const {
 HTTPResponse ToolDoor::callTools(const HTTPRequest& request) const {
   std::variant<Caller, HTTPResponse> caller = callerOf(request);
   if (auto* refusal = std::get_if<HTTPResponse>(&caller)) return *refusal;
-  Caller& known = std::get<Caller>(caller);
-  // Several clients may share a token. Each gets a session with its first answer, and names it from then on.
-  const bool isNew = !known.session;
-  if (isNew) known.session = Base::hex(Base::randomBytes(16));
+  const Caller& known = std::get<Caller>(caller);
   if (called_) called_(known);
-  std::optional<std::string> answer = server_.handle(request.body, known);
-  HTTPResponse response = answer ? HTTPResponse{200, std::move(*answer), "application/json"} : HTTPResponse{202};
-  if (isNew) response.headers["Mcp-Session-Id"] = *known.session;
+  ToolAnswer answer = server_.handle({.body = request.body,
+                                      .version = request.header("mcp-protocol-version"),
+                                      .method = request.header("mcp-method"),
+                                      .name = request.header("mcp-name")},
+                                     known);
+  if (!answer.body) return {202};
+  HTTPResponse response{answer.status, std::move(*answer.body), "application/json"};
+  // Several clients may share a token. Each gets a session when it introduces itself, and names it from then on. One
+  // that nobody knows any more is as good: clients that are told so do not introduce themselves again.
+  if (answer.session) response.headers["Mcp-Session-Id"] = *answer.session;
   return response;
 }
 

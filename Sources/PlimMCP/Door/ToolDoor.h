@@ -36,6 +36,8 @@ class ToolDoor : public HTTPDoor {
 
   /// Asked in the order in which they were added.
   void recognise(Recognise how) { ways_.push_back(std::move(how)); }
+  /// Tells whether a token was good once. Whoever shows one is no guesser, and is told to sign in again.
+  void remember(std::function<bool(const std::string& token)> wasGood) { wasGood_ = std::move(wasGood); }
   void add(Route route) { routes_.push_back(std::move(route)); }
   /// The WWW-Authenticate header for callers without a token, for a door with sign-in.
   void challengeWith(std::function<std::optional<std::string>(const HTTPRequest&)> challenge) {
@@ -69,12 +71,13 @@ class ToolDoor : public HTTPDoor {
  private:
   std::optional<Caller> holder(const std::string& token) const;
   HTTPResponse callTools(const HTTPRequest& request) const;
-  HTTPResponse stranger(const HTTPRequest& request) const;
+  HTTPResponse stranger(const HTTPRequest& request, const std::string& token) const;
   HTTPResponse challenged(const HTTPRequest& request, HTTPResponse refusal) const;
 
   const MCPServer& server_;
   std::optional<std::string> token_;
   std::vector<Recognise> ways_;
+  std::function<bool(const std::string&)> wasGood_;
   std::vector<Route> routes_;
   std::function<std::optional<std::string>(const HTTPRequest&)> challenge_;
   std::function<void(const Caller&)> called_;

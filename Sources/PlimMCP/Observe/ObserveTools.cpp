@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Admission/Surface.h"
+#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Secrets/TextSource.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimMCP/Browser/BrowserTools.h"
 #include "PlimMCP/Observe/Find.h"
@@ -14,6 +18,21 @@
 
 namespace PlimMCP {
 namespace {
+
+constexpr size_t jobCommandChars = 120;
+
+/// The agent's commands that still run, or ended while nobody read their answer.
+JSON::Array jobsOf(const CoreRunner& runner, const Call& call) {
+  JSON::Array jobs;
+  for (const auto& [id, command, seconds, running] : runner.core.shellJobs(call.caller.actor(runner.door))) {
+    const std::string shown = runner.filter.hide(command, PlimCore::TextSource::summary);
+    jobs.push_back(JSON{{"job", id},
+                        {"command", PlimCore::AgentCall::shortText(shown, jobCommandChars).value_or("")},
+                        {"seconds", Base::rounded(seconds)},
+                        {"running", running}});
+  }
+  return jobs;
+}
 
 ToolResult status(CoreRunner& runner, const Call& call) {
   JSON::Object answer = statusJSON(runner.observer->status());
@@ -27,6 +46,10 @@ ToolResult status(CoreRunner& runner, const Call& call) {
     answer["off_screen"] =
         "before the screen, try recipes (scripts that worked here), then shell: osascript for a scriptable app "
         "(list_apps scriptable), shortcuts run, mdfind, defaults, open -b; and plim <tool> to script these tools";
+  }
+  if (JSON::Array jobs = jobsOf(runner, call); !jobs.empty()) {
+    answer["shell_jobs"] = std::move(jobs);
+    answer["shell_jobs_note"] = "shell_job with a job reads it, also after a lost connection";
   }
   const std::string& caller = call.caller.credential;
   answer["usage"] = UsageBook::json(caller, runner.usage.totals(caller), runner.clock.now());

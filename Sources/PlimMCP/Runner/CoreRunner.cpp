@@ -5,6 +5,6 @@
 namespace PlimMCP {
 
 CoreRunner::CoreRunner(RunnerServices services)
-    : RunnerServices(std::move(services)), screenshots(policy.agentScreenshotsKept, ids) {}
+    : RunnerServices(std::move(services)), screenshots(policy.agentScreenshotsKept, ids), screenTasks(clock) {}
 
 }  // namespace PlimMCP

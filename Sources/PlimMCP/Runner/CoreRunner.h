@@ -7,6 +7,7 @@
 
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Session/Interfaces.h"
+#include "PlimCore/Session/Lanes.h"
 #include "PlimMCP/Runner/Failures.h"
 #include "PlimMCP/Runner/ScreenshotBook.h"
 #include "PlimMCP/Runner/SignInBook.h"
@@ -87,6 +88,7 @@ class CoreRunner : public ToolRunner, public RunnerServices {
   ScreenshotBook screenshots;
   UsageBook usage;
   SignInBook signIns;
+  PlimCore::Lanes screenTasks;  ///< one for each agent: see ScreenTask
 };
 
 /// Carries out one tool. What it throws becomes the answer as `failure` words it; an ArgumentError is "bad_arguments".

@@ -1,5 +1,8 @@
 #include "PlimMCP/Server/Caller.h"
 
+#include "Base/Text/Coding.h"
+#include "System/Crypto/Digest.h"
+
 namespace PlimMCP {
 
 PlimCore::Actor Caller::actor(PlimCore::AgentDoor door) const {
@@ -9,7 +12,15 @@ PlimCore::Actor Caller::actor(PlimCore::AgentDoor door) const {
                                  .conversation = conversation,
                                  .phone = phone,
                                  .agent = agent,
+                                 .identity = identity,
                                  .standing = {holds}}};
+}
+
+void Caller::settle() {
+  if (!identity.empty()) return;
+  constexpr size_t enough = 24;  // hex digits; the session itself is nobody else's business
+  const std::string which = session ? "session\n" + *session : "client\n" + client.value_or("");
+  identity = Base::hex(System::sha256(credential + "\n" + conversation.value_or("") + "\n" + which)).substr(0, enough);
 }
 
 namespace AgentKeys {

@@ -38,13 +38,20 @@ struct Caller {
   std::optional<std::string> agent;   ///< the agent that the key was made for
   std::optional<std::string> keyID;
   std::optional<std::string> keyBinding;    ///< the key's hash when it was shown
-  std::optional<std::string> session;       ///< of the protocol: the client's since it began
+  std::optional<std::string> session;       ///< of the protocol: what the client got when it introduced itself
   std::optional<std::string> conversation;  ///< as the agent names it
   std::optional<std::string> phone;         ///< the same
   std::optional<std::string> base;          ///< the address under which the caller reached the door
   std::shared_ptr<const ShelfRoles> roles;  ///< missing for callers without limits in the vault
 
   std::function<bool()> holds = {};  ///< whether its credential is still good; missing for one that always is
+  bool inCommand = false;            ///< it is a program that the agent runs in a shell command
+  std::string identity = {};         ///< which agent it is, once that is settled: see PlimCore::Actor::identity
+
+  /// Settles which agent calls, once for all that the call does: by its credential, its conversation and its session,
+  /// or the name that its calls carry where it has no session. The programs in a shell command stay the agent that runs
+  /// it.
+  void settle();
 
   /// The caller as the one who acts, at that door.
   PlimCore::Actor actor(PlimCore::AgentDoor door) const;

@@ -3,31 +3,21 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <array>
 
+#include "Base/Threads/Task.h"
+#include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Texts/AgentText.h"
 
 namespace PlimMCP {
 namespace {
 
-constexpr std::array<std::string_view, 1> modernVersions = {"2026-07-28"};
-constexpr std::array<std::string_view, 3> legacyVersions = {"2025-11-25", "2025-06-18", "2025-03-26"};
 constexpr int listLifeMs = 3600000;
 
 const JSON::Object none;
 
 const JSON& capabilities() {
   static const JSON value = {{"tools", JSON{{"listChanged", false}}}};
-  return value;
-}
-
-const JSON& allVersions() {
-  static const JSON value = [] {
-    JSON::Array all(modernVersions.begin(), modernVersions.end());
-    all.insert(all.end(), legacyVersions.begin(), legacyVersions.end());
-    return JSON(std::move(all));
-  }();
   return value;
 }
 
@@ -72,25 +62,6 @@ std::string answerOf(const JSON& id, const std::string& result) {
 
 }  // namespace
 
-void ClientNames::keep(const Caller& caller, const std::string& name) {
-  std::lock_guard hold(lock_);
-  names_.push_front({caller.credential, caller.session, caller.conversation, name});
-  if (names_.size() > kept) names_.pop_back();
-}
-
-std::optional<std::string> ClientNames::of(const Caller& caller) const {
-  std::lock_guard hold(lock_);
-  auto newest = [&](auto fits) -> std::optional<std::string> {
-    auto found = std::ranges::find_if(
-        names_, [&](const Given& each) { return each.credential == caller.credential && fits(each); });
-    return found == names_.end() ? std::nullopt : std::optional(found->name);
-  };
-  std::optional<std::string> name =
-      newest([&](const Given& each) { return each.session && each.session == caller.session; });
-  if (!name) name = newest([&](const Given& each) { return each.conversation == caller.conversation; });
-  return name ? name : newest([](const Given&) { return true; });
-}
-
 MCPServer::MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, ClientNames& names)
     : version_(std::move(version)),
       tools_(std::move(tools)),
@@ -120,61 +91,76 @@ Stuck: status when a call fails for no clear reason; report_need when plim lacks
       pages, tab);
 }
 
-std::optional<std::string> MCPServer::handle(std::string_view body, const Caller& caller) const {
-  JSON request;
+ToolAnswer MCPServer::handle(const ToolRequest& request, const Caller& caller) const {
+  JSON message;
   try {
-    request = JSON::parse(body);
+    message = JSON::parse(request.body);
   } catch (const Base::JSONError&) {
   }
-  if (!request.object()) return written(error(JSON(), -32700, "parse error"));
-  const std::string* method = text(request["method"]);
-  const JSON* id = request["id"];
-  if (!method || !id) return std::nullopt;
-  return answer(*method, objectOr(request["params"], none), *id, caller);
+  const JSON::Array* list = message.array();
+  return list && !list->empty() ? answerAll(*list, request, caller) : answerOne(message, request, caller);
 }
 
-std::string MCPServer::answer(const std::string& method, const JSON::Object& params, const JSON& id,
-                              const Caller& caller) const {
-  const JSON::Object& meta = objectOr(params.find("_meta"), none);
-  const std::string* version = text(meta.find("io.modelcontextprotocol/protocolVersion"));
-  if (version && std::ranges::find(modernVersions, *version) == modernVersions.end()) {
-    return written(
-        error(id, -32022, "Unsupported protocol version", JSON{{"supported", allVersions()}, {"requested", *version}}));
+/// One after the other, as their sender may rely on the order.
+ToolAnswer MCPServer::answerAll(const JSON::Array& list, const ToolRequest& request, const Caller& caller) const {
+  ToolAnswer all;
+  std::string bodies;
+  for (const JSON& each : list) {
+    ToolAnswer one = answerOne(each, request, caller);
+    if (one.body) bodies.append(bodies.empty() ? "[" : ",").append(*one.body);
+    if (one.session) all.session = std::move(one.session);
   }
-  if (method == "tools/call") return call(params, id, caller);
-  if (method == "tools/list") return answerOf(id, toolList_);
-  return written(answerPlain(method, params, id, caller));
+  if (!bodies.empty()) all.body = bodies + "]";
+  return all;
 }
 
-JSON MCPServer::answerPlain(const std::string& method, const JSON::Object& params, const JSON& id,
-                            const Caller& caller) const {
-  if (method == "ping") return success(id, JSON::Object());  // clients refuse any member here
-  if (method == "initialize") return initialize(params, id, caller);
+ToolAnswer MCPServer::answerOne(const JSON& message, const ToolRequest& request, const Caller& caller) const {
+  const JSON::Object& params = objectOr(message["params"], none);
+  const bool isNewer = RequestStyle::isNewer(request, params);
+  if (!message.object()) return {written(error(JSON(), -32700, "parse error")), isNewer ? 400 : 200};
+  const std::string* method = text(message["method"]);
+  const JSON* id = message["id"];
+  const JSON* cancelled = method && *method == "notifications/cancelled" ? params.find("requestId") : nullptr;
+  if (cancelled) running_.cancel(caller, *cancelled);
+  if (!method || !id) return {};
+  if (auto refusal = RequestStyle::refusal(request, *method, params)) {
+    return {written(error(*id, refusal->code, refusal->message, std::move(refusal->data))), 400};
+  }
+  return answer({*method, params, *id, caller}, isNewer);
+}
+
+ToolAnswer MCPServer::answer(const Asked& asked, bool isNewer) const {
+  const auto& [method, params, id, caller] = asked;
+  if (method == "tools/call") return {call(asked, isNewer)};
+  if (method == "tools/list") return {answerOf(id, toolList_)};
+  if (method == "ping") return {written(success(id, JSON::Object()))};  // clients refuse any member here
+  if (method == "initialize") return initialize(asked);
   if (method == "server/discover") {
     JSON serverInfo = {{"name", "plim"}, {"version", version_}};
-    return complete(id, {{"supportedVersions", allVersions()},
-                         {"capabilities", capabilities()},
-                         {"instructions", instructions_},
-                         {"_meta", JSON{{"io.modelcontextprotocol/serverInfo", serverInfo}}},
-                         {"ttlMs", listLifeMs},
-                         {"cacheScope", "private"}});
+    return {written(complete(id, {{"supportedVersions", RequestStyle::allVersions()},
+                                  {"capabilities", capabilities()},
+                                  {"instructions", instructions_},
+                                  {"_meta", JSON{{"io.modelcontextprotocol/serverInfo", serverInfo}}},
+                                  {"ttlMs", listLifeMs},
+                                  {"cacheScope", "private"}}))};
   }
-  return error(id, -32601, "Method not found: " + method);
+  return {written(error(id, -32601, "Method not found: " + method)), isNewer ? 404 : 200};
 }
 
-JSON MCPServer::initialize(const JSON::Object& params, const JSON& id, const Caller& caller) const {
-  const std::string* asked = text(params.find("protocolVersion"));
-  bool known = asked && std::ranges::find(legacyVersions, *asked) != legacyVersions.end();
-  if (auto name = cleaned(text(objectOr(params.find("clientInfo"), none).find("name")))) {
-    names_.keep(caller, *name);
-  }
-  return complete(id, {{"protocolVersion", known ? std::string_view(*asked) : legacyVersions.front()},
-                       {"capabilities", capabilities()},
-                       {"serverInfo", JSON{{"name", "plim"}, {"version", version_}}},
-                       {"instructions", instructions_}});
+ToolAnswer MCPServer::initialize(const Asked& asked) const {
+  const std::string* version = text(asked.params.find("protocolVersion"));
+  const bool known = version && std::ranges::count(RequestStyle::older, *version) > 0;
+  const std::optional<std::string> name = cleaned(text(objectOr(asked.params.find("clientInfo"), none).find("name")));
+  JSON answer =
+      complete(asked.id, {{"protocolVersion", known ? std::string_view(*version) : RequestStyle::older.front()},
+                          {"capabilities", capabilities()},
+                          {"serverInfo", JSON{{"name", "plim"}, {"version", version_}}},
+                          {"instructions", instructions_}});
+  return {.body = written(answer), .session = names_.begin(asked.caller, name)};
 }
 
-std::string MCPServer::call(const JSON::Object& params, const JSON& id, const Caller& caller) const {
+std::string MCPServer::call(const Asked& asked, bool isNewer) const {
+  const auto& [method, params, id, caller] = asked;
   const std::string* name = text(params.find("name"));
   bool listed = name && std::ranges::find(tools_, *name, &ToolDefinition::name) != tools_.end();
   if (!listed) return written(error(id, -32602, "Unknown tool: " + (name ? *name : "(none)")));
@@ -182,7 +168,11 @@ std::string MCPServer::call(const JSON::Object& params, const JSON& id, const Ca
   const JSON::Object& client =
       objectOr(objectOr(params.find("_meta"), none).find("io.modelcontextprotocol/clientInfo"), none);
   if (!named.client) named.client = cleaned(text(client.find("name")));
+  named.settle();  // before the name may become a guess
   if (!named.client) named.client = names_.of(caller);
+  const RunningCalls::Running running(running_, caller, id, isNewer);
+  const auto connection = PlimCore::CallClient::gone.with(Base::currentStop());
+  const auto scope = Base::stoppingWith(running.stop());
   ToolResult result = runner_.run(*name, objectOr(params.find("arguments"), none), named);
   return answerOf(id, result.encoded());
 }

@@ -1,33 +1,21 @@
 #pragma once
 
-#include <deque>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "PlimMCP/Server/ClientNames.h"
+#include "PlimMCP/Server/RequestStyle.h"
+#include "PlimMCP/Server/RunningCalls.h"
 #include "PlimMCP/Server/ToolRunner.h"
 
 namespace PlimMCP {
 
-/// The client names that callers gave when they initialised. Any thread may use it.
-class ClientNames {
- public:
-  void keep(const Caller& caller, const std::string& name);
-  /// The one given in the caller's session or conversation, else the last one given with its credential.
-  std::optional<std::string> of(const Caller& caller) const;
-
- private:
-  static constexpr size_t kept = 500;  // clients begin anew again and again
-
-  struct Given {
-    std::string credential;
-    std::optional<std::string> session, conversation;
-    std::string name;
-  };
-
-  mutable std::mutex lock_;
-  std::deque<Given> names_;  // guarded by lock_; newest first
+/// What one POST is answered with.
+struct ToolAnswer {
+  std::optional<std::string> body = {};  ///< missing when none is to be sent
+  int status = 200;
+  std::optional<std::string> session = {};  ///< the id of the one that the request began
 };
 
 /// Answers the requests of the Model Context Protocol. Any number of threads may use one server at once.
@@ -36,17 +24,26 @@ class MCPServer {
   /// `names` and `runner` outlive the server.
   MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, ClientNames& names);
 
-  /// The answer to one request body; missing when none is to be sent.
-  std::optional<std::string> handle(std::string_view body, const Caller& caller) const;
+  /// Answers one request, or several in a list.
+  ToolAnswer handle(const ToolRequest& request, const Caller& caller) const;
 
   /// What clients are told about plim when they connect. `browser`: this host has one for agents.
   static std::string instructions(bool browser = true);
 
  private:
-  std::string answer(const std::string& method, const JSON::Object& params, const JSON& id, const Caller& caller) const;
-  JSON answerPlain(const std::string& method, const JSON::Object& params, const JSON& id, const Caller& caller) const;
-  JSON initialize(const JSON::Object& params, const JSON& id, const Caller& caller) const;
-  std::string call(const JSON::Object& params, const JSON& id, const Caller& caller) const;
+  /// A request under way, with what its parts share.
+  struct Asked {
+    const std::string& method;
+    const JSON::Object& params;
+    const JSON& id;
+    const Caller& caller;
+  };
+
+  ToolAnswer answerAll(const JSON::Array& list, const ToolRequest& request, const Caller& caller) const;
+  ToolAnswer answerOne(const JSON& message, const ToolRequest& request, const Caller& caller) const;
+  ToolAnswer answer(const Asked& asked, bool isNewer) const;
+  ToolAnswer initialize(const Asked& asked) const;
+  std::string call(const Asked& asked, bool isNewer) const;
 
   const std::string version_;
   const std::vector<ToolDefinition> tools_;
@@ -54,6 +51,7 @@ class MCPServer {
   const std::string instructions_;
   ToolRunner& runner_;
   ClientNames& names_;
+  mutable RunningCalls running_;
 };
 
 }  // namespace PlimMCP

@@ -6,6 +6,21 @@
 #include "PlimMCP/Tools/ToolArguments.h"
 
 namespace PlimMCP {
+namespace {
+
+std::string_view saidOf(PlimCore::ShellEnd by) {
+  switch (by) {
+    case PlimCore::ShellEnd::agent:
+      return "you stopped it";
+    case PlimCore::ShellEnd::room:
+      return "plim stopped it to make room: you had too many commands running";
+    case PlimCore::ShellEnd::person:
+      return "the person stopped it";
+  }
+  return {};
+}
+
+}  // namespace
 
 ToolResult shellJob(CoreRunner& runner, const Call& call) {
   const std::string job = ToolArguments::string("job", call.arguments);
@@ -32,6 +47,7 @@ ToolResult shellResult(const PlimCore::ShellOutput& output, bool stopped) {
     answer["exit_code"] = output.exitCode;
   }
   if (output.timedOut) answer["timed_out"] = true;
+  if (output.endedBy && !stopped) answer["ended_by"] = saidOf(*output.endedBy);
   if (stopped) answer["stopped"] = true;
   if (output.cut) answer["cut"] = "only the end of the output is shown";
   return {.structured = std::move(answer)};

@@ -12,7 +12,7 @@ std::string ShellPasses::issue(const Caller& caller) {
   std::string token = randomToken();
   std::lock_guard hold(lock_);
   std::erase_if(passes_, [&](const auto& entry) { return over(entry.second); });
-  passes_.emplace(token, Pass{caller});
+  passes_.emplace(token, Pass{caller}).first->second.caller.inCommand = true;
   return token;
 }
 

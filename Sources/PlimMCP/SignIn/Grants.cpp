@@ -11,6 +11,11 @@
 namespace PlimMCP {
 namespace {
 
+constexpr size_t lineDigits = 32;  // of a refresh token's 64
+constexpr double secondsToRenewAgain = 60;
+
+std::string lineOf(const std::string& refresh) { return refresh.substr(0, lineDigits); }
+
 void mustBeKept(bool kept) {
   if (!kept) throw std::runtime_error("The tokens of a sign-in could not be stored.");
 }
@@ -25,11 +30,20 @@ BASE_FIELDS(Grants::Grant) {
   field("accessUntil", it.accessUntil);
   field("refresh", it.refresh);
   field("refreshUntil", it.refreshUntil);
+  field("line", it.line);
+  field("before", it.before);
 }
 
-/// Puts new tokens in the place of the old.
-Grants::Issued Grants::renewed(Grant& grant, double now) const {
-  Issued issued{randomToken(), randomToken(), static_cast<int64_t>(policy_.mcpGrantAccessLife)};
+Grants::Grants(const PlimCore::Policy& policy, const Base::WallClock& clock, Store& store, Stolen stolen)
+    : policy_(policy), clock_(clock), store_(store), stolen_(std::move(stolen)), began_(clock.since1970()) {}
+
+/// Puts new tokens in the place of the old. All refresh tokens of a grant begin alike, so that any earlier one is known
+/// for what it is.
+Grants::Issued Grants::renewed(Grant& grant, const std::string& line, double now) const {
+  Issued issued{randomToken(), line + randomToken().substr(lineDigits),
+                static_cast<int64_t>(policy_.mcpGrantAccessLife), grant.id};
+  grant.line = tokenHash(line);
+  if (!grant.access.empty()) grant.before = grant.access;
   grant.access = tokenHash(issued.access);
   grant.accessUntil = now + policy_.mcpGrantAccessLife;
   grant.refresh = tokenHash(issued.refresh);
@@ -40,22 +54,53 @@ Grants::Issued Grants::renewed(Grant& grant, double now) const {
 Grants::Issued Grants::issue(const std::string& asker) const {
   const double now = clock_.since1970();
   Grant grant{.id = randomToken().substr(0, 6), .asker = asker, .made = now};
-  Issued issued = renewed(grant, now);
+  Issued issued = renewed(grant, lineOf(randomToken()), now);
   mustBeKept(store_.change([&](std::vector<Grant>& grants) { grants.push_back(grant); }));
   return issued;
 }
 
+/// The answer that the token already got, while it may have it again.
+std::optional<Grants::Issued> Grants::again(const std::string& hash, double now) const {
+  std::erase_if(renewed_, [&](const auto& each) { return each.second.until <= now; });
+  const auto found = renewed_.find(hash);
+  return found != renewed_.end() && lives(found->second.issued.id) ? std::optional(found->second.issued) : std::nullopt;
+}
+
 std::optional<Grants::Issued> Grants::renew(const std::string& refresh) const {
-  const double now = clock_.since1970();
-  const std::string hash = tokenHash(refresh);
-  auto isLive = [&](const Grant& each) { return each.refresh == hash && now < each.refreshUntil; };
-  if (std::ranges::none_of(store_.load(), isLive)) return std::nullopt;
+  const std::string hash = tokenHash(refresh), line = tokenHash(lineOf(refresh));
+  const auto isIt = [&](const Grant& each) { return each.refresh == hash; };
+  const auto hadIt = [&](const Grant& each) { return each.line == line && each.refresh != hash; };
   std::optional<Issued> issued;
-  mustBeKept(store_.change([&](std::vector<Grant>& grants) {
-    auto grant = std::ranges::find_if(grants, isLive);
-    if (grant != grants.end()) issued = renewed(*grant, now);
-  }));
+  std::optional<std::string> copied;
+  {
+    std::lock_guard hold(lock_);
+    const double now = clock_.since1970();
+    if (std::optional<Issued> answer = again(hash, now)) return answer;
+    const std::vector<Grant> all = store_.load();
+    if (const auto grant = std::ranges::find_if(all, hadIt); grant != all.end()) copied = grant->id;
+    if (std::ranges::any_of(all, isIt)) {
+      mustBeKept(store_.change([&](std::vector<Grant>& grants) {
+        const auto grant = std::ranges::find_if(grants, isIt);
+        if (grant != grants.end() && now < grant->refreshUntil) issued = renewed(*grant, lineOf(refresh), now);
+      }));
+    }
+    if (issued) renewed_[hash] = {*issued, now + secondsToRenewAgain};
+    // What was answered shortly before the host began is not known any more.
+    if (now < began_ + secondsToRenewAgain) copied.reset();
+  }
+  if (copied) endStolen(*copied);
   return issued;
+}
+
+void Grants::endStolen(const std::string& id) const {
+  std::optional<Grant> ended;
+  mustBeKept(store_.change([&](std::vector<Grant>& grants) {
+    const auto grant = std::ranges::find(grants, id, &Grant::id);
+    if (grant == grants.end()) return;
+    ended = std::move(*grant);
+    grants.erase(grant);
+  }));
+  if (ended && stolen_) stolen_(*ended);
 }
 
 std::optional<Grants::Grant> Grants::holder(const std::string& access) const {
@@ -65,6 +110,12 @@ std::optional<Grants::Grant> Grants::holder(const std::string& access) const {
     if (HTTPDoor::same(grant.access, hash) && now < grant.accessUntil) return std::move(grant);
   }
   return std::nullopt;
+}
+
+bool Grants::wasGood(const std::string& access) const {
+  const std::string hash = tokenHash(access);
+  return std::ranges::any_of(store_.load(),
+                             [&](const Grant& each) { return each.access == hash || each.before == hash; });
 }
 
 bool Grants::lives(const std::string& id) const {
@@ -82,6 +133,7 @@ void addGrants(ToolDoor& door, const Grants& grants) {
                   .way = Caller::Way::signIn,
                   .holds = [&grants, id = grant->id] { return grants.lives(id); }};
   });
+  door.remember([&grants](const std::string& token) { return grants.wasGood(token); });
 }
 
 }  // namespace PlimMCP

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <map>
+#include <mutex>
 #include <optional>
 #include <string>
 
@@ -30,6 +33,8 @@ class Grants {
     double accessUntil = 0;
     std::string refresh;  ///< the same for the token that renews it
     double refreshUntil = 0;
+    std::optional<std::string> line = {};    ///< the hash of what all its refresh tokens begin with
+    std::optional<std::string> before = {};  ///< of the access token that the present one replaced
     bool operator==(const Grant&) const = default;
   };
   using Store = RecordStore<Grant>;
@@ -38,28 +43,45 @@ class Grants {
     std::string access;
     std::string refresh;
     int64_t life = 0;  ///< of the access token, in seconds
+    std::string id = {};
   };
 
+  /// Called with a grant that was ended because somebody else has its tokens; returns at once.
+  using Stolen = std::function<void(const Grant&)>;
+
   /// All of them outlive the book.
-  Grants(const PlimCore::Policy& policy, const Base::WallClock& clock, Store& store)
-      : policy_(policy), clock_(clock), store_(store) {}
+  Grants(const PlimCore::Policy& policy, const Base::WallClock& clock, Store& store, Stolen stolen = {});
 
   /// Throws when the new tokens could not be stored.
   Issued issue(const std::string& asker) const;
-  /// New tokens for the old; missing when the refresh token is unknown or too old. Throws like `issue`; then the old
-  /// ones are still good.
+  /// New tokens for the old; missing when the refresh token is unknown or too old. Clients renew several times at once,
+  /// so for a minute the same token gets the same answer. Later it is a copy that somebody took, and ends the grant.
+  /// Throws like `issue`; then the old ones are still good.
   std::optional<Issued> renew(const std::string& refresh) const;
+  /// Ends a grant whose tokens somebody else may have.
+  void endStolen(const std::string& id) const;
   /// The grant that lets the holder of the access token in.
   std::optional<Grant> holder(const std::string& access) const;
+  /// Whether that access token was good until it ran out or was replaced.
+  bool wasGood(const std::string& access) const;
   /// Whether the sign-in still stands, be it with newer tokens.
   bool lives(const std::string& id) const;
 
  private:
-  Issued renewed(Grant& grant, double now) const;
+  struct Renewed {
+    Issued issued;
+    double until = 0;  ///< then the old token is a copy
+  };
+  Issued renewed(Grant& grant, const std::string& line, double now) const;
+  std::optional<Issued> again(const std::string& hash, double now) const;
 
   const PlimCore::Policy& policy_;
   const Base::WallClock& clock_;
   Store& store_;
+  const Stolen stolen_;
+  const double began_;
+  mutable std::mutex lock_;                         // held while tokens are renewed
+  mutable std::map<std::string, Renewed> renewed_;  // guarded by lock_; by the hash of the replaced refresh token
 };
 BASE_JSON(Grants::Grant);
 

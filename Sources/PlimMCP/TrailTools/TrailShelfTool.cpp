@@ -154,7 +154,7 @@ void checkLasts(const Trail& trail, const CoreRunner& runner) {
 ToolResult keepTrail(const CoreRunner& runner, const Call& call, const JSON& argument) {
   TrailDoor& door = doorOf(runner);
   Keep keep = read(argument, runner.policy);
-  std::optional<PlimTrails::TrailRecorder> recorder = door.book.of(trailsOwner(runner, call.caller));
+  std::optional<PlimTrails::TrailRecorder> recorder = door.book.of(call.caller.identity);
   if (!recorder || recorder->deeds().empty()) throw ToolFailure("not_found", "no actions of yours to keep yet");
   keep.wish.from = recorder->deeds().back().number - keep.steps + 1;
 

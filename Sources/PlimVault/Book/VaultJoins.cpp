@@ -26,6 +26,7 @@ BASE_FIELDS(JoinAnswer) {
   field("vault", it.vault);
   field("addedBy", it.addedBy);
   field("name", it.name);
+  field("list", it.list);
 }
 
 std::string VaultBook::joinID(const JoinCode& code, const VaultSealer& sealer) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -20,7 +22,8 @@ BASE_JSON(JoinAsk);
 struct JoinAnswer {
   std::string vault;  ///< its id
   DeviceKey addedBy;
-  std::string name;  ///< of the member that added the device
+  std::string name;             ///< of the member that added the device
+  std::optional<int64_t> list;  ///< the version of the list that let it in; older devices do not tell
   bool operator==(const JoinAnswer&) const = default;
 };
 BASE_JSON(JoinAnswer);

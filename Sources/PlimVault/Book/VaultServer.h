@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "PlimVault/Book/JoinBox.h"
+#include "PlimVault/Book/VaultMemory.h"
 #include "PlimVault/Book/VaultSealer.h"
 
 /// What the shared vault stands on. Every call may block and may throw; then nothing is known of what it did.
@@ -63,7 +64,16 @@ class VaultDevice {
   virtual void save(const VaultHeld& held) = 0;
   virtual void forget() = 0;
 
-  /// The seed of a recovery code that the person has not written down yet. It outlives `forget`.
+  // These outlive `forget`.
+
+  /// What the device saw of a vault.
+  virtual VaultMemory memory(const std::string& vault) = 0;
+  virtual void remember(const std::string& vault, const VaultMemory& memory) = 0;
+  /// Vaults that the person gave up while this device was a member: what opens them, the last one last.
+  virtual std::vector<VaultHeld> givenUp() = 0;
+  virtual void keepGivenUp(const std::vector<VaultHeld>& all) = 0;
+
+  /// The seed of a recovery code that the person has not written down yet.
   virtual std::optional<std::string> unshownCode() = 0;
   /// Nothing removes it.
   virtual void keepUnshownCode(const std::optional<std::string>& seed) = 0;

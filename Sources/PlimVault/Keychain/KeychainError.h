@@ -14,9 +14,6 @@ struct KeychainError : std::runtime_error {
   int status;
 };
 
-/// There is no keychain that devices share through the system.
-constexpr int noSharedKeychain = -34018;
-
 /// Runs a step on a keychain and says what it was for when it fails.
 template <class Step>
 auto inKeychain(const std::string& doing, Step&& step) {

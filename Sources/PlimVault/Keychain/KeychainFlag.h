@@ -1,10 +1,6 @@
 #pragma once
 
-#include <memory>
-#include <optional>
-#include <string>
-
-#include "System/Keychain/Keychain.h"
+#include "PlimVault/Keychain/KeychainText.h"
 
 namespace PlimVault {
 
@@ -12,17 +8,17 @@ namespace PlimVault {
 class KeychainFlag {
  public:
   KeychainFlag(std::shared_ptr<const System::Keychain> keychain, std::string service, std::string account)
-      : keychain_(std::move(keychain)), service_(std::move(service)), account_(std::move(account)) {}
+      : text_(std::move(keychain), std::move(service), std::move(account)) {}
 
   /// Missing when it was never written.
-  std::optional<bool> read() const;
-  void write(bool value) const;
+  std::optional<bool> read() const {
+    const std::optional<std::string> text = text_.read();
+    return text ? std::optional(*text == "1") : std::nullopt;
+  }
+  void write(bool value) const { text_.write(value ? "1" : "0"); }
 
  private:
-  std::string name() const { return service_ + "/" + account_; }
-
-  std::shared_ptr<const System::Keychain> keychain_;
-  std::string service_, account_;
+  KeychainText text_;
 };
 
 }  // namespace PlimVault

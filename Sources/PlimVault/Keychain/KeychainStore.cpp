@@ -83,9 +83,7 @@ bool isPlainValue(const VaultItem& item) {
 
 }  // namespace
 
-std::string KeychainStore::place() const {
-  return place_ == Place::devices ? "iCloud 키체인 (이 Apple 계정의 Mac 모두)" : "이 Mac의 키체인 (app.plim.vault)";
-}
+std::string KeychainStore::place() const { return "이 Mac의 키체인 (app.plim.vault)"; }
 
 std::vector<KeptSecret> KeychainStore::items() {
   const auto kept = read("list");
@@ -196,12 +194,10 @@ std::optional<SecretCreationReceipt> KeychainStore::creationEvidence(const std::
 }
 
 std::shared_ptr<const KeychainItems> KeychainStore::read(const std::string& doing) const {
-  if (place_ == Place::devices) throw KeychainError(noSharedKeychain, doing, {});
   return inKeychain(doing, [&] { return keychain_->items(); });
 }
 
 void KeychainStore::change(const std::string& doing, const std::function<void(Draft&)>& work) const {
-  if (place_ == Place::devices) throw KeychainError(noSharedKeychain, doing, {});
   inKeychain(doing, [&] { keychain_->change(work); });
 }
 

@@ -21,9 +21,8 @@ class KeychainStore : public PlimCore::SecretStore, public PlimCore::SecretCreat
   static constexpr std::string_view group = "plim.app.plim.vault";
 
   enum class Place {
-    login,    ///< the keychain of this machine's user
-    own,      ///< a separate one, which also creates secrets under receipts
-    devices,  ///< the one that devices share through their system; there is none here, and every use says so
+    login,  ///< the keychain of this machine's user
+    own,    ///< a separate one, which also creates secrets under receipts
   };
 
   explicit KeychainStore(std::shared_ptr<const System::Keychain> keychain, Place place = Place::login)

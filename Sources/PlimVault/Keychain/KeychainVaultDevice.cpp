@@ -1,13 +1,11 @@
 #include "PlimVault/Keychain/KeychainVaultDevice.h"
 
-#include "PlimVault/Keychain/KeychainError.h"
-
 namespace PlimVault {
 namespace {
 
-using Draft = System::Keychain::Draft;
-
-const std::string ofDevice = "app.plim.vault.device", keysItem = "keys", heldItem = "held", codeItem = "code";
+const std::string keysItem = "keys", heldItem = "held", codeItem = "code", memoryItem = "seen ",
+                  givenUpItem = "given up";
+constexpr Base::JSON::Style exactly{.exactWholes = true};
 
 /// The private keys as bare numbers.
 struct DeviceSecrets {
@@ -19,66 +17,57 @@ BASE_FIELDS(DeviceSecrets) {
   field("sealing", it.sealing);
 }
 
-void put(Draft& draft, const std::string& name, const std::string& value) {
-  const System::KeychainItem* kept = draft.find(ofDevice, name);
-  draft.put(kept ? *kept : System::KeychainItem{ofDevice, name, "plim vault: " + name, {}, {}, {}, {}, {}}, value);
+/// Missing when there is none.
+template <class Record>
+std::optional<Record> recordOf(const KeychainText& text) {
+  const std::optional<std::string> kept = text.read();
+  return kept ? std::optional(Base::fromJSON<Record>(Base::JSON::parse(*kept))) : std::nullopt;
 }
 
 }  // namespace
 
+KeychainText deviceText(std::shared_ptr<const System::Keychain> keychain, const std::string& name) {
+  return {std::move(keychain), "app.plim.vault.device", name, "plim vault: " + name};
+}
+
 CryptoSealer KeychainVaultDevice::sealer() const {
-  std::optional<std::string> kept = read(keysItem);
-  if (!kept) {
+  const KeychainText keys = text(keysItem);
+  std::optional<DeviceSecrets> secrets = recordOf<DeviceSecrets>(keys);
+  if (!secrets) {
     const DeviceSecrets made{{System::P256Key::make().raw()}, {System::P256Key::make().raw()}};
-    inKeychain("keep the vault's " + keysItem, [&] {
-      keychain_->change([&](Draft& draft) {
-        // Another process may have made them by now.
-        if (!draft.find(ofDevice, keysItem)) put(draft, keysItem, Base::toJSON(made).encoded());
-      });
-    });
-    kept = read(keysItem);
+    keys.writeFirst(Base::toJSON(made).encoded());
+    secrets = recordOf<DeviceSecrets>(keys);
   }
-  const auto secrets = Base::fromJSON<DeviceSecrets>(Base::JSON::parse(kept.value()));
-  return CryptoSealer(System::P256Key::fromRaw(secrets.signing.bytes), System::P256Key::fromRaw(secrets.sealing.bytes));
+  return CryptoSealer(System::P256Key::fromRaw(secrets.value().signing.bytes),
+                      System::P256Key::fromRaw(secrets.value().sealing.bytes));
 }
 
-std::optional<VaultHeld> KeychainVaultDevice::load() {
-  const std::optional<std::string> kept = read(heldItem);
-  if (!kept) return std::nullopt;
-  return Base::fromJSON<VaultHeld>(Base::JSON::parse(*kept));
+std::optional<VaultHeld> KeychainVaultDevice::load() { return recordOf<VaultHeld>(text(heldItem)); }
+void KeychainVaultDevice::save(const VaultHeld& now) { text(heldItem).write(Base::toJSON(now).encoded(exactly)); }
+void KeychainVaultDevice::forget() { text(heldItem).remove(); }
+
+VaultMemory KeychainVaultDevice::memory(const std::string& vault) {
+  return recordOf<VaultMemory>(text(memoryItem + vault)).value_or(VaultMemory());
+}
+void KeychainVaultDevice::remember(const std::string& vault, const VaultMemory& memory) {
+  text(memoryItem + vault).write(Base::toJSON(memory).encoded());
 }
 
-void KeychainVaultDevice::save(const VaultHeld& now) {
-  write(heldItem, Base::toJSON(now).encoded({.exactWholes = true}));
+std::vector<VaultHeld> KeychainVaultDevice::givenUp() {
+  return recordOf<std::vector<VaultHeld>>(text(givenUpItem)).value_or(std::vector<VaultHeld>());
+}
+void KeychainVaultDevice::keepGivenUp(const std::vector<VaultHeld>& all) {
+  text(givenUpItem).write(Base::toJSON(all).encoded(exactly));
 }
 
-void KeychainVaultDevice::forget() { remove(heldItem); }
-
-std::optional<std::string> KeychainVaultDevice::unshownCode() { return read(codeItem); }
+std::optional<std::string> KeychainVaultDevice::unshownCode() { return text(codeItem).read(); }
 
 void KeychainVaultDevice::keepUnshownCode(const std::optional<std::string>& seed) {
   if (seed) {
-    write(codeItem, *seed);
+    text(codeItem).write(*seed);
   } else {
-    remove(codeItem);
+    text(codeItem).remove();
   }
-}
-
-std::optional<std::string> KeychainVaultDevice::read(const std::string& name) const {
-  return inKeychain("read the vault's " + name, [&]() -> std::optional<std::string> {
-    const auto items = keychain_->items();
-    const System::KeychainItem* item = System::Keychain::find(*items, ofDevice, name);
-    return item ? std::optional(keychain_->value(*item)) : std::nullopt;
-  });
-}
-
-void KeychainVaultDevice::write(const std::string& name, const std::string& value) const {
-  inKeychain("keep the vault's " + name, [&] { keychain_->change([&](Draft& draft) { put(draft, name, value); }); });
-}
-
-void KeychainVaultDevice::remove(const std::string& name) const {
-  inKeychain("forget the vault's " + name,
-             [&] { keychain_->change([&](Draft& draft) { draft.remove(ofDevice, name); }); });
 }
 
 }  // namespace PlimVault

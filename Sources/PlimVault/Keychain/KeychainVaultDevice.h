@@ -2,9 +2,12 @@
 
 #include "PlimVault/Book/CryptoSealer.h"
 #include "PlimVault/Book/VaultServer.h"
-#include "System/Keychain/Keychain.h"
+#include "PlimVault/Keychain/KeychainText.h"
 
 namespace PlimVault {
+
+/// One of this machine's own texts about the vault, which is no item of it.
+KeychainText deviceText(std::shared_ptr<const System::Keychain> keychain, const std::string& name);
 
 /// What this machine holds of the shared vault, in its user's keychain. Throws KeychainError, and JSONError for an item
 /// that is not what it should be; such a one is never written over by a reading.
@@ -18,13 +21,15 @@ class KeychainVaultDevice : public VaultDevice {
   std::optional<VaultHeld> load() override;
   void save(const VaultHeld& held) override;
   void forget() override;
+  VaultMemory memory(const std::string& vault) override;
+  void remember(const std::string& vault, const VaultMemory& memory) override;
+  std::vector<VaultHeld> givenUp() override;
+  void keepGivenUp(const std::vector<VaultHeld>& all) override;
   std::optional<std::string> unshownCode() override;
   void keepUnshownCode(const std::optional<std::string>& seed) override;
 
  private:
-  std::optional<std::string> read(const std::string& name) const;
-  void write(const std::string& name, const std::string& value) const;
-  void remove(const std::string& name) const;
+  KeychainText text(const std::string& name) const { return deviceText(keychain_, name); }
 
   const std::shared_ptr<const System::Keychain> keychain_;
 };

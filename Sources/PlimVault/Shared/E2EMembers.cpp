@@ -26,6 +26,7 @@ void E2EStore::remove(const DeviceKey& device) {
 
 void E2EStore::leave() {
   std::lock_guard hold(lock_);
+  refuseUnwritten();
   try {
     if (!change([&](const OpenedVault& vault) { return VaultBook::leave(vault, sealer()); })) {
       throw E2EError(E2EError::notInVault);
@@ -38,7 +39,32 @@ void E2EStore::leave() {
 
 void E2EStore::abandon() {
   std::lock_guard hold(lock_);
+  refuseUnwritten();
+  const std::optional<VaultHeld> held = device().load();
+  if (!held) return;
+  std::vector<VaultHeld> all = device().givenUp();
+  std::erase_if(all, [&](const VaultHeld& each) { return each.vault == held->vault; });
+  all.push_back(*held);
+  device().keepGivenUp(all);
   device().forget();
+  doubt_.reset();
+}
+
+void E2EStore::takeUp() {
+  std::lock_guard hold(lock_);
+  refuseInVault();
+  std::vector<VaultHeld> all = device().givenUp();
+  if (all.empty()) throw E2EError(E2EError::notInVault);
+  device().save(all.back());
+  try {
+    opened();
+  } catch (const VaultDoubt&) {  // it is there, and the person will be asked
+  } catch (...) {
+    device().forget();
+    throw;
+  }
+  all.pop_back();
+  device().keepGivenUp(all);
 }
 
 /// Whether another device, or a leave whose answer was lost, has taken this one out already.
@@ -52,6 +78,10 @@ void E2EStore::refuseInVault() {
   if (device().load()) throw E2EError(E2EError::alreadyInVault);
 }
 
+void E2EStore::refuseUnwritten() {
+  if (device().unshownCode()) throw E2EError(E2EError::codeWaits);
+}
+
 JoinCode E2EStore::askToJoin() {
   const JoinCode code = JoinCode::made(sealer());
   askToJoin(code);
@@ -61,6 +91,7 @@ JoinCode E2EStore::askToJoin() {
 void E2EStore::askToJoin(const JoinCode& code) {
   std::lock_guard hold(lock_);
   refuseInVault();
+  refuseUnwritten();
   if (!server().putJoin(VaultBook::seal(asking(), code, sealer()), VaultBook::joinID(code, sealer()))) {
     throw E2EError(E2EError::noSuchJoin, services_.policy.serviceDomain);
   }
@@ -87,6 +118,7 @@ std::string E2EStore::takeOver(const JoinAnswer& answer) {
   if (!state) throw E2EError(E2EError::noSuchVault, services_.policy.serviceDomain);
   const VaultMembers& list = state->members;
   VaultBook::trust(list, {VaultAnchor::AddedBy{answer.addedBy, answer.vault}}, sealer().me(), sealer());
+  if (list.version < answer.list.value_or(0)) throw VaultRefusal(VaultRefusal::Versions{*answer.list, list.version});
   device().save({answer.vault, list, {VaultBook::key(list, sealer()).raw}});
   return answer.name;
 }
@@ -109,13 +141,15 @@ JoinAnswer E2EStore::admit(const JoinAsk& ask) {
 }
 
 JoinAnswer E2EStore::admitted(const JoinAsk& ask) {
-  std::string id;
+  VaultMembers list;
   const bool isIn = change([&](const OpenedVault& vault) {
-    id = vault.state.members.vault;
-    return VaultBook::add(ask, vault, sealer());
+    VaultState next = VaultBook::add(ask, vault, sealer());
+    list = next.members;
+    return next;
   });
   if (!isIn) throw E2EError(E2EError::notInVault);
-  return {id, sealer().me(), services_.name};
+  letBack(list.vault, {{ask.key, ask.name}});
+  return {list.vault, sealer().me(), services_.name, list.version};
 }
 
 void E2EStore::add(const JoinAsk& ask, const JoinCode& code) {
@@ -128,7 +162,7 @@ void E2EStore::add(const JoinAsk& ask, const JoinCode& code) {
 
 E2EStore::Here E2EStore::here() {
   std::lock_guard hold(lock_);
-  return {device().load().has_value(), device().unshownCode().has_value()};
+  return {device().load().has_value(), device().unshownCode().has_value(), !device().givenUp().empty()};
 }
 
 std::optional<RecoveryCode> E2EStore::codeToShow() {
@@ -146,6 +180,7 @@ void E2EStore::codeWritten() {
 void E2EStore::recover(const RecoveryCode& code) {
   std::lock_guard hold(lock_);
   refuseInVault();
+  refuseUnwritten();
   const std::unique_ptr<VaultSealer> recovery = sealer().recoverySealer(code.seed());
   const DeviceKey its = recovery->me();
   const std::string id = VaultBook::vaultID(its);
@@ -161,7 +196,8 @@ void E2EStore::recover(const RecoveryCode& code) {
   if (server().write(next, vault.state.version, id, *recovery).kind != VaultWrite::Kind::taken) {
     throw E2EError(E2EError::busy, {}, "1");
   }
-  device().save({id, next.members, {VaultBook::key(next.members, sealer()).raw}});
+  device().save({id, vault.state.members, {key.raw}});  // so that it remembers who is out
+  wrote(next);
 }
 
 }  // namespace PlimVault

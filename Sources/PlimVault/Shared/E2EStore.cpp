@@ -2,10 +2,13 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Secrets/SecretErrors.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/MemoryStore.h"
 
 namespace PlimVault {
 namespace {
@@ -26,6 +29,8 @@ PlimWords::Phrase wordsOf(E2EError::Kind kind, const std::string& service, const
       return phrase("이 복구 코드의 금고가 %@에 없어요", service);
     case E2EError::notInVault:
       return phrase("이 Mac은 plim 금고에 들어 있지 않아서 다른 기기를 더할 수 없어요");
+    case E2EError::codeWaits:
+      return phrase("아직 적지 않은 복구 코드가 있어요. 먼저 복구 코드를 적어 주세요");
     case E2EError::noSuchJoin:
       return phrase("이 참가 코드를 %@에서 찾지 못했어요 (시간이 지났거나 코드가 달라요)", service);
   }
@@ -69,29 +74,118 @@ std::optional<VaultState> E2EStore::read(const std::string& vault) {
 }
 
 /// Missing when this device is in no vault.
-std::optional<OpenedVault> E2EStore::opened() {
+std::optional<E2EStore::Shown> E2EStore::shown() {
+  // Before the server is asked: what another program of this device writes meanwhile is no doubt.
   const std::optional<VaultHeld> held = device().load();
   if (!held) return std::nullopt;
+  VaultMemory memory = device().memory(held->vault);
   std::optional<VaultState> state = read(held->vault);
   if (!state) throw E2EError(E2EError::serverLost, services_.policy.serviceDomain, held->vault);
-  const VaultMembers& list = state->members;
-  trust(list, held->seen);
-  VaultKey key{held->key.bytes};
-  if (list != held->seen) {
-    if (list.epoch != held->seen.epoch) key = VaultBook::key(list, sealer());
-    device().save({held->vault, list, {key.raw}});
-  }
-  return VaultBook::open(std::move(*state), key, sealer());
+  const bool isEarlier = trust(state->members, held->seen, memory);
+  const VaultKey key =
+      state->members == held->seen ? VaultKey{held->key.bytes} : VaultBook::key(state->members, sealer());
+  OpenedVault vault = VaultBook::open(*std::move(state), key, sealer());
+  std::optional<VaultDoubt::About> doubt = VaultBook::doubt(vault, memory, isEarlier);
+  return Shown{std::move(vault), *held, std::move(memory), std::move(doubt)};
 }
 
-void E2EStore::trust(const VaultMembers& list, const VaultMembers& seen) {
+E2EStore::Shown E2EStore::shown(const VaultDoubt::About& read) {
+  std::optional<Shown> now = shown();
+  if (!now) throw E2EError(E2EError::notInVault);
+  if (now->doubt && now->doubt != read) throw VaultDoubt(*now->doubt);
+  return *std::move(now);
+}
+
+std::optional<OpenedVault> E2EStore::opened() {
+  doubt_.reset();
+  std::optional<Shown> now = shown();
+  if (!now) return std::nullopt;
+  if (now->doubt) throw VaultDoubt(*(doubt_ = now->doubt));
+  take(now->vault, now->held, std::move(now->memory));
+  return std::move(now->vault);
+}
+
+void E2EStore::take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) {
+  const VaultMembers& list = vault.state.members;
+  const VaultMemory next = VaultBook::remembering(memory, vault, before.seen);
+  if (next != memory) device().remember(list.vault, next);
+  if (list == before.seen) return;
+  device().save({list.vault, list, {vault.key.raw}});
+  std::vector<std::string> names;
+  for (const VaultMember& each : list.members) {
+    if (!before.seen.member(each.key) && each.key != sealer().me()) names.push_back(each.name);
+  }
+  if (!names.empty() && list.signer != sealer().me() && services_.joined) services_.joined(names);
+}
+
+/// The server has taken it: an earlier state is one from now on.
+void E2EStore::wrote(const VaultState& next) {
+  const std::optional<VaultHeld> held = device().load();
+  if (!held || !next.members.member(sealer().me())) return;
+  const VaultKey key = next.members == held->seen ? VaultKey{held->key.bytes} : VaultBook::key(next.members, sealer());
+  take(VaultBook::open(next, key, sealer()), *held, device().memory(held->vault));
+}
+
+bool E2EStore::trust(const VaultMembers& list, const VaultMembers& seen, const VaultMemory& memory) {
   const DeviceKey me = sealer().me();
   try {
     VaultBook::trust(list, {VaultAnchor::Seen{seen}}, me, sealer());
   } catch (const VaultRefusal& refusal) {
+    if (VaultBook::isEarlier(list, seen, memory, sealer())) return true;
     if (refusal.kind != VaultRefusal::Kind::notAMember || list.version <= seen.version + 1) throw;
     VaultBook::catchUp(list, seen, server().lists(seen.vault, sealer()), me, sealer());
   }
+  return false;
+}
+
+std::optional<VaultDoubt::About> E2EStore::doubt() {
+  std::lock_guard hold(lock_);
+  return doubt_;
+}
+
+void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& about) {
+  const auto hold = turn();
+  Shown now = shown(read);
+  doubt_.reset();
+  if (about.kind == VaultDoubt::Kind::returned) return letBack(now.held.vault, about.members);
+  const VaultMembers& list = now.vault.state.members;
+  VaultMemory next = VaultBook::remembering(now.memory, now.vault, now.held.seen);
+  next.gone = std::move(now.memory.gone);  // whoever is back with it is asked about next
+  device().remember(list.vault, next);
+  device().save({list.vault, list, {now.vault.key.raw}});
+}
+
+void E2EStore::refuse(const VaultDoubt::About& read, const VaultDoubt::About& about) {
+  const auto hold = turn();
+  const Shown now = shown(read);
+  doubt_.reset();
+  const VaultMembers& list = now.vault.state.members;
+  std::vector<VaultMember> rest = list.members;
+  std::erase_if(rest, [&](const VaultMember& each) {
+    return std::ranges::find(about.members, each.key, &VaultMemory::Member::key) != about.members.end();
+  });
+  if (rest.size() == list.members.size()) return;
+  const VaultState next = VaultBook::rekey(now.vault, rest, sealer());
+  const VaultWrite write = server().write(next, now.vault.state.version, list.vault, sealer());
+  if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+  wrote(next);
+}
+
+void E2EStore::letBack(const std::string& vault, const std::vector<VaultMemory::Member>& members) {
+  VaultMemory memory = device().memory(vault);
+  const size_t count = std::erase_if(memory.gone, [&](const VaultMemory::Member& each) {
+    return std::ranges::find(members, each.key, &VaultMemory::Member::key) != members.end();
+  });
+  if (count > 0) device().remember(vault, memory);
+}
+
+std::unique_ptr<PlimCore::SecretStore> E2EStore::earlier() {
+  const auto hold = turn();
+  auto store = std::make_unique<PlimCore::MemoryStore>();
+  if (const std::optional<Shown> now = shown()) {
+    for (const VaultEntry& each : now->vault.entries) store->keep(each.value, each.item);
+  }
+  return store;
 }
 
 /// Brings a rule's next state to the server, from a fresh start whenever another device wrote first. False when this
@@ -103,29 +197,33 @@ bool E2EStore::change(const Rule& rule) {
     const VaultState next = rule(*vault);
     if (next == vault->state) return true;
     const VaultWrite write = server().write(next, vault->state.version, vault->state.members.vault, sealer());
-    if (write.kind == VaultWrite::Kind::taken) return true;
+    if (write.kind != VaultWrite::Kind::taken) continue;
+    wrote(next);
+    return true;
   }
   throw E2EError(E2EError::busy, {}, std::to_string(tries_));
 }
 
 /// Makes a vault that begins with a rule's next state.
 void E2EStore::make(const Rule& rule) {
+  refuseUnwritten();
   const std::string seed = sealer().newVaultKey().raw;
   const OpenedVault vault = VaultBook::create(services_.name, sealer(), *sealer().recoverySealer(seed));
   const VaultMembers& list = vault.state.members;
-  const std::optional<std::string> before = device().unshownCode();
+  const VaultState first = rule(vault);
   device().keepUnshownCode(seed);
   try {
-    const VaultWrite write = server().write(rule(vault), vault.state.version, list.vault, sealer());
+    const VaultWrite write = server().write(first, vault.state.version, list.vault, sealer());
     if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
   } catch (...) {
     try {
-      device().keepUnshownCode(before);
+      device().keepUnshownCode(std::nullopt);
     } catch (const std::exception&) {
     }
     throw;
   }
   device().save({list.vault, list, {vault.key.raw}});
+  wrote(first);
 }
 
 std::vector<PlimCore::KeptSecret> E2EStore::items() {

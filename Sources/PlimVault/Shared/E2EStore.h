@@ -22,7 +22,7 @@ namespace PlimVault {
 
 /// The shared vault's own failures; `what()` is a Korean sentence for the person.
 struct E2EError : PlimWords::SpokenError {
-  enum class Kind { serverLost, busy, alreadyInVault, noSuchVault, notInVault, noSuchJoin };
+  enum class Kind { serverLost, busy, alreadyInVault, noSuchVault, notInVault, noSuchJoin, codeWaits };
   using enum Kind;
   /// `about` is the vault's id, or how often was tried.
   explicit E2EError(Kind kind, const std::string& service = {}, const std::string& about = {});
@@ -33,8 +33,8 @@ struct E2EError : PlimWords::SpokenError {
 ///
 /// Nothing of it is kept here between two calls: each asks the server, checks what it is told, and writes only onto the
 /// version that it read. So a call may take as long as the server's answers, and throws VaultRefusal where the server
-/// tells what cannot be, and the errors of the server, the device and the sealer. Any thread may call; calls run one
-/// after the other.
+/// tells what cannot be, VaultDoubt where the person has to say what counts, and the errors of the server, the device
+/// and the sealer. Any thread may call; calls run one after the other.
 class E2EStore : public PlimCore::SecretStore {
  public:
   struct Services {
@@ -44,6 +44,8 @@ class E2EStore : public PlimCore::SecretStore {
     std::string name;                ///< this device's, as the others see it
     const PlimCore::Policy& policy;  ///< outlives the store, like the clock
     const Base::WallClock& clock;
+    /// Told the names of members that others let in since this device looked; returns at once.
+    std::function<void(const std::vector<std::string>&)> joined = {};
   };
   explicit E2EStore(Services services);
 
@@ -71,8 +73,25 @@ class E2EStore : public PlimCore::SecretStore {
   std::vector<Seat> seats();
   void remove(const DeviceKey& device);
   void leave();
-  /// Forgets the vault of which this may be the last device. It stays on the server, and opens with its recovery code.
+  /// Forgets the vault of which this may be the last device, or that cannot be read. What opens it is kept, so that the
+  /// device can take it up again.
   void abandon();
+  /// Goes back into the vault that was given up last. Throws when it cannot be read; then it stays given up.
+  void takeUp();
+
+  // What the server shows and this device saw go.
+
+  /// What the last reading doubted; missing when it did not.
+  std::optional<VaultDoubt::About> doubt();
+  // The person read what is doubted and spoke of it, or of some members that came back. Both throw VaultDoubt when by
+  // now it is something else.
+
+  /// It counts.
+  void accept(const VaultDoubt::About& read, const VaultDoubt::About& about);
+  /// These members go again.
+  void refuse(const VaultDoubt::About& read, const VaultDoubt::About& about);
+  /// What an earlier state of the vault holds, without taking it.
+  std::unique_ptr<PlimCore::SecretStore> earlier();
 
   // Getting in. The new device asks, and asks again whether it was answered; a member finds the ask and adds it.
 
@@ -96,6 +115,7 @@ class E2EStore : public PlimCore::SecretStore {
   struct Here {
     bool inVault = false;
     bool codeWaits = false;  ///< to be written down
+    bool givenUp = false;    ///< there is a vault to take up again
     bool operator==(const Here&) const = default;
   };
   Here here();
@@ -118,12 +138,30 @@ class E2EStore : public PlimCore::SecretStore {
 
   std::optional<VaultState> read(const std::string& vault);
 
+  /// The vault as the server shows it, and what is doubtful about it.
+  struct Shown {
+    OpenedVault vault;
+    VaultHeld held;  ///< before it was read
+    VaultMemory memory;
+    std::optional<VaultDoubt::About> doubt;
+  };
+  std::optional<Shown> shown();
+  /// The same; throws where the person has to say whether this is what they read of.
+  Shown shown(const VaultDoubt::About& read);
   std::optional<OpenedVault> opened();
-  void trust(const VaultMembers& list, const VaultMembers& seen);
+  /// From now on the vault is what this device saw.
+  void take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory);
+  void wrote(const VaultState& next);
+  /// These may be members again.
+  void letBack(const std::string& vault, const std::vector<VaultMemory::Member>& members);
+  /// Whether the list is an earlier one; throws when it is to be trusted in no way.
+  bool trust(const VaultMembers& list, const VaultMembers& seen, const VaultMemory& memory);
   bool change(const Rule& rule);
   void make(const Rule& rule);
   bool isLeftOut();
   void refuseInVault();
+  /// Nobody else has the words: they go with the vault that this device leaves, or that follows.
+  void refuseUnwritten();
   std::string takeOver(const JoinAnswer& answer);
   JoinAnswer admitted(const JoinAsk& ask);
 
@@ -132,9 +170,10 @@ class E2EStore : public PlimCore::SecretStore {
 
   const Services services_;
   const int64_t tries_;         ///< writes of one change, when others write first
-  std::mutex lock_;             // guards both below
+  std::mutex lock_;             // guards all below
   std::exception_ptr silence_;  // why the server gave no answer the last time
   double silentUntil_ = 0;
+  std::optional<VaultDoubt::About> doubt_;  // of the last reading
 };
 
 }  // namespace PlimVault

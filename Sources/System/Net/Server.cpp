@@ -62,6 +62,7 @@ class Server::Engine {
       std::lock_guard hold(lock_);
       ended_ = true;
     }
+    ending_.request_stop();
     eventfd_write(end_.get(), 1);
     eventfd_write(look_.get(), 1);
     for (const auto& each : all()) {
@@ -164,6 +165,7 @@ class Server::Engine {
     connection.lateBy.exchange(never);
     connection.silentSince = never;
     try {
+      auto withServer = ending.with(ending_.get_token());
       auto scope = Base::stoppingWith(connection.gone.get_token());
       Conversation::Next next = connection.conversation->heard(*connection.stream);
       if (!next.ends) {
@@ -249,6 +251,7 @@ class Server::Engine {
   const Descriptor end_{made(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK))};
   const Descriptor look_{made(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK))};
 
+  std::stop_source ending_;
   std::atomic<bool> ended_ = false;
   std::atomic<int> waiting_ = 0;          ///< workers without work
   std::atomic<double> nextLook_ = never;  ///< when the watcher looks for who is late
@@ -259,6 +262,8 @@ class Server::Engine {
   Base::Tasks workers_{"connections"};
   Base::Task watcher_;
 };
+
+const Base::Bound<std::stop_token> Server::ending;
 
 Server::Server(std::unique_ptr<Listener> listener, std::function<std::unique_ptr<Conversation>()> greet, Log log,
                const Base::Clock& clock, size_t most)

@@ -4,9 +4,11 @@
 #include <functional>
 #include <limits>
 #include <memory>
+#include <stop_token>
 #include <string>
 #include <string_view>
 
+#include "Base/Threads/Bound.h"
 #include "Base/Time/Clock.h"
 #include "System/Net/Listener.h"
 
@@ -47,6 +49,9 @@ class Server {
 
   uint16_t port() const;
   size_t connections() const;
+
+  /// Bound while something is answered: stops when the server ends, and not yet when the peer hangs up.
+  static const Base::Bound<std::stop_token> ending;
 
  private:
   class Engine;

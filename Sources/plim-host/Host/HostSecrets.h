@@ -28,7 +28,7 @@ struct HostSecrets : Capability {
  private:
   static HostVault::Told news(const Post& post) {
     return {[post](bool open) { post(vaultLockChanged(open)); }, [post] { post(vaultUsed()); },
-            [post] { post(vaultChanged()); }};
+            [post] { post(vaultChanged()); }, [post](const auto& names) { post(vaultJoined(names)); }};
   }
 };
 

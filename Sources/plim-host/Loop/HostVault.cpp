@@ -7,6 +7,7 @@
 #include "PlimHost/Vault/E2EVault.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimHost/Vault/VaultPlaces.h"
+#include "PlimVault/Keychain/KeychainStore.h"
 #include "PlimVault/Keys/DeviceCodes.h"
 #include "PlimVault/Shared/E2EStore.h"
 #include "System/Files/FolderWatch.h"
@@ -45,15 +46,18 @@ bool readValues(const HostVault& vault, const Policy& policy, bool begins, std::
   return true;
 }
 
-/// Whether the keychain holds anything else than `known`, which it becomes.
-bool isChanged(const System::Keychain& keychain, std::shared_ptr<const System::KeychainItems>& known) {
+/// The revisions of the vault's items there; what this machine notes beside them is none. Missing when it cannot be
+/// read.
+std::optional<std::vector<std::string>> revisionsIn(const System::Keychain& keychain) {
+  std::vector<std::string> revisions;
   try {
-    const auto now = keychain.items();
-    return std::exchange(known, now) != now;
+    for (const System::KeychainItem& each : *keychain.items()) {
+      if (each.service == PlimVault::KeychainStore::service) revisions.push_back(each.revision);
+    }
   } catch (const std::exception&) {
-    known.reset();
-    return true;
+    return std::nullopt;
   }
+  return revisions;
 }
 
 /// Again after a failure, and whenever the keychain changes: another program may have kept something there, such as an
@@ -65,15 +69,16 @@ void followValues(const HostVault& vault, const Policy& policy, const std::funct
   } catch (const std::exception&) {  // whatever keeps a value will say why it cannot
   }
   System::FolderWatch watch(folder);
-  std::shared_ptr<const System::KeychainItems> items;
+  std::optional<std::vector<std::string>> items;
   std::string told;
   int64_t known = vault.writes;
   for (bool isRead = false, isFirst = true; !Base::currentStop().stop_requested(); isFirst = false) {
     const bool isWatched = watch.begin();
-    if (isChanged(*vault.keychain, items) || !isRead) {
+    const std::optional<std::vector<std::string>> now = revisionsIn(*vault.keychain);
+    if (std::exchange(items, now) != now || !now || !isRead) {
       isRead = readValues(vault, policy, !isRead, told);
-      const int64_t now = vault.writes;
-      if (std::exchange(known, now) == now && isRead && !isFirst) changed();
+      const int64_t writes = vault.writes;
+      if (std::exchange(known, writes) == writes && isRead && !isFirst) changed();
     }
     if (isRead && !isWatched) return;
     watch.wait(isRead ? System::Limit() : System::Limit::in(nextReading));
@@ -89,7 +94,7 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
       seen(std::make_shared<PlimCore::SeenSecrets>(static_cast<size_t>(policy.agentSecretsKept))),
       store(vaultStore({keychain,
                         [&] {
-                          return shared = E2EVault{policy, web, keychain, Desktop::computerName()}.store();
+                          return shared = E2EVault{policy, web, keychain, Desktop::computerName(), told.joined}.store();
                         }},
                        digests)),
       health(*store, policy, web),

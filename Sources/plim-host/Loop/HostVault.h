@@ -4,6 +4,8 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <string>
+#include <vector>
 
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimHost/Person/ListFile.h"
@@ -33,7 +35,8 @@ struct HostVault {
   struct Told {
     std::function<void(bool open)> lock;
     std::function<void()> used;
-    std::function<void()> changed;  ///< an item was kept, changed or removed
+    std::function<void()> changed;                                     ///< an item was kept, changed or removed
+    std::function<void(const std::vector<std::string>&)> joined = {};  ///< names of devices that others let in
   };
   HostVault(const PlimCore::Policy& policy, const System::HTTPS::Caller& web, Told told);
 

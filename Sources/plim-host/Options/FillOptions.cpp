@@ -63,8 +63,7 @@ HostOption macHead(const Host& host, Lang lang) {
   }
   if (CredentialIDs::enabled()) {
     HostOption row = standing(place, phrase("켜짐"), lang);
-    const std::string& where = host.vault.store->current().id;
-    if (where == "plim" || where == "icloud") {
+    if (host.vault.store->current().id == "plim") {
       row.action =
           RowChoice{phone, "iPhone에도 켜기", "iPhone에 알림이 가요. plim 설정 맨 위의 켜기를 누르면 끝나요"}.in(lang);
     }
@@ -132,12 +131,6 @@ void pickMac(Host& host, const PlimProtocol::ChangeOption& change, const std::st
 std::vector<HostOption> phoneRows(const Host& host, Lang lang) {
   const RowPlace place{JoinVault::rowID, PlimProtocol::OptionPages::vault, "iPhone에서 쓰기"};
   const std::string& where = host.vault.store->current().id;
-  if (where == "icloud") {
-    const auto state = phrase(
-        "같은 Apple 계정의 iPhone이 iCloud 키체인으로 이 금고를 읽어요. iPhone 설정에서 자동 완성에 plim를 켜면 "
-        "채워요");
-    return {standing(place, state, lang)};
-  }
   if (where != "plim") {
     const auto state = phrase("이 Mac에만 있는 금고는 iPhone에서 읽을 수 없어요. 금고 위치를 바꾸면 돼요");
     return {standing(place, state, lang)};

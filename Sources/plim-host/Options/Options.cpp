@@ -41,7 +41,8 @@ std::string failure(const std::exception& error, const HostOption& row, Lang lan
   if (auto* refused = dynamic_cast<const OptionRefused*>(&error)) {
     return fmt::format("'{}': {}", row.title, refused->why(lang));
   }
-  return say(PlimWords::phrase("'%@' 옵션을 저장하지 못해 바꾸지 않았어요: %@", row.title, error.what()), lang);
+  return say(PlimWords::phrase("'%@' 옵션을 저장하지 못해 바꾸지 않았어요: %@", row.title, PlimWords::whyOf(error)),
+             lang);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -26,7 +27,8 @@ using PlimWords::Lang;
 using PlimWords::phrase;
 using PlimWords::whyOf;
 using Work = std::function<void()>;
-using Shared = std::shared_ptr<E2EStore>;
+
+constexpr const char* givesUp = "giveUp";
 
 HostOption stateRow(const std::string& id, RowText title, const PlimWords::Phrase& state, Lang lang) {
   HostOption row = RowPlace{id, PlimProtocol::OptionPages::vault, std::move(title)}.row(lang, say(state, lang));
@@ -199,11 +201,22 @@ Work removeSeat(Host& host, const ChangeOption& change, const std::string& who) 
   };
 }
 
-/// Also out of a vault that cannot be read any more, as when another device put this one out.
+/// Also out of a vault that cannot be read any more, as when another device put this one out or the server lost it.
 std::vector<HostOption> leaveRows(const Host& host, Lang lang) {
   const E2EStore::Here* here = hereOf(host);
   if (!here || !here->inVault) return {};
   HostOption row = stateRow("vaultLeave", "plim 금고에서 나가기", phrase("이 Mac"), lang);
+  const auto& seats = host.vaultShown.snapshot.seats;
+  if (const PlimWords::Phrase* why = seats ? seats->failed() : nullptr) {
+    row.value = say(phrase("읽지 못했어요: %@", *why), lang);
+    row.action =
+        RowChoice{givesUp, "나가기",
+                  "이 컴퓨터는 다른 금고를 만들거나 다른 금고에 들어갈 수 있어요. 이 금고의 열쇠는 남으니, 다시 "
+                  "읽게 되면 돌아올 수 있어요"}
+            .in(lang);
+    row.action->confirm = say(phrase("지금 읽지 못하는 plim 금고에서 나갈까요?"), lang);
+    return {row};
+  }
   row.action =
       RowChoice{"leave", "나가기", "이 Mac은 그 금고의 값을 더는 읽지 못해요. 다른 기기에는 그대로 있어요"}.in(lang);
   row.action->confirm = say(phrase("이 Mac을 plim 금고에서 뺄까요? 다시 들어오려면 참가 코드가 있어야 해요"), lang);
@@ -211,18 +224,86 @@ std::vector<HostOption> leaveRows(const Host& host, Lang lang) {
 }
 
 /// The last device may go once nothing is lost by it: the vault in use lies elsewhere, with what it held, and the words
-/// by which the shared one is taken back are on paper.
-void leave(E2EStore& shared, const PlimCore::SwitchStore& store) {
+/// by which the shared one is taken back are on paper. So may one that cannot read the vault, if the person said so.
+void leave(E2EStore& shared, const PlimCore::SwitchStore& store, bool isGivenUp) {
+  const PlimVault::VaultRefusal lastDevice(PlimVault::VaultRefusal::Undroppable::lastDevice);
   try {
     return shared.leave();
   } catch (const PlimVault::VaultRefusal& refusal) {
-    if (refusal != PlimVault::VaultRefusal(PlimVault::VaultRefusal::Undroppable::lastDevice)) throw;
+    if (refusal != lastDevice && !isGivenUp) throw;
+  } catch (const std::exception&) {
+    if (!isGivenUp || shared.here().codeWaits) throw;
   }
-  if (store.current().id == "plim" || shared.here().codeWaits) {
-    throw OptionRefused(
-        phrase("금고에 남는 기기가 없어요. 복구 코드를 적어 두고 금고 위치를 이 Mac으로 바꾸면 나갈 수 있어요"));
+  if (store.current().id == "plim") {
+    throw OptionRefused(isGivenUp ? phrase("먼저 '이 컴퓨터에서 이어 쓰기'로 금고를 옮겨 주세요")
+                                  : phrase("금고에 남는 기기가 없어요. 복구 코드를 적어 두고 금고 위치를 이 Mac으로 "
+                                           "바꾸면 나갈 수 있어요"));
   }
   shared.abandon();
+}
+
+/// Back into the vault that was given up.
+std::vector<HostOption> takeUpRows(const Host& host, Lang lang) {
+  const E2EStore::Here* here = hereOf(host);
+  if (!here || here->inVault || !here->givenUp) return {};
+  HostOption row = stateRow("vaultTakeUp", "전에 쓰던 plim 금고", phrase("이 컴퓨터에 열쇠가 있어요"), lang);
+  row.action = RowChoice{"takeUp", "다시 들어가기", "서버에 그 금고가 있으면 참가 코드 없이 다시 읽고 써요"}.in(lang);
+  return {row};
+}
+
+// What the server shows and this machine saw go.
+
+std::string doubtID(const PlimVault::VaultMemory::Member& member) {
+  return "vaultDoubt." + Base::hex(std::string_view(member.key.signing.bytes).substr(0, 8));
+}
+
+std::string namesOf(const std::vector<std::string>& names, Lang lang) {
+  constexpr size_t most = 12;
+  std::vector<std::string> some(names.begin(), names.begin() + ptrdiff_t(std::min(names.size(), most)));
+  if (names.size() > most) some.push_back(say(phrase("그 밖에 %@개", names.size() - most), lang));
+  return some.empty() ? say(phrase("없어요"), lang) : Base::joined(some, ", ");
+}
+
+HostOption earlierRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
+  HostOption row = stateRow("vaultDoubt", "plim 금고가 예전 상태로 돌아갔어요",
+                            phrase("서버를 백업에서 되살렸거나, 누가 예전 값을 다시 보여 주는 거예요"), lang);
+  row.waits = true;
+  row.action =
+      RowChoice{"accept", "예전 상태 쓰기",
+                phrase("예전 것으로 돌아가거나 다시 나타나는 항목: %@. 사라지는 항목: %@. 백업에서 되살린 적이 "
+                       "없다면 쓰지 말고, 금고를 이 컴퓨터로 옮겨 이어 쓰세요",
+                       namesOf(doubt.older, lang), namesOf(doubt.lost, lang))}
+          .in(lang);
+  row.action->confirm = say(phrase("금고를 서버가 보여 주는 예전 상태로 되돌릴까요?"), lang);
+  return row;
+}
+
+std::vector<HostOption> doubtRows(const Host& host, Lang lang) {
+  const auto& doubt = host.vaultShown.snapshot.doubt;
+  if (!doubt) return {};
+  if (doubt->kind == PlimVault::VaultDoubt::Kind::earlier) return {earlierRow(*doubt, lang)};
+  std::vector<HostOption> rows;
+  for (const auto& member : doubt->members) {
+    const RowPlace place{doubtID(member), PlimProtocol::OptionPages::vault,
+                         phrase("%@이(가) 금고에 다시 들어와 있어요", member.name)};
+    rows.push_back(place.row(lang, "",
+                             {{"accept", "그대로 두기", "다시 넣은 기기가 맞아요. 금고의 값을 모두 읽고 써요"},
+                              {"refuse", "빼기", "금고에서 뺀 기기예요. 다시 빼고 금고 열쇠를 새로 만들어요"}}));
+    rows.back().waits = true;
+  }
+  return rows;
+}
+
+/// The person spoke of what the rows showed, which may be one of several members.
+Work answerDoubt(Host& host, const ChangeOption& change, const std::string& who) {
+  if (!host.vaultShown.snapshot.doubt) return {};
+  PlimVault::VaultDoubt::About all = *host.vaultShown.snapshot.doubt, read = all;
+  std::erase_if(read.members, [&](const auto& each) { return doubtID(each) != change.id; });
+  const bool isAccepted = change.value == "accept";
+  return [shared = host.vault.shared, all, read, isAccepted, id = change.id, who] {
+    isAccepted ? shared->accept(all, read) : shared->refuse(all, read);
+    logLine("vault: " + id + (isAccepted ? " accepted by " : " refused by ") + who);
+  };
 }
 
 HostOptionEntry entry(std::string id, HostOptionEntry::Rows rows,
@@ -247,20 +328,28 @@ HostOptionEntries sharedVaultOptions() {
             [&](const std::string& name) { return isJoinApproved(confirmer, policy, name); });
     };
   };
-  return {{.id = "vaultCode", .rows = recoveryRows, .pick = openWindow},
+  return {entry("vaultDoubt", doubtRows, answerDoubt),
+          {.id = "vaultCode", .rows = recoveryRows, .pick = openWindow},
           entry("vaultCodeWords", recoveryWordsRows, recoverLater),
           {.id = "vaultJoin", .rows = joinRows, .pick = openWindow},
           entry("vaultJoinWords", joinWordsRows, admitLater)};
 }
 
 HostOptionEntries vaultDeviceOptions() {
-  auto leaveLater = [](Host& host, const ChangeOption&, const std::string& who) -> Work {
-    return [shared = host.vault.shared, &store = *host.vault.store, who] {
-      leave(*shared, store);
+  auto leaveLater = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
+    return [shared = host.vault.shared, &store = *host.vault.store, isGivenUp = change.value == givesUp, who] {
+      leave(*shared, store, isGivenUp);
       logLine("vault: this machine left the shared vault, asked by " + who);
     };
   };
-  return {entry("vaultDevice", seatRows, removeSeat), entry("vaultLeave", leaveRows, leaveLater)};
+  auto takeUpLater = [](Host& host, const ChangeOption&, const std::string& who) -> Work {
+    return [shared = host.vault.shared, who] {
+      shared->takeUp();
+      logLine("vault: this machine is back in the shared vault that it gave up, asked by " + who);
+    };
+  };
+  return {entry("vaultDevice", seatRows, removeSeat), entry("vaultLeave", leaveRows, leaveLater),
+          entry("vaultTakeUp", takeUpRows, takeUpLater)};
 }
 
 }  // namespace plim_host

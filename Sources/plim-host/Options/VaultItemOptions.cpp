@@ -6,7 +6,6 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
-#include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/Keeping.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Loop/Host.h"
@@ -30,69 +29,6 @@ using PlimWords::Lang;
 using PlimWords::phrase;
 using PlimWords::whyOf;
 using Work = std::function<void()>;
-
-// Where the vault lies.
-
-struct PlaceChoice {
-  const char *id, *place, *title, *detail;  ///< a slot in the detail is for the service
-};
-constexpr PlaceChoice placeChoices[] = {
-    {"mac", "mac", "이 Mac", "이 Mac의 로그인 키체인에만 있어요"},
-    {"icloud", "icloud", "iCloud 키체인",
-     "같은 Apple 계정의 Mac 모두에 있어요. Apple이 종단간 암호화해요. 옮길 때 이 Mac의 값도 복사해요"},
-    {"plim", "plim", "plim 금고",
-     "이 Mac에서 봉인한 상자로만 %@에 있어요. 열쇠는 이 Mac에만 있어요. 다른 기기와 복구 코드는 아직이에요"},
-    {"vault-input", "vault-input", "독립 입력 금고",
-     "`plim-host vault-input initialize`로 등록한 별도 키체인이에요. 빈 채로 옮겨요(지금 금고의 값을 복사하지 않아요). "
-     "고른 뒤 호스트를 다시 시작해야 에이전트의 비밀 입력 요청을 받아요"},
-    {"vault-input+copy", "vault-input", "독립 입력 금고 + 지금 값 복사",
-     "지금 금고의 값을 그 키체인에 복사해 넣어요. 복사본은 그 키체인의 보호만큼만 지켜져요. 지우려면 `plim-host "
-     "vault-input remove-copies`"}};
-
-std::vector<HostOption> placeRows(const Host& host, Lang lang) {
-  const PlimCore::SwitchStore& store = *host.vault.store;
-  std::vector<RowChoice> choices;
-  for (const PlaceChoice& each : placeChoices) {
-    const bool isThere =
-        std::ranges::find(store.places(), each.place, &PlimCore::SwitchStore::Place::id) != store.places().end();
-    if (isThere) choices.push_back({each.id, each.title, PlimWords::Phrase{each.detail, {host.policy.serviceDomain}}});
-  }
-  return {RowPlace{"vaultPlace", vault, "금고 위치"}.row(lang, store.current().id, choices)};
-}
-
-/// What the new place had before with another value: the person may have changed it since the vault lay there.
-std::vector<std::string> notReplaced(PlimCore::SecretStore& left, PlimCore::SecretStore& now) {
-  try {
-    return differingNames(left, now);
-  } catch (const std::exception& error) {
-    logLine("vault: not compared with where it was (" + std::string(error.what()) + ")");
-    return {};
-  }
-}
-
-void movePlace(PlimCore::SwitchStore& store, const std::string& to, bool copying, const std::string& who) {
-  const std::shared_ptr<PlimCore::SecretStore> left = store.current().store;
-  try {
-    const int64_t copied = store.move(to, copying, [&] { VaultFile::write("place", to); });
-    logLine("vault: moved to " + to + " by " + who + ", " + std::to_string(copied) + " copied");
-  } catch (const std::exception& error) {
-    throw OptionRefused(phrase("옮기지 못해 그대로 두었어요: %@", whyOf(error)));
-  }
-  if (!copying) return;
-  const std::string names = Base::joined(notReplaced(*left, store), ", ");
-  if (names.empty()) return;
-  throw OptionDone(phrase("옮겼어요. 새 위치에 다른 값으로 이미 있던 것은 그대로 두었어요: %@", names));
-}
-
-HostOptionEntry placeEntry() {
-  auto later = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
-    const auto choice = std::ranges::find(placeChoices, change.value, &PlaceChoice::id);
-    if (choice == std::end(placeChoices) || host.vault.store->current().id == choice->place) return {};
-    return [&store = *host.vault.store, place = std::string(choice->place), copying = change.value != "vault-input",
-            who] { movePlace(store, place, copying, who); };
-  };
-  return {.id = "vaultPlace", .rows = placeRows, .later = later};
-}
 
 // What is kept.
 
@@ -263,8 +199,6 @@ HostOptionEntry scopeEntry(const Scope& scope) {
 }
 
 }  // namespace
-
-HostOptionEntries vaultPlaceOptions() { return {placeEntry()}; }
 
 HostOptionEntries vaultItemOptions() { return {itemsEntry()}; }
 

@@ -89,6 +89,15 @@ Event vaultLockChanged(bool open) {
           }};
 }
 
+Event vaultJoined(std::vector<std::string> names) {
+  return {"vaultJoined", [names = Base::joined(names, ", ")](Host& host) {
+            logLine("vault: other devices let in " + names);
+            const auto title = PlimWords::phrase("금고에 새 기기가 들어왔어요: %@", names);
+            host.notify(host, title, PlimWords::phrase("모르는 기기라면 금고의 기기 목록에서 빼 주세요"));
+            host.shownOptions.note = say(title, host.language);
+          }};
+}
+
 Event vaultUsed() { return {"vaultUsed", refreshOptions}; }
 
 Event vaultCheckDue() {

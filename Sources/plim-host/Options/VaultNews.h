@@ -10,6 +10,8 @@ namespace plim_host {
 
 /// It opened or locked.
 Event vaultLockChanged(bool open);
+/// Other devices let these into the shared vault.
+Event vaultJoined(std::vector<std::string> names);
 /// A value was put in somewhere, or held back.
 Event vaultUsed();
 

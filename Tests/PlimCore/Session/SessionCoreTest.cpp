@@ -137,15 +137,14 @@ TEST(SessionCore, AsksBeforeTheOnlyWindowOfAnAppCloses) {
 /// Two agents with the ordinary token do not type into each other's work.
 TEST(SessionCore, TellsAgentsApartThatShareACredential) {
   FakeSession session;
-  auto clicks = [&](std::string client, std::optional<std::string> conversation) {
-    const Actor by{Actor::Agent{
-        .door = AgentDoor::local, .client = client, .credential = "token file", .conversation = conversation}};
+  auto clicks = [&](std::string client, std::string identity) {
+    const Actor by{
+        Actor::Agent{.door = AgentDoor::local, .client = client, .credential = "token file", .identity = identity}};
     return session.core.submit({.action = clickAt(1), .by = by, .app = "a", .inApp = "a"});
   };
   EXPECT_EQ(clicks("Ann", "1"), allow);
   EXPECT_EQ(clicks("Ann", "2"), (Admission{Admission::ScreenBusy{"Ann", 30}}));
-  EXPECT_EQ(clicks("Ben", {}), (Admission{Admission::ScreenBusy{"Ann", 30}}));
-  EXPECT_EQ(clicks("Ann", "1"), allow);
+  EXPECT_EQ(clicks("another name", "1"), allow) << "a name is only what a client calls itself";
 }
 
 TEST(SessionCore, StoppingAgentsHoldsWhileTheyWaitForAnAnswer) {
@@ -383,11 +382,30 @@ TEST(SessionCore, KeepsCommandsThatGoOn) {
   EXPECT_EQ(session.core.shellJob(first, person, false), std::nullopt);
   EXPECT_EQ(session.core.shellJob(first, Actor::agent(AgentDoor::local, "another client", "a"), false)->job, first);
   std::string third = run("a");
-  EXPECT_EQ(session.core.shellJob(first, agent, false), std::nullopt) << "the oldest made room";
-  EXPECT_TRUE(eventually([&] { return jobs[1]->stopped.load(); }));
+  EXPECT_TRUE(eventually([&] { return jobs[1]->stopped.load(); })) << "the oldest makes room";
+  EXPECT_EQ(session.core.shellJob(first, agent, false)->endedBy, ShellEnd::room);
+  EXPECT_EQ(session.core.shellJob(first, agent, false), std::nullopt) << "that was read";
   EXPECT_TRUE(session.core.shellJob(other, Actor::agent(AgentDoor::local, "x", "b"), false)->running);
   EXPECT_EQ(session.core.shellJob(second, agent, true)->exitCode, 9);
   EXPECT_EQ(session.core.shellJob(second, agent, true), std::nullopt);
+}
+
+/// One that shares the credential, but is another agent.
+TEST(SessionCore, EndsNoCommandOfAnotherAgentToMakeRoom) {
+  FakeSession session;
+  session.settings.shell = {ShellMode::all, ShellMode::all, {}};
+  session.policy.agentShellJobsKept = 1;
+  auto job = std::make_shared<LongJob>();
+  session.sink.onShell = [&](const std::string&, const Environment&) { return job; };
+  auto run = [&](std::string identity) {
+    const Actor by{Actor::Agent{.door = AgentDoor::local, .credential = "token file", .identity = identity}};
+    return *session.core.shell({.action = {Action::Shell{"make"}}, .by = by}).output->job;
+  };
+  const std::string first = run("1");
+  job = std::make_shared<LongJob>();
+  run("2");
+  const Actor again{Actor::Agent{.door = AgentDoor::local, .credential = "token file", .identity = "3"}};
+  EXPECT_TRUE(session.core.shellJob(first, again, false)->running) << "also read by one that lost its session";
 }
 
 /// Many agents over several lanes, a person who works in between and stops them now and then, and answers that come

@@ -5,7 +5,9 @@
 
 #include <future>
 
+#include "Fakes/MemoryMoveNotes.h"
 #include "PlimCore/Vault/MemoryStore.h"
+#include "PlimCore/Vault/VaultValue.h"
 
 namespace PlimCore {
 namespace {
@@ -32,23 +34,32 @@ struct Listening : MemoryStore {
 
 struct SwitchStoreTest : testing::Test {
   static VaultItem item(const std::string& name) { return KeptSecret::value(name).item; }
+  /// The later password with the earlier one behind it.
+  static StoredItem merged(const StoredItem& later, const StoredItem& earlier) {
+    VaultValue value = VaultValue::of(later.value);
+    const std::string before = VaultValue::of(earlier.value).main;
+    if (before != value.main && value.previous.empty()) value.previous = {before};
+    return {value.stored(), later.item};
+  }
+  std::string main(const std::string& name) { return VaultValue::of(store.value(name).value_or("none")).main; }
 
   const std::shared_ptr<Listening> here = std::make_shared<Listening>(Values{{"a", "1"}, {"b", "2"}, {"c", "3"}});
   const std::shared_ptr<Listening> there = std::make_shared<Listening>(Values{{"b", "own"}});
-  SwitchStore store{{{"here", "Here", here}, {"there", "There", there}}, "here"};
+  SwitchStore store{
+      {{"here", "Here", here}, {"there", "There", there}}, "here", {std::make_shared<MemoryMoveNotes>(), merged}};
 };
 
 TEST_F(SwitchStoreTest, MovesWithWhatTheNewPlaceLacks) {
   const SwitchStore::Selection before = store.selection();
-  EXPECT_EQ(store.move("nowhere", true), 0);
-  EXPECT_EQ(store.move("here", true), 0);
+  EXPECT_EQ(store.move("nowhere", true), SwitchStore::Moved());
+  EXPECT_EQ(store.move("here", true), SwitchStore::Moved());
   store.withSelection(before, [](const SwitchStore::Place& place) { EXPECT_EQ(place.id, "here"); });
-  EXPECT_EQ(store.move("there", true), 2);
+  EXPECT_EQ(store.move("there", true), (SwitchStore::Moved{2, {"b"}, {}}));
   EXPECT_EQ(there->steps, 1);  // each may be a call to a server with the whole vault
-  EXPECT_EQ(store.allValues(), (Values{{"a", "1"}, {"b", "own"}, {"c", "3"}}));
-  EXPECT_THAT(differingNames(*here, store), ElementsAre("b"));
+  EXPECT_EQ(main("a") + main("b") + main("c"), "123");
+  EXPECT_THAT(VaultValue::of(store.value("b").value()).previous, ElementsAre("own"));
   EXPECT_THROW(store.withSelection(before, [](const auto&) { FAIL(); }), SwitchStore::SelectionError);
-  EXPECT_EQ(SwitchStore(store.places(), "nowhere").current().id, "here");
+  EXPECT_EQ(SwitchStore(store.places(), "nowhere", {}).current().id, "here");
 }
 
 TEST_F(SwitchStoreTest, TakesAlongWhatIsWrittenMeanwhile) {
@@ -61,13 +72,13 @@ TEST_F(SwitchStoreTest, TakesAlongWhatIsWrittenMeanwhile) {
     store.keep("new", item("d"));
     EXPECT_EQ(store.value("d"), "new");
   };
-  EXPECT_EQ(store.move("there", true), 2);
-  EXPECT_EQ(store.allValues(), (Values{{"a", "changed"}, {"b", "own"}, {"d", "new"}}));
-  EXPECT_EQ(here->value("b"), "mine");  // nothing of the new place's own is lost, nor of the old one's
+  store.move("there", true);
+  EXPECT_EQ(main("a") + " " + main("b") + " " + main("c") + " " + main("d"), "changed mine none new");
+  EXPECT_EQ(here->value("b"), "mine");
 }
 
 TEST_F(SwitchStoreTest, TakesAlongWhatWasBeingWrittenAtItsBegin) {
-  std::future<int64_t> moving;
+  std::future<SwitchStore::Moved> moving;
   here->beforeKeep = [&] {
     moving = std::async(std::launch::async, [&] { return store.move("there", true); });
     moving.wait_for(std::chrono::milliseconds(50));
@@ -82,6 +93,45 @@ TEST_F(SwitchStoreTest, StaysWhenTheMoveFails) {
   EXPECT_THROW(store.move("there", true), std::runtime_error);
   EXPECT_EQ(store.current().id, "here");
   EXPECT_EQ(store.selection().place.id, "here");
+}
+
+/// The items of a failed move are copies, and stay copies: the answer may have been lost after they were kept.
+TEST_F(SwitchStoreTest, OldCopiesReplaceNothing) {
+  there->onKeep = [] { throw std::runtime_error("lost"); };
+  EXPECT_THROW(store.move("there", true), std::runtime_error);
+  there->keepAll(storedItems(*here));  // all of them came there
+  there->keep("own", item("b"));
+  store.keep("newer", item("a"));
+  store.remove("c");
+  store.move("there", true);
+  EXPECT_EQ(main("a") + " " + main("b") + " " + main("c"), "newer 2 none");
+
+  // So are those that a move leaves behind.
+  store.keep("newest", item("a"));
+  store.rename("b", item("e"));
+  here->keep("only here", item("f"));
+  store.move("here", true);
+  EXPECT_EQ(store.allValues().size(), 3u);
+  EXPECT_EQ(main("a") + " " + main("e") + " " + main("f"), "newest 2 only here");
+}
+
+TEST_F(SwitchStoreTest, TheLaterPasswordCounts) {
+  const auto changed = [](const std::string& password, double at) {
+    return VaultValue{.main = password, .oneTime = {}, .previous = {}, .changed = at, .keys = {}}.stored();
+  };
+  VaultItem note = item("c");
+  note.kind = VaultKind::note();
+  here->keep(changed("old", 10), item("a"));
+  there->keep(changed("new", 20), item("a"));
+  here->keep("a note", note);
+  there->keep("a value", item("c"));
+  EXPECT_EQ(store.move("there", true), (SwitchStore::Moved{0, {"a", "b"}, {"c-2"}}));
+  EXPECT_EQ(main("a") + ", " + main("b") + ", " + main("c") + ", " + main("c-2"), "new, 2, a value, a note");
+
+  // An earlier state of the vault takes the place of nothing.
+  MemoryStore earlier({{"b", "very old"}, {"g", "only there"}});
+  store.move("here", true, {}, &earlier);
+  EXPECT_EQ(main("b") + ", " + main("g"), "2, only there");
 }
 
 /// Whoever is killed right after an answer finds the value where the vault lies at the next start.

@@ -20,7 +20,8 @@ TEST_F(DesktopChromeTest, KnowsTheBrowserAndItsWindow) {
   EXPECT_EQ(chrome.screen(), (PlimCore::ScreenShape{.width = 1280, .height = 800}));
 
   TestApp browser = TestApp::chromium("about:blank"), other = TestApp::own("QtFields");
-  EXPECT_EQ(chrome.window(browser.pid()), browser.window().number);
+  const uint32_t shown = browser.window().number;  // once it is there
+  EXPECT_EQ(chrome.window(browser.pid()), shown);
   EXPECT_TRUE(chrome.isChrome(browser.pid()));
   EXPECT_FALSE(chrome.isChrome(other.pid()));
   chrome.bringToFront(browser.pid());

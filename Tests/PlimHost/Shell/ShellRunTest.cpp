@@ -92,7 +92,9 @@ TEST_F(ShellRunTest, EndsWhatAnAgentLeftBehindWhenItIsCutOff) {
   ShellRun::endLapsed();
   EXPECT_TRUE(eventually([&] { return kill(its, 0) < 0; }));
   EXPECT_EQ(kill(others, 0), 0);
+  auto job = start("sleep 1000");
   ShellRun::endCommands();
+  EXPECT_EQ(job->output(30).endedBy, PlimCore::ShellEnd::person);
   EXPECT_TRUE(eventually([&] { return kill(others, 0) < 0; }));
   EXPECT_EQ(run("echo new").stdout_, "new\n");
 }

@@ -59,6 +59,7 @@ struct SharedVaultTest : testing::Test {
 TEST_F(SharedVaultTest, TwoMachinesShareAVault) {
   a.done("keep", "one=first secret");
   const std::string code = a.done("code");
+  a.done("written");
   join(a, b);
   EXPECT_EQ(b.done("values"), "one=first secret\n");
 

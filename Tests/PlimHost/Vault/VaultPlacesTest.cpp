@@ -49,7 +49,7 @@ struct VaultPlacesTest : testing::Test {
 
 TEST_F(VaultPlacesTest, KeepsOnThisMachineAtFirst) {
   const auto first = store();
-  EXPECT_THAT(ids(*first), ElementsAre("mac", "icloud", "plim"));
+  EXPECT_THAT(ids(*first), ElementsAre("mac", "plim"));
   first->keep("value-one", PlimCore::KeptSecret::value("a").item);
   EXPECT_TRUE(digests->holds("value-one"));
   file(R"({"place": "plim"})");
@@ -64,8 +64,9 @@ TEST_F(VaultPlacesTest, KeepsOnThisMachineAtFirst) {
 
 TEST_F(VaultPlacesTest, UsesNoOtherPlaceThanTheChosenOne) {
   shared = []() -> std::shared_ptr<PlimCore::SecretStore> { throw std::runtime_error("no keys"); };
-  EXPECT_THAT(ids(*store()), ElementsAre("mac", "icloud"));
-  for (const char* text : {R"({"place": "plim"})", R"({"place": "vault-input"})", R"({"place": 1})", "{"}) {
+  EXPECT_THAT(ids(*store()), ElementsAre("mac"));
+  for (const char* text :
+       {R"({"place": "icloud"})", R"({"place": "plim"})", R"({"place": "vault-input"})", R"({"place": 1})", "{"}) {
     file(text);
     expectUnusable();
   }

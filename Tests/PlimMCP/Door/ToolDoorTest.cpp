@@ -11,14 +11,15 @@ struct Who : ToolRunner {
   ToolResult run(const std::string&, const JSON::Object&, const Caller& caller) override {
     return {.structured = {{"subject", caller.subject},
                            {"conv", caller.conversation.value_or("")},
-                           {"client", caller.client.value_or("")}}};
+                           {"client", caller.client.value_or("")},
+                           {"identity", caller.identity}}};
   }
 };
 
 struct AgentDoorTest : testing::Test {
-  Who who;
+  Who who_;
   ClientNames names;
-  MCPServer server{"1", {{.name = "who"}}, who, names};
+  MCPServer server{"1", {{.name = "who"}}, who_, names};
   ToolDoor door{server};
 
   AgentDoorTest() { door.openTo("secret"); }
@@ -69,21 +70,51 @@ TEST_F(AgentDoorTest, AnswersNotificationsWithoutABody) {
   EXPECT_EQ(response.body, "");
 }
 
-/// Two clients with one token keep their names.
-TEST_F(AgentDoorTest, KnowsEachClientByItsSession) {
+/// Two clients with one token are two agents, and stay the same two when the host starts anew.
+TEST_F(AgentDoorTest, KnowsEachAgentByItsSession) {
   auto begin = [&](const std::string& name) {
     return ask("POST", "/mcp", {{"authorization", "Bearer secret"}},
                R"({"id":1,"method":"initialize","params":{"clientInfo":{"name":")" + name + R"("}}})")
         .headers["Mcp-Session-Id"];
   };
   const std::string ann = begin("Ann"), ben = begin("Ben");
-  auto client = [&](std::map<std::string, std::string, std::less<>> headers) {
-    headers["authorization"] = "Bearer secret";
-    return ask("POST", "/mcp", headers, R"({"id":1,"method":"tools/call","params":{"name":"who"}})").body;
+  struct Agent {
+    std::string client, identity;
   };
-  EXPECT_NE(client({{"mcp-session-id", ann}}).find("Ann"), std::string::npos);
-  EXPECT_NE(client({{"mcp-session-id", ben}}).find("Ben"), std::string::npos);
-  EXPECT_NE(client({}).find("Ben"), std::string::npos) << "the last one";
+  auto who = [&](std::map<std::string, std::string, std::less<>> headers, const std::string& meta = "{}") {
+    headers["authorization"] = "Bearer secret";
+    const HTTPResponse response =
+        ask("POST", "/mcp", headers, R"({"id":1,"method":"tools/call","params":{"name":"who","_meta":)" + meta + "}}");
+    EXPECT_FALSE(response.headers.contains("Mcp-Session-Id")) << "only an introduction begins one";
+    const JSON said = *(*JSON::parse(response.body)["result"])["structuredContent"];
+    return Agent{*said.textAt("client"), *said.textAt("identity")};
+  };
+  const Agent first = who({{"mcp-session-id", ann}}), second = who({{"mcp-session-id", ben}});
+  EXPECT_EQ(first.client, "Ann");
+  EXPECT_EQ(second.client, "Ben");
+  EXPECT_NE(first.identity, second.identity);
+  EXPECT_NE(who({{"mcp-session-id", ann}, {"x-conv", "2"}}).identity, first.identity);
+
+  // A client of the newer version has no session, but names itself in each call.
+  const auto named = [](const std::string& name) {
+    return R"({"io.modelcontextprotocol/clientInfo":{"name":")" + name + R"("}})";
+  };
+  EXPECT_EQ(who({}, named("Cleo")).identity, who({}, named("Cleo")).identity);
+  EXPECT_NE(who({}, named("Cleo")).identity, who({}, named("Dan")).identity);
+  EXPECT_EQ(who({}).client, "") << "it may be either";
+
+  ClientNames others;
+  MCPServer later("2", {{.name = "who"}}, who_, others);
+  ToolDoor restarted(later);
+  restarted.openTo("secret");
+  const std::string again = restarted
+                                .respond({"POST",
+                                          "/mcp",
+                                          {{"authorization", "Bearer secret"}, {"mcp-session-id", ann}},
+                                          R"({"id":1,"method":"tools/call","params":{"name":"who"}})"})
+                                .body;
+  EXPECT_NE(again.find("Ann"), std::string::npos);
+  EXPECT_NE(again.find(first.identity), std::string::npos);
 }
 
 TEST_F(AgentDoorTest, TellsTheToolsWhoCalls) {
@@ -92,7 +123,7 @@ TEST_F(AgentDoorTest, TellsTheToolsWhoCalls) {
   });
   HTTPResponse response = ask("POST", "/mcp", {{"authorization", "Bearer key"}, {"x-conv", "c"}, {"x-phone", "p"}},
                               R"({"id":1,"method":"tools/call","params":{"name":"who"}})");
-  EXPECT_NE(response.body.find(R"("structuredContent":{"client":"","conv":"c","subject":"k1"})"), std::string::npos)
+  EXPECT_NE(response.body.find(R"("structuredContent":{"client":"","conv":"c","identity":")"), std::string::npos)
       << response.body;
 }
 

@@ -1,6 +1,13 @@
 #include "PlimMCP/Server/MCPServer.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
+
+#include <atomic>
+
+#include "Base/Threads/Monitor.h"
+#include "Fakes/Eventually.h"
+#include "System/Net/Server.h"
 
 using namespace PlimMCP;
 
@@ -23,7 +30,7 @@ struct MCPServerTest : testing::Test {
   MCPServer server{"1.0", {tool("act", false), tool("look", true), tool("fail", false)}, echo, names};
   Caller caller = Caller::tokenFile();
 
-  std::string ask(std::string_view body) { return server.handle(body, caller).value_or("nothing"); }
+  std::string ask(std::string_view body) { return server.handle({body}, caller).body.value_or("nothing"); }
   /// A member of the answer to a method, as JSON text.
   std::string result(std::string_view method, std::string_view params, std::string_view member) {
     JSON answer = JSON::parse(ask(R"({"jsonrpc":"2.0","id":1,"method":")" + std::string(method) + R"(","params":)" +
@@ -72,6 +79,105 @@ TEST_F(MCPServerTest, AgreesOnAVersion) {
             R"("2025-03-26"]},"message":"Unsupported protocol version"})");
 }
 
+/// Clients of the newer version read an error's status. To older ones a 404 would mean that their session is over.
+TEST_F(MCPServerTest, AnswersEachVersionWithItsStatus) {
+  struct Case {
+    std::string_view body, version, method, name;
+    int status;
+    std::string_view says;
+  };
+  const std::string_view newer = R"("_meta":{"io.modelcontextprotocol/protocolVersion":"2026-07-28"})";
+  const auto request = [&](std::string_view method, std::string_view params) {
+    return fmt::format(R"({{"id":1,"method":"{}","params":{{{}}}}})", method, params);
+  };
+  const std::string list = request("tools/list", newer),
+                    act = request("tools/call", fmt::format(R"({},"name":"act")", newer)),
+                    unknown = request("prompts/list", newer), old = request("prompts/list", ""),
+                    future = request("ping", R"("_meta":{"io.modelcontextprotocol/protocolVersion":"2030-01-01"})");
+  for (const Case& c : std::initializer_list<Case>{
+           {list, "", "", "", 200, "result"},
+           {list, "2026-07-28", "tools/list", "", 200, "result"},
+           {list, "2025-11-25", "", "", 400, "-32020"},
+           {list, "2026-07-28", "tools/call", "", 400, "-32020"},
+           {act, "2026-07-28", "tools/call", "act", 200, "result"},
+           {act, "2026-07-28", "tools/call", "=?base64?YWN0?=", 200, "result"},
+           {act, "2026-07-28", "tools/call", "look", 400, "-32020"},
+           {old, "2026-07-28", "", "", 400, "-32602"},
+           {future, "", "", "", 400, "-32022"},
+           {unknown, "2026-07-28", "", "", 404, "-32601"},
+           {old, "2025-11-25", "tools/list", "", 200, "-32601"},
+           {"{", "2026-07-28", "", "", 400, "-32700"},
+           {"{", "", "", "", 200, "-32700"},
+       }) {
+    const ToolAnswer answer = server.handle({c.body, c.version, c.method, c.name}, caller);
+    EXPECT_EQ(answer.status, c.status) << c.body << c.version << c.method << c.name;
+    EXPECT_NE(answer.body->find(c.says), std::string::npos) << *answer.body;
+  }
+}
+
+/// Runs until it is stopped.
+struct Endless : ToolRunner {
+  ToolResult run(const std::string&, const JSON::Object&, const Caller& caller) override {
+    begun++;
+    Base::Answer<bool>().wait();
+    ended = *caller.session;
+    return {};
+  }
+  std::atomic<int> begun = 0;
+  std::string ended;  // the last one's session; read when its call has ended
+};
+
+TEST_F(MCPServerTest, EndsACallThatItsOwnClientCancels) {
+  Endless endless;
+  const MCPServer slow("1", {tool("act", false)}, endless, names);
+  auto in = [&](const char* session) {
+    Caller one = caller;
+    one.session = session;
+    return one;
+  };
+  auto call = [&](const char* session) {
+    return Base::Task(session, [&, session] {
+      slow.handle({R"({"id":1,"method":"tools/call","params":{"name":"act"}})"}, in(session));
+    });
+  };
+  auto cancel = [&](const char* session) {
+    slow.handle({R"({"method":"notifications/cancelled","params":{"requestId":1}})"}, in(session));
+  };
+  Base::Task first = call("first"), second = call("second");
+  ASSERT_TRUE(eventually([&] { return endless.begun == 2; }));
+  cancel("second");
+  second.join();
+  EXPECT_EQ(endless.ended, "second");
+  cancel("first");
+  first.join();
+}
+
+TEST_F(MCPServerTest, GoesOnWithoutAConnectionUnlessTheVersionSaysOtherwise) {
+  Endless endless;
+  const MCPServer slow("1", {tool("act", false)}, endless, names);
+  caller.session = "s";
+  std::stop_source server, connection;
+  auto call = [&](std::string_view meta) {
+    const std::string body = fmt::format(R"({{"id":1,"method":"tools/call","params":{{"name":"act"{}}}}})", meta);
+    auto withServer = System::Server::ending.with(server.get_token());
+    auto scope = Base::stoppingWith(connection.get_token());
+    slow.handle({body}, caller);
+  };
+  connection.request_stop();
+  call(R"(,"_meta":{"io.modelcontextprotocol/protocolVersion":"2026-07-28"})");
+  Base::Task older("older", [&] { call(""); });
+  ASSERT_TRUE(eventually([&] { return endless.begun == 2; }));
+  server.request_stop();
+  older.join();
+}
+
+TEST_F(MCPServerTest, AnswersAListOfRequests) {
+  EXPECT_EQ(ask(R"([{"id":1,"method":"ping"},{"method":"ping"},{"id":2,"method":"no"}])"),
+            R"([{"id":1,"jsonrpc":"2.0","result":{}},)"
+            R"({"error":{"code":-32601,"message":"Method not found: no"},"id":2,"jsonrpc":"2.0"}])");
+  EXPECT_EQ(ask(R"([{"method":"ping"}])"), "nothing");
+}
+
 TEST_F(MCPServerTest, CallsOnlyListedTools) {
   EXPECT_EQ(result("tools/call", R"({"name":"act","arguments":{"a":1}})", "structuredContent"),
             R"({"arguments":{"a":1},"client":"nobody","tool":"act"})");
@@ -92,6 +198,8 @@ TEST_F(MCPServerTest, RemembersWhoACallerSaidItIs) {
   };
   EXPECT_EQ(client(R"({"name":"act"})"), "Writer");
   EXPECT_EQ(client(R"({"name":"act","_meta":{"io.modelcontextprotocol/clientInfo":{"name":"Reader"}}})"), "Reader");
+  ask(R"({"id":1,"method":"initialize","params":{"clientInfo":{"name":"Reader"}}})");
+  EXPECT_EQ(client(R"({"name":"act"})"), "nobody") << "it may be either";
   caller.credential = "another";
   EXPECT_EQ(client(R"({"name":"act"})"), "nobody");
 }

@@ -110,7 +110,6 @@ TEST_F(SignInTest, GoesAllTheWay) {
   HTTPResponse renewed = renew(member(tokens, "refresh_token"));
   EXPECT_EQ(call(member(renewed, "access_token")), 200);
   EXPECT_EQ(call(access), 401);
-  EXPECT_EQ(member(renew(member(tokens, "refresh_token")), "error"), "invalid_grant");
   clock.advance(policy.mcpGrantAccessLife);
   EXPECT_EQ(call(member(renewed, "access_token")), 401);
   EXPECT_EQ(renew(member(renewed, "refresh_token")).status, 200);
@@ -227,6 +226,41 @@ TEST_F(SignInTest, LocksTheDoorAfterManyWrongTokens) {
   clock.advance(300);
   for (int i = 0; i < 4; i++) EXPECT_EQ(call("wrong"), 401);
   EXPECT_EQ(guard.locked(), 0);
+}
+
+/// Official clients renew only after a 401, and make several calls at once.
+TEST_F(SignInTest, TakesNoOldTokenForAGuess) {
+  TokenGuard guard(policy, clock);
+  door.guardWith(guard);
+  const Grants::Issued replaced = grants.issue("a"), expired = grants.issue("b"), cut = grants.issue("c");
+  EXPECT_EQ(call(cut.access), 200);
+  grantStore.change([&](auto& all) { std::erase_if(all, [&](const auto& each) { return each.id == cut.id; }); });
+  grants.renew(replaced.refresh);
+  clock.advance(policy.mcpGrantAccessLife);
+  for (int i = 0; i < 6; i++) {
+    for (const Grants::Issued& each : {replaced, expired, cut}) EXPECT_EQ(call(each.access), 401);
+  }
+  EXPECT_EQ(guard.locked(), 0);
+}
+
+TEST_F(SignInTest, EndsAGrantWhoseTokenSomebodyTook) {
+  std::vector<std::string> stolen;
+  const Grants book(policy, clock, grantStore, [&](const Grants::Grant& grant) { stolen.push_back(grant.asker); });
+  clock.advance(100);
+  const Grants::Issued first = book.issue("a"), other = book.issue("b");
+  const auto second = book.renew(first.refresh);
+  ASSERT_TRUE(second);
+  EXPECT_EQ(book.renew(first.refresh)->refresh, second->refresh) << "clients renew several times at once";
+  EXPECT_TRUE(book.renew(second->refresh)) << "a thief can renew twice";
+  clock.advance(60);
+  EXPECT_TRUE(book.lives(first.id));
+  EXPECT_FALSE(book.renew(first.refresh));
+  EXPECT_FALSE(book.lives(first.id));
+  EXPECT_EQ(stolen, std::vector<std::string>{"a"});
+  EXPECT_FALSE(book.renew("no token of anybody"));
+  clock.advance(policy.mcpGrantRefreshLife);
+  EXPECT_FALSE(book.renew(other.refresh)) << "its time is over";
+  EXPECT_EQ(stolen.size(), 1u);
 }
 
 }  // namespace PlimMCP

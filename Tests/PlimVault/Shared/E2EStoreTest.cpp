@@ -45,9 +45,19 @@ struct E2EStoreTest : testing::Test {
     Mac(E2EStoreTest& test, const std::string& name)
         : store({std::make_shared<HTTPVaultServer>(test.policy, test.service), device,
                  std::make_shared<CryptoSealer>(System::P256Key::make(), System::P256Key::make()), name, test.policy,
-                 test.clock}) {}
+                 test.clock, [this](const auto& names) { std::ranges::copy(names, std::back_inserter(told)); }}) {}
     std::shared_ptr<MemoryVaultDevice> device = std::make_shared<MemoryVaultDevice>();
+    std::vector<std::string> told;  // names of new members
     E2EStore store;
+    VaultDoubt::About doubt() {
+      try {
+        store.items();
+      } catch (const VaultDoubt& doubt) {
+        return doubt.about;
+      }
+      ADD_FAILURE() << "nothing is doubted";
+      return {};
+    }
   };
 
   static void join(Mac& member, Mac& joining) {
@@ -163,10 +173,21 @@ TEST_F(E2EStoreTest, ARemovedDeviceIsOutAndCanComeBack) {
   EXPECT_TRUE(b.store.seats().empty());
   join(a, b);
   EXPECT_EQ(b.store.value("two"), "2");
+
+  // The device that took it out did not let it in again: its person is asked.
+  const VaultDoubt::About back = c.doubt();
+  EXPECT_EQ(back.kind, VaultDoubt::Kind::returned);
+  EXPECT_THAT(back.members, ElementsAre(VaultMemory::Member{its, "mac b"}));
+  EXPECT_THROW(c.store.keep("3", item("three")), VaultDoubt);
+  c.store.accept(back, back);
+  EXPECT_EQ(c.store.value("two"), "2");
+  EXPECT_EQ(c.store.doubt(), std::nullopt);
 }
 
 TEST_F(E2EStoreTest, ADeviceLeaves) {
   a.store.keep("1", item("one"));
+  EXPECT_EQ(kindOf<E2EError>([&] { a.store.leave(); }), E2EError::codeWaits);
+  a.store.codeWritten();
   EXPECT_EQ(kindOf<VaultRefusal>([&] { a.store.leave(); }), Refused::cannotDrop);
   EXPECT_TRUE(a.store.inVault());
   join(a, b);
@@ -179,7 +200,7 @@ TEST_F(E2EStoreTest, ADeviceLeaves) {
   EXPECT_TRUE(a.store.inVault());
   service.meddling = nullptr;
   a.store.leave();
-  EXPECT_EQ(a.store.here(), (E2EStore::Here{false, true}));
+  EXPECT_EQ(a.store.here(), (E2EStore::Here{false, false}));
   EXPECT_EQ(b.store.value("one"), "1");
   EXPECT_EQ(b.store.seats().size(), 2u);
   EXPECT_EQ(kindOf<E2EError>([&] { a.store.leave(); }), E2EError::notInVault);
@@ -198,6 +219,7 @@ TEST_F(E2EStoreTest, TheRecoveryCodeBringsTheVaultBack) {
   EXPECT_THAT(c.store.seats(), ElementsAre(testing::Field(&E2EStore::Seat::thisMac, true),
                                            testing::Field(&E2EStore::Seat::recovery, true)));
   EXPECT_EQ(kindOf<VaultRefusal>([&] { a.store.items(); }), Refused::notAMember);
+  a.store.codeWritten();
   a.store.leave();
   a.store.recover(code);
   EXPECT_EQ(a.store.value("one"), "1");
@@ -223,6 +245,120 @@ TEST_F(E2EStoreTest, AVaultThatTheServerDidNotTakeLeavesNothingBehind) {
   EXPECT_THAT([&] { a.store.keep("1", item("one")); },
               ThrowsMessage<VaultServerError>("plim.example 금고가 거절했어요 (500): full"));
   EXPECT_EQ(a.store.here(), (E2EStore::Here{false, false}));
+}
+
+/// The removed device signs a list for a machine that was off, and that machine's next list reaches everybody.
+TEST_F(E2EStoreTest, ARemovedDeviceComesBackOnlyWithTheServersHelpAndTheirPersonsWord) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  join(a, c);
+  c.store.items();
+  const VaultState before = states().back();
+  const DeviceKey its = b.store.sealer().me();
+  a.store.remove(its);
+  a.store.keep("2", item("two"));
+
+  // What `b` tells `c`, which has not seen that it is out.
+  VaultState forged = VaultBook::add(
+      {"mac b", its}, VaultBook::open(before, {b.device->held->key.bytes}, b.store.sealer()), b.store.sealer());
+  forged.members.version = 50;
+  forged.members.signer = its;
+  forged.members.signature = {b.store.sealer().sign(forged.members.signedBytes())};
+  forged.version = states().back().version;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    if (request.path.ends_with("/read")) answer = {200, Base::toJSON(forged).encoded()};
+  };
+  c.store.admit({"mac d", CryptoSealer(System::P256Key::make(), System::P256Key::make()).me()});
+  service.meddling = nullptr;
+  EXPECT_TRUE(states().back().members.member(its));
+
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_THAT(doubt.lost, ElementsAre("two")) << "what came after the list is not in it";
+  a.store.accept(doubt, doubt);
+  const VaultDoubt::About back = a.doubt();
+  EXPECT_EQ(back.kind, VaultDoubt::Kind::returned);
+  a.store.refuse(back, back);
+  a.store.keep("4", item("four"));
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { b.store.allValues(); }), Refused::notAMember);
+  EXPECT_EQ(c.store.value("four"), "4");
+}
+
+TEST_F(E2EStoreTest, NamesWhomOthersLetIn) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  join(b, c);
+  EXPECT_TRUE(a.told.empty());
+  a.store.items();
+  a.store.items();
+  EXPECT_THAT(a.told, ElementsAre("mac c"));
+  EXPECT_TRUE(b.told.empty());
+}
+
+/// A server that was restored from a backup shows the same as one that lies.
+TEST_F(E2EStoreTest, AnEarlierStateCountsOnceThePersonSaidSo) {
+  a.store.keep("old password", item("one"));
+  a.store.keep("x", item("two"));
+  const std::string backup = Base::toJSON(states().back()).encoded();
+  a.store.keep("new password", item("one"));
+  a.store.remove("two");
+  a.store.keep("3", item("three"));
+  bool isRestored = true;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    if (isRestored && request.path.ends_with("/read")) answer = {200, backup};
+  };
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_EQ(doubt.kind, VaultDoubt::Kind::earlier);
+  EXPECT_THAT(doubt.older, ElementsAre("one", "two"));
+  EXPECT_THAT(doubt.lost, ElementsAre("three"));
+  EXPECT_EQ(a.store.doubt(), doubt);
+  EXPECT_THROW(a.store.keep("4", item("four")), VaultDoubt);
+  EXPECT_EQ(a.store.earlier()->value("one"), "old password") << "to go on with it elsewhere";
+  isRestored = false;
+  EXPECT_EQ(a.store.value("one"), "new password") << "nothing was taken";
+  EXPECT_EQ(a.store.doubt(), std::nullopt);
+
+  isRestored = true;
+  VaultDoubt::About other = doubt;
+  other.older = {"one"};
+  EXPECT_THROW(a.store.accept(other, other), VaultDoubt) << "they read of something else";
+  a.store.accept(doubt, doubt);
+  EXPECT_EQ(a.store.value("one"), "old password");
+}
+
+/// A device that joins again is not shown a list from before a removal, which the same member signed.
+TEST_F(E2EStoreTest, TheAnswerNamesTheListThatLetADeviceIn) {
+  a.store.keep("1", item("one"));
+  const JoinCode code = b.store.askToJoin();
+  a.store.add(a.store.joinAsked(code), code);
+  const std::string early = Base::toJSON(states().back()).encoded();
+  EXPECT_EQ(b.store.joined(code), "mac a");
+  join(a, c);
+  a.store.remove(c.store.sealer().me());
+  b.store.leave();
+  const JoinCode again = b.store.askToJoin();
+  a.store.add(a.store.joinAsked(again), again);
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    if (request.path.ends_with("/read")) answer = {200, early};
+  };
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { b.store.joined(again); }), Refused::rollback);
+  service.meddling = nullptr;
+  EXPECT_EQ(b.store.joined(again), "mac a");
+}
+
+TEST_F(E2EStoreTest, AVaultThatIsGoneCanBeGivenUpAndTakenUpAgain) {
+  a.store.keep("1", item("one"));
+  service.meddling = [&](const WebServer::Request&, VaultService::Answer& answer) { answer = {404}; };
+  EXPECT_EQ(kindOf<E2EError>([&] { a.store.items(); }), E2EError::serverLost);
+  EXPECT_EQ(kindOf<E2EError>([&] { a.store.abandon(); }), E2EError::codeWaits) << "nobody else has the words";
+  a.store.codeWritten();
+  a.store.abandon();
+  EXPECT_EQ(a.store.here(), (E2EStore::Here{false, false, true}));
+  EXPECT_EQ(kindOf<E2EError>([&] { a.store.takeUp(); }), E2EError::serverLost);
+  EXPECT_FALSE(a.store.inVault());
+  service.meddling = nullptr;
+  a.store.takeUp();
+  EXPECT_EQ(a.store.value("one"), "1");
+  EXPECT_EQ(a.store.here(), (E2EStore::Here{true, false, false}));
 }
 
 /// Whatever the server tells: who asks notices, and neither the server's vault nor what the device holds changes.

@@ -73,7 +73,7 @@ TEST_F(OptionsTest, ShowHowTheVaultIsSetAboveWhatItHolds) {
   for (const HostOption& row : hostOptions(host, Lang::en).options) {
     if (row.id.starts_with("vault") && !row.section) ids.push_back(row.id);
   }
-  EXPECT_THAT(ids, ElementsAre("vaultPlace", "vaultLock", "vaultLockIdle", "vaultPhone", "vault"));
+  EXPECT_THAT(ids, ElementsAre("vaultPlace", "vaultPlace.plim", "vaultLock", "vaultLockIdle", "vaultPhone", "vault"));
 }
 
 TEST_F(OptionsTest, ReachEverybodyInTheirLanguage) {

@@ -3,9 +3,11 @@
 #include "Base/Text/Text.h"
 #include "Fakes/FakeHost.h"
 #include "Fakes/FakeVaultScreen.h"
+#include "Fakes/MemoryMoveNotes.h"
 #include "Fakes/MemoryVaultDevice.h"
 #include "Fakes/VaultService.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimFill/Passkeys/PasskeyHome.h"
 #include "PlimHost/Secrets/FileFilter.h"
@@ -169,7 +171,8 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
   change(seat, "remove");
   EXPECT_EQ(host.vault.shared->seats().size(), 2u) << "this device and the code";
 
-  EXPECT_THAT(change("vaultLeave", "leave"), HasSubstr("Write down the recovery code")) << "nobody would be left";
+  EXPECT_THAT(change("vaultLeave", "leave"), HasSubstr("Write down the recovery code"));
+  host.vault.shared->codeWritten();
   const std::shared_ptr<E2EStore> third = device("third");
   change("vaultJoinWords", Base::joined(third->askToJoin().words(), " "));
   change("vaultLeave", "leave");
@@ -184,6 +187,56 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
   EXPECT_FALSE(host.vault.shared->here().inVault);
   EXPECT_EQ(row("vaultLeave").id, "none");
   EXPECT_EQ(row("vaultCodeWords").input, HostOption::Input::text);
+}
+
+/// The server lost the vault, or an earlier state of it is back: the person gets on, and nothing is lost by it.
+TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
+  session.policy.serviceURL = "https://localhost";
+  host.vault.shared = device("this one");
+  PlimCore::SwitchStore store(
+      {{"mac", "here", std::make_shared<PlimCore::MemoryStore>()}, {"plim", "shared", host.vault.shared}}, "plim",
+      {std::make_shared<MemoryMoveNotes>(), [](const auto& later, const auto&) { return later; }});
+  const_cast<std::shared_ptr<PlimCore::SwitchStore>&>(host.vault.store) =
+      std::shared_ptr<PlimCore::SwitchStore>(std::shared_ptr<void>(), &store);
+  store.keep("old", PlimCore::KeptSecret::value("one").item);
+  host.vault.shared->codeWritten();
+  std::string backup;
+  enum { honest, copies, restored, lost } now = copies;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    if (!request.path.ends_with("/read")) return;
+    if (now == copies) backup = answer.body;
+    if (now == restored) answer = {200, backup};
+    if (now == lost) answer = {404};
+  };
+  readVault(host);
+  settle();
+  now = honest;
+  store.keep("new", PlimCore::KeptSecret::value("one").item);
+
+  now = restored;
+  readVault(host);
+  settle();
+  EXPECT_TRUE(row("vaultDoubt").waits);
+  EXPECT_THAT(row("vaultDoubt").action->detail.value_or(""), HasSubstr("one"));
+  EXPECT_EQ(row("vaultElsewhere").action->id, "items");
+  change("vaultDoubt", "accept");
+  EXPECT_EQ(store.value("one"), "old");
+  EXPECT_EQ(row("vaultDoubt").id, "none");
+  EXPECT_EQ(row("vaultElsewhere").id, "none");
+
+  now = lost;
+  readVault(host);
+  settle();
+  EXPECT_THAT(change("vaultLeave", "giveUp"), HasSubstr("Go on with this computer"));
+  EXPECT_EQ(row("vaultElsewhere").action->id, "empty");
+  change("vaultElsewhere", "empty");
+  EXPECT_EQ(store.current().id, "mac");
+  store.keep("kept", PlimCore::KeptSecret::value("two").item);
+  change("vaultLeave", "giveUp");
+  EXPECT_EQ(row("vaultCodeWords").input, HostOption::Input::text) << "another vault can be taken over";
+  now = restored;
+  change("vaultTakeUp", "takeUp");
+  EXPECT_EQ(host.vault.shared->allValues().size(), 1u);
 }
 
 TEST_F(VaultOptionsTest, ShowValuesAndNotesOnThisScreen) {

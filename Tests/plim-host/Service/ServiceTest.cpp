@@ -116,9 +116,13 @@ TEST_F(LoginAgentTest, SaysWhatCannotBeStarted) {
 TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
   const Base::Path app = Base::homeFolder() / "plim.app/Contents/MacOS/plim-host";
   Base::makeFolders(app.parent_path());
-  std::error_code otherDisk;
-  std::filesystem::create_hard_link(host(), app, otherDisk);
-  if (otherDisk) std::filesystem::copy_file(host(), app);
+  // With what it loads, which lies beside it.
+  for (const char* name : {"plim-host", "plim-host-windows.so", "desktop-pictures.so"}) {
+    std::error_code otherDisk;
+    const Base::Path file = host().parent_path() / name, here = app.parent_path() / name;
+    std::filesystem::create_hard_link(file, here, otherDisk);
+    if (otherDisk) std::filesystem::copy_file(file, here);
+  }
   auto service = [&](std::vector<std::string> words) {
     words.insert(words.begin(), "service");
     return System::run(app, words, {.folder = Base::homeFolder()});

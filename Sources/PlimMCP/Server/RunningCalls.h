@@ -1,0 +1,56 @@
+#pragma once
+
+#include <list>
+#include <mutex>
+#include <optional>
+#include <stop_token>
+#include <string>
+
+#include "Base/JSON/JSON.h"
+#include "PlimMCP/Server/Caller.h"
+
+namespace PlimMCP {
+
+/// The tool calls under way, so that their clients can take them back. Any thread may use it.
+class RunningCalls {
+ public:
+  class Running;
+
+  /// The client takes back its request with that id. Without a session nobody knows whose it is.
+  void cancel(const Caller& caller, const Base::JSON& id);
+
+ private:
+  struct Entry {
+    std::string credential;
+    std::optional<std::string> session;
+    Base::JSON id;
+    std::stop_source stop = {};
+  };
+
+  std::mutex lock_;
+  std::list<Entry> calls_;  // guarded by lock_
+};
+
+/// One of them, for as long as it lives. It ends with the host, but not with its client's connection, which may only
+/// have broken; clients of the newer version take a call back by closing it.
+class RunningCalls::Running {
+ public:
+  Running(RunningCalls& calls, const Caller& caller, const Base::JSON& id, bool endsWithConnection);
+  ~Running();
+  Running(const Running&) = delete;
+  Running& operator=(const Running&) = delete;
+
+  std::stop_token stop() const { return call_->stop.get_token(); }
+
+ private:
+  struct Stop {
+    std::stop_source source;
+    void operator()() { source.request_stop(); }
+  };
+
+  RunningCalls& calls_;
+  std::list<Entry>::iterator call_;
+  std::optional<std::stop_callback<Stop>> withHost_, withConnection_;
+};
+
+}  // namespace PlimMCP

@@ -1,0 +1,113 @@
+#include "PlimVault/Book/VaultMemory.h"
+
+#include <algorithm>
+#include <set>
+
+#include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
+#include "System/Crypto/Digest.h"
+
+namespace PlimVault {
+namespace {
+
+constexpr size_t digestBytes = 16, mostReplaced = 20'000;
+
+std::string digestOf(std::string_view bytes) { return Base::base64(System::sha256(bytes).substr(0, digestBytes)); }
+
+PlimWords::Phrase whatIsDoubted(const VaultDoubt::About& about) {
+  if (about.kind == VaultDoubt::Kind::earlier) {
+    return PlimWords::phrase("서버의 금고가 예전 상태로 돌아갔어요. 예전 상태를 쓸지 골라 주세요");
+  }
+  std::vector<std::string> names;
+  for (const VaultMemory::Member& each : about.members) names.push_back(each.name);
+  return PlimWords::phrase("금고에서 뺀 기기가 다시 들어와 있어요: %@. 그대로 둘지 골라 주세요",
+                           Base::joined(names, ", "));
+}
+
+bool isIn(const std::vector<VaultMemory::Member>& members, const DeviceKey& key) {
+  return std::ranges::find(members, key, &VaultMemory::Member::key) != members.end();
+}
+
+std::map<std::string, VaultMemory::Entry> entriesOf(const OpenedVault& vault) {
+  std::map<std::string, VaultMemory::Entry> entries;
+  for (size_t at = 0; at < vault.entries.size(); at++) {
+    const VaultEntry& entry = vault.entries[at];
+    const SealedEntry& sealed = vault.state.entries[at];
+    entries[sealed.id] = {entry.name(), digestOf(sealed.box.bytes), digestOf(Base::toJSON(entry, inBox).encoded())};
+  }
+  return entries;
+}
+
+}  // namespace
+
+BASE_FIELDS(VaultMemory::Entry) {
+  field("name", it.name);
+  field("box", it.box);
+  field("plain", it.plain);
+}
+
+BASE_FIELDS(VaultMemory::Member) {
+  field("key", it.key);
+  field("name", it.name);
+}
+
+BASE_FIELDS(VaultMemory) {
+  field("entries", it.entries);
+  field("replaced", it.replaced);
+  field("gone", it.gone);
+}
+
+VaultDoubt::VaultDoubt(About about) : SpokenError(whatIsDoubted(about)), about(std::move(about)) {}
+
+std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, const VaultMemory& memory, bool isEarlier) {
+  const std::map<std::string, VaultMemory::Entry> now = entriesOf(vault);
+  const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
+  if (isEarlier || std::ranges::any_of(now, [&](const auto& each) { return replaced.contains(each.second.box); })) {
+    VaultDoubt::About about{.kind = VaultDoubt::Kind::earlier, .older = {}, .lost = {}, .members = {}};
+    for (const auto& [id, entry] : now) {
+      const auto before = memory.entries.find(id);
+      if (before == memory.entries.end() || before->second.plain != entry.plain) about.older.push_back(entry.name);
+    }
+    for (const auto& [id, entry] : memory.entries) {
+      if (!now.contains(id)) about.lost.push_back(entry.name);
+    }
+    std::ranges::sort(about.older);
+    std::ranges::sort(about.lost);
+    return about;
+  }
+  VaultDoubt::About about{.kind = VaultDoubt::Kind::returned, .older = {}, .lost = {}, .members = {}};
+  for (const VaultMember& each : vault.state.members.members) {
+    if (isIn(memory.gone, each.key)) about.members.push_back({each.key, each.name});
+  }
+  return about.members.empty() ? std::nullopt : std::optional(about);
+}
+
+VaultMemory VaultBook::remembering(VaultMemory memory, const OpenedVault& vault, const VaultMembers& before) {
+  std::map<std::string, VaultMemory::Entry> now = entriesOf(vault);
+  for (const auto& [id, entry] : memory.entries) {
+    const auto its = now.find(id);
+    if (its == now.end() || its->second.box != entry.box) memory.replaced.push_back(entry.box);
+  }
+  std::set<std::string> boxes;
+  for (const auto& [id, entry] : now) boxes.insert(entry.box);
+  std::erase_if(memory.replaced, [&](const std::string& each) { return boxes.contains(each); });
+  if (memory.replaced.size() > mostReplaced) {
+    memory.replaced.erase(memory.replaced.begin(), memory.replaced.end() - mostReplaced);
+  }
+  memory.entries = std::move(now);
+
+  const VaultMembers& list = vault.state.members;
+  for (const VaultMember& each : before.members) {
+    if (!list.member(each.key) && !isIn(memory.gone, each.key)) memory.gone.push_back({each.key, each.name});
+  }
+  return memory;
+}
+
+bool VaultBook::isEarlier(const VaultMembers& list, const VaultMembers& seen, const VaultMemory& memory,
+                          const VaultSealer& sealer) {
+  return list.vault == seen.vault && list != seen && list.version <= seen.version && list.member(sealer.me()) &&
+         (seen.member(list.signer) || isIn(memory.gone, list.signer)) &&
+         sealer.verify(list.signature.bytes, list.signedBytes(), list.signer);
+}
+
+}  // namespace PlimVault

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "PlimVault/Book/VaultBook.h"
+
+/// What a device remembers of a vault, so that a server cannot bring back what the device saw go.
+namespace PlimVault {
+
+struct VaultMemory {
+  struct Entry {
+    std::string name;
+    std::string box;    ///< a digest: another one whenever somebody wrote the entry
+    std::string plain;  ///< a digest of what is in the box
+    bool operator==(const Entry&) const = default;
+  };
+  struct Member {
+    DeviceKey key;
+    std::string name;
+    bool operator==(const Member&) const = default;
+  };
+
+  std::map<std::string, Entry> entries;  ///< by their ids, as the device last saw them
+  std::vector<std::string> replaced;     ///< digests of boxes that others took the place of, the oldest first
+  std::vector<Member> gone;              ///< taken out, and not let in again since
+  bool operator==(const VaultMemory&) const = default;
+};
+BASE_JSON(VaultMemory::Entry);
+BASE_JSON(VaultMemory::Member);
+BASE_JSON(VaultMemory);
+
+/// The server shows something that this device saw go. It may have been restored from a backup, or it lies: the person
+/// says which. Until then nothing is read or written.
+struct VaultDoubt : PlimWords::SpokenError {
+  enum class Kind {
+    earlier,  ///< an earlier state of the vault
+    returned  ///< members that were taken out
+  };
+  struct About {
+    Kind kind = Kind::earlier;
+    std::vector<std::string> older;  ///< names of items that would be as they once were
+    std::vector<std::string> lost;   ///< names of items that would be gone
+    std::vector<VaultMemory::Member> members;
+    bool operator==(const About&) const = default;
+  };
+
+  explicit VaultDoubt(About about);
+  About about;
+};
+
+namespace VaultBook {
+
+/// What is doubtful about the vault; missing when nothing is. `isEarlier` when its list of members is an earlier one.
+std::optional<VaultDoubt::About> doubt(const OpenedVault& vault, const VaultMemory& memory, bool isEarlier);
+
+/// The memory once the device takes the vault as it is. `before` is the list of members that it saw last.
+VaultMemory remembering(VaultMemory memory, const OpenedVault& vault, const VaultMembers& before);
+
+/// Whether the list was once in force, for all that can be known: a server that was restored from a backup has it.
+bool isEarlier(const VaultMembers& list, const VaultMembers& seen, const VaultMemory& memory,
+               const VaultSealer& sealer);
+
+}  // namespace VaultBook
+
+}  // namespace PlimVault

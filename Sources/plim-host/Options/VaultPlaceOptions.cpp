@@ -1,0 +1,161 @@
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "Base/Text/URL.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Log/Log.h"
+#include "PlimHost/Vault/VaultFile.h"
+#include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimVault/Shared/E2EStore.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostVault.h"
+#include "plim-host/Options/OptionBook.h"
+#include "plim-host/Options/OptionRows.h"
+#include "plim-host/Start/LaunchFile.h"
+
+/// Where the vault lies, and the way on when that place cannot be read.
+namespace plim_host {
+namespace {
+
+using PlimCore::SwitchStore;
+using PlimProtocol::ChangeOption;
+using PlimProtocol::HostOption;
+using PlimProtocol::OptionPages::vault;
+using PlimWords::Lang;
+using PlimWords::phrase;
+using PlimWords::whyOf;
+using Work = std::function<void()>;
+
+constexpr const char *here = "mac", *shared = "plim";  // ids of places
+
+struct PlaceChoice {
+  const char *id, *place, *title, *detail;  ///< a slot in the detail is for the service
+};
+constexpr PlaceChoice placeChoices[] = {
+    {here, here, "이 Mac", "이 Mac의 로그인 키체인에만 있어요"},
+    {shared, shared, "plim 금고",
+     "봉인한 상자로만 %@에 있어요. 열쇠는 금고에 넣은 기기에만 있고, 모두 잃으면 복구 코드로 되찾아요"},
+    {"vault-input", "vault-input", "독립 입력 금고",
+     "`plim-host vault-input initialize`로 등록한 별도 키체인이에요. 빈 채로 옮겨요(지금 금고의 값을 복사하지 않아요). "
+     "고른 뒤 호스트를 다시 시작해야 에이전트의 비밀 입력 요청을 받아요"},
+    {"vault-input+copy", "vault-input", "독립 입력 금고 + 지금 값 복사",
+     "지금 금고의 값을 그 키체인에 복사해 넣어요. 복사본은 그 키체인의 보호만큼만 지켜져요. 지우려면 `plim-host "
+     "vault-input remove-copies`"}};
+
+/// Whether the vault can lie there on this machine.
+bool isOffered(const Host& host, const std::string& place) {
+  const SwitchStore& store = *host.vault.store;
+  if (store.current().id == place) return true;
+  if (place == shared && !Base::isSetUp(host.policy.serviceURL)) return false;
+  return std::ranges::find(store.places(), place, &SwitchStore::Place::id) != store.places().end();
+}
+
+std::vector<HostOption> placeRows(const Host& host, Lang lang) {
+  const SwitchStore& store = *host.vault.store;
+  std::vector<RowChoice> choices;
+  for (const PlaceChoice& each : placeChoices) {
+    if (!isOffered(host, each.place)) continue;
+    choices.push_back({each.id, each.title, PlimWords::Phrase{each.detail, {host.policy.serviceDomain}}});
+  }
+  std::vector<HostOption> rows = {RowPlace{"vaultPlace", vault, "금고 위치"}.row(lang, store.current().id, choices)};
+  if (!isOffered(host, shared)) {
+    const auto why = phrase("이 컴퓨터에 plim 서비스가 설정되지 않아 쓸 수 없어요 (services.json의 service)");
+    rows.push_back(RowPlace{"vaultPlace.plim", vault, "plim 금고"}.row(lang, say(why, lang)));
+    rows.back().change = HostOption::Change::elsewhere;
+  }
+  return rows;
+}
+
+/// What the person has to know of items that both places held.
+void tellOfBoth(const SwitchStore::Moved& moved) {
+  const std::string merged = Base::joined(moved.merged, ", "), renamed = Base::joined(moved.renamed, ", ");
+  const auto ofMerged =
+      phrase("옮겼어요. 새 위치에 다른 값이 있던 것은 나중 값을 쓰고 앞의 것은 예전 값으로 남겼어요: %@", merged);
+  const auto ofRenamed = phrase("옮겼어요. 새 위치에 같은 이름이 있어 새 이름으로 함께 둔 것: %@", renamed);
+  if (!merged.empty() && !renamed.empty()) throw OptionDone(phrase("%@. %@", ofMerged, ofRenamed));
+  if (!merged.empty()) throw OptionDone(ofMerged);
+  if (!renamed.empty()) throw OptionDone(ofRenamed);
+}
+
+SwitchStore::Moved moved(SwitchStore& store, const std::string& to, bool copying, const std::string& who,
+                         PlimCore::SecretStore* earlier = nullptr) {
+  const SwitchStore::Moved moved = store.move(
+      to, copying, [&] { VaultFile::write("place", to); }, earlier);
+  logLine("vault: moved to " + to + " by " + who + ", " + std::to_string(moved.brought) + " copied");
+  return moved;
+}
+
+void movePlace(SwitchStore& store, const std::string& to, bool copying, const std::string& who) {
+  SwitchStore::Moved done;
+  try {
+    done = moved(store, to, copying, who);
+  } catch (const std::exception& error) {
+    throw OptionRefused(phrase("옮기지 못해 그대로 두었어요: %@", whyOf(error)));
+  }
+  tellOfBoth(done);
+}
+
+HostOptionEntry placeEntry() {
+  auto later = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
+    const auto choice = std::ranges::find(placeChoices, change.value, &PlaceChoice::id);
+    if (choice == std::end(placeChoices) || host.vault.store->current().id == choice->place) return {};
+    return [&store = *host.vault.store, place = std::string(choice->place), copying = change.value != "vault-input",
+            who] { movePlace(store, place, copying, who); };
+  };
+  return {.id = "vaultPlace", .rows = placeRows, .later = later, .many = true};
+}
+
+// The way on.
+
+bool isWentBack(const Host& host) {
+  const auto& doubt = host.vaultShown.snapshot.doubt;
+  return host.vault.store->current().id == shared && doubt && doubt->kind == PlimVault::VaultDoubt::Kind::earlier;
+}
+
+/// Without a vault that can be read the person still gets to keep something: on this machine.
+std::vector<HostOption> elsewhereRows(const Host& host, Lang lang) {
+  const PlimWords::Phrase* why = host.vaultShown.snapshot.names.failed();
+  if (!why || host.vault.store->current().id == here) return {};
+  HostOption row = RowPlace{"vaultElsewhere", vault, "이 컴퓨터에서 이어 쓰기"}.row(
+      lang, say(phrase("금고를 읽지 못해요: %@", *why), lang));
+  row.change = HostOption::Change::elsewhere;
+  const bool withItems = isWentBack(host);
+  row.action =
+      RowChoice{withItems ? "items" : "empty", "이어 쓰기",
+                withItems ? "서버에 있는 예전 상태의 항목을 이 컴퓨터로 가져와, 금고를 여기에서 써요. 이 컴퓨터에 더 "
+                            "새 값이 있으면 그것이 남아요"
+                          : "이 컴퓨터에 있는 항목으로 금고를 써요. 지금 읽지 못하는 금고의 항목은 오지 않아요. 그 "
+                            "금고의 열쇠는 남으니, 다시 읽게 되면 금고 위치에서 돌아갈 수 있어요"}
+          .in(lang);
+  row.action->confirm = say(withItems ? phrase("금고를 이 컴퓨터로 옮겨 이어 쓸까요?")
+                                      : phrase("지금 금고의 항목 없이 이 컴퓨터에서 이어 쓸까요?"),
+                            lang);
+  return {row};
+}
+
+/// With the items that the shared vault still shows, or without any.
+void goElsewhere(SwitchStore& store, PlimVault::E2EStore* from, const std::string& who) {
+  SwitchStore::Moved done;
+  try {
+    const std::unique_ptr<PlimCore::SecretStore> earlier = from ? from->earlier() : nullptr;
+    done = moved(store, here, earlier != nullptr, who, earlier.get());
+  } catch (const std::exception& error) {
+    throw OptionRefused(phrase("옮기지 못해 그대로 두었어요: %@", whyOf(error)));
+  }
+  tellOfBoth(done);
+}
+
+HostOptionEntry elsewhereEntry() {
+  auto later = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
+    const std::shared_ptr<PlimVault::E2EStore> from = change.value == "items" ? host.vault.shared : nullptr;
+    return [&store = *host.vault.store, from, who] { goElsewhere(store, from.get(), who); };
+  };
+  return {.id = "vaultElsewhere", .rows = elsewhereRows, .later = later};
+}
+
+}  // namespace
+
+HostOptionEntries vaultPlaceOptions() { return {placeEntry(), elsewhereEntry()}; }
+
+}  // namespace plim_host
