@@ -30,13 +30,15 @@ class AgentBrowser {
   virtual void hover(const std::string& element) = 0;
   virtual void scroll(const std::string& element, double dx, double dy) = 0;
   virtual void drag(const std::string& from, const std::string& to) = 0;
-  virtual void setValue(const std::string& element, const std::string& value) = 0;
+  virtual void setValue(const std::string& element, const std::string& value, const Place& tab) = 0;
   virtual void type(const std::string& text, const Place& tab) = 0;
   virtual void key(const PlimCore::KeyCombo& combo, const Place& tab) = 0;
   virtual void open(const std::string& address, const Place& tab) = 0;
   /// Gives files to the page; without an element to the field that it waits with.
   virtual void attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
                       const Place& tab) = 0;
+  /// The tab whose page waits for a file; missing when none does, or several do.
+  virtual Place waitingForFile() { return {}; }
   virtual void close(const std::string& tab) = 0;
   /// Puts the focus into the only password field that shows; false when that was not done.
   virtual bool focusLonePassword(const Place& tab) = 0;
@@ -48,6 +50,9 @@ class AgentBrowser {
   virtual PlimCore::AXSnapshot read(const Place& tab) = 0;
   /// Takes what its agent has not heard of the tab yet; `focus` takes it too.
   virtual std::vector<std::string> news(const std::string& /*tab*/) { return {}; }
+  /// An element as it is now, or the one with the focus ("focused"); a text that it holds is whole. Missing when it
+  /// cannot be told.
+  virtual std::optional<PlimCore::AXNode> element(const std::string& /*id*/, const Place& /*tab*/) { return {}; }
   /// Lets go of what was kept for the elements of a snapshot.
   virtual void forget(const std::string& snapshot) = 0;
   virtual ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter& filter) = 0;

@@ -13,7 +13,14 @@ using PlimProtocol::PathPacket;
 
 namespace {
 
-double now() { return Base::monotonicClock().now(); }
+/// Relays and routers forget this machine while it sleeps.
+double now() { return Base::bootClock().now(); }
+/// At which the loop is woken: it does not count sleep.
+double wakeIn(double seconds) { return Base::monotonicClock().now() + seconds; }
+
+/// Addresses of one peer that are kept in mind.
+constexpr size_t mostAddresses = 32;
+constexpr double strangersEvery = 60;
 
 std::string phone(int id) { return "path: phone " + std::to_string(id); }
 
@@ -27,7 +34,8 @@ PathHost::PathHost(uint16_t port, uint16_t quicPort, Services services)
   loop_.post([this] {
     loop_.watch(outside_.descriptor(),
                 [this] { outside_.receiveSome([this](const Packet& packet) { heardOutside(packet); }); });
-    loop_.wakeAt(now() + policy_.pathTick, [this] { tick(); });
+    strangersToldAt_ = now();
+    loop_.wakeAt(wakeIn(policy_.pathTick), [this] { tick(); });
   });
 }
 
@@ -55,14 +63,17 @@ void PathHost::heard(std::string_view data, const Endpoint& from, const std::opt
 
 void PathHost::probed(const PathPacket& probe, const Endpoint& from, const std::optional<Line>& line) {
   send(PathPacket{PathPacket::Kind::pong, probe.token, probe.tx}.bytes(), from, line);
+  const auto owner = byAddress_.find(from);
   Peer* peer = peerBy(probe.token);
-  if (!peer) peer = newPeer(probe.token, from);
+  if (!peer && owner != byAddress_.end()) {
+    peer = peers_.at(owner->second).get();
+    join(*peer, probe.token);
+  }
   if (!peer) return;
   note(*peer, from, line);
   // An address that stayed silent for a while is no candidate any more, though it is the peer's still.
-  const auto owner = byAddress_.find(from);
   if (owner != byAddress_.end() && owner->second == peer->id && peer->table.holds(from)) return;
-  byAddress_[from] = peer->id;
+  own(*peer, from);
   apply(peer->table.add(from, PathKind::direct, now()), *peer);
 }
 
@@ -75,8 +86,18 @@ void PathHost::ponged(const PathPacket& pong, const Endpoint& from, const std::o
 
 void PathHost::quicFrom(std::string_view data, const Endpoint& from, const std::optional<Line>& line) {
   const auto found = byAddress_.find(from);
-  Peer* peer = found == byAddress_.end() ? newPeer(std::nullopt, from) : peers_.at(found->second).get();
-  if (!peer) return;
+  Peer* peer = nullptr;
+  if (found != byAddress_.end()) {
+    peer = peers_.at(found->second).get();
+  } else {
+    const System::QUIC::Verdict verdict = services_.doorkeeper->judge(data, {from.host, from.port});
+    if (!verdict.answer.empty()) send(verdict.answer, from, line);
+    if (verdict.welcome) peer = newPeer(from);
+  }
+  if (!peer) {
+    strangers_.packets++;
+    return;
+  }
   note(*peer, from, line);
   apply(peer->table.heard(from, now()), *peer);
   peer->hop.send(data, quic_);
@@ -112,16 +133,45 @@ void PathHost::note(Peer& peer, const Endpoint& from, const std::optional<Line>&
   if (line) peer.lines[from] = *line;
 }
 
-PathHost::Peer* PathHost::newPeer(const std::optional<std::string>& token, const Endpoint& heard) {
-  if (peers_.size() >= static_cast<size_t>(policy_.pathPeers)) {
-    const auto quietest = std::ranges::min_element(peers_, {}, [](const auto& each) { return each.second->lastHeard; });
-    forget(quietest->first, "made room for " + heard.text());
+void PathHost::join(Peer& peer, const std::string& token) {
+  if (peer.token) byToken_.erase(*peer.token);
+  peer.token = token;
+  byToken_[token] = peer.id;
+}
+
+void PathHost::own(Peer& peer, const Endpoint& address) {
+  if (peer.lines.size() > mostAddresses) {
+    const auto isOld = [&](const Endpoint& each) { return each != peer.firstHeard && !peer.table.holds(each); };
+    std::erase_if(peer.lines, [&](const auto& each) { return isOld(each.first); });
+    std::erase_if(byAddress_, [&](const auto& each) { return each.second == peer.id && isOld(each.first); });
   }
+  byAddress_[address] = peer.id;
+}
+
+System::QUIC::Standing PathHost::standing(const Peer& peer) const {
+  return services_.doorkeeper->standing({"127.0.0.1", peer.hop.port()});
+}
+
+bool PathHost::makeRoom(const Endpoint& newcomer) {
+  if (peers_.size() < static_cast<size_t>(policy_.pathPeers)) return true;
+  std::vector<int> ids;
+  std::vector<System::QUIC::Guest> guests;
+  for (const auto& [id, peer] : peers_) {
+    ids.push_back(id);
+    guests.push_back({standing(*peer), peer->firstHeard.host, peer->lastHeard});
+  }
+  const std::optional<size_t> gone = System::QUIC::whoGoes(guests);
+  if (gone) forget(ids[*gone], "made room for " + newcomer.text());
+  return gone.has_value();
+}
+
+PathHost::Peer* PathHost::newPeer(const Endpoint& heard) {
+  if (!makeRoom(heard)) return nullptr;
   const int id = nextID_++;
   try {
     peers_[id] = std::unique_ptr<Peer>(new Peer{.id = id,
                                                 .hop = System::UDPSocket("127.0.0.1", 0),
-                                                .token = token,
+                                                .token = {},
                                                 .table = PathTable(policy_, true),
                                                 .firstHeard = heard,
                                                 .lines = {},
@@ -134,13 +184,14 @@ PathHost::Peer* PathHost::newPeer(const std::optional<std::string>& token, const
   Peer& peer = *peers_.at(id);
   loop_.watch(peer.hop.descriptor(),
               [this, id, &peer] { peer.hop.receiveSome([this, id](const Packet& packet) { quicTo(packet, id); }); });
-  if (token) {
-    byToken_[*token] = id;
-  } else {
-    byAddress_[heard] = id;
-  }
-  services_.log(phone(id) + " from " + heard.text() + (token ? "" : ", no probes"));
+  byAddress_[heard] = id;
   return &peer;
+}
+
+void PathHost::tell(Peer& peer) {
+  if (std::exchange(peer.isTold, true)) return;
+  services_.log(phone(peer.id) + " from " + peer.firstHeard.text() + (peer.token ? "" : ", no probes"));
+  if (peer.table.current()) tellPath(peer, peer.table.current());
 }
 
 void PathHost::apply(const PathTable::Effects& effects, const Peer& peer) {
@@ -149,11 +200,14 @@ void PathHost::apply(const PathTable::Effects& effects, const Peer& peer) {
       sendProbe(*probe, peer);
       continue;
     }
-    const std::optional<Endpoint>& path = std::get<PathTable::Use>(effect).path;
-    services_.log(phone(peer.id) + " on " +
-                  (path ? path->text() + (path->relayed ? " through the relay" : "")
-                        : "no trusted path, " + peer.firstHeard.text()));
+    if (peer.isTold) tellPath(peer, std::get<PathTable::Use>(effect).path);
   }
+}
+
+void PathHost::tellPath(const Peer& peer, const std::optional<Endpoint>& path) const {
+  services_.log(phone(peer.id) + " on " +
+                (path ? path->text() + (path->relayed ? " through the relay" : "")
+                      : "no trusted path, " + peer.firstHeard.text()));
 }
 
 void PathHost::sendProbe(const PathTable::Probe& probe, const Peer& peer) {
@@ -172,13 +226,17 @@ void PathHost::forget(int id, const std::string& why) {
   loop_.forget(found->second->hop.descriptor());
   std::erase_if(byAddress_, [&](const auto& each) { return each.second == id; });
   if (found->second->token) byToken_.erase(*found->second->token);
+  if (found->second->isTold) {
+    services_.log(phone(id) + " forgotten, " + why);
+  } else {
+    strangers_.peers++;
+  }
   peers_.erase(found);
-  services_.log(phone(id) + " forgotten, " + why);
 }
 
 void PathHost::tick() {
   const double now = PlimLink::now();
-  loop_.wakeAt(now + policy_.pathTick, [this] { tick(); });
+  loop_.wakeAt(wakeIn(policy_.pathTick), [this] { tick(); });
   if (oversize_.count > 0) {
     services_.log("path: " + std::to_string(oversize_.count) + " packets from QUIC over " +
                   std::to_string(policy_.pathPacketLimit) + " bytes dropped, largest " +
@@ -186,23 +244,35 @@ void PathHost::tick() {
     oversize_ = {};
   }
   relayTick(now);
+  tellStrangers(now);
   for (auto each = peers_.begin(); each != peers_.end();) {
     const auto& [id, peer] = *each++;
     if (now - peer->lastHeard > policy_.pathPeerIdle) {
       forget(id, "quiet for " + std::to_string(std::lround(policy_.pathPeerIdle)) + " s");
     } else {
+      if (!peer->isTold && standing(*peer) == System::QUIC::Standing::trusted) tell(*peer);
       apply(peer->table.tick(now), *peer);
     }
   }
+}
+
+void PathHost::tellStrangers(double now) {
+  if (now - strangersToldAt_ < strangersEvery) return;
+  strangersToldAt_ = now;
+  const Strangers since = std::exchange(strangers_, {});
+  if (since.peers == 0 && since.packets == 0) return;
+  services_.log("path: in the last minute " + std::to_string(since.peers) + " strangers came and went, and " +
+                std::to_string(since.packets) + " packets of others were turned away");
 }
 
 void PathHost::punch(const std::string& token, const UDPEndpoint& toward) {
   loop_.post([this, token, to = Endpoint{toward.address, toward.port, false}, lines = System::lines()] {
     allLines_ = lines;
     Peer* peer = peerBy(token);
-    if (!peer) peer = newPeer(token, to);
+    if (!peer && (peer = newPeer(to))) join(*peer, token);
     if (!peer) return;
-    byAddress_[to] = peer->id;
+    tell(*peer);
+    own(*peer, to);
     apply(peer->table.add(to, PathKind::direct, now()), *peer);
   });
 }

@@ -14,13 +14,15 @@
 #include "PlimProtocol/Reach/Rendezvous.h"
 #include "PlimProtocol/Reach/STUN.h"
 #include "System/Loop.h"
+#include "System/QUIC/QUIC.h"
 #include "System/UDP/UDPSocket.h"
 
 namespace PlimLink {
 
 /// The host's one public UDP port. Probes of paths, answers of STUN servers and of the relay, and the devices' QUIC all
 /// come there; QUIC goes on to the listener on this machine, from a socket for each device, and back on the device's
-/// best path. Any thread may call.
+/// best path. Strangers get no such socket: only who begins a connection, or goes on with one from another address, and
+/// devices that a punch was asked for. Any thread may call.
 class PathHost {
  public:
   using UDPEndpoint = PlimProtocol::UDPEndpoint;
@@ -28,6 +30,7 @@ class PathHost {
   struct Services {
     const PlimCore::Policy& policy;
     std::function<void(const std::string&)> log;
+    std::shared_ptr<const System::QUIC::Doorkeeper> doorkeeper;  ///< the listener's
     /// Bytes that went through the relay since the last call.
     std::function<void(int64_t fromServer, int64_t toServer)> relayUsage = [](int64_t, int64_t) {};
   };
@@ -57,11 +60,16 @@ class PathHost {
   struct Peer {
     int id;
     System::UDPSocket hop;             ///< between here and the QUIC listener
-    std::optional<std::string> token;  ///< missing for one that never probed
+    std::optional<std::string> token;  ///< the last that it probed with; missing for one that never did
     PlimCore::PathTable table;
     Endpoint firstHeard;
     std::map<Endpoint, Line> lines;  ///< on which each of its addresses was last heard
     double lastHeard;
+    bool isTold = false;  ///< it has its lines in the log
+  };
+  /// What came of strangers since it was last written.
+  struct Strangers {
+    int64_t peers = 0, packets = 0;
   };
   struct Relay {
     TURNAllocation allocation;
@@ -82,11 +90,19 @@ class PathHost {
   void sendProbe(const PlimCore::PathTable::Probe& probe, const Peer& peer);
 
   Peer* peerBy(const std::string& token);
-  Peer* newPeer(const std::optional<std::string>& token, const Endpoint& heard);
+  Peer* newPeer(const Endpoint& heard);
+  bool makeRoom(const Endpoint& newcomer);
+  System::QUIC::Standing standing(const Peer& peer) const;
+  void join(Peer& peer, const std::string& token);
+  void own(Peer& peer, const Endpoint& address);
   static void note(Peer& peer, const Endpoint& from, const std::optional<Line>& line);
   void apply(const PlimCore::PathTable::Effects& effects, const Peer& peer);
+  /// Lines about strangers would fill the disk.
+  void tell(Peer& peer);
+  void tellPath(const Peer& peer, const std::optional<Endpoint>& path) const;
   void forget(int id, const std::string& why);
   void tick();
+  void tellStrangers(double now);
 
   void relayDo(const std::function<TURNAllocation::Events(TURNAllocation&)>& step);
   void apply(TURNAllocation::Event event);
@@ -106,6 +122,8 @@ class PathHost {
   PlimProtocol::STUN::Asks stun_;
   std::vector<Line> allLines_;
   Oversize oversize_;
+  Strangers strangers_;
+  double strangersToldAt_ = 0;
   std::optional<Relay> relay_;
   int64_t fromRelay_ = 0, toRelay_ = 0;  ///< bytes since the last report
   double relayToldAt_ = 0;

@@ -53,7 +53,7 @@ std::string PathHost::relay(const PlimProtocol::TURNCredentials& credentials) {
                                         policy_, PlimProtocol::STUN::newID),
                          [ended](const std::string& why) { ended->settle(why); }});
     services_.log("relay: allocating on " + server->host + " (" + relay_->allocation.server().text() + ")");
-    relayDo([](TURNAllocation& allocation) { return allocation.start(Base::monotonicClock().now()); });
+    relayDo([](TURNAllocation& allocation) { return allocation.start(Base::bootClock().now()); });
   });
   return ended->wait().value_or("stopped");
 }
@@ -64,13 +64,13 @@ std::optional<PathHost::UDPEndpoint> PathHost::relayed() {
 
 void PathHost::permitRelay(const std::string& address) {
   loop_.post([this, address] {
-    relayDo([&](TURNAllocation& allocation) { return allocation.permit(address, Base::monotonicClock().now()); });
+    relayDo([&](TURNAllocation& allocation) { return allocation.permit(address, Base::bootClock().now()); });
   });
 }
 
 void PathHost::releaseRelay() {
   loop_.ask([this] {
-    relayDo([](TURNAllocation& allocation) { return allocation.release(Base::monotonicClock().now()); });
+    relayDo([](TURNAllocation& allocation) { return allocation.release(Base::bootClock().now()); });
     return true;
   });
 }

@@ -40,7 +40,8 @@ std::unique_ptr<System::QUIC::Port> QUICLink::serve(const Listening& listening, 
                                    .greet = [=](auto connection) -> std::shared_ptr<Owner> {
                                      return make(std::move(connection), onEvent, listening.receivesVideo);
                                    },
-                                   .idle = listening.idle});
+                                   .idle = listening.idle,
+                                   .isBehind = listening.isBehind});
 }
 
 std::shared_ptr<QUICLink> QUICLink::connect(System::QUIC::Port& from, const std::string& host, uint16_t port,
@@ -66,21 +67,14 @@ void QUICLink::sendControl(MessageKind kind, std::string_view payload) {
 }
 
 void QUICLink::sendVideo(const PlimProtocol::VideoFrame& frame) {
-  uint32_t id;
-  size_t maxPayload;
-  {
-    std::lock_guard hold(lock_);
-    id = sending_.nextFrameID++;
-    maxPayload = sending_.maxPayload;
+  const std::string bytes = frame.encoded();
+  std::lock_guard hold(lock_);  // frames leave in the order of their ids
+  const uint32_t id = sending_.nextFrameID++;
+  std::vector<std::string> datagrams;
+  for (const Fragment& each : Fragment::split(bytes, id, frame.isKeyframe, sending_.maxPayload)) {
+    sending_.queuedBytes += static_cast<int64_t>(datagrams.emplace_back(each.encoded()).size());
   }
-  for (const Fragment& each : Fragment::split(frame.encoded(), id, frame.isKeyframe, maxPayload)) {
-    std::string bytes = each.encoded();
-    {
-      std::lock_guard hold(lock_);
-      sending_.queuedBytes += static_cast<int64_t>(bytes.size());
-    }
-    connection_->sendDatagram(std::move(bytes));
-  }
+  connection_->sendDatagrams(std::move(datagrams), id);
 }
 
 int64_t QUICLink::backlogBytes() const {

@@ -77,6 +77,7 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
     std::optional<System::KeyAndCertificates> identity;
     double idle = 30;           ///< seconds after which a silent peer counts as gone
     bool receivesVideo = true;  ///< else what comes as video is dropped unseen
+    bool isBehind = false;      ///< behind a path host, which asks the port's doorkeeper
   };
   /// Takes links for as long as the port lives. Throws std::runtime_error when the port cannot be used.
   static std::unique_ptr<System::QUIC::Port> serve(const Listening& listening, OnEvent onEvent);
@@ -95,7 +96,10 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
 
   /// The peer is known: its messages may be long. Until then whoever dials can send some 128 kB at a time, so that
   /// strangers cost no memory. A host that was dialled is known from the start.
-  void trust() { room_->trust(); }
+  void trust() {
+    room_->trust();
+    connection_->trust();
+  }
 
  private:
   QUICLink(std::shared_ptr<System::QUIC::Connection> connection, OnEvent onEvent, bool receivesVideo)

@@ -155,6 +155,7 @@ TURNAllocation::Events TURNAllocation::retry(double now) {
 
 TURNAllocation::Events TURNAllocation::tick(double now) {
   if (isFailed_) return {};
+  if (relayed_ && now >= expires_) return {fail("the address ran out, as after a sleep of this machine")};
   Events events = retry(now);
   if (!relayed_) return events;
   const auto isPending = [this](auto holds) {

@@ -19,7 +19,7 @@ TEST(FramedConnection, CarriesMessagesAndPicturesInOrder) {
   FramedConnection near("127.0.0.1", listener.port(), [](const LinkEvent&) {});
   near.start();
   FramedConnection far(listener.accept(), [&](LinkEvent event) { events.put(std::move(event)); });
-  const PlimProtocol::VideoFrame frame{.isKeyframe = true, .nalus = std::string(3'000'000, 'v')};
+  const PlimProtocol::VideoFrame frame{.isKeyframe = true, .nalus = std::string(20'000'000, 'v')};
   near.sendControl(MessageKind::tick, "one");
   near.sendVideo(frame);
   near.sendControl(MessageKind::tick, "two");

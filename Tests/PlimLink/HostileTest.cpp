@@ -144,11 +144,12 @@ TEST(Hostile, DatagramsAtTheHostsPort) {
   std::atomic<int> heard = 0;
   const auto listener =
       QUICLink::serve({.address = "127.0.0.1", .identity = identity}, [&](const auto& link, auto event) {
+        if (event.template get<LinkEvent::Opened>()) link->trust();
         if (!event.template get<LinkEvent::Control>()) return;
         heard++;
         link->sendControl(MessageKind::tick, "");
       });
-  PathHost paths(0, listener->port(), {policy, [](const std::string&) {}});
+  PathHost paths(0, listener->port(), {policy, [](const std::string&) {}, listener->doorkeeper()});
 
   // What a phone sends, taken down on its way.
   System::UDPSocket tap("127.0.0.1", 0);
@@ -163,17 +164,35 @@ TEST(Hostile, DatagramsAtTheHostsPort) {
   Phone phone;
   phone.connect("127.0.0.1", paths.port());
   ASSERT_TRUE(phone.next(MessageKind::tick));
-  Damage damage(recorded);
   const System::UDPSocket stranger("127.0.0.1", 0);
+  const auto sendBoth = [&](const std::string& bytes) {
+    for (uint16_t port : {paths.port(), listener->port()}) stranger.send(bytes, {"127.0.0.1", port});
+  };
+  // Every first byte with every version, and ids of all lengths, which no connection has.
+  for (int first = 0; first < 256; first++) {
+    for (const std::string& version : {std::string(4, '\0'), std::string("\0\0\0\1", 4),
+                                       std::string("\x6b\x33\x43\xcf"), std::string("\x0a\x1a\x2a\x3a")}) {
+      for (int length : {0, 8, 20, 21, 255}) {
+        const std::string id = static_cast<char>(length) + std::string(length, 'A');
+        for (size_t rest : {0, 40, 1200}) {
+          sendBoth(static_cast<char>(first) + version + id + id + std::string(rest, 'B'));
+        }
+      }
+    }
+    if (first % 8 == 0) {
+      phone.send(MessageKind::tick);
+      ASSERT_TRUE(phone.next(MessageKind::tick)) << first;
+    }
+  }
+  Damage damage(recorded);
   for (int round = 0; round < 5'000; round++) {
-    const std::string bytes = damage.next();
-    stranger.send(bytes, {"127.0.0.1", round % 2 ? paths.port() : listener->port()});
+    sendBoth(damage.next());
     if (round % 500 == 0) {
       phone.send(MessageKind::tick);
       ASSERT_TRUE(phone.next(MessageKind::tick)) << round;
     }
   }
-  EXPECT_EQ(heard, 11);
+  EXPECT_EQ(heard, 43);
 }
 
 }  // namespace

@@ -6,6 +6,8 @@
 #include <mutex>
 
 #include "Fakes/Eventually.h"
+#include "Fakes/OpenDoor.h"
+#include "Fakes/Phone.h"
 #include "Fakes/STUNServer.h"
 #include "PlimCore/Settings/Policy.h"
 #include "System/Net/LocalAddresses.h"
@@ -46,6 +48,11 @@ struct PathHostTest : testing::Test {
       return log.find(text) != std::string::npos;
     });
   }
+  /// Begins a connection. The way is up once the listener has heard of it.
+  void begin(UDPSocket& socket) {
+    say(socket, "quic");
+    EXPECT_EQ(heard(quic), "quic");
+  }
   /// Sends a probe and gives the host's pong and the probe with which it tries the same path.
   std::pair<PathPacket, PathPacket> probe(UDPSocket& socket, const std::string& token, uint64_t tx = 7) {
     say(socket, PathPacket{Kind::probe, token, tx}.bytes());
@@ -59,10 +66,14 @@ struct PathHostTest : testing::Test {
   std::string log;
   UDPSocket quic{"127.0.0.1", 0};  // in the listener's place
   UDPSocket phone{"127.0.0.1", 0};
-  PathHost paths{0, quic.port(), {policy, [this](const std::string& line) {
-                                    std::lock_guard hold(lock);
-                                    log += line + "\n";
-                                  }}};
+  PathHost paths{0,
+                 quic.port(),
+                 {policy,
+                  [this](const std::string& line) {
+                    std::lock_guard hold(lock);
+                    log += line + "\n";
+                  },
+                  std::make_shared<OpenDoor>()}};
 };
 
 TEST_F(PathHostTest, CarriesQUICBothWaysFromAnOwnPortForEachPhone) {
@@ -83,14 +94,13 @@ TEST_F(PathHostTest, CarriesQUICBothWaysFromAnOwnPortForEachPhone) {
 
 TEST_F(PathHostTest, FollowsThePhoneToItsBestPath) {
   const std::string token = PathPacket::newToken();
+  begin(phone);
+  const System::Address hop = from;
   const auto [pong, probed] = probe(phone, token);
   EXPECT_EQ(pong, (PathPacket{Kind::pong, token, 7}));
   EXPECT_EQ(probed.kind, Kind::probe);
   EXPECT_EQ(probed.token, token);
   say(phone, PathPacket{Kind::pong, token, probed.tx}.bytes());
-  say(phone, "quic");
-  EXPECT_EQ(heard(quic), "quic");
-  const System::Address hop = from;
 
   UDPSocket moved("127.0.0.1", 0);
   const auto [again, tried] = probe(moved, token);
@@ -108,6 +118,7 @@ TEST_F(PathHostTest, FollowsThePhoneToItsBestPath) {
 
 TEST_F(PathHostTest, TriesAnAddressAgainThatWasSilent) {
   const std::string token = PathPacket::newToken();
+  begin(phone);
   probe(phone, token);
   const auto probes = [&] {
     int count = 0;
@@ -128,13 +139,67 @@ TEST_F(PathHostTest, LearnsWhereTheInternetSeesIt) {
   EXPECT_THAT(paths.publicEndpoints(), testing::Contains(PlimProtocol::UDPEndpoint{own[0], paths.port()}));
 }
 
-TEST_F(PathHostTest, MakesRoomForTheNewest) {
-  std::vector<std::unique_ptr<UDPSocket>> phones;
-  for (int64_t i = 0; i <= policy.pathPeers; i++) {
-    say(*phones.emplace_back(std::make_unique<UDPSocket>("127.0.0.1", 0)), "quic");
-    EXPECT_TRUE(heard(quic));
+/// What strangers send costs no socket and no line of log, and never the place of a phone that is known.
+TEST(PathHostDoor, StrangersTakeNothingFromAPhone) {
+  PlimCore::Policy policy = quickPolicy();
+  const auto identity = System::openPKCS12(System::newIdentity("host", 1, "p"), "p");
+  const auto listener = QUICLink::serve({.address = "127.0.0.1", .identity = identity, .isBehind = true},
+                                        [](const auto& link, const LinkEvent& event) {
+                                          if (event.get<LinkEvent::Opened>()) link->trust();
+                                          if (event.get<LinkEvent::Control>())
+                                            link->sendControl(PlimProtocol::MessageKind::tick, "");
+                                        });
+  std::mutex lock;
+  std::string log;
+  PathHost paths(0, listener->port(),
+                 {policy,
+                  [&](const std::string& line) {
+                    std::lock_guard hold(lock);
+                    log += line + "\n";
+                  },
+                  listener->doorkeeper()});
+  Phone phone;
+  phone.connect("127.0.0.1", paths.port());
+  ASSERT_TRUE(phone.next(PlimProtocol::MessageKind::tick));
+
+  // First packets that nobody goes on with, as they leave phones.
+  constexpr int many = 60;
+  UDPSocket tap("127.0.0.1", 0);
+  System::QUIC::Port callers({.address = "127.0.0.1", .protocols = {QUICLink::alpn}, .greet = {}});
+  int sentBack = 0;
+  for (int number = 0; number < many; number++) {
+    QUICLink::connect(callers, "127.0.0.1", tap.port(), std::nullopt, [](const auto&, const auto&) {});
+    const std::string first = PathHostTest::heard(tap).value_or("");
+    UDPSocket stranger("127.0.0.1", 0);
+    for (const std::string& each :
+         {std::string("x"), PathPacket{PathPacket::Kind::probe, PathPacket::newToken(), 1}.bytes(), first}) {
+      stranger.send(each, {"127.0.0.1", paths.port()});
+    }
+    if (number < many / 2) continue;
+    PathHostTest::heard(stranger, 1);                                          // the pong
+    const std::string answer = PathHostTest::heard(stranger, 1).value_or("");  // a retry is a long packet of type 3
+    sentBack += !answer.empty() && (answer[0] & 0xf0) == 0xf0;
   }
-  EXPECT_TRUE(logged("path: phone 1 forgotten, made room for 127.0.0.1:" + std::to_string(phones.back()->port())));
+  EXPECT_GT(sentBack, many / 3);
+  phone.send(PlimProtocol::MessageKind::tick);
+  EXPECT_TRUE(phone.next(PlimProtocol::MessageKind::tick, 2));
+  phone.move();
+  phone.send(PlimProtocol::MessageKind::tick);
+  EXPECT_TRUE(phone.next(PlimProtocol::MessageKind::tick, 2));
+  Phone second;
+  second.connect("127.0.0.1", paths.port());
+  EXPECT_TRUE(second.next(PlimProtocol::MessageKind::tick, 5)) << "who shows where it is comes in";
+  std::lock_guard hold(lock);
+  EXPECT_LT(std::ranges::count(log, '\n'), 10) << log;
+}
+
+TEST(QUICPort, WhoMakesRoom) {
+  using System::QUIC::Guest;
+  using enum System::QUIC::Standing;
+  const Guest phone{trusted, "a", 1}, crowd{stranger, "b", 5}, fresh{unfinished, "b", 6}, other{unfinished, "c", 2};
+  EXPECT_EQ(System::QUIC::whoGoes({phone, crowd, fresh, other}), 2u);
+  EXPECT_EQ(System::QUIC::whoGoes({phone, crowd, other}), 2u);
+  EXPECT_EQ(System::QUIC::whoGoes({phone, phone}), std::nullopt);
 }
 
 }  // namespace

@@ -109,8 +109,10 @@ TEST(QUICLink, CarriesVideoAndCountsWhatHasNotLeft) {
   const std::shared_ptr<QUICLink> link = both.host.link();
   for (int number = 0; number < 60; number++) {
     const VideoFrame frame = frameOf(number % 30 ? 20'000 : 150'000, number % 30 == 0, static_cast<uint64_t>(number));
+    both.phone.hold(number == 0);
     link->sendVideo(frame);
     EXPECT_TRUE(number > 0 || link->backlogBytes() > 0);
+    both.phone.hold(false);
     ASSERT_EQ(both.phone.nextFrame(), frame);
   }
   EXPECT_TRUE(eventually([&] { return link->backlogBytes() == 0; }));

@@ -56,9 +56,11 @@ TEST(HTTPRequest, ReadsWhatItShouldAndRefusesTheRest) {
            {"GET / HTTP/1.1\r\nContent-Length:\r\n\r\n", length},
            {"GET / HTTP/1.1\r\nContent-Length: 99999999999999999999\r\n\r\n", length},
            {"POST /mcp HTTP/1.1\r\nContent-Length: 4194304\r\n\r\n", "incomplete"},
-           {"POST /mcp HTTP/1.1\r\nContent-Length: 4194305\r\n\r\n", length},
+           {"POST /mcp HTTP/1.1\r\nContent-Length: 4194305\r\n\r\n",
+            "bad: too long: at most 4194304 bytes are taken here"},
            {"PUT /files/a HTTP/1.1\r\nContent-Length: 67108864\r\n\r\n", "incomplete"},
-           {"PUT /files/a HTTP/1.1\r\nContent-Length: 67108865\r\n\r\n", length},
+           {"PUT /files/a HTTP/1.1\r\nContent-Length: 67108865\r\n\r\n",
+            "bad: too long: at most 67108864 bytes are taken here"},
        }) {
     EXPECT_EQ(outcome(bytes), expected) << bytes;
   }

@@ -15,18 +15,28 @@ using PlimCore::TargetError;
 
 namespace {
 
+constexpr int64_t shift = 8;  // among the modifiers
+
 double numberAt(const JSON& json, std::string_view key) {
   const JSON* member = json[key];
   return member ? member->number().value_or(0) : 0;
 }
 
-/// The top left corner of what the browser measured.
-std::optional<std::pair<double, double>> cornerOf(const JSON& answer) {
-  const JSON* quads = answer["quads"];
-  const JSON::Array* first =
-      quads && quads->array() && !quads->array()->empty() ? quads->array()->front().array() : nullptr;
-  if (!first || first->size() < 2) return std::nullopt;
-  return std::pair((*first)[0].number().value_or(0), (*first)[1].number().value_or(0));
+/// Throws what keeps a press from the element; `at` is what `Scripts::aim` or `Scripts::outward` said.
+void checkWay(const JSON& at) {
+  if (at.isTrue("gone")) throw ElementGone();
+  if (at.isTrue("hidden")) throw TargetError(TargetError::Kind::notFound, "it is not shown in its page now");
+  if (auto sleeps = at.textAt("sleeps")) {
+    throw PlimCore::BrowserCovered("it lies " + *sleeps + "; nothing was done. Answer or close that first");
+  }
+  const std::optional<std::string> cover = at.textAt("cover");
+  if (cover == "through") {
+    throw PlimCore::BrowserCovered(
+        "it lets the pointer through, so its page takes no press on it now; nothing was done");
+  }
+  if (cover) {
+    throw PlimCore::BrowserCovered("it is under " + *cover + " of its page; nothing was done. Close that, or scroll");
+  }
 }
 
 std::string listOf(const JSON* choices) {
@@ -57,57 +67,28 @@ void Hands::tell(const std::string& tab, Pointer::Kind kind, Point at, std::opti
   told_(step);
 }
 
-Hands::Point Hands::originOf(const std::string& tab, const std::string& session) {
-  const Tab it = tabs_.at(tab);
-  Point origin{0, 0};
-  std::string inner = session;
-  while (inner != it.session) {
-    auto frame = std::ranges::find_if(it.frames, [&](const auto& each) { return each.second.session == inner; });
-    if (frame == it.frames.end()) break;
-    const std::string& outer = frame->second.parent;
-    const JSON owner = tabs_.call(outer, "DOM.getFrameOwner", {{"frameId", frame->first}});
-    const JSON box =
-        tabs_.call(outer, "DOM.getBoxModel", {{"backendNodeId", owner.wholeAt("backendNodeId").value_or(0)}});
-    const JSON* model = box["model"];
-    const JSON* content = model ? (*model)["content"] : nullptr;
-    if (content && content->array() && content->array()->size() >= 2) {
-      origin.x += (*content->array())[0].number().value_or(0);
-      origin.y += (*content->array())[1].number().value_or(0);
-    }
-    inner = outer;
+Hands::Point Hands::outOf(const Found& element, const JSON& inside, bool toPress) {
+  JSON at = inside;
+  const Tab it = tabs_.at(element.tab);
+  PageObject object = element.object;
+  constexpr int deepest = 20;
+  for (int depth = 0; !at.isTrue("top") && depth < deepest; depth++) {
+    const std::string frame = reader_.frameOf(object);
+    auto apart = it.frames.find(frame);
+    if (apart != it.frames.end()) object.session = apart->second.parent;
+    const std::optional<PageObject> holder = frame.empty() ? std::nullopt : reader_.holderOf(object.session, frame);
+    if (!holder) throw ElementGone();
+    object = *holder;
+    at = reader_.run(object, Scripts::outward, {numberAt(at, "x"), numberAt(at, "y"), numberAt(at, "width"), toPress});
+    checkWay(at);
   }
-  return origin;
+  return {numberAt(at, "x"), numberAt(at, "y")};
 }
 
 Hands::Point Hands::aim(const Found& element, bool toPress) {
-  const std::string page = tabs_.at(element.tab).session;
-  if (element.object.session != page) {
-    // The frame itself has to be in sight first.
-    const Tab it = tabs_.at(element.tab);
-    for (const auto& [target, frame] : it.frames) {
-      if (frame.session != element.object.session) continue;
-      const JSON owner = tabs_.call(frame.parent, "DOM.getFrameOwner", {{"frameId", target}});
-      tabs_.call(frame.parent, "DOM.scrollIntoViewIfNeeded",
-                 {{"backendNodeId", owner.wholeAt("backendNodeId").value_or(0)}});
-    }
-  }
   const JSON at = reader_.run(element.object, Scripts::aim, {toPress});
-  if (at.isTrue("gone")) throw ElementGone();
-  if (at.isTrue("hidden")) throw TargetError(TargetError::Kind::notFound, "it is not shown in its page now");
-  if (auto cover = at.textAt("cover")) {
-    throw TargetError(TargetError::Kind::covered, "it is under " + *cover + " of its page");
-  }
-  Point point{numberAt(at, "x"), numberAt(at, "y")};
-  if (at.isTrue("top")) return point;
-  // In a frame, the browser tells where on the page the element lies.
-  const auto corner =
-      cornerOf(tabs_.call(element.object.session, "DOM.getContentQuads", {{"objectId", element.object.id}}));
-  if (corner) {
-    point.x += corner->first - numberAt(at, "left");
-    point.y += corner->second - numberAt(at, "up");
-  }
-  const Point origin = originOf(element.tab, element.object.session);
-  return {point.x + origin.x, point.y + origin.y};
+  checkWay(at);
+  return outOf(element, at, toPress);
 }
 
 Connection::Step Hands::mouse(std::string_view type, Point at, std::string_view button, int64_t count) {
@@ -144,10 +125,15 @@ void Hands::hover(const Found& element) {
 }
 
 void Hands::scroll(const Found& element, double dx, double dy) {
-  const Point at = aim(element, false);
+  const JSON inside = reader_.run(element.object, Scripts::scroller, {dx, dy});
+  if (inside.isTrue("gone")) throw ElementGone();
+  // What is out of sight altogether comes into it first.
+  const Point at = inside.isTrue("away") ? aim(element, false) : outOf(element, inside, false);
   tell(element.tab, Pointer::Kind::scroll, at, {}, {dx, dy});
   tabs_.call(tabs_.at(element.tab).session, "Input.dispatchMouseEvent",
              {{"type", "mouseWheel"}, {"x", at.x}, {"y", at.y}, {"deltaX", dx}, {"deltaY", dy}});
+  const JSON now = reader_.run(element.object, Scripts::scrolled, {dx, dy, numberAt(inside, "at")});
+  if (now.string()) tabs_.note(element.tab, *now.string());
 }
 
 void Hands::event(const Connection::Event& event) {
@@ -234,11 +220,14 @@ void Hands::setValue(const Found& element, const std::string& value) {
 }
 
 void Hands::press(const std::string& session, std::string_view key, int64_t modifiers) {
-  constexpr int64_t shift = 8;
   const std::optional<PageKey> it = PageKey::named(key, modifiers & shift);
   if (!it) throw BrowserRefused("the plim browser has no key " + std::string(key));
-  tabs_.call(session, "Input.dispatchKeyEvent", it->event("keyDown", modifiers));
-  tabs_.call(session, "Input.dispatchKeyEvent", it->event("keyUp", modifiers));
+  press(session, *it, modifiers);
+}
+
+void Hands::press(const std::string& session, const PageKey& key, int64_t modifiers) {
+  tabs_.call(session, "Input.dispatchKeyEvent", key.event("keyDown", modifiers));
+  tabs_.call(session, "Input.dispatchKeyEvent", key.event("keyUp", modifiers));
 }
 
 void Hands::type(const std::string& tab, const std::string& text) {
@@ -249,23 +238,44 @@ void Hands::type(const std::string& tab, const std::string& text) {
 void Hands::insert(const std::string& tab, const std::string& text) {
   const std::optional<PageObject> field = reader_.focused(tab);
   if (!field) throw BrowserRefused("nothing in the page has the keyboard; click the field first");
-  const std::string session = tabs_.at(tab).session;
-  const bool byKeys = reader_.run(*field, Scripts::takesKeys).boolean() == true;
+  const JSON answer = reader_.run(*field, Scripts::takes);
+  const std::string takes = answer.string() ? *answer.string() : "the page is changing";
+  if (takes == "keys") {
+    pressAll(tabs_.at(tab).session, text);
+  } else if (takes == "text") {
+    write(tabs_.at(tab).session, field->session, text);
+  } else {
+    throw BrowserRefused(takes + ". Nothing was typed");
+  }
+  tabs_.with(tab, [](Tab& it) { it.typed = true; });
+}
+
+void Hands::write(const std::string& page, const std::string& field, const std::string& text) {
   std::string piece;
   for (char each : text) {
     if (each != '\n' && each != '\t') {
-      if (!byKeys) {
-        piece += each;
-      } else if (const std::string key(1, each); PageKey::named(key, false)) {
-        press(session, key, 0);
-      }
+      piece += each;
       continue;
     }
-    put(field->session, std::exchange(piece, {}));
-    press(session, each == '\n' ? "return" : "tab", 0);
+    put(field, std::exchange(piece, {}));
+    press(page, each == '\n' ? "return" : "tab", 0);
   }
-  put(field->session, piece);
-  tabs_.with(tab, [](Tab& it) { it.typed = true; });
+  put(field, piece);
+}
+
+void Hands::pressAll(const std::string& session, const std::string& text) {
+  std::vector<PageKey> keys;
+  for (char each : text) {
+    const std::optional<PageKey> key = PageKey::typing(each);
+    if (!key) {
+      throw BrowserRefused(
+          "what has the keyboard here takes single keys, and no key makes every letter of this text; nothing was "
+          "typed. "
+          "Open its field for text first (often with Return or a double click)");
+    }
+    keys.push_back(*key);
+  }
+  for (const PageKey& each : keys) press(session, each, each.shifted ? shift : 0);
 }
 
 /// What the window of a browser would do with the keys.

@@ -10,6 +10,8 @@
 
 namespace PlimBrowserEngine {
 
+struct PageKey;
+
 /// The page has drawn the element anew since it was found: it has to be found again. Nothing was done.
 struct ElementGone : PlimCore::TargetError {
   ElementGone() : TargetError(Kind::stale, "the page draws it anew all the time") {}
@@ -51,12 +53,17 @@ class Hands {
   void tell(const std::string& tab, Pointer::Kind kind, int64_t count);
   void tell(const std::string& tab, Pointer::Kind kind, Point at, std::optional<Point> to = {}, Point wheel = {0, 0});
 
-  /// Brings the element into sight and gives its middle. Throws when something lies over it.
+  /// Brings the element into sight and gives a place of it on its tab's page. Throws when a press would not reach it.
   Point aim(const Found& element, bool toPress);
-  /// Where the frame of a session begins on its page.
-  Point originOf(const std::string& tab, const std::string& session);
+  /// Where on the tab's page a point lies that a script found in the element's frame.
+  Point outOf(const Found& element, const Base::JSON& inside, bool toPress);
   static Connection::Step mouse(std::string_view type, Point at, std::string_view button = "none", int64_t count = 0);
   void press(const std::string& session, std::string_view key, int64_t modifiers);
+  void press(const std::string& session, const PageKey& key, int64_t modifiers);
+  /// A text as single keys, all or none of them.
+  void pressAll(const std::string& session, const std::string& text);
+  /// A text for a field, with the keys for its line breaks. `page`, `field`: the sessions of both.
+  void write(const std::string& page, const std::string& field, const std::string& text);
   bool goThroughHistory(const std::string& session, const PlimCore::KeyCombo& combo);
   void put(const std::string& session, const std::string& text);
 

@@ -1,5 +1,6 @@
 #include "PlimBrowserEngine/Acting/Keys.h"
 
+#include <algorithm>
 #include <cctype>
 #include <unordered_map>
 
@@ -75,6 +76,16 @@ std::optional<PageKey> PageKey::named(std::string_view name, bool shift) {
   if (number < 1 || number > 12) return std::nullopt;
   const std::string key = "F" + std::to_string(number);
   return PageKey{key, key, 111 + number, ""};
+}
+
+std::optional<PageKey> PageKey::typing(char sign) {
+  if (sign == '\n') return named("return", false);
+  if (sign == '\t') return named("tab", false);
+  if (sign == ' ') return named("space", false);
+  const bool upper = std::isupper(static_cast<unsigned char>(sign));
+  std::optional<PageKey> key = named(std::string(1, sign), upper);
+  if (key) key->shifted = upper || std::ranges::find(signs, sign, &Sign::shifted) != std::end(signs);
+  return key;
 }
 
 Base::JSON::Object PageKey::event(std::string_view type, int64_t modifiers) const {

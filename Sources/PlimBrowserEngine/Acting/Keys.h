@@ -19,9 +19,12 @@ struct PageKey {
   std::string code;  ///< "Enter", "KeyA"
   int64_t number;    ///< of the old key events
   std::string text;  ///< what it types; empty for none
+  bool shifted = false;
 
   /// By the one name that keys have here; missing when pages know no such key.
   static std::optional<PageKey> named(std::string_view name, bool shift);
+  /// The key that types a sign, a line break or a tab; missing when none does.
+  static std::optional<PageKey> typing(char sign);
   Base::JSON::Object event(std::string_view type, int64_t modifiers) const;
 };
 

@@ -5,49 +5,187 @@
 /// What runs in pages to act on an element. Each is a function that has the element as `this`.
 namespace PlimBrowserEngine::Scripts {
 
-/// Brings it into sight. Answers with its middle in its frame, what covers it, and whether the frame is the page
-/// itself.
-inline constexpr std::string_view aim = R"(function(toPress) {
+/// What stands in the way of a press at a point, for the scripts below: `e` is the element, `hit` what lies there.
+/// Gives nothing when the press reaches the element.
+#define PLIM_COVER \
+  R"(
+  const around = x => x.parentElement || (x.getRootNode().host || null);
+  const holds = (x, inner) => { for (; inner; inner = around(inner)) if (inner === x) return true; return false; };
+  const quoted = text => text ? ' "' + text.replace(/\s+/g, ' ').trim().slice(0, 60) + '"' : '';
+  const named = x => {
+    const ids = (x.getAttribute('aria-labelledby') || '').split(/\s+/).map(id => id && document.getElementById(id));
+    const head = x.querySelector('h1,h2,h3,h4,[role=heading]');
+    return quoted(x.getAttribute('aria-label') || ids.filter(Boolean).map(i => i.textContent).join(' ') ||
+                  (head || x).textContent);
+  };
+  const blocker = (e, hit) => {
+    let top = hit;
+    for (let up = hit; up && up !== document.body && !holds(up, e); up = around(up)) top = up;
+    const dialog = top.matches('dialog,[role=dialog],[role=alertdialog]') ? top :
+      top.querySelector('dialog[open],[role=dialog],[role=alertdialog]');
+    if (dialog) return 'the dialog' + named(dialog);
+    const over = ['fixed', 'sticky'].includes(getComputedStyle(top).position);
+    return (over ? 'the banner' : 'the ' + top.nodeName.toLowerCase() + (top.id ? '#' + top.id : '')) + named(top);
+  };
+  const asleep = e => {
+    const modal = Array.from(document.querySelectorAll('dialog:modal')).pop();
+    if (modal && !holds(modal, e)) return 'behind the dialog' + named(modal);
+    for (let up = e; up; up = around(up)) if (up.inert) return 'in a part of the page that takes no input now';
+    return null;
+  };
+)"
+
+/// Brings it into sight. Answers with its middle in its frame, what keeps a press from it, the width of the frame's
+/// view, and whether the frame is the page itself.
+inline constexpr std::string_view aim = R"(function(toPress) {)" PLIM_COVER R"(
   if (!this.isConnected) return {gone: true};
-  if (this.nodeType === 9) return {x: innerWidth / 2, y: innerHeight / 2, top: window === window.top, left: 0, up: 0};
-  const e = this.nodeType === 1 ? this : this.parentElement || this.getRootNode().host;
-  const boxes = () => {
+  const whole = {width: innerWidth, top: window === window.top};
+  if (this.nodeType === 9) return {x: innerWidth / 2, y: innerHeight / 2, ...whole};
+  const e = this.nodeType === 1 ? this : around(this) || this.getRootNode().host;
+  const own = () => {
     if (this.nodeType === 1) return Array.from(this.getClientRects());
     const range = document.createRange();
     range.selectNodeContents(this);
     return Array.from(range.getClientRects());
   };
-  const first = () => boxes().find(b => b.width > 0 && b.height > 0);
-  const middle = b => ({
-    x: (Math.max(b.left, 0) + Math.min(b.right, innerWidth)) / 2,
-    y: (Math.max(b.top, 0) + Math.min(b.bottom, innerHeight)) / 2});
-  const cover = at => {
-    const hit = this.getRootNode().elementFromPoint(at.x, at.y);
-    if (!hit) return 'the edge of its page';
-    if (e.contains(hit) || hit.contains(e) || (hit.shadowRoot && hit.shadowRoot.contains(e))) return null;
-    const label = hit.closest('label');
-    if (label && (label.control === e || label.contains(e))) return null;
-    return hit.nodeName.toLowerCase() + (hit.id ? '#' + hit.id : '');
+  // A label stands in for the box that its page has hidden under it.
+  const labels = () => Array.from(e.labels || []).flatMap(label => Array.from(label.getClientRects()));
+  const boxes = () => own().concat(labels()).filter(b => b.width > 0 && b.height > 0).slice(0, 4);
+  const pressed = 'a[href],area,button,summary,label,option,[onclick],[role=button],[role=link],[role=checkbox],' +
+    '[role=switch],[role=radio],[role=tab],[role=option],[role^=menuitem],[role=treeitem]';
+  const reaches = hit => {
+    if (holds(e, hit)) return true;
+    const label = hit.closest('label'), its = e.closest('label');
+    if (label && label.control && (label.control === e || holds(label, e))) return true;
+    if (its && its.control === hit) return true;
+    const through = getComputedStyle(e).pointerEvents === 'none';
+    if (!holds(hit, e)) {  // the cells of a sheet lie over the canvas that draws them
+      return through && hit.nodeName === 'CANVAS' && holds(around(hit), e);
+    }
+    // What lies around it counts within the same control.
+    return !e.matches(pressed) && (!!hit.closest(pressed) || getComputedStyle(hit).cursor === 'pointer');
   };
-  let box = first();
+  // The middle of it, or else another place that nothing lies over.
+  const place = () => {
+    let over = null;
+    for (const b of boxes()) {
+      const left = Math.max(b.left, 0), up = Math.max(b.top, 0);
+      const width = Math.min(b.right, innerWidth) - left, height = Math.min(b.bottom, innerHeight) - up;
+      for (const [across, down] of [[.5, .5], [.2, .5], [.8, .5], [.5, .2], [.5, .8]]) {
+        const at = {x: left + width * across, y: up + height * down};
+        const hit = this.getRootNode().elementFromPoint(at.x, at.y);
+        if (hit && reaches(hit)) return {at};
+        over = over || {at, hit, blocked: true};
+      }
+    }
+    return over;
+  };
+  const box = boxes()[0];
   if (!box) return {hidden: true};
-  let at = middle(box);
+  const sleeps = toPress && asleep(e);
+  if (sleeps) return {sleeps};
   const inside = box.top >= 0 && box.left >= 0 && box.bottom <= innerHeight && box.right <= innerWidth;
-  let over = inside ? cover(at) : 'more';
-  if (over) {
+  let found = inside ? place() : null;
+  if (!found || found.blocked) {
     e.scrollIntoView({block: 'center', inline: 'center', behavior: 'instant'});
-    box = first() || box;
-    at = middle(box);
-    over = cover(at);
+    found = place();
   }
-  const bounds = this.nodeType === 1 ? this.getClientRects()[0] : box;
-  return {x: at.x, y: at.y, cover: toPress ? over : null, top: window === window.top, left: bounds.left,
-          up: bounds.top};
+  const cover = !toPress || !found.blocked ? null : !found.hit ? 'the edge of its page' :
+    holds(found.hit, e) ? 'through' : blocker(e, found.hit);
+  return {...found.at, cover, ...whole};
 })";
 
-/// Whether it takes a text only as keys, as fields of a date do.
-inline constexpr std::string_view takesKeys = R"(function() {
-  return ['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type);
+/// For the element that holds a frame: where on its own page a point of the frame lies, which it brings into sight.
+/// `width`: of the frame's view. The frame may be scaled or zoomed. Answers like `aim`.
+inline constexpr std::string_view outward = R"(async function(x, y, width, toPress) {)" PLIM_COVER R"(
+  const place = () => {
+    const box = this.getBoundingClientRect(), style = getComputedStyle(this);
+    const side = (...names) => names.reduce((all, name) => all + (parseFloat(style[name]) || 0), 0);
+    const left = side('borderLeftWidth', 'paddingLeft'), up = side('borderTopWidth', 'paddingTop');
+    const by = box.width / (width + left + side('borderRightWidth', 'paddingRight'));
+    return {x: box.left + by * (left + x), y: box.top + by * (up + y)};
+  };
+  let at = place(), moved = false;
+  for (let up = around(this); up; up = around(up)) {
+    const box = up === document.scrollingElement ? {left: 0, top: 0, right: innerWidth, bottom: innerHeight} :
+      up.getBoundingClientRect();
+    const off = (at, from, to) => at < from || at >= to ? at - (from + to) / 2 : 0;
+    const left = off(at.x, box.left, box.right), top = off(at.y, box.top, box.bottom);
+    if (!left && !top) continue;
+    up.scrollBy({left, top, behavior: 'instant'});
+    moved = true;
+    at = place();
+  }
+  // The browser finds frames by what it has drawn.
+  if (moved) await new Promise(done => {
+    requestAnimationFrame(() => requestAnimationFrame(() => requestAnimationFrame(done)));
+    setTimeout(done, 300);
+  });
+  const hit = this.getRootNode().elementFromPoint(at.x, at.y), whole = {width: innerWidth, top: window === window.top};
+  const sleeps = toPress && asleep(this);
+  if (sleeps) return {sleeps};
+  const cover = !toPress || hit === this ? null : !hit ? 'the edge of its page' : blocker(this, hit);
+  return {...at, cover, ...whole};
+})";
+
+#undef PLIM_COVER
+
+/// The nearest box around an element that can scroll that way, for the scripts below.
+#define PLIM_SCROLLER \
+  R"(
+  const around = x => x.parentElement || (x.getRootNode().host || null);
+  const page = document.scrollingElement || document.documentElement;
+  const can = x => {
+    const style = getComputedStyle(x), down = ['auto', 'scroll'].includes(style.overflowY),
+          across = ['auto', 'scroll'].includes(style.overflowX);
+    return (dy && down && x.scrollHeight > x.clientHeight + 1) || (dx && across && x.scrollWidth > x.clientWidth + 1);
+  };
+  const e = this.nodeType === 9 ? page : this.nodeType === 1 ? this : around(this) || page;
+  let box = e;
+  while (box !== page && !can(box)) box = around(box) || page;
+  const now = () => Math.round(Math.abs(dy ? box.scrollTop : box.scrollLeft));
+)"
+
+/// Scrolls nothing: tells where the pointer has to be for the wheel to move that box, and how far it is scrolled.
+inline constexpr std::string_view scroller = R"(function(dx, dy) {)" PLIM_SCROLLER R"(
+  if (!this.isConnected) return {gone: true};
+  const cut = (a, b) => ({left: Math.max(a.left, b.left), top: Math.max(a.top, b.top),
+                          right: Math.min(a.right, b.right), bottom: Math.min(a.bottom, b.bottom)});
+  const view = {left: 0, top: 0, right: innerWidth, bottom: innerHeight};
+  const shown = box === page ? view : cut(view, box.getBoundingClientRect());
+  let part = e === page ? view : cut(shown, e.getBoundingClientRect());
+  if (part.right - part.left < 1 || part.bottom - part.top < 1) part = shown;
+  if (part.right - part.left < 1 || part.bottom - part.top < 1) return {away: true, at: now()};
+  return {x: (part.left + part.right) / 2, y: (part.top + part.bottom) / 2, at: now(), width: innerWidth,
+          top: window === window.top};
+})";
+
+/// After the wheel turned: where that box stands, in words. `before`: how far it was scrolled.
+inline constexpr std::string_view scrolled = R"(async function(dx, dy, before) {)" PLIM_SCROLLER R"(
+  const most = Math.round(dy ? box.scrollHeight - box.clientHeight : box.scrollWidth - box.clientWidth);
+  const ahead = (dy || dx) > 0 ? before < most - 1 : before > 0;
+  const until = performance.now() + 200;
+  while (ahead && now() === before && performance.now() < until) await new Promise(done => setTimeout(done, 10));
+  const at = now(), end = at >= most - 1 ? ', its end' : at <= 0 ? ', its beginning' : '';
+  return most <= 0 ? null :
+    `${box === page ? 'the page' : 'the box around it'} is scrolled to ${Math.min(at, most)} of ${most} points${end}`;
+})";
+
+#undef PLIM_SCROLLER
+
+/// How what has the keyboard takes a text: as a whole ("text"), as single keys ("keys"), or not at all: then the answer
+/// says why.
+inline constexpr std::string_view takes = R"(function() {
+  if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'keys';
+  const fields = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
+  if (this.isContentEditable || fields.includes(this.type)) return 'text';
+  if (this.nodeName === 'SELECT') return 'a list has the keyboard; set_value takes one of its choices';
+  const controls = ['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'slider', 'combobox', 'menuitem',
+                    'menuitemcheckbox', 'menuitemradio'];
+  const control = this.matches('a[href],area,button,summary,input,audio,video') ||
+    controls.includes((this.getAttribute('role') || '').trim().split(/\s+/)[0]);
+  if (control) return 'a button or another control has the keyboard, which a text would press; click the field first';
+  return 'keys';
 })";
 
 /// Makes ready for a new value. Answers with what is left to do: "type" it, nothing ("done"), or why it cannot be.

@@ -3,11 +3,15 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <ranges>
 
+#include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "PlimBrowserEngine/Reading/PageRoles.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Outline/IDRun.h"
+#include "PlimCore/Settings/Policy.h"
 
 namespace PlimBrowserEngine {
 
@@ -18,19 +22,58 @@ namespace {
 
 constexpr double readingWait = 12;  // seconds for a page of any size
 constexpr size_t manyElements = 20'000;
-constexpr size_t pagesKept = 6;  // readings of a tab whose elements can be named
+constexpr size_t mostAsked = 60;  // elements of a page's own making that are asked what they are
 
 /// An element with its attributes, as a snapshot of it alone would have it.
 constexpr std::string_view portrait = R"(function() {
-  const e = this, label = e.labels && e.labels[0];
+  const e = this, label = e.labels && e.labels[0], most = 4000;
+  // Of a long text what stands around the caret.
+  const near = editor => {
+    const text = editor.innerText, at = getSelection();
+    if (text.length <= most || !at.rangeCount) return text.slice(0, most);
+    const before = document.createRange();
+    before.setStart(editor, 0);
+    before.setEnd(at.focusNode, at.focusOffset);
+    const from = Math.max(0, before.toString().length - most * 3 / 4);
+    return text.slice(from, from + most);
+  };
   const all = Array.from(e.attributes || [], a => [a.name, a.value]);
   if (label && !e.getAttribute('aria-label')) all.push(['aria-label', label.innerText.slice(0, 400)]);
   const secret = e.type === 'password' || getComputedStyle(e).webkitTextSecurity !== 'none';
   const value = e.value === undefined ? null : String(e.value);
   return {name: e.nodeName, attributes: all, checked: !!e.checked, secret,
           value: secret && value ? '\u2022'.repeat(value.length) : value,
-          text: (e.tagName === 'SELECT' && e.selectedOptions[0] || e).textContent.slice(0, 4000)};
+          text: e.isContentEditable ? near(e) : (e.tagName === 'SELECT' && e.selectedOptions[0] || e).textContent.slice(0, most)};
 })";
+
+/// The role that the browser's accessibility tree gives to an element; nothing for one that only holds others.
+std::optional<SaidRole> roleIn(const JSON& answer) {
+  const JSON* nodes = answer["nodes"];
+  const JSON* node = nodes && nodes->array() && !nodes->array()->empty() ? &nodes->array()->front() : nullptr;
+  if (!node || node->isTrue("ignored")) return std::nullopt;
+  auto valueAt = [&](const JSON& json, std::string_view key) -> std::string {
+    const JSON* member = json[key];
+    const JSON* value = member ? (*member)["value"] : nullptr;
+    if (value && value->boolean()) return *value->boolean() ? "true" : "false";
+    return value && value->string() ? *value->string() : value && value->number() ? Base::text(*value->number()) : "";
+  };
+  SaidRole said{.role = Base::lower(valueAt(*node, "role")), .name = valueAt(*node, "name"), .value = {}, .state = {}};
+  if (roleOf(said.role).empty()) return std::nullopt;
+  if (const std::string value = valueAt(*node, "value"); !value.empty()) said.value = value;
+  const JSON* properties = (*node)["properties"];
+  std::vector<std::string> state;
+  for (const JSON& each : properties && properties->array() ? *properties->array() : JSON::Array()) {
+    const std::string name = each.textAt("name").value_or(""), value = valueAt(each, "value");
+    if (name == "checked" || name == "pressed") said.value = value == "true" ? "1" : value == "mixed" ? "2" : "0";
+    if (name == "disabled") said.disabled = value == "true";
+    if (name == "selected") said.selected = value == "true";
+    if (name == "expanded") state.push_back(value == "true" ? "expanded" : "collapsed");
+    if (name == "required" && value == "true") state.push_back("required");
+    if (name == "readonly" && value == "true") state.push_back("read-only");
+  }
+  said.state = Base::joined(state, " ");
+  return said;
+}
 
 }  // namespace
 
@@ -56,13 +99,47 @@ PageTree PageReader::tree(const std::string& tab) {
   if (std::optional<PageObject> object = focused(tab)) active = nodeOf(*object);
   std::set<PageNode> secrets = it.secrets;
   PageTree page = PageTree::read(parts, active, secrets);
+  if (const SaidRoles said = ask(page.silent); !said.empty()) page = PageTree::read(parts, active, secrets, said);
   tabs_.with(tab, [&](Tab& now) { now.secrets.merge(secrets); });
   if (page.elements.size() > manyElements) tookMuch_ = true;
   return page;
 }
 
+SaidRoles PageReader::ask(const std::vector<PageNode>& silent) {
+  SaidRoles said;
+  std::set<std::string> ready;
+  for (const PageNode& each : silent | std::views::take(mostAsked)) {
+    try {
+      if (ready.insert(each.session).second) tabs_.call(each.session, "Accessibility.enable", {});
+      const JSON answer = tabs_.call(each.session, "Accessibility.getPartialAXTree",
+                                     {{"backendNodeId", each.number}, {"fetchRelatives", false}});
+      if (auto role = roleIn(answer)) said.emplace(each, *std::move(role));
+    } catch (const CallRefused&) {
+      // It has just gone.
+    }
+  }
+  return said;
+}
+
+bool PageReader::waitForViewer(const std::string& tab) {
+  const Tab it = tabs_.at(tab);
+  const std::optional<JSON> type = tabs_.evaluate(it.session, "document.contentType");
+  if (!type || !type->string() || *type->string() != "application/pdf") return false;
+  constexpr double patience = 3, step = 0.1;
+  constexpr size_t few = 10;  // its buttons are more
+  const Base::Clock& clock = Base::monotonicClock();
+  for (const double until = clock.now() + patience; clock.now() < until && Base::pause(clock, step);) {
+    if (tree(tab).elements.size() > few) break;
+  }
+  tabs_.note(
+      tab, "this is a PDF: its words are in no outline. screenshot shows its pages, and its Download button saves it");
+  return true;
+}
+
 PlimCore::AXSnapshot PageReader::read(const std::string& tab) {
   PageTree page = tree(tab);
+  constexpr size_t next = 3;  // elements of a page that shows next to nothing
+  if (page.elements.size() <= next && waitForViewer(tab)) page = tree(tab);
   PlimCore::AXSnapshot snapshot;
   snapshot.id = std::string(PlimCore::PlimBrowser::snapshotPrefix) + std::to_string(PlimCore::IDRun::shared().next());
   snapshot.app = "plim browser";
@@ -74,7 +151,7 @@ PlimCore::AXSnapshot PageReader::read(const std::string& tab) {
     snapshot.loading = it.loading;
     if (auto address = Base::URL::parse(it.url)) snapshot.site = address->host;
     it.pages.push_back({snapshot.id, std::make_shared<const std::vector<PageElement>>(std::move(page.elements))});
-    if (it.pages.size() > pagesKept) it.pages.pop_front();
+    if (it.pages.size() > static_cast<size_t>(policy_.agentSnapshotsKept)) it.pages.pop_front();
   });
   return snapshot;
 }
@@ -158,7 +235,8 @@ JSON PageReader::run(const PageObject& object, std::string_view function, JSON::
                                   {"returnByValue", true},
                                   {"awaitPromise", true},
                                   {"userGesture", true}});
-  if (answer["exceptionDetails"]) throw PlimCore::BrowserRefused("the page's own scripts stood in the way");
+  if (answer["exceptionDetails"])
+    throw PlimCore::BrowserRefused("the page's own scripts stood in the way; observe again, then retry");
   const JSON* result = answer["result"];
   const JSON* value = result ? (*result)["value"] : nullptr;
   return value ? *value : JSON();
@@ -168,6 +246,30 @@ PageNode PageReader::nodeOf(const PageObject& object) {
   const JSON answer = tabs_.call(object.session, "DOM.describeNode", {{"objectId", object.id}});
   const JSON* node = answer["node"];
   return {object.session, node ? node->wholeAt("backendNodeId").value_or(0) : 0};
+}
+
+std::string PageReader::frameOf(const PageObject& object) {
+  constexpr std::string_view root = "function() { return (this.ownerDocument || this).documentElement }";
+  const JSON answer =
+      tabs_.call(object.session, "Runtime.callFunctionOn", {{"objectId", object.id}, {"functionDeclaration", root}});
+  const JSON* result = answer["result"];
+  const std::string id = result ? result->textAt("objectId").value_or("") : "";
+  const JSON seen = tabs_.call(object.session, "DOM.describeNode", {{"objectId", id}});
+  const JSON* node = seen["node"];  // of a document's root the browser tells its frame
+  return node ? node->textAt("frameId").value_or("") : "";
+}
+
+std::optional<PageObject> PageReader::holderOf(const std::string& session, const std::string& frame) {
+  try {
+    const JSON owner = tabs_.call(session, "DOM.getFrameOwner", {{"frameId", frame}});
+    const JSON found =
+        tabs_.call(session, "DOM.resolveNode", {{"backendNodeId", owner.wholeAt("backendNodeId").value_or(0)}});
+    const JSON* object = found["object"];
+    const std::optional<std::string> id = object ? object->textAt("objectId") : std::nullopt;
+    return id ? std::optional(PageObject{session, *id, {}}) : std::nullopt;
+  } catch (const CallRefused&) {
+    return std::nullopt;
+  }
 }
 
 std::optional<PageObject> PageReader::focused(const std::string& tab) {
@@ -253,7 +355,8 @@ std::optional<PlimCore::AXNode> PageReader::describe(const std::string& tab, con
                         {"attributes", JSON::Array{JSON::Array{}, std::move(pairs), JSON::Array{}}}};
   if (value) nodes["inputValue"] = JSON{{"index", JSON::Array{1}}, {"value", JSON::Array{textID(*value)}}};
   if (seen.isTrue("checked")) nodes["inputChecked"] = JSON{{"index", JSON::Array{1}}};
-  const JSON::Array box = {0, 0, 100, 20}, look = {shown, -1, -1, shown, block, -1, -1};
+  const int64_t kept = textID("preserve");
+  const JSON::Array box = {0, 0, 100, 20}, look = {shown, -1, -1, shown, block, -1, -1, kept};
   const JSON layout = {
       {"nodeIndex", JSON::Array{1, 2}}, {"styles", JSON::Array{look, look}}, {"bounds", JSON::Array{box, box}}};
   const JSON snapshot = {{"documents", JSON::Array{JSON{{"nodes", std::move(nodes)}, {"layout", layout}}}},

@@ -19,7 +19,7 @@ struct PageObject {
 /// Reads pages, and finds the elements again that agents name by what was read. Any thread.
 class PageReader {
  public:
-  explicit PageReader(Tabs& tabs) : tabs_(tabs) {}
+  PageReader(Tabs& tabs, const PlimCore::Policy& policy) : tabs_(tabs), policy_(policy) {}
 
   PlimCore::AXSnapshot read(const std::string& tab);
   void forget(const std::string& snapshot);
@@ -41,6 +41,11 @@ class PageReader {
   /// One element as an outline tells it.
   std::optional<PlimCore::AXNode> describe(const std::string& tab, const PageObject& object);
 
+  /// The frame that the element is in, as the browser names it; empty when it is gone.
+  std::string frameOf(const PageObject& object);
+  /// The element that holds a frame, in the page of that session; missing when it is gone.
+  std::optional<PageObject> holderOf(const std::string& session, const std::string& frame);
+
   /// Calls a function of JavaScript on the element; its answer.
   Base::JSON run(const PageObject& object, std::string_view function, Base::JSON::Array arguments = {});
 
@@ -54,12 +59,17 @@ class PageReader {
   };
 
   PageTree tree(const std::string& tab);
+  /// Waits for the viewer of a document that is no page, and tells the agent how to read it.
+  bool waitForViewer(const std::string& tab);
+  /// Asks the browser what elements are that say nothing in their page.
+  SaidRoles ask(const std::vector<PageNode>& silent);
   Kept kept(const std::string& element);
   std::optional<PageNode> again(const Kept& lost);
   std::optional<std::string> resolved(const PageNode& node);
   PageNode nodeOf(const PageObject& object);
 
   Tabs& tabs_;
+  const PlimCore::Policy& policy_;
   std::atomic<bool> tookMuch_ = false;
 };
 

@@ -59,7 +59,13 @@ std::vector<std::string> arguments(const Base::Path& profile, const ChromeHost::
       "--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication",
       "--mute-audio",
       "--no-pings",
+      // Pages ask whether there is a mouse: without one their menus do not open.
+      "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
   };
+  const std::optional<PlimCore::ScreenShape> screen = host.screen();
+  const int64_t width = screen ? screen->width : policy.browserViewportWidth,
+                height = screen ? screen->height : policy.browserViewportHeight + policy.browserWindowBar;
+  all.push_back("--screen-info={" + std::to_string(width) + "x" + std::to_string(height) + "}");
   if (program.version) all.push_back("--user-agent=" + nameToSites(*program.version));
   for (std::string& each : plainArguments(profile, host)) all.push_back(std::move(each));
   return all;

@@ -15,7 +15,19 @@ namespace PlimBrowserEngine {
 class Document {
  public:
   /// The computed styles that are asked for, in their order.
-  enum Style { visibility, opacity, color, overflow, display, backgroundClip, textSecurity };
+  enum Style {
+    visibility,
+    opacity,
+    color,
+    overflow,
+    display,
+    backgroundClip,
+    textSecurity,
+    whiteSpace,
+    overlay,
+    borderLeft,
+    borderTop
+  };
 
   Document(const Base::JSON& document, const Base::JSON::Array& strings);
 

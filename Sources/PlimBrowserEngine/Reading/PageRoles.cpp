@@ -75,6 +75,7 @@ const Table byName = {
     {"svg", "AXImage"},
     {"CANVAS", "AXImage"},
     {"VIDEO", "AXImage"},
+    {"AUDIO", "AXImage"},
     {"UL", "AXList"},
     {"OL", "AXList"},
     {"LI", "AXRow"},
@@ -147,6 +148,8 @@ std::string_view pageRole(const Document& page, int element) {
   if (auto editable = page.attribute(element, "contenteditable"); editable && *editable != "false") return "AXTextArea";
   return {};
 }
+
+std::string_view roleOf(std::string_view written) { return in(PlimBrowserEngine::written, written); }
 
 bool isTextField(std::string_view role) {
   for (std::string_view each :

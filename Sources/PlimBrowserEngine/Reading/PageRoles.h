@@ -9,6 +9,9 @@ class Document;
 /// The role of an element of a page, named as on the desktop; empty for one that only holds others.
 std::string_view pageRole(const Document& page, int element);
 
+/// The same for a role as pages write it; empty for one that is not told.
+std::string_view roleOf(std::string_view written);
+
 /// Whether it takes typed text.
 bool isTextField(std::string_view role);
 /// Whether the words inside are its name.

@@ -8,6 +8,8 @@
 #include "Base/Text/Text.h"
 #include "PlimBrowserEngine/Reading/Document.h"
 #include "PlimBrowserEngine/Reading/PageRoles.h"
+#include "PlimBrowserEngine/Reading/TextFlow.h"
+#include "PlimCore/Outline/Roles.h"
 
 namespace PlimBrowserEngine {
 namespace {
@@ -18,28 +20,55 @@ using Rect = AXNode::Rect;
 constexpr int deepest = 400;           // a page can nest without an end
 constexpr size_t mostNodes = 200'000;  // of one page
 constexpr size_t longestName = 400;    // bytes
+constexpr std::string_view press = "AXPress";
 
-/// White space as the page shows it: a single space.
 std::string collapsed(std::string_view text) {
   std::string out;
-  out.reserve(text.size());
-  for (char each : text) {
-    const bool blank = each == ' ' || each == '\n' || each == '\t' || each == '\r' || each == '\f';
-    if (!blank) {
-      out += each;
-    } else if (!out.empty() && out.back() != ' ') {
-      out += ' ';
-    }
-  }
+  appendFlowing(out, text);
+  if (out.ends_with(' ')) out.pop_back();
   return out;
 }
+
+bool flowsInLine(std::string_view display) {
+  return display == "inline" || display == "contents" || display.starts_with("ruby");
+}
+
+/// A box in a line, which may stand close to the words beside it.
+bool isBoxInLine(std::string_view display) { return display.starts_with("inline-"); }
+
+/// All that texts say, line by line.
+void appendLines(std::string& out, const std::vector<AXNode>& nodes) {
+  for (const AXNode& each : nodes) {
+    const bool speaks = each.role == "AXStaticText" || (each.role == "AXLink" && each.children.empty());
+    if (!speaks) {
+      appendLines(out, each.children);
+    } else if (!each.label.empty()) {
+      out.append(out.empty() ? "" : "\n").append(each.label);
+    }
+  }
+}
+
+bool holdsOnlyText(const std::vector<AXNode>& nodes) {
+  return std::ranges::all_of(nodes, [](const AXNode& each) {
+    return (each.role == "AXStaticText" || each.role == "AXGroup") && holdsOnlyText(each.children);
+  });
+}
+
+bool holdsControl(const std::vector<AXNode>& nodes) {
+  return std::ranges::any_of(
+      nodes, [](const AXNode& each) { return PlimCore::traitsOf(each.role).control || holdsControl(each.children); });
+}
+
+double points(std::string_view length) { return std::strtod(std::string(length).c_str(), nullptr); }
 
 /// What elements hand on to those inside of them.
 struct Surroundings {
   bool hidden = false;   ///< nothing of it can be seen
   bool scrolls = false;  ///< what lies beyond an edge can be scrolled into sight
   bool disabled = false;
+  bool inert = false;   ///< it takes no input, as what lies behind a dialog
   double x = 0, y = 0;  ///< of the document, on the page
+  double scale = 1;     ///< of its points there
   int depth = 0;
   std::shared_ptr<const std::string> address = {};  ///< of the document
 };
@@ -53,8 +82,9 @@ double alphaOf(std::string_view color) {
 
 class Builder {
  public:
-  Builder(const std::vector<PagePart>& parts, const PageNode& focused, std::set<PageNode>& secrets, PageTree& tree)
-      : parts_(parts), focused_(focused), secrets_(secrets), tree_(tree) {
+  Builder(const std::vector<PagePart>& parts, const PageNode& focused, std::set<PageNode>& secrets,
+          const SaidRoles& said, PageTree& tree)
+      : parts_(parts), focused_(focused), secrets_(secrets), said_(said), tree_(tree) {
     for (const PagePart& part : parts) {
       std::vector<Document>& documents = documents_.emplace_back();
       const Base::JSON* strings = part.snapshot["strings"];
@@ -73,7 +103,7 @@ class Builder {
     const Document& page = documents_.front().front();
     if (page.elements().empty()) return;
     note(tree_.root, {parts_.front().session, page.at(0).number}, std::make_shared<std::string>(page.address()));
-    document(0, 0, {}, tree_.root.children);
+    tree_.root.children = document(0, 0, {});
     number(tree_.root);
   }
 
@@ -83,23 +113,52 @@ class Builder {
     const Document& page;
   };
 
-  void document(size_t part, int index, Surroundings around, std::vector<AXNode>& out) {
+  std::vector<AXNode> document(size_t part, int index, Surroundings around) {
     std::vector<Document>& all = documents_[part];
-    if (index < 0 || static_cast<size_t>(index) >= all.size() || around.depth > deepest) return;
+    if (index < 0 || static_cast<size_t>(index) >= all.size() || around.depth > deepest) return {};
     const Document& page = all[static_cast<size_t>(index)];
-    around.x -= page.scrollX;
-    around.y -= page.scrollY;
+    around.x -= page.scrollX * around.scale;
+    around.y -= page.scrollY * around.scale;
     around.scrolls = false;
     const bool inherits = page.address().starts_with("about:") && around.address;
     if (!inherits) around.address = std::make_shared<std::string>(page.address());
-    if (!page.elements().empty()) children({part, page}, 0, around, out);
+    if (page.elements().empty()) return {};
+    const Place at{part, page};
+    for (size_t i = 0; i < page.elements().size() && !around.inert; i++)
+      around.inert = isModal(at, static_cast<int>(i));
+    TextFlow out(found_);
+    children(at, 0, around, out);
+    return out.take();
   }
 
-  void children(const Place& at, int index, const Surroundings& around, std::vector<AXNode>& out) {
-    for (int child : at.page.at(index).children) visit(at, child, around, out);
+  /// A dialog that lets nobody reach what lies around it.
+  static bool isModal(const Place& at, int index) {
+    const Document::Element& it = at.page.at(index);
+    return it.name == "DIALOG" && it.layout >= 0 && at.page.style(index, Document::overlay) == "auto" &&
+           !at.page.attribute(index, "popover");
   }
 
-  void visit(const Place& at, int index, Surroundings around, std::vector<AXNode>& out) {
+  void children(const Place& at, int index, const Surroundings& around, TextFlow& out) {
+    int before = -1;
+    for (int child : at.page.at(index).children) {
+      if (standsApart(at.page, before, child)) out.blank();
+      visit(at, child, around, out);
+      if (at.page.at(child).layout >= 0) before = child;
+    }
+  }
+
+  /// Whether there is room between two neighbours of which one is a box in the line: it reads like a blank.
+  static bool standsApart(const Document& page, int before, int after) {
+    constexpr double room = 3;  // points
+    if (before < 0 || page.at(after).layout < 0) return false;
+    const bool isBox =
+        isBoxInLine(page.style(before, Document::display)) || isBoxInLine(page.style(after, Document::display));
+    if (!isBox || page.at(before).type != 1 || page.at(after).type != 1) return false;
+    const Rect a = page.bounds(before), b = page.bounds(after);
+    return b.x - (a.x + a.width) > room || b.y >= a.y + a.height;
+  }
+
+  void visit(const Place& at, int index, Surroundings around, TextFlow& out) {
     const Document::Element& it = at.page.at(index);
     if (++around.depth > deepest || found_.size() >= mostNodes) {
       tree_.truncated = true;
@@ -107,6 +166,7 @@ class Builder {
     }
     if (it.type == 3) return text(at, index, around, out);
     if (it.type != 1) return children(at, index, around, out);
+    if (it.name == "BR") return out.lineBreak();
     if (it.layout >= 0) around = inside(at, index, around);
     // What is not drawn has nothing to show, but an element without a box of its own may hold some that have one.
     if (it.layout < 0 && it.name != "OPTION" && it.children.empty()) return;
@@ -124,6 +184,8 @@ class Builder {
     if (clips && (box.width <= 1 || box.height <= 1)) around.hidden = true;
     if (overflow == "auto" || overflow == "scroll") around.scrolls = true;
     if (page.attribute(index, "disabled") || page.attribute(index, "aria-disabled") == "true") around.disabled = true;
+    if (page.attribute(index, "inert")) around.inert = true;
+    if (isModal(at, index)) around.inert = false;
     return around;
   }
 
@@ -136,128 +198,220 @@ class Builder {
     return around.scrolls || (box.x + box.width > 0 && box.y + box.height > 0);
   }
 
-  void text(const Place& at, int index, const Surroundings& around, std::vector<AXNode>& out) {
+  void text(const Place& at, int index, const Surroundings& around, TextFlow& out) {
+    const Document::Element& it = at.page.at(index);
+    const std::string_view space = it.layout < 0 ? "" : at.page.style(index, Document::whiteSpace);
+    const bool asWritten = space == "preserve" || space == "break-spaces" || space == "preserve-breaks";
+    if (!asWritten && Base::trimmed(it.text).empty()) return out.blank();
     if (!shows(at, index, around)) return;
     const Rect box = at.page.bounds(index);
-    if (box.width <= 0 || box.height <= 0) return;
+    if (!asWritten && (box.width <= 0 || box.height <= 0)) return;
     const bool clear = alphaOf(at.page.style(index, Document::color)) == 0;
-    const int parent = at.page.at(index).parent;
+    const int parent = it.parent;
     const bool painted =
         parent >= 0 && at.page.at(parent).layout >= 0 && at.page.style(parent, Document::backgroundClip) == "text";
     if (clear && !painted) return;
-    std::string words = collapsed(at.page.at(index).text);
-    if (Base::trimmed(words).empty()) return;
-    AXNode node{.role = "AXStaticText", .label = std::move(words)};
+    AXNode node{.role = "AXStaticText", .label = std::string(it.text)};
     place(node, at, index, around);
-    out.push_back(std::move(node));
+    out.text(std::move(node), asWritten);
   }
 
   void place(AXNode& node, const Place& at, int index, const Surroundings& around) {
     const Rect box = at.page.bounds(index);
-    node.frame = Rect{box.x + around.x, box.y + around.y, box.width, box.height};
-    const PageNode name{parts_[at.part].session, at.page.at(index).number};
+    node.frame = Rect{box.x * around.scale + around.x, box.y * around.scale + around.y, box.width * around.scale,
+                      box.height * around.scale};
+    const PageNode name = nameAt(at, index);
     node.focused = name == focused_;
     note(node, name, around.address);
   }
+
+  PageNode nameAt(const Place& at, int index) const { return {parts_[at.part].session, at.page.at(index).number}; }
 
   void note(AXNode& node, PageNode name, const std::shared_ptr<const std::string>& address) {
     found_.push_back({std::move(name), address, 0});
     node.handle = static_cast<int64_t>(found_.size());
   }
 
-  void element(const Place& at, int index, const Surroundings& around, std::vector<AXNode>& out) {
+  void element(const Place& at, int index, const Surroundings& around, TextFlow& out) {
     const Document& page = at.page;
     const Document::Element& it = page.at(index);
     if (it.name == "IFRAME" || it.name == "FRAME") return frame(at, index, around, out);
     std::string_view role = pageRole(page, index);
     if (!role.empty() && !shows(at, index, around)) role = {};
-    if (role.empty()) return plain(at, index, around, out);
+    if (role.empty())
+      return said_.contains(nameAt(at, index)) ? said(at, index, around, out) : plain(at, index, around, out);
 
     AXNode node{.role = std::string(role)};
     if (isSecret(at, index, role)) node.role = "AXSecureTextField";
     place(node, at, index, around);
     node.label = nameOf(at, index, node.role);
     if (auto id = page.attribute(index, "id"); id && !id->empty()) node.identifier = std::string(*id);
-    node.enabled = !around.disabled;
+    node.enabled = isEnabled(node.role, around);
     node.selected = page.attribute(index, "aria-selected") == "true" || page.attribute(index, "aria-current") == "page";
+    node.state = stateOf(page, index, node.role);
     node.value = valueOf(at, index, node.role);
-    const bool holdsText = isTextField(node.role) || it.name == "SELECT" || it.name == "svg";
-    if (!holdsText || (node.role == "AXComboBox" && !node.value)) children(at, index, around, node.children);
-    if (it.name == "SELECT" && role == "AXList") options(at, index, around, node.children);
+    if (it.name == "CANVAS") node.actions = {std::string(press)};
+    TextFlow inside(found_);
+    const bool isField = it.name == "INPUT" || it.name == "TEXTAREA" || node.role == "AXSecureTextField";
+    if (!isField && it.name != "SELECT" && it.name != "svg") children(at, index, around, inside);
+    if (it.name == "SELECT" && role == "AXList") options(at, index, around, inside);
+    node.children = inside.take();
+    if (!isField && isTextField(node.role) && it.name != "SELECT") {
+      // An editor shows what it holds when that is more than text.
+      std::string lines;
+      appendLines(lines, node.children);
+      node.value = std::move(lines);
+      if (holdsOnlyText(node.children)) node.children.clear();
+    }
     // Its only words are its name.
     const bool isNamed = node.children.size() == 1 && node.children.front().role == "AXStaticText" &&
-                         Base::trimmed(node.children.front().label) == node.label;
+                         node.children.front().children.empty() && node.children.front().label == node.label;
     if (isNamed) node.children.clear();
-    out.push_back(std::move(node));
+    if (isNamed && node.role == "AXLink" && flowsInLine(page.style(index, Document::display))) {
+      return out.link(std::move(node), inside);
+    }
+    out.push(std::move(node));
+  }
+
+  static bool isEnabled(std::string_view role, const Surroundings& around) {
+    return !around.disabled && !(around.inert && PlimCore::traitsOf(role).control);
+  }
+
+  /// A control that names itself to the browser alone.
+  void said(const Place& at, int index, const Surroundings& around, TextFlow& out) {
+    const SaidRole& its = said_.at(nameAt(at, index));
+    AXNode node{.role = std::string(roleOf(its.role)), .label = its.name};
+    place(node, at, index, around);
+    node.enabled = !its.disabled && isEnabled(node.role, around);
+    node.selected = its.selected;
+    node.state = its.state;
+    node.value = its.value;
+    TextFlow inside(found_);
+    children(at, index, around, inside);
+    node.children = inside.take();
+    if (holdsOnlyText(node.children)) node.children.clear();
+    out.push(std::move(node));
   }
 
   /// An element that only holds others: a line of text runs through it, but not through a block.
-  void plain(const Place& at, int index, const Surroundings& around, std::vector<AXNode>& out) {
+  void plain(const Place& at, int index, const Surroundings& around, TextFlow& out) {
     const Document::Element& it = at.page.at(index);
     const bool drawn = it.layout >= 0;
     const std::string_view display = drawn ? at.page.style(index, Document::display) : "contents";
-    if (display == "inline" || display == "contents") {
-      const size_t before = out.size();
+    const std::string group = drawn ? groupName(at, index) : std::string();
+    if (group.empty() && flowsInLine(display) && !mayName(at.page, index)) {
+      const size_t before = out.count();
       children(at, index, around, out);
-      if (drawn && out.size() == before) silentButton(at, index, around, out);
+      if (drawn && out.count() == before) silent(at, index, around, out);
       return;
     }
-    AXNode node{.role = "AXGroup"};
-    children(at, index, around, node.children);
-    if (node.children.empty()) return silentButton(at, index, around, out);
-    if (node.children.size() == 1 && node.children.front().role != "AXStaticText") {
-      out.push_back(std::move(node.children.front()));
-      return;
+    TextFlow inside(found_);
+    children(at, index, around, inside);
+    std::vector<AXNode> nodes = inside.take();
+    if (mayName(at.page, index) && !holdsControl(nodes)) tree_.silent.push_back(nameAt(at, index));
+    if (nodes.empty()) return silent(at, index, around, out);
+    if (group.empty() && nodes.size() == 1) {
+      AXNode& only = nodes.front();
+      const bool isWords = only.role == "AXStaticText" && only.children.empty() && !only.asWritten;
+      if (!isWords || !(isBoxInLine(display) || flowsInLine(display))) return out.push(std::move(only));
+      return out.text(std::move(only), false);
     }
+    AXNode node{.role = "AXGroup", .label = group};
     place(node, at, index, around);
-    out.push_back(std::move(node));
+    node.children = std::move(nodes);
+    out.push(std::move(node));
   }
 
-  /// A sign that can be clicked, though its page calls it no button.
-  void silentButton(const Place& at, int index, const Surroundings& around, std::vector<AXNode>& out) {
+  /// An element of the page's own making, which may have told the browser alone what it is.
+  static bool mayName(const Document& page, int index) {
+    const Document::Element& it = page.at(index);
+    return it.name.find('-') != std::string_view::npos && it.layout >= 0 &&
+           (it.clickable || page.attribute(index, "tabindex"));
+  }
+
+  /// What a page calls a part of itself, such as the fields of an address; empty for others.
+  std::string groupName(const Place& at, int index) const {
+    const Document& page = at.page;
+    const std::string_view name = page.at(index).name, role = page.attribute(index, "role").value_or("");
+    constexpr std::string_view names[] = {"FIELDSET", "FORM", "SECTION", "ARTICLE", "FIGURE", "SEARCH"};
+    constexpr std::string_view roles[] = {"group",  "region",      "radiogroup", "form",
+                                          "search", "application", "figure",     "tabpanel"};
+    if (std::ranges::find(names, name) == std::end(names) && std::ranges::find(roles, role) == std::end(roles))
+      return {};
+    if (std::string said = saidName(at, index); !said.empty()) return said;
+    for (int child : page.at(index).children) {
+      if (name == "FIELDSET" && page.at(child).name == "LEGEND") return words(at, child, true);
+    }
+    return {};
+  }
+
+  /// Something without words: a sign that can be clicked, though its page calls it no button, or a part of the page
+  /// that has a name or takes the keyboard, as a map.
+  void silent(const Place& at, int index, const Surroundings& around, TextFlow& out) {
     constexpr double largest = 200;  // points
-    const Rect box = at.page.bounds(index);
-    if (!at.page.at(index).clickable || !shows(at, index, around)) return;
-    if (box.width < 4 || box.height < 4 || box.width > largest || box.height > largest) return;
-    AXNode node{.role = "AXButton", .label = nameOf(at, index, "AXButton"), .enabled = true};
-    const auto id = at.page.attribute(index, "id");
-    const auto looks = id ? id : at.page.attribute(index, "class");
+    const Document& page = at.page;
+    if (page.at(index).layout < 0 || !shows(at, index, around)) return;
+    const Rect box = page.bounds(index);
+    if (box.width < 4 || box.height < 4) return;
+    const bool isButton = page.at(index).clickable && box.width <= largest && box.height <= largest;
+    const std::string name = saidName(at, index);
+    const bool takesFocus = page.attribute(index, "tabindex").value_or("-1").front() != '-';
+    if (!isButton && name.empty() && !takesFocus) return;
+    AXNode node{.role = isButton ? "AXButton" : "AXGroup", .label = isButton ? nameOf(at, index, "AXButton") : name};
+    node.enabled = isEnabled("AXButton", around);
+    if (!isButton) node.actions = {std::string(press)};
+    const auto id = page.attribute(index, "id");
+    const auto looks = id ? id : page.attribute(index, "class");
     if (looks && !looks->empty()) node.identifier = std::string(*looks);
     place(node, at, index, around);
-    out.push_back(std::move(node));
+    out.push(std::move(node));
   }
 
-  void frame(const Place& at, int index, Surroundings around, std::vector<AXNode>& out) {
+  void frame(const Place& at, int index, Surroundings around, TextFlow& out) {
     if (!shows(at, index, around)) return;
     const Rect box = at.page.bounds(index);
     if (box.width <= 1 || box.height <= 1) return;
-    around.x += box.x;
-    around.y += box.y;
     AXNode node{.role = "AXGroup"};
     if (auto title = at.page.attribute(index, "title")) node.label = collapsed(*title);
-    const PageNode owner{parts_[at.part].session, at.page.at(index).number};
-    if (const int inner = at.page.at(index).document; inner >= 0) {
-      document(at.part, inner, around, node.children);
-    } else {
-      for (size_t part = 1; part < parts_.size(); part++) {
-        if (parts_[part].owner == owner) document(part, 0, around, node.children);
-      }
-    }
     place(node, at, index, around);
-    out.push_back(std::move(node));
+    size_t part = at.part;
+    int inner = at.page.at(index).document;
+    if (inner < 0) {
+      const PageNode owner = nameAt(at, index);
+      for (part = 1; part < parts_.size() && parts_[part].owner != owner;) part++;
+      if (part < parts_.size()) inner = 0;
+    }
+    const bool isThere = inner >= 0 && static_cast<size_t>(inner) < documents_[part].size();
+    if (!isThere || documents_[part][static_cast<size_t>(inner)].address().starts_with("chrome-error:")) {
+      node.label += node.label.empty() ? "a frame that did not load" : " (did not load)";
+    } else {
+      const Document& page = documents_[part][static_cast<size_t>(inner)];
+      const double left = points(at.page.style(index, Document::borderLeft)),
+                   top = points(at.page.style(index, Document::borderTop));
+      // The frame may be scaled: its page counts points of its own.
+      const double width = page.elements().empty() || page.at(0).layout < 0 ? 0 : page.bounds(0).width;
+      const double by = width > 0 ? box.width / (width + 2 * left) : 1;
+      around.x += (box.x + left * by) * around.scale;
+      around.y += (box.y + top * by) * around.scale;
+      around.scale *= by;
+      node.children = document(part, inner, around);
+    }
+    out.push(std::move(node));
   }
 
-  void options(const Place& at, int index, const Surroundings& around, std::vector<AXNode>& out) {
+  void options(const Place& at, int index, const Surroundings& around, TextFlow& out) {
     for (int child : at.page.at(index).children) {
       const Document::Element& it = at.page.at(child);
       if (it.name != "OPTION") {
         options(at, child, around, out);
         continue;
       }
-      AXNode node{
-          .role = "AXRow", .label = words(at, child, false), .enabled = !around.disabled, .selected = it.chosen};
+      AXNode node{.role = "AXRow",
+                  .label = words(at, child, false),
+                  .enabled = isEnabled("AXRow", around),
+                  .selected = it.chosen};
       note(node, {parts_[at.part].session, it.number}, around.address);
-      out.push_back(std::move(node));
+      out.push(std::move(node));
     }
   }
 
@@ -290,13 +444,30 @@ class Builder {
     if (role == "AXHeading") return level(page, index);
     if (it.name == "SELECT" && role != "AXList") return chosen(at, index);
     if (it.name == "INPUT" || it.name == "TEXTAREA") return std::string(field);
-    if (isTextField(role)) return words(at, index, false);
     if (auto now = page.attribute(index, "aria-valuetext")) return std::string(*now);
     if (auto now = page.attribute(index, "aria-valuenow")) return std::string(*now);
     if (role == "AXProgressIndicator") {
       if (auto now = page.attribute(index, "value")) return std::string(*now);
     }
     return std::nullopt;
+  }
+
+  /// What else a page says of a control.
+  static std::string stateOf(const Document& page, int index, std::string_view role) {
+    std::vector<std::string> all;
+    auto said = [&](std::string_view key) { return page.attribute(index, key).value_or(""); };
+    const int parent = page.at(index).parent;
+    const bool folds = page.at(index).name == "SUMMARY" && parent >= 0 && page.at(parent).name == "DETAILS";
+    const bool isOpen = folds ? page.attribute(parent, "open").has_value() : said("aria-expanded") == "true";
+    if (folds || isOpen || said("aria-expanded") == "false") all.push_back(isOpen ? "expanded" : "collapsed");
+    if (said("aria-sort") == "ascending" || said("aria-sort") == "descending") {
+      all.push_back("sorted " + std::string(said("aria-sort")));
+    }
+    const bool isField =
+        isTextField(role) || role == "AXPopUpButton" || role == "AXCheckBox" || role == "AXRadioButton";
+    if (isField && (page.attribute(index, "required") || said("aria-required") == "true")) all.push_back("required");
+    if (isField && (page.attribute(index, "readonly") || said("aria-readonly") == "true")) all.push_back("read-only");
+    return Base::joined(all, " ");
   }
 
   static std::string level(const Document& page, int index) {
@@ -314,44 +485,57 @@ class Builder {
   }
 
   /// The words inside of an element, as far as a name needs them; `seen`: only those that a person can see.
-  std::string words(const Place& at, int index, bool seen, int depth = 0) const {
+  std::string words(const Place& at, int index, bool seen) const {
     std::string all;
-    if (depth > deepest) return all;
+    gather(at, index, seen, all, 0);
+    return std::string(Base::trimmed(all));
+  }
+
+  void gather(const Place& at, int index, bool seen, std::string& all, int depth) const {
+    int before = -1;
     for (int child : at.page.at(index).children) {
-      if (all.size() > longestName) break;
+      if (all.size() > longestName || depth > deepest) return;
       const Document::Element& it = at.page.at(child);
-      std::string more;
+      if (standsApart(at.page, before, child)) appendFlowing(all, " ");
+      if (it.layout >= 0) before = child;
       if (it.type == 3) {
-        if (!seen || it.layout >= 0) more = collapsed(it.text);
+        if (!seen || it.layout >= 0 || Base::trimmed(it.text).empty()) appendFlowing(all, it.text);
       } else if (it.name == "IMG") {
-        more = collapsed(at.page.attribute(child, "alt").value_or(""));
+        appendFlowing(all, at.page.attribute(child, "alt").value_or(""));
+      } else if (it.name == "BR") {
+        appendFlowing(all, " ");
       } else if (it.name != "INPUT" && it.name != "SELECT" && it.name != "TEXTAREA" && it.name != "STYLE" &&
                  it.name != "SCRIPT" && !(seen && isHidden(at, child))) {
-        more = words(at, child, seen, depth + 1);
-        const bool block = it.layout >= 0 && at.page.style(child, Document::display) != "inline";
-        if (block && !all.empty() && all.back() != ' ') all += ' ';
+        const std::string_view display = it.layout >= 0 ? at.page.style(child, Document::display) : "inline";
+        const bool isBlock = !flowsInLine(display) && !isBoxInLine(display);
+        if (isBlock) appendFlowing(all, " ");
+        gather(at, child, seen, all, depth + 1);
+        if (isBlock) appendFlowing(all, " ");
       }
-      all += more;
     }
-    return std::string(Base::trimmed(all));
   }
 
   bool isHidden(const Place& at, int index) const {
     return at.page.at(index).layout >= 0 && inside(at, index, {}).hidden;
   }
 
-  std::string nameOf(const Place& at, int index, std::string_view role) const {
-    const Document& page = at.page;
-    auto said = [&](std::string_view key) { return collapsed(page.attribute(index, key).value_or("")); };
-    if (auto ids = page.attribute(index, "aria-labelledby")) {
+  /// The name that a page gives to an element outright.
+  std::string saidName(const Place& at, int index) const {
+    if (auto ids = at.page.attribute(index, "aria-labelledby")) {
       std::string all;
       for (std::string_view id : Base::words(*ids)) {
-        const int other = page.byID(id);
+        const int other = at.page.byID(id);
         if (other >= 0) all += (all.empty() ? "" : " ") + words(at, other, false);
       }
       if (!all.empty()) return all;
     }
-    if (std::string label = said("aria-label"); !label.empty()) return label;
+    return collapsed(at.page.attribute(index, "aria-label").value_or(""));
+  }
+
+  std::string nameOf(const Place& at, int index, std::string_view role) const {
+    const Document& page = at.page;
+    auto said = [&](std::string_view key) { return collapsed(page.attribute(index, key).value_or("")); };
+    if (std::string label = saidName(at, index); !label.empty()) return label;
     const std::string_view name = page.at(index).name;
     if (name == "INPUT" || name == "TEXTAREA" || name == "SELECT") {
       if (std::string label = labelOf(at, index); !label.empty()) return label;
@@ -369,7 +553,7 @@ class Builder {
     }
     if (std::string title = said("title"); !title.empty()) return title;
     if (std::string placeholder = said("placeholder"); !placeholder.empty()) return placeholder;
-    return name == "CANVAS" ? "canvas" : "";
+    return name == "CANVAS" || name == "AUDIO" || name == "VIDEO" ? Base::lower(name) : "";
   }
 
   std::string labelOf(const Place& at, int index) const {
@@ -393,6 +577,7 @@ class Builder {
   const std::vector<PagePart>& parts_;
   const PageNode& focused_;
   std::set<PageNode>& secrets_;
+  const SaidRoles& said_;
   PageTree& tree_;
   std::vector<std::vector<Document>> documents_;  // of each part
   std::vector<PageElement> found_;
@@ -401,12 +586,23 @@ class Builder {
 }  // namespace
 
 Base::JSON::Array PageTree::styles() {
-  return {"visibility", "opacity", "color", "overflow-x", "display", "background-clip", "-webkit-text-security"};
+  return {"visibility",
+          "opacity",
+          "color",
+          "overflow-x",
+          "display",
+          "background-clip",
+          "-webkit-text-security",
+          "white-space-collapse",
+          "overlay",
+          "border-left-width",
+          "border-top-width"};
 }
 
-PageTree PageTree::read(const std::vector<PagePart>& parts, const PageNode& focused, std::set<PageNode>& secrets) {
+PageTree PageTree::read(const std::vector<PagePart>& parts, const PageNode& focused, std::set<PageNode>& secrets,
+                        const SaidRoles& said) {
   PageTree tree;
-  Builder(parts, focused, secrets, tree).build();
+  Builder(parts, focused, secrets, said, tree).build();
   return tree;
 }
 

@@ -43,14 +43,14 @@ Downloads::~Downloads() {
 }
 
 void Downloads::began(const std::string& id) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   all_[id] = {};
 }
 
 void Downloads::event(const Connection::Event& event) {
   if (event.method != "Browser.downloadProgress") return;
   const std::string id = event.params.textAt("guid").value_or(""), state = event.params.textAt("state").value_or("");
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = all_.find(id);
   if (found == all_.end()) return;
   if (state == "completed") {
@@ -60,7 +60,8 @@ void Downloads::event(const Connection::Event& event) {
     const Download download = found->second;
     all_.erase(found);
     Base::removeFile(services_.folder / id);
-    if (download.to) failed(download, "the browser could not finish it");
+    if (download.to) failed(download, "it broke off");
+    hold.changed();
   }
 }
 
@@ -71,7 +72,7 @@ void Downloads::failed(const Download& download, const std::string& why) {
 void Downloads::save(const std::string& id, const std::string& suggested, const std::string& tab,
                      const std::string& by) {
   const Base::Path folder = Base::homeFolder() / services_.policy.browserDownloads;
-  std::unique_lock hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const std::string name = PlimCore::BlockRule::savedName(suggested, [&](const std::string& name) {
     std::error_code none;
     const Base::Path path = folder / name;
@@ -80,19 +81,23 @@ void Downloads::save(const std::string& id, const std::string& suggested, const 
   });
   auto found = all_.find(id);
   if (found == all_.end()) {
-    return failed({.done = false, .to = folder / name, .tab = tab}, "the browser gave it up before");
+    return failed({.to = folder / name, .tab = tab}, "it broke off");
   }
   found->second.to = folder / name;
   found->second.tab = tab;
-  services_.note(tab, "download saved to " + (folder / name).string() + " (" + by + ")");
-  hold.unlock();
-  moveIfDone(id);
+  found->second.by = by;
+  if (found->second.done) moves_.start([this, id] { moveIfDone(id); });
+  constexpr double patience = 1;  // most files are small
+  const Base::Clock& clock = Base::monotonicClock();
+  if (hold.wait(clock, clock.now() + patience, [&] { return !all_.contains(id); }) || all_[id].saved) return;
+  services_.note(
+      tab, "downloading to " + (folder / name).string() + " (" + by + "); the tab's next result says when it is saved");
 }
 
 void Downloads::moveIfDone(const std::string& id) {
   Download download;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     auto found = all_.find(id);
     if (found == all_.end() || !found->second.done || !found->second.to) return;
     if (std::exchange(found->second.moving, true)) return;
@@ -102,13 +107,19 @@ void Downloads::moveIfDone(const std::string& id) {
     Base::makeFolders(download.to->parent_path());
     move(services_.folder / id, *download.to);
     services_.log("download saved: " + download.to->string());
+    {
+      Base::Monitor::Hold hold(monitor_);
+      services_.note(download.tab, "download saved to " + download.to->string() + " (" + download.by + ")");
+      all_[id].saved = true;
+    }
     holdIfKey(download);
   } catch (const std::exception& error) {
     services_.log("download " + id + " not saved to " + download.to->string() + ": " + error.what());
     failed(download, error.what());
   }
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   all_.erase(id);  // until then nothing else gets its name
+  hold.changed();
 }
 
 void Downloads::holdIfKey(const Download& download) {
@@ -125,8 +136,9 @@ void Downloads::holdIfKey(const Download& download) {
 }
 
 void Downloads::drop(const std::string& id) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   all_.erase(id);
+  hold.changed();
   Base::removeFile(services_.folder / id);
 }
 

@@ -2,11 +2,10 @@
 
 #include <functional>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 
-#include "Base/Threads/Task.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimBrowserEngine/Pipe/Connection.h"
 
 namespace PlimCore {
@@ -34,7 +33,8 @@ class Downloads {
 
   void began(const std::string& id);
   void event(const Connection::Event& event);
-  /// Gives the file its place, which the tab's agent is told. `by`: who chose that.
+  /// Gives the file its place, and waits a little for it. The tab's agent is told once the file is there, or that it is
+  /// still coming. `by`: who chose that.
   void save(const std::string& id, const std::string& suggested, const std::string& tab, const std::string& by);
   /// Forgets it and removes what has come.
   void drop(const std::string& id);
@@ -43,8 +43,9 @@ class Downloads {
   struct Download {
     bool done = false;
     bool moving = false;
+    bool saved = false;  ///< and its agent knows
     std::optional<Base::Path> to;
-    std::string tab;
+    std::string tab, by;
   };
 
   /// To another disk it takes as long as copying does.
@@ -54,8 +55,8 @@ class Downloads {
   void failed(const Download& download, const std::string& why);
 
   const Services services_;
-  std::mutex lock_;
-  std::map<std::string, Download> all_;  // guarded by lock_
+  Base::Monitor monitor_;
+  std::map<std::string, Download> all_;  // guarded by monitor_
   Base::Tasks moves_{"plim.downloads"};
 };
 

@@ -97,7 +97,7 @@ void HandOver::live(const Stop& stop, const std::string& tab, const std::vector<
   std::string address = block.url;
   services_.tabs.with(tab, [&](Tab& it) { address = it.url; });
   services_.tabs.note(tab, "the person did the " + block.word() + " on " + block.site() +
-                               " in this tab; it is as they left it, at " + plainAddress(address));
+                               " in this tab; it is as they left it, at " + toldAddress(address));
 }
 
 void HandOver::loop(const Stop& stop, const std::string& tab, int64_t rounds, std::vector<AskChoice> also) {
@@ -124,7 +124,7 @@ void HandOver::show(const Stop& stop, const std::string& tab) {
   if (end.choice->kind != Kind::done) throw BrowserBlocked(block, {Plain::declined});
   finished(block, tab);
   services_.tabs.note(tab, "the person did the " + block.word() + " on " + block.site() +
-                               " in Chrome on the screen; the tab is at " + plainAddress(end.address) + " again");
+                               " in Chrome on the screen; the tab is at " + toldAddress(end.address) + " again");
 }
 
 void HandOver::finished(const Block& block, const std::string& tab) {

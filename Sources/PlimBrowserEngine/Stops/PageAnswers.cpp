@@ -53,8 +53,8 @@ void PageAnswers::adopt(const std::string& target, const Stop& stop, const std::
   tabs_.with(opener, [&](Tab& it) { it.window = id; });
   log_("tab " + id + ": the window tab " + opener + "'s page opened, at " + plainAddress(address));
   tabs_.note(opener,
-             "the page opened a window at " + address + "; it is its own tab now, " + PlimCore::PlimBrowser::app(id) +
-                 " (" + by +
+             "the page opened a window at " + toldAddress(address) + "; it is its own tab now, " +
+                 PlimCore::PlimBrowser::app(id) + " (" + by +
                  "). This tab stays as it was and gets the window's answer, as a sign-in's: act there, and when "
                  "it closes this tab's next result says so");
 }

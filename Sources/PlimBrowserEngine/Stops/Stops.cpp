@@ -221,7 +221,7 @@ std::optional<std::string> Stops::reported(const Block& reported, const std::str
   if (handOver_.justDid(block)) {
     log_("tab " + tab + ": " + block.word() + " on " + block.site() + " reported again; the person did it just now");
     tabs_.note(tab, BlockRule::again(block));
-    return plainAddress(block.url);
+    return toldAddress(block.url);
   }
   const Way way = person_.way(block);
   log_("tab " + tab + ": " + block.word() + " on " + plainAddress(block.url) + ", from its agent: " + way.text());
@@ -232,7 +232,7 @@ std::optional<std::string> Stops::reported(const Block& reported, const std::str
     if (blocked.end == BrowserBlocked::End{Plain::withPerson}) return std::nullopt;
     throw;
   }
-  return plainAddress(tabs_.at(tab).url);
+  return toldAddress(tabs_.at(tab).url);
 }
 
 }  // namespace PlimBrowserEngine

@@ -50,6 +50,7 @@ struct Tab {
   bool typed = false;   ///< something was typed into it
 
   std::string url;
+  std::string title;      ///< empty for a page without one
   std::string asked;      ///< the address that its agent asked for
   int64_t loads = 0;      ///< how many pages began in it
   bool arriving = false;  ///< another page was asked for and has not begun
@@ -76,6 +77,7 @@ struct Tab {
   std::optional<std::string> opener;  ///< the tab whose page opened this window
   std::string window;                 ///< the last tab that its page opened
   std::vector<std::string> notes;     ///< for the agent, with the next result
+  bool pressed = false;               ///< the last step was one that sends forms
   std::vector<Stop> stops;            ///< a dialog first: it blocks the page
   bool opening = false;               ///< its page opens a window that has not come yet
   int answering = 0;                  ///< blocks that the person's settings are just answering

@@ -88,7 +88,7 @@ void Tabs::forget(const std::string& tab, BrowserTabLost::Why why) {
   auto found = tabs_.find(tab);
   if (found == tabs_.end()) return;
   if (lost_.size() >= lostKept) lost_.erase(lost_.begin());
-  lost_[tab] = {why, Base::unlessEmpty(found->second.url), found->second.opener};
+  lost_[tab] = {why, Base::unlessEmpty(toldAddress(found->second.url)), found->second.opener};
   tabs_.erase(found);
 }
 
@@ -121,7 +121,7 @@ std::vector<Tab> Tabs::handOver(const PlimCore::Block& block) {
   std::vector<Tab> all;
   for (const auto& [id, tab] : tabs_) {
     all.push_back(tab);
-    handedOver_->tabs.push_back({PlimBrowser::app(id), plainAddress(tab.url), false, block.word()});
+    handedOver_->tabs.push_back({PlimBrowser::app(id), toldAddress(tab.url), false, block.word(), tab.title});
   }
   for (const Tab& each : all) forget(each.id, BrowserTabLost::Why::restarted);
   hold.changed();
@@ -201,11 +201,19 @@ std::optional<std::string> Tabs::find(const std::function<bool(const Tab&)>& fit
 
 std::vector<PlimCore::BrowserTabInfo> Tabs::list() {
   noticeEnd();
+  JSON now;
+  try {
+    if (const auto browser = chrome_.running()) now = browser->call("Target.getTargets", {}, "", effectWait);
+  } catch (const PlimCore::AgentError&) {
+    // The titles of before do.
+  }
   Base::Monitor::Hold hold(monitor_);
+  const JSON* targets = now["targetInfos"];
+  for (const JSON& each : targets && targets->array() ? *targets->array() : JSON::Array()) retitle(each);
   if (handedOver_) return handedOver_->tabs;
   std::vector<PlimCore::BrowserTabInfo> all;
   for (const auto& [id, tab] : tabs_) {
-    all.push_back({PlimBrowser::app(id), plainAddress(tab.url), tab.loading, tab.withPerson});
+    all.push_back({PlimBrowser::app(id), toldAddress(tab.url), tab.loading, tab.withPerson, tab.title});
   }
   return all;
 }
@@ -338,6 +346,10 @@ void Tabs::open(const std::string& address, const std::string& tab) {
       call(before.session, "Page.navigate", {{"url", address}}, arriveWait + policy_.browserCallTimeout);
   // What becomes a download ends so too.
   const std::string error = answer.textAt("errorText").value_or("");
+  if (error == "net::ERR_INVALID_AUTH_CREDENTIALS") {
+    throw PageWantsSignIn("the page asks for a name and a password before it shows anything; hand_over with app " +
+                          PlimBrowser::app(tab) + " and kind sign_in lets the person sign in");
+  }
   if (!error.empty() && !answer.isTrue("isDownload")) {
     throw PlimCore::AgentError("the page did not open: " + error);
   }
@@ -397,7 +409,7 @@ void Tabs::event(const Connection::Event& event) {
   const JSON& params = event.params;
   if (event.method == "Target.attachedToTarget") return attached(event);
   if (event.method == "Target.targetDestroyed" || event.method == "Target.targetCrashed") {
-    return gone(params.textAt("targetId").value_or(""));
+    return gone(params.textAt("targetId").value_or(""), event.method == "Target.targetCrashed");
   }
   if (event.method == "Target.targetInfoChanged") {
     const JSON* info = params["targetInfo"];
@@ -435,6 +447,11 @@ void Tabs::event(const Connection::Event& event) {
     tab.ready = params.textAt("type") == "BackForwardCacheRestore";
     tab.secrets.clear();
     tab.chooser.reset();
+  } else if (event.method == "Page.frameRequestedNavigation" && isMainFrame(params, tab)) {
+    const std::string why = params.textAt("reason").value_or("");
+    if (why != "reload" && why != "metaTagRefresh" && why != "httpHeaderRefresh") return;
+    const std::string note = "the page loaded itself again: what was typed in it may be gone";
+    if (std::ranges::find(tab.notes, note) == tab.notes.end()) tab.notes.push_back(note);
   } else if (event.method == "Page.windowOpen") {
     tab.opening = true;
   } else if (event.method == "Page.navigatedWithinDocument" && isMainFrame(params, tab)) {
@@ -474,20 +491,46 @@ void Tabs::attached(const Connection::Event& event) {
   });
 }
 
-void Tabs::gone(const std::string& target) {
+void Tabs::retitle(const JSON& info) {
+  auto found = std::ranges::find(tabs_, info.textAt("targetId").value_or(""),
+                                 [](const auto& each) -> const std::string& { return each.second.target; });
+  if (found == tabs_.end()) return;
+  // Without a title the browser gives the address.
+  const std::string title = info.textAt("title").value_or(""), address = info.textAt("url").value_or("");
+  const bool isAddress = !title.empty() && title.find('/') != std::string::npos && address.ends_with(title);
+  found->second.title = isAddress || title == "about:blank" ? "" : title;
+}
+
+std::string Tabs::title(const std::string& tab) {
+  const JSON answer = call("", "Target.getTargetInfo", {{"targetId", at(tab).target}});
+  Base::Monitor::Hold hold(monitor_);
+  if (const JSON* info = answer["targetInfo"]) retitle(*info);
+  auto found = tabs_.find(tab);
+  return found == tabs_.end() ? "" : found->second.title;
+}
+
+void Tabs::gone(const std::string& target, bool crashed) {
   Base::Monitor::Hold hold(monitor_);
   for (auto& [id, tab] : tabs_) tab.frames.erase(target);
   auto found = std::ranges::find_if(tabs_, [&](const auto& each) { return each.second.target == target; });
   if (found == tabs_.end()) return;
   const Tab closed = found->second;
-  const std::string address = plainAddress(closed.url);
-  log_("tab " + closed.id + ": its page closed (" + address + ")");
-  forget(closed.id, BrowserTabLost::Why::closed);
+  const std::string address = toldAddress(closed.url);
+  log_("tab " + closed.id + ": its page " + (crashed ? "crashed" : "closed") + " (" + plainAddress(closed.url) + ")");
+  forget(closed.id, crashed ? BrowserTabLost::Why::crashed : BrowserTabLost::Why::closed);
   if (auto opener = closed.opener ? tabs_.find(*closed.opener) : tabs_.end(); opener != tabs_.end()) {
     opener->second.notes.push_back("the window it opened, " + PlimBrowser::app(closed.id) + ", closed itself at " +
                                    address + ": what it did (a sign-in) is in this page now, so read it again");
   }
   hold.changed();
+  if (!crashed) return;
+  work_.start([this, target] {
+    try {
+      call("", "Target.closeTarget", {{"targetId", target}});
+    } catch (const PlimCore::AgentError&) {
+      // It is gone already.
+    }
+  });
 }
 
 }  // namespace PlimBrowserEngine

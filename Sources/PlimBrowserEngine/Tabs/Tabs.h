@@ -16,6 +16,12 @@
 namespace PlimBrowserEngine {
 
 using PlimCore::plainAddress;
+using PlimCore::toldAddress;
+
+/// The page asks for a name and a password before it shows anything; only the person can give them there.
+struct PageWantsSignIn : PlimCore::AgentError {
+  using AgentError::AgentError;
+};
 
 /// The open tabs, and what became of others. Any thread.
 class Tabs {
@@ -55,6 +61,8 @@ class Tabs {
   /// A copy. Throws BrowserTabLost when it is gone.
   Tab at(const std::string& tab);
   void note(const std::string& tab, std::string text);
+  /// As the page has it now; empty without one.
+  std::string title(const std::string& tab);
   /// Waits until it holds for the tab; false when the time is up, the tab is gone or the task was stopped.
   bool until(const std::string& tab, double seconds, const std::function<bool(const Tab&)>& holds);
   /// The first tab that fits.
@@ -102,7 +110,8 @@ class Tabs {
   void checkOurs();  // holding monitor_
   std::shared_ptr<Connection> connection(const std::string& session);
   void attached(const Connection::Event& event);
-  void gone(const std::string& target);
+  void gone(const std::string& target, bool crashed);
+  void retitle(const Base::JSON& info);                                    // holding monitor_
   void forget(const std::string& tab, PlimCore::BrowserTabLost::Why why);  // holding monitor_
   void noticeEnd();
   void keep();  // holding monitor_

@@ -60,7 +60,7 @@ PrivateBrowser::PrivateBrowser(Services services)
       chrome_({services_.host, services_.policy, services_.folder, services_.log},
               {[this](const Connection::Event& each) { event(each); }, [this](Connection& each) { started(each); }}),
       tabs_(chrome_, services_.policy, services_.folder, services_.log),
-      reader_(tabs_),
+      reader_(tabs_, services_.policy),
       hands_(tabs_, reader_, services_.policy,
              [this](const PlimProtocol::BrowserPointer& step) {
                watch_.pointed(step);
@@ -134,6 +134,12 @@ void PrivateBrowser::act(const std::string& tab, const std::function<void()>& wo
     work();
   } catch (const TabStopped&) {
     // It is met below.
+  } catch (const CallRefused&) {
+    // Some presses close their window before the browser has answered.
+    constexpr double patience = 0.5;
+    tabs_.until(tab, patience, [](const Tab&) { return false; });
+    if (tabs_.isOpen(tab)) throw;
+    return;
   }
   try {
     stops_.settle(tab);
@@ -158,7 +164,10 @@ void PrivateBrowser::onElement(const std::string& element, const std::function<v
 }
 
 void PrivateBrowser::click(const std::string& element, PlimCore::MouseButton button, int64_t count) {
-  onElement(element, [&](const auto& it) { hands_.click(it, button, count); });
+  onElement(element, [&](const auto& it) {
+    hands_.click(it, button, count);
+    tabs_.with(it.tab, [](Tab& now) { now.pressed = true; });
+  });
 }
 
 void PrivateBrowser::hover(const std::string& element) {
@@ -173,13 +182,13 @@ void PrivateBrowser::drag(const std::string& from, const std::string& to) {
   onElement(from, [&](const auto& it) { hands_.drag(it, reader_.find(to)); });
 }
 
-void PrivateBrowser::setValue(const std::string& element, const std::string& value) {
+void PrivateBrowser::setValue(const std::string& element, const std::string& value, const Place& tab) {
   if (element == PlimCore::ElementID::focused) {
-    const std::string tab = tabs_.pick(std::nullopt);
-    return act(tab, [&] {
-      std::optional<PageObject> field = reader_.focused(tab);
+    const std::string its = tabs_.pick(tab);
+    return act(its, [&] {
+      std::optional<PageObject> field = reader_.focused(its);
       if (!field) throw PlimCore::BrowserRefused("nothing in the page has the keyboard; click the field first");
-      hands_.setValue({tab, std::move(*field), {}}, value);
+      hands_.setValue({its, std::move(*field), {}}, value);
     });
   }
   onElement(element, [&](const auto& it) { hands_.setValue(it, value); });
@@ -193,6 +202,7 @@ void PrivateBrowser::type(const std::string& text, const Place& tab) {
 void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
   const std::string its = tabs_.pick(tab);
   act(its, [&] { hands_.key(its, combo); });
+  tabs_.with(its, [&](Tab& it) { it.pressed = combo.key == "return" || combo.key == "enter"; });
 }
 
 void PrivateBrowser::open(const std::string& address, const Place& tab) {
@@ -211,6 +221,11 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
     file ? local_.open(*file, *tab) : tabs_.open(address, *tab);
   } catch (const TabStopped&) {
     // It is met below.
+  } catch (const PageWantsSignIn&) {
+    throw;  // the person can do that in this tab
+  } catch (const PlimCore::AgentError&) {
+    if (isNew && tabs_.isOpen(*tab)) tabs_.close(*tab);  // nobody would name it
+    throw;
   }
   watch_.follow();
   services_.opened(*tab, address);
@@ -222,9 +237,7 @@ void PrivateBrowser::attach(const std::vector<std::string>& paths, const std::op
   if (element) {
     return onElement(*element, [&](const auto& it) { hands_.attach(it.node.session, it.node.number, paths); });
   }
-  // The tab that waits for a file is meant when none is named.
-  const Place waiting = tab ? tab : tabs_.find([](const Tab& it) { return it.chooser.has_value(); });
-  const std::string its = tabs_.pick(waiting);
+  const std::string its = tabs_.pick(tab ? tab : waitingForFile());
   const Tab now = tabs_.at(its);
   if (!now.chooser) {
     throw PlimCore::BrowserRefused(
@@ -233,6 +246,15 @@ void PrivateBrowser::attach(const std::vector<std::string>& paths, const std::op
   }
   act(its, [&] { hands_.attach(now.session, *now.chooser, paths); });
   tabs_.with(its, [](Tab& it) { it.chooser.reset(); });
+}
+
+PrivateBrowser::Place PrivateBrowser::waitingForFile() {
+  std::vector<std::string> waiting;
+  tabs_.find([&](const Tab& it) {
+    if (it.chooser) waiting.push_back(it.id);
+    return false;
+  });
+  return waiting.size() == 1 ? Place(waiting.front()) : std::nullopt;
 }
 
 void PrivateBrowser::close(const std::string& tab) {
@@ -287,6 +309,22 @@ std::vector<std::string> PrivateBrowser::news(const std::string& tab) {
   return notes;
 }
 
+std::optional<PlimCore::AXNode> PrivateBrowser::element(const std::string& id, const Place& tab) {
+  try {
+    const bool focused = id == PlimCore::ElementID::focused;
+    const std::string its = tabs_.pick(focused ? tab : Place(reader_.tabOf(id)));
+    const std::optional<PageObject> object = focused ? reader_.focused(its) : std::optional(reader_.find(id).object);
+    std::optional<AXNode> node = object ? reader_.describe(its, *object) : std::nullopt;
+    if (node && node->role != "AXSecureTextField") {
+      const JSON text = reader_.run(*object, "function() { return this.isContentEditable ? this.innerText : null }");
+      if (text.string()) node->value = *text.string();
+    }
+    return node;
+  } catch (const PlimCore::AgentError&) {
+    return std::nullopt;  // whoever acts on it learns why
+  }
+}
+
 void PrivateBrowser::forget(const std::string& snapshot) { reader_.forget(snapshot); }
 
 ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore::SecretFilter& filter) {
@@ -317,20 +355,28 @@ std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
   focus.windows = static_cast<int64_t>(tabs_.list().size());
   focus.notes = news(its);
   const Tab now = tabs_.at(its);
-  focus.window = plainAddress(now.url);
+  focus.window = PlimCore::toldAddress(now.url);
   if (!now.stops.empty() || now.turn) return focus;
   try {
-    const JSON info = tabs_.call("", "Target.getTargetInfo", {{"targetId", now.target}});
-    const JSON* target = info["targetInfo"];
-    const std::string title = target ? target->textAt("title").value_or("") : "";
-    // Without a title the browser gives the address.
-    const std::string address = target ? target->textAt("url").value_or("") : "";
-    if (!title.empty() && !address.ends_with(title)) focus.window = title;
-    if (auto object = reader_.focused(its)) focus.element = reader_.describe(its, *object);
+    if (const std::string title = tabs_.title(its); !title.empty()) focus.window = title;
+    if (auto object = reader_.focused(its)) {
+      focus.element = reader_.describe(its, *object);
+      if (now.pressed) addComplaint(*object, focus.notes);
+    }
+    if (now.pressed) tabs_.with(its, [](Tab& it) { it.pressed = false; });
   } catch (const PlimCore::AgentError&) {
     // The page is changing; the next look tells.
   }
   return focus;
+}
+
+void PrivateBrowser::addComplaint(const PageObject& field, std::vector<std::string>& notes) {
+  // Not `checkValidity`, which tells the page.
+  const JSON said = reader_.run(
+      field,
+      "function() { return this.matches(':user-invalid') && this.willValidate ? this.validationMessage : null }");
+  if (!said.string() || said.string()->empty()) return;
+  notes.push_back("the page did not take this field: \"" + Base::shortened(*said.string(), 200) + "\"");
 }
 
 std::optional<PlimCore::FocusedInput> PrivateBrowser::focusedInput(const Place& tab) {

@@ -36,12 +36,13 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void hover(const std::string& element) override;
   void scroll(const std::string& element, double dx, double dy) override;
   void drag(const std::string& from, const std::string& to) override;
-  void setValue(const std::string& element, const std::string& value) override;
+  void setValue(const std::string& element, const std::string& value, const Place& tab) override;
   void type(const std::string& text, const Place& tab) override;
   void key(const PlimCore::KeyCombo& combo, const Place& tab) override;
   void open(const std::string& address, const Place& tab) override;
   void attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
               const Place& tab) override;
+  Place waitingForFile() override;
   void close(const std::string& tab) override;
   bool focusLonePassword(const Place& tab) override;
   std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) override;
@@ -52,6 +53,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   std::vector<PlimCore::BrowserTabInfo> list() override;
   PlimCore::AXSnapshot read(const Place& tab) override;
   std::vector<std::string> news(const std::string& tab) override;
+  std::optional<PlimCore::AXNode> element(const std::string& id, const Place& tab) override;
   void forget(const std::string& snapshot) override;
   ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter& filter) override;
   std::optional<PlimCore::AXFocus> focus(const Place& tab) override;
@@ -69,6 +71,8 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void onElement(const std::string& element, const std::function<void(const PageReader::Found&)>& work);
   /// The tab to look at: what a window did that has closed itself shows in the page that opened it.
   std::string shown(const Place& tab);
+  /// Why the browser itself did not let a form go.
+  void addComplaint(const PageObject& field, std::vector<std::string>& notes);
   void started(Connection& connection);
   void event(const Connection::Event& event);
   void quitWhenIdle();

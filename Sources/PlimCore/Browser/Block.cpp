@@ -1,6 +1,8 @@
 #include "PlimCore/Browser/Block.h"
 
+#include <algorithm>
 #include <array>
+#include <cctype>
 #include <cmath>
 
 #include "Base/Text/Text.h"
@@ -53,6 +55,86 @@ std::string_view wordOf(AskChoice::Kind kind) {
 }
 
 }  // namespace
+
+namespace {
+
+/// Whether a word of the parameter's name says that its value lets somebody in.
+bool namesKey(std::string_view name) {
+  constexpr std::string_view words[] = {"code", "token",   "auth",  "secret",    "pass",      "password",  "pwd",
+                                        "sig",  "sid",     "state", "nonce",     "otp",       "jwt",       "ticket",
+                                        "key",  "session", "hash",  "signature", "assertion", "credential"};
+  const std::string lower = Base::lower(name);
+  std::string word;
+  for (size_t i = 0; i <= lower.size(); i++) {
+    const bool isLetter = i < lower.size() && std::isalpha(static_cast<unsigned char>(lower[i]));
+    if (isLetter) {
+      word += lower[i];
+      continue;
+    }
+    if (std::ranges::find(words, word) != std::end(words)) return true;
+    word.clear();
+  }
+  constexpr std::string_view ends[] = {"token",   "secret",    "password",  "apikey",
+                                       "authkey", "accesskey", "sessionid", "signature"};
+  return std::ranges::any_of(ends, [&](std::string_view end) { return lower.ends_with(end); });
+}
+
+/// Long runs of letters and digits without a word in them.
+bool looksLikeKey(std::string_view text, size_t longest) {
+  size_t run = 0, digits = 0;
+  for (size_t i = 0; i <= text.size(); i++) {
+    const auto each = i < text.size() ? static_cast<unsigned char>(text[i]) : static_cast<unsigned char>(' ');
+    if (std::isalnum(each)) {
+      run++;
+      digits += std::isdigit(each) != 0;
+      continue;
+    }
+    if (run >= longest && digits > 0 && digits < run) return true;
+    run = digits = 0;
+  }
+  return false;
+}
+
+/// "a=1&code=…"
+std::string toldParameters(std::string_view text) {
+  std::string told;
+  for (std::string_view pair : Base::split(text, '&', true)) {
+    const size_t equals = std::min(pair.find('='), pair.size());
+    const std::string_view value = pair.substr(std::min(equals + 1, pair.size()));
+    const std::string_view alone = equals == pair.size() ? pair : std::string_view();
+    const bool hidden = !value.empty() && (namesKey(pair.substr(0, equals)) || looksLikeKey(value, 16));
+    if (!told.empty()) told += '&';
+    if (hidden) {
+      told.append(pair.substr(0, equals + 1)).append("…");
+    } else {
+      told += !alone.empty() && looksLikeKey(alone, 16) ? std::string_view("…") : pair;
+    }
+  }
+  return told;
+}
+
+}  // namespace
+
+std::string toldAddress(const std::string& address) {
+  if (address.starts_with("file:")) return address;
+  const std::string plain = plainAddress(address);
+  std::string told;
+  // A path names things too, so that only what is clearly a key is left out of it.
+  for (std::string_view part : Base::split(plain, '/', true)) {
+    const size_t at = told == "http://" || told == "https://" ? part.rfind('@') : std::string_view::npos;
+    if (at != std::string_view::npos) part.remove_prefix(at + 1);
+    const bool hasBoth =
+        std::ranges::any_of(part, [](char c) { return std::isupper(static_cast<unsigned char>(c)); }) &&
+        std::ranges::any_of(part, [](char c) { return std::islower(static_cast<unsigned char>(c)); });
+    told.append(hasBoth && looksLikeKey(part, 20) ? std::string_view("…") : part).append("/");
+  }
+  told.pop_back();
+  const size_t hash = std::min(address.find('#'), address.size());
+  const std::string_view whole = address;
+  if (plain.size() < hash) told += "?" + toldParameters(whole.substr(plain.size() + 1, hash - plain.size() - 1));
+  if (hash < address.size()) told += "#" + toldParameters(whole.substr(hash + 1));
+  return told;
+}
 
 std::string plainAddress(const std::string& address) { return address.substr(0, address.find_first_of("?#")); }
 

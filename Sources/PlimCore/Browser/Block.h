@@ -15,6 +15,9 @@ namespace PlimCore {
 /// The address without what stands behind its path, which may hold keys: as agents and the log get it.
 std::string plainAddress(const std::string& address);
 
+/// The address as agents are told where they are: what may be a key in it is "…".
+std::string toldAddress(const std::string& address);
+
 /// Something that holds up a tab of the agent browser.
 struct Block {
   BlockKind kind = BlockKind::action;

@@ -11,10 +11,9 @@ namespace PlimCore {
 namespace {
 
 std::string lost(const std::string& tab, BrowserTabLost::Why why, const std::optional<std::string>& page) {
-  bool restarted = why == BrowserTabLost::Why::restarted;
-  return fmt::format("tab {} is gone: {}; open_url with app {} opens {}", tab,
-                     restarted ? "the plim browser restarted" : "it was closed", PlimBrowser::app(tab),
-                     page ? *page + " again" : "it again");
+  constexpr std::string_view reasons[] = {"the plim browser restarted", "it was closed", "its page crashed"};
+  return fmt::format("tab {} is gone: {}; open_url with app {} opens {}", tab, reasons[static_cast<size_t>(why)],
+                     PlimBrowser::app(tab), page ? *page + " again" : "it again");
 }
 
 }  // namespace
@@ -27,7 +26,7 @@ BrowserTabLost::BrowserTabLost(std::string tab, Why why, std::optional<std::stri
     : AgentError(lost(tab, why, page)), tab(std::move(tab)), why(why), page(std::move(page)) {}
 
 BrowserBlocked::BrowserBlocked(Block block, End end)
-    : AgentError(fmt::format("{} on {}: {}", Base::textOf(block.kind), plainAddress(block.url), end.next())),
+    : AgentError(fmt::format("{} on {}: {}", Base::textOf(block.kind), toldAddress(block.url), end.next())),
       block(std::move(block)),
       end(std::move(end)) {}
 

@@ -22,13 +22,18 @@ struct BrowserRefused : AgentError {
   using AgentError::AgentError;
 };
 
+/// Something of the page lies over what was to be pressed, or keeps input from it.
+struct BrowserCovered : BrowserRefused {
+  using BrowserRefused::BrowserRefused;
+};
+
 /// Several tabs are open, and the call names none.
 struct BrowserTabUnnamed : AgentError {
   explicit BrowserTabUnnamed(size_t tabs);
 };
 
 struct BrowserTabLost : AgentError {
-  enum class Why { restarted, closed };
+  enum class Why { restarted, closed, crashed };
   BrowserTabLost(std::string tab, Why why, std::optional<std::string> page);
   std::string tab;
   Why why;

@@ -15,7 +15,8 @@ struct BrowserTabInfo {
   std::string app;  ///< "plim.browser/m3"
   std::string page;
   bool loading = false;
-  std::optional<std::string> withPerson;  ///< for what the person holds it
+  std::optional<std::string> withPerson = {};  ///< for what the person holds it
+  std::string title = {};                      ///< empty for a page without one
   bool operator==(const BrowserTabInfo&) const = default;
 };
 

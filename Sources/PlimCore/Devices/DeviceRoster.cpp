@@ -52,9 +52,9 @@ DeviceRoster::Pairing DeviceRoster::pair(const std::optional<std::string>& key, 
                                          std::string_view code, Base::Date now) {
   if (!key) return Pairing::noKey;
   if (unusableName(name)) return Pairing::badName;
-  const std::optional<Offer> offer = std::exchange(offer_, std::nullopt);
-  if (!offer || now >= offer->until) return Pairing::expired;
-  if (!Base::sameInConstantTime(code, offer->code)) return Pairing::wrongCode;
+  if (!offer_ || now >= offer_->until) return Pairing::expired;
+  if (!Base::sameInConstantTime(code, offer_->code)) return Pairing::wrongCode;
+  offer_.reset();
   if (Device* known = find(*key)) {
     known->name = name;
   } else {

@@ -59,7 +59,8 @@ class DeviceRoster {
 
   /// Why a device cannot have that name; missing when it can.
   std::optional<std::string> unusableName(std::string_view name) const;
-  /// An offer serves one attempt. One with a bad name or without a key does not count.
+  /// An offer serves one device. A wrong code leaves it open, or strangers could keep everybody from pairing; at 16
+  /// random bytes nobody guesses it.
   Pairing pair(const std::optional<std::string>& key, const std::string& name, std::string_view code, Base::Date now);
 
   /// False when no device has that key.

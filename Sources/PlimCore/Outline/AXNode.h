@@ -27,7 +27,9 @@ struct AXNode {
   std::optional<Rect> frame;  ///< in points of the screen
   std::vector<std::string> actions;
   std::optional<std::string> identifier;
-  bool answered = true;  ///< false when the application did not tell all of it in time
+  std::string state = {};  ///< what else holds for it, in words: "collapsed required"
+  bool answered = true;    ///< false when the application did not tell all of it in time
+  bool asWritten = false;  ///< the blanks before its first word belong to its label
   std::vector<AXNode> children;
 
   /// The first node with that handle: this one, or one inside of it in reading order.

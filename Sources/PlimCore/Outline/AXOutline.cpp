@@ -76,10 +76,18 @@ class Search {
  private:
   void visit(const AXNode& node) {
     if (found_.size() >= limit_) return;
-    if (node.handle != 0 && fits(node)) found_.push_back(&node);
+    const size_t before = found_.size();
+    const bool isSecret = traitsOf(node.role).secret;
+    const bool own = node.handle != 0 && fits(node);
+    // A line of text gives way to the link in it that says the same.
+    const bool isLine = node.role == "AXStaticText" && !node.children.empty();
+    if (own && !isLine) found_.push_back(&node);
     // Whether a password holds a text is no agent's to learn.
-    if (traitsOf(node.role).secret) return;
-    for (const AXNode& child : node.children) visit(child);
+    if (!isSecret) {
+      for (const AXNode& child : node.children) visit(child);
+    }
+    if (found_.size() > before || node.handle == 0 || isSecret) return;
+    if (own || fitsByWordsInside(node)) found_.push_back(&node);
   }
 
   bool fits(const AXNode& node) {
@@ -88,11 +96,19 @@ class Search {
     source_.role = node.role;
     return shows(node.label) || (node.value && !traitsOf(node.role).secret && shows(*node.value));
   }
+  /// A row without a name is called by what it holds.
+  bool fitsByWordsInside(const AXNode& node) {
+    if (!sought_.text || !node.label.empty() || node.value || !traitsOf(node.role).control) return false;
+    if (sought_.role && node.role != *sought_.role) return false;
+    source_.role = node.role;
+    return shows(ElementLine::wordsInside(node).all);
+  }
   /// Few texts hold what is looked for, so only those pass the filter.
   bool shows(std::string_view words) const { return holds(words) && holds(filter_.hide(words, source_)); }
   bool holds(std::string_view words) const {
-    return sought_.exact ? Base::sameIgnoringCase(words, *sought_.text)
-                         : Base::containsIgnoringCase(words, *sought_.text);
+    if (words.find('\n') != std::string_view::npos) return holds(Base::joined(Base::words(words), " "));
+    return sought_.exact ? Base::sameIgnoringCase(Base::trimmed(words), Base::trimmed(*sought_.text))
+                         : Base::containsIgnoringCase(words, Base::trimmed(*sought_.text));
   }
 
   const AXOutline::Sought& sought_;

@@ -5,6 +5,38 @@
 #include "PlimCore/Settings/Policy.h"
 
 namespace PlimCore {
+namespace {
+
+void append(std::string& words, std::string_view more) {
+  if (!words.empty()) words += ' ';
+  words += more;
+}
+
+void gather(ElementLine::Inside& words, const AXNode& node, bool inCell) {
+  constexpr size_t longest = 400;  // bytes
+  for (const AXNode& child : node.children) {
+    if (words.all.size() > longest) return;
+    const RoleTraits traits = traitsOf(child.role);
+    if (traits.secret) continue;
+    const bool cell = child.role == "AXCell";
+    const std::string_view own = ElementLine::words(child);
+    if (!own.empty() && (traits.silent || cell)) {
+      words.texts++;
+      append(words.all, own);
+      if (!cell && !inCell) append(words.outsideOfCells, own);
+    } else if (!traits.control || cell) {
+      gather(words, child, inCell || cell);
+    }
+  }
+}
+
+}  // namespace
+
+ElementLine::Inside ElementLine::wordsInside(const AXNode& node) {
+  Inside words;
+  gather(words, node, false);
+  return words;
+}
 
 ElementLine::ElementLine(const TextPlace& at, const Policy& policy, const SecretFilter& filter)
     : policy_(policy),
@@ -15,7 +47,9 @@ ElementLine::ElementLine(const TextPlace& at, const Policy& policy, const Secret
 std::string_view ElementLine::words(const AXNode& node) {
   if (node.role != "AXStaticText") return Base::trimmed(node.label);
   constexpr std::string_view signs = "• ◦ ▪ ‣ · – - | / > › » . , ; :";
-  std::string_view words = Base::trimmed(node.label.empty() && node.value ? *node.value : node.label);
+  const std::string_view whole = node.label.empty() && node.value ? *node.value : node.label;
+  const std::string_view words = Base::trimmed(whole);
+  if (node.asWritten && !words.empty()) return whole;
   return words.size() <= 3 && signs.find(words) != std::string_view::npos ? std::string_view() : words;
 }
 
@@ -37,10 +71,11 @@ std::string ElementLine::of(const AXNode& node, std::string_view words) const {
   std::string line = node.role;
   if (!words.empty()) {
     line.append(" \"").append(cut(words, node)).append("\"");
-  } else if (node.identifier && !node.identifier->empty() && traitsOf(node.role).control) {
+  } else if (node.identifier && !node.identifier->empty() && (traitsOf(node.role).control || !node.actions.empty())) {
     line.append(" #").append(cut(*node.identifier, node));
   }
   appendValue(line, node, words);
+  if (!node.state.empty()) line.append(" ").append(node.state);
   if (node.enabled == false) line += " disabled";
   if (node.selected) line += " selected";
   if (node.focused) line += " focused";

@@ -21,6 +21,14 @@ class ElementLine {
   /// between texts say nothing.
   static std::string_view words(const AXNode& node);
 
+  /// The words that an element holds for itself, not those of other controls in it.
+  struct Inside {
+    size_t texts = 0;
+    std::string all;
+    std::string outsideOfCells;  ///< cells have lines of their own
+  };
+  static Inside wordsInside(const AXNode& node);
+
  private:
   void appendValue(std::string& line, const AXNode& node, std::string_view words) const;
   std::string cut(std::string_view text, const AXNode& node) const;

@@ -9,36 +9,6 @@
 namespace PlimCore {
 namespace {
 
-/// The words that an element holds for itself, not those of other controls in it.
-struct WordsInside {
-  size_t texts = 0;
-  std::string all;
-  std::string outsideOfCells;  ///< cells have lines of their own
-
-  void gather(const AXNode& node, bool inCell = false) {
-    for (const AXNode& child : node.children) {
-      if (all.size() > 400) return;
-      const RoleTraits traits = traitsOf(child.role);
-      if (traits.secret) continue;
-      const bool cell = child.role == "AXCell";
-      const std::string_view own = ElementLine::words(child);
-      if (!own.empty() && (traits.silent || cell)) {
-        texts++;
-        append(all, own);
-        if (!cell && !inCell) append(outsideOfCells, own);
-      } else if (!traits.control || cell) {
-        gather(child, inCell || cell);
-      }
-    }
-  }
-
- private:
-  static void append(std::string& words, std::string_view more) {
-    if (!words.empty()) words += ' ';
-    words += more;
-  }
-};
-
 /// The views that name elements: all, and controls alone.
 class ElementWriter : public RowWriter {
  public:
@@ -69,8 +39,7 @@ class ElementWriter : public RowWriter {
 
   /// A control without a name is called by the words in it, as far as these have no lines of their own.
   std::string wordsInside(const AXNode& node) const {
-    WordsInside words;
-    words.gather(node);
+    const ElementLine::Inside words = ElementLine::wordsInside(node);
     if (words.texts == 1) return words.all;
     return style_.view == OutlineView::controls ? words.outsideOfCells : std::string();
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Settings/Policy.h"
 
 namespace PlimCore {
@@ -26,7 +27,9 @@ void join(std::string& line, std::string_view next) {
 }  // namespace
 
 RowWriter::RowWriter(const OutlineStyle& style)
-    : style_(style), most_(static_cast<size_t>(std::max<int64_t>(style.policy.agentOutlineMaxRows, 1))) {}
+    : style_(style),
+      most_(static_cast<size_t>(std::max<int64_t>(style.policy.agentOutlineMaxRows, 1))),
+      joins_(!PlimBrowser::names(style.at.app)) {}
 
 std::vector<AXRow> RowWriter::write(std::span<const AXNode* const> roots) {
   rows_.reserve(std::min<size_t>(most_, 512));
@@ -46,7 +49,7 @@ void RowWriter::visit(const AXNode& node, int depth, std::string_view said) {
   const bool branch = !inBranch_ && full();
   const size_t before = lines_;
   if (branch) inBranch_ = true;
-  const bool outside = std::exchange(inPage_, inPage_ || node.role == "AXWebArea");
+  const bool outside = std::exchange(inPage_, inPage_ || (joins_ && node.role == "AXWebArea"));
   if (!fold(node, depth)) element(node, traitsOf(node.role), depth, said);
   inPage_ = outside;
   if (!branch) return;
@@ -57,7 +60,7 @@ void RowWriter::visit(const AXNode& node, int depth, std::string_view said) {
 void RowWriter::visitChildren(const AXNode& node, int depth, std::string_view said) {
   const RoleTraits traits = traitsOf(node.role);
   if (traits.secret) return;
-  const bool named = traits.control || node.role == "AXHeading";
+  const bool named = traits.control || node.role == "AXHeading" || node.role == "AXStaticText";
   const bool outside = std::exchange(inControl_, inControl_ || named);
   if (inPage_) {
     visitFlowing(node, depth, said);

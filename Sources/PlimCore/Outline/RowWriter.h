@@ -50,7 +50,7 @@ class RowWriter {
   void unwrap(Mark mark, std::string_view role, bool bare);
 
   virtual void element(const AXNode& node, RoleTraits traits, int depth, std::string_view said) = 0;
-  /// Whether the texts of such elements of a page flow in a line with others.
+  /// Whether the texts of such elements of a page of a desktop's browser flow in a line with others.
   virtual bool flows(std::string_view role) const = 0;
   /// A line that several elements make together.
   virtual void line(const AXNode& first, int depth, std::string text) = 0;
@@ -74,13 +74,14 @@ class RowWriter {
   void visitFlowing(const AXNode& node, int depth, std::string_view said);
 
   const size_t most_;
+  const bool joins_;  ///< the agents' own browser gives whole lines
   std::vector<AXRow> rows_;
   std::vector<Branch> leftOut_;
   size_t lines_ = 0;  ///< with those that found no place
   bool counting_ = false;
   bool inBranch_ = false;
   bool inPage_ = false;
-  bool inControl_ = false;  ///< or in a heading
+  bool inControl_ = false;  ///< or in a heading or a line of text
 };
 
 std::vector<AXRow> writeElements(std::span<const AXNode* const> roots, const OutlineStyle& style);

@@ -82,19 +82,14 @@ BASE_FIELDS(ReviewDevice) {
   field("at", it.at);
 }
 
-std::optional<ReviewRefusal> ReviewRules::check(const ReviewSent& sent, int64_t now) {
-  const auto window = static_cast<int64_t>(policy_.reviewLetterAge);
+std::optional<ReviewRefusal> checkLetter(const ReviewSent& sent, int64_t now, ReviewNonces& seen,
+                                         const Policy& policy) {
+  const auto window = static_cast<int64_t>(policy.reviewLetterAge);
   if (sent.at < now - window || sent.at > now + window) return ReviewRefusal::stale;
-  std::lock_guard hold(lock_);
-  std::erase_if(seen_, [&](const auto& each) { return each.second < now; });
+  std::erase_if(seen, [&](const auto& each) { return each.second < now; });
   // A letter from a clock that runs ahead stays fresh for longer than the window.
-  bool isNew = seen_.emplace(sent.nonce, std::max(now, sent.at) + window).second;
+  const bool isNew = seen.emplace(sent.nonce, std::max(now, sent.at) + window).second;
   return isNew ? std::nullopt : std::optional(ReviewRefusal::again);
-}
-
-void ReviewRules::giveBack(const ReviewSent& sent) {
-  std::lock_guard hold(lock_);
-  seen_.erase(sent.nonce);
 }
 
 }  // namespace PlimCore

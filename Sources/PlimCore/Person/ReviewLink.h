@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <functional>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -102,20 +101,11 @@ struct ReviewRefused : std::runtime_error {
   ReviewRefusal why;
 };
 
-/// Takes each letter once, and none whose time is far from this machine's. Any thread may use it.
-class ReviewRules {
- public:
-  explicit ReviewRules(const Policy& policy) : policy_(policy) {}
+/// The letters of the last minutes: until when, in seconds since 1970, the nonce of each has to be known.
+using ReviewNonces = std::map<std::string, int64_t>;
 
-  /// Missing when the letter may be taken; it counts as taken then. `now` is in whole seconds since 1970.
-  std::optional<ReviewRefusal> check(const ReviewSent& sent, int64_t now);
-  /// The letter could not be taken after all: it may come once more.
-  void giveBack(const ReviewSent& sent);
-
- private:
-  const Policy& policy_;
-  std::mutex lock_;
-  std::map<std::string, int64_t> seen_;  // guarded by lock_: until when each nonce has to be known
-};
+/// Takes each letter once, and none whose time is far from this machine's. Missing when it may be taken; it stands in
+/// `seen` then. `now` is in whole seconds since 1970.
+std::optional<ReviewRefusal> checkLetter(const ReviewSent& sent, int64_t now, ReviewNonces& seen, const Policy& policy);
 
 }  // namespace PlimCore

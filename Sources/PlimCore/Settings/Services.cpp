@@ -50,6 +50,7 @@ BASE_FIELDS(Services) {
   field("stun", it.stun);
   field("welcome", it.welcome);
   field("authorities", it.authorities);
+  field("redirects", it.redirects, Base::mayBeMissing);
 }
 
 Policy Services::over(const Policy& settings, const std::function<void(const std::string&)>& log) const {
@@ -91,6 +92,7 @@ Policy Services::over(const Policy& settings, const std::function<void(const std
   put("certificates", certificates, policy.acmeDirectory);
   put("welcome", welcome, policy.welcomePage);
   putHost("stun", stun, policy.stunHost, policy.stunPort);
+  policy.mcpSignInRedirects.insert(redirects.begin(), redirects.end());
   return policy;
 }
 

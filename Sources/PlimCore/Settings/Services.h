@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "Base/JSON/Record.h"
 
@@ -16,6 +17,7 @@ struct Services {
   std::optional<std::string> service, relay, breaches, twoFactor, noise, updates, monitor, traces, certificates, stun,
       welcome;
   std::optional<std::string> authorities;  ///< a PEM file in place of the system's certificate authorities
+  std::vector<std::string> redirects;      ///< more addresses to which a sign-in may lead the agent's browser back
 
   /// The settings with these addresses. A service whose address cannot be used is not set up, never another's; `log` is
   /// told.

@@ -32,7 +32,7 @@ void act(PlimBrowserEngine::AgentBrowser& browser, const Action& action, const s
     disk.checkShown(it->url);
     return browser.open(it->url, PlimCore::PlimBrowser::tab(it->bundleID));
   }
-  if (auto* it = action.as<Action::SetValue>()) return browser.setValue(it->element, it->value);
+  if (auto* it = action.as<Action::SetValue>()) return browser.setValue(it->element, it->value, tab);
   if (auto* it = action.as<Action::AttachFile>()) {
     std::vector<std::string> files;
     for (const std::string& path : it->paths) files.push_back(disk.attachable(path));

@@ -16,8 +16,11 @@ int GrantFile::command(const std::vector<std::string>& arguments) {
       .refused = ". A running plim-host refuses their tokens from the next request."};
   GrantFile grants(PlimCore::PlimFolder::path(), logLine);
   return words.run<PlimMCP::Grants::Grant>(arguments, grants, [](const PlimMCP::Grants::Grant& grant) {
-    return grant.id + "  " + grant.asker + "  signed in " + Base::localText({grant.made}) + ", token until " +
-           Base::localText({grant.accessUntil}) + ", renewable until " + Base::localText({grant.refreshUntil});
+    const std::string client = grant.client ? " (" + *grant.client + ")" : "";
+    const std::string used = grant.used ? ", last used " + Base::localText({*grant.used}) : "";
+    return grant.id + "  " + grant.asker + client + "  signed in " + Base::localText({grant.made}) + used +
+           ", token until " + Base::localText({grant.accessUntil}) + ", renewable until " +
+           Base::localText({grant.refreshUntil});
   });
 }
 

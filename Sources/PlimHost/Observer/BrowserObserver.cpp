@@ -70,6 +70,15 @@ std::optional<std::string> BrowserObserver::browserHandOver(PlimCore::BlockKind 
   return browsers_.own.reported({.kind = kind, .detail = detail}, tabOf(tab));
 }
 
+std::optional<std::string> BrowserObserver::tabWaitingForFile() {
+  const std::optional<std::string> tab = browsers_.own.waitingForFile();
+  return tab ? std::optional(PlimBrowser::app(*tab)) : std::nullopt;
+}
+
+std::optional<PlimCore::AXNode> BrowserObserver::inPage(const std::string& element, const App& app) {
+  return browsers_.own.element(element, PlimBrowser::tab(app));
+}
+
 bool BrowserObserver::focusLonePassword(const std::string& app) {
   return PlimBrowser::names(app) && browsers_.own.focusLonePassword(PlimBrowser::tab(app));
 }

@@ -4,6 +4,7 @@
 
 #include "Base/Text/ASCII.h"
 #include "Base/Text/Text.h"
+#include "Base/Text/URL.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "System/Crypto/Digest.h"
@@ -24,7 +25,9 @@ PlimMCP::PeerLink PeerHost::link(const std::optional<std::string>& computer) {
 }
 
 PlimMCP::PairClient PeerHost::client(const PlimMCP::Peer& peer) const {
+  const std::optional<Base::URL> door = Base::URL::parse(peer.door);
   return {.hostKey = hostKey_.publicKey(),
+          .door = door ? door->host.value_or("") : "",
           .sha256 = [](const std::string& bytes) { return System::sha256(bytes); },
           .sign = [this](const std::string& message) -> std::optional<std::string> {
             try {

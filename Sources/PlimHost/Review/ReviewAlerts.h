@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 namespace plim_host {
@@ -19,7 +20,10 @@ class ReviewAlerts {
 
   /// Shows it in front until the person closes it. One with a code takes the place of the last such.
   virtual void show(const ReviewAlert& alert) = 0;
-  /// Closes the window with the code if it is still there.
+  /// Asks in place of the code, with a second button `yes`; `answered` hears what the person pressed, and false when
+  /// the window was closed.
+  virtual void ask(const ReviewAlert& question, const std::string& yes, std::function<void(bool)> answered) = 0;
+  /// Closes the window with the code, or the question that took its place, if it is still there.
   virtual void closeCode() = 0;
 };
 

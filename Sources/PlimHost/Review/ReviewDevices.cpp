@@ -7,6 +7,7 @@ namespace plim_host {
 BASE_FIELDS(ReviewBook) {
   field("key", it.key);
   field("devices", it.devices);
+  field("seen", it.seen);
 }
 
 ReviewBook ReviewDevices::book() {
@@ -20,6 +21,23 @@ void ReviewDevices::add(const PlimCore::ReviewDevice& device) {
   std::erase_if(book.devices, [&](const PlimCore::ReviewDevice& each) { return each.key == device.key; });
   book.devices.push_back(device);
   file_.write(book);
+}
+
+std::optional<PlimCore::ReviewRefusal> ReviewDevices::check(const PlimCore::ReviewSent& sent, int64_t now,
+                                                            const PlimCore::Policy& policy) {
+  std::lock_guard hold(lock_);
+  ReviewBook book = read();
+  PlimCore::ReviewNonces seen = book.seen.value_or(PlimCore::ReviewNonces());
+  const std::optional<PlimCore::ReviewRefusal> refusal = PlimCore::checkLetter(sent, now, seen, policy);
+  book.seen = std::move(seen);
+  if (!refusal) file_.write(book);
+  return refusal;
+}
+
+void ReviewDevices::giveBack(const PlimCore::ReviewSent& sent) {
+  std::lock_guard hold(lock_);
+  ReviewBook book = read();
+  if (book.seen && book.seen->erase(sent.nonce)) file_.write(book);
 }
 
 ReviewBook ReviewDevices::read() const {

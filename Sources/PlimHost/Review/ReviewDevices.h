@@ -13,6 +13,7 @@ namespace plim_host {
 struct ReviewBook {
   Base::Data key;                               ///< the private key, one for all devices
   std::vector<PlimCore::ReviewDevice> devices;  ///< in the order in which they were linked, each key once
+  std::optional<PlimCore::ReviewNonces> seen;   ///< kept here, so that no letter counts again after a restart
 };
 BASE_JSON(ReviewBook);
 
@@ -27,6 +28,12 @@ class ReviewDevices {
   ReviewBook book();
   /// A device with the same key goes.
   void add(const PlimCore::ReviewDevice& device);
+
+  /// Missing when the letter may be taken; it counts as taken then.
+  std::optional<PlimCore::ReviewRefusal> check(const PlimCore::ReviewSent& sent, int64_t now,
+                                               const PlimCore::Policy& policy);
+  /// The letter could not be taken after all: it may come once more.
+  void giveBack(const PlimCore::ReviewSent& sent);
 
   std::string name() const { return file_.name(); }
 

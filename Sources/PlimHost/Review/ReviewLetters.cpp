@@ -49,7 +49,8 @@ std::string ReviewLetters::open(const std::string& request) {
     return PlimReview::ReviewSeal::open<PlimCore::ReviewSent>(letter.box.bytes, key);
   });
   const auto now = static_cast<int64_t>(services_.wall.since1970());
-  if (std::optional<ReviewRefusal> refusal = rules_.check(sent, now)) throw ReviewRefused(*refusal);
+  if (std::optional<ReviewRefusal> refusal = services_.devices.check(sent, now, services_.policy))
+    throw ReviewRefused(*refusal);
   const std::optional<std::string> id = file(sent, device->device);
   if (!id) throw ReviewRefused(ReviewRefusal::empty);
   return *id;
@@ -59,7 +60,7 @@ std::optional<std::string> ReviewLetters::file(const PlimCore::ReviewSent& sent,
   try {
     return services_.comments.add(sent.drop, device);
   } catch (const std::exception&) {  // the log has it
-    rules_.giveBack(sent);
+    services_.devices.giveBack(sent);
     throw ReviewRefused(ReviewRefusal::notKept);
   }
 }

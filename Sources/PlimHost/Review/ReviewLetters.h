@@ -21,7 +21,7 @@ class ReviewLetters {
     std::function<void(const std::string&)> log;
   };
 
-  explicit ReviewLetters(Services services) : services_(std::move(services)), rules_(services_.policy) {}
+  explicit ReviewLetters(Services services) : services_(std::move(services)) {}
 
   /// The receipt, as JSON: the new comment's id, or why the letter was refused.
   std::string take(const std::string& request);
@@ -32,7 +32,6 @@ class ReviewLetters {
   PlimCore::ReviewReceipt receipt(const std::string& request);
 
   const Services services_;
-  PlimCore::ReviewRules rules_;
 };
 
 }  // namespace plim_host

@@ -105,6 +105,7 @@ PlimCore::ReviewDevice ReviewPair::meet(const Meeting& meeting) {
     } catch (const std::runtime_error&) {
       throw Ended::failed("the app's answer does not open");
     }
+    if (!confirmed(hello, until, meeting.cancelled)) throw Ended::failed("you did not confirm the device");
     return add(hello);
   }
   throw Ended::timedOut();
@@ -131,6 +132,19 @@ std::optional<Base::Data> ReviewPair::answer(const std::string& id) {
   }
 }
 
+/// Whoever runs the service can find out the code and answer before the device does: the person tells which it is.
+bool ReviewPair::confirmed(const PlimCore::ReviewHello& hello, double until, const std::stop_token& cancelled) {
+  const auto answer = std::make_shared<Base::Answer<bool>>();
+  {
+    std::lock_guard hold(lock_);
+    if (cancelled.stop_requested()) return false;
+    services_.alerts.ask(window(phrase("%@이(가) 연결하려고 해요. 방금 숫자를 넣은 기기가 맞나요?", hello.device)),
+                         PlimWords::say(phrase("네, 제 기기예요"), services_.lang),
+                         [answer](bool isIt) { answer->settle(isIt); });
+  }
+  return answer->wait(services_.clock, until, cancelled).value_or(false);
+}
+
 PlimCore::ReviewDevice ReviewPair::add(const PlimCore::ReviewHello& hello) {
   const PlimCore::ReviewDevice device{hello.key, hello.device, hello.app, services_.wall.since1970()};
   try {
@@ -142,9 +156,13 @@ PlimCore::ReviewDevice ReviewPair::add(const PlimCore::ReviewHello& hello) {
   return device;
 }
 
-void ReviewPair::alert(const PlimWords::Phrase& text, const std::string& code) {
+ReviewAlert ReviewPair::window(const PlimWords::Phrase& text, const std::string& code) const {
   const auto say = [&](const PlimWords::Phrase& each) { return PlimWords::say(each, services_.lang); };
-  services_.alerts.show({say(phrase("앱 기기 연결")), say(text), code, say(phrase("닫기"))});
+  return {say(phrase("앱 기기 연결")), say(text), code, say(phrase("닫기"))};
+}
+
+void ReviewPair::alert(const PlimWords::Phrase& text, const std::string& code) {
+  services_.alerts.show(window(text, code));
 }
 
 }  // namespace plim_host

@@ -54,7 +54,9 @@ class ReviewPair {
   PlimCore::ReviewDevice meet(const Meeting& meeting);
   void post(const std::string& invite, const std::string& id);
   std::optional<Base::Data> answer(const std::string& id);
+  bool confirmed(const PlimCore::ReviewHello& hello, double until, const std::stop_token& cancelled);
   PlimCore::ReviewDevice add(const PlimCore::ReviewHello& hello);
+  ReviewAlert window(const PlimWords::Phrase& text, const std::string& code = {}) const;
   void alert(const PlimWords::Phrase& text, const std::string& code = {});
 
   const Services services_;

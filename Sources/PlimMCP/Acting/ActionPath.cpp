@@ -70,8 +70,9 @@ std::optional<std::string> summaryOf(const CoreRunner& runner, const JSON::Objec
 /// Looks at the value that would be lost.
 void guardValue(CoreRunner& runner, const JSON::Object& arguments, Wanted& wanted) {
   auto* set = wanted.action.as<Action::SetValue>();
-  if (!set || PlimCore::surfaceOf(wanted.action, wanted.app) == AgentSurface::browser) return;
-  ValueNow now = valueNow(runner, set->element);
+  if (!set) return;
+  const bool inPage = PlimCore::surfaceOf(wanted.action, wanted.app) == AgentSurface::browser;
+  ValueNow now = inPage ? valueInPage(runner, set->element, wanted.app) : valueNow(runner, set->element);
   if (!arguments.isTrue("replace")) PlimMCP::guardValue(runner, now);
   wanted.replaced = std::move(now.value);
   if (!wanted.workplace) wanted.workplace = std::move(now.app);
@@ -91,6 +92,9 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   giveTab(wanted.action, runner.door);
   checkElementsApp(runner, wanted.action, call.arguments);
   wanted.app = appFor(wanted.action, call.arguments);
+  if (wanted.action.as<Action::AttachFile>() && wanted.action.elementIDs().empty() && !wanted.app && runner.observer) {
+    wanted.app = runner.observer->tabWaitingForFile();
+  }
   wanted.workplace = workplace(runner, wanted.action, wanted.app);
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);

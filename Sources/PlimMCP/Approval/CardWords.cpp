@@ -7,6 +7,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/FileShare.h"
+#include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shell/ShellSettings.h"
@@ -26,8 +27,13 @@ struct Words {
 
 bool isRemote(const PlimCore::Actor& actor) { return actor.door() == PlimCore::AgentDoor::remote; }
 
+/// Agents from elsewhere are told apart by their names, as in the history.
 Phrase subjectOf(const PlimCore::Actor& actor) {
-  return isRemote(actor) ? phrase("원격 에이전트가") : phrase("에이전트가");
+  if (!isRemote(actor)) return phrase("에이전트가");
+  constexpr PlimWords::Lang any = PlimWords::Lang::en;  // names are the same in all
+  const std::string name = PlimCore::AgentWords::name(actor.client().value_or(""), any);
+  return name == PlimCore::AgentWords::name("", any) ? phrase("원격 에이전트가")
+                                                     : phrase("원격 에이전트 %@이(가)", name);
 }
 
 /// The agent's own words on a line of their own, or nothing.

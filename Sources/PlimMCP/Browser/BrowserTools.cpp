@@ -6,6 +6,8 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/AXOutline.h"
+#include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Approval/CardWords.h"
@@ -30,8 +32,11 @@ void checkTab(const std::string& app) {
   throw ArgumentError("app takes your tab's app id, plim.browser/<tab>, as open_url's after names it");
 }
 
-JSON json(const PlimCore::BrowserTabInfo& tab) {
+JSON json(const PlimCore::BrowserTabInfo& tab, const CoreRunner& runner) {
+  constexpr size_t longest = 120;  // characters of a title
   JSON::Object json = {{"app", tab.app}, {"page", tab.page}};
+  const PlimCore::TextSource from = PlimCore::TextSource::result;
+  if (!tab.title.empty()) json["title"] = PlimCore::AXOutline::cut(tab.title, longest, from, runner.filter);
   if (tab.loading) json["loading"] = true;
   if (tab.withPerson) json["with_person"] = *tab.withPerson;
   return json;
@@ -88,7 +93,7 @@ ToolResult browserTabs(CoreRunner& runner, const Call& call) {
     throw ArgumentError("close takes a tab's app id, plim.browser/<tab>, as tabs lists them");
   }
   JSON::Array tabs;
-  for (const PlimCore::BrowserTabInfo& each : runner.observer->browserTabs(close)) tabs.push_back(json(each));
+  for (const PlimCore::BrowserTabInfo& each : runner.observer->browserTabs(close)) tabs.push_back(json(each, runner));
   JSON::Object answer = {{"tabs", std::move(tabs)}};
   if (close) answer["closed"] = *close;
   return {.structured = std::move(answer)};

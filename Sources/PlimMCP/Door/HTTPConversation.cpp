@@ -62,7 +62,7 @@ bool HTTPConversation::beginNext(System::Stream& stream) {
   if (buffer_.empty()) return false;
   HTTPRequest::Head head = HTTPRequest::head(buffer_, HTTPLimits::body, door_->maxFileBody());
   if (auto* bad = std::get_if<HTTPRequest::Bad>(&head)) {
-    sendLast({400, bad->reason, "text/plain"}, stream);
+    sendLast({bad->status, bad->reason, "text/plain"}, stream);
   } else if (auto* ready = std::get_if<HTTPRequest::Ready>(&head)) {
     begin(std::move(*ready), stream);
   } else if (!by_) {
@@ -151,6 +151,7 @@ void HTTPConversation::send(const HTTPResponse& response, System::Stream& stream
       stream.write(response.head(), limit);
       stream.write(response.body, limit);
     }
+    if (response.receipt) response.receipt->sent();
   } catch (const System::NetError& error) {
     log_(std::string("mcp send: ") + error.what());
     state_ = State::ended;

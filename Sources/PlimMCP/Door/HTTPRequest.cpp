@@ -38,12 +38,12 @@ bool readHeader(std::string_view line, HTTPRequest& request, bool& lengthsDiffer
   return true;
 }
 
-/// The announced length of the body; missing when it is wrong or above the limit.
-std::optional<size_t> bodyLength(const HTTPRequest& request, size_t limit) {
+/// The announced length of the body; missing when it is wrong.
+std::optional<size_t> bodyLength(const HTTPRequest& request) {
   auto header = request.headers.find("content-length");
   if (header == request.headers.end()) return 0;
   std::optional<int64_t> length = Base::wholeNumber(header->second);
-  if (!length || *length < 0 || static_cast<uint64_t>(*length) > limit) return std::nullopt;
+  if (!length || *length < 0) return std::nullopt;
   return static_cast<size_t>(*length);
 }
 
@@ -87,8 +87,10 @@ HTTPRequest::Head HTTPRequest::head(std::string_view bytes, size_t maxBody, size
     if (!readHeader(nextLine(text), request, lengthsDiffer)) return Bad{"bad header line"};
   }
   if (request.headers.contains("transfer-encoding")) return Bad{"chunked bodies are not supported"};
-  auto announced = bodyLength(request, request.isForFiles() ? std::max(maxBody, maxFileBody) : maxBody);
+  const size_t most = request.isForFiles() ? std::max(maxBody, maxFileBody) : maxBody;
+  const std::optional<size_t> announced = bodyLength(request);
   if (!announced || lengthsDiffer) return Bad{"bad Content-Length"};
+  if (*announced > most) return Bad{"too long: at most " + std::to_string(most) + " bytes are taken here", 413};
   ready.length = *announced;
   return ready;
 }

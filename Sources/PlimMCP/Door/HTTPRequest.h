@@ -22,6 +22,7 @@ struct HTTPRequest {
   /// The bytes can never become a request.
   struct Bad {
     std::string reason;
+    int status = 400;
   };
   struct Ready;
   /// The outcome of reading the head alone.

@@ -73,15 +73,19 @@ std::variant<FileLinks::Link, HTTPResponse> FileLinks::take(const HTTPRequest& r
   return refusal;
 }
 
+/// It serves again after something broke off.
+void FileLinks::takeBack(const std::string& place, const Link& link) {
+  std::lock_guard hold(lock_);
+  links_.emplace(place, link);
+}
+
 /// A file on its way to the shelf.
 class FileLinks::Incoming : public Upload {
  public:
   Incoming(FileLinks& links, std::string place, Link link)
       : links_(links), place_(std::move(place)), link_(std::move(link)), file_(links.shelf_.write(link_.path)) {}
   ~Incoming() override {
-    if (!file_) return;
-    std::lock_guard hold(links_.lock_);
-    links_.links_.emplace(place_, link_);  // it broke off
+    if (file_) links_.takeBack(place_, link_);
   }
 
   std::optional<HTTPResponse> take(std::string_view bytes) override {
@@ -113,11 +117,28 @@ class FileLinks::Incoming : public Upload {
   size_t count_ = 0;
 };
 
+/// A file on its way to an agent.
+class FileLinks::Outgoing : public Receipt {
+ public:
+  Outgoing(FileLinks& links, std::string place, Link link)
+      : links_(links), place_(std::move(place)), link_(std::move(link)) {}
+  ~Outgoing() override {
+    if (!isSent_) links_.takeBack(place_, link_);
+  }
+  void sent() override { isSent_ = true; }
+
+ private:
+  FileLinks& links_;
+  const std::string place_;
+  const Link link_;
+  bool isSent_ = false;
+};
+
 HTTPDoor::Receiver FileLinks::receiver(const HTTPRequest& request) {
   auto taken = take(request);
   if (auto* refusal = std::get_if<HTTPResponse>(&taken)) return std::move(*refusal);
   Link& link = std::get<Link>(taken);
-  if (link.way == Way::pull) return give(link);
+  if (link.way == Way::pull) return give(std::string(targetOf(request)), std::move(link));
   try {
     return std::make_unique<Incoming>(*this, std::string(targetOf(request)), std::move(link));
   } catch (const std::exception& error) {
@@ -131,7 +152,7 @@ HTTPResponse FileLinks::respond(const HTTPRequest& request) {
   return std::get<std::unique_ptr<Upload>>(receiver)->end();  // an empty file
 }
 
-HTTPResponse FileLinks::give(const Link& link) {
+HTTPResponse FileLinks::give(std::string place, Link link) {
   HTTPResponse file{200, "", "application/octet-stream"};
   try {
     file.body = shelf_.read(link.path);
@@ -141,6 +162,7 @@ HTTPResponse FileLinks::give(const Link& link) {
   const std::string name = link.path.substr(link.path.rfind('/') + 1);
   file.headers = {{"Cache-Control", "no-store"},
                   {"Content-Disposition", "attachment; filename*=UTF-8''" + Base::percentEncoded(name)}};
+  file.receipt = std::make_shared<Outgoing>(*this, std::move(place), std::move(link));
   return file;
 }
 

@@ -49,9 +49,11 @@ class FileLinks {
     double until;
   };
   class Incoming;
+  class Outgoing;
 
   std::variant<Link, HTTPResponse> take(const HTTPRequest& request);
-  HTTPResponse give(const Link& link);
+  HTTPResponse give(std::string place, Link link);
+  void takeBack(const std::string& place, const Link& link);
 
   FileShelf& shelf_;
   const Base::Clock& clock_;

@@ -1,3 +1,7 @@
+#include <fmt/format.h>
+
+#include <cmath>
+
 #include "Base/Text/Text.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/HandoffDoor/HandoffSteps.h"
@@ -23,21 +27,29 @@ struct Secret {
 };
 
 /// The secret is made here, and the other machine learns only its hash.
-Secret keyOfPeer(const std::string& mac, const Source::AgentKey& source, const Services& services) {
+Secret keyOfPeer(const std::string& mac, const Source::AgentKey& source, const Handoffs& handoffs) {
+  const Services& services = handoffs.services;
   const std::optional<Peer> peer = services.peers ? services.peers->book.named(mac) : std::nullopt;
   if (!peer) throw HandoffMissing(mac);
   const PeerLink& link = services.peers->link;
   KeyBook::Material made = services.signIn.agentKeys()->prepare(source.agent, source.reach);
   const auto answer = link.client(*peer).ask({link.selfName, source.agent, source.reach, made.record.hash},
                                              [&](const std::string& number) { link.shown(number, *peer); });
-  if (auto* failure = std::get_if<PairClient::Failure>(&answer)) throw PeerRefused(failure->code);
+  if (auto* failure = std::get_if<PairClient::Failure>(&answer)) {
+    if (failure->retryAfter) handoffs.rests->note(mac, static_cast<double>(*failure->retryAfter));
+    throw PeerRefused(failure->code);
+  }
   return {.value = std::move(made.value), .url = std::get<PairClient::Done>(answer).mcpURL};
+}
+
+std::string restOf(double seconds) {
+  return seconds > 0 ? fmt::format("; it can be asked again in {:.0f} s", std::ceil(seconds)) : "";
 }
 
 class Carrying {
  public:
-  Carrying(const Request& request, const HandoffKey& by, const Services& services)
-      : request_(request), by_(by), services_(services) {}
+  Carrying(const Request& request, const HandoffKey& by, const Handoffs& handoffs)
+      : request_(request), by_(by), handoffs_(handoffs), services_(handoffs.services) {}
 
   /// Throws what went wrong; then no key is left that was made for the move.
   JSON::Object run() {
@@ -66,7 +78,7 @@ class Carrying {
   Secret take(const Source::AgentKey& source) const {
     const KeyBook* keys = services_.signIn.agentKeys();
     if (!keys) throw HandoffMissing(source.agent);
-    if (request_.mac && request_.mac != services_.selfName) return keyOfPeer(*request_.mac, source, services_);
+    if (request_.mac && request_.mac != services_.selfName) return keyOfPeer(*request_.mac, source, handoffs_);
     std::optional<KeyBook::Material> made = keys->issue(source.agent, source.reach);
     if (!made) throw std::runtime_error("the new agent key could not be kept");
     return {.value = std::move(made->value),
@@ -101,6 +113,7 @@ class Carrying {
 
   const Request& request_;
   const HandoffKey& by_;
+  const Handoffs& handoffs_;
   const Services& services_;
 };
 
@@ -109,14 +122,15 @@ class Carrying {
 HTTPResponse carryOut(const Request& request, const HandoffKey& by, const Handoffs& handoffs) {
   if (!handoffs.services.keys.has(by)) return wasCut();
   try {
-    return doorAnswer(200, Carrying(request, by, handoffs.services).run());
+    return doorAnswer(200, Carrying(request, by, handoffs).run());
   } catch (const HandoffExists& error) {
     return doorFailure(409, "exists", error.what());
   } catch (const HandoffMissing& error) {
     return doorFailure(400, "unknown_item", error.what());
   } catch (const PeerRefused& error) {
     const std::string code = error.what();
-    return doorFailure(PeerLink::status(code), code, *request.mac + " did not give the key: " + code);
+    return doorFailure(PeerLink::status(code), code,
+                       *request.mac + " did not give the key: " + code + restOf(handoffs.rests->left(*request.mac)));
   } catch (const std::exception& error) {
     return doorFailure(502, "write_failed", error.what());
   }

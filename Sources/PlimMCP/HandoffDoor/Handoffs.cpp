@@ -66,7 +66,19 @@ BASE_FIELDS(HandoffKeyUnwritten) {
 Handoffs::Handoffs(Services given)
     : services(std::move(given)),
       asks(std::make_shared<HandoffAsks>(services.clock, services.wall, services.signIn.policy().handoffAskKeep,
-                                         services.openAsks)) {}
+                                         services.openAsks)),
+      rests(std::make_shared<PeerRests>(services.clock)) {}
+
+void PeerRests::note(const std::string& peer, double seconds) {
+  std::lock_guard hold(lock_);
+  until_[peer] = clock_.now() + seconds;
+}
+
+double PeerRests::left(const std::string& peer) const {
+  std::lock_guard hold(lock_);
+  const auto found = until_.find(peer);
+  return found == until_.end() ? 0 : std::max(0.0, found->second - clock_.now());
+}
 
 Handoffs::Writing::Writing(Handoffs& handoffs, Handoff::Address to) : handoffs_(handoffs), to_(std::move(to)) {
   std::lock_guard hold(handoffs_.lock_);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -23,6 +24,21 @@ class ToolDoor;
 struct HandoffPeers {
   Peers book;
   PeerLink link;
+};
+
+/// Machines that ask their person nothing for a while: until then a request to them would only waste a yes given here.
+/// Any thread may use it.
+class PeerRests {
+ public:
+  explicit PeerRests(const Base::Clock& clock) : clock_(clock) {}
+  void note(const std::string& peer, double seconds);
+  /// Seconds; 0 when it can be asked.
+  double left(const std::string& peer) const;
+
+ private:
+  const Base::Clock& clock_;
+  mutable std::mutex lock_;
+  std::map<std::string, double> until_;  // guarded by lock_; by name
 };
 
 /// A hand-off key on its way to where its program reads it.
@@ -57,6 +73,7 @@ class Handoffs {
   const Services services;
   /// Shared with cards, which can end later than this object.
   const std::shared_ptr<HandoffAsks> asks;
+  const std::shared_ptr<PeerRests> rests;
   const std::shared_ptr<Base::Tasks> moving = std::make_shared<Base::Tasks>("plim.hand-off");
 
   std::once_flag tidied;  ///< what an earlier run has left of its keys

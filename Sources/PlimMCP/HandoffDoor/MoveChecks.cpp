@@ -1,4 +1,7 @@
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <cmath>
 
 #include "Base/Text/Text.h"
 #include "PlimMCP/Door/ToolDoor.h"
@@ -62,6 +65,11 @@ class Checks {
     const bool elsewhere = request_.mac && request_.mac != services_.selfName;
     if (elsewhere && !(services_.peers && services_.peers->book.named(*request_.mac))) {
       return doorFailure(404, "unknown_mac", "this Mac has no pair called " + *request_.mac + "; nothing was asked");
+    }
+    if (const double rest = elsewhere ? handoffs_.rests->left(*request_.mac) : 0; rest > 0) {
+      return doorFailure(429, "cooling",
+                         fmt::format("{} asks its person nothing for {:.0f} s more; nothing was asked here",
+                                     *request_.mac, std::ceil(rest)));
     }
     if (Refusal unknown = unknownNames(source.reach, [&] { return vault_; })) return unknown;
     if (!services_.signIn.agentKeys()) return doorFailure(503, "off", "this door keeps no agent keys");

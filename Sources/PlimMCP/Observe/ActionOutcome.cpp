@@ -138,6 +138,7 @@ class Outcome {
   std::string tab() const {
     if (PlimCore::PlimBrowser::tab(opened_)) return *opened_;
     if (PlimCore::PlimBrowser::tab(app_)) return *app_;
+    if (PlimCore::PlimBrowser::tab(done_.app)) return *done_.app;
     return elementsApp(runner_, done_.action).value_or(std::string(PlimCore::PlimBrowser::bundleID));
   }
 
@@ -274,6 +275,12 @@ ValueNow valueNow(CoreRunner& runner, const std::string& element) {
   return {.value = node && !isSecure(*node) ? node->value : std::nullopt,
           .app = focused ? glance->focus.bundleID : std::nullopt,
           .answered = node ? node->answered || node->value : glance->answered};
+}
+
+ValueNow valueInPage(const CoreRunner& runner, const std::string& element, const std::optional<std::string>& app) {
+  std::optional<AXNode> node = runner.observer ? runner.observer->inPage(element, app) : std::nullopt;
+  const bool isText = node && (node->role == "AXTextField" || node->role == "AXTextArea" || node->role == "AXComboBox");
+  return {.value = isText ? std::move(node->value) : std::nullopt, .app = {}};
 }
 
 void guardValue(const CoreRunner& runner, const ValueNow& now) {

@@ -30,6 +30,8 @@ struct ValueNow {
 };
 /// `element` is an id or "focused".
 ValueNow valueNow(CoreRunner& runner, const std::string& element);
+/// The same in the agent browser; `app` is the tab, for "focused". Choices and ticks are no values that can be lost.
+ValueNow valueInPage(const CoreRunner& runner, const std::string& element, const std::optional<std::string>& app);
 /// Throws ToolFailure "would_replace" when a new value would wipe out a long one, or one of several lines, and
 /// "uncertain" when nobody can tell.
 void guardValue(const CoreRunner& runner, const ValueNow& now);

@@ -20,7 +20,9 @@ JSON bodyOf(const HTTPResponse& response) {
   }
 }
 
-PairClient::Failure failure(const JSON& body) { return {body.textAt("error").value_or("bad_reply")}; }
+PairClient::Failure failure(const JSON& body) {
+  return {body.textAt("error").value_or("bad_reply"), body.wholeAt("retry_after")};
+}
 
 JSON::Array list(const std::vector<std::string>& names) { return {names.begin(), names.end()}; }
 
@@ -56,6 +58,10 @@ std::variant<PairClient::Done, PairClient::Failure> exchange(const PairClient& c
   std::optional<std::string> challenge = body.textAt("challenge");
   if (given->status != 200 || !challenge) return failure(body);
 
+  // Whoever passes a question on cannot get a key of another machine for it.
+  const std::optional<std::string> from = PairRequest::doorIn(*challenge);
+  if (from && *from != client.door) return Failure{"other_door"};
+
   PairRequest request{client.hostKey, *challenge, ask.name, ask.agent, ask.reach, ask.keySHA256};
   std::optional<std::string> signature = client.sign(request.message());
   if (!signature) return Failure{"unsigned"};
@@ -84,9 +90,9 @@ double PairClient::wait(const HTTPRequest& request, const PlimCore::Policy& poli
 
 int PeerLink::status(std::string_view code) {
   static const std::map<std::string_view, int> statuses{
-      {"not_open", 403}, {"refused", 403},      {"wrong_number", 403}, {"bad_signature", 403},
-      {"busy", 429},     {"cooling", 429},      {"timed_out", 408},    {"name_taken", 409},
-      {"paired", 409},   {"key_conflict", 409}, {"unreachable", 502},  {"bad_reply", 502}};
+      {"not_open", 403},    {"refused", 403},   {"wrong_number", 403}, {"bad_signature", 403}, {"busy", 429},
+      {"cooling", 429},     {"timed_out", 408}, {"name_taken", 409},   {"paired", 409},        {"key_conflict", 409},
+      {"unreachable", 502}, {"bad_reply", 502}, {"other_door", 502}};
   auto found = statuses.find(code);
   return found == statuses.end() ? 400 : found->second;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <optional>
 #include <string>
@@ -27,9 +28,10 @@ struct PairClient {
     bool already = false;               ///< the peer had the key before
     bool operator==(const Done&) const = default;
   };
-  /// One of the peer's error codes, or "unreachable", "unsigned", "bad_reply".
+  /// One of the peer's error codes, or "unreachable", "unsigned", "bad_reply", "other_door".
   struct Failure {
     std::string code;
+    std::optional<int64_t> retryAfter = {};  ///< seconds until the peer asks its person again
     bool operator==(const Failure&) const = default;
   };
   struct Ask {
@@ -40,6 +42,7 @@ struct PairClient {
   };
 
   std::string hostKey;  ///< this machine's, in X9.63 form
+  std::string door;     ///< the host in the address of the peer's door
   PairNumber::SHA256 sha256;
   std::function<std::optional<std::string>(const std::string& message)> sign;
   std::function<std::optional<HTTPResponse>(const HTTPRequest&)> send;  ///< to the peer's door

@@ -21,6 +21,11 @@ struct PairRequest {
 
   /// What the asking machine signs.
   std::string message() const;
+
+  /// A challenge names the door that gives it, where that has a name.
+  static std::string challengeOf(const std::string& door, const std::string& random);
+  /// Older machines name none.
+  static std::optional<std::string> doorIn(const std::string& challenge);
   bool operator==(const PairRequest&) const = default;
 };
 

@@ -1,11 +1,13 @@
 #include "PlimMCP/Pairing/PairRoutes.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 
 #include "Base/Text/ASCII.h"
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "Base/Text/URL.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Keys/KeyBook.h"
 #include "PlimMCP/Pairing/PairWindow.h"
@@ -14,9 +16,25 @@ namespace PlimMCP {
 namespace {
 
 constexpr std::string_view challengePath = "/pairs/challenge";
+constexpr size_t longestChallenge = 400;  // a host's name, and as many digits as older machines send
 
 HTTPResponse notOpen() {
   return doorFailure(403, "not_open", "this Mac takes no new pair now: its person has to turn it on");
+}
+
+/// The name under which the door was set up; empty when it has none.
+std::string nameOf(const Pairing& pairing) {
+  const std::optional<std::string> address = pairing.remoteURL ? pairing.remoteURL() : std::nullopt;
+  const std::optional<Base::URL> url = address ? Base::URL::parse(*address) : std::nullopt;
+  return url ? url->host.value_or("") : "";
+}
+
+/// A refusal after which this machine asks its person nothing for a while.
+HTTPResponse cooling(int status, std::string_view error, std::string_view note, const PairWindow& window) {
+  const auto seconds = static_cast<int64_t>(std::ceil(window.cooling()));
+  JSON::Object body = {{"error", error}, {"retry_after", seconds}};
+  if (!note.empty()) body["note"] = note;
+  return doorAnswer(status, std::move(body));
 }
 
 struct Signed {
@@ -48,8 +66,8 @@ std::optional<Signed> read(const JSON::Object& body) {
              .hostKeyText = text("host_key"),
              .signature = bytes("signature")};
   const bool good = isLong(all.request.hostKey.size(), 200) && isLong(all.signature.size(), 200) &&
-                    isLong(Base::characters(all.request.challenge), 128) && Pairs::isName(all.request.name) &&
-                    isHash(all.request.keySHA256);
+                    isLong(Base::characters(all.request.challenge), longestChallenge) &&
+                    Pairs::isName(all.request.name) && isHash(all.request.keySHA256);
   return good ? std::optional(std::move(all)) : std::nullopt;
 }
 
@@ -102,6 +120,9 @@ class Asking {
   std::optional<HTTPResponse> askPerson() {
     auto admitted = pairing_.window.admit();
     if (auto* refusal = std::get_if<PairWindow::Refusal>(&admitted)) {
+      if (*refusal == PairWindow::Refusal::cooling) {
+        return cooling(429, "cooling", "the person here was asked a moment ago", pairing_.window);
+      }
       return doorFailure(*refusal == PairWindow::Refusal::notOpen ? 403 : 429, Base::textOf(*refusal),
                          "this Mac does not take the request now");
     }
@@ -115,11 +136,12 @@ class Asking {
                              .reach = asked_.reach,
                              .choices = PairNumber::choices(number, pairing_.random(), pairing_.sha256)});
     }
-    if (answer.kind == PairAnswer::Kind::refused) return doorAnswer(403, {{"error", "refused"}});
-    if (answer.kind == PairAnswer::Kind::timedOut) return doorAnswer(408, {{"error", "timed_out"}});
+    if (answer.kind == PairAnswer::Kind::refused) return cooling(403, "refused", "", pairing_.window);
+    if (answer.kind == PairAnswer::Kind::timedOut) return cooling(408, "timed_out", "", pairing_.window);
     if (PairNumber::matches(answer.choice, number)) return std::nullopt;
     pairing_.window.wrongNumber();
-    return doorFailure(403, "wrong_number", "the number picked is not the one the asking Mac showed");
+    return cooling(403, "wrong_number", "the number picked is not the one that the asking computer showed",
+                   pairing_.window);
   }
 
   HTTPResponse give() {
@@ -159,7 +181,8 @@ class Asking {
 void addPairing(ToolDoor& door, Pairing given) {
   auto pairing = std::make_shared<Pairing>(std::move(given));
   door.add({std::string(challengePath), "GET", [pairing](const HTTPRequest&) {
-              std::optional<std::string> challenge = pairing->window.issueChallenge(pairing->random());
+              std::optional<std::string> challenge =
+                  pairing->window.issueChallenge(PairRequest::challengeOf(nameOf(*pairing), pairing->random()));
               return challenge ? doorAnswer(200, {{"challenge", *challenge}}) : notOpen();
             }});
   door.add({"/pair-agent-keys", "POST",

@@ -1,5 +1,7 @@
 #include "PlimMCP/Pairing/PairWindow.h"
 
+#include <algorithm>
+
 #include "PlimCore/Settings/Policy.h"
 
 namespace PlimMCP {
@@ -40,14 +42,24 @@ bool PairWindow::takeChallenge(const std::string& challenge) {
   return held && clock_.now() < held->until && held->value == challenge;
 }
 
+double PairWindow::cooling() const {
+  std::lock_guard hold(lock_);
+  return cooling(clock_.now());
+}
+
+double PairWindow::cooling(double now) const {
+  const auto most = static_cast<size_t>(policy_.pairCardsPerHour);
+  const double many = cards_.size() < most ? never : cards_[cards_.size() - most] + hour;
+  return std::max({0.0, lastEnd_ + policy_.pairCooldown - now, many - now});
+}
+
 std::variant<PairWindow::Ticket, PairWindow::Refusal> PairWindow::admit() {
   std::lock_guard hold(lock_);
   const double now = clock_.now();
   if (!isOpen(now)) return Refusal::notOpen;
   if (out_) return Refusal::busy;
   std::erase_if(cards_, [&](double card) { return now - card >= hour; });
-  bool many = cards_.size() >= static_cast<size_t>(policy_.pairCardsPerHour);
-  if (many || now - lastEnd_ < policy_.pairCooldown) return Refusal::cooling;
+  if (cooling(now) > 0) return Refusal::cooling;
   out_ = next_++;
   cards_.push_back(now);
   return Ticket{*out_};

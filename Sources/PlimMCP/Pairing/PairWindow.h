@@ -43,6 +43,8 @@ class PairWindow {
   /// Whether it is the good one. Either way there is none afterwards.
   bool takeChallenge(const std::string& challenge);
 
+  /// How many seconds it lets no card out, after the last ones.
+  double cooling() const;
   /// Lets one pairing card out.
   std::variant<Ticket, Refusal> admit();
   void end(const Ticket& ticket);
@@ -55,6 +57,7 @@ class PairWindow {
     double until = 0;
   };
   bool isOpen(double now) const { return now < openUntil_; }
+  double cooling(double now) const;
 
   const PlimCore::Policy& policy_;
   const Base::Clock& clock_;
@@ -65,7 +68,7 @@ class PairWindow {
   std::optional<int64_t> out_;  // the card
   int64_t next_ = 1;
   double lastEnd_ = -std::numeric_limits<double>::infinity();
-  std::vector<double> cards_;  // when each of the last hour came
+  std::vector<double> cards_;  // when each of the last hour came, the oldest first
   std::optional<Challenge> challenge_;
 };
 constexpr auto textsOf(PairWindow::Refusal) {

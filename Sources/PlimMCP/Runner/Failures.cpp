@@ -36,6 +36,8 @@ constexpr Code codes[] = {{is<PlimCore::CannotAsk>, "denied"},
                           {is<PlimCore::LaneBusy>, "busy"},
                           {is<ArgumentError>, "bad_arguments"},
                           {is<PlimCore::BrowserUnavailable>, "browser_unavailable"},
+                          {is<PlimCore::BrowserCovered>, "covered"},
+                          {is<PlimCore::BrowserRefused>, "page_refused"},
                           {is<PlimCore::BrowserTabUnnamed>, "bad_arguments"},
                           {is<PlimCore::SecretUnknown>, "not_found"},
                           {is<PlimCore::VaultLocked>, "vault_locked"}};
@@ -67,7 +69,7 @@ ToolResult blocked(const BrowserBlocked& error) {
   std::string_view end = error.end.word();
   return {.structured = {{"code", end == "declined" ? "not_approved" : "blocked"},
                          {"kind", Base::textOf(error.block.kind)},
-                         {"url", PlimCore::plainAddress(error.block.url)},
+                         {"url", PlimCore::toldAddress(error.block.url)},
                          {"asked", end != "refused" && end != "file_wanted"},
                          {"end", end},
                          {"next", error.end.next()},
@@ -84,11 +86,6 @@ ToolResult failure(const std::exception& error) {
   }
   if (auto* tab = dynamic_cast<const BrowserTabLost*>(&error)) return lost(*tab);
   if (auto* block = dynamic_cast<const BrowserBlocked*>(&error)) return blocked(*block);
-  if (is<PlimCore::BrowserRefused>(error)) {
-    return ToolResult::failure("page_refused", std::string(error.what()) +
-                                                   "; the element is probably gone, hidden or not ready: observe "
-                                                   "again, or find it, then retry");
-  }
   for (const Code& each : codes) {
     if (each.is(error)) return ToolResult::failure(each.code, error.what());
   }

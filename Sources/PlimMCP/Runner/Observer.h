@@ -108,6 +108,12 @@ class Observer {
   virtual std::optional<std::string> browserHandOver(PlimCore::BlockKind kind, const std::string& tab,
                                                      const std::string& detail);
 
+  /// The tab whose page waits for a file; missing when none does, or several do.
+  virtual std::optional<std::string> tabWaitingForFile() { return {}; }
+  /// An element of the agent browser as it is now, or the one that has the focus in that tab ("focused"); a text that
+  /// it holds is whole. Missing when it cannot be told.
+  virtual std::optional<PlimCore::AXNode> inPage(const std::string& /*element*/, const App& /*app*/) { return {}; }
+
   virtual std::optional<PlimCore::FocusedInput> focusedInput(const std::string& /*app*/) { return {}; }
   /// The lines that hold the text in a picture of the application's front window. Throws.
   virtual std::optional<TextRead> readText(const std::string& /*text*/, bool /*exact*/, const std::string& /*app*/) {

@@ -13,6 +13,8 @@ namespace {
 
 constexpr size_t lineDigits = 32;  // of a refresh token's 64
 constexpr double secondsToRenewAgain = 60;
+constexpr double usedEach = 3600;  // seconds after which a use is written down again
+constexpr std::string_view credential = "sign-in ";
 
 std::string lineOf(const std::string& refresh) { return refresh.substr(0, lineDigits); }
 
@@ -32,6 +34,8 @@ BASE_FIELDS(Grants::Grant) {
   field("refreshUntil", it.refreshUntil);
   field("line", it.line);
   field("before", it.before);
+  field("client", it.client);
+  field("used", it.used);
 }
 
 Grants::Grants(const PlimCore::Policy& policy, const Base::WallClock& clock, Store& store, Stolen stolen)
@@ -112,6 +116,20 @@ std::optional<Grants::Grant> Grants::holder(const std::string& access) const {
   return std::nullopt;
 }
 
+void Grants::use(const std::string& id, const std::optional<std::string>& client) const {
+  const double now = clock_.since1970();
+  const auto isNews = [&](const Grant& each) {
+    return each.id == id && ((client && each.client != client) || now - each.used.value_or(0) >= usedEach);
+  };
+  if (std::ranges::none_of(store_.load(), isNews)) return;
+  store_.change([&](std::vector<Grant>& grants) {
+    const auto grant = std::ranges::find(grants, id, &Grant::id);
+    if (grant == grants.end()) return;
+    if (client) grant->client = client;
+    grant->used = now;
+  });
+}
+
 bool Grants::wasGood(const std::string& access) const {
   const std::string hash = tokenHash(access);
   return std::ranges::any_of(store_.load(),
@@ -124,11 +142,17 @@ bool Grants::lives(const std::string& id) const {
                              [&](const Grant& each) { return each.id == id && now < each.refreshUntil; });
 }
 
+std::string credentialOf(const std::string& grant) { return std::string(credential) + grant; }
+
+std::optional<std::string> grantOf(const std::string& given) {
+  return given.starts_with(credential) ? std::optional(given.substr(credential.size())) : std::nullopt;
+}
+
 void addGrants(ToolDoor& door, const Grants& grants) {
   door.recognise([&grants](const std::string& token) -> std::optional<Caller> {
     std::optional<Grants::Grant> grant = grants.holder(token);
     if (!grant) return std::nullopt;
-    return Caller{.credential = "sign-in " + grant->id,
+    return Caller{.credential = credentialOf(grant->id),
                   .subject = "caller",
                   .way = Caller::Way::signIn,
                   .holds = [&grants, id = grant->id] { return grants.lives(id); }};

@@ -35,6 +35,8 @@ class Grants {
     double refreshUntil = 0;
     std::optional<std::string> line = {};    ///< the hash of what all its refresh tokens begin with
     std::optional<std::string> before = {};  ///< of the access token that the present one replaced
+    std::optional<std::string> client = {};  ///< the name of who worked with it last
+    std::optional<double> used = {};         ///< when, to the hour
     bool operator==(const Grant&) const = default;
   };
   using Store = RecordStore<Grant>;
@@ -62,6 +64,8 @@ class Grants {
   void endStolen(const std::string& id) const;
   /// The grant that lets the holder of the access token in.
   std::optional<Grant> holder(const std::string& access) const;
+  /// Notes that an agent of that name works with a grant.
+  void use(const std::string& id, const std::optional<std::string>& client) const;
   /// Whether that access token was good until it ran out or was replaced.
   bool wasGood(const std::string& access) const;
   /// Whether the sign-in still stands, be it with newer tokens.
@@ -84,6 +88,11 @@ class Grants {
   mutable std::map<std::string, Renewed> renewed_;  // guarded by lock_; by the hash of the replaced refresh token
 };
 BASE_JSON(Grants::Grant);
+
+/// The credential of those who come in with that grant.
+std::string credentialOf(const std::string& grant);
+/// The grant behind a credential; missing for any other one.
+std::optional<std::string> grantOf(const std::string& credential);
 
 /// Lets agents in that signed in.
 void addGrants(ToolDoor& door, const Grants& grants);

@@ -29,11 +29,12 @@
   each(ngtcp2_connection_close_error_set_transport_error_tls_alert) each(ngtcp2_crypto_client_initial_cb) \
   each(ngtcp2_crypto_decrypt_cb) each(ngtcp2_crypto_delete_crypto_aead_ctx_cb) \
   each(ngtcp2_crypto_delete_crypto_cipher_ctx_cb) each(ngtcp2_crypto_encrypt_cb) \
-  each(ngtcp2_crypto_generate_stateless_reset_token) each(ngtcp2_crypto_get_path_challenge_data_cb) \
+  each(ngtcp2_crypto_generate_retry_token) each(ngtcp2_crypto_generate_stateless_reset_token) each(ngtcp2_crypto_get_path_challenge_data_cb) \
   each(ngtcp2_crypto_gnutls_configure_client_session) each(ngtcp2_crypto_gnutls_configure_server_session) \
   each(ngtcp2_crypto_hp_mask_cb) each(ngtcp2_crypto_recv_client_initial_cb) \
   each(ngtcp2_crypto_recv_crypto_data_cb) each(ngtcp2_crypto_recv_retry_cb) each(ngtcp2_crypto_update_key_cb) \
-  each(ngtcp2_crypto_version_negotiation_cb) each(ngtcp2_path_storage_zero) each(ngtcp2_pkt_decode_version_cid) \
+  each(ngtcp2_crypto_verify_retry_token) each(ngtcp2_crypto_version_negotiation_cb) each(ngtcp2_crypto_write_retry) \
+  each(ngtcp2_path_storage_zero) \
   each(ngtcp2_pkt_write_stateless_reset) each(ngtcp2_pkt_write_version_negotiation) \
   each(ngtcp2_settings_default_versioned) each(ngtcp2_strerror) each(ngtcp2_transport_params_default_versioned)
 // clang-format on

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <set>
 
-#include "Base/Random.h"
 #include "System/QUIC/Session.h"
 
 namespace System::QUIC {
@@ -25,6 +24,7 @@ class Port::Engine {
   }
 
   uint16_t port() const { return seat_.socket.port(); }
+  std::shared_ptr<const Doorkeeper> doorkeeper() const { return seat_.porter; }
 
   void dial(const std::string& host, uint16_t port, Handshake::Accept accept, const Greet& greet) {
     const auto session = std::make_shared<Session>(seat_);
@@ -46,6 +46,7 @@ class Port::Engine {
       return true;
     } catch (const std::runtime_error& problem) {
       session->end(problem.what());
+      session->leave();
       return false;
     }
   }
@@ -62,63 +63,43 @@ class Port::Engine {
   }
 
   std::shared_ptr<Session> sessionOf(const UDPSocket::Packet& packet) {
-    if (packet.data.empty()) return nullptr;  // the library ends the process over one
-    const auto* bytes = reinterpret_cast<const uint8_t*>(packet.data.data());
-    ngtcp2_version_cid ids;
-    const int result = ngtcp2_pkt_decode_version_cid(&ids, bytes, packet.data.size(), idSize);
-    if (result == NGTCP2_ERR_VERSION_NEGOTIATION) refuseVersion(ids, packet);
-    if (result != 0) return nullptr;
-    const auto found = seat_.byID.find({reinterpret_cast<const char*>(ids.dcid), ids.dcidlen});
-    if (found != seat_.byID.end()) return found->second;
-    ngtcp2_pkt_hd first;
-    if (ids.version == 0) {
+    const std::optional<Head> head = Head::read(packet.data);
+    if (!head) return nullptr;
+    if (std::shared_ptr<Session> known = seat_.porter->find(head->to)) return known;
+    if (!seat_.settings.greet) {
       // Whom a port has dialled may say so that it knows the connection no more: under no id.
       for (const auto& each : std::vector(sessions_.begin(), sessions_.end())) {
-        if (!seat_.settings.greet) each->read(packet);
+        if (!head->isLong) each->read(packet);
       }
-      if (seat_.settings.greet) reset(ids, packet);
-    } else if (seat_.settings.greet && !closing_ && ngtcp2_accept(&first, bytes, packet.data.size()) == 0) {
-      return answer(first, packet);
+      return nullptr;
     }
-    return nullptr;
+    if (!seat_.settings.isBehind || !head->isLong) {
+      const Verdict verdict = seat_.porter->judge(packet.data, packet.from);
+      if (!verdict.answer.empty()) seat_.socket.send(verdict.answer, packet.from, packet.line);
+      if (!verdict.welcome) return nullptr;
+    }
+    return closing_ ? nullptr : answer(packet);
   }
 
-  std::shared_ptr<Session> answer(const ngtcp2_pkt_hd& first, const UDPSocket::Packet& packet) {
-    if (sessions_.size() >= seat_.settings.most) {
-      const auto quietest = *std::ranges::min_element(sessions_, {}, [](const auto& each) { return each->heardAt(); });
-      quietest->end("others came, and the peer was silent the longest");
-      sessions_.erase(quietest);
-      std::erase_if(seat_.byID, [&](const auto& each) { return each.second == quietest; });
-    }
+  std::shared_ptr<Session> answer(const UDPSocket::Packet& packet) {
+    const std::optional<First> first = seat_.porter->first(packet.data, nullptr);
+    if (!first || !makeRoom()) return nullptr;
     const auto session = std::make_shared<Session>(seat_);
     session->setOwner(seat_.settings.greet(session));
-    return begin(session, [&] { session->answer(packet.from, first); }) ? session : nullptr;
+    return begin(session, [&] { session->answer(packet.from, *first); }) ? session : nullptr;
   }
 
-  void refuseVersion(const ngtcp2_version_cid& ids, const UDPSocket::Packet& packet) {
-    const uint32_t known = NGTCP2_PROTO_VER_V1;
-    uint8_t answer[maxPacket];
-    const ngtcp2_ssize count = ngtcp2_pkt_write_version_negotiation(answer, sizeof answer, 0, ids.scid, ids.scidlen,
-                                                                    ids.dcid, ids.dcidlen, &known, 1);
-    if (count > 0) send({answer, static_cast<size_t>(count)}, packet);
-  }
-
-  /// Tells a peer that its connection is not known here, as after a restart.
-  void reset(const ngtcp2_version_cid& ids, const UDPSocket::Packet& packet) {
-    constexpr size_t noise = 20;  // makes the answer look like any other packet
-    if (packet.data.size() <= noise + 1 + NGTCP2_STATELESS_RESET_TOKENLEN) return;  // else two could go on for ever
-    ngtcp2_cid id;
-    ngtcp2_cid_init(&id, ids.dcid, ids.dcidlen);
-    uint8_t token[NGTCP2_STATELESS_RESET_TOKENLEN], answer[64];
-    writeResetToken(token, seat_, id);
-    const std::string random = Base::randomBytes(noise);
-    const ngtcp2_ssize count = ngtcp2_pkt_write_stateless_reset(
-        answer, sizeof answer, token, reinterpret_cast<const uint8_t*>(random.data()), random.size());
-    if (count > 0) send({answer, static_cast<size_t>(count)}, packet);
-  }
-
-  void send(std::span<const uint8_t> bytes, const UDPSocket::Packet& to) {
-    seat_.socket.send({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, to.from, to.line);
+  bool makeRoom() {
+    if (sessions_.size() < seat_.settings.most) return true;
+    const std::vector<std::shared_ptr<Session>> all(sessions_.begin(), sessions_.end());
+    std::vector<Guest> guests;
+    for (const auto& each : all) guests.push_back(each->guest());
+    const std::optional<size_t> gone = whoGoes(guests);
+    if (!gone) return false;
+    all[*gone]->end("others came, and the peer was silent the longest");
+    all[*gone]->leave();
+    sessions_.erase(all[*gone]);
+    return true;
   }
 
   void look() {
@@ -140,8 +121,10 @@ class Port::Engine {
   }
 
   void removeOver() {
-    if (!std::erase_if(sessions_, [](const auto& each) { return each->over(); })) return;
-    std::erase_if(seat_.byID, [](const auto& each) { return each.second->over(); });
+    std::erase_if(sessions_, [](const auto& each) {
+      if (each->over()) each->leave();
+      return each->over();
+    });
   }
 
   Seat seat_;
@@ -157,6 +140,7 @@ Port::Port(Settings settings) {
 Port::~Port() = default;
 
 uint16_t Port::port() const { return engine_->port(); }
+std::shared_ptr<const Doorkeeper> Port::doorkeeper() const { return engine_->doorkeeper(); }
 
 void Port::dial(const std::string& host, uint16_t port, std::function<bool(const std::string&)> accept, Greet greet) {
   engine_->dial(host, port, std::move(accept), greet);

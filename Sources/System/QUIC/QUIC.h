@@ -6,8 +6,10 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "System/Crypto/Certificates.h"
+#include "System/Net/Stream.h"
 
 /// Encrypted connections over UDP. Each carries one stream of bytes both ways, which the dialling side opens, and
 /// datagrams that may get lost.
@@ -26,9 +28,13 @@ class Connection {
   /// Sends bytes on the stream, behind all that was given before. Those with a slot take the place of bytes with the
   /// same slot that have not begun to leave; 0 is no slot.
   virtual void send(std::string bytes, uint64_t slot = 0) = 0;
-  virtual void sendDatagram(std::string bytes) = 0;
+  /// Sends datagrams that belong together. Those of the newest group are sent again when they got lost, for as long as
+  /// none of a newer one has left.
+  virtual void sendDatagrams(std::vector<std::string> group, uint32_t number) = 0;
   /// So many of the stream's bytes have been dealt with: the peer may send as many more.
   virtual void taken(size_t bytes) = 0;
+  /// The peer is known: no stranger takes its place.
+  virtual void trust() = 0;
   /// Ends it once the peer has what was given to `send` before, or a moment later.
   virtual void close() = 0;
 };
@@ -49,14 +55,48 @@ class Owner {
   /// The peer sends nothing more on the stream.
   virtual void finished() = 0;
   virtual void datagram(std::string_view) {}
-  /// A datagram of so many bytes has left, or was dropped.
+  /// A datagram of so many bytes has left for the first time, or was dropped.
   virtual void datagramGone(size_t) {}
+  /// All datagrams of the group have arrived, or one never will.
+  virtual void groupEnded(uint32_t, bool /*arrived*/) {}
   /// The last call, once.
   virtual void ended(const std::string& why) = 0;
 };
 
 /// Makes the owner of a new connection.
 using Greet = std::function<std::shared_ptr<Owner>(std::shared_ptr<Connection>)>;
+
+enum class Standing {
+  unfinished,  ///< its handshake is under way; the same as none
+  stranger,
+  trusted
+};
+
+/// What a port makes of a packet from an address that it has no connection with.
+struct Verdict {
+  bool welcome = false;     ///< it begins a connection, or belongs to one whose peer has moved
+  std::string answer = {};  ///< for its sender, unless it is empty
+  bool operator==(const Verdict&) const = default;
+};
+
+/// Judges what comes for a port, for whoever stands between it and the network. Any thread.
+class Doorkeeper {
+ public:
+  virtual ~Doorkeeper() = default;
+  virtual Verdict judge(std::string_view packet, const Address& from) const = 0;
+  /// Who the port has at an address.
+  virtual Standing standing(const Address& at) const = 0;
+};
+
+/// Somebody who takes up a place.
+struct Guest {
+  Standing standing;
+  std::string host;  ///< from which it came
+  double heardAt;
+};
+/// Who makes room for a newcomer: one of the host that has the most strangers here, and of those who got least far the
+/// quietest. Missing when all are trusted.
+std::optional<size_t> whoGoes(const std::vector<Guest>& guests);
 
 /// One UDP port with all connections that run over it.
 class Port {
@@ -68,7 +108,8 @@ class Port {
     std::optional<KeyAndCertificates> identity;  ///< shown to peers
     Greet greet;                                 ///< for whoever connects; without it nobody can
     double idle = 30;                            ///< seconds of silence after which a peer counts as gone
-    size_t most = 256;                           ///< connections; a new one then replaces the quietest
+    size_t most = 256;                           ///< connections; see `whoGoes`
+    bool isBehind = false;                       ///< another port has judged what comes to this one
   };
 
   /// Throws std::runtime_error when the port or the identity cannot be used.
@@ -77,6 +118,8 @@ class Port {
   ~Port();
 
   uint16_t port() const;
+  /// It may outlive the port.
+  std::shared_ptr<const Doorkeeper> doorkeeper() const;
   /// Connects; the owner is made before this returns. `accept` judges the certificate that the peer shows, in DER.
   void dial(const std::string& host, uint16_t port, std::function<bool(const std::string& certificate)> accept,
             Greet greet);

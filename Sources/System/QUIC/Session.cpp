@@ -58,13 +58,9 @@ Seat::Seat(const Port::Settings& settings)
       socket(settings.address, settings.port),
       local(socketAddress(settings.address, socket.port()).value()),
       credentials(settings.identity),
-      // The same after a restart, so that a peer learns at once that its connection is gone.
-      resetKey(settings.identity ? sha256("plim reset" + settings.identity->key) : Base::randomBytes(32)) {}
-
-void writeResetToken(uint8_t* token, const Seat& seat, const ngtcp2_cid& id) {
-  const std::string& key = seat.resetKey;
-  ngtcp2_crypto_generate_stateless_reset_token(token, reinterpret_cast<const uint8_t*>(key.data()), key.size(), &id);
-}
+      porter(std::make_shared<Porter>(
+          settings.identity ? sha256("plim reset" + settings.identity->key) : Base::randomBytes(32),
+          settings.greet != nullptr)) {}
 
 uint64_t nanoseconds() { return static_cast<uint64_t>(Base::monotonicClock().now() * double(second)); }
 
@@ -75,12 +71,12 @@ struct Session::Calls {
   static void random(uint8_t* bytes, size_t count, const ngtcp2_rand_ctx*) { fillRandom(bytes, count); }
   static int newConnectionID(ngtcp2_conn*, ngtcp2_cid* id, uint8_t* token, size_t, void* user) {
     *id = newID();
-    writeResetToken(token, of(user).seat_, *id);
-    of(user).seat_.byID[textOf(*id)] = of(user).shared_from_this();
+    of(user).seat_.porter->writeResetToken(token, *id);
+    of(user).seat_.porter->add(textOf(*id), of(user).guest_);
     return 0;
   }
   static int removeConnectionID(ngtcp2_conn*, const ngtcp2_cid* id, void* user) {
-    of(user).seat_.byID.erase(textOf(*id));
+    of(user).seat_.porter->remove(textOf(*id));
     return 0;
   }
   static int handshakeCompleted(ngtcp2_conn*, void* user) {
@@ -109,6 +105,15 @@ struct Session::Calls {
     return 0;
   }
 
+  static int datagramArrived(ngtcp2_conn*, uint64_t number, void* user) {
+    of(user).tell(of(user).datagrams_.arrived(number));
+    return 0;
+  }
+  static int datagramLost(ngtcp2_conn*, uint64_t number, void* user) {
+    of(user).tell(of(user).datagrams_.lost(number));
+    return 0;
+  }
+
   static ngtcp2_callbacks all() {
     return {.client_initial = ngtcp2_crypto_client_initial_cb,
             .recv_client_initial = ngtcp2_crypto_recv_client_initial_cb,
@@ -129,6 +134,8 @@ struct Session::Calls {
             .delete_crypto_aead_ctx = ngtcp2_crypto_delete_crypto_aead_ctx_cb,
             .delete_crypto_cipher_ctx = ngtcp2_crypto_delete_crypto_cipher_ctx_cb,
             .recv_datagram = datagram,
+            .ack_datagram = datagramArrived,
+            .lost_datagram = datagramLost,
             .get_path_challenge_data = ngtcp2_crypto_get_path_challenge_data_cb,
             .version_negotiation = ngtcp2_crypto_version_negotiation_cb};
   }
@@ -151,12 +158,16 @@ void Session::send(std::string bytes, uint64_t slot) {
   ask([&](Asked& asked) { asked.messages.emplace_back(std::move(bytes), slot); });
 }
 
-void Session::sendDatagram(std::string bytes) {
-  ask([&](Asked& asked) { asked.datagrams.push_back(std::move(bytes)); });
+void Session::sendDatagrams(std::vector<std::string> group, uint32_t number) {
+  ask([&](Asked& asked) { asked.datagrams.emplace_back(std::move(group), number); });
 }
 
 void Session::taken(size_t bytes) {
   ask([&](Asked& asked) { asked.taken += bytes; });
+}
+
+void Session::trust() {
+  ask([](Asked& asked) { asked.trusted = true; });
 }
 
 void Session::close() {
@@ -174,7 +185,8 @@ void Session::doAsked() {
   }
   if (ended_) return;
   for (auto& [bytes, slot] : asked.messages) outgoing_.add(std::move(bytes), slot);
-  for (std::string& each : asked.datagrams) datagrams_.push_back(std::move(each));
+  for (auto& [group, number] : asked.datagrams) datagrams_.add(std::move(group), number);
+  if (asked.trusted) seat_.porter->change(*guest_, Standing::trusted);
   if (asked.taken && connection_ && stream_ >= 0) {
     ngtcp2_conn_extend_max_stream_offset(connection_.get(), stream_, asked.taken);
     ngtcp2_conn_extend_max_offset(connection_.get(), asked.taken);
@@ -190,15 +202,28 @@ ngtcp2_path Session::pathTo(const sockaddr_in& peer) const {
   return {.local = of(seat_.local), .remote = of(peer), .user_data = nullptr};
 }
 
-void Session::answer(const Address& peer, const ngtcp2_pkt_hd& first) {
+void Session::enter(const Address& peer, const std::string& host, std::initializer_list<ngtcp2_cid> ids) {
+  guest_->session = weak_from_this();
+  guest_->at = peer;
+  guest_->host = host;
+  for (const ngtcp2_cid& each : ids) seat_.porter->add(textOf(each), guest_);
+}
+
+void Session::answer(const Address& peer, const First& came) {
+  const ngtcp2_pkt_hd& first = came.head;
   const ngtcp2_callbacks calls = Calls::all();
-  const ngtcp2_settings set = settings();
+  ngtcp2_settings set = settings();
   ngtcp2_transport_params given = parameters(seat_.settings.idle);
-  given.original_dcid = first.dcid;
+  given.original_dcid = came.original.value_or(first.dcid);
+  if (came.original) {
+    set.token = first.token;
+    given.retry_scid_present = 1;
+    given.retry_scid = first.dcid;
+  }
   given.initial_max_streams_bidi = 1;  // the first stream is the only one
   const ngtcp2_cid own = newID();
   given.stateless_reset_token_present = 1;
-  writeResetToken(given.stateless_reset_token, seat_, own);
+  seat_.porter->writeResetToken(given.stateless_reset_token, own);
   const sockaddr_in remote = socketAddress(peer.host, peer.port).value();
   const ngtcp2_path path = pathTo(remote);
   ngtcp2_conn* made = nullptr;
@@ -206,7 +231,7 @@ void Session::answer(const Address& peer, const ngtcp2_pkt_hd& first) {
           ngtcp2_conn_server_new(&made, &first.scid, &own, &path, first.version, &calls, &set, &given, nullptr, this)) {
     throw std::runtime_error(reasonOf(error));
   }
-  seat_.byID[textOf(own)] = seat_.byID[textOf(first.dcid)] = shared_from_this();
+  enter(peer, came.original ? came.host : peer.host, {own, first.dcid});
   begin(made, nullptr);
 }
 
@@ -222,7 +247,8 @@ void Session::dial(const Address& peer, Handshake::Accept accept) {
                                          nullptr, this)) {
     throw std::runtime_error(reasonOf(error));
   }
-  seat_.byID[textOf(own)] = shared_from_this();
+  enter(peer, peer.host, {own});
+  seat_.porter->change(*guest_, Standing::trusted);
   begin(made, std::move(accept));
 }
 
@@ -242,6 +268,7 @@ void Session::ready() {
   const size_t room = ngtcp2_conn_get_path_max_tx_udp_payload_size(connection) - around;
   datagramSize_ = taken > 3 ? std::min<uint64_t>(room, taken - 3) : 0;
   established_ = true;
+  seat_.porter->change(*guest_, Standing::stranger);
   if (owner_) owner_->ready({handshake_->peerCertificate(), datagramSize_});
 }
 
@@ -264,6 +291,7 @@ void Session::read(const UDPSocket::Packet& packet) {
                            packet.data.size(), nanoseconds());
   line_ = packet.line;
   heardAt_ = Base::monotonicClock().now();
+  if (guest_->at != packet.from) seat_.porter->move(*guest_, packet.from);
   if (result == 0) return;
   if (result == NGTCP2_ERR_DRAINING) {
     ngtcp2_connection_close_error told;
@@ -305,22 +333,25 @@ ngtcp2_ssize Session::writeOne(ngtcp2_path& path, uint64_t now) {
 }
 
 ngtcp2_ssize Session::writeDatagram(ngtcp2_path& path, uint64_t now) {
-  const auto gone = [&] {
-    const size_t size = datagrams_.front().size();
-    datagrams_.pop_front();
-    if (owner_) owner_->datagramGone(size);
-  };
   // The library would wait for ever with one that is too large.
-  while (!datagrams_.empty() && datagrams_.front().size() > datagramSize_) gone();
+  while (!datagrams_.empty() && datagrams_.next().size() > datagramSize_) {
+    const size_t size = datagrams_.next().size();
+    if (datagrams_.drop() && owner_) owner_->datagramGone(size);
+  }
   if (datagrams_.empty()) return writeStream(path, now);
-  const ngtcp2_vec piece = vectorOf(datagrams_.front());
+  const size_t size = datagrams_.next().size();
+  const ngtcp2_vec piece = vectorOf(datagrams_.next());
   int accepted = 0;
   ngtcp2_pkt_info info;
   const ngtcp2_ssize count =
       ngtcp2_conn_writev_datagram(connection_.get(), &path, &info, reinterpret_cast<uint8_t*>(packet_), sizeof packet_,
-                                  &accepted, NGTCP2_WRITE_DATAGRAM_FLAG_NONE, 0, &piece, 1, now);
-  if (accepted) gone();
+                                  &accepted, NGTCP2_WRITE_DATAGRAM_FLAG_NONE, datagramNumber_ + 1, &piece, 1, now);
+  if (accepted && datagrams_.left(++datagramNumber_) && owner_) owner_->datagramGone(size);
   return count;
+}
+
+void Session::tell(const std::optional<Datagrams::Ended>& group) {
+  if (group && owner_) owner_->groupEnded(group->group, group->arrived);
 }
 
 ngtcp2_ssize Session::writeStream(ngtcp2_path& path, uint64_t now) {

@@ -1,17 +1,17 @@
 #pragma once
 
-#include <deque>
+#include <initializer_list>
 #include <mutex>
 
 #include "System/Loop.h"
+#include "System/QUIC/Datagrams.h"
 #include "System/QUIC/Handshake.h"
 #include "System/QUIC/Outgoing.h"
+#include "System/QUIC/Porter.h"
 #include "System/QUIC/QUIC.h"
 #include "System/UDP/UDPSocket.h"
 
 namespace System::QUIC {
-
-class Session;
 
 /// What the connections of one port share. All of it belongs to the loop's thread.
 struct Seat {
@@ -21,14 +21,9 @@ struct Seat {
   UDPSocket socket;
   const sockaddr_in local;
   const Credentials credentials;
-  const std::string resetKey;                            ///< tells a peer that its connection is gone
-  std::map<std::string, std::shared_ptr<Session>> byID;  ///< each under all of its ids
+  const std::shared_ptr<Porter> porter;
   Loop loop{"quic"};
 };
-
-constexpr size_t idSize = 8;
-void writeResetToken(uint8_t* token, const Seat& seat, const ngtcp2_cid& id);
-uint64_t nanoseconds();
 
 /// One connection. Its public face may be used by any thread, all else by the loop's.
 class Session final : public Connection, public std::enable_shared_from_this<Session> {
@@ -39,12 +34,13 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   ~Session() override;
 
   void send(std::string bytes, uint64_t slot) override;
-  void sendDatagram(std::string bytes) override;
+  void sendDatagrams(std::vector<std::string> group, uint32_t number) override;
   void taken(size_t bytes) override;
+  void trust() override;
   void close() override;
 
   // One of the two begins it. They throw std::runtime_error.
-  void answer(const Address& peer, const ngtcp2_pkt_hd& first);
+  void answer(const Address& peer, const First& first);
   void dial(const Address& peer, Handshake::Accept accept);
 
   void read(const UDPSocket::Packet& packet);
@@ -56,7 +52,9 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   /// Ends it without a word more to the peer, unless it has ended.
   void end(const std::string& why);
 
-  double heardAt() const { return heardAt_; }
+  /// No packet finds it any more.
+  void leave() { seat_.porter->remove(guest_); }
+  Guest guest() const { return {guest_->standing, guest_->host, heardAt_}; }
   /// The owner has been told of the end.
   bool ended() const { return ended_; }
   /// Nothing more is expected of the peer either.
@@ -65,9 +63,9 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
  private:
   struct Asked {
     std::vector<std::pair<std::string, uint64_t>> messages;
-    std::vector<std::string> datagrams;
+    std::vector<std::pair<std::vector<std::string>, uint32_t>> datagrams;
     size_t taken = 0;
-    bool closes = false;
+    bool trusted = false, closes = false;
   };
   struct Release {
     void operator()(ngtcp2_conn* each) const { ngtcp2_conn_del(each); }
@@ -78,12 +76,14 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   void ask(Change change);
   void doAsked();
   void begin(ngtcp2_conn* made, Handshake::Accept accept);
+  void enter(const Address& peer, const std::string& host, std::initializer_list<ngtcp2_cid> ids);
   ngtcp2_path pathTo(const sockaddr_in& peer) const;
   void ready();
   void received(std::string_view bytes, bool last);
   ngtcp2_ssize writeOne(ngtcp2_path& path, uint64_t now);
   ngtcp2_ssize writeDatagram(ngtcp2_path& path, uint64_t now);
   ngtcp2_ssize writeStream(ngtcp2_path& path, uint64_t now);
+  void tell(const std::optional<Datagrams::Ended>& group);
   void sendPacket(std::string_view bytes, const ngtcp2_path& path);
   void closeIfSent();
   /// Tells the peer the end, and the owner.
@@ -96,6 +96,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   Asked asked_;         // guarded by lock_
   bool waits_ = false;  // guarded by lock_: the loop has been asked to look
 
+  const std::shared_ptr<Porter::Guest> guest_ = std::make_shared<Porter::Guest>();
   std::optional<UDPSocket::Line> line_;  ///< on which the peer was last heard
   double heardAt_ = 0;
   std::unique_ptr<ngtcp2_conn, Release> connection_;
@@ -104,7 +105,8 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   bool established_ = false;
   int64_t stream_ = -1;
   Outgoing outgoing_;
-  std::deque<std::string> datagrams_;
+  Datagrams datagrams_;
+  uint64_t datagramNumber_ = 0;  ///< of the last one that left
   size_t datagramSize_ = 0;
   bool streamBlocked_ = false;  ///< the peer takes no more of the stream for now
   bool datagramsTurn_ = false;

@@ -12,7 +12,6 @@
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/ConnectedReads.h"
 #include "plim-host/Devices/DeviceMessages.h"
-#include "plim-host/Devices/Pairing.h"
 #include "plim-host/Devices/Pushes.h"
 #include "plim-host/Devices/RemoteDoorNews.h"
 #include "plim-host/Loop/DeviceScreen.h"
@@ -35,13 +34,9 @@ void opened(Host& host, const Link& link, const std::optional<std::string>& key)
     logLine("client turned away: stopping");
     return link->sendControl(MessageKind::goodbye, encode(stopGoodbye()));
   }
-  if (key && host.devices.isPaired(*key)) {
-    link->trust();
-    return accept(host, link->number, link, key);
-  }
-  host.unpaired.insert_or_assign(link->number, Unpaired{link, key});
-  logLine("unpaired device, key " + key.value_or("none") + ": pairing only");
-  link->sendControl(MessageKind::pairingWanted, "");
+  if (!key || !host.devices.isPaired(*key)) return link->close();  // forgotten a moment ago
+  link->trust();
+  accept(host, link->number, link, key);
 }
 
 }  // namespace
@@ -49,14 +44,9 @@ void opened(Host& host, const Link& link, const std::optional<std::string>& key)
 void deviceHeard(Host& host, const Link& link, const LinkEvent& event) {
   if (const auto* open = event.get<LinkEvent::Opened>()) return opened(host, link, open->peerKey);
   if (const auto* message = event.get<LinkEvent::Control>()) {
-    if (host.unpaired.contains(link->number)) {
-      const bool isPaired = unpairedSaid(host, link->number, message->kind, message->payload);
-      return isPaired ? link->trust() : void();
-    }
     return clientSaid(host, link->number, message->kind, message->payload);
   }
-  const auto* closed = event.get<LinkEvent::Closed>();
-  if (closed && host.unpaired.erase(link->number) == 0) leave(host, link->number, closed->reason);
+  if (const auto* closed = event.get<LinkEvent::Closed>()) leave(host, link->number, closed->reason);
 }
 
 void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTransport>& link,

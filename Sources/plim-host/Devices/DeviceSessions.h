@@ -10,7 +10,7 @@ namespace PlimProtocol {
 struct Goodbye;
 }
 
-/// The sessions of phones and tablets: each link is one of an unpaired device, which can only pair, or of a client.
+/// The sessions of phones and tablets that are paired.
 namespace plim_host {
 
 struct Host;

@@ -16,12 +16,16 @@ namespace {
 
 using PlimCore::DeviceRoster;
 using PlimProtocol::Goodbye;
-using PlimProtocol::Hello;
 using PlimProtocol::MessageKind;
 using PlimProtocol::PairRequest;
 using PlimProtocol::PairResult;
 using PlimProtocol::JSONWire::decode;
 using PlimProtocol::JSONWire::encode;
+
+void keep(Host& host, PairingStore::Devices devices) {
+  host.devices.reload(std::move(devices));
+  host.pairedChanged(host.devices.devices());
+}
 
 /// Each change starts from what the file says now. False when it could not be stored; then nothing changes.
 bool changeDevices(Host& host, const std::function<void(DeviceRoster&)>& change) {
@@ -36,7 +40,7 @@ bool changeDevices(Host& host, const std::function<void(DeviceRoster&)>& change)
     logLine(std::string("devices file: ") + error.what());
     return false;
   }
-  host.devices.reload(changed.devices());
+  keep(host, changed.devices());
   return true;
 }
 
@@ -62,13 +66,14 @@ PairResult::Outcome pair(Host& host, const PairRequest& request, const std::opti
     logLine("pairing refused, key " + shownKey + ": " + *why);
     return PairResult::Outcome::failed;
   }
-  DeviceRoster::Pairing result = DeviceRoster::Pairing::noKey;
-  const bool stored = changeDevices(host, [&](DeviceRoster& devices) {
-    devices.shown(PairingStore::offer());
-    result = devices.pair(key, request.name, request.code, Base::Date::now());
-  });
-  const bool isUsed = result != DeviceRoster::Pairing::noKey;
-  if (isUsed) PairingStore::removeOffer();
+  const auto tryIt = [&, offer = PairingStore::offer()](DeviceRoster& devices) {
+    devices.shown(offer);
+    return devices.pair(key, request.name, request.code, Base::Date::now());
+  };
+  DeviceRoster trial = host.devices;
+  const DeviceRoster::Pairing result = tryIt(trial);
+  const bool stored = result != DeviceRoster::Pairing::paired || changeDevices(host, tryIt);
+  if (result == DeviceRoster::Pairing::paired) PairingStore::removeOffer();
   const PairResult::Outcome outcome = stored ? outcomeOf(result) : PairResult::Outcome::failed;
   logLine(fmt::format("pairing {}, key {}: {}", request.name, shownKey, Base::textOf(outcome)));
   return outcome;
@@ -76,34 +81,23 @@ PairResult::Outcome pair(Host& host, const PairRequest& request, const std::opti
 
 }  // namespace
 
-bool unpairedSaid(Host& host, uint64_t link, MessageKind kind, const std::string& payload) {
-  Unpaired& device = host.unpaired.at(link);
-  const auto answer = [link = device.link](MessageKind kind, const std::string& payload) {
-    link->sendControl(kind, payload);
-  };
-  if (kind == MessageKind::ping) {
-    if (const std::string bytes = pong(payload); !bytes.empty()) answer(MessageKind::pong, bytes);
-  } else if (kind == MessageKind::hello) {
-    const Hello hello = decode<Hello>(payload).value_or(Hello());
-    logLine(fmt::format("unpaired {}: hello, {} {}", hello.device.value_or("unknown"), hello.app.value_or("?"),
-                        hello.build.value_or("?")));
-    device.hello = payload;
-  } else if (kind == MessageKind::pairRequest) {
-    pairRequested(host, answer, device.key, payload);
-    if (!device.key || !host.devices.isPaired(*device.key)) return false;
-    const Unpaired paired = host.unpaired.extract(link).mapped();
-    accept(host, link, paired.link, paired.key);
-    if (!paired.hello.empty()) clientSaid(host, link, MessageKind::hello, paired.hello);
-    return true;
-  }
-  return false;
-}
-
 void pairRequested(Host& host, const std::function<void(MessageKind, const std::string&)>& answer,
                    const std::optional<std::string>& key, const std::string& payload) {
   if (const std::optional<PairRequest> request = decode<PairRequest>(payload)) {
     answer(MessageKind::pairResult, encode(PairResult{pair(host, *request, key)}));
   }
+}
+
+Event strangerPairs(const StrangerGate::Link& link, StrangerGate::Wish wish) {
+  return {"pairing", [=, wish = std::move(wish)](Host& host) {
+            pairRequested(
+                host, [&](MessageKind kind, const std::string& payload) { link->sendControl(kind, payload); }, wish.key,
+                wish.request);
+            if (!host.devices.isPaired(wish.key)) return;
+            link->trust();
+            accept(host, link->number, link, wish.key);
+            if (!wish.hello.empty()) clientSaid(host, link->number, MessageKind::hello, wish.hello);
+          }};
 }
 
 void noteSeen(Host& host, const std::string& key) {
@@ -113,7 +107,7 @@ void noteSeen(Host& host, const std::string& key) {
 
 void readDevices(Host& host) {
   try {
-    host.devices.reload(PairingStore::devices());
+    keep(host, PairingStore::devices());
     logLine(fmt::format("{} paired device(s)", host.devices.devices().size()));
   } catch (const std::exception& error) {
     logLine(std::string("devices file unreadable, no device is paired until it is fixed: ") + error.what());
@@ -123,7 +117,7 @@ void readDevices(Host& host) {
 Event devicesChanged() {
   return {"devicesFileChanged", [](Host& host) {
             try {
-              host.devices.reload(PairingStore::devices());
+              keep(host, PairingStore::devices());
             } catch (const std::exception& error) {
               return logLine(std::string("devices file unreadable, keeping the devices known before: ") + error.what());
             }

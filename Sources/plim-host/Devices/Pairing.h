@@ -5,6 +5,7 @@
 #include <string>
 
 #include "PlimProtocol/Messages/MessageKind.h"
+#include "plim-host/Devices/StrangerGate.h"
 #include "plim-host/Loop/Event.h"
 
 /// Which devices may work with the host: those whose key stands in the list of paired devices, which the host shares
@@ -13,12 +14,12 @@ namespace plim_host {
 
 struct Host;
 
-/// A message of a link that can only pair. True when its device has become a client by it.
-bool unpairedSaid(Host& host, uint64_t link, PlimProtocol::MessageKind kind, const std::string& payload);
-
 /// One try at the code that this machine shows; the device is answered. A request that cannot be read gets no answer.
 void pairRequested(Host& host, const std::function<void(PlimProtocol::MessageKind, const std::string&)>& answer,
                    const std::optional<std::string>& key, const std::string& payload);
+
+/// A device that is not paired has read the code: it becomes a client.
+Event strangerPairs(const StrangerGate::Link& link, StrangerGate::Wish wish);
 
 /// A paired device greeted the host; any other key is ignored.
 void noteSeen(Host& host, const std::string& key);

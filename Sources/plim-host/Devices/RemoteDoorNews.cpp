@@ -51,6 +51,15 @@ Event relayStillOut() {
 
 }  // namespace
 
+Event signInStolen(std::string asker) {
+  return {"signInStolen", [asker = std::move(asker)](Host& host) {
+            logLine("sign-in from " + asker + ": a replaced key was shown again; it is cut off");
+            host.notify(host, phrase("%@ 로그인을 끊었어요", asker),
+                        phrase("누군가 이미 바뀐 열쇠로 들어오려고 했어요. 누가 훔쳤을 수 있어 이 로그인을 끊었어요. "
+                               "직접 쓰던 에이전트면 다시 연결해 주세요."));
+          }};
+}
+
 Event relayLine(std::optional<std::string> why) {
   return {"relayLine", [why = std::move(why)](Host& host) {
             const bool begins = why && !host.relayLine.isOut();

@@ -96,8 +96,8 @@ Phrase textOf(const SignInCard& card, Lang lang) {
   }
   if (card.reach) {
     return phrase(
-        "에이전트 %@이(가) plim 열쇠를 받으려고 해요. 쓸 수 있는 금고 이름: %@. 지금 직접 만드는 중일 때만 승인해 "
-        "주세요.",
+        "에이전트 %@이(가) plim 열쇠를 받으려고 해요. 이 열쇠를 가지면 밖에서도 이 컴퓨터를 쓸 수 있어요. 쓸 수 있는 "
+        "금고 이름: %@. 지금 직접 만드는 중일 때만 승인해 주세요.",
         card.asker, said(*card.reach, lang));
   }
   return phrase("%@에서 이 Mac에 연결하려고 해요. 지금 직접 연결하는 중이고 브라우저의 번호와 같을 때만 승인해 주세요.",

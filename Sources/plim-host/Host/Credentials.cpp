@@ -1,5 +1,6 @@
 #include "plim-host/Host/Credentials.h"
 
+#include "PlimCore/Records/AgentCall.h"
 #include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/CardNumbers.h"
@@ -7,6 +8,7 @@
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "PlimMCP/SignIn/KeyRequest.h"
+#include "plim-host/Devices/RemoteDoorNews.h"
 #include "plim-host/Devices/SignInCards.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
@@ -22,7 +24,8 @@ Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, Perso
       keyFile(ground.folder, logLine),
       keys(ground.wall, keyFile),
       grantFile(ground.folder, logLine),
-      grants(ground.policy, ground.wall, grantFile),
+      grants(ground.policy, ground.wall, grantFile,
+             [post = ground.post](const auto& grant) { post(signInStolen(grant.asker)); }),
       mirror(answers.queue, secrets.filter, ground.policy, ground.clock, logLine),
       signIn({.policy = ground.policy,
               .clock = ground.clock,
@@ -38,7 +41,14 @@ Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, Perso
       pairFile(ground.folder, logLine),
       pairWindow(ground.policy, ground.clock, ground.wall) {}
 
-void Credentials::equip(PlimMCP::RunnerServices& tools) { tools.agentKeys = &keys; }
+void Credentials::equip(PlimMCP::RunnerServices& tools) {
+  tools.agentKeys = &keys;
+  tools.calls = [this, keep = std::move(tools.calls)](PlimCore::AgentCall call) {
+    const std::optional<std::string> grant = PlimMCP::grantOf(call.credential.value_or(""));
+    if (grant) grants.use(*grant, call.client);
+    keep(std::move(call));
+  };
+}
 
 void Credentials::extend(PlimMCP::ToolDoor& door, PlimCore::AgentDoor which) {
   const bool isRemote = which == PlimCore::AgentDoor::remote;

@@ -31,6 +31,15 @@ Event linkEvent(const DeviceLine::OnLink& onLink, const DeviceLine::Link& link, 
   return {"link", [=, event = std::move(event)](Host& host) { onLink(host, link, event); }};
 }
 
+/// Until the loop has read the list.
+PairingStore::Devices pairedBefore() {
+  try {
+    return PairingStore::devices();
+  } catch (const std::exception&) {
+    return {};
+  }
+}
+
 Event portMaps(std::vector<PortMapper::Mapping> maps) {
   return {"portMaps", [maps = std::move(maps)](Host& host) {
             if (!host.reach.mapsRead(maps)) return;
@@ -49,12 +58,12 @@ Event rendezvousDue() {
 /// What lies between the internet and the listener.
 class DeviceLine::Outside {
  public:
-  Outside(const Services& services, uint16_t quicPort)
+  Outside(const Services& services, const System::QUIC::Port& listener)
       : ground_(services.ground),
         letters_({ground_.policy, services.comments, services.reviewDevices, ground_.wall, logLine}) {
     const Launch& launch = ground_.launch;
-    if (launch.on(LaunchSwitch::pathLayer)) openPaths(quicPort);
-    port_ = paths_ ? paths_->port() : quicPort;
+    if (launch.on(LaunchSwitch::pathLayer)) openPaths(listener);
+    port_ = paths_ ? paths_->port() : listener.port();
     if (launch.on(LaunchSwitch::rendezvous)) meet();
   }
   ~Outside() {
@@ -65,13 +74,13 @@ class DeviceLine::Outside {
   Base::Mailbox<Reach::Addresses>* addresses() { return whereabouts_ ? &whereabouts_->addresses() : nullptr; }
 
  private:
-  void openPaths(uint16_t quicPort) {
+  void openPaths(const System::QUIC::Port& listener) {
     const uint16_t port = ground_.launch.port;
     try {
       paths_ = std::make_unique<PlimLink::PathHost>(
-          port, quicPort, PlimLink::PathHost::Services{ground_.policy, logLine, [this](int64_t from, int64_t to) {
-                                                         usage_.used(from, to);
-                                                       }});
+          port, listener.port(),
+          PlimLink::PathHost::Services{ground_.policy, logLine, listener.doorkeeper(),
+                                       [this](int64_t from, int64_t to) { usage_.used(from, to); }});
     } catch (const std::exception& problem) {
       fail("path layer on port " + std::to_string(port) + ": " + problem.what());
     }
@@ -113,19 +122,27 @@ class DeviceLine::Outside {
   Base::Task door_, relay_;
 };
 
-DeviceLine::DeviceLine(const Services& services) : services_(services) {
+DeviceLine::DeviceLine(const Services& services)
+    : services_(services),
+      gate_({[this](const Link& link, PlimLink::LinkEvent event) {
+               services_.ground.post(linkEvent(services_.onLink, link, std::move(event)));
+             },
+             [this](const Link& link, StrangerGate::Wish wish) {
+               services_.ground.post(strangerPairs(link, std::move(wish)));
+             }},
+            pairedBefore()) {
   const Launch& launch = services_.ground.launch;
   const bool behindPaths = launch.on(LaunchSwitch::pathLayer);
   // The host shows pictures and never takes any.
   const auto serve = [&](const char* address, uint16_t port) {
-    return PlimLink::QUICLink::serve({.address = address,
-                                      .port = port,
-                                      .identity = launch.identity,
-                                      .idle = services_.ground.policy.linkIdle,
-                                      .receivesVideo = false},
-                                     [this](const Link& link, PlimLink::LinkEvent event) {
-                                       services_.ground.post(linkEvent(services_.onLink, link, std::move(event)));
-                                     });
+    return PlimLink::QUICLink::serve(
+        {.address = address,
+         .port = port,
+         .identity = launch.identity,
+         .idle = services_.ground.policy.linkIdle,
+         .receivesVideo = false,
+         .isBehind = behindPaths},
+        [this](const Link& link, PlimLink::LinkEvent event) { gate_.happened(link, std::move(event)); });
   };
   const auto serveInside = [&] {
     try {
@@ -139,7 +156,7 @@ DeviceLine::DeviceLine(const Services& services) : services_(services) {
   } catch (const std::exception& problem) {
     fail(std::string("quic listener: ") + problem.what());
   }
-  outside_ = std::make_unique<Outside>(services_, listener_->port());
+  outside_ = std::make_unique<Outside>(services_, *listener_);
   logLine("devices on port " + std::to_string(outside_->port()));
 }
 
@@ -151,6 +168,7 @@ uint16_t DeviceLine::port() const { return outside_->port(); }
 
 void DeviceLine::joins(Host& host) {
   const auto changed = std::make_shared<std::optional<Base::Date>>(PairingStore::devicesChanged());
+  host.pairedChanged = [this](const auto& devices) { gate_.knows(devices); };
   readDevices(host);
   const Ground& ground = services_.ground;
   host.pushes =
@@ -171,6 +189,7 @@ void DeviceLine::joins(Host& host) {
 
 void DeviceLine::leaves(Host& host) {
   pairings_.reset();
+  host.pairedChanged = [](const auto&) {};
   host.reach.unmap([](const PortMapper::Mapping& map) { PortMapper::unmap(map, map.port); });
   host.reach.rendezvous = nullptr;
 }

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "PlimLink/QUICLink.h"
+#include "plim-host/Devices/StrangerGate.h"
 #include "plim-host/Host/CutOffWatch.h"
 
 namespace plim_host {
@@ -44,6 +45,7 @@ class DeviceLine {
 
   const Services services_;
   std::optional<CutOffWatch> pairings_;
+  StrangerGate gate_;
   std::unique_ptr<System::QUIC::Port> listener_;
   std::unique_ptr<Outside> outside_;
 };

@@ -87,13 +87,6 @@ struct Client {
   bool watchesBrowser = false;
 };
 
-/// A link whose device can only pair.
-struct Unpaired {
-  std::shared_ptr<PlimLink::VideoTransport> link;
-  std::optional<std::string> key;
-  std::string hello = {};  ///< as it came, for when the device is paired
-};
-
 /// A card of the host itself, as devices show it.
 struct PlimCard {
   int64_t id = 0;  ///< on the wire
@@ -143,11 +136,12 @@ struct Host {
   const std::vector<HostOptionEntry>& optionBook;
   PlimWords::Lang language = PlimWords::Lang::ko;  ///< of texts on this desktop
 
-  std::map<uint64_t, Client> clients = {};  ///< by the numbers of their links
-  std::map<uint64_t, Unpaired> unpaired = {};
+  std::map<uint64_t, Client> clients = {};       ///< by the numbers of their links
   PlimCore::ClientRoster<uint64_t> roster = {};  ///< of the clients; stopped, no new devices are taken
   PlimCore::DeviceRoster devices{{}, policy};    ///< that are paired
-  DeviceScreen* screen = nullptr;                ///< missing where devices see and work nothing
+  /// Tells whoever stands before the loop which devices may come to it.
+  std::function<void(const std::vector<PlimCore::DeviceRoster::Device>&)> pairedChanged = [](const auto&) {};
+  DeviceScreen* screen = nullptr;  ///< missing where devices see and work nothing
   PlimCore::KeyframeScheduler keyframes{policy};
   std::optional<LastAgent> lastAgent = {};
   std::vector<AgentLine> agentLines = {};  ///< the newest acts, newest first

@@ -44,7 +44,7 @@ class KeyRows {
         section_(phrase("열쇠 %@ · %@", key.agent, Base::localDay({key.made}))) {
     add("", key.agent, say(phrase("%@에 만듦, %@", Base::localDay({key.made}), reachText(key.reach, lang)), lang),
         RowChoice{"revoke", "끊기",
-                  "이 열쇠를 바로 거절해요. 에이전트는 금고 값을 못 써요. 셸과 화면은 이 열쇠와 상관없어요"});
+                  "이 열쇠를 바로 거절해요. 밖에서 온 에이전트는 이 열쇠로 이 컴퓨터를 쓰니 바로 멈춰요"});
     rows.back().action->confirm = say(phrase("%@ 열쇠를 끊을까요?", key.agent), lang);
     reach(".names", "이름 목록 보기", key.reach.names, key.reach.names ? std::nullopt : std::optional<RowText>(lets));
   }

@@ -10,7 +10,8 @@
 namespace plim_host {
 namespace {
 
-QDialog* dialog(const ReviewAlert& alert) {
+/// With a button `yes` it is a question, and that button accepts it.
+QDialog* dialog(const ReviewAlert& alert, const std::string& yes = {}) {
   auto* dialog = new QDialog;
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setWindowTitle(QString::fromStdString(alert.title));
@@ -21,8 +22,15 @@ QDialog* dialog(const ReviewAlert& alert) {
     items->addWidget(label(alert.code, {.pixels = 44, .weight = QFont::DemiBold, .fixed = true}), 0, Qt::AlignCenter);
   }
   auto* close = new MacActionStyle(alert.close, MacActionStyle::Kind::secondary, MacActionStyle::Size::regular,
-                                   [=] { dialog->accept(); });
-  items->addWidget(close, 0, Qt::AlignRight);
+                                   [=] { dialog->reject(); });
+  auto* buttons = new QHBoxLayout;
+  items->addLayout(buttons);
+  buttons->addStretch();
+  buttons->addWidget(close);
+  if (!yes.empty()) {
+    buttons->addWidget(new MacActionStyle(yes, MacActionStyle::Kind::primary, MacActionStyle::Size::regular,
+                                          [=] { dialog->accept(); }));
+  }
   close->setFocus();
   return dialog;
 }
@@ -30,20 +38,29 @@ QDialog* dialog(const ReviewAlert& alert) {
 }  // namespace
 
 void ReviewWindows::show(const ReviewAlert& alert) {
-  later(this, [this, alert] { open(alert); });
+  later(this, [this, alert] {
+    QDialog* shown = dialog(alert);
+    if (!alert.code.empty()) takeCodesPlace(shown);
+    bringToFront(*shown);
+  });
+}
+
+void ReviewWindows::ask(const ReviewAlert& question, const std::string& yes, std::function<void(bool)> answered) {
+  later(this, [this, question, yes, answered = std::move(answered)] {
+    QDialog* shown = dialog(question, yes);
+    connect(shown, &QDialog::finished, this, [answered](int result) { answered(result == QDialog::Accepted); });
+    takeCodesPlace(shown);
+    bringToFront(*shown);
+  });
 }
 
 void ReviewWindows::closeCode() {
   later(this, [this] { delete code_; });
 }
 
-void ReviewWindows::open(const ReviewAlert& alert) {
-  QDialog* shown = dialog(alert);
-  if (!alert.code.empty()) {
-    delete code_;
-    code_ = shown;
-  }
-  bringToFront(*shown);
+void ReviewWindows::takeCodesPlace(QDialog* shown) {
+  delete code_;
+  code_ = shown;
 }
 
 }  // namespace plim_host

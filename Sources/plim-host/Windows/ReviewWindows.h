@@ -12,12 +12,13 @@ namespace plim_host {
 class ReviewWindows : public QObject, public ReviewAlerts {
  public:
   void show(const ReviewAlert& alert) override;
+  void ask(const ReviewAlert& question, const std::string& yes, std::function<void(bool)> answered) override;
   void closeCode() override;
 
  private:
-  void open(const ReviewAlert& alert);
+  void takeCodesPlace(QDialog* shown);
 
-  QPointer<QDialog> code_;  // the window with the code while it is there
+  QPointer<QDialog> code_;  // the window with the code, or the question behind it, while it is there
 };
 
 }  // namespace plim_host

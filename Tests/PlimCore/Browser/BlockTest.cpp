@@ -148,4 +148,18 @@ TEST(BrowserBlocked, TellsTheAgentWhatToDoNext) {
   EXPECT_EQ((BrowserBlocked::End{BrowserBlocked::End::Plain::withPerson}.word()), "with_person");
 }
 
+TEST(Block, AddressesAreToldWithoutKeys) {
+  for (const auto& [address, told] : std::initializer_list<std::pair<const char*, const char*>>{
+           {"https://a.example/list?page=2&q=red+shoes#top", "https://a.example/list?page=2&q=red+shoes#top"},
+           {"https://a.example/in?code=4f2&zipcode=10115&accessToken=x",
+            "https://a.example/in?code=…&zipcode=10115&accessToken=…"},
+           {"https://a.example/#access_token=abc&id=7", "https://a.example/#access_token=…&id=7"},
+           {"https://ann:pw@a.example/reset/Ab3dEf6hIj9kLm2nOp5q?u=9fQx7Lw2Zt8Kp4Rb", "https://a.example/reset/…?u=…"},
+           {"https://a.example/mens-running-shoes-2024-blue-size-44",
+            "https://a.example/mens-running-shoes-2024-blue-size-44"},
+       }) {
+    EXPECT_EQ(toldAddress(address), told);
+  }
+}
+
 }  // namespace

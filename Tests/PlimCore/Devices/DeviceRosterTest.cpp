@@ -27,7 +27,7 @@ class DeviceRosterTest : public testing::Test {
 TEST_F(DeviceRosterTest, PairsOnceWithEachOffer) {
   EXPECT_EQ(roster.pair("k1", "Phone", "", {100}), Pairing::expired);
   EXPECT_EQ(pair("123"), Pairing::wrongCode);
-  EXPECT_EQ(roster.pair("k1", "Phone", "1234", {100}), Pairing::expired);
+  EXPECT_TRUE(roster.offer()) << "strangers who guess keep nobody from pairing";
   EXPECT_EQ(pair("1234", 220), Pairing::expired);
   EXPECT_TRUE(roster.devices().empty());
 

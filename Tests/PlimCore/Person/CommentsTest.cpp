@@ -175,11 +175,11 @@ TEST(ReviewCode, IsReadAsPeopleTypeIt) {
   EXPECT_EQ(ReviewCode::typed(ReviewCode::drawn().shown())->text.size(), 8u);
 }
 
-TEST(ReviewRules, TakeALetterOnce) {
+TEST(ReviewLetter, IsTakenOnce) {
   const Policy policy;
-  ReviewRules rules(policy);
+  ReviewNonces seen;
   auto check = [&](int64_t at, const char* nonce, int64_t now) {
-    auto refused = rules.check({.at = at, .nonce = nonce}, now);
+    auto refused = checkLetter({.at = at, .nonce = nonce}, now, seen, policy);
     return refused ? Base::textOf(*refused) : "taken";
   };
   EXPECT_EQ(check(399, "a", 1000), "too old");

@@ -21,7 +21,10 @@ struct ServicesTest : testing::Test {
 TEST_F(ServicesTest, PointTheHostAtThem) {
   EXPECT_EQ(over("{}"), Policy::standard());
   const Policy policy = over(R"({"service": "https://vault.home.net:8443/", "relay": "relay.home.net:4000",
-    "breaches": "http://127.0.0.1:99/range/", "monitor": "https://status.home.net"})");
+    "breaches": "http://127.0.0.1:99/range/", "monitor": "https://status.home.net",
+    "redirects": ["http://localhost:6274/back"]})");
+  EXPECT_TRUE(policy.mcpSignInRedirects.contains("http://localhost:6274/back"));
+  EXPECT_GT(policy.mcpSignInRedirects.size(), 1u) << "beside those that are known";
   EXPECT_EQ(policy.serviceURL, "https://vault.home.net:8443");
   EXPECT_EQ(policy.serviceDomain, "vault.home.net");
   EXPECT_EQ(policy.mcpRelayHost + std::to_string(policy.mcpRelayPort), "relay.home.net4000");

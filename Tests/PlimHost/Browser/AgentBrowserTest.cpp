@@ -35,7 +35,9 @@ class FakeBrowser : public PlimBrowserEngine::AgentBrowser {
   void hover(const std::string& element) override { note("hover {}", element); }
   void scroll(const std::string& element, double dx, double dy) override { note("scroll {} {} {}", element, dx, dy); }
   void drag(const std::string& from, const std::string& to) override { note("drag {} {}", from, to); }
-  void setValue(const std::string& element, const std::string& value) override { note("set {} {}", element, value); }
+  void setValue(const std::string& element, const std::string& value, const Place&) override {
+    note("set {} {}", element, value);
+  }
   void type(const std::string& text, const Place& tab) override { note("type {} {}", text, named(tab)); }
   void key(const PlimCore::KeyCombo& combo, const Place& tab) override { note("key {} {}", combo.key, named(tab)); }
   void open(const std::string& address, const Place& tab) override { note("open {} {}", address, named(tab)); }

@@ -5,6 +5,7 @@
 
 #include "Fakes/Eventually.h"
 #include "Fakes/FakeClock.h"
+#include "Fakes/OpenDoor.h"
 #include "Fakes/RendezvousServer.h"
 #include "Fakes/STUNServer.h"
 #include "PlimCore/Settings/Policy.h"
@@ -38,7 +39,7 @@ struct PunchDeskTest : testing::Test {
   const PunchRequest request{{"203.0.113.5", 9}, std::nullopt, {std::string(16, 't')}, 1000};
   FakeClock wall{1000};
   std::string log;
-  PlimLink::PathHost paths{0, 1, {policy, [](const std::string&) {}}};
+  PlimLink::PathHost paths{0, 1, {policy, [](const std::string&) {}, std::make_shared<OpenDoor>()}};
   PunchDesk desk{{policy, paths, false, [this](const std::string& line) { log = line; }, wall}};
 };
 

@@ -92,7 +92,11 @@ TEST_F(ReviewLettersTest, AreRefusedForTheirOwnReason) {
     EXPECT_EQ(letters.take(each.letter), R"({"refused":")" + each.why + "\"}");
     EXPECT_THAT(logged(), ElementsAre("review: a letter refused, " + each.why));
   }
-  EXPECT_EQ(letters.take(letter(sent("b", -600))), R"({"id":"c1"})");
+  const std::string good = letter(sent("b", -600));
+  EXPECT_EQ(letters.take(good), R"({"id":"c1"})");
+  ReviewDevices again(folder);
+  EXPECT_EQ(ReviewLetters({policy, comments, again, wall, log}).take(good), R"({"refused":"sent before"})")
+      << "also after a restart";
 }
 
 TEST_F(ReviewLettersTest, SayWhenTheDevicesCannotBeRead) {

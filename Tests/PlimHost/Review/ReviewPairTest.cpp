@@ -18,12 +18,17 @@ namespace ReviewSeal = PlimReview::ReviewSeal;
 /// A person who sees the windows.
 struct Person : ReviewAlerts {
   void show(const ReviewAlert& alert) override { shown.put(alert); }
+  void ask(const ReviewAlert& question, const std::string&, std::function<void(bool)> answered) override {
+    shown.put(question);
+    answered(confirms);
+  }
   void closeCode() override { shown.put({.text = "the code goes"}); }
 
   std::string next() { return shown.take().value().text; }
   ReviewCode code() { return ReviewCode::typed(shown.take().value().code).value(); }
 
   Base::Mailbox<ReviewAlert> shown;
+  std::atomic<bool> confirms = true;
 };
 
 struct ReviewPairTest : ReviewTest {
@@ -63,6 +68,7 @@ TEST_F(ReviewPairTest, LinksADeviceWhoseCodeFits) {
   policy.reviewCodeSeconds = 1e9;
   pair.start("fingerprint");
   typed.put(person.code());
+  EXPECT_THAT(person.next(), HasSubstr("Phone wants to connect. Is that the device"));
   EXPECT_EQ(person.next(), "the code goes");
   EXPECT_EQ(person.next(), "Connected Shop on Phone. Comments from that app now come to this Mac.");
   EXPECT_THAT(logged(), ElementsAre("review: paired Shop on Phone"));
@@ -89,6 +95,12 @@ TEST_F(ReviewPairTest, TellsWhyItFailed) {
     EXPECT_EQ(person.next(), "the code goes");
     return person.next();
   };
+  person.confirms = false;
+  pair.start("fingerprint");
+  typed.put(person.code());
+  EXPECT_THAT(person.next(), HasSubstr("Is that the device"));
+  EXPECT_EQ(person.next(), "the code goes");
+  EXPECT_EQ(person.next(), "Could not connect: you did not confirm the device");
   sealedWith = ReviewCode{"00000000"};
   EXPECT_EQ(failure(), "Could not connect: the app's answer does not open");
   sealedWith.reset();
@@ -122,6 +134,7 @@ TEST_F(ReviewPairTest, OnlyTheNewestCodeCounts) {
   person.code();
   pair.start("fingerprint");
   typed.put(person.code());
+  person.next();
   EXPECT_EQ(person.next(), "the code goes");
   EXPECT_THAT(person.next(), HasSubstr("Connected Shop"));
   EXPECT_FALSE(person.shown.takeNow());

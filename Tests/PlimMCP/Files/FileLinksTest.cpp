@@ -73,9 +73,14 @@ TEST_F(FileLinksTest, GivesAFileOnce) {
   const std::string link = links.make(FileLinks::Way::pull, "~/a b");
   EXPECT_EQ(ask("PUT", link).status, 405);
   EXPECT_EQ(ask("GET", "/files/other").status, 404);
-  HTTPResponse file = ask("GET", link);
-  EXPECT_EQ(file.body, "old");
-  EXPECT_EQ(file.headers["Content-Disposition"], "attachment; filename*=UTF-8''a%20b");
+  EXPECT_EQ(ask("GET", link).body, "old") << "and the connection broke";
+  {
+    HTTPResponse file = ask("GET", link);
+    EXPECT_EQ(file.body, "old");
+    EXPECT_EQ(file.headers["Content-Disposition"], "attachment; filename*=UTF-8''a%20b");
+    EXPECT_EQ(ask("GET", link).status, 404) << "one at a time";
+    file.receipt->sent();
+  }
   EXPECT_EQ(ask("GET", link).status, 404);
 }
 

@@ -42,21 +42,27 @@ class PairRoutesTest : public RemoteDoor {
   std::string request(const std::string& name, const std::string& secret, const std::string& hostKey = "key",
                       const std::string& shelf = "Work") {
     PairClient client{.hostKey = hostKey,
+                      .door = asked,
                       .sha256 = sha256,
                       .sign = [&](const std::string& message) { return sha256(signer.value_or(hostKey) + message); },
                       .send = [&](const HTTPRequest& request) { return door.respond(request); }};
     auto outcome = client.ask({name, "Ann", {{shelf}, {}, true}, tokenHash(secret)},
                               [&](const std::string& number) { shown = number; });
     auto* done = std::get_if<PairClient::Done>(&outcome);
-    if (!done) return std::get<PairClient::Failure>(outcome).code;
+    if (auto* failure = std::get_if<PairClient::Failure>(&outcome)) {
+      rest = failure->retryAfter;
+      return failure->code;
+    }
     EXPECT_EQ(done->mcpURL, "https://mac.example/mcp");
     return done->already ? "again" : "given";
   }
 
   MemoryRecords<Pair> pairStore;
   PairWindow window{policy, clock, clock};
-  std::string shown;                 // the number on the asking machine
-  std::optional<PairAnswer> answer;  // the right number when missing
+  std::string asked = "mac.example";  // the door's name, as the asking machine has it
+  std::optional<int64_t> rest;        // how long the door asks its person nothing, as it said last
+  std::string shown;                  // the number on the asking machine
+  std::optional<PairAnswer> answer;   // the right number when missing
   std::optional<std::string> signer;
   bool cuts = false;  // the person cuts the pair while its card is open
   PairCard last;
@@ -96,11 +102,21 @@ TEST_F(PairRoutesTest, GiveNothingWithoutThePerson) {
   clock.advance(60);
   answer = PairAnswer::timedOut();
   EXPECT_EQ(request("studio", "secret"), "timed_out");
+  clock.advance(20);
   EXPECT_EQ(request("studio", "secret"), "cooling");
-  clock.advance(60);
+  EXPECT_EQ(rest, 40);
+  clock.advance(40);
   answer = PairAnswer::picked("000 000");
   EXPECT_EQ(request("studio", "secret"), "wrong_number");
+  EXPECT_EQ(rest, 60);
   EXPECT_TRUE(pairStore.load().empty() && keyStore.load().empty());
+}
+
+/// A machine that is asked could pass the question on, and get the key of the one that its person picks a number for.
+TEST_F(PairRoutesTest, GiveNoKeyThatAnotherDoorWasAskedFor) {
+  asked = "evil.example";
+  EXPECT_EQ(request("studio", "secret"), "other_door");
+  EXPECT_TRUE(last.macName.empty()) << "nobody was asked";
 }
 
 /// Anybody can make a host key and sign with it.

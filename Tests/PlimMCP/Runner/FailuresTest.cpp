@@ -37,10 +37,8 @@ TEST(Failure, EachErrorHasItsCode) {
   EXPECT_EQ(codeOf(SecretUnknown({})), "not_found");
   EXPECT_EQ(codeOf(VaultLocked({})), "vault_locked");
   EXPECT_EQ(failure(std::runtime_error("disk full")), ToolResult::failure("failed", "disk full"));
-  EXPECT_EQ(failure(BrowserRefused("no")),
-            ToolResult::failure("page_refused",
-                                "no; the element is probably gone, hidden or not ready: observe again, or find it, "
-                                "then retry"));
+  EXPECT_EQ(failure(BrowserRefused("no")), ToolResult::failure("page_refused", "no"));
+  EXPECT_EQ(codeOf(BrowserCovered("x")), "covered");
 }
 
 TEST(Failure, OfTheBrowserTellsWhatToDoNext) {

@@ -100,7 +100,8 @@ struct VaultInputServiceTest : testing::Test {
   PlimCore::SwitchStore vault{
       {{"vault-input", "Apart", std::make_shared<PlimCore::DigestingStore>(store, digests, "vault-input")},
        {"mac", "Here", std::make_shared<PlimCore::MemoryStore>()}},
-      "vault-input"};
+      "vault-input",
+      {}};
   const VaultInputJournal journal{folder / "journal"};
   const VaultInputRequest::Context context = journal.initialize(identity.storeID);
   MemoryKeys keys;

@@ -20,10 +20,13 @@ TEST(DeviceLine, AStrangerPairsWithTheShownCodeAndIsCutOffWhenForgotten) {
   phone.connect("127.0.0.1", host.port(), host.logged("host key "), {.device = "Phone", .language = "en-US"});
   EXPECT_TRUE(phone.next(MessageKind::pairingWanted));
   phone.send(MessageKind::stopAgents, R"({"stopped":true})");
+  EXPECT_EQ(tries(phone, "right"), PairResult::Outcome::expired) << "no code is shown";
+  other.connect("127.0.0.1", host.port());
   show("right");
   EXPECT_EQ(tries(phone, "wrong"), PairResult::Outcome::wrongCode);
-  EXPECT_EQ(tries(phone, "right"), PairResult::Outcome::expired) << "a code is good for one try";
-  show("right");
+  for (int each = 0; each < 4; each++) EXPECT_EQ(tries(other, "guess"), PairResult::Outcome::wrongCode);
+  EXPECT_EQ(tries(other, "guess"), PairResult::Outcome::wrongCode);
+  EXPECT_TRUE(other.ended()) << "who guesses is shown out";
   EXPECT_EQ(tries(phone, "right"), PairResult::Outcome::paired);
   EXPECT_TRUE(phone.next(MessageKind::hostAddresses));
   EXPECT_EQ(phone.next(MessageKind::agentsStopped), R"({"stopped":false})") << "nobody heeds a stranger";

@@ -1,0 +1,115 @@
+#include "Fakes/BrowserBench.h"
+#include "Fakes/Eventually.h"
+
+using namespace PlimBrowserEngine;
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class HandsTest : public BrowserBench::PrivateBrowserTest {
+ protected:
+  std::string title() { return *browser->focus("m1")->window; }
+  std::string refusal(const std::function<void()>& work) {
+    try {
+      work();
+    } catch (const PlimCore::AgentError& error) {
+      return error.what();
+    }
+    return "done";
+  }
+};
+
+TEST_F(HandsTest, PressesWhatItMeansInFramesOfAnySizeAndPlace) {
+  serve("/inner",
+        R"html(<body style="margin:0;height:3000px"><style>button{display:block;height:30px;width:90px}</style>
+    <script>for (const name of ['Up', 'Mid', 'Low']) document.body.insertAdjacentHTML('beforeend',
+      `<button onclick="top.postMessage('${name}', '*')">${name}</button>`)
+    document.body.insertAdjacentHTML('beforeend',
+      `<button style="margin-top:1500px" onclick="top.postMessage('Far', '*')">Far</button>`)</script>)html");
+  serve("/nest", "<iframe src=/inner width=300 height=200 style='zoom:1.5;margin-top:900px'></iframe>");
+  const std::string other = "http://127.0.0.1:" + std::to_string(server.port());
+  struct Case {
+    const char *style, *page;
+    bool apart;
+  };
+  for (const auto& [style, page, apart] : std::initializer_list<Case>{
+           {"transform:scale(.5)", "/inner", false},
+           {"transform:scale(.5);transform-origin:0 0", "/inner", true},
+           {"zoom:.5;border:7px solid;padding:9px", "/inner", false},
+           {"zoom:2", "/inner", true},
+           {"margin-top:2000px;height:1800px", "/inner", false},
+           {"margin-top:2000px;height:1800px", "/inner", true},
+           {"transform:scale(.7)", "/nest", true},
+       }) {
+    SCOPED_TRACE(std::string(style) + page + (apart ? " apart" : ""));
+    show(
+        "<title>-</title><script>onmessage = e => document.title = e.data</script><p>Top</p><iframe width=400 "
+        "height=300 src='" +
+        (apart ? other : "") + page + "' style='" + style + "'></iframe>");
+    ASSERT_TRUE(eventually([&] { return outline().find("Far") != std::string::npos; }));
+    for (const char* each : {"Mid", "Far", "Up"}) {
+      click(each);
+      EXPECT_TRUE(eventually([&] { return title() == each; })) << each << ", not " << title();
+    }
+  }
+}
+
+TEST_F(HandsTest, RefusesWhatTakesNoPress) {
+  show(R"html(<button inert>Asleep</button><button>Under</button>
+    <div role=dialog aria-label="Cookie choice" style="position:fixed;inset:0"><button>Agree</button></div>)html");
+  EXPECT_THAT(outline(), AllOf(HasSubstr("AXButton \"Asleep\" disabled"), Not(HasSubstr("\"Agree\" disabled"))));
+  EXPECT_THAT(refusal([&] { click("Asleep"); }), HasSubstr("takes no input now"));
+  EXPECT_THAT(refusal([&] { click("Under"); }), HasSubstr("under the dialog \"Cookie choice\""));
+  show(R"html(<button style="pointer-events:none">Through</button>
+    <a href="#ok"><i style="pointer-events:none">Link</i></a><label for=box>Tick</label>
+    <input type=checkbox id=box style="position:absolute;width:1px;height:1px;clip-path:inset(50%)">)html");
+  EXPECT_THAT(refusal([&] { click("Through"); }), HasSubstr("lets the pointer through"));
+  EXPECT_EQ(refusal([&] { click("Link"); }), "done");
+  click("Tick");
+  EXPECT_THAT(outline(), HasSubstr("AXCheckBox \"Tick\" on"));
+  show(R"html(<button onclick="document.title = 'pressed'">Behind</button><p>Words</p>
+    <dialog id=ask aria-label=Delete><button>Yes</button></dialog><script>ask.showModal()</script>)html");
+  EXPECT_THAT(outline(),
+              AllOf(HasSubstr("AXButton \"Behind\" disabled"), HasSubstr("Words"), Not(HasSubstr("\"Yes\" disabled"))));
+  EXPECT_THAT(refusal([&] { click("Behind"); }), HasSubstr("behind the dialog \"Delete\""));
+  EXPECT_EQ(refusal([&] { click("Yes"); }), "done");
+}
+
+TEST_F(HandsTest, PressesTheCellsThatLieOverACanvas) {
+  show(
+      R"html(<div><canvas width=200 height=40 onclick="document.title = 'column ' + Math.floor(event.offsetX / 100)"></canvas>
+    <div role=grid style="position:absolute;left:8px;top:8px;pointer-events:none;display:flex">
+    <div role=gridcell style="width:100px;height:40px">A1</div>
+    <div role=gridcell style="width:100px">B1</div></div></div>)html");
+  click("B1");
+  EXPECT_EQ(title(), "column 1");
+}
+
+TEST_F(HandsTest, TypesKeysWhereAPageListensToKeys) {
+  show(R"html(<canvas tabindex=0 aria-label=Sheet onkeydown="document.title += event.key"></canvas>
+    <button onclick="document.title = 'pressed'">Send</button><title>:</title>)html");
+  click("Sheet");
+  browser->type("=Sum(A1)\n", "m1");
+  EXPECT_EQ(title(), ":=Sum(A1)Enter");
+  EXPECT_THAT(refusal([&] { browser->type("a 한", "m1"); }), HasSubstr("nothing was typed"));
+  EXPECT_EQ(title(), ":=Sum(A1)Enter");
+  click("Send");
+  EXPECT_THAT(refusal([&] { browser->type("a b", "m1"); }), HasSubstr("click the field first"));
+  EXPECT_EQ(title(), "pressed");
+}
+
+TEST_F(HandsTest, ScrollsOnFromWhereTheBoxStands) {
+  show(R"html(<div id=list style="height:200px;overflow:auto" onscroll="document.title = this.scrollTop"><p>First</p>
+    <div style="height:5000px"></div><p>Last</p></div><div style="height:3000px"></div>)html");
+  const std::string first = find("First");
+  for (const char* at : {"300", "600", "900"}) {
+    browser->scroll(first, 0, 300);
+    EXPECT_TRUE(eventually([&] { return title() == at; })) << title();
+  }
+  browser->scroll(first, 0, 9000);
+  EXPECT_THAT(browser->focus("m1")->notes, testing::Contains(HasSubstr("its end")));
+}
+
+}  // namespace

@@ -1,0 +1,104 @@
+#include "Base/Text/Text.h"
+#include "Fakes/BrowserBench.h"
+#include "Fakes/Eventually.h"
+
+using namespace PlimBrowserEngine;
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class PageReadingTest : public BrowserBench::PrivateBrowserTest {
+ protected:
+  std::string words() {
+    const PlimCore::AXSnapshot page = browser->read("m1");
+    const auto view = PlimCore::OutlineView::text;
+    return PlimCore::AXOutline::text(
+        PlimCore::AXOutline::rows(page.root,
+                                  {.policy = policy, .filter = filter, .at = page.place(), .view = view, .fold = true}),
+        view);
+  }
+};
+
+TEST_F(PageReadingTest, JoinsTheWordsOfALineAsTheyStand) {
+  show(R"html(<p>Only <b>$</b><span>12</span><sup>.99</sup> a month</p><p>오늘 <mark>밤</mark>에는 비</p>
+    <p>I agree to the <a href="/t">Terms </a>and <a href="/p">Privacy</a>.</p>
+    <button><b>Pay</b> <i>now</i></button><button style="display:flex"><span>Add</span><span>item</span></button>
+    <p><span style="display:inline-block;margin-right:8px">New</span><span style="display:inline-block">Sale</span></p>
+    <p><a href="/a">Home</a> | <a href="/b">Cart</a></p><p>Main St 1<br>Berlin</p>
+    <div><label><input type=checkbox>Send me <a href="/n">news</a></label></div>)html");
+  const std::string page = outline();
+  for (const char* line :
+       {"\"Only $12.99 a month\"", "\"오늘 밤에는 비\"", "AXStaticText \"I agree to the Terms and Privacy.\"",
+        "AXLink \"Terms\"", "AXButton \"Pay now\"", "AXButton \"Add item\"", "\"New Sale\"", "AXLink \"Home\"",
+        "\"Main St 1 Berlin\"", "AXCheckBox \"Send me news\" off", "AXLink \"news\""}) {
+    EXPECT_THAT(page, HasSubstr(line));
+  }
+  EXPECT_THAT(page, AllOf(Not(HasSubstr("Home |")), Not(HasSubstr("AXStaticText \"Send me"))));
+  find("to the Terms and");
+  find("Main St 1 Berlin");
+  EXPECT_THAT(words(), HasSubstr("I agree to the Terms and Privacy.\nPay now\nAdd item"));
+}
+
+TEST_F(PageReadingTest, KeepsTheLinesOfPlainText) {
+  std::string log;
+  for (int i = 1; i <= 1000; i++) log += "line " + std::to_string(i) + (i == 700 ? " ERROR" : "") + "\n";
+  show("<pre>" + log + "</pre>");
+  const PlimCore::AXSnapshot page = browser->read("m1");
+  const auto found = PlimCore::AXOutline::find(page.root, {.text = "ERROR"}, 9, page.place(), filter);
+  ASSERT_EQ(found.size(), 1U);
+  EXPECT_EQ(found[0]->label, "line 700 ERROR");
+  EXPECT_THAT(words(), AllOf(HasSubstr("line 3\nline 4\n"), HasSubstr("line 350")));
+  EXPECT_THAT(outline(), HasSubstr("AXGroup \"lines 601 to 900\""));
+  show("<pre>  <b>if</b> x:\n    return\n</pre>");
+  EXPECT_EQ(words(), "  if x:\n    return");
+}
+
+TEST_F(PageReadingTest, ShowsWhatAnEditorHolds) {
+  show(R"html(<div contenteditable aria-label=To><span>Ann <button aria-label="Remove Ann">x</button></span></div>
+    <div contenteditable aria-label=Body><p>One</p><p>Two</p></div>)html");
+  EXPECT_THAT(outline(), AllOf(HasSubstr("AXButton \"Remove Ann\""), HasSubstr("AXTextArea \"Body\" = \"One Two\"")));
+}
+
+TEST_F(PageReadingTest, TellsGroupsMapsAndStates) {
+  show(R"html(<fieldset><legend>Shipping address</legend><input aria-label=City required></fieldset>
+    <fieldset><legend>Billing address</legend><input aria-label=City readonly></fieldset>
+    <div role=application aria-label="Town map" tabindex=0 style="height:300px"></div><div id=board tabindex=0
+      style="height:300px"></div><button aria-expanded=false>Menu</button><details open><summary>More</summary>x</details>
+    <table><tr><th aria-sort=descending>Price</th><th>Name</th></tr></table><audio controls></audio>
+    <iframe src="http://127.0.0.1:1/"></iframe>)html");
+  const std::string page = outline();
+  for (const char* line :
+       {"AXGroup \"Shipping address\"", "AXTextField \"City\" required", "AXGroup \"Billing address\"",
+        "AXTextField \"City\" read-only", "AXGroup \"Town map\"", "AXGroup #board", "AXButton \"Menu\" collapsed",
+        "AXButton \"More\" expanded", "\"Price\" sorted descending", "\"audio\"", "did not load"}) {
+    EXPECT_THAT(page, HasSubstr(line));
+  }
+}
+
+TEST_F(PageReadingTest, AsksTheBrowserWhatPagesTellItAlone) {
+  show(R"html(<my-tick>Weekly</my-tick><script>customElements.define('my-tick', class extends HTMLElement {
+    constructor() {
+      super();
+      const its = this.attachInternals();
+      its.role = 'checkbox'; its.ariaLabel = 'Weekly mail'; its.ariaChecked = 'false';
+      this.addEventListener('click', () => its.ariaChecked = 'true');
+    }})</script>)html");
+  EXPECT_THAT(outline(), HasSubstr("AXCheckBox \"Weekly mail\" off"));
+  click("Weekly mail");
+  EXPECT_THAT(outline(), HasSubstr("AXCheckBox \"Weekly mail\" on"));
+}
+
+TEST_F(PageReadingTest, PlacesWhatLiesInAScaledFrame) {
+  show(
+      R"html(<body style="margin:0"><iframe style="border:0;transform:scale(.5);transform-origin:0 0" width=400 height=400
+    srcdoc="<body style='margin:0'><input type=password value=hunter2 style='position:absolute;left:200px;top:100px'>">)html");
+  const PlimCore::AXSnapshot page = browser->read("m1");
+  const auto found = PlimCore::AXOutline::find(page.root, {.role = "AXSecureTextField"}, 1, page.place(), filter);
+  ASSERT_EQ(found.size(), 1U);
+  EXPECT_NEAR(found[0]->frame->x, 100, 2);
+  EXPECT_NEAR(found[0]->frame->y, 50, 2);
+}
+
+}  // namespace

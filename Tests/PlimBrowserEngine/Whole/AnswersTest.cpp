@@ -1,0 +1,86 @@
+#include "Fakes/BrowserBench.h"
+#include "Fakes/Eventually.h"
+
+using testing::AllOf;
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+/// What an agent reads of a tab beside its page.
+class AnswersTest : public BrowserBench::PrivateBrowserTest {
+ protected:
+  std::vector<std::string> notes(const std::string& tab = "m1") { return browser->focus(tab)->notes; }
+};
+
+TEST_F(AnswersTest, SayWhyAFormIsNotSent) {
+  show(R"html(<form><input aria-label=Mail type=email required><button>Send</button></form>)html");
+  click("Mail");
+  EXPECT_TRUE(notes().empty()) << "nobody has sent it yet";
+  click("Send");
+  EXPECT_THAT(notes(), Contains(HasSubstr("did not take this field")));
+}
+
+TEST_F(AnswersTest, TellWhereATabIsWithoutItsKeys) {
+  serve("/list?page=2&code=s3cret", "<title>Shoes</title>");
+  browser->open(server.address() + "/list?page=2&code=s3cret", "m1");
+  const auto tabs = browser->list();
+  ASSERT_EQ(tabs.size(), 1U);
+  EXPECT_EQ(tabs[0].page, server.address() + "/list?page=2&code=…");
+  EXPECT_TRUE(eventually([&] { return browser->list()[0].title == "Shoes"; }));
+}
+
+TEST_F(AnswersTest, LeaveNoTabOfAnAddressThatFailed) {
+  EXPECT_THROW(browser->open("http://127.0.0.1:1/", "m1"), PlimCore::AgentError);
+  EXPECT_TRUE(browser->list().empty());
+  WebServer closed([](const auto&) {
+    return WebServer::Answer{.status = 401, .headers = {{"WWW-Authenticate", "Basic realm=x"}}};
+  });
+  try {
+    browser->open(closed.address() + "/", "m2");
+    ADD_FAILURE();
+  } catch (const PlimCore::AgentError& error) {
+    EXPECT_THAT(error.what(), AllOf(HasSubstr("hand_over"), HasSubstr("plim.browser/m2")));
+  }
+  EXPECT_EQ(browser->list().size(), 1U);
+}
+
+TEST_F(AnswersTest, TellThatAPageLoadedItselfAgain) {
+  show(R"html(<script>if (!sessionStorage.again) setTimeout(() => { sessionStorage.again = 1; location.reload() }, 300)
+    </script>)html");
+  std::vector<std::string> all;
+  EXPECT_TRUE(eventually([&] {
+    for (const std::string& each : notes()) all.push_back(each);
+    return !all.empty();
+  }));
+  EXPECT_THAT(all, Contains(HasSubstr("loaded itself again")));
+}
+
+TEST_F(AnswersTest, TellHowToReadAPDF) {
+  serve("/all.pdf", R"html(%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]>>endobj trailer<</Root 1 0 R>>)html");
+  browser->open(server.address() + "/all.pdf", "m1");
+  EXPECT_THAT(outline(), HasSubstr("Download"));
+  EXPECT_THAT(notes(), Contains(HasSubstr("this is a PDF")));
+}
+
+TEST_F(AnswersTest, TellAWindowThatItsOwnButtonCloses) {
+  serve("/w", "<button onclick='window.close()'>Done</button>");
+  show("<button onclick=\"window.open('/w')\">Open</button>");
+  for (int i = 0; i < 5; i++) {
+    click("Open");
+    std::string window;
+    ASSERT_TRUE(eventually([&] {
+      for (const auto& each : browser->list()) {
+        if (each.app.starts_with("plim.browser/w")) window = each.app.substr(13);
+      }
+      return !window.empty() && outline(window).find("Done") != std::string::npos;
+    }));
+    click("Done", window);
+    EXPECT_TRUE(eventually([&] { return browser->list().size() == 1; }));
+  }
+}
+
+}  // namespace
