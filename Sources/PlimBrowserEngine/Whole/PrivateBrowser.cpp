@@ -218,7 +218,7 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
   const bool isNew = !tabs_.isOpen(*tab);
   if (!isNew) stops_.clear(*tab, Stops::Wish::leave);
   try {
-    file ? local_.open(*file, *tab) : tabs_.open(address, *tab);
+    tabs_.open(address, *tab);
   } catch (const TabStopped&) {
     // It is met below.
   } catch (const PageWantsSignIn&) {
@@ -404,6 +404,9 @@ std::optional<PlimCore::SignInPlace> PrivateBrowser::place(const PlimCore::Actio
     std::string address;
     if (auto* set = action.as<PlimCore::Action::SetValue>()) {
       address = reader_.find(set->element).object.address;
+    } else if (auto* attach = action.as<PlimCore::Action::AttachFile>()) {
+      address = attach->element ? reader_.find(*attach->element).object.address
+                                : tabs_.at(tabs_.pick(tab ? tab : waitingForFile())).url;
     } else if (action.as<PlimCore::Action::Type>()) {
       const std::string its = tabs_.pick(tab);
       const std::optional<PageObject> field = reader_.focused(its);

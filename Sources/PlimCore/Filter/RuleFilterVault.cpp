@@ -1,7 +1,9 @@
 #include <algorithm>
 
+#include "PlimCore/Filter/Around.h"
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/Readings.h"
 #include "PlimCore/Secrets/ShellValues.h"
 #include "PlimCore/Vault/DigestingStore.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
@@ -53,19 +55,40 @@ std::string filled(const std::string& text, const std::function<std::string(cons
 
 }  // namespace
 
+/// Agents write guesses too, so what they wrote comes back to them as it is, and is no secret of anybody's.
+void RuleFilter::noteWritten(const Action& action) {
+  if (auto* open = action.as<Action::OpenURL>()) {
+    parts_.seen->wrote(open->url);
+    parts_.seen->wrote(Readings::decoded(open->url).text());
+  }
+  Action given = action;
+  const std::string* text = secretText(given);
+  if (!text) return;
+  parts_.seen->wrote(*text);
+  if (action.as<Action::SetClipboard>() && !carriesSecret(action)) parts_.seen->copied(*text, *text);
+}
+
 Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
+  if (use.agent()) noteWritten(action);
   if (!carriesSecret(action)) return {action, {}};
+  const SecretUse::Agent* agent = use.agent();
+  const std::string around = !agent                       ? ""
+                             : agent->at                  ? Around::of(*agent->at)
+                             : action.as<Action::Shell>() ? "commands"
+                                                          : "";
   auto put = [&](const SecretRef& ref) {
     std::string its = value(ref, action, use);
     const bool lasts = ref.kind != Kind::account && ref.kind != Kind::given;
-    if (use.agent() && lasts) parts_.seen->put(its);
-    if (use.agent() && ref.kind == Kind::account) parts_.seen->putPersonal(its, SecretWhy::vault);
+    if (agent && lasts) parts_.seen->put(its, around);
+    if (agent && ref.kind == Kind::account) parts_.seen->putPersonal(its, around);
     return its;
   };
   if (const Action::Shell* shell = action.as<Action::Shell>()) return withShellValues(shell->command, put);
   Resolved resolved{action, {}};
   std::string* text = secretText(resolved.action);
+  const std::string written = *text;
   *text = filled(*text, put);
+  if (agent && action.as<Action::SetClipboard>()) parts_.seen->copied(*text, written);
   return resolved;
 }
 
@@ -81,8 +104,16 @@ std::string RuleFilter::value(const SecretRef& ref, const Action& action, const 
   std::optional<SeenSecrets::Seen> seen = parts_.seen->find(ref);
   if (!seen) throw SecretUnknown(ref);
   if (!seen->keptAs.empty()) return kept(ref, action, use);
-  parts_.seen->reference(seen->value, seen->why, seen->source);  // it may show anywhere now, whatever it is
+  if (use.agent() && action.as<Action::Shell>() && parts_.seen->isWritten(seen->value)) {
+    throw SecretRefused(ref, ref.description() +
+                                 " stands for a text that an agent wrote itself; write it in the command, where the "
+                                 "person can read it");
+  }
   return seen->value;
+}
+
+SecretRef RuleFilter::give(const std::string& code, const SignInPlace& at) {
+  return parts_.seen->give(code, at, Around::of(at));
 }
 
 std::optional<VaultItem> RuleFilter::itemOf(const SecretRef& ref, const std::vector<KeptSecret>& items) const {
@@ -104,6 +135,12 @@ std::string RuleFilter::kept(const SecretRef& ref, const Action& action, const S
   // What agents may never use they need not know of; a note they saw is one of the values they saw.
   if (!item || (agent && isOfVault(ref) && !item->kind.forAgents())) throw SecretUnknown(ref);
   const SecretRef named{ref.kind == Kind::seen ? Kind::named : ref.kind, item->name};
+  if (agent && hasPlace(action) && !agent->at) {
+    throw SecretRefused(ref,
+                        ref.description() +
+                            " was not put in: nobody can tell where it would go. No value of the vault goes into a "
+                            "page of no site (data:, about: or a file)");
+  }
   if (agent && !agent->leave) {
     if (auto leaves = leave(*item, action, agent->door, [&] { return agent->at; })) {
       if (parts_.uses) parts_.uses->record(named, use, VaultUse::Outcome::refused);
@@ -115,8 +152,6 @@ std::string RuleFilter::kept(const SecretRef& ref, const Action& action, const S
   pass(named, use);
   std::string value = part(ref, *item);
   if (parts_.uses) parts_.uses->record(named, use, VaultUse::Outcome::used);
-  // A code changes too often to be known by the vault's digests.
-  if (ref.kind == Kind::oneTime) parts_.seen->reference(value, SecretWhy::vault, TextSource::result);
   return value;
 }
 

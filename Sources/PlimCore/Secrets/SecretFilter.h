@@ -69,6 +69,9 @@ class SecretFilter {
   /// The hidden values that the text refers to, in order.
   virtual std::vector<HiddenSecret> hidden(std::string_view text) const = 0;
 
+  /// A copied text as the agent wrote it that copied it; missing for what others copied.
+  virtual std::optional<std::string> writtenAs(std::string_view copied) const = 0;
+
   /// Puts the values in. Throws SecretUnknown, SecretRefused or VaultLocked.
   virtual Resolved resolve(const Action& action, const SecretUse& use) = 0;
   virtual Reveal reveal(const SecretRef& ref) const = 0;

@@ -177,6 +177,9 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     environment.insert(request.environment.begin(), request.environment.end());  // resolved ones win
     return sink.startShell(shell->command, environment);
   }
+  // Before and after, as a text can lead from field to field, and as half of it may go in.
+  const bool hides = request.by.isAgent() && carriesSecret(given);
+  if (hides) sink.hideIn(given, request.inApp);
   if (quietly) {
     sink.performQuietly(action, request.inApp);
   } else if (request.inApp) {
@@ -184,6 +187,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   } else {
     sink.perform(action);
   }
+  if (hides) sink.hideIn(given, request.inApp);
   return nullptr;
 }
 
@@ -233,11 +237,8 @@ SessionCore::Answer SessionCore::ask(const Request& request, const Decision& dec
   auto placeOf = [&] { return place(action, request.inApp); };
   // A command is one however it gets into a shell.
   StepQuestion question{.action = decision.command ? Action{Action::Shell{*decision.command}} : action, .by = by};
-  if (cardNamesPlace(action)) {
-    question.at = placeOf();
-  } else if (request.workplace()) {
-    question.at = SignInPlace::app(*request.workplace());
-  }
+  if (cardNamesPlace(action)) question.at = placeOf();
+  if (!question.at && request.workplace()) question.at = SignInPlace::app(*request.workplace());
   if (carriesSecret(action)) {
     try {
       question.leaving = filter.leaving(action, door, placeOf);

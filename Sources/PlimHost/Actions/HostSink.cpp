@@ -376,6 +376,16 @@ std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& comm
 
 void HostSink::endCommands() { ShellRun::endCommands(); }
 
+void HostSink::hideIn(const Action& written, const std::optional<std::string>& app) {
+  if (PlimCore::surfaceOf(written, app) != PlimCore::AgentSurface::screen) return;
+  AXReader& reader = services_.reader;
+  if (auto* set = written.as<Action::SetValue>()) {
+    if (const auto element = reader.element(set->element)) reader.hide(*element, set->value);
+  } else if (auto* type = written.as<Action::Type>()) {
+    if (const auto element = focusedElement(reader, app)) reader.hide(*element, type->text);
+  }
+}
+
 bool HostSink::isForTerminal(const Action& action, const std::optional<std::string>& inApp) {
   return plim_host::isForTerminal(services_.reader, action, inApp);
 }

@@ -66,7 +66,9 @@ Look look(AXReader& reader) {
   }
   if (found.element) {
     look.element = found.element->element;
-    focus.element = shown(reader, *front, found.element->properties);
+    Desktop::Properties element = found.element->properties;
+    reader.veil(found.element->element, element);
+    focus.element = shown(reader, *front, element);
   }
   focus.windows = static_cast<int64_t>(found.windows);
   look.answered = found.answered;

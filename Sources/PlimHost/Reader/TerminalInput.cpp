@@ -5,6 +5,7 @@
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 
 namespace plim_host {
@@ -16,18 +17,13 @@ bool isTerminal(const std::optional<Desktop::Properties>& element) {
   return element && element->subrole == "AXTerminal";
 }
 
-/// What has the keyboard in the application.
-bool isFocusTerminal(AXReader& reader, const Desktop::App& app) {
-  const auto application = reader.application(app);
-  const auto element = application ? reader.accessibility().focused(*application).value : std::nullopt;
-  return element && isTerminal(reader.accessibility().read(*element));
-}
-
 /// Where input goes that names no place: to the application's focus.
 bool isFrontTerminal(AXReader& reader, const std::optional<std::string>& app) {
   Desktop::Apps& apps = reader.services().apps;
   const std::optional<Desktop::App> its = app ? apps.withId(*app) : apps.front();
-  return its && (its->terminal || isFocusTerminal(reader, *its));
+  if (!its || its->terminal) return its.has_value();
+  const std::optional<Desktop::Element> element = focusedElement(reader, app);
+  return element && isTerminal(reader.accessibility().read(*element));
 }
 
 bool isElementTerminal(AXReader& reader, const std::string& id) {

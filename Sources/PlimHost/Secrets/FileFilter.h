@@ -35,6 +35,7 @@ class FileFilter : public PlimCore::SecretFilter,
   PlimCore::Reveal reveal(const PlimCore::SecretRef& ref) const override;
   /// Also keeps it in the file. Throws NotRevealable, or what the writing threw; then the value stays hidden.
   PlimCore::ShownValue showForGood(const PlimCore::SecretRef& ref) override;
+  std::optional<std::string> writtenAs(std::string_view copied) const override;
   std::optional<std::string> seenAs(const PlimCore::SecretRef& ref) const override;
   bool held(const PlimCore::Action& action, const PlimCore::Actor& by, const PlaceOf& at) override;
   std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action& action, PlimCore::AgentDoor door,

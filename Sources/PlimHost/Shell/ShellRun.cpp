@@ -45,7 +45,8 @@ std::string_view withoutHalfKey(std::string_view text) {
 /// The end of what one stream brought.
 class Tail {
  public:
-  Tail(size_t keep, const SecretFilter& filter) : keep_(keep), filter_(filter) {}
+  Tail(size_t keep, const SecretFilter& filter, PlimCore::TextSource from)
+      : keep_(keep), filter_(filter), from_(std::move(from)) {}
 
   void add(std::string_view bytes) {
     std::lock_guard hold(lock_);
@@ -62,13 +63,14 @@ class Tail {
     bool dropped = dropped_;
     hold.unlock();
     // Before it is cut, as the label of a secret may be cut off.
-    const std::string hidden = filter_.hide(text, PlimCore::TextSource::result);
+    const std::string hidden = filter_.hide(text, from_);
     return {std::string(Base::last(hidden, keep_)), dropped || Base::characters(text) > keep_};
   }
 
  private:
   const size_t keep_;
   const SecretFilter& filter_;
+  const PlimCore::TextSource from_;
   mutable std::mutex lock_;
   std::string data_;      // guarded by lock_
   bool dropped_ = false;  // guarded by lock_
@@ -79,8 +81,9 @@ class Job : public PlimCore::ShellJob {
   Job(const std::string& command, const Environment& environment, const Policy& policy, const SecretFilter& filter)
       : policy_(policy),
         text_(command, Base::temporaryFolder()),
-        out_(static_cast<size_t>(policy.agentShellOutputChars), filter),
-        err_(static_cast<size_t>(policy.agentShellOutputChars), filter),
+        from_(PlimCore::TextSource::ofCommand(std::to_string(++numbers))),
+        out_(static_cast<size_t>(policy.agentShellOutputChars), filter, from_),
+        err_(static_cast<size_t>(policy.agentShellOutputChars), filter, from_),
         outPipe_(System::Pipe::make()),
         errPipe_(System::Pipe::make()),
         tree_(std::make_shared<System::CommandTree>(launch(environment), policy.agentShellKillGrace)) {
@@ -155,7 +158,9 @@ class Job : public PlimCore::ShellJob {
   }
 
   const Policy& policy_;
+  static inline std::atomic<uint64_t> numbers = 0;
   const CommandText text_;
+  const PlimCore::TextSource from_;
   Tail out_, err_;
   System::Pipe outPipe_, errPipe_;
   const std::shared_ptr<System::CommandTree> tree_;

@@ -123,6 +123,7 @@ PhoneConfirmer::Shared PhoneConfirmer::begin(const Step& step, const std::option
   checkRoom(step.by);
   auto pending = std::make_shared<Pending>(Pending{.id = takeNumber(), .by = step.by});
   Card card = CardWords::card(pending->id, {step.action, step.by, summary, step.at, step.leaving});
+  CardWords::showSeen(card, step.action, services_.filter);
   deciding_.start([this, step, card = std::move(card), pending] { decide(step, card, *pending); });
   asking_.push_back({step, pending});
   return pending;
@@ -213,7 +214,7 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
 
 void PhoneConfirmer::askQueue(const Step& step, const Card& card, std::stop_token ended, QueueSide& side) {
   const int64_t yes = card.answers.at(PromptAnswer::yes);
-  if (needsFaceID(card, yes)) {
+  if (needsFaceID(card, yes) || card.value) {  // the queue gets no value, and nobody agrees to what they cannot read
     side.question = mirror_->say(std::string(Base::textOf(step.action.name())) + ": " + korean(card.text));
     return endUnseen(card.id);
   }
