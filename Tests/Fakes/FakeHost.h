@@ -38,12 +38,12 @@ struct FakeHost : testing::Test {
   }
 
   FakeSession session;
+  PlimMCP::CardDesk desk{{.clock = session.clock, .show = [](const auto&) {}, .gone = [](int64_t) {}}};
   PlimMCP::PhoneConfirmer confirmer{{.policy = session.policy,
                                      .clock = session.clock,
                                      .filter = session.filter,
                                      .yeses = session.yeses,
-                                     .show = [](const auto&) {},
-                                     .gone = [](int64_t) {},
+                                     .desk = desk,
                                      .remember = [](const auto&) {},
                                      .log = [](const auto&) {},
                                      .standing = [] { return PlimCore::AutoApproval::off; },

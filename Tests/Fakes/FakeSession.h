@@ -110,7 +110,10 @@ class FakeFilter : public PlainFilter {
     if (type && PlimCore::carriesSecret(action)) return {{PlimCore::Action::Type{"VALUE"}}, {}};
     return {action, {}};
   }
-  bool held(const PlimCore::Action&, const PlimCore::Actor&, const PlaceOf&) override { return holds; }
+  bool held(const PlimCore::Action&, const PlimCore::Actor&, const PlaceOf&) override {
+    if (onHeld) onHeld();
+    return holds;
+  }
   std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action& action, PlimCore::AgentDoor,
                                             const PlaceOf&) override {
     for (const PlimCore::SecretRef& ref : secretRefs(action)) {
@@ -122,6 +125,7 @@ class FakeFilter : public PlainFilter {
 
   std::string gone;  ///< what a reference names that stands for nothing
   std::atomic<bool> holds = false;
+  std::function<void()> onHeld;
   std::vector<PlimCore::VaultLeave> leaves;
   std::atomic<bool> leave = false;  ///< as the last agent's action was resolved
   std::atomic<int> approvals = 0;

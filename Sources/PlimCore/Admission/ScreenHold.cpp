@@ -8,16 +8,19 @@ namespace PlimCore {
 
 std::optional<ScreenHold::Busy> ScreenHold::take(const std::string& holder, const std::string& name, double now,
                                                  const Policy& policy) {
+  if (std::optional<Busy> other = busy(holder, now, policy)) return other;
   if (hold_ && hold_->holder == holder) {
     hold_->last = now;
-    return std::nullopt;
+  } else {
+    hold_ = {holder, name, now, now};
   }
-  if (hold_) {
-    double free = std::min(hold_->since + policy.agentScreenLongest, hold_->last + policy.agentScreenIdle);
-    if (now < free) return Busy{hold_->name, free - now};
-  }
-  hold_ = {holder, name, now, now};
   return std::nullopt;
+}
+
+std::optional<ScreenHold::Busy> ScreenHold::busy(const std::string& holder, double now, const Policy& policy) const {
+  if (!hold_ || hold_->holder == holder) return std::nullopt;
+  const double free = std::min(hold_->since + policy.agentScreenLongest, hold_->last + policy.agentScreenIdle);
+  return now < free ? std::optional(Busy{hold_->name, free - now}) : std::nullopt;
 }
 
 }  // namespace PlimCore

@@ -18,6 +18,8 @@ class ScreenHold {
 
   /// Takes the screen, or uses it once more; missing when it is the holder's now. `name` is shown to other agents.
   std::optional<Busy> take(const std::string& holder, const std::string& name, double now, const Policy& policy);
+  /// Why it could not take it now.
+  std::optional<Busy> busy(const std::string& holder, double now, const Policy& policy) const;
 
  private:
   struct Hold {

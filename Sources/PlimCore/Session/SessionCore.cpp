@@ -126,12 +126,12 @@ SessionCore::Done SessionCore::runForPerson(const Request& request, const Lanes:
 
 /// What happens in the action's turn. It is admitted afresh: much can have changed while it waited.
 SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> yes) {
-  Decision decision = decide(request);
+  Decision decision = decide(request, yes);
   while (decision.needsYes() && !(yes && yes->covers(decision))) {
     Answer answer = ask(request, decision);
     if (auto* refused = std::get_if<Admission>(&answer)) return ended(request, *refused, decision.at);
     yes = std::get<Yes>(std::move(answer));
-    decision = decide(request);  // the person took their time
+    decision = decide(request, yes);  // the person took their time
   }
   if (!decision.needsYes() && !decision.admission.allows()) {
     if (decision.admission.heldBack()) keepUnused(std::move(yes));
@@ -191,8 +191,8 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   return nullptr;
 }
 
-/// Admits the action now; one that may go on takes the screen for its agent when it needs it.
-SessionCore::Decision SessionCore::decide(const Request& request) {
+/// Admits the action now. One that runs with this answer takes the screen for its agent when it needs it.
+SessionCore::Decision SessionCore::decide(const Request& request, const std::optional<Yes>& yes) {
   const auto& [action, by, app, inApp, endsApp, summary, environment] = request;
   const std::optional<std::string>& workplace = request.workplace();
   if (!by.holds()) return {{Admission::Denied{std::string(cutOff)}}, services_.clock.now()};
@@ -219,10 +219,10 @@ SessionCore::Decision SessionCore::decide(const Request& request) {
   }
   decision.quietly =
       arbiter_.personActive(now) && action.quiet(inApp) && surfaceOf(action, inApp) == AgentSurface::screen;
-  bool goesOn = decision.needsYes() || decision.admission.allows();
+  const bool runs = decision.admission.allows() || (decision.needsYes() && yes && yes->covers(decision));
   const std::optional<std::string> identity = by.identity();
-  if (goesOn && identity && surfaceOf(action, workplace) == AgentSurface::screen) {
-    auto busy = screen_.take(*identity, by.name(), now, policy_);
+  if ((runs || decision.needsYes()) && identity && surfaceOf(action, workplace) == AgentSurface::screen) {
+    auto busy = runs ? screen_.take(*identity, by.name(), now, policy_) : screen_.busy(*identity, now, policy_);
     if (busy) decision.admission = {Admission::ScreenBusy{busy->name, busy->freeIn}};
   }
   return decision;

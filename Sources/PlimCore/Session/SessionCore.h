@@ -134,7 +134,7 @@ class SessionCore {
   std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
   std::shared_ptr<ShellJob> performUnless(const std::stop_token& stopped, const Request& request, bool quietly,
                                           bool leave);
-  Decision decide(const Request& request);
+  Decision decide(const Request& request, const std::optional<Yes>& yes = std::nullopt);
   Done ended(const Request& request, Admission outcome, double at);
 
   Answer ask(const Request& request, const Decision& decision);

@@ -41,10 +41,12 @@ struct PhoneConfirmer::QueueSide {
   std::optional<QueuedTicket> ticket;
   std::optional<CardMirror::End> end;
   std::optional<PersonTicket> question;
+  Base::Answer<bool> heard;  ///< settled once the queue has said whether it takes the card
 };
 
 namespace {
 
+constexpr double queueFirst = 2;  // seconds that the queue has to find an earlier yes before the card shows
 const std::string queueName = "승인 대기열";
 const std::string choiceName = "Vemo";
 const std::string nobodyText =
@@ -75,6 +77,12 @@ bool isPlainChoice(const PhoneCard& card) {
          !card.window && card.buttons.size() >= 2 && card.buttons.size() <= 10;
 }
 
+/// Whom the desk's limits count.
+std::string askerOf(const PlimCore::Actor& by) {
+  const auto* agent = std::get_if<PlimCore::Actor::Agent>(&by.value);
+  return by.description() + "\n" + (agent ? agent->credential : "");
+}
+
 }  // namespace
 
 PhoneConfirmer::PhoneConfirmer(Services services)
@@ -82,16 +90,23 @@ PhoneConfirmer::PhoneConfirmer(Services services)
       mirror_(services_.queue ? std::make_unique<CardMirror>(*services_.queue, services_.filter, services_.policy,
                                                              services_.clock, services_.log)
                               : nullptr),
-      next_(services_.first),
       deciding_("card") {}
 
 PhoneConfirmer::~PhoneConfirmer() = default;
 
-/// The number of the unlock card is left out: on the wire it stands for that card.
-int64_t PhoneConfirmer::takeNumber() {
-  int64_t number = next_++;
-  if (next_ >= -PlimCore::PersonCardID::unlockWire) next_ = firstID;
-  return number;
+/// Hands the card to the desk. `by` is the agent behind it.
+PhoneConfirmer::Open PhoneConfirmer::open(Card card, CardDesk::Asking how, const PlimCore::Actor* by) {
+  if (by && by->isAgent()) card.who = by->name();
+  if (!card.note && asksFaceID(card)) {
+    card.note = PlimWords::phrase("누르면 이 폰이 Face ID(또는 Touch ID)로 확인해요.");
+    card.noteHere = PlimWords::Phrase();
+  }
+  how.by = by ? askerOf(*by) : "";
+  how.elsewhere = mirror_ && by && by->session();
+  const bool elsewhere = how.elsewhere;
+  CardDesk::Asked asked = services_.desk.ask(card, std::move(how));
+  card.id = asked.id;
+  return {std::move(card), std::move(asked), elsewhere};
 }
 
 // Confirming an agent's step.
@@ -120,27 +135,15 @@ Confirmation PhoneConfirmer::confirm(const Step& step, const std::optional<std::
 
 /// Puts a new card before the person.
 PhoneConfirmer::Shared PhoneConfirmer::begin(const Step& step, const std::optional<std::string>& summary) {
-  checkRoom(step.by);
-  auto pending = std::make_shared<Pending>(Pending{.id = takeNumber(), .by = step.by});
-  Card card = CardWords::card(pending->id, {step.action, step.by, summary, step.at, step.leaving});
+  Card card = CardWords::card(0, {step.action, step.by, summary, step.at, step.leaving});
   CardWords::showSeen(card, step.action, services_.filter);
-  deciding_.start([this, step, card = std::move(card), pending] { decide(step, card, *pending); });
+  auto ask = PlimCore::AgentAsk::of(step.action, step.by, services_.filter);
+  if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
+  Open opened = open(std::move(card), {.life = services_.policy.agentConfirmTimeout, .later = true}, &step.by);
+  auto pending = std::make_shared<Pending>(Pending{.id = opened.card.id});
+  deciding_.start([this, step, opened = std::move(opened), pending] { decide(step, opened, *pending); });
   asking_.push_back({step, pending});
   return pending;
-}
-
-/// Throws CannotAsk when too many cards are open.
-void PhoneConfirmer::checkRoom(const PlimCore::Actor& by) const {
-  size_t own = 0;
-  auto count = [&](const Pending& pending) { own += pending.by.asker() == by.asker(); };
-  for (const Asking& each : asking_) count(*each.pending);
-  for (const auto& [key, pending] : picking_) count(*pending);
-  const bool isFull = asking_.size() + picking_.size() >= mostCards;
-  if (own < mostCardsOfOne && !isFull) return;
-  throw PlimCore::CannotAsk((isFull ? "too many cards wait for the person (" + std::to_string(mostCards)
-                                    : "too many of your cards wait for the person (" + std::to_string(own)) +
-                            "); nothing was asked or done. Go on once they have answered some, and ask only for what "
-                            "you need next");
 }
 
 /// The open question about the same step.
@@ -162,23 +165,31 @@ bool PhoneConfirmer::wait(Hold& hold, Pending& pending, double until) {
 }
 
 /// The life of a step's card, on a thread of its own.
-void PhoneConfirmer::decide(const Step& step, Card card, Pending& pending) {
-  auto ask = PlimCore::AgentAsk::of(step.action, step.by, services_.filter);
-  if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
+void PhoneConfirmer::decide(const Step& step, const Open& open, Pending& pending) {
+  const Card& card = open.card;
   if (std::optional<Tap> byRule = standingYes(card)) {
+    services_.desk.withdraw(card.id);
     settle(step, card, pending, byRule, true);
     return;
   }
 
   QueueSide side;
   std::optional<Beside> beside;
-  std::optional<Tap> answer = show(card, services_.policy.agentConfirmTimeout, [&] {
-    if (!mirror_ || !step.by.session()) return endUnseen(card.id);
-    beside.emplace([&](std::stop_token ended) { askQueue(step, card, ended, side); });
-  });
+  if (open.elsewhere) {
+    beside.emplace([&](std::stop_token ended) {
+      askQueue(step, card, ended, side);
+      side.heard.settle(true);
+    });
+    // The person may have said yes there already.
+    if (isLateApprovable(step.action)) side.heard.wait(services_.clock, services_.clock.now() + queueFirst);
+  }
+  const std::optional<CardDesk::End> end = show(open);
+  if (!end) return;  // the host ends, and all that waits with it
+  pending.unseen = end->way == CardDesk::End::Way::unseen;
+  std::optional<Tap> answer;
+  if (end->way == CardDesk::End::Way::answered) answer = end->tap;
   const std::string name = "confirm " + std::to_string(card.id);
   if (!answer) {
-    if (Base::currentStop().stop_requested()) return;  // the host ends, and all that waits with it
     if (beside) beside->end();
     if (side.end == CardMirror::End::lateYes) {
       services_.log(name + ": a yes from the queue came as the card ran out, so yes");
@@ -213,25 +224,27 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
 }
 
 void PhoneConfirmer::askQueue(const Step& step, const Card& card, std::stop_token ended, QueueSide& side) {
+  CardDesk& desk = services_.desk;
   const int64_t yes = card.answers.at(PromptAnswer::yes);
   if (needsFaceID(card, yes) || card.value) {  // the queue gets no value, and nobody agrees to what they cannot read
     side.question = mirror_->say(std::string(Base::textOf(step.action.name())) + ": " + korean(card.text));
-    return endUnseen(card.id);
+    return desk.onlyHere(card.id);
   }
   auto deliver = [&](bool said) {
-    return answer(card.id, said ? yes : card.answers.at(PromptAnswer::no), {}, queueName);
+    return desk.answer(card.id, said ? yes : card.answers.at(PromptAnswer::no), {}, queueName);
   };
   const bool late = isLateApprovable(step.action);
   std::optional<QueuedAsk> ask = mirror_->ask(step.action, card.text, late);
-  if (!ask) return endUnseen(card.id);
-  std::optional<QueuedPost> post = mirror_->open(*ask, step, late);
-  if (!post) return endUnseen(card.id);
+  std::optional<QueuedPost> post = ask ? mirror_->open(*ask, step, late) : std::nullopt;
+  if (!post) return desk.onlyHere(card.id);
   if (post->isReused()) {
     side.end = deliver(true) ? CardMirror::End::yesThere : CardMirror::End::lateYes;
     return;
   }
+  side.heard.settle(true);
   side.ticket = post->ticket;
   side.end = mirror_->watch(*side.ticket, ended, deliver);
+  if (!side.end) desk.onlyHere(card.id);
 }
 
 void PhoneConfirmer::closeQueue(const Step& step, const Card& card, const std::optional<Tap>& answer,
@@ -294,10 +307,9 @@ PersonDesk::Answer PhoneConfirmer::pickOn(const std::string& key, Card card) {
     pending = picking->second;
     services_.log("pick " + std::to_string(pending->id) + ": asked again, waiting on the same card");
   } else {
-    if (by) checkRoom(*by);
-    pending = std::make_shared<Pending>(Pending{.id = takeNumber(), .by = by ? *by : PlimCore::Actor()});
-    card.id = pending->id;
-    deciding_.start([this, key, card = std::move(card), pending] { settlePick(key, card, pending); });
+    Open opened = open(std::move(card), {.life = services_.policy.agentConfirmTimeout, .later = true}, by);
+    pending = std::make_shared<Pending>(Pending{.id = opened.card.id});
+    deciding_.start([this, key, opened = std::move(opened), pending] { settlePick(key, opened, pending); });
     picking_.emplace(key, pending);
   }
   if (wait(hold, *pending, until)) {
@@ -315,20 +327,19 @@ void PhoneConfirmer::keep(const std::string& key, const Shared& pending) {
 }
 
 /// The life of a pick's card, on a thread of its own.
-void PhoneConfirmer::settlePick(const std::string& key, Card card, const Shared& pending) {
+void PhoneConfirmer::settlePick(const std::string& key, const Open& open, const Shared& pending) {
+  const Card& card = open.card;
   QueueSide side;
   std::optional<Beside> beside;
-  const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  auto offer = [&] {
-    if (!mirror_ || !by || !by->session()) return endUnseen(card.id);
-    beside.emplace([&](std::stop_token ended) { offerChoice(card, ended, side); });
-  };
+  if (open.elsewhere) beside.emplace([&](std::stop_token ended) { offerChoice(card, ended, side); });
   std::optional<Tap> answer = standingYes(card);
   if (answer) {
-    offer();
+    services_.desk.withdraw(card.id);
   } else {
-    answer = show(card, services_.policy.agentConfirmTimeout, offer);
-    if (!answer && Base::currentStop().stop_requested()) return;  // the host ends, and all that waits with it
+    const std::optional<CardDesk::End> end = show(open);
+    if (!end) return;  // the host ends, and all that waits with it
+    pending->unseen = end->way == CardDesk::End::Way::unseen;
+    if (end->way == CardDesk::End::Way::answered) answer = end->tap;
     if (!pending->unseen) record(card, answer);
   }
   if (!answer) {
@@ -350,106 +361,59 @@ void PhoneConfirmer::settlePick(const std::string& key, Card card, const Shared&
 
 /// Puts a plain choice into the queue, and a notice for a card that only a device can answer.
 void PhoneConfirmer::offerChoice(const Card& card, std::stop_token ended, QueueSide& side) {
+  CardDesk& desk = services_.desk;
   if (isPlainChoice(card)) side.question = mirror_->choose(card);
   if (side.question) {
-    mirror_->watchChoice(*side.question, ended, [&](int64_t button) { answer(card.id, button, {}, choiceName); });
-  } else {
-    if (!card.value && asksFaceID(card)) side.question = mirror_->say(korean(card.text));
-    endUnseen(card.id);
+    mirror_->watchChoice(*side.question, ended, [&](int64_t button) { desk.answer(card.id, button, {}, choiceName); });
+  } else if (!card.value && asksFaceID(card)) {
+    side.question = mirror_->say(korean(card.text));
   }
+  desk.onlyHere(card.id);
 }
 
 void PhoneConfirmer::grant(const std::vector<Action>& actions, const PlimCore::Actor& to) {
-  Hold hold(monitor_);
-  for (const Action& action : actions) services_.yeses.keep({action, to}, takeNumber(), true);
+  for (const Action& action : actions) services_.yeses.keep({action, to}, services_.desk.spareNumber(), true);
 }
 
 // Questions of the host.
 
 std::optional<PhoneConfirmer::Tap> PhoneConfirmer::ask(Card card, double wait) {
-  number(card);
-  if (std::optional<Tap> byRule = standingYes(card)) return byRule;
-  if (!isSeen()) {
-    services_.log("card " + std::to_string(card.id) + ": nobody can be asked now");
-    return std::nullopt;
-  }
-  std::optional<Tap> answer = show(card, wait);
-  record(card, answer);
-  return answer;
+  const Open opened = open(std::move(card), {.life = wait, .later = true});
+  std::optional<Tap> byRule = standingYes(opened.card);
+  if (!byRule) return answerTo(opened);
+  services_.desk.withdraw(opened.card.id);
+  return byRule;
 }
 
 std::optional<PhoneConfirmer::Tap> PhoneConfirmer::askSecureInput(Card card, double wait) {
-  number(card);
   card.takes = PlimCore::CardField::input(PlimCore::PersonInput::password);
   card.primary = 1;
-  std::optional<Tap> answer = show(card, wait);
-  record(card, answer);
-  return answer;
+  return answerTo(open(std::move(card), {.life = wait, .later = true, .waits = true}));
 }
 
-void PhoneConfirmer::number(Card& card) {
-  Hold hold(monitor_);
-  card.id = takeNumber();
+/// Shows the card and gives its answer, with an entry in the history.
+std::optional<PhoneConfirmer::Tap> PhoneConfirmer::answerTo(const Open& open) {
+  using Way = CardDesk::End::Way;
+  const CardDesk::End end = show(open).value_or(CardDesk::End{.way = Way::withdrawn});
+  if (end.way == Way::unseen) {
+    services_.log("card " + std::to_string(open.card.id) + ": nobody can be asked now");
+    return std::nullopt;
+  }
+  std::optional<Tap> answer;
+  if (end.way == Way::answered) answer = end.tap;
+  record(open.card, answer);
+  return answer;
 }
 
 // Cards and their answers.
 
-/// Puts the card before the person and waits for the first answer. `opened` is called once it can be answered.
-std::optional<PhoneConfirmer::Tap> PhoneConfirmer::show(Card card, double wait, const std::function<void()>& opened) {
-  card.life = wait;
-  if (!card.note && asksFaceID(card))
-    card.note = PlimWords::phrase("누르면 이 폰이 Face ID(또는 Touch ID)로 확인해요.");
-  const double until = services_.clock.now() + wait;
-  {
-    Hold hold(monitor_);
-    open_.emplace(card.id, Open{card});
-  }
-  services_.log("confirm " + std::to_string(card.id) + " asked: " + inLog(card));
-  services_.show(card);
-  if (opened) opened();
-  std::optional<Tap> answer;
-  {
-    Hold hold(monitor_);
-    Open& open = open_.at(card.id);
-    hold.wait(services_.clock, until, [&] { return open.answer || open.unseen; });
-    answer = std::move(open.answer);
-    open_.erase(card.id);
-  }
-  services_.gone(card.id);
-  return answer;
-}
-
-/// Nobody but the devices could answer the card: it ends at once when none has it.
-void PhoneConfirmer::endUnseen(int64_t id) {
-  if (isSeen()) return;
-  Hold hold(monitor_);
-  auto open = open_.find(id);
-  if (open == open_.end() || open->second.answer) return;
-  open->second.unseen = true;
-  for (const Asking& each : asking_) each.pending->unseen |= each.pending->id == id;
-  for (const auto& [key, pending] : picking_) pending->unseen |= pending->id == id;
-  hold.changed();
-}
-
-bool PhoneConfirmer::answer(int64_t id, int64_t button, std::optional<std::string> text,
-                            std::optional<std::string> by) {
-  Hold hold(monitor_);
-  auto open = open_.find(id);
-  if (open == open_.end() || open->second.answer) return false;
-  const Card& card = open->second.card;
-  if (!card.hasButton(button)) {
-    auto no = card.answers.find(PromptAnswer::no);
-    if (no == card.answers.end()) return false;
-    button = no->second;
-  }
-  if (!card.takes) text.reset();
-  open->second.answer = Tap{button, std::move(text), std::move(by)};
-  hold.changed();
-  return true;
-}
-
-bool PhoneConfirmer::answer(int64_t id, PromptAnswer answer) {
-  return this->answer(id, static_cast<int64_t>(answer));  // the order of a step's buttons
+/// Puts the card before the person and waits for its end. Missing when the task was stopped first.
+std::optional<CardDesk::End> PhoneConfirmer::show(const Open& open) {
+  services_.log("confirm " + std::to_string(open.card.id) + " asked: " + inLog(open.card));
+  services_.desk.show(open.card.id);
+  std::optional<CardDesk::End> end = open.asked.end->wait();
+  if (!end) services_.desk.withdraw(open.card.id);
+  return end;
 }
 
 bool PhoneConfirmer::needsFaceID(const Card& card, int64_t button) const {
@@ -494,7 +458,8 @@ void PhoneConfirmer::record(const Card& card, const std::optional<Tap>& answer, 
   std::optional<int64_t> button = answer ? std::optional(answer->button) : std::nullopt;
   CardAnswer::Ending ending = CardAnswer::endingOf(button, card.answers);
   std::optional<PlimWords::Phrase> label;
-  if (ending == CardAnswer::Ending::picked) label = card.buttons[static_cast<size_t>(*button)];
+  if (ending == CardAnswer::Ending::picked && card.hasButton(*button))
+    label = card.buttons[static_cast<size_t>(*button)];
   services_.cards->record(card.asked.value_or(CardAsk{CardAsk::Question{card.text}}), ending, std::move(label),
                           answer ? answer->device : std::nullopt, byRule);
 }

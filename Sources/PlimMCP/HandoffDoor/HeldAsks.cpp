@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/HandoffDoor/HandoffSteps.h"
@@ -24,13 +25,22 @@ std::optional<JSON> resultOf(const Ask& ask) {
   }
 }
 
+/// Until when it can be answered: where the approval queue does not have it, devices drop it long before its life ends.
+double expiryOf(const Ask& ask, const Handoffs& handoffs) {
+  if (ask.state == State::timedOut) return ask.endedAt.value_or(ask.expiresAt);
+  SignIn& signIn = handoffs.services.signIn;
+  const std::optional<double> last = ask.card ? signIn.lastMoment(*ask.card) : std::nullopt;
+  return last ? *last - signIn.now() + handoffs.services.wall.since1970() : ask.expiresAt;
+}
+
 /// What every answer about an ask tells.
 JSON::Object about(const Ask& ask, const Handoffs& handoffs) {
-  JSON::Object body = {{"ask", ask.id}, {"state", Base::textOf(ask.state)}, {"expires_at", ask.expiresAt}};
+  const double expiresAt = expiryOf(ask, handoffs);
+  JSON::Object body = {{"ask", ask.id}, {"state", Base::textOf(ask.state)}, {"expires_at", expiresAt}};
   if (ask.endedAt) {
     body["ended_at"] = *ask.endedAt;
   } else {
-    const double left = ask.expiresAt - handoffs.services.wall.since1970();
+    const double left = expiresAt - handoffs.services.wall.since1970();
     body["expires_in"] = static_cast<int64_t>(std::ceil(std::max(left, 0.0)));
     if (ask.wakes) body["for"] = JSON{{"conv", ask.wakes->conv}, {"phone", ask.wakes->phone}};
   }
@@ -100,7 +110,8 @@ void raise(const std::string& id, const Asked& asked, Handoffs& handoffs) try {
                    .handoff = Handoff::Card{Card::Move{request.source, request.to, request.replace, request.note}},
                    .session = asked.session},
                   {PlimCore::CardAsk::Handoff{asked.by.who(), asked.from, request.to.text()}},
-                  {.life = signIn.policy().handoffHoldLife,
+                  {.by = asked.by.id,
+                   .life = signIn.policy().handoffHoldLife,
                    .deviceLife = signIn.policy().handoffCardLife,
                    .inRequest = [asks = handoffs.asks, id] { return asks->isAttended(id); },
                    .ended =
@@ -146,7 +157,13 @@ HTTPResponse askMove(const Asked& asked, Handoffs& handoffs) {
   const auto [found, id] = handoffs.asks->open(asked.by.id, asked.request, policy.handoffHoldLife);
   std::optional<HandoffAsks::Attending> attending;
   if (!asked.hold) attending.emplace(*handoffs.asks, id);
-  if (found == HandoffAsks::Found::opened) raise(id, asked, handoffs);
+  if (found == HandoffAsks::Found::opened) {
+    try {
+      raise(id, asked, handoffs);
+    } catch (const PlimCore::CannotAsk& error) {
+      return doorFailure(429, "too_many", error.what());
+    }
+  }
   if (attending) attending->wait(policy.mcpSignInAskLife);
   const std::optional<Ask> ask = handoffs.asks->ask(id, asked.by.id);
   if (!ask) return unknownAsk();

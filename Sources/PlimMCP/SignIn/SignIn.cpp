@@ -149,22 +149,25 @@ std::optional<HTTPResponse> SignIn::refusal(const Fields& query) const {
 
 HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer) {
   if (std::optional<HTTPResponse> refusal = this->refusal(query)) return *refusal;
-  if (!isSeen()) return HTTPResponse::text(503, nobodyText);
+  if (!services_.desk.isSeen()) return HTTPResponse::text(503, nobodyText);
   const double life = services_.policy.mcpSignInAskLife;
   const std::string key = randomToken();
   const std::string browser = randomToken();
-  Base::Monitor::Hold hold(monitor_);
-  prune();
-  if (!asks_.empty()) return HTTPResponse::text(429, "another sign-in is waiting for an answer; try again in a minute");
-  Ask ask{.id = takeNumber(),
-          .number = std::to_string(1000 + Base::randomNumber() % 9000),
-          .fields = query,
-          .browser = browser,
-          .issuer = issuer,
-          .until = now() + life};
-  services_.show({.id = ask.id, .asker = askerOf(query), .number = ask.number});
-  asks_.emplace(key, std::move(ask));
-  hold.changed();
+  const std::string number = std::to_string(1000 + Base::randomNumber() % 9000);
+  {
+    Base::Monitor::Hold hold(monitor_);
+    prune();
+    if (!asks_.empty()) {
+      return HTTPResponse::text(429, "another sign-in is waiting for an answer; try again in a minute");
+    }
+    asks_.emplace(key,
+                  Ask{.number = number, .fields = query, .browser = browser, .issuer = issuer, .until = now() + life});
+  }
+  services_.desk.ask(Card{.asker = askerOf(query), .number = number},
+                     {.life = life,
+                      .waits = true,
+                      .ended = [this, key, asked = cardOf(query)](const auto& end) { signInEnded(key, asked, end); },
+                      .owner = this});
   HTTPResponse response = redirect("/authorize/wait?key=" + key);
   response.headers["Set-Cookie"] = std::string(cookieName) + "=" + browser +
                                    "; Path=/authorize; Max-Age=" + std::to_string(static_cast<int64_t>(life)) +
@@ -237,28 +240,27 @@ HTTPResponse SignIn::exchange(const Fields& form) {
   return tokens(services_.grants.issue(pending.asker));
 }
 
+/// Browsers whose time is over.
 void SignIn::prune() {
-  std::erase_if(asks_, [&](const auto& each) {
-    const Ask& ask = each.second;
-    if (ask.until > now()) return false;
-    if (!ask.approved) {
-      services_.gone(ask.id);
-      if (services_.cards) services_.cards->record(cardOf(ask.fields), CardAnswer::Ending::timedOut);
-    }
-    return true;
-  });
+  std::erase_if(asks_, [&](const auto& each) { return each.second.until <= now(); });
 }
 
-bool SignIn::answerSignIn(int64_t id, bool approved, const std::optional<std::string>& by) {
-  for (auto& [key, ask] : asks_) {
-    if (ask.id != id || ask.approved) continue;
-    ask.approved = approved;
-    if (services_.cards) {
-      services_.cards->record(cardOf(ask.fields), approved ? CardAnswer::Ending::yes : CardAnswer::Ending::no, {}, by);
-    }
-    return true;
+void SignIn::signInEnded(const std::string& key, const PlimCore::CardAsk& asked, const CardDesk::End& end) {
+  using Ending = CardAnswer::Ending;
+  const bool isAnswered = end.way == CardDesk::End::Way::answered;
+  const bool approved = isAnswered && end.tap.button == 1;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const auto ask = asks_.find(key);
+    if (ask != asks_.end() && isAnswered) ask->second.approved = approved;
+    if (ask != asks_.end() && !isAnswered) asks_.erase(ask);
   }
-  return false;
+  if (!services_.cards) return;
+  services_.cards->record(asked,
+                          !isAnswered ? Ending::timedOut
+                          : approved  ? Ending::yes
+                                      : Ending::no,
+                          {}, end.tap.device);
 }
 
 void addSignIn(ToolDoor& door, SignIn& signIn) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -14,9 +13,9 @@
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Records/CardAnswers.h"
+#include "PlimMCP/Approval/CardDesk.h"
 #include "PlimMCP/Approval/CardMirror.h"
 #include "PlimMCP/Approval/CardReaches.h"
-#include "PlimMCP/Approval/SignInCard.h"
 #include "PlimMCP/Door/HTTPDoor.h"
 
 namespace PlimMCP {
@@ -31,21 +30,17 @@ class SignIn {
  public:
   using Card = SignInCard;
   using Fields = std::map<std::string, std::string>;
-  enum class Verdict { approved, refused, timedOut };
+  enum class Verdict { approved, refused, timedOut, nobody };
 
-  /// References and pointers outlive it. The functions return at once and call nothing of it.
+  /// References and pointers outlive it.
   struct Services {
     const PlimCore::Policy& policy;
     const Base::Clock& clock;
     const Grants& grants;
-    std::function<void(const Card&)> show;   ///< puts a card on the person's devices
-    std::function<void(int64_t id)> gone;    ///< takes it off
+    CardDesk& desk;                          ///< where the person is asked
     const KeyBook* agentKeys = nullptr;      ///< null on a host without agent keys
     PlimCore::CardAnswers* cards = nullptr;  ///< the history
     CardMirror* mirror = nullptr;            ///< where cards that move a secret can be answered as well
-    /// Whether somebody has the cards that are shown. Missing: always.
-    std::function<bool()> isSeen = {};
-    int64_t first = 1;  ///< the number of the first card; no earlier run has reached it
   };
 
   /// What somebody reads who wants to come in while no card would reach the person.
@@ -55,7 +50,9 @@ class SignIn {
   /// The name under which the approval queue answers.
   static constexpr std::string_view queueName = "승인 대기열";
 
-  explicit SignIn(Services services);
+  explicit SignIn(Services services) : services_(std::move(services)) {}
+  /// Its cards are asked no more, and nobody hears of them.
+  ~SignIn() { services_.desk.forget(this); }
 
   const PlimCore::Policy& policy() const { return services_.policy; }
   const KeyBook* agentKeys() const { return services_.agentKeys; }
@@ -82,6 +79,7 @@ class SignIn {
 
   /// How an ask lives on without anybody who waits for it.
   struct Holding {
+    std::string by = {};                                     ///< whom the limits count; nobody when empty
     double life = 0;                                         ///< seconds
     std::optional<double> deviceLife = {};                   ///< how long devices show it at most; then only the queue
     std::function<bool()> inRequest = [] { return false; };  ///< whether the asker hears the answer from us
@@ -93,11 +91,16 @@ class SignIn {
     double until = 0;
     bool queued = false;  ///< it can be answered in the approval queue
   };
+  /// Throws CannotAsk when too many of its asks are open.
   Held hold(Card card, PlimCore::CardAsk asked, Holding how);
+  /// Until when an open ask can be answered, as things stand.
+  std::optional<double> lastMoment(int64_t id) { return services_.desk.lastMoment(id); }
   /// False when no such ask is open.
-  bool withdraw(int64_t id);
+  bool withdraw(int64_t id) { return services_.desk.withdraw(id); }
   /// Takes the person's answer to any card; false when nobody waits for it. `by` is the device.
-  bool answer(int64_t id, bool approved, const std::optional<std::string>& by);
+  bool answer(int64_t id, bool approved, const std::optional<std::string>& by) {
+    return services_.desk.answer(id, approved ? 1 : 0, {}, by);
+  }
 
   struct KeyAnswer {
     struct Issued {
@@ -118,7 +121,6 @@ class SignIn {
  private:
   /// A browser that waits.
   struct Ask {
-    int64_t id = 0;
     std::string number;
     Fields fields;        ///< of its first request
     std::string browser;  ///< the cookie of the one that began
@@ -134,47 +136,32 @@ class SignIn {
   struct Mirrored;
   struct KeyAsk {
     PlimCore::CardAsk asked;
-    Card card;
+    std::optional<PlimCore::AgentSession> session;
     Holding how;
-    double until = 0;
     std::shared_ptr<Mirrored> mirrored;
-    bool shown = false;    ///< devices have it now
-    bool reached = false;  ///< and had it at any time
-    double leaves = 0;     ///< when they drop it or did
   };
 
-  bool isSeen() const { return !services_.isSeen || services_.isSeen(); }
   HTTPResponse authorize(const Fields& query, const std::string& issuer);
   HTTPResponse wait(const std::string& key, const std::optional<std::string>& browser);
   HTTPResponse exchange(const Fields& form);
   std::optional<HTTPResponse> refusal(const Fields& query) const;
 
-  Held open(Card card, PlimCore::CardAsk asked, Holding how, std::shared_ptr<Mirrored>& mirrored);
+  CardDesk::Asked open(Card card, PlimCore::CardAsk asked, Holding how, bool waits,
+                       std::shared_ptr<Mirrored>& mirrored);
   void mirror(int64_t id, const QueuedAsk& ask, const std::optional<PlimCore::AgentSession>& session, Mirrored& there);
-  void finish(KeyAsk ask, CardMirror::End end, std::optional<bool> approved, const std::optional<std::string>& by);
-  void keepTime();
+  void keyEnded(const KeyAsk& ask, const CardDesk::End& end);
+  void signInEnded(const std::string& key, const PlimCore::CardAsk& asked, const CardDesk::End& end);
 
   // Called with the monitor held.
-  int64_t takeNumber();
   void prune();
   std::string collected(Ask ask);
-  bool answerSignIn(int64_t id, bool approved, const std::optional<std::string>& by);
-  void advance();
-  std::optional<KeyAsk> take(int64_t id, bool offDevices);
-  static double endOf(const KeyAsk& ask);
-  std::vector<KeyAsk> takeOver(double now);
-  double nextMoment() const;
 
   const Services services_;
   CardReaches reaches_;
   Base::Monitor monitor_;                 // guards all below
   std::map<std::string, Ask> asks_;       // by the key in the browser's address
   std::map<std::string, Pending> codes_;  // by code
-  std::map<int64_t, KeyAsk> keyAsks_;
-  std::deque<int64_t> line_;  // asks that no device has shown, oldest first
-  int64_t next_;
   Base::Tasks mirroring_{"sign-in queue"};
-  Base::Task time_;  // ends first
 };
 
 /// Lets agents sign in at the door.

@@ -13,7 +13,7 @@ using PlimCore::VaultSite;
 using PlimWords::Phrase;
 using PlimWords::phrase;
 
-enum Button : int64_t { decline, save };
+constexpr int64_t save = 1;  // the other button declines
 
 Phrase collectionsText(const VaultInputScope& scope) {
   if (scope.collections.empty()) return phrase("모음 없음");
@@ -50,7 +50,7 @@ PhoneCard cardOf(const VaultInputCard& card) {
 
 VaultInputDecision decisionOf(std::optional<PhoneConfirmer::Tap> tap) {
   if (tap && tap->button == save) return {std::move(tap->text).value_or("")};
-  if (tap && tap->button == decline) return {VaultInputDecision::Declined()};
+  if (tap) return {VaultInputDecision::Declined()};
   return {VaultInputDecision::Expired()};
 }
 

@@ -96,7 +96,7 @@ VaultInputOperations::Shared VaultInputOperations::begin(Book& book, const Vault
 /// Nobody answers more questions of one agent at a time.
 void VaultInputOperations::checkRoom(const std::string& owner) const {
   const auto own = std::ranges::count_if(approvals_, [&](const auto& each) { return each.second->owner == owner; });
-  if (static_cast<size_t>(own) >= PhoneConfirmer::mostCardsOfOne) throw VaultInputError(Code::requestConflict);
+  if (static_cast<size_t>(own) >= CardDesk::mostOfOne) throw VaultInputError(Code::requestConflict);
 }
 
 /// A request whose task cannot begin reads as interrupted.

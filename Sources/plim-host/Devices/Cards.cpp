@@ -3,17 +3,23 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Records/CardAnswers.h"
 #include "PlimCore/Session/SessionCore.h"
+#include "PlimCore/Vault/VaultGate.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/Prompts.h"
+#include "PlimMCP/Approval/PhoneConfirmer.h"
+#include "PlimMCP/SignIn/SignIn.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Devices/ConfirmCards.h"
+#include "plim-host/Devices/Pushes.h"
 #include "plim-host/Devices/ScreenUnlock.h"
 #include "plim-host/Devices/SignInCards.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostVault.h"
 
 namespace plim_host {
 namespace {
@@ -56,6 +62,50 @@ void promptChosen(Host& host, const PromptChoice& choice, const std::string& who
   });
 }
 
+bool holds(const std::vector<int64_t>& buttons, int64_t button) {
+  return std::ranges::find(buttons, button) != buttons.end();
+}
+
+/// As logs name the desk's cards.
+std::string nameOf(const PersonCardID& id) {
+  const bool isSignIn = std::holds_alternative<PersonCardID::SignIn>(id.value);
+  return fmt::format("{} {}", isSignIn ? "sign-in" : "confirm", -id.wire());
+}
+
+/// An answer to one of the desk's cards.
+void answered(Host& host, const PersonCardID& id, const PromptChoice& choice, const std::string& who) {
+  const auto card = std::ranges::find(host.cards, choice.id, &PlimCard::id);
+  if (card == host.cards.end()) return;
+  const int64_t number = -choice.id;
+  const std::string name = nameOf(id);
+  logLine(fmt::format("{}: {} chose button {}", name, who, choice.button));
+  if (holds(card->vault, choice.button) && !host.vault.gate->isOpen()) {
+    // To a card from before the vault was locked nobody has proved who they are.
+    if (!card->locked) return host.confirmer.desk().renew(number);
+    logLine(fmt::format("vault: opened by {} with {}", who, name));
+    host.vault.gate->open();
+  }
+  takeCard(host, choice.id);
+  host.confirmer.desk().answer(number, choice.button, choice.text, who);
+}
+
+int64_t connectedDevices(const Host& host) {
+  std::set<std::string> keys;
+  for (const auto& [link, client] : host.clients) {
+    if (client.key) keys.insert(*client.key);
+  }
+  return static_cast<int64_t>(keys.size());
+}
+
+/// Wakes the phones that are away.
+void wakePhones(Host& host, const PlimMCP::PhoneCard& card) { pushConfirm(host, card); }
+void wakePhones(Host& host, const PlimMCP::SignInCard& card) {
+  logLine(fmt::format("sign-in {} asked from {}", card.id, card.asker));
+  if (!host.signIn) return;
+  const int64_t pushed = pushSignIn(host, card, card.life.value_or(host.policy.mcpSignInAskLife));
+  host.signIn->reaches().set(card.id, {connectedDevices(host), pushed, true});
+}
+
 }  // namespace
 
 void putCard(Host& host, PlimCard card) {
@@ -72,6 +122,32 @@ std::optional<PlimCard> takeCard(Host& host, int64_t id) {
   return card;
 }
 
+Event cardAsked(PlimMCP::DeskCard card) {
+  return {"cardAsked", [card = std::move(card)](Host& host) {
+            std::visit(
+                [&](const auto& it) {
+                  putCard(host, shownCard(host, it));
+                  wakePhones(host, it);
+                },
+                card);
+          }};
+}
+
+Event cardGone(int64_t number) {
+  return {"cardGone", [number](Host& host) {
+            if (!takeCard(host, -number)) return;
+            logLine(nameOf(PersonCardID::of(-number)) + ": card taken away, not answered on a device");
+          }};
+}
+
+Event vaultLocked() {
+  return {"vaultLocked", [](Host& host) {
+            for (const PlimCard& card : host.cards) {
+              if (!card.vault.empty() && !card.locked) host.confirmer.desk().renew(-card.id);
+            }
+          }};
+}
+
 void sendCards(const Host& host, const Client& client) {
   const auto send = [&](const PlimProtocol::PromptShown& card) { client.send(MessageKind::promptShown, encode(card)); };
   for (const PromptCard& card : host.desk.cards) send(shown(card, client.language));
@@ -82,13 +158,8 @@ void sendCards(const Host& host, const Client& client) {
 void cardChosen(Host& host, const PromptChoice& choice, const std::string& who) {
   const PersonCardID id = PersonCardID::of(choice.id);
   if (std::get_if<PersonCardID::Prompt>(&id.value)) return promptChosen(host, choice, who);
-  if (auto* confirm = std::get_if<PersonCardID::Confirm>(&id.value)) {
-    return confirmChosen(host, confirm->number, choice, who);
-  }
-  if (auto* signIn = std::get_if<PersonCardID::SignIn>(&id.value)) {
-    return signInChosen(host, signIn->number, choice, who);
-  }
-  unlockChosen(host, who);
+  if (std::get_if<PersonCardID::Unlock>(&id.value)) return unlockChosen(host, who);
+  answered(host, id, choice, who);
 }
 
 Event promptsRead(std::vector<PlimCore::PersonPrompt> prompts) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "PlimCore/Person/PersonPrompt.h"
+#include "PlimMCP/Approval/CardDesk.h"
 #include "PlimProtocol/Messages/PromptCards.h"
 #include "plim-host/Loop/Event.h"
 
@@ -18,6 +19,13 @@ struct PlimCard;
 void putCard(Host& host, PlimCard card);
 /// Takes it off them all; missing when it is not up.
 std::optional<PlimCard> takeCard(Host& host, int64_t id);
+
+/// The person is asked something.
+Event cardAsked(PlimMCP::DeskCard card);
+/// It was answered, ran out or was taken back. `number` is the desk's.
+Event cardGone(int64_t number);
+/// The vault was locked: cards that need it open ask anew, so that their yes asks for the owner first.
+Event vaultLocked();
 
 /// Every open card, in the device's language.
 void sendCards(const Host& host, const Client& client);

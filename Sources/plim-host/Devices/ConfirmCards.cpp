@@ -1,18 +1,9 @@
 #include "plim-host/Devices/ConfirmCards.h"
 
-#include <fmt/format.h>
-
-#include <algorithm>
-
 #include "Base/Time/Clock.h"
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Vault/VaultGate.h"
-#include "PlimHost/Log/Log.h"
-#include "PlimMCP/Approval/PhoneConfirmer.h"
-#include "PlimProtocol/Messages/JSONWire.h"
-#include "plim-host/Devices/Cards.h"
-#include "plim-host/Devices/Pushes.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
 
@@ -54,29 +45,14 @@ PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t
 
 }  // namespace
 
-Event confirmAsked(PhoneCard card) {
-  return {"confirmAsked", [card = std::move(card)](Host& host) {
-            const std::vector<int64_t> opens = host.vault.gate->isOpen() ? std::vector<int64_t>() : card.vault;
-            putCard(host, {.id = PersonCardID::confirm(card.id).wire(),
-                           .make = [=](Lang lang) { return shown(card, opens, lang); },
-                           .at = Base::monotonicClock().now(),
-                           .opens = opens});
-            pushConfirm(host, card);
-          }};
-}
-
-Event confirmGone(int64_t id) {
-  return {"confirmGone", [id](Host& host) { takeCard(host, PersonCardID::confirm(id).wire()); }};
-}
-
-void confirmChosen(Host& host, int64_t id, const PlimProtocol::PromptChoice& choice, const std::string& who) {
-  logLine(fmt::format("confirm {}: {} chose button {}", id, who, choice.button));
-  const std::optional<PlimCard> card = takeCard(host, choice.id);
-  if (card && std::ranges::find(card->opens, choice.button) != card->opens.end()) {
-    logLine(fmt::format("vault: opened by {} with confirm {}", who, id));
-    host.vault.gate->open();
-  }
-  host.confirmer.answer(id, choice.button, choice.text, who);
+PlimCard shownCard(const Host& host, const PhoneCard& card) {
+  const bool locked = !card.vault.empty() && !host.vault.gate->isOpen();
+  return {.id = PersonCardID::confirm(card.id).wire(),
+          .make = [=](Lang lang) { return shown(card, locked ? card.vault : std::vector<int64_t>(), lang); },
+          .at = Base::monotonicClock().now(),
+          .vault = card.vault,
+          .locked = locked,
+          .here = {.who = card.who.value_or(""), .note = card.noteHere}};
 }
 
 }  // namespace plim_host

@@ -1,19 +1,13 @@
 #pragma once
 
-#include <string>
-
 #include "PlimMCP/Approval/PhoneCard.h"
-#include "PlimProtocol/Messages/PromptCards.h"
-#include "plim-host/Loop/Event.h"
 
-/// The confirmer's cards on devices.
 namespace plim_host {
 
 struct Host;
+struct PlimCard;
 
-Event confirmAsked(PlimMCP::PhoneCard card);
-/// It was answered, or ran out.
-Event confirmGone(int64_t id);
-void confirmChosen(Host& host, int64_t id, const PlimProtocol::PromptChoice& choice, const std::string& who);
+/// An agent's step, a tool's choice or a question of the host, as devices and this desktop show it.
+PlimCard shownCard(const Host& host, const PlimMCP::PhoneCard& card);
 
 }  // namespace plim_host

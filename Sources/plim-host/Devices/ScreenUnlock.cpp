@@ -71,7 +71,8 @@ void show(Host& host) {
   putCard(host, {.id = cardID,
                  .make = [state = host.unlock](Lang lang) { return card(state, lang); },
                  .at = Base::monotonicClock().now(),
-                 .opens = {0}});
+                 .vault = {0},
+                 .locked = true});
 }
 
 void hide(Host& host) {

@@ -1,18 +1,9 @@
 #include "plim-host/Devices/SignInCards.h"
 
-#include <fmt/format.h>
-
-#include <algorithm>
-#include <set>
-
 #include "Base/Text/Text.h"
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/VaultGate.h"
-#include "PlimHost/Log/Log.h"
-#include "PlimMCP/SignIn/SignIn.h"
-#include "plim-host/Devices/Cards.h"
-#include "plim-host/Devices/Pushes.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
 
@@ -128,49 +119,17 @@ bool takesFromVault(const SignInCard& card) {
   return move && std::holds_alternative<PlimMCP::Handoff::Source::Vault>(move->source.value);
 }
 
-int64_t connectedDevices(const Host& host) {
-  std::set<std::string> keys;
-  for (const auto& [link, client] : host.clients) {
-    if (client.key) keys.insert(*client.key);
-  }
-  return static_cast<int64_t>(keys.size());
-}
-
 }  // namespace
 
-Event signInAsked(SignInCard card) {
-  return {"signInAsked", [card = std::move(card)](Host& host) {
-            logLine(fmt::format("sign-in {} asked from {}", card.id, card.asker));
-            const double life = card.life.value_or(host.policy.mcpSignInAskLife);
-            const bool locked = takesFromVault(card) && !host.vault.gate->isOpen();
-            putCard(host, {.id = PersonCardID::signIn(card.id).wire(),
-                           .make = [=](Lang lang) { return shown(card, life, locked, lang); },
-                           .at = Base::monotonicClock().now(),
-                           .opens = locked ? std::vector<int64_t>{approve} : std::vector<int64_t>()});
-            if (!host.signIn) return;
-            const int64_t pushed = pushSignIn(host, card, life);
-            host.signIn->reaches().set(card.id, {connectedDevices(host), pushed, true});
-          }};
-}
-
-Event signInGone(int64_t id) {
-  return {
-      "signInGone", [id](Host& host) {
-        takeCard(host, PersonCardID::signIn(id).wire());
-        logLine(fmt::format("sign-in {}: card taken off the devices (no tap, or answered in the approvals queue)", id));
-      }};
-}
-
-void signInChosen(Host& host, int64_t id, const PlimProtocol::PromptChoice& choice, const std::string& who) {
-  const std::optional<PlimCard> card = takeCard(host, choice.id);
-  if (!card) return;
-  if (std::ranges::find(card->opens, choice.button) != card->opens.end()) {
-    logLine(fmt::format("vault: opened by {} with sign-in {}", who, id));
-    host.vault.gate->open();
-  }
-  const bool approved = choice.button == approve;
-  logLine(fmt::format("sign-in {}: {} {}", id, who, approved ? "approved" : "refused"));
-  if (host.signIn) host.work.start([=, signIn = host.signIn] { signIn->answer(id, approved, who); });
+PlimCard shownCard(const Host& host, const SignInCard& card) {
+  const double life = card.life.value_or(host.policy.mcpSignInAskLife);
+  const std::vector<int64_t> vault = takesFromVault(card) ? std::vector<int64_t>{approve} : std::vector<int64_t>();
+  const bool locked = !vault.empty() && !host.vault.gate->isOpen();
+  return {.id = PersonCardID::signIn(card.id).wire(),
+          .make = [=](Lang lang) { return shown(card, life, locked, lang); },
+          .at = Base::monotonicClock().now(),
+          .vault = vault,
+          .locked = locked};
 }
 
 }  // namespace plim_host

@@ -3,13 +3,11 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
-#include "PlimHost/Person/CardNumbers.h"
 #include "PlimHost/Person/PairHost.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "PlimMCP/SignIn/KeyRequest.h"
 #include "plim-host/Devices/RemoteDoorNews.h"
-#include "plim-host/Devices/SignInCards.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
 #include "plim-host/Start/CommandLine.h"
@@ -30,13 +28,10 @@ Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, Perso
       signIn({.policy = ground.policy,
               .clock = ground.clock,
               .grants = grants,
-              .show = [post = ground.post](const auto& card) { post(signInAsked(card)); },
-              .gone = [post = ground.post](int64_t id) { post(signInGone(id)); },
+              .desk = answers.desk,
               .agentKeys = &keys,
               .cards = &history,
-              .mirror = &mirror,
-              .isSeen = [&answers] { return answers.seen.load(); },
-              .first = firstCardNumber(ground.folder / "sign-in-cards.json", CardNumbers::signIns, logLine)}),
+              .mirror = &mirror}),
       guard(ground.policy, ground.clock),
       pairFile(ground.folder, logLine),
       pairWindow(ground.policy, ground.clock, ground.wall) {}

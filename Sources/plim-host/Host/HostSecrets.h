@@ -2,6 +2,7 @@
 
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimMCP/SignIn/KeyRequest.h"
+#include "plim-host/Devices/Cards.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
 #include "plim-host/Loop/HostVault.h"
@@ -27,8 +28,12 @@ struct HostSecrets : Capability {
 
  private:
   static HostVault::Told news(const Post& post) {
-    return {[post](bool open) { post(vaultLockChanged(open)); }, [post] { post(vaultUsed()); },
-            [post] { post(vaultChanged()); }, [post](const auto& names) { post(vaultJoined(names)); }};
+    return {[post](bool open) {
+              post(vaultLockChanged(open));
+              if (!open) post(vaultLocked());
+            },
+            [post] { post(vaultUsed()); }, [post] { post(vaultChanged()); },
+            [post](const auto& names) { post(vaultJoined(names)); }};
   }
 };
 

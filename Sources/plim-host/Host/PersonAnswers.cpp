@@ -5,7 +5,7 @@
 #include "PlimHost/Person/CardNumbers.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimMCP/Runner/CoreRunner.h"
-#include "plim-host/Devices/ConfirmCards.h"
+#include "plim-host/Devices/Cards.h"
 #include "plim-host/Host/HostReports.h"
 #include "plim-host/Host/HostSecrets.h"
 
@@ -16,20 +16,23 @@ PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, H
     : yeses(ground.clock, ground.policy, logLine),
       queue({ground.policy, ground.web, ground.clock, ground.wall, ground.folder / "approval-queue.json",
              Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json", logLine, reports.observe()}),
+      desk({.clock = ground.clock,
+            .show = [post = ground.post](const auto& card) { post(cardAsked(card)); },
+            .gone = [post = ground.post](int64_t number) { post(cardGone(number)); },
+            .isSeen = [this] { return seen.load(); },
+            .firstConfirm = firstCardNumber(ground.folder / "cards.json", CardNumbers::confirms, logLine),
+            .firstSignIn = firstCardNumber(ground.folder / "sign-in-cards.json", CardNumbers::signIns, logLine)}),
       confirmer({.policy = ground.policy,
                  .clock = ground.clock,
                  .filter = secrets.filter,
                  .yeses = yeses,
-                 .show = [post = ground.post](const auto& card) { post(confirmAsked(card)); },
-                 .gone = [post = ground.post](int64_t id) { post(confirmGone(id)); },
+                 .desk = desk,
                  .remember = ShellFile::allow,
                  .log = logLine,
                  .cards = &history,
                  .standing = [] { return ApprovalsFile::load().auto_; },
                  .vaultOpen = [&secrets] { return secrets.isOpen(); },
-                 .queue = &queue,
-                 .isSeen = [this] { return seen.load(); },
-                 .first = firstCardNumber(ground.folder / "cards.json", CardNumbers::confirms, logLine)}) {}
+                 .queue = &queue}) {}
 
 void PersonAnswers::equip(PlimMCP::RunnerServices& tools) { tools.desk = &confirmer; }
 

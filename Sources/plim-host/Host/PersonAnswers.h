@@ -23,6 +23,7 @@ struct PersonAnswers : Capability {
   std::atomic<bool> seen = false;
   PlimCore::YesBook yeses;
   ApprovalQueueNet queue;
+  PlimMCP::CardDesk desk;
   PlimMCP::PhoneConfirmer confirmer;
 };
 

@@ -89,10 +89,21 @@ struct Client {
 
 /// A card of the host itself, as devices show it.
 struct PlimCard {
+  /// What this desktop says otherwise than a phone.
+  struct Here {
+    std::string who = {};                        ///< asks; empty for the host itself
+    std::optional<PlimWords::Phrase> text = {};  ///< without the asker's own words and what stands apart
+    std::optional<PlimWords::Phrase> note = {};  ///< an empty one for none
+  };
+
   int64_t id = 0;  ///< on the wire
   std::function<PlimProtocol::PromptShown(PlimWords::Lang)> make;
   double at = 0;                    ///< when it was put up, in seconds on the monotonic clock
-  std::vector<int64_t> opens = {};  ///< buttons that open the vault
+  std::vector<int64_t> vault = {};  ///< buttons that need the vault open
+  bool locked = false;              ///< the vault, when the card was put up: those buttons open it
+  Here here = {};
+
+  std::vector<int64_t> opens() const { return locked ? vault : std::vector<int64_t>(); }
 };
 
 /// What an agent did last, as the loop saw it.

@@ -67,21 +67,29 @@ std::vector<MenuPage::Device> devices(const Host& host) {
   return all;
 }
 
-/// The cards of agents' steps; others concern the devices themselves.
+/// A press that the person of this machine has to stand for: what opens the vault, and all that lets somebody in.
+std::vector<int64_t> ownersButtons(const PlimCard& card, const PlimProtocol::PromptShown& shown) {
+  std::vector<int64_t> buttons = card.opens();
+  if (shown.owner) buttons.insert(buttons.end(), shown.owner->begin(), shown.owner->end());
+  if (std::holds_alternative<PlimCore::PersonCardID::SignIn>(PlimCore::PersonCardID::of(card.id).value)) {
+    buttons.push_back(shown.primary.value_or(0));
+  }
+  return buttons;
+}
+
+/// Every card but the one that unlocks the screen: it would lie behind the lock.
 std::vector<MenuPage::Question> questions(const Host& host) {
   using Takes = MenuPage::Question::Takes;
   std::vector<MenuPage::Question> all;
   for (const PlimCard& card : host.cards) {
-    if (!std::holds_alternative<PlimCore::PersonCardID::Confirm>(PlimCore::PersonCardID::of(card.id).value)) continue;
+    if (card.id == PlimCore::PersonCardID::unlockWire) continue;
     PlimProtocol::PromptShown it = card.make(host.language);
     MenuPage::Question question{
         .id = it.id, .text = it.text, .buttons = it.buttons, .primary = it.primary.value_or(-1)};
     question.value = it.value ? *it.value : it.code.value_or("");
     // While the vault is locked, the note is about unlocking it with the device that shows the card.
-    if (!it.opens) question.note = it.note.value_or("");
-    for (const auto& buttons : {it.opens, it.owner}) {
-      if (buttons) question.owner.insert(question.owner.end(), buttons->begin(), buttons->end());
-    }
+    if (!it.opens) question.note = card.here.note ? say(*card.here.note, host.language) : it.note.value_or("");
+    question.owner = ownersButtons(card, it);
     question.takes = it.field.value_or(false)                     ? Takes::secret
                      : it.oneTimeCode.value_or(false) || it.entry ? Takes::text
                                                                   : Takes::nothing;

@@ -70,6 +70,19 @@ TEST(SessionCore, AnApprovalOfSecretsSparesOnlyTheirQuestion) {
   EXPECT_TRUE(session.filter.leave);
 }
 
+/// The person takes a command off their list while the step waits for its turn.
+TEST(SessionCore, AnApprovalOfSecretsDoesNotServeAStepThatNeedsItsOwnYesByNow) {
+  FakeSession session;
+  session.settings.shell = {ShellMode::ask, ShellMode::ask, {"git"}};
+  session.filter.holds = true;
+  session.filter.onHeld = [&] { session.settings.shell = {ShellMode::ask, ShellMode::ask, {}}; };
+  session.person.answer = [](const Action&) { return Confirmation::no; };
+  const Action push{Action::Shell{"git push {{vault:token}}"}};
+  EXPECT_EQ(session.core.submit(request(push)), (Admission{Admission::NotApproved()}));
+  EXPECT_EQ(session.person.cards, 1);
+  EXPECT_TRUE(session.sink.performed().empty());
+}
+
 TEST(SessionCore, AsksNobodyAboutAValueThatIsNotThere) {
   FakeSession session;
   session.filter.gone = "0badcafe";
@@ -278,6 +291,16 @@ TEST(SessionCore, OneAgentHasTheScreenAtATime) {
   EXPECT_EQ(session.log.entries().size(), 1u) << "nothing was decided about it";
   EXPECT_EQ(session.core.submit(request(click("b1.e2"), "b")), allow);
   session.clock.advance(30);
+  EXPECT_EQ(session.core.submit(request(clickAt(1), "b")), allow);
+}
+
+TEST(SessionCore, WhatDidNotRunKeepsNobodyOffTheScreen) {
+  FakeSession session;
+  session.person.answer = [&](const Action&) {
+    EXPECT_EQ(session.core.submit(request(clickAt(1), "b")), allow) << "the card is open";
+    return Confirmation::no;
+  };
+  EXPECT_EQ(session.core.submit(request(type("{{vault:mail}}"), "a")), (Admission{Admission::NotApproved()}));
   EXPECT_EQ(session.core.submit(request(clickAt(1), "b")), allow);
 }
 

@@ -52,16 +52,18 @@ class PeerHostAsking : public testing::Test {
   PlimCore::YesBook yeses{Base::monotonicClock(), policy};
   std::atomic<int> cards = 0;
   std::string shown;  // guarded by cards
+  PlimMCP::CardDesk open{{.clock = Base::monotonicClock(),
+                          .show =
+                              [this](const auto& card) {
+                                shown = PlimWords::say(std::get<PlimMCP::PhoneCard>(card).text, PlimWords::Lang::en);
+                                cards++;
+                              },
+                          .gone = [](int64_t) {}}};
   PlimMCP::PhoneConfirmer desk{{.policy = policy,
                                 .clock = Base::monotonicClock(),
                                 .filter = filter,
                                 .yeses = yeses,
-                                .show =
-                                    [this](const PlimMCP::PhoneCard& card) {
-                                      shown = PlimWords::say(card.text, PlimWords::Lang::en);
-                                      cards++;
-                                    },
-                                .gone = [](int64_t) {},
+                                .desk = open,
                                 .remember = [](const std::string&) {},
                                 .log = [](const std::string&) {},
                                 .standing = [] { return PlimCore::AutoApproval::off; },

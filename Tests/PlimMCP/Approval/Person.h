@@ -73,30 +73,33 @@ class FakeQueue : public ApprovalQueue {
 /// A confirmer with the person's devices around it.
 class Person {
  public:
-  explicit Person(ApprovalQueue* queue = nullptr, int64_t first = PhoneConfirmer::firstID)
-      : confirmer({.policy = policy,
+  explicit Person(ApprovalQueue* queue = nullptr, int64_t first = PlimCore::PersonCardID::confirmBase)
+      : desk({.clock = clock,
+              .show =
+                  [this](const DeskCard& shown) {
+                    const PhoneCard& card = std::get<PhoneCard>(shown);
+                    std::lock_guard hold(lock_);
+                    cards_.emplace(card.id, card);
+                    shown_.push_back(card);
+                  },
+              .gone =
+                  [this](int64_t id) {
+                    std::lock_guard hold(lock_);
+                    cards_.erase(id);
+                  },
+              .isSeen = [this] { return hasDevice.load(); },
+              .firstConfirm = first}),
+        confirmer({.policy = policy,
                    .clock = clock,
                    .filter = filter,
                    .yeses = yeses,
-                   .show =
-                       [this](const PhoneCard& card) {
-                         std::lock_guard hold(lock_);
-                         cards_.emplace(card.id, card);
-                         shown_.push_back(card);
-                       },
-                   .gone =
-                       [this](int64_t id) {
-                         std::lock_guard hold(lock_);
-                         cards_.erase(id);
-                       },
+                   .desk = desk,
                    .remember = [this](const std::string& command) { note("remember " + command); },
                    .log = [this](const std::string& line) { note(line); },
                    .cards = &history,
                    .standing = [this] { return standing.load(); },
                    .vaultOpen = [this] { return vaultOpen.load(); },
-                   .queue = queue,
-                   .isSeen = [this] { return hasDevice.load(); },
-                   .first = first}) {}
+                   .queue = queue}) {}
 
   /// The cards that are open now, by their numbers.
   std::map<int64_t, PhoneCard> cards() const {
@@ -150,6 +153,7 @@ class Person {
   std::vector<std::string> notes_;
 
  public:
+  CardDesk desk;
   PhoneConfirmer confirmer;  // ends first
 };
 

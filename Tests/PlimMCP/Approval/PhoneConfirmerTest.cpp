@@ -82,10 +82,10 @@ TEST(PhoneConfirmer, TurnsThePressedButtonIntoAnAnswer) {
     Person person;
     auto call = confirm(person, press.action);
     int64_t id = person.card().id;
-    EXPECT_TRUE(person.confirmer.answer(id, press.button, "typed", "Phone"));
-    EXPECT_FALSE(person.confirmer.answer(id, PromptAnswer::yes));
+    EXPECT_TRUE(person.desk.answer(id, press.button, "typed", "Phone"));
+    EXPECT_FALSE(person.desk.answer(id, 1));
     EXPECT_EQ(call.result(), press.answer) << press.button;
-    EXPECT_FALSE(person.confirmer.answer(id, 1));
+    EXPECT_FALSE(person.desk.answer(id, 1));
     EXPECT_EQ(person.last().ending, press.ending);
     EXPECT_EQ(person.last().device, "Phone");
     EXPECT_EQ(person.noted("remember ls"), press.remembered);
@@ -99,7 +99,7 @@ TEST(PhoneConfirmer, LogsNoSecretThatAnAgentWroteOut) {
   const PhoneCard card = person.card();
   EXPECT_EQ(card.command, "mysql -p hunter2") << "the person reads what will run";
   EXPECT_TRUE(person.noted("confirm " + std::to_string(card.id) + " asked: "));
-  person.confirmer.answer(card.id, 0);
+  person.desk.answer(card.id, 0);
   asked.result();
   EXPECT_FALSE(person.noted("hunter2"));
 }
@@ -113,7 +113,7 @@ TEST(PhoneConfirmer, KeepsALateYesForOneRepeat) {
   auto again = confirm(person, push("/a"));
   EXPECT_TRUE(eventually([&] { return person.noted("asked again"); }));
   EXPECT_EQ(leave(person, again), Confirmation::stillAsking);
-  person.confirmer.answer(id, 1);
+  person.desk.answer(id, 1);
   EXPECT_TRUE(eventually([&] { return person.last().at > 0; }));
 
   EXPECT_EQ(confirm(person, push("/a")).result(), Confirmation::yes);
@@ -121,7 +121,7 @@ TEST(PhoneConfirmer, KeepsALateYesForOneRepeat) {
 
   auto third = confirm(person, push("/a"));
   EXPECT_EQ(person.card().id, id + 1);
-  person.confirmer.answer(id + 1, 0);
+  person.desk.answer(id + 1, 0);
   EXPECT_EQ(third.result(), Confirmation::no);
 }
 
@@ -131,11 +131,11 @@ TEST(PhoneConfirmer, ALateYesHoldsOnlyWhereTheCardSaid) {
   Person person;
   auto first = confirm(person, quit, agent, editor);
   leave(person, first);
-  person.confirmer.answer(person.card().id, 1);
+  person.desk.answer(person.card().id, 1);
   EXPECT_TRUE(eventually([&] { return person.last().at > 0; }));
 
   auto elsewhere = confirm(person, quit, agent, bank);
-  person.confirmer.answer(person.card().id, 0);
+  person.desk.answer(person.card().id, 0);
   EXPECT_EQ(elsewhere.result(), Confirmation::no);
   EXPECT_EQ(confirm(person, quit, agent, editor).result(), Confirmation::yes);
   EXPECT_EQ(person.shownCards(), 2u);
@@ -146,11 +146,11 @@ TEST(PhoneConfirmer, LetsALateYesExpireAndForgetsALateNo) {
     Person person;
     auto first = confirm(person, push("/a"));
     leave(person, first);
-    person.confirmer.answer(person.card().id, button);
+    person.desk.answer(person.card().id, button);
     EXPECT_TRUE(eventually([&] { return person.last().at > 0; }));
     if (button == 1) person.clock.advance(person.policy.agentApprovalHold);
     auto next = confirm(person, push("/a"));
-    person.confirmer.answer(person.card().id, 0);
+    person.desk.answer(person.card().id, 0);
     EXPECT_EQ(next.result(), Confirmation::no);
     EXPECT_EQ(person.shownCards(), 2u);
   }
@@ -175,7 +175,7 @@ TEST(PhoneConfirmer, GivesNoYesToACallThatNobodyWaitsFor) {
   EXPECT_EQ(closed.result(), Confirmation::stillAsking);
   auto repeated = confirm(person, push("/a"));
   EXPECT_TRUE(eventually([&] { return person.noted("asked again"); }));
-  person.confirmer.answer(id, 1);
+  person.desk.answer(id, 1);
   EXPECT_EQ(repeated.result(), Confirmation::yes);
 
   auto next = confirm(person, push("/a"));
@@ -190,9 +190,9 @@ TEST(PhoneConfirmer, LetsOneCallThroughOnOneYes) {
   int64_t id = person.card().id;
   auto second = confirm(person, push("/a"));
   EXPECT_TRUE(eventually([&] { return person.noted("asked again"); }));
-  person.confirmer.answer(id, 1);
+  person.desk.answer(id, 1);
   EXPECT_TRUE(eventually([&] { return person.shownCards() == 2 && first.isOver() != second.isOver(); }));
-  person.confirmer.answer(person.card().id, 0);
+  person.desk.answer(person.card().id, 0);
   const std::set<Confirmation> answers = {first.result(), second.result()};
   EXPECT_EQ(answers, (std::set<Confirmation>{Confirmation::yes, Confirmation::no}));
 }
@@ -204,13 +204,13 @@ TEST(PhoneConfirmer, ShowsABoundedNumberOfCards) {
     const Actor by = Actor::agent(AgentDoor::local, "x", credential);
     return person.confirmer.confirm({push("/" + std::to_string(number)), by}, std::nullopt);
   };
-  for (size_t i = 0; i < PhoneConfirmer::mostCardsOfOne; i++) EXPECT_EQ(ask("a", i), Confirmation::stillAsking);
+  for (size_t i = 0; i < CardDesk::mostOfOne; i++) EXPECT_EQ(ask("a", i), Confirmation::stillAsking);
   EXPECT_THROW(ask("a", 100), PlimCore::CannotAsk);
   EXPECT_EQ(ask("a", 0), Confirmation::stillAsking) << "its card is open already";
-  for (size_t i = PhoneConfirmer::mostCardsOfOne; i < PhoneConfirmer::mostCards; i++) ask("b" + std::to_string(i), i);
+  for (size_t i = CardDesk::mostOfOne; i < CardDesk::mostInAll; i++) ask("b" + std::to_string(i), i);
   EXPECT_THROW(ask("c", 0), PlimCore::CannotAsk);
-  EXPECT_TRUE(eventually([&] { return person.cards().size() == PhoneConfirmer::mostCards; }));
-  person.confirmer.answer(person.card().id, 0);
+  EXPECT_TRUE(eventually([&] { return person.cards().size() == CardDesk::mostInAll; }));
+  person.desk.answer(person.card().id, 0);
   EXPECT_TRUE(eventually([&] {  // there is room once the call behind the answered card has ended
     try {
       return ask("c", 0) == Confirmation::stillAsking;
@@ -250,7 +250,7 @@ TEST(PhoneConfirmer, AnswersTwentyAgentsEachForItself) {
     const std::string& client = *card.asked->agent()->client;
     return (client.back() - '0') % 2 == 0;
   };
-  for (const auto& [id, card] : person.cards()) person.confirmer.answer(id, isEven(card) ? 1 : 0);
+  for (const auto& [id, card] : person.cards()) person.desk.answer(id, isEven(card) ? 1 : 0);
   for (size_t i = 0; i < calls.size(); i++) {
     EXPECT_EQ(calls[i]->result(), i % 2 == 0 ? Confirmation::yes : Confirmation::no) << i;
   }
@@ -260,17 +260,17 @@ TEST(PhoneConfirmer, RefusesAnswersFromAnEarlierRun) {
   Person person(nullptr, 1'234'567);
   auto call = confirm(person, push("/a"));
   EXPECT_EQ(person.card().id, 1'234'567);
-  EXPECT_FALSE(person.confirmer.answer(PhoneConfirmer::firstID, 1));
+  EXPECT_FALSE(person.desk.answer(PlimCore::PersonCardID::confirmBase, 1));
   call.close();
   // The numbers start over before they reach that of the unlock card.
   Person last(nullptr, 1'999'999'999);
   auto one = confirm(last, push("/a"));
   EXPECT_EQ(last.card().id, 1'999'999'999);
   one.close();
-  last.confirmer.answer(1'999'999'999, 0);
+  last.desk.answer(1'999'999'999, 0);
   EXPECT_TRUE(eventually([&] { return last.isQuiet(); }));
   auto two = confirm(last, push("/b"));
-  EXPECT_EQ(last.card().id, PhoneConfirmer::firstID);
+  EXPECT_EQ(last.card().id, PlimCore::PersonCardID::confirmBase);
   two.close();
 }
 
@@ -299,7 +299,7 @@ TEST(PhoneConfirmer, AnswersByRuleWhatThePersonLetsPass) {
     Call<Confirmation> call([&] {
       return person.confirmer.confirm({.action = rule.action, .by = agent, .leaving = rule.leaving}, std::nullopt);
     });
-    if (!rule.passes) person.confirmer.answer(person.card().id, 0);
+    if (!rule.passes) person.desk.answer(person.card().id, 0);
     EXPECT_EQ(call.result(), rule.passes ? Confirmation::yes : Confirmation::no);
     EXPECT_EQ(person.shownCards(), rule.passes ? 0u : 1u);
     EXPECT_EQ(person.last().auto_.has_value(), rule.passes);
@@ -313,12 +313,12 @@ TEST(PhoneConfirmer, GrantsEachStepOnce) {
   EXPECT_TRUE(person.noted(
       "confirm 1000000: its yes, given after the call that asked had left, used now by agent(mcp, Claude)"));
   auto again = confirm(person, push("/a"));
-  EXPECT_EQ(person.card().id, PhoneConfirmer::firstID + 2);
-  person.confirmer.answer(person.card().id, 0);
+  EXPECT_EQ(person.card().id, PlimCore::PersonCardID::confirmBase + 2);
+  person.desk.answer(person.card().id, 0);
   EXPECT_EQ(again.result(), Confirmation::no);
   person.clock.advance(person.policy.agentApprovalHold);
   auto late = confirm(person, push("/b"));
-  person.confirmer.answer(person.card().id, 0);
+  person.desk.answer(person.card().id, 0);
   EXPECT_EQ(late.result(), Confirmation::no);
 }
 
@@ -327,7 +327,7 @@ TEST(PhoneConfirmer, KeepsKnownSecretsOutOfTheHistory) {
   auto call = confirm(person, shell("login hunter2"));
   PhoneCard card = person.card();
   EXPECT_EQ(card.command, "login hunter2");
-  person.confirmer.answer(card.id, 2);
+  person.desk.answer(card.id, 2);
   call.result();
   EXPECT_EQ(person.last().asked.agent()->subject, "login {{secret:1}}");
   EXPECT_TRUE(person.noted("remember login hunter2"));
@@ -352,13 +352,12 @@ TEST(PersonDesk, HandsOnePickToTheNextCallWithItsKey) {
   Person person;
   auto first = pick(person, "k");
   PhoneCard card = person.card();
-  EXPECT_FALSE(person.confirmer.answer(card.id, 2));
   EXPECT_TRUE(eventually([&] {
     if (!first.isOver()) person.clock.advance(1);
     return first.isOver();
   }));
   EXPECT_EQ(first.result(), Picked::stillAsking());
-  EXPECT_TRUE(person.confirmer.answer(card.id, 1));
+  EXPECT_TRUE(person.desk.answer(card.id, 1));
   EXPECT_TRUE(eventually([&] { return person.last().ending == CardAnswer::Ending::picked; }));
   EXPECT_EQ(pick(person, "k").result(), Picked::tapped(1));
   EXPECT_EQ(person.shownCards(), 1u);
@@ -367,9 +366,17 @@ TEST(PersonDesk, HandsOnePickToTheNextCallWithItsKey) {
   auto other = pick(person, "other");
   EXPECT_TRUE(eventually([&] { return person.cards().size() == 2; }));
   person.clock.advance(44);
-  for (const auto& [id, open] : person.cards()) person.confirmer.answer(id, 0);
+  for (const auto& [id, open] : person.cards()) person.desk.answer(id, 0);
   EXPECT_EQ(second.result(), Picked::tapped(0));
   EXPECT_EQ(other.result(), Picked::tapped(0));
+}
+
+TEST(PersonDesk, TakesAButtonThatTheCardDoesNotHaveForANo) {
+  Person person;
+  auto call = pick(person, "k");
+  EXPECT_TRUE(person.desk.answer(person.card().id, 2));
+  EXPECT_EQ(call.result(), Picked::tapped(CardDesk::Tap::noButton));
+  EXPECT_TRUE(person.isQuiet());
 }
 
 TEST(PersonDesk, TellsACallThatNobodyAnswered) {
@@ -390,7 +397,7 @@ TEST(PersonDesk, GivesTypedTextToTheAskerAlone) {
                                                      .buttons = {PlimWords::phraseOf("No"), PlimWords::phraseOf("Go")},
                                                      .field = PlimCore::CardField::code()});
   });
-  person.confirmer.answer(person.card().id, 1, "123456", "Phone");
+  person.desk.answer(person.card().id, 1, "123456", "Phone");
   EXPECT_EQ(call.result(), (PersonDesk::Answer{Picked::tapped(1), "123456"}));
   EXPECT_EQ(Base::toJSON(person.history.all()).encoded().find("123456"), std::string::npos);
   EXPECT_FALSE(person.noted("123456"));
@@ -404,7 +411,7 @@ TEST(PhoneConfirmer, AsksForTheHostWithinTheCall) {
   EXPECT_EQ(shown.life, 60);
   EXPECT_EQ(say(shown.note.value(), PlimWords::Lang::en), "Tapping asks this phone for Face ID (or Touch ID).");
   EXPECT_EQ(shown.doing(), 1);
-  person.confirmer.answer(shown.id, 1, "secret");
+  person.desk.answer(shown.id, 1, "secret");
   EXPECT_EQ(call.result()->text, "secret");
   EXPECT_EQ(person.confirmer.ask(card, 0), std::nullopt);
   EXPECT_EQ(person.shownCards(), 2u);
@@ -438,7 +445,11 @@ TEST(ApprovalQueue, HoldsUpNoCardWhenItHangs) {
   };
   Person person(&queue);
   auto call = confirm(person, shell("ls"));
-  person.confirmer.answer(person.card().id, 1, {}, "Phone");
+  EXPECT_TRUE(eventually([&] {
+    if (person.isQuiet()) person.clock.advance(0.5);
+    return !person.isQuiet();
+  })) << "the queue had its time";
+  person.desk.answer(person.card().id, 1, {}, "Phone");
   EXPECT_EQ(call.result(), Confirmation::yes);
   // The ask that came to be after all is taken back.
   over.set_value();
@@ -499,14 +510,14 @@ TEST(ApprovalQueue, SeesNoKnownSecretAndNoStepForFaceID) {
   EXPECT_TRUE(eventually([&] { return !queue.asks().empty(); }));
   EXPECT_EQ(queue.asks()[0].change, "login {{secret:1}}");
   EXPECT_EQ(queue.asks()[0].why.find("hunter2"), std::string::npos);
-  person.confirmer.answer(person.card().id, 0);
+  person.desk.answer(person.card().id, 0);
   EXPECT_EQ(call.result(), Confirmation::no);
 
   person.vaultOpen = false;
   auto secret = confirm(person, {Action::Type{"{{vault:a}}"}});
   EXPECT_TRUE(eventually([&] { return queue.was("notify"); }));
   EXPECT_TRUE(eventually([&] { return !person.isQuiet(); }));
-  person.confirmer.answer(person.card().id, 0);
+  person.desk.answer(person.card().id, 0);
   EXPECT_EQ(secret.result(), Confirmation::no);
   EXPECT_TRUE(eventually([&] { return queue.was("finish notice"); }));
   EXPECT_EQ(queue.asks().size(), 1u);

@@ -20,6 +20,7 @@ struct Devices {
   std::mutex lock;
   std::vector<SignInCard> shown;
   std::vector<int64_t> gone;
+  std::atomic<bool> there = true;
 
   SignInCard last() {
     std::lock_guard hold(lock);
@@ -45,21 +46,7 @@ class RemoteDoor : public testing::Test {
     return door.respond({method, path, std::move(headers), body});
   }
   SignIn::Services services() {
-    return {.policy = policy,
-            .clock = clock,
-            .grants = grants,
-            .show =
-                [this](const SignInCard& card) {
-                  std::lock_guard hold(devices.lock);
-                  devices.shown.push_back(card);
-                },
-            .gone =
-                [this](int64_t id) {
-                  std::lock_guard hold(devices.lock);
-                  devices.gone.push_back(id);
-                },
-            .agentKeys = &keys,
-            .cards = &cards};
+    return {.policy = policy, .clock = clock, .grants = grants, .desk = desk, .agentKeys = &keys, .cards = &cards};
   }
 
   FakeClock clock;
@@ -70,6 +57,18 @@ class RemoteDoor : public testing::Test {
   KeyBook keys{clock, keyStore};
   PlimCore::CardAnswers cards{100, clock};
   Devices devices;
+  CardDesk desk{{.clock = clock,
+                 .show =
+                     [this](const DeskCard& card) {
+                       std::lock_guard hold(devices.lock);
+                       devices.shown.push_back(std::get<SignInCard>(card));
+                     },
+                 .gone =
+                     [this](int64_t id) {
+                       std::lock_guard hold(devices.lock);
+                       devices.gone.push_back(id);
+                     },
+                 .isSeen = [this] { return devices.there.load(); }}};
   NoTools tools;
   ClientNames names;
   MCPServer server{"1", {}, tools, names};

@@ -117,14 +117,12 @@ TEST_F(SignInTest, GoesAllTheWay) {
 }
 
 TEST_F(SignInTest, SaysAtOnceThatNobodyCanBeAsked) {
-  SignIn::Services alone = services();
-  alone.isSeen = [] { return false; };
-  SignIn lonely(alone);
+  devices.there = false;
   const HTTPResponse response =
-      lonely.respond({.method = "GET", .path = "/authorize?" + query(request()), .headers = {{"host", "mac.example"}}});
+      signIn.respond({.method = "GET", .path = "/authorize?" + query(request()), .headers = {{"host", "mac.example"}}});
   EXPECT_EQ(response.status, 503);
   EXPECT_EQ(response.body, SignIn::nobodyText);
-  EXPECT_TRUE(std::holds_alternative<SignIn::KeyAnswer::Nobody>(lonely.askKey("Ann", {}).value));
+  EXPECT_TRUE(std::holds_alternative<SignIn::KeyAnswer::Nobody>(signIn.askKey("Ann", {}).value));
   EXPECT_TRUE(devices.shown.empty());
 }
 

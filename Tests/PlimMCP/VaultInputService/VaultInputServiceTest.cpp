@@ -130,7 +130,7 @@ TEST_F(VaultInputServiceTest, KeepsWhatThePersonTypes) {
 
   EXPECT_EQ(ask(id, "token", "to\ndeploy with hunter2"), "pending");
   EXPECT_EQ(ask(id), "request_conflict");
-  EXPECT_TRUE(person.confirmer.answer(card.id, 1, "s3cret-value"));
+  EXPECT_TRUE(person.desk.answer(card.id, 1, "s3cret-value"));
   EXPECT_EQ(settled(id), "stored");
   EXPECT_EQ(state("cancel", id), "stored");
   EXPECT_EQ(person.shownCards(), 1u);
@@ -149,7 +149,7 @@ TEST_F(VaultInputServiceTest, TellsHowARequestEnded) {
     std::string status;
   };
   const auto presses = [&](int64_t button, std::string text) {
-    return [this, button, text](int64_t card) { person.confirmer.answer(card, button, text); };
+    return [this, button, text](int64_t card) { person.desk.answer(card, button, text); };
   };
   store->keep("old", PlimCore::KeptSecret::value("other").item);
   grant("other");
@@ -179,7 +179,7 @@ TEST_F(VaultInputServiceTest, DropsWhatWasTakenBack) {
   const int64_t card = person.card().id;
   EXPECT_EQ(state("cancel", asked), "cancelled");
   EXPECT_TRUE(person.isQuiet());
-  EXPECT_FALSE(person.confirmer.answer(card, 1, "late"));
+  EXPECT_FALSE(person.desk.answer(card, 1, "late"));
   EXPECT_EQ(state("cancel", asked), "cancelled");
   EXPECT_EQ(events().size(), 3u);
   EXPECT_TRUE(store->items().empty());
@@ -197,18 +197,18 @@ TEST_F(VaultInputServiceTest, KeepsAgentsApart) {
   EXPECT_EQ(ask(id), "pending");
   EXPECT_TRUE(eventually([&] { return person.shownCards() == 2; }));
   EXPECT_THAT(say(person.card().text, PlimWords::Lang::en), testing::StartsWith("Ben (key m)"));
-  EXPECT_TRUE(person.confirmer.answer(person.card().id, 1, "of Ben"));
+  EXPECT_TRUE(person.desk.answer(person.card().id, 1, "of Ben"));
   EXPECT_EQ(settled(id), "stored");
   who = 0;
   EXPECT_EQ(state("status", id), "pending");
-  EXPECT_TRUE(person.confirmer.answer(first, 1, "of Ann"));
+  EXPECT_TRUE(person.desk.answer(first, 1, "of Ann"));
   EXPECT_EQ(settled(id), "failed name_taken");
   EXPECT_EQ(store->value("token"), "of Ben");
 }
 
 TEST_F(VaultInputServiceTest, AsksOnlySoMuchAtATime) {
   std::string first;
-  for (size_t count = 0; count < PhoneConfirmer::mostCardsOfOne; count++) EXPECT_EQ(ask(first = newID()), "pending");
+  for (size_t count = 0; count < CardDesk::mostOfOne; count++) EXPECT_EQ(ask(first = newID()), "pending");
   EXPECT_EQ(ask(newID()), "request_conflict");
   EXPECT_EQ(state("cancel", first), "cancelled");
   EXPECT_EQ(ask(newID()), "pending");
@@ -226,7 +226,7 @@ TEST_F(VaultInputServiceTest, LooksAgainBeforeItKeepsAValue) {
     EXPECT_EQ(ask(id), "pending");
     const int64_t card = person.card().id;
     change();
-    EXPECT_TRUE(person.confirmer.answer(card, 1, "value"));
+    EXPECT_TRUE(person.desk.answer(card, 1, "value"));
     EXPECT_TRUE(eventually([&] {
       const std::vector<VaultInputEvent> all = events();
       return std::holds_alternative<VaultInputEvent::Rejected>(all.back().fact.value);
@@ -238,7 +238,7 @@ TEST_F(VaultInputServiceTest, LooksAgainBeforeItKeepsAValue) {
   EXPECT_EQ(ask(id), "pending");
   const int64_t card = person.card().id;
   vault.move("mac", false);
-  EXPECT_TRUE(person.confirmer.answer(card, 1, "value"));
+  EXPECT_TRUE(person.desk.answer(card, 1, "value"));
   EXPECT_EQ(state("status", id), "context_changed");
   EXPECT_EQ(call({{"op", "context"}}, caller()).textAt("code"), "context_changed");
   EXPECT_TRUE(eventually([&] { return person.isQuiet(); }));
@@ -289,7 +289,7 @@ TEST_F(VaultInputServiceTest, KnowsAfterItWasKilled) {
 
   const std::string whole = newID();
   EXPECT_EQ(ask(whole), "pending");
-  person.confirmer.answer(person.card().id, 1, "value");
+  person.desk.answer(person.card().id, 1, "value");
   EXPECT_EQ(settled(whole), "stored");
   const std::vector<VaultInputEvent> all = events();
   const Base::Path journalFile = journal.folder();

@@ -5,10 +5,8 @@
 #include "Fakes/FakeHost.h"
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimProtocol/Messages/JSONWire.h"
-#include "plim-host/Devices/ConfirmCards.h"
 #include "plim-host/Devices/DeviceMessages.h"
 #include "plim-host/Devices/DeviceSessions.h"
-#include "plim-host/Devices/SignInCards.h"
 
 using namespace plim_host;
 using testing::AllOf;
@@ -48,7 +46,7 @@ struct CardsTest : FakeHost {
 };
 
 TEST_F(CardsTest, AStepIsOnEveryDeviceUntilOneAnswers) {
-  EXPECT_THAT(heard(confirmAsked(card)),
+  EXPECT_THAT(heard(cardAsked(card)),
               testing::ElementsAre(AllOf(StartsWith("1 25 "), HasSubstr("금고가 잠겨")),
                                    AllOf(StartsWith("2 25 "), HasSubstr("vault item bank"), HasSubstr(R"("opens":[1])"),
                                          HasSubstr(R"("answers":{"no":0,"yes":1})"), HasSubstr(R"("life":60)"))));
@@ -58,15 +56,15 @@ TEST_F(CardsTest, AStepIsOnEveryDeviceUntilOneAnswers) {
   vault.gate->close();
   EXPECT_THAT(chosen(-1'000'007, 1), IsEmpty()) << "a second answer";
   EXPECT_FALSE(vault.gate->isOpen());
-  EXPECT_THAT(heard(confirmGone(1'000'007)), IsEmpty());
+  EXPECT_THAT(heard(cardGone(1'000'007)), IsEmpty());
 
-  heard(confirmAsked(card));
+  heard(cardAsked(card));
   chosen(-1'000'007, 2);
   EXPECT_FALSE(vault.gate->isOpen()) << "no such button";
 }
 
 TEST_F(CardsTest, SignInsKeysAndMovesSayWhatTheyAsk) {
-  const auto english = [&](const PlimMCP::SignInCard& card) { return heard(signInAsked(card)).at(1); };
+  const auto english = [&](const PlimMCP::SignInCard& card) { return heard(cardAsked(card)).at(1); };
   EXPECT_THAT(english({.id = 3, .asker = "Claude", .number = "4711"}),
               AllOf(HasSubstr(R"("id":-3)"), HasSubstr("Claude wants to connect"), HasSubstr(R"("code":"4711")"),
                     HasSubstr("The browser's number: 4711"), HasSubstr(R"("life":120)")));
@@ -80,7 +78,7 @@ TEST_F(CardsTest, SignInsKeysAndMovesSayWhatTheyAsk) {
       AllOf(HasSubstr("tool wants to move vault item bank to the keychain item g: s \\/ a. The value is not shown "
                       "on any screen. It writes over the item already there. What the asker wrote"),
             HasSubstr(R"("opens":[1])")));
-  EXPECT_THAT(heard(signInGone(3)), Contains(R"(1 27 {"id":-3})"));
+  EXPECT_THAT(heard(cardGone(3)), Contains(R"(1 27 {"id":-3})"));
   EXPECT_THAT(chosen(-3, 1), IsEmpty());
   chosen(-6, 0);
   EXPECT_FALSE(vault.gate->isOpen());

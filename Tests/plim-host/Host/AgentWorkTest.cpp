@@ -121,7 +121,7 @@ struct SignInWork : AgentWork {
       const int64_t first = next;
       EXPECT_TRUE(eventually([&] {
         for (int64_t id = first; id < first + 5; id++) {
-          if (host.confirmer.answer(id, 2)) return next = id + 1, true;
+          if (host.confirmer.desk().answer(id, 2)) return next = id + 1, true;
         }
         return false;
       }));

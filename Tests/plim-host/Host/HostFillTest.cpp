@@ -62,10 +62,10 @@ TEST_F(FillOwnerTest, AsksThePhoneTooWhenNobodyAnswersHere) {
     std::optional<std::string> refusal;
     Base::Task asking("ask", [&] { refusal = fill.refusal(signIn); });
     EXPECT_EQ(windows.reasons.take(), "Chrome에서 plim 금고의 shop(으)로 a.com에 로그인해요");
-    EXPECT_FALSE(confirmer.answer(PlimMCP::PhoneConfirmer::firstID + button, button));
+    EXPECT_FALSE(desk.answer(PlimCore::PersonCardID::confirmBase + button, button));
     EXPECT_TRUE(eventually([&] {
       session.clock.advance(1);
-      return confirmer.answer(PlimMCP::PhoneConfirmer::firstID + button, button);
+      return desk.answer(PlimCore::PersonCardID::confirmBase + button, button);
     }));
     asking.join();
     EXPECT_EQ(refusal, button == FillWords::yes ? std::nullopt : std::optional<std::string>("폰에서 거절했어요"));
@@ -123,7 +123,7 @@ struct HostPasskeysTest : FillAnswersTest {
       {filter, *vault.store, confirmer, session.policy,
        [this](const auto&, const std::string& pkcs8, const std::string& tab) { lent = tab + " " + keys.raw(pkcs8); }}};
   bool press(int64_t card, int64_t button) {
-    return eventually([&] { return confirmer.answer(PlimMCP::PhoneConfirmer::firstID + card, button); });
+    return eventually([&] { return confirmer.desk().answer(PlimCore::PersonCardID::confirmBase + card, button); });
   }
 };
 

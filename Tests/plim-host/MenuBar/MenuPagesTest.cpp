@@ -5,7 +5,6 @@
 #include "Fakes/FakeHost.h"
 #include "PlimCore/Person/PersonCardID.h"
 #include "plim-host/Devices/Cards.h"
-#include "plim-host/Devices/ConfirmCards.h"
 #include "plim-host/Host/ActionFeed.h"
 #include "plim-host/MenuBar/MenuPicks.h"
 
@@ -65,11 +64,11 @@ TEST_F(MenuPagesTest, ShowsDevicesWithWhatTheyTold) {
 
 TEST_F(MenuPagesTest, AsksWhatAgentsNeedThePersonsWordFor) {
   testing::internal::CaptureStdout();
-  confirmAsked({.id = 1'000'004,
-                .text = PlimWords::phrase("금고 항목 %@", "bank"),
-                .buttons = {PlimWords::phrase("거절"), PlimWords::phrase("승인")},
-                .value = "s3cret",
-                .vault = {1}})
+  cardAsked(PlimMCP::PhoneCard{.id = 1'000'004,
+                               .text = PlimWords::phrase("금고 항목 %@", "bank"),
+                               .buttons = {PlimWords::phrase("거절"), PlimWords::phrase("승인")},
+                               .value = "s3cret",
+                               .vault = {1}})
       .handle(host);
   putCard(host, {.id = PlimCore::PersonCardID::unlockWire, .make = [](Lang) { return PlimProtocol::PromptShown(); }});
 
