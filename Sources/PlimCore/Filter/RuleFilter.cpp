@@ -19,7 +19,7 @@ KeyRule ruleOf(const Policy& policy, const SecretRulesFile& file) {
 
 /// Of a field the reader knows itself what an agent put in; else it holds what the agent wrote, maybe a guess.
 bool isField(const TextSource& from) {
-  const std::string_view role = from.role.value_or("");
+  const std::string role = from.role.value_or("");
   return role == "AXTextField" || role == "AXTextArea" || role == "AXSecureTextField" || role == "AXComboBox" ||
          role == "AXCell";
 }

@@ -30,8 +30,8 @@ class SeenSecrets {
 
   /// Where a text stands.
   struct Where {
-    std::string place = {};   ///< a window, a site, a command
-    std::string around = {};  ///< what goes in there may show there: an application, a site, all commands
+    std::string place;   ///< a window, a site, a command
+    std::string around;  ///< what goes in there may show there: an application, a site, all commands
   };
   struct Seen {
     std::string value;                ///< empty for a value of the vault

@@ -56,6 +56,12 @@ bool SessionCore::agentsStopped() const {
   return arbiter_.agentsStopped;
 }
 
+bool SessionCore::isAgentAtScreen() const {
+  constexpr double moment = 10;  // an editor may save by itself
+  Base::Monitor::Hold hold(monitor_);
+  return atScreen_ > 0 || services_.clock.now() < lastAtScreen_ + moment;
+}
+
 std::optional<SignInPlace> SessionCore::place(const Action& action, const std::optional<std::string>& inApp) {
   return services_.sink.place(action, inApp);
 }
@@ -151,6 +157,24 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   return {allow, std::move(job)};
 }
 
+/// An action of an agent on the screen, while it lives.
+class SessionCore::Step {
+ public:
+  Step(SessionCore& core, bool isAtScreen) : core_(core), counts_(isAtScreen) { add(1); }
+  ~Step() { add(-1); }
+  Step(const Step&) = delete;
+
+ private:
+  void add(int number) {
+    Base::Monitor::Hold hold(core_.monitor_);
+    if (!counts_) return;
+    core_.atScreen_ += number;
+    core_.lastAtScreen_ = core_.services_.clock.now();
+  }
+  SessionCore& core_;
+  const bool counts_;
+};
+
 /// The waits of the action end when the person stops agents, and so does the action, at its next piece.
 std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stopped, const Request& request,
                                                      bool quietly, bool leave) {
@@ -158,6 +182,8 @@ std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stop
   auto stop = [&] { either.request_stop(); };
   const std::stop_callback byPerson(stopped, stop), byCaller(Base::currentStop(), stop);
   auto scope = Base::stoppingWith(either.get_token());
+  const bool isAtScreen = surfaceOf(request.action, request.workplace()) == AgentSurface::screen;
+  const Step step(*this, isAtScreen);
   std::shared_ptr<ShellJob> job = perform(request, quietly, leave);
   if (!stopped.stop_requested()) return job;
   if (job) services_.sink.endCommands();  // it began after the others were ended

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <string>
@@ -84,6 +85,8 @@ class SessionCore {
   /// While stopped, no action of an agent is admitted. What is under way ends, with all commands.
   void stopAgents(bool stopped);
   bool agentsStopped() const;
+  /// An agent works the screen, or did so a moment ago: what it did may only now have its effect.
+  bool isAgentAtScreen() const;
 
   ShellMode shellMode(AgentDoor door) const { return ShellAccess::mode(door, settings().shell); }
   BrowserSettings browserSettings() const { return settings().browser; }
@@ -127,6 +130,7 @@ class SessionCore {
     bool madeRoom = false;  ///< it was ended for a newer one, and waits to be read
   };
 
+  class Step;
   Done carryOut(const Request& request);
   Done inTurn(const Request& request, std::optional<Yes> yes);
   Done run(const Request& request, std::optional<Yes> yes);
@@ -154,6 +158,8 @@ class SessionCore {
   Arbiter arbiter_;  // guarded by monitor_, as all below
   ScreenHold screen_;
   std::stop_source underWay_;  // of all that agents do, until they are stopped
+  int atScreen_ = 0;           // actions of agents there
+  double lastAtScreen_ = -std::numeric_limits<double>::infinity();
   std::vector<KeptJob> jobs_;  // oldest first
   Base::Tasks stopping_;       // not guarded; ends first
 };

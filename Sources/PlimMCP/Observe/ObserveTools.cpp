@@ -82,7 +82,7 @@ ToolResult readClipboard(CoreRunner& runner, const Call&) {
   const auto most = static_cast<size_t>(runner.policy.agentTextChars);
   auto cut = [&](const std::string& shown) { return PlimCore::AgentText::cut(shown, most, false); };
   // An agent that copied guesses would read which one is hidden.
-  if (auto written = runner.filter.writtenAs(*text)) return {.structured = JSON::Object(), .written = cut(*written)};
+  if (auto written = runner.filter.writtenAs(*text)) return {.structured = JSON::Object(), .own = cut(*written)};
   return {.structured = {{"text", cut(runner.filter.hide(*text, PlimCore::TextSource::clipboard))}}};
 }
 

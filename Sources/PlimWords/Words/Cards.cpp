@@ -167,6 +167,11 @@ static constexpr Row cardsRows[] = {
     {"%@에서 에이전트가 고른 칸에", "into a field it chose in %@"},
     {"에이전트가 보지 않고 쓰는 값이에요. 명령에 넣으면 무엇이 실행되는지 읽어 보세요.",
      "The agent uses these values without seeing them. Read what will run with them in the command."},
+    {"에이전트가 화면에서 일하는 동안 plim의 설정 파일 %@이(가) 바뀌어서 되돌려 놓았어요. 바뀐 대로 할까요?",
+     "While an agent worked the screen, plim's settings file %@ was changed, so it was put back. Use it as it was "
+     "changed?"},
+    {"되돌린 대로", "Keep it as it was"},
+    {"바뀐 대로", "Use the change"},
     {"사이트가 아닌 페이지", "a page of no site"},
     {"클립보드에", "on the clipboard"},
     {"%@(으)로", "with %@"},
