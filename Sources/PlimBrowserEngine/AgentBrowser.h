@@ -42,6 +42,12 @@ class AgentBrowser {
   virtual void close(const std::string& tab) = 0;
   /// Puts the focus into the only password field that shows; false when that was not done.
   virtual bool focusLonePassword(const Place& tab) = 0;
+  /// What stands as the account beside the password field that has the focus; one that is to be replaced gets it.
+  virtual PlimCore::AccountShown accountShown(const std::string& /*account*/, const Place& /*tab*/) {
+    return PlimCore::AccountShown::fits;
+  }
+  /// From now on nothing reads what that element holds, or the one with the focus ("focused").
+  virtual void conceal(const std::string& /*element*/, const Place& /*tab*/) {}
   /// A block that the agent reports: missing when the person has the tab now, a text for the agent when it is over.
   virtual std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) = 0;
 

@@ -57,9 +57,16 @@ std::optional<TrailRefusal> TrailRecorder::refusalOf(const Wish& wish) const {
         fmt::format("about is one line of at most {} characters: what it does and its params", policy_.aboutMaxChars));
   }
   if (!wish.check.usable()) return wrong("check needs text or role: what shows on the screen when the work is done");
+  std::string shows = wish.check.marked(wish.params).text.value_or("");
+  for (const auto& [name, text] : wish.params) shows = Base::replaced(shows, TrailParams::mark(name), "");
   for (const auto& [name, text] : wish.params) {
     if (!TrailParams::validName(name) || text.empty()) {
       return wrong(fmt::format("param {}: a name of a-z, 0-9 and _, and the text used this time", name));
+    }
+    if (Base::containsIgnoringCase(shows, text)) {
+      return wrong(
+          fmt::format("check holds \"{}\", the text of param {}, which another run would not show: write {} there",
+                      text, name, TrailParams::mark(name)));
     }
   }
   return std::nullopt;

@@ -3,10 +3,15 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
+#include "Base/Threads/Monitor.h"
+#include "Fakes/Eventually.h"
 #include "Fakes/FakeRunner.h"
 #include "Fakes/FakeWindow.h"
 
 using namespace PlimMCP;
+using testing::StartsWith;
 
 namespace {
 
@@ -49,12 +54,49 @@ TEST_F(Batch, RunsNothingWhenAStepIsNoAction) {
   EXPECT_EQ(fake.say("batch", R"({"steps":[]})"), "bad_arguments: steps is a list of {tool, arguments}");
   for (const char* tool : {"observe", "Click"}) {
     JSON steps = {{"steps", JSON::Array{JSON{{"tool", "desktop"}}, JSON{{"tool", tool}}}}};
-    EXPECT_EQ(fake.say("batch", steps.encoded()),
-              "bad_arguments: step 2: tool is an action tool (observers are not batched)");
+    EXPECT_EQ(fake.say("batch", steps.encoded()), "bad_arguments: step 2: " + std::string(tool) +
+                                                      " is no action; a batch takes click, type, key and their like");
   }
   JSON many = {{"steps", JSON::Array(21, JSON{{"tool", "click"}})}};
   EXPECT_EQ(fake.say("batch", many.encoded()), "bad_arguments: at most 20 steps");
   EXPECT_EQ(performed(), 0);
+}
+
+/// Two calls of one agent do not type into each other's text.
+TEST(BatchOfOneAgent, KeepsItsOtherCallsWaiting) {
+  FakeRunner fake;
+  fake.services.note = {};
+  fake.services.calls = {};
+  fake.services.observer = nullptr;
+  fake.caller.identity = "agent";
+  CoreRunner& tools = fake.runner();
+  const JSON step = {{"tool", "type"}, {"arguments", JSON{{"text", "batch"}, {"app", "a"}}}};
+  const JSON::Object steps = {{"steps", JSON::Array(20, step)}};
+  std::atomic<bool> begun = false;
+  fake.session.sink.onPerform = [&](const PlimCore::Action&) { begun = true; };
+  Base::Task other("other", [&] {
+    eventually([&] { return begun.load(); });
+    for (int i = 0; i < 20; i++) tools.run("type", {{"text", "single"}, {"app", "a"}}, fake.caller);
+  });
+  EXPECT_FALSE(tools.run("batch", steps, fake.caller).isError);
+  other.join();
+  const std::vector<FakeSink::Performed> all = fake.session.sink.performed();
+  const auto isBatch = [](const auto& each) {
+    return each.action.template as<PlimCore::Action::Type>()->text == "batch";
+  };
+  const auto first = std::ranges::find_if(all, isBatch);
+  EXPECT_EQ(std::find_if_not(first, all.end(), isBatch) - first, 20);
+}
+
+TEST(BatchOfOneAgent, EndsWhenItsCallIsTakenBack) {
+  FakeRunner fake;
+  fake.services.observer = nullptr;
+  std::stop_source call;
+  fake.session.sink.onPerform = [&](const PlimCore::Action&) { call.request_stop(); };
+  auto scope = Base::stoppingWith(call.get_token());
+  const std::string step = R"({"tool":"key","arguments":{"key":"a","app":"a"}})";
+  EXPECT_THAT(fake.say("batch", R"({"steps":[)" + step + "," + step + "]}"), StartsWith("cancelled: step 2 (key): "));
+  EXPECT_EQ(fake.session.sink.performed().size(), 1u);
 }
 
 }  // namespace

@@ -27,10 +27,14 @@ struct Page : FakeObserver {
     return tabbed ? afterTab : first;
   }
   std::optional<PlimCore::SignInLook> signInLook(const std::string&) override { return look; }
+  PlimCore::AccountShown accountShown(const std::string&, const std::string&) override { return account; }
+  void conceal(const std::string& app, const std::optional<std::string>&) override { concealed.push_back(app); }
 
   FakeSink* sink = nullptr;
   std::optional<PlimCore::FocusedInput> first{{FieldFocus::text, 0}}, afterTab{{FieldFocus::password, 3}};
   std::optional<PlimCore::SignInLook> look;
+  PlimCore::AccountShown account = PlimCore::AccountShown::fits;
+  std::vector<std::string> concealed;
 };
 
 struct PersonSteps : testing::Test, PersonStepRunner<Page> {
@@ -155,7 +159,7 @@ TEST_F(PersonSteps, ARefusedPasswordIsMarked) {
   EXPECT_THAT(call("sign_in", report), HasSubstr(R"("marked":"shop")"));
   ASSERT_TRUE(refusal());
   EXPECT_EQ(refusal()->by, PlimCore::RefusedSignIn::Teller::agent);
-  EXPECT_THAT(call("sign_in", report), StartsWith("no_sign_in: "));
+  EXPECT_THAT(call("sign_in", report), HasSubstr(R"("already":true)"));
 
   observer.look = {{.passwordShown = true}};
   call("type", type);
@@ -169,6 +173,32 @@ TEST_F(PersonSteps, ARefusedPasswordIsMarked) {
   EXPECT_THAT(call("key", R"({"app":"org.app","key":"down"})"),
               HasSubstr("shop.example refused the password of shop; the vault now shows the person a warning"));
   EXPECT_EQ(refusal()->by, PlimCore::RefusedSignIn::Teller::page);
+  EXPECT_THAT(call("sign_in", report), AllOf(HasSubstr(R"("marked":"shop")"), HasSubstr(R"("already":true)")));
+}
+
+TEST_F(PersonSteps, APasswordGoesInForItsOwnAccount) {
+  keepLogin("shop");
+  press(2);
+  observer.first = {{FieldFocus::password, 0}};
+  observer.account = PlimCore::AccountShown::fixed;
+  EXPECT_THAT(call("sign_in", R"({"app":"org.app"})"), StartsWith("other_account: "));
+  EXPECT_THAT(typed(), ElementsAre());
+  observer.account = PlimCore::AccountShown::other;
+  call("sign_in", R"({"app":"org.app"})");
+  EXPECT_THAT(typed(), ElementsAre("ann", "tab", "cmd+a", "pass-shop"));
+}
+
+TEST_F(PersonSteps, WhatIsGivenReplacesWhatTheFieldHolds) {
+  observer.first = {{FieldFocus::text, 6}};
+  press(3, "222837");
+  EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"code","via":"sms"})"), HasSubstr(R"("field_holds":6)"));
+  EXPECT_THAT(typed(), ElementsAre("cmd+a", "222837"));
+  EXPECT_THAT(observer.concealed, testing::Contains("org.app"));
+  const size_t asked = desk.picks.size();
+  keepLogin("shop");
+  observer.first = {{FieldFocus::other, {}}};
+  EXPECT_THAT(call("sign_in", R"({"app":"org.app"})"), StartsWith("no_field: "));
+  EXPECT_EQ(desk.picks.size(), asked);
 }
 
 TEST_F(PersonSteps, ACodeGoesInUnseen) {

@@ -72,6 +72,12 @@ class BusAccessibility : public Accessibility {
   Reply<std::optional<Element>> menuBar(const Element& application) override {
     return talk(nobody, [&](Conversation& with) { return Desktop::menuBar(with, application); });
   }
+  void conceal(const Element& element) override {
+    talk(false, [&](Conversation& with) {
+      with.line().conceal(element);
+      return true;
+    });
+  }
   bool isActing(const Element& window) override {
     return talk(false, [&](Conversation& with) { return Desktop::isActing(with, window); });
   }

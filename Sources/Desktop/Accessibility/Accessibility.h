@@ -141,6 +141,8 @@ class Accessibility {
 
   // Reading.
 
+  /// From now on the element reads as a password field, whatever its program calls it.
+  virtual void conceal(const Element& /*element*/) {}
   /// As many properties as elements, in their order.
   virtual std::vector<Properties> read(const std::vector<Element>& elements) = 0;
   Properties read(const Element& element);

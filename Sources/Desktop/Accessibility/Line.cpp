@@ -175,6 +175,17 @@ void Line::setPid(const std::string& program, int32_t pid) {
   known_[program].pid = pid;
 }
 
+bool Line::concealed(const Element& element) const {
+  std::lock_guard hold(lock_);
+  auto found = known_.find(element.program());
+  return found != known_.end() && found->second.concealed.contains(element);
+}
+
+void Line::conceal(const Element& element) {
+  std::lock_guard hold(lock_);
+  known_[element.program()].concealed.insert(element);
+}
+
 std::optional<Toolkit> Line::toolkit(const std::string& program) const {
   std::lock_guard hold(lock_);
   auto found = known_.find(program);

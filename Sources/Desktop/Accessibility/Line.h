@@ -6,6 +6,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "Base/Threads/Task.h"
@@ -49,6 +50,10 @@ class Line {
   std::optional<Element> lastFocused(const std::string& program) const;
   void setLastFocused(const Element& element);
 
+  /// Elements that read as password fields.
+  bool concealed(const Element& element) const;
+  void conceal(const Element& element);
+
   // Facts that never change, kept once they are known.
   std::optional<int32_t> pid(const std::string& program) const;
   void setPid(const std::string& program, int32_t pid);
@@ -70,6 +75,7 @@ class Line {
     std::optional<Toolkit> toolkit;
     std::optional<std::string> address;
     std::optional<Element> focused;
+    std::unordered_set<Element> concealed = {};
   };
 
   Line(std::string address, std::unique_ptr<Wire> ears, double timeout);

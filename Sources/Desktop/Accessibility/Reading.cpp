@@ -113,6 +113,7 @@ class Job : public std::enable_shared_from_this<Job> {
     properties.role = roleName(it_.role, it_.states);
     // A label of a web page is the frame around its words, and often around the field that they name.
     if (it_.role == ATSPI_ROLE_LABEL && toolkit() == Toolkit::chromium) properties.role = "AXGroup";
+    if (conversation_.line().concealed(it_.element)) properties.role = "AXSecureTextField";
     if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
     if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
     it_.shown = isShown();

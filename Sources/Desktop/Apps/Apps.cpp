@@ -161,6 +161,31 @@ class DesktopApps : public Apps {
 
   std::optional<Program> browser(const std::vector<std::string>& ids) override;
 
+  std::optional<std::string> called(std::string_view name) override {
+    auto all = catalogue_.all();
+    if (Desktop::withId(all, name)) return std::string(name);
+    const std::string wanted = Base::lower(name);
+    // What people see goes before what only some part of it says.
+    const std::function<bool(const InstalledApp&)> ways[] = {
+        [&](const InstalledApp& each) { return Base::lower(each.id.substr(each.id.rfind('.') + 1)) == wanted; },
+        [&](const InstalledApp& each) { return Base::lower(each.name) == wanted; },
+        [&](const InstalledApp& each) {
+          return Base::lower(std::filesystem::path(each.program).filename().string()) == wanted;
+        }};
+    for (const auto& fits : ways) {
+      const InstalledApp* found = nullptr;
+      int count = 0;
+      for (const InstalledApp& each : *all) {
+        if (!each.listed || !fits(each)) continue;
+        found = &each;
+        count++;
+      }
+      if (count == 1) return found->id;
+      if (count > 1) return std::nullopt;
+    }
+    return std::nullopt;
+  }
+
   Failure open(std::string_view id) override {
     if (auto running = withId(id)) return raise(*running);
     auto all = catalogue_.all();

@@ -59,6 +59,10 @@ class Apps {
 
   /// In the order of a person's lists.
   virtual std::vector<App> installed() = 0;
+  /// The id of the one installed application with that id, name or command; missing when none or several have it.
+  virtual std::optional<std::string> called(std::string_view name) {
+    return withId(name) ? std::optional(std::string(name)) : std::nullopt;
+  }
   /// Whether it offers a dictionary of commands for scripts.
   virtual bool scriptable(const App& app) = 0;
   /// The same as `App::terminal`, for one that need not run.

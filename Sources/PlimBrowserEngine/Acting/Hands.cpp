@@ -207,9 +207,10 @@ void Hands::setValue(const Found& element, const std::string& value) {
     throw BrowserRefused("it has no such choice; it takes one of: " + listOf(choices) +
                          (more > 0 ? " and " + Base::text(more) + " more" : ""));
   }
-  if (!answer.isTrue("type")) return;
   const std::string& session = element.object.session;
   const std::string page = tabs_.at(element.tab).session;
+  if (answer.isTrue("keys")) return pressAll(page, value);
+  if (!answer.isTrue("type")) return;
   if (!value.empty()) {
     put(session, value);
   } else if (!answer.isTrue("empty")) {

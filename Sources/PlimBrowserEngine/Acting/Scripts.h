@@ -177,6 +177,7 @@ inline constexpr std::string_view scrolled = R"(async function(dx, dy, before) {
 /// says why.
 inline constexpr std::string_view takes = R"(function() {
   if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'keys';
+  if (this.maxLength === 1) return 'keys';  // one box for each digit of a code, and the page goes from one to the next
   const fields = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
   if (this.isContentEditable || fields.includes(this.type)) return 'text';
   if (this.nodeName === 'SELECT') return 'a list has the keyboard; set_value takes one of its choices';
@@ -232,6 +233,7 @@ inline constexpr std::string_view setValue = R"(function(value) {
     tell();
     return {done: true};
   }
+  if (e.maxLength === 1 && value.length > 1) return {keys: true};
   if (e.select) {
     e.select();
     return {type: true, empty: e.value === ''};

@@ -98,8 +98,10 @@ PageTree PageReader::tree(const std::string& tab) {
   PageNode active;
   if (std::optional<PageObject> object = focused(tab)) active = nodeOf(*object);
   std::set<PageNode> secrets = it.secrets;
+  secrets.insert(it.given.begin(), it.given.end());
   PageTree page = PageTree::read(parts, active, secrets);
   if (const SaidRoles said = ask(page.silent); !said.empty()) page = PageTree::read(parts, active, secrets, said);
+  std::erase_if(secrets, [&](const PageNode& each) { return it.given.contains(each); });
   tabs_.with(tab, [&](Tab& now) { now.secrets.merge(secrets); });
   if (page.elements.size() > manyElements) tookMuch_ = true;
   return page;
@@ -179,8 +181,7 @@ PageReader::Kept PageReader::kept(const std::string& element) {
     return true;
   });
   if (!tab) {
-    throw TargetError(TargetError::Kind::stale,
-                      PlimCore::IDRun::shared().gone(id->snapshot, "snapshot", "Observe again."));
+    throw TargetError(TargetError::Kind::stale, PlimCore::IDRun::shared().gone(id->snapshot, "snapshot", ""));
   }
   if (!found) throw TargetError(TargetError::Kind::notFound, fmt::format("{} has no e{}", id->snapshot, id->handle));
   return *found;
@@ -225,13 +226,30 @@ PageReader::Found PageReader::find(const std::string& element) {
   return {its.tab, {node.session, *object, its.element.address ? *its.element.address : ""}, node};
 }
 
-JSON PageReader::run(const PageObject& object, std::string_view function, JSON::Array arguments) {
+namespace {
+
+JSON::Array asArguments(JSON::Array values) {
   JSON::Array given;
-  for (JSON& each : arguments) given.push_back(JSON{{"value", std::move(each)}});
+  for (JSON& each : values) given.push_back(JSON{{"value", std::move(each)}});
+  return given;
+}
+
+}  // namespace
+
+std::optional<PageNode> PageReader::other(const PageObject& object, std::string_view function, JSON::Array arguments) {
+  const JSON answer = tabs_.call(
+      object.session, "Runtime.callFunctionOn",
+      {{"objectId", object.id}, {"functionDeclaration", function}, {"arguments", asArguments(std::move(arguments))}});
+  const JSON* result = answer["result"];
+  const std::optional<std::string> id = result ? result->textAt("objectId") : std::nullopt;
+  return id ? std::optional(nodeOf({object.session, *id, {}})) : std::nullopt;
+}
+
+JSON PageReader::run(const PageObject& object, std::string_view function, JSON::Array arguments) {
   const JSON answer = tabs_.call(object.session, "Runtime.callFunctionOn",
                                  {{"objectId", object.id},
                                   {"functionDeclaration", function},
-                                  {"arguments", std::move(given)},
+                                  {"arguments", asArguments(std::move(arguments))},
                                   {"returnByValue", true},
                                   {"awaitPromise", true},
                                   {"userGesture", true}});
@@ -361,8 +379,9 @@ std::optional<PlimCore::AXNode> PageReader::describe(const std::string& tab, con
       {"nodeIndex", JSON::Array{1, 2}}, {"styles", JSON::Array{look, look}}, {"bounds", JSON::Array{box, box}}};
   const JSON snapshot = {{"documents", JSON::Array{JSON{{"nodes", std::move(nodes)}, {"layout", layout}}}},
                          {"strings", std::move(strings)}};
-  std::set<PageNode> secrets = tabs_.at(tab).secrets;
-  if (seen.isTrue("secret")) secrets.insert(name);
+  const Tab its = tabs_.at(tab);
+  std::set<PageNode> secrets = its.secrets;
+  if (seen.isTrue("secret") || its.given.contains(name)) secrets.insert(name);
   PageTree page = PageTree::read({{object.session, snapshot, {}}}, name, secrets);
   if (page.root.children.empty()) return std::nullopt;
   PlimCore::AXNode node = std::move(page.root.children.front());

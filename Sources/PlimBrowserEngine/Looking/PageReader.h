@@ -46,6 +46,8 @@ class PageReader {
   /// The element that holds a frame, in the page of that session; missing when it is gone.
   std::optional<PageObject> holderOf(const std::string& session, const std::string& frame);
 
+  /// The element that a function of JavaScript answers with when it is called on this one; missing for none.
+  std::optional<PageNode> other(const PageObject& object, std::string_view function, Base::JSON::Array arguments);
   /// Calls a function of JavaScript on the element; its answer.
   Base::JSON run(const PageObject& object, std::string_view function, Base::JSON::Array arguments = {});
 

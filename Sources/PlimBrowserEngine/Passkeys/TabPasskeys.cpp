@@ -27,7 +27,10 @@ std::string TabPasskeys::authenticator(const std::string& tab) {
 void TabPasskeys::lend(const PlimCore::Passkey& passkey, const std::string& pkcs8, const std::string& tab) {
   const std::string id = authenticator(tab), credential = Base::base64(passkey.credential.bytes);
   const double most = services_.policy.agentApprovalHold;
-  tabs_.with(tab, [&](Tab& it) { it.lent.insert(credential); });
+  const int64_t loan = ++loans_;
+  bool again = false;
+  tabs_.with(tab, [&](Tab& it) { again = std::exchange(it.lent[credential], loan) != 0; });
+  if (again) return takeBackAfter(credential, tab, most, loan);  // it is there, and stays as long as this loan
   try {
     tabs_.call(tabs_.at(tab).session, "WebAuthn.addCredential",
                {{"authenticatorId", id},
@@ -45,16 +48,24 @@ void TabPasskeys::lend(const PlimCore::Passkey& passkey, const std::string& pkcs
     throw;
   }
   services_.log(fmt::format("passkey for {} lent to tab {} for {:.0f} s", passkey.site, tab, most));
-  work_.start([this, credential, tab, most] {
-    Base::pause(Base::bootClock(), most);
-    takeBack(credential, tab, fmt::format("its {:.0f} s passed", most));
+  takeBackAfter(credential, tab, most, loan);
+}
+
+void TabPasskeys::takeBackAfter(const std::string& credential, const std::string& tab, double seconds, int64_t loan) {
+  work_.start([this, credential, tab, seconds, loan] {
+    Base::pause(Base::bootClock(), seconds);
+    takeBack(credential, tab, fmt::format("its {:.0f} s passed", seconds), loan);
   });
 }
 
-void TabPasskeys::takeBack(const std::string& credential, const std::string& tab, const std::string& why) {
+void TabPasskeys::takeBack(const std::string& credential, const std::string& tab, const std::string& why,
+                           std::optional<int64_t> loan) {
   std::optional<Tab> its;
   tabs_.with(tab, [&](Tab& it) {
-    if (it.lent.erase(credential)) its = it;
+    auto found = it.lent.find(credential);
+    if (found == it.lent.end() || (loan && found->second != *loan)) return;
+    it.lent.erase(found);
+    its = it;
   });
   if (its) remove(credential, *its, why);
 }

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <string>
 
 #include "PlimBrowserEngine/Tabs/Tabs.h"
@@ -29,13 +31,17 @@ class TabPasskeys {
  private:
   /// What signs in the tab in place of the machine's own keys; made when there is none.
   std::string authenticator(const std::string& tab);
-  void takeBack(const std::string& credential, const std::string& tab, const std::string& why);
+  /// Ends the loan with that number, or any when none is given.
+  void takeBack(const std::string& credential, const std::string& tab, const std::string& why,
+                std::optional<int64_t> loan = {});
+  void takeBackAfter(const std::string& credential, const std::string& tab, double seconds, int64_t loan);
   void remove(const std::string& credential, const Tab& tab, const std::string& why);
   void made(const Base::JSON& credential, const Tab& tab);
 
   Tabs& tabs_;
   const Services services_;
   std::mutex making_;
+  std::atomic<int64_t> loans_ = 0;
   Base::Tasks work_{"plim.passkeys"};  // ends first
 };
 

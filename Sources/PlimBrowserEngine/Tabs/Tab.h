@@ -94,7 +94,8 @@ struct Tab {
   Captcha captcha;
   std::set<PageNode> secrets;                ///< fields that held a password once
   std::optional<std::string> authenticator;  ///< signs with passkeys; made with the first one that it is lent
-  std::set<std::string> lent;                ///< credentials of the vault that it has, in Base64
+  std::map<std::string, int64_t> lent;       ///< credentials of the vault that it has, in Base64, with their loans
+  std::set<PageNode> given;                  ///< fields that hold what agents are not to read
   std::deque<KeptPage> pages;                ///< the newest last
 
   /// It holds the tab up no longer.

@@ -48,6 +48,27 @@ constexpr const char* passwordOrAccount = R"(function() {
   return !open;
 })";
 
+/// For the password field that has the focus: whether that account stands beside it. One that can be replaced gets the
+/// focus.
+constexpr const char* accountBeside = R"(function(wanted) {
+  if (this.type !== 'password') return 'fits';
+  const fields = [...(this.form ? this.form.elements : this.getRootNode().querySelectorAll('input'))];
+  const account = fields.slice(0, fields.indexOf(this)).reverse().find(
+      (it) => ['text', 'email', 'tel'].includes(it.type) && it.checkVisibility());
+  const plain = text => text.trim().toLowerCase();
+  if (!account || plain(account.value) === plain(wanted)) return 'fits';
+  if (account.readOnly || account.disabled) return account.value ? 'fixed' : 'fits';
+  account.focus();
+  return 'other';
+})";
+
+/// The boxes of a code that has one for each digit; else the field itself.
+constexpr const char* boxesOfCode = R"(function(at) {
+  if (this.maxLength !== 1) return at ? null : this;
+  const all = [...(this.form || this.getRootNode()).querySelectorAll('input')].filter(it => it.maxLength === 1);
+  return all[at] || null;
+})";
+
 void eachSecret(const AXNode& node, const std::function<void(const AXNode&)>& work) {
   if (node.role == "AXSecureTextField") work(node);
   for (const AXNode& child : node.children) eachSecret(child, work);
@@ -271,6 +292,26 @@ bool PrivateBrowser::focusLonePassword(const Place& tab) {
   return reader_.run(found.object, passwordOrAccount).boolean().value_or(false);
 }
 
+PlimCore::AccountShown PrivateBrowser::accountShown(const std::string& account, const Place& tab) {
+  using enum PlimCore::AccountShown;
+  const std::optional<PageObject> field = reader_.focused(tabs_.pick(tab));
+  const JSON answer = field ? reader_.run(*field, accountBeside, {account}) : JSON();
+  if (!answer.string()) return fits;
+  return *answer.string() == "other" ? other : *answer.string() == "fixed" ? fixed : fits;
+}
+
+void PrivateBrowser::conceal(const std::string& element, const Place& tab) {
+  const bool focused = element == PlimCore::ElementID::focused;
+  const std::string its = tabs_.pick(focused ? tab : Place(reader_.tabOf(element)));
+  const std::optional<PageObject> field = focused ? reader_.focused(its) : std::optional(reader_.find(element).object);
+  constexpr int64_t mostBoxes = 12;
+  for (int64_t i = 0; field && i < mostBoxes; i++) {
+    const std::optional<PageNode> box = reader_.other(*field, boxesOfCode, {i});
+    if (!box) return;
+    tabs_.with(its, [&](Tab& it) { it.given.insert(*box); });
+  }
+}
+
 std::optional<std::string> PrivateBrowser::reported(const PlimCore::Block& block, const std::string& tab) {
   return stops_.reported(block, tabs_.pick(tab));
 }
@@ -381,11 +422,11 @@ void PrivateBrowser::addComplaint(const PageObject& field, std::vector<std::stri
 
 std::optional<PlimCore::FocusedInput> PrivateBrowser::focusedInput(const Place& tab) {
   const std::optional<PageObject> object = reader_.focused(tabs_.pick(tab));
-  if (!object) return std::nullopt;
+  if (!object) return PlimCore::FocusedInput{};
   const JSON answer = reader_.run(*object, R"(function() {
     if (this.type === 'password') return 'password ' + this.value.length;
-    if (this.isContentEditable) return 'text ' + this.textContent.length;
-    const types = ['text', 'search', 'email', 'tel', 'url', 'number', 'textarea'];
+    if (this.isContentEditable || this.type === 'textarea') return 'text';
+    const types = ['text', 'search', 'email', 'tel', 'url', 'number'];
     return types.includes(this.type) ? 'text ' + this.value.length : 'other';
   })");
   return answer.string() ? PlimCore::FocusedInput::of(*answer.string()) : std::nullopt;
@@ -403,7 +444,10 @@ std::optional<PlimCore::SignInPlace> PrivateBrowser::place(const PlimCore::Actio
   try {
     std::string address;
     if (auto* set = action.as<PlimCore::Action::SetValue>()) {
-      address = reader_.find(set->element).object.address;
+      const bool focused = set->element == PlimCore::ElementID::focused;
+      const std::optional<PageObject> field =
+          focused ? reader_.focused(tabs_.pick(tab)) : std::optional(reader_.find(set->element).object);
+      if (field) address = field->address;
     } else if (auto* attach = action.as<PlimCore::Action::AttachFile>()) {
       address = attach->element ? reader_.find(*attach->element).object.address
                                 : tabs_.at(tabs_.pick(tab ? tab : waitingForFile())).url;

@@ -45,6 +45,8 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   Place waitingForFile() override;
   void close(const std::string& tab) override;
   bool focusLonePassword(const Place& tab) override;
+  PlimCore::AccountShown accountShown(const std::string& account, const Place& tab) override;
+  void conceal(const std::string& element, const Place& tab) override;
   std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) override;
 
   /// Gives a tab a passkey, with its private key in PKCS#8, for one sign-in.

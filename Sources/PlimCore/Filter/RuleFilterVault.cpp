@@ -3,6 +3,7 @@
 #include "PlimCore/Filter/Around.h"
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/PasswordStrength.h"
 #include "PlimCore/Secrets/Readings.h"
 #include "PlimCore/Secrets/ShellValues.h"
 #include "PlimCore/Vault/DigestingStore.h"
@@ -76,8 +77,10 @@ Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
                              : agent->at                  ? Around::of(*agent->at)
                              : action.as<Action::Shell>() ? "commands"
                                                           : "";
+  bool conceals = false;
   auto put = [&](const SecretRef& ref) {
     std::string its = value(ref, action, use);
+    conceals |= agent && hasPlace(action) && ref.kind != Kind::account && PasswordStrength::canBeGuessed(its);
     const bool lasts = ref.kind != Kind::account && ref.kind != Kind::given;
     if (agent && lasts) parts_.seen->put(its, around);
     if (agent && ref.kind == Kind::account) parts_.seen->putPersonal(its, around);
@@ -88,6 +91,7 @@ Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
   std::string* text = secretText(resolved.action);
   const std::string written = *text;
   *text = filled(*text, put);
+  resolved.conceals = conceals;
   if (agent && action.as<Action::SetClipboard>()) parts_.seen->copied(*text, written);
   return resolved;
 }

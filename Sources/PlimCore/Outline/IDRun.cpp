@@ -59,10 +59,11 @@ std::string IDRun::gone(std::string_view id, std::string_view kind, std::string_
     first = first_;
   }
   std::optional<int64_t> number = numberOf(id);
-  if (!number || *number >= first) return fmt::format("{} {} is unknown or too old. {}", kind, id, retry);
+  const std::string then = retry.empty() ? "" : ". " + std::string(retry);
+  if (!number || *number >= first) return fmt::format("{} {} is unknown or too old{}", kind, id, then);
   return fmt::format(
-      "{} {} is from before plim-host restarted; nothing from then is kept (this run's ids start at {}). {}", kind, id,
-      first, retry);
+      "{} {} is from before plim-host restarted; nothing from then is kept (this run's ids start at {}){}", kind, id,
+      first, then);
 }
 
 }  // namespace PlimCore

@@ -16,6 +16,15 @@ struct Change {
   const AXRow* row;  ///< of the earlier list for `gone`, else of the later one
 };
 
+/// The line without the focus, which moves with every step.
+std::string_view still(std::string_view text) {
+  constexpr std::string_view mark = " focused";
+  if (text.ends_with(mark)) text.remove_suffix(mark.size());
+  return text;
+}
+
+std::string_view roleOf(std::string_view text) { return text.substr(0, text.find(' ')); }
+
 /// Equal texts get equal numbers, so that lines compare quickly.
 class Numbers {
  public:
@@ -23,7 +32,7 @@ class Numbers {
     std::vector<uint32_t> list;
     list.reserve(rows.size());
     for (const AXRow& row : rows) {
-      list.push_back(known_.try_emplace(row.text, static_cast<uint32_t>(known_.size())).first->second);
+      list.push_back(known_.try_emplace(still(row.text), static_cast<uint32_t>(known_.size())).first->second);
     }
     return list;
   }
@@ -118,11 +127,30 @@ void write(std::string& out, const Change& change, OutlineView view) {
   }
 }
 
+/// Takes back the change of the line that is told elsewhere: a new text in place of another one of the same role.
+void settle(std::vector<Change>& list, std::string_view told) {
+  const auto added = std::ranges::find_if(list, [&](const Change& each) {
+    return each.kind == Change::Kind::added && still(each.row->text) == still(told);
+  });
+  if (added == list.end()) return;
+  auto isBefore = [&](auto each) {
+    return each->kind == Change::Kind::gone && roleOf(each->row->text) == roleOf(told);
+  };
+  if (added != list.begin() && isBefore(std::prev(added))) {
+    added->kind = Change::Kind::kept;
+    list.erase(std::prev(added));
+  } else if (std::next(added) != list.end() && isBefore(std::next(added))) {
+    added->kind = Change::Kind::kept;
+    list.erase(std::next(added));
+  }
+}
+
 std::optional<std::string> difference(std::span<const AXRow> from, std::span<const AXRow> to, OutlineView view,
-                                      const Policy& policy) {
+                                      const Policy& policy, const std::vector<std::string>& told) {
   const double most = policy.agentDeltaMaxShare * static_cast<double>(to.size());
-  const std::optional<std::vector<Change>> changes = Comparison(from, to).changes(static_cast<int>(most));
+  std::optional<std::vector<Change>> changes = Comparison(from, to).changes(static_cast<int>(most));
   if (!changes) return std::nullopt;
+  for (const std::string& each : told) settle(*changes, each);
 
   const std::vector<Change>& list = *changes;
   std::string out;
@@ -142,23 +170,10 @@ std::optional<std::string> difference(std::span<const AXRow> from, std::span<con
 
 }  // namespace
 
-std::span<const AXRow> OutlineDelta::fitting(std::span<const AXRow> rows, OutlineView view, size_t chars) {
-  size_t used = 0;
-  std::string line;
-  for (size_t i = 0; i < rows.size(); i++) {
-    if (view == OutlineView::text && i > 0 && rows[i].text == rows[i - 1].text) continue;
-    line.clear();
-    AXOutline::write(line, rows[i], view);
-    used += Base::characters(line) + (i > 0 ? 1 : 0);
-    if (used > chars) return rows.first(i);
-  }
-  return rows;
-}
-
 std::optional<std::string> OutlineDelta::lines(std::span<const AXRow> from, std::span<const AXRow> to, OutlineView view,
-                                               const Policy& policy) {
-  if (view != OutlineView::text) return difference(from, to, view, policy);
-  return difference(shown(from), shown(to), view, policy);
+                                               const Policy& policy, const std::vector<std::string>& told) {
+  if (view != OutlineView::text) return difference(from, to, view, policy, told);
+  return difference(shown(from), shown(to), view, policy, told);
 }
 
 }  // namespace PlimCore

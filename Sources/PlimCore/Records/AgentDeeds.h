@@ -80,6 +80,8 @@ class AgentDeeds {
              Save save = {});
 
   std::vector<AgentDeed> all() const { return log_.all(); }
+  /// There has to be one.
+  AgentDeed newest() const { return log_.newest(); }
   /// An agent's action as it was decided; the person's own leave no deed. `failed`: it could not be carried out.
   void record(const Action& action, const Actor& by, std::optional<std::string> summary, const Admission& admission,
               bool failed);

@@ -148,7 +148,8 @@ void SeenSecrets::drop(const SecretRef& given) {
     given_.erase(found);
     known_.clear();
   }
-  putPersonal(dropped.code, dropped.around);
+  PasswordStrength::canBeGuessed(dropped.code) ? putPersonal(dropped.code, dropped.around)
+                                               : put(dropped.code, dropped.around);
   Base::wipe(dropped.code);
 }
 

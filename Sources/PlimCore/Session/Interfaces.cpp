@@ -19,7 +19,7 @@ void InputSink::performQuietly(const Action&, const std::optional<std::string>&)
   throw PersonActive("this Mac cannot act through accessibility alone");
 }
 
-void InputSink::hideIn(const Action&, const std::optional<std::string>&) {}
+void InputSink::conceal(const Action&, const std::optional<std::string>&) {}
 
 bool InputSink::isForTerminal(const Action&, const std::optional<std::string>&) { return false; }
 

@@ -25,7 +25,7 @@ using TimeSource = Base::Clock;
 using WallClock = Base::WallClock;
 using Environment = std::map<std::string, std::string>;
 
-/// Where actions land. `place`, `isForTerminal`, `hideIn` and `endCommands` never throw.
+/// Where actions land. `place`, `isForTerminal`, `conceal` and `endCommands` never throw.
 class InputSink {
  public:
   virtual ~InputSink() = default;
@@ -40,9 +40,8 @@ class InputSink {
   virtual void performQuietly(const Action& action, const std::optional<std::string>& inApp);
   /// Whether the action's input would land in a terminal, where it runs as commands.
   virtual bool isForTerminal(const Action& action, const std::optional<std::string>& inApp);
-  /// Hidden values go where the action writes, or have gone there: agents must not read them in those fields. `written`
-  /// is the action with the references.
-  virtual void hideIn(const Action& written, const std::optional<std::string>& inApp);
+  /// From now on nothing reads what the field holds into which the action writes.
+  virtual void conceal(const Action& action, const std::optional<std::string>& inApp);
   /// Begins to end all commands, with all that they started.
   virtual void endCommands() {}
   /// Where values that the action enters would land.

@@ -198,14 +198,13 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     std::optional<SignInPlace> at = namesKept(given) ? place(given, request.inApp) : std::nullopt;
     use = SecretUse::agent(std::move(at), *request.by.door(), request.by.client(), leave);
   }
-  auto [action, environment] = services_.filter.resolve(given, use);
+  auto [action, environment, conceals] = services_.filter.resolve(given, use);
   if (auto* shell = action.as<Action::Shell>()) {
     environment.insert(request.environment.begin(), request.environment.end());  // resolved ones win
     return sink.startShell(shell->command, environment);
   }
   // Before and after, as a text can lead from field to field, and as half of it may go in.
-  const bool hides = request.by.isAgent() && carriesSecret(given);
-  if (hides) sink.hideIn(given, request.inApp);
+  if (conceals) sink.conceal(given, request.inApp);
   if (quietly) {
     sink.performQuietly(action, request.inApp);
   } else if (request.inApp) {
@@ -213,7 +212,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   } else {
     sink.perform(action);
   }
-  if (hides) sink.hideIn(given, request.inApp);
+  if (conceals) sink.conceal(given, request.inApp);
   return nullptr;
 }
 

@@ -29,6 +29,11 @@ class NewestFirst {
     return {list_.begin(), list_.end()};
   }
 
+  T newest() const {
+    std::lock_guard hold(reading_);
+    return list_.front();
+  }
+
   void add(T record) {
     std::lock_guard order(changing_);
     {

@@ -40,6 +40,13 @@ struct FocusedInput {
   static std::optional<FocusedInput> of(std::string_view answer);
 };
 
+/// What stands as the account where a page asks for a password.
+enum class AccountShown {
+  fits,   ///< the right one, or the page asks for none
+  other,  ///< another one or nothing, which can be replaced
+  fixed   ///< another one, which stays
+};
+
 /// The page answered that the keyboard is in a frame that it may not look into.
 namespace FocusFrame {
 

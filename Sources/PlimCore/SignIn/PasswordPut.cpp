@@ -25,12 +25,6 @@ VaultPart::Part partOf(const SecretRef& ref, const std::vector<KeptSecret>& item
   return item && item->item.kind.login() ? VaultPart::Part::password : VaultPart::Part::value;
 }
 
-/// One reference, at most with a Return behind it.
-bool standsAlone(std::string_view text) {
-  if (text.ends_with('\n') || text.ends_with('\r')) text.remove_suffix(1);
-  return SecretRef::isOneRef(text);
-}
-
 }  // namespace
 
 std::vector<VaultPart> VaultPart::all(std::string_view text, const std::vector<KeptSecret>& items) {
@@ -40,6 +34,11 @@ std::vector<VaultPart> VaultPart::all(std::string_view text, const std::vector<K
 }
 
 namespace PasswordPut {
+
+bool standsAlone(std::string_view text) {
+  if (text.ends_with('\n') || text.ends_with('\r')) text.remove_suffix(1);
+  return SecretRef::isOneRef(text);
+}
 
 std::optional<std::string> login(std::string_view text, const std::vector<KeptSecret>& items) {
   const std::vector<VaultPart> parts = VaultPart::all(text, items);

@@ -37,6 +37,8 @@ constexpr auto textsOf(VaultPart::Part) {
 /// A login's password goes into a password field, alone, and in place of what the field held.
 namespace PasswordPut {
 
+/// Whether the text is one reference, at most with a Return behind it.
+bool standsAlone(std::string_view text);
 /// The login whose password the text puts in; missing when it puts in none.
 std::optional<std::string> login(std::string_view text, const std::vector<KeptSecret>& items);
 

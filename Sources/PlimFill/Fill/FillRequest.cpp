@@ -111,7 +111,8 @@ FillReply FillRequest::get(const FillAsk& ask, const char* failure) const {
 }
 
 FillReply FillRequest::take(const FillEntry& entry) const {
-  if (const auto* passkey = std::get_if<FillWish::Passkey>(&wish_.value); passkey && entry.credential) {
+  if (const auto* passkey = std::get_if<FillWish::Passkey>(&wish_.value)) {
+    if (!entry.credential) throw Failed(phrase("%@에서 이 패스키를 찾지 못했어요", entry.name));
     return get<FillReply::Assertion>({FillAsk::Assert{entry.name, *entry.credential, passkey->clientDataHash}},
                                      "패스키로 로그인하지 못했어요");
   }

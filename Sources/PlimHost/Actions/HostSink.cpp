@@ -12,6 +12,7 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
@@ -376,13 +377,19 @@ std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& comm
 
 void HostSink::endCommands() { ShellRun::endCommands(); }
 
-void HostSink::hideIn(const Action& written, const std::optional<std::string>& app) {
-  if (PlimCore::surfaceOf(written, app) != PlimCore::AgentSurface::screen) return;
-  AXReader& reader = services_.reader;
-  if (auto* set = written.as<Action::SetValue>()) {
-    if (const auto element = reader.element(set->element)) reader.hide(*element, set->value);
-  } else if (auto* type = written.as<Action::Type>()) {
-    if (const auto element = focusedElement(reader, app)) reader.hide(*element, type->text);
+void HostSink::conceal(const Action& action, const std::optional<std::string>& app) {
+  const Action::SetValue* set = action.as<Action::SetValue>();
+  try {
+    if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) {
+      const std::string element = set ? set->element : std::string(PlimCore::ElementID::focused);
+      if (services_.browser) services_.browser->conceal(element, PlimCore::PlimBrowser::tab(app));
+      return;
+    }
+    AXReader& reader = services_.reader;
+    const auto element = set ? reader.element(set->element) : focusedElement(reader, app);
+    if (element) reader.accessibility().conceal(*element);
+  } catch (const PlimCore::AgentError&) {
+    // Whoever writes there learns that it is gone.
   }
 }
 

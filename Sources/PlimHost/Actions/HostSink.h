@@ -48,7 +48,7 @@ class HostSink : public PlimCore::InputSink {
   std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
                                                  const PlimCore::Environment& environment) override;
   bool isForTerminal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
-  void hideIn(const PlimCore::Action& written, const std::optional<std::string>& inApp) override;
+  void conceal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void endCommands() override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action,
                                              const std::optional<std::string>& inApp) override;

@@ -1,5 +1,7 @@
 #include "PlimHost/Capture/ShotReader.h"
 
+#include <algorithm>
+
 #include "Desktop/Picture.h"
 #include "Desktop/TextReader/TextReader.h"
 #include "PlimCore/Outline/ShotVeil.h"
@@ -18,6 +20,21 @@ std::optional<AXNode::Rect> boxOf(const Desktop::TextLine& line, Base::Range par
   double width = picture.width(), height = picture.height();
   AXNode::Rect share{box.x / width, 1 - box.bottom() / height, box.width / width, box.height / height};
   return PlimCore::ShotVeil::read(share, width, height, pad);
+}
+
+/// About where the part is: good enough to aim at, while `boxOf` has to be sure to cover it.
+AXNode::Rect placeOf(const Desktop::TextLine& line, Base::Range part) {
+  std::optional<Desktop::Rectangle> box;
+  for (const Desktop::TextLine::Mark& mark : line.marks) {
+    if (mark.from + mark.length <= part.from || mark.from >= part.from + part.size()) continue;
+    const double right = std::max(box ? box->right() : 0, mark.box.right());
+    const double bottom = std::max(box ? box->bottom() : 0, mark.box.bottom());
+    const double x = std::min(box ? box->x : mark.box.x, mark.box.x),
+                 y = std::min(box ? box->y : mark.box.y, mark.box.y);
+    box = Desktop::Rectangle{x, y, right - x, bottom - y};
+  }
+  const Desktop::Rectangle& place = box ? *box : line.box;
+  return {place.x, place.y, place.width, place.height};
 }
 
 std::vector<Desktop::TextLine> linesOf(Desktop::TextReader& reader, const Desktop::Picture& picture,
@@ -49,8 +66,7 @@ std::vector<PlimCore::ReadText> find(Desktop::TextReader& reader, const Desktop:
   std::vector<PlimCore::ReadText> found;
   for (const Desktop::TextLine& line : linesOf(reader, picture, languages, "could not read the window's text (", ")")) {
     std::optional<Base::Range> match = PlimCore::TextMatch::range(text, line.text, exact);
-    std::optional<AXNode::Rect> box = match ? boxOf(line, *match, picture, 0) : std::nullopt;
-    if (box) found.push_back({line.text, *box});
+    if (match) found.push_back({line.text, placeOf(line, *match)});
   }
   return PlimCore::ReadText::reading(std::move(found));
 }

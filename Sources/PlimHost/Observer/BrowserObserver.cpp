@@ -3,6 +3,7 @@
 #include "PlimBrowserEngine/AgentBrowser.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Browser/ChromeDesk.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -76,11 +77,26 @@ std::optional<std::string> BrowserObserver::tabWaitingForFile() {
 }
 
 std::optional<PlimCore::AXNode> BrowserObserver::inPage(const std::string& element, const App& app) {
+  if (element == PlimCore::ElementID::focused && !PlimBrowser::names(app)) return std::nullopt;
   return browsers_.own.element(element, PlimBrowser::tab(app));
 }
 
 bool BrowserObserver::focusLonePassword(const std::string& app) {
   return PlimBrowser::names(app) && browsers_.own.focusLonePassword(PlimBrowser::tab(app));
+}
+
+PlimCore::AccountShown BrowserObserver::accountShown(const std::string& app, const std::string& account) {
+  if (!PlimBrowser::names(app)) return HostObserver::accountShown(app, account);
+  return browsers_.own.accountShown(account, PlimBrowser::tab(app));
+}
+
+void BrowserObserver::conceal(const std::string& app, const std::optional<std::string>& element) {
+  if (!PlimBrowser::names(app)) return HostObserver::conceal(app, element);
+  try {
+    browsers_.own.conceal(element.value_or(std::string(PlimCore::ElementID::focused)), PlimBrowser::tab(app));
+  } catch (const PlimCore::AgentError&) {
+    // Whoever puts something in learns that it is gone.
+  }
 }
 
 std::optional<PlimCore::SignInLook> BrowserObserver::signInLook(const std::string& app) {

@@ -71,6 +71,10 @@ PlimMCP::MacStatus HostObserver::status() {
   return status;
 }
 
+std::optional<std::string> HostObserver::applicationCalled(const std::string& name) {
+  return services_.apps.called(name);
+}
+
 std::vector<PlimMCP::RunningApp> HostObserver::apps() {
   std::vector<PlimMCP::RunningApp> apps;
   for (const CatalogWindow& window : WindowCatalog::read(services_.windows, services_.apps, policy())) {
@@ -168,7 +172,21 @@ std::optional<uint32_t> HostObserver::frontWindow(const std::string& app) { retu
 std::optional<PlimCore::FocusedInput> HostObserver::focusedInput(const std::string& app) {
   std::optional<FocusedField> field = focusedField(services_.reader, app);
   if (!field || field->bundle != app) return std::nullopt;
-  return PlimCore::FocusedInput{PlimCore::fieldFocusOf(field->role, field->subrole), field->held};
+  // What is typed into a text of many lines is added to it.
+  const bool isLine = field->role != "AXTextArea";
+  return PlimCore::FocusedInput{PlimCore::fieldFocusOf(field->role, field->subrole),
+                                isLine ? field->held : std::nullopt};
+}
+
+void HostObserver::conceal(const std::string& app, const std::optional<std::string>& element) {
+  AXReader& reader = services_.reader;
+  try {
+    if (element) return reader.accessibility().conceal(reader.live(*element, AXReader::Place::any).element);
+    const std::optional<FocusedField> field = focusedField(reader, app);
+    if (field && field->bundle == app) reader.accessibility().conceal(reader.focusedElement());
+  } catch (const PlimCore::AgentError&) {
+    // Whoever puts something in learns that it is gone.
+  }
 }
 
 std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text, bool exact, const std::string& app) {

@@ -36,6 +36,7 @@ class HostObserver : public PlimMCP::Observer {
   explicit HostObserver(Services services) : services_(services) {}
 
   PlimMCP::MacStatus status() override;
+  std::optional<std::string> applicationCalled(const std::string& name) override;
   std::vector<PlimMCP::RunningApp> apps() override;
   std::vector<PlimMCP::InstalledScriptable> scriptableApps() override;
   PlimMCP::Capture capture(const PlimMCP::ShotSource& source, const std::optional<PlimCore::AXNode::Rect>& region,
@@ -52,6 +53,7 @@ class HostObserver : public PlimMCP::Observer {
   std::optional<PlimCore::AXFocus> window(uint32_t number) override;
   std::optional<std::string> clipboard() override;
   std::optional<uint32_t> frontWindow(const std::string& app) override;
+  void conceal(const std::string& app, const std::optional<std::string>& element) override;
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string& app) override;
   std::optional<PlimMCP::TextRead> readText(const std::string& text, bool exact, const std::string& app) override;
 

@@ -8,6 +8,7 @@
 
 #include "Base/Files/JSONFile.h"
 #include "Base/Threads/Mailbox.h"
+#include "Base/Threads/Monitor.h"
 
 namespace plim_host {
 
@@ -48,28 +49,50 @@ class ListFile {
   const Log log_;
 };
 
-/// Writes a list that changes often, without anybody waiting for it: changes until a write begins are one write. Its
-/// end waits for the last one.
+/// Writes a list that changes often, without anybody waiting for it: changes until a write begins are one write, and
+/// those of the next `gathering` seconds too, unless one of them cannot wait. Its end waits for the last one.
 template <class T>
 class ListWriter {
  public:
   /// `list` can be called as long as this lives.
-  ListWriter(ListFile<T> file, std::function<std::vector<T>()> list)
-      : file_(std::move(file)), list_(std::move(list)), writes_(file_.name()) {}
+  ListWriter(ListFile<T> file, std::function<std::vector<T>()> list, double gathering = 0)
+      : file_(std::move(file)), list_(std::move(list)), gathering_(gathering), writes_(file_.name()) {}
+  ~ListWriter() {
+    ends_ = true;
+    hurry();
+  }
 
-  void changed() {
+  void changed(bool atOnce = true) {
+    if (atOnce) hurry();
     if (waiting_.exchange(true)) return;
     writes_.post([this] {
+      gather();
       waiting_ = false;  // before the list is read: a later change is another write
       file_.save(list_());
     });
   }
 
  private:
+  void hurry() {
+    Base::Monitor::Hold hold(monitor_);
+    hurries_ = true;
+    hold.changed();
+  }
+  void gather() {
+    const Base::Clock& clock = Base::monotonicClock();
+    Base::Monitor::Hold hold(monitor_);
+    hold.wait(
+        clock, clock.now() + gathering_, [this] { return hurries_ || ends_; }, std::stop_token());
+    hurries_ = false;
+  }
+
   const ListFile<T> file_;
   const std::function<std::vector<T>()> list_;
-  std::atomic<bool> waiting_ = false;
-  Base::Worker writes_;  // ends first
+  const double gathering_;
+  std::atomic<bool> waiting_ = false, ends_ = false;
+  Base::Monitor monitor_;
+  bool hurries_ = false;  // guarded by monitor_
+  Base::Worker writes_;   // ends first
 };
 
 }  // namespace plim_host

@@ -103,8 +103,7 @@ AXReader::Seen AXReader::seen(const std::string& id) {
   Base::Monitor::Hold hold(monitor_);
   auto snapshot = std::ranges::find(snapshots_, wanted->snapshot, &Snapshot::id);
   if (snapshot == snapshots_.end()) {
-    throw TargetError(TargetError::Kind::stale,
-                      PlimCore::IDRun::shared().gone(wanted->snapshot, "snapshot", "Observe again."));
+    throw TargetError(TargetError::Kind::stale, PlimCore::IDRun::shared().gone(wanted->snapshot, "snapshot", ""));
   }
   if (wanted->handle < 1 || wanted->handle > std::ssize(snapshot->seen)) {
     throw TargetError(TargetError::Kind::notFound, fmt::format("{} has no e{}", snapshot->id, wanted->handle));
@@ -169,32 +168,7 @@ std::optional<Desktop::Properties> AXReader::properties(const std::string& id) {
   std::optional<Desktop::Element> element = this->element(id);
   if (!element) return std::nullopt;
   Desktop::Properties now = accessibility().read(*element);
-  veil(*element, now);
   return now.code == Desktop::Code::gone ? std::nullopt : std::optional(std::move(now));
-}
-
-void AXReader::hide(const Desktop::Element& field, std::string written) {
-  constexpr size_t most = 200;
-  Base::Monitor::Hold hold(monitor_);
-  std::erase_if(hiding_, [&](const auto& each) { return each.first == field; });
-  hiding_.emplace_back(field, std::move(written));
-  if (hiding_.size() > most) hiding_.pop_front();
-}
-
-bool AXReader::hides(const Desktop::Element& field) const {
-  Base::Monitor::Hold hold(monitor_);
-  return std::ranges::find(hiding_, field, &decltype(hiding_)::value_type::first) != hiding_.end();
-}
-
-void AXReader::veil(const Desktop::Element& element, Desktop::Properties& properties) const {
-  if (properties.value.value_or("").empty()) return;
-  Base::Monitor::Hold hold(monitor_);
-  auto found = std::ranges::find(hiding_, element, &decltype(hiding_)::value_type::first);
-  if (found != hiding_.end()) properties.value = found->second;
-}
-
-void AXReader::veil(Desktop::Tree& tree) const {
-  for (Desktop::Tree::Node& each : tree.nodes) veil(each.element, each.properties);
 }
 
 AXFailure AXFailure::noApp(const std::string& app) {

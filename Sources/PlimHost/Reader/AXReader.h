@@ -77,13 +77,6 @@ class AXReader {
   void forgetPlaces();
   /// The application that the element belongs to; missing for ids that are not known any more.
   std::optional<std::string> appOf(const std::string& id);
-  /// An agent put hidden values into the field. From now on it reads there what it wrote, with their references,
-  /// whatever becomes of the text: it could take letters away until it knows the rest.
-  void hide(const Desktop::Element& field, std::string written);
-  bool hides(const Desktop::Element& field) const;
-  /// The element as agents may read it.
-  void veil(const Desktop::Element& element, Desktop::Properties& properties) const;
-  void veil(Desktop::Tree& tree) const;
   /// What the element shows now, without any check but that it exists; missing when it does not.
   std::optional<Desktop::Properties> properties(const std::string& id);
   /// The same for the element itself.
@@ -131,10 +124,9 @@ class AXReader {
                     PlimCore::AXSnapshot& snapshot) const;
 
   const Services services_;
-  mutable Base::Monitor monitor_;
-  std::deque<Snapshot> snapshots_;                               // guarded by monitor_; the oldest first
-  std::set<pid_t> webAsked_;                                     // guarded by monitor_
-  std::deque<std::pair<Desktop::Element, std::string>> hiding_;  // guarded by monitor_; the newest last
+  Base::Monitor monitor_;
+  std::deque<Snapshot> snapshots_;  // guarded by monitor_; the oldest first
+  std::set<pid_t> webAsked_;        // guarded by monitor_
 };
 
 /// What an agent reads when the reader itself could not do something.

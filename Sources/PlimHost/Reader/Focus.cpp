@@ -66,9 +66,7 @@ Look look(AXReader& reader) {
   }
   if (found.element) {
     look.element = found.element->element;
-    Desktop::Properties element = found.element->properties;
-    reader.veil(found.element->element, element);
-    focus.element = shown(reader, *front, element);
+    focus.element = shown(reader, *front, found.element->properties);
   }
   focus.windows = static_cast<int64_t>(found.windows);
   look.answered = found.answered;

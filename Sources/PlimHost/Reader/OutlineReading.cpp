@@ -157,7 +157,6 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
   auto isFocused = [](const Desktop::Tree::Node& each) { return each.properties.focused; };
   std::optional<Element> focus;
   if (std::ranges::count_if(tree.nodes, isFocused) > 1) focus = accessibility().focused(*subject.application).value;
-  veil(tree);
   std::vector<Element> areas;
   bool loading = false;
   for (Desktop::Tree::Node& each : tree.nodes) {
@@ -201,9 +200,8 @@ void AXReader::searchBehind(const std::vector<Element>& windows, const std::stri
   services_.log(fmt::format("ax: page search \"{}\": {} found{}",
                             services_.filter.hide(text, PlimCore::TextSource::summary), found.size(),
                             whole ? "" : ", not looked through to the end"));
-  std::erase_if(found, [&](const Element& each) {
-    return hides(each) || std::ranges::count(tree.nodes, each, &Desktop::Tree::Node::element);
-  });
+  std::erase_if(
+      found, [&](const Element& each) { return std::ranges::count(tree.nodes, each, &Desktop::Tree::Node::element); });
   std::vector<Desktop::Properties> read = accessibility().read(found);
   for (size_t i = 0; i < found.size(); i++) {
     tree.nodes.push_back({found[i], std::move(read[i])});

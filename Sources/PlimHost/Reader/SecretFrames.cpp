@@ -49,7 +49,6 @@ std::vector<AXNode::Rect> boxes(AXReader& reader, const Desktop::Tree::Node& nod
   // What the person types into a prompt that only they answer is theirs.
   const bool isField = PlimCore::PersonPrompt::isField(it.role);
   if (isField && policy.agentHandsOffApps.contains(reader.owner(node.element).id)) return {rect(*it.frame)};
-  if (reader.hides(node.element)) return {rect(*it.frame)};
   const PlimCore::SecretFilter& filter = reader.services().filter;
   auto source = PlimCore::TextSource::element(it.role, {});
   std::vector<AXNode::Rect> all;

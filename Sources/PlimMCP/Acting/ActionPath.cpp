@@ -12,6 +12,7 @@
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Files/FileLinks.h"
 #include "PlimMCP/Observe/ActionOutcome.h"
+#include "PlimMCP/Observe/ActionOutline.h"
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Runner/Targets.h"
 #include "PlimMCP/Shell/ScreenTurn.h"
@@ -53,6 +54,18 @@ void giveTab(Action& action, PlimCore::AgentDoor door) {
   }
 }
 
+/// An application may go by its name or command. Whatever is decided about the action goes by its id.
+void settleApp(const CoreRunner& runner, Action& action) {
+  if (!runner.observer) return;
+  auto settle = [&](std::string& app) {
+    if (!PlimCore::PlimBrowser::names(app)) app = runner.observer->applicationCalled(app).value_or(app);
+  };
+  if (auto* open = std::get_if<Action::OpenApp>(&action.value)) settle(open->bundleID);
+  if (auto* focus = std::get_if<Action::FocusApp>(&action.value)) settle(focus->bundleID);
+  if (auto* quit = std::get_if<Action::QuitApp>(&action.value)) settle(quit->bundleID);
+  if (auto* open = std::get_if<Action::OpenURL>(&action.value); open && open->bundleID) settle(*open->bundleID);
+}
+
 std::optional<std::string> appFor(const Action& action, const JSON::Object& arguments) {
   if (!action.goesToFrontmost()) return std::nullopt;
   std::optional<std::string> app = ToolArguments::optionalString("app", arguments);
@@ -89,6 +102,7 @@ void checkServices(const CoreRunner& runner, Action& action) {
 
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   Wanted wanted{onDisplay(runner, ToolArguments::decode(name, call.arguments))};
+  settleApp(runner, wanted.action);
   giveTab(wanted.action, runner.door);
   checkElementsApp(runner, wanted.action, call.arguments);
   wanted.app = appFor(wanted.action, call.arguments);
@@ -184,12 +198,16 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
   if (auto vault = vaultOutcome(runner, call.caller, wanted.action)) {
     return followedByKey(runner, call.caller, wanted.action, std::move(*vault));
   }
+  const std::optional<std::string> started = opened(runner, wanted.action);
+  if (started && !PlimCore::PlimBrowser::names(started)) runner.starts.opened(*started, runner.clock.now());
   ToolResult result = outcome(runner, call,
                               {.action = wanted.action,
                                .app = wanted.workplace,
                                .before = done.before,
                                .replaced = wanted.replaced,
                                .behind = done.behind});
+  const JSON* after = result.structured["after"];
+  if (started && after && after->textAt("bundle_id") == started) runner.starts.shown(*started);
   noteForTrails(runner, call, wanted.action, wanted.workplace, done.before, result);
   result = notingParts(runner, wanted.action, wanted.password, std::move(result));
   return followedByKey(runner, call.caller, wanted.action, noting(done.waited, std::move(result)));

@@ -1,11 +1,13 @@
 #include "PlimMCP/Acting/PasswordCheck.h"
 
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/SignIn/PasswordPut.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimMCP/Acting/ActionPath.h"
 #include "PlimMCP/Runner/Observer.h"
+#include "PlimMCP/Runner/Targets.h"
 
 namespace PlimMCP {
 namespace {
@@ -35,8 +37,32 @@ void selectAll(CoreRunner& runner, const Caller& caller, const std::string& app)
   }
   if (!pressed.isError) return;
   throw ToolFailure(pressed.structured.textAt("code").value_or("failed"),
-                    "the password field's text could not be selected first, so the password was not typed: " +
+                    "the field's text could not be selected first, so nothing was typed: " +
                         pressed.structured.textAt("message").value_or("failed"));
+}
+
+/// A value that comes alone replaces what a field of one line holds, and nobody reads it there afterwards.
+void makeReady(CoreRunner& runner, const Caller& caller, const std::string& app) {
+  if (!runner.observer) return;
+  const std::optional<PlimCore::FocusedInput> focus = runner.observer->focusedInput(app);
+  if (focus && focus->kind != PlimCore::FieldFocus::other && focus->held.value_or(0) != 0)
+    selectAll(runner, caller, app);
+  runner.observer->conceal(app, std::nullopt);
+}
+
+/// A password goes into no element that is known to show what it holds.
+void checkElement(CoreRunner& runner, const Action& action, const std::optional<std::string>& app) {
+  const auto& set = *action.as<Action::SetValue>();
+  if (!runner.observer) return;
+  if (PasswordPut::login(set.value, itemsOf(runner.vault)) && showsItsText(runner, set.element, app)) {
+    throw ToolFailure(
+        "no_password_field",
+        "that element shows what it holds, so a password does not go in; name the password field. Nothing "
+        "was changed");
+  }
+  if (!PasswordPut::standsAlone(set.value)) return;
+  const std::optional<std::string> its = elementsApp(runner, action);
+  runner.observer->conceal(its ? *its : app.value_or(""), set.element);
 }
 
 const std::string* textOf(const Action& action) {
@@ -48,12 +74,27 @@ const std::string* textOf(const Action& action) {
 
 }  // namespace
 
+bool showsItsText(const CoreRunner& runner, const std::string& element, const std::optional<std::string>& app) {
+  if (!runner.observer) return false;
+  std::optional<PlimCore::AXNode> node = runner.observer->inPage(element, app);
+  if (!node && !PlimCore::PlimBrowser::names(app) && element != PlimCore::ElementID::focused) {
+    const std::optional<PlimCore::Glance> glance = runner.observer->quickGlance(element);
+    if (glance) node = glance->target;
+  }
+  return node && PlimCore::fieldFocusOf(node->role, std::nullopt) != PlimCore::FieldFocus::password;
+}
+
 std::optional<PasswordFill> checkPassword(CoreRunner& runner, const Caller& caller, const Action& action,
                                           const std::optional<std::string>& app) {
   const auto* typed = action.as<Action::Type>();
+  const auto* set = action.as<Action::SetValue>();
+  if (set && PlimCore::SecretRef::any(set->value)) checkElement(runner, action, app);
   if (!typed || !app || !PlimCore::SecretRef::any(typed->text)) return std::nullopt;
   const std::optional<std::string> name = PasswordPut::login(typed->text, itemsOf(runner.vault));
-  if (!name) return std::nullopt;
+  if (!name) {
+    if (PasswordPut::standsAlone(typed->text)) makeReady(runner, caller, *app);
+    return std::nullopt;
+  }
 
   PasswordFill fill{*name, {}};
   if (runner.observer) fill.focus = runner.observer->focusedInput(*app);

@@ -21,6 +21,9 @@ struct PasswordFill {
 std::optional<PasswordFill> checkPassword(CoreRunner& runner, const Caller& caller, const PlimCore::Action& action,
                                           const std::optional<std::string>& app);
 
+/// Whether an element is known to be no password field.
+bool showsItsText(const CoreRunner& runner, const std::string& element, const std::optional<std::string>& app);
+
 /// Tells the agent which hidden values a carried-out action put in, and into what kind of field a password went.
 ToolResult notingParts(const CoreRunner& runner, const PlimCore::Action& done, const std::optional<PasswordFill>& fill,
                        ToolResult result);

@@ -1,5 +1,7 @@
 #include "PlimMCP/Acting/TrailNotes.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "Base/Text/Text.h"
@@ -112,8 +114,13 @@ void takeElement(TrailStep& step, const Aim& aim, const CoreRunner& runner, cons
   std::optional<ElementID> id = ElementID::parse(aim.element);
   std::optional<SnapshotBook::Element> found = id ? runner.seen.element(*id) : std::nullopt;
   if (!found) throw gone;
-  auto locator = PlimTrails::TrailLocator::make(id->handle, PlimTrails::TrailNode::of(found->snapshot->root), policy);
+  const PlimTrails::TrailNode screen = PlimTrails::TrailNode::of(found->snapshot->root);
+  auto locator = PlimTrails::TrailLocator::make(id->handle, screen, policy);
   if (!locator) throw gone;
+  const PlimTrails::TrailMatch match = locator->find(screen, policy);
+  if (const auto* many = std::get_if<PlimTrails::TrailMatch::Many>(&match.value); many && locator->findable()) {
+    throw NotKept{fmt::format("{} elements fit its {}, so that a run would press none", many->count, locator->role)};
+  }
   step.target = TrailTarget{aim.argument, std::move(*locator)};
   step.app = TrailApps::plain(found->snapshot->bundleID);
 }

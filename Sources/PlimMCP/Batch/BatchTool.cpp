@@ -23,7 +23,8 @@ Step stepOf(const JSON& json, size_t number) {
   const std::string tool = json.textAt("tool").value_or("");
   const std::optional<PlimCore::ActionName> action = ToolCatalog::action(tool);
   if (!action) {
-    throw ArgumentError(fmt::format("step {}: tool is an action tool (observers are not batched)", number));
+    throw ArgumentError(fmt::format("step {}: {} is no action; a batch takes click, type, key and their like", number,
+                                    tool.empty() ? "it has no tool, which" : tool));
   }
   Step step{*action, tool, {}};
   if (const JSON* arguments = json["arguments"]; arguments && arguments->object())
@@ -54,7 +55,8 @@ ActionOutline lookAfter(const std::vector<Step>& steps, const CoreRunner& runner
       } else if (opens(action)) {
         look.app = opened(runner, action);
       } else if (const auto app = each.arguments.textAt("app"); app && action.goesToFrontmost()) {
-        look.app = app;
+        look.app = look.in = app;
+        look.isTyped = true;
       }
     } catch (const ArgumentError&) {
     }

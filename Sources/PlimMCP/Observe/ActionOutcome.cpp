@@ -63,7 +63,7 @@ std::optional<std::string> notLanded(const std::string& typed, const std::option
 std::optional<std::string> unchecked(const std::string& typed, const std::optional<AXNode>& field) {
   if (field && isSecure(*field)) return std::nullopt;
   const bool showsValue = field && field->value;
-  if (showsValue && staysInField(typed)) return std::nullopt;
+  if (showsValue && (staysInField(typed) || holds(*field, typed))) return std::nullopt;
   return fmt::format(
       "the keys were sent but not checked ({}); look at after.focused, or find the field, before going on",
       showsValue ? "a Return or Tab may have moved on" : "the focused element shows no value");
@@ -229,12 +229,14 @@ class Outcome {
   }
 
   void addOutline() {
-    const JSON* observe = call_.arguments.find("observe");
-    ActionOutline{observe, firstElement(), opens(done_.action), appToRead()}.add(answer_, runner_);
-    const bool delta = call_.arguments.textAt("observe") == "delta";
-    if (delta && answer_.contains("outline") && !answer_.contains("delta")) {
-      answer_["delta"] = "the whole outline: the action had no element id to compare from";
-    }
+    const bool isTyped = done_.action.as<Action::Type>() || done_.action.as<Action::Key>();
+    ActionOutline{.observe = call_.arguments.find("observe"),
+                  .element = firstElement(),
+                  .opens = opens(done_.action),
+                  .isTyped = isTyped,
+                  .app = appToRead(),
+                  .in = inBrowser_ ? std::optional(tab()) : workplace()}
+        .add(answer_, runner_);
   }
 
   /// The value that is gone, so that the agent can bring it back.

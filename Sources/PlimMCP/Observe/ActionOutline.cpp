@@ -1,5 +1,6 @@
 #include "PlimMCP/Observe/ActionOutline.h"
 
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Observe/AnswerParts.h"
@@ -22,25 +23,60 @@ std::optional<std::string> opened(const CoreRunner& runner, const Action& action
   return runner.observer ? runner.observer->workplace(action, std::nullopt) : std::nullopt;
 }
 
-std::optional<JSON::Object> ActionOutline::arguments(const PlimCore::Policy& policy) const {
-  const auto id = element ? PlimCore::ElementID::parse(*element) : std::nullopt;
-  const bool delta = observe && observe->string() && *observe->string() == "delta";
-  const bool whole = observe && observe->boolean() == true;
-  const bool usual = !observe && (id || opens);
-  if (!delta && !whole && !usual) return std::nullopt;
+namespace {
 
-  JSON::Object arguments = {{"max_tokens", policy.agentActionOutlineTokens}};
-  if (id && !whole) arguments["since"] = id->snapshot;
-  if (app) arguments["app"] = *app;
-  return arguments;
+bool isDelta(const JSON* observe) { return observe && observe->string() && *observe->string() == "delta"; }
+
+/// What the answer tells of the window and the element with the focus, as lines of an outline.
+std::vector<std::string> toldBy(const JSON& after) {
+  std::vector<std::string> lines;
+  if (const auto window = after.textAt("window")) lines.push_back("AXWindow \"" + *window + "\"");
+  if (const auto focused = after.textAt("focused")) lines.push_back(*focused);
+  return lines;
+}
+
+/// An agent pays for each byte that it reads.
+void shorten(JSON::Object& seen, const JSON& after) {
+  if (after.textAt("bundle_id") == seen.textAt("bundle_id")) {
+    seen.erase("app");
+    seen.erase("bundle_id");
+  }
+  if (!seen.isTrue("truncated")) seen.erase("truncated");
+  const auto changes = seen.textAt("changes");
+  if (!changes) return;
+  for (const char* key : {"since", "note"}) seen.erase(key);
+  if (changes->empty()) seen.erase("snapshot");
+}
+
+}  // namespace
+
+/// Without a word about it an outline comes where the agent will want one: after keys only when it knows the window.
+bool ActionOutline::isWanted(const CoreRunner& runner) const {
+  if (observe) return isDelta(observe) || observe->boolean() == true;
+  const PlimCore::Actor* actor = PlimCore::Actor::current.get();
+  const std::string agent = actor ? actor->identity().value_or("") : "";
+  return element || opens || (isTyped && in && runner.seen.knows(agent, *in));
 }
 
 void ActionOutline::add(JSON::Object& answer, CoreRunner& runner) const {
-  if (!runner.observer) return;
-  std::optional<JSON::Object> wanted = arguments(runner.policy);
-  if (!wanted) return;
+  if (!runner.observer || !isWanted(runner)) return;
+  JSON::Object arguments = {{"max_tokens", runner.policy.agentActionOutlineTokens}};
+  if (app) arguments["app"] = *app;
+  const JSON after = answer.contains("after") ? answer["after"] : JSON();
+  std::optional<AfterAction> compared;
+  if (!observe || isDelta(observe)) {
+    const auto id = element ? PlimCore::ElementID::parse(*element) : std::nullopt;
+    compared = {.since = id ? std::optional(id->snapshot) : std::nullopt, .told = toldBy(after)};
+  }
   try {
-    addMissing(answer, outline(runner, *wanted).structured);
+    JSON::Object seen = outline(runner, arguments, compared).members();
+    shorten(seen, after);
+    if (!isDelta(observe)) seen.erase("delta");
+    if (isDelta(observe) && !seen.contains("changes") && !seen.contains("delta")) {
+      seen["delta"] = "the whole outline: you have seen none of this window";
+    }
+    if (isTyped && !observe && seen.textAt("changes") == "") return;
+    addMissing(answer, seen);
   } catch (const std::exception& error) {
     answer["observe_error"] = failure(error).structured;
   }

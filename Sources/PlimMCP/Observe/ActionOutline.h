@@ -15,14 +15,18 @@ std::optional<std::string> opened(const CoreRunner& runner, const PlimCore::Acti
 /// The outline that comes with the answer to an action, so that the agent need not look again.
 struct ActionOutline {
   const JSON* observe = nullptr;            ///< the argument: true, false or "delta"; null when the call has none
-  std::optional<std::string> element = {};  ///< the first one that the action named; its outline is the one compared to
+  std::optional<std::string> element = {};  ///< the first one that the action named
   bool opens = false;                       ///< the action brings another application or page to the front
+  bool isTyped = false;                     ///< its keys went to whatever had the keyboard
   std::optional<std::string> app = {};      ///< to read; the one in front when missing
+  std::optional<std::string> in = {};       ///< in which the action was, as far as it is known
 
-  /// The arguments of the observe tool; missing when no outline is wanted.
-  std::optional<JSON::Object> arguments(const PlimCore::Policy& policy) const;
-  /// Adds the outline to the answer, or `observe_error` when it could not be read.
+  /// Adds what changed since the agent looked last, or the whole outline, or `observe_error` when it could not be read.
+  /// What the answer says already is not said again.
   void add(JSON::Object& answer, CoreRunner& runner) const;
+
+ private:
+  bool isWanted(const CoreRunner& runner) const;
 };
 
 }  // namespace PlimMCP

@@ -101,6 +101,33 @@ void addSection(JSON::Object& answer, const Matches& matches, const AXSnapshot& 
   if (Base::characters(text) > most) answer["section_cut"] = "observe root " + id + " reads the rest";
 }
 
+/// The innermost row of a table around the element.
+const AXNode* rowAround(const AXNode& node, const AXNode& around) {
+  const std::vector<AXNode>& inside = around.children;
+  auto next = std::ranges::find_if(inside, [&](const AXNode& each) { return each.handle > node.handle; });
+  if (next == inside.begin()) return nullptr;
+  const AXNode& branch = *std::prev(next);
+  if (branch.handle == node.handle) return nullptr;
+  const AXNode* inner = rowAround(node, branch);
+  return inner || branch.role != "AXRow" ? inner : &branch;
+}
+
+/// What else is in the row, with the ids that lead from a cell to the button beside it.
+std::optional<std::string> rowOf(const AXNode& node, const AXSnapshot& snapshot, const CoreRunner& runner) {
+  constexpr size_t longest = 300;
+  const AXNode* row = rowAround(node, snapshot.root);
+  if (!row) return std::nullopt;
+  std::string cells;
+  for (const PlimCore::AXRow& each :
+       PlimCore::AXOutline::rows(*row, {runner.policy, runner.filter, snapshot.place(), OutlineView::all, false})) {
+    if (each.handle == row->handle || each.handle == node.handle) continue;
+    cells.append(cells.empty() ? "" : ", ").append(fmt::format("e{} {}", each.handle, each.text));
+  }
+  if (cells.empty()) return std::nullopt;
+  const std::string_view shown = Base::first(cells, longest);
+  return std::string(shown) + (shown.size() < cells.size() ? "…" : "");
+}
+
 /// The window that holds the element.
 const AXNode* windowOf(const AXNode& node, const AXSnapshot& snapshot) {
   const std::vector<AXNode>& windows = snapshot.root.children;
@@ -127,6 +154,8 @@ ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& 
                             {"label", shown(node->label)},
                             {"enabled", node->enabled ? JSON(*node->enabled) : JSON()}};
     if (node->value) element["value"] = shown(*node->value);
+    if (node->selected) element["selected"] = true;
+    if (const auto row = rowOf(*node, snapshot, runner)) element["row"] = *row;
     if (node->identifier) element["identifier"] = *node->identifier;
     if (node->frame) element["frame"] = frameJSON(*node->frame);
     if (window && snapshot.root.children.size() > 1) element["window"] = shown(window->label);
@@ -224,7 +253,14 @@ ToolResult find(CoreRunner& runner, const Call& call) {
   Looks looks(runner, search.wait);
   std::string also;
   while (true) {
-    auto snapshot = std::make_shared<const AXSnapshot>(runner.observer->outline(search.where));
+    std::shared_ptr<const AXSnapshot> snapshot;
+    try {
+      snapshot = readOutline(runner, search.where);
+    } catch (const StillStarting&) {
+      if (looks.last()) throw;
+      looks.next();
+      continue;
+    }
     const auto most = static_cast<size_t>(runner.policy.agentFindMaxMatches) + 1;
     Matches matches = PlimCore::AXOutline::find(snapshot->root, {search.text(), search.role, search.exact}, most,
                                                 snapshot->place(), runner.filter);

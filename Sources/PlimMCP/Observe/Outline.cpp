@@ -9,6 +9,7 @@
 #include "PlimCore/Outline/OutlineDelta.h"
 #include "PlimCore/Outline/OutlineSection.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimMCP/Observe/Screenshot.h"
 #include "PlimMCP/Tools/ToolArguments.h"
@@ -47,6 +48,12 @@ OutlineView viewOf(const JSON::Object& arguments) {
   std::optional<OutlineView> view = Base::fromText<OutlineView>(*word);
   if (!view) throw ArgumentError("view is all, controls or text");
   return *view;
+}
+
+/// Whose call this is.
+std::string agentNow() {
+  const PlimCore::Actor* actor = PlimCore::Actor::current.get();
+  return actor ? actor->identity().value_or("") : "";
 }
 
 /// Two readings with the same text can be compared.
@@ -96,7 +103,8 @@ std::optional<std::vector<AXRow>> searchedRows(const AXSnapshot& search, const A
 }
 
 Changes changesSince(const CoreRunner& runner, const std::string& since, const AXSnapshot& now,
-                     const std::vector<AXRow>& rows, const std::string& key, const Look& look) {
+                     const std::vector<AXRow>& rows, const std::string& key, const Look& look,
+                     const std::vector<std::string>& told) {
   const SnapshotBook::Snapshot earlier = runner.seen.find(since);
   if (!earlier) return {{}, since + " is not a recent snapshot"};
   if (earlier->bundleID != now.bundleID) return {{}, since + " read another app"};
@@ -110,7 +118,7 @@ Changes changesSince(const CoreRunner& runner, const std::string& since, const A
     return {{}, since + " was read with other view, fold, window or max_depth"};
   }
   std::optional<std::string> lines =
-      PlimCore::OutlineDelta::lines(searched ? *searched : before->rows, rows, look.view, runner.policy);
+      PlimCore::OutlineDelta::lines(searched ? *searched : before->rows, rows, look.view, runner.policy, told);
   if (!lines) return {{}, "more than half of it changed"};
   return {std::move(lines), {}};
 }
@@ -145,13 +153,14 @@ ToolResult opened(const CoreRunner& runner, const JSON& root, const Look& look) 
 
 /// Fills in the outline, or the changes when they were asked for and can be told. Gives what of it the agent sees.
 Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot, const std::vector<AXRow>& rows,
-            const std::string& key, const Look& look, const std::optional<std::string>& since) {
+            const std::string& key, const Look& look, const std::optional<std::string>& since,
+            const std::vector<std::string>& told) {
   if (since) {
-    Changes changes = changesSince(runner, *since, snapshot, rows, key, look);
+    Changes changes = changesSince(runner, *since, snapshot, rows, key, look, told);
     if (changes.lines) {
       Shown shown(*changes.lines, look.limit);
       // Of changes that were cut nobody could tell later which lines the agent knows.
-      if (!shown.cut()) runner.seen.show(snapshot.id, {rows, key});
+      if (!shown.cut()) runner.seen.show(snapshot.id, {rows, key, agentNow()});
       answer["changes"] = shown.text;
       answer["since"] = *since;
       answer["note"] = changes.lines->empty()
@@ -165,8 +174,8 @@ Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot
     answer["delta"] = "the whole outline: " + changes.whyNot;
   }
   Shown shown(PlimCore::AXOutline::text(rows, look.view), look.limit);
-  std::span<const AXRow> seen = PlimCore::OutlineDelta::fitting(rows, look.view, shown.characters);
-  runner.seen.show(snapshot.id, {{seen.begin(), seen.end()}, key});
+  // Also what was cut: it is not new when it shows again.
+  runner.seen.show(snapshot.id, {rows, key, agentNow()});
   answer["outline"] = shown.text;
   return shown;
 }
@@ -199,6 +208,26 @@ void addPicture(ToolResult& result, CoreRunner& runner, const Observer::OutlineW
 
 }  // namespace
 
+StillStarting::StillStarting(const std::string& app)
+    : ToolFailure("starting", app + " is still starting; find with wait waits for what it is to show") {}
+
+std::shared_ptr<const AXSnapshot> readOutline(CoreRunner& runner, const Observer::OutlineWish& wish) {
+  constexpr double slowest = 20;    // seconds until a program runs, as office programs take on a slow disk
+  constexpr double emptyFirst = 5;  // seconds until its window has something in it; some never do
+  auto mayStart = [&](double seconds) {
+    return wish.app && runner.starts.mayStart(*wish.app, runner.clock.now(), seconds);
+  };
+  try {
+    auto snapshot = std::make_shared<const AXSnapshot>(runner.observer->outline(wish));
+    if (!snapshot->root.children.empty() || !mayStart(emptyFirst)) return snapshot;
+  } catch (const PlimCore::PermissionMissing&) {
+    throw;
+  } catch (const std::exception&) {
+    if (!mayStart(slowest)) throw;
+  }
+  throw StillStarting(*wish.app);
+}
+
 Observer::OutlineWish outlineWish(const JSON::Object& arguments, bool allWindows) {
   Observer::OutlineWish wish;
   wish.app = ToolArguments::optionalString("app", arguments);
@@ -212,16 +241,16 @@ Observer::OutlineWish outlineWish(const JSON::Object& arguments, bool allWindows
   return wish;
 }
 
-ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
+ToolResult outline(CoreRunner& runner, const JSON::Object& arguments, const std::optional<AfterAction>& after) {
   const Observer::OutlineWish wish = outlineWish(arguments, false);
-  const std::optional<std::string> since = ToolArguments::optionalString("since", arguments);
+  std::optional<std::string> since = ToolArguments::optionalString("since", arguments);
   Look look;
   look.limit = limitOf(arguments, runner.policy);
   look.view = viewOf(arguments);
   look.fold = ToolArguments::boolean("fold", arguments, true);
   if (const JSON* root = arguments.find("root")) return opened(runner, *root, look);
 
-  auto snapshot = std::make_shared<const AXSnapshot>(runner.observer->outline(wish));
+  const std::shared_ptr<const AXSnapshot> snapshot = readOutline(runner, wish);
   runner.seen.read(snapshot, runner.policy.agentSnapshotsKept);
   const std::vector<AXRow> rows = PlimCore::AXOutline::rows(
       snapshot->root, {runner.policy, runner.filter, snapshot->place(), look.view, look.fold});
@@ -229,7 +258,12 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
   JSON::Object answer = {{"snapshot", snapshot->id},
                          {"app", snapshot->app},
                          {"bundle_id", snapshot->bundleID ? JSON(*snapshot->bundleID) : JSON()}};
-  Shown shown = write(answer, runner, *snapshot, rows, keyOf(wish, look), look, since);
+  const std::string key = keyOf(wish, look);
+  if (after) {
+    since = runner.seen.lastShown(agentNow(), *snapshot, key);
+    if (!since) since = after->since;
+  }
+  Shown shown = write(answer, runner, *snapshot, rows, key, look, since, after.value_or(AfterAction()).told);
   bool full = static_cast<int64_t>(rows.size()) >= runner.policy.agentOutlineMaxRows;
   const std::optional<std::string> gap = gapIn(*snapshot);
   answer["truncated"] = gap || full || shown.cut();
@@ -244,10 +278,6 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments) {
   if ((isMute || isPartly) && !answer.contains("note")) {
     answer["note"] = std::string(isMute ? "this app" : "a large part of this window") +
                      " tells nothing of what it shows; screenshot shows it, and find reads a text there";
-  }
-  if (look.view != OutlineView::text && !rows.empty()) {
-    answer["ids"] = fmt::format("an element id is the snapshot and a line's e-number, e.g. {}",
-                                ElementID{snapshot->id, rows.back().handle}.text());
   }
   if (!snapshot->otherWindows.empty()) {
     answer["other_windows"] = JSON::Array(snapshot->otherWindows.begin(), snapshot->otherWindows.end());

@@ -67,10 +67,15 @@ ToolResult enterGiven(CoreRunner& runner, const Caller& caller, const std::strin
     arguments["text"] = given.text();
   }
   const std::string tool = field.element ? "set_value" : "type";
-  return logged(runner, caller, step, {}, [&] {
+  ToolResult result = logged(runner, caller, step, {}, [&] {
     return act(runner, {tool, arguments, caller},
                field.element ? PlimCore::ActionName::setValue : PlimCore::ActionName::type);
   });
+  const auto focus = runner.observer ? runner.observer->focusedInput(field.app) : std::nullopt;
+  if (result.isError || !focus || !focus->held) return result;
+  JSON::Object answer = result.members();
+  answer["field_holds"] = *focus->held;  // characters
+  return {.structured = std::move(answer)};
 }
 
 }  // namespace PlimMCP

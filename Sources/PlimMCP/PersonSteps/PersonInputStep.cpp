@@ -11,6 +11,7 @@
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultMatch.h"
 #include "PlimCore/Vault/VaultValue.h"
+#include "PlimMCP/Acting/PasswordCheck.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Approval/PersonDesk.h"
 #include "PlimMCP/PersonSteps/Asking.h"
@@ -92,9 +93,12 @@ void checkPassword(const Wish& wish, const SignInPlace& at, const std::vector<Ke
                                   "the person picks it on their phone and only the password goes in",
                                   at.text(), Base::joined(logins, ", ")));
   }
-  if (!wish.field.element && runner.observer && runner.observer->passwordFocused(wish.field.app) == false) {
+  const bool isElsewhere = wish.field.element
+                               ? showsItsText(runner, *wish.field.element, wish.field.app)
+                               : runner.observer && runner.observer->passwordFocused(wish.field.app) == false;
+  if (isElsewhere) {
     throw ToolFailure("no_password_field",
-                      "the focused field is not a password field, so a password does not go there; click the password "
+                      "that field is not a password field, so a password does not go there; click the password "
                       "field, or pass element from observe");
   }
 }

@@ -89,7 +89,18 @@ VaultCandidate addPlace(CoreRunner& runner, const PlimCore::VaultPlace& place, c
   throw ToolFailure("failed", fmt::format("{} was added to {}, but the login does not match it", at.text(), name));
 }
 
+/// Nobody is asked for a login that would go nowhere.
+void checkField(const CoreRunner& runner, const SignInForm& form) {
+  if (form.takesLogin(runner)) return;
+  throw ToolFailure(
+      "no_field",
+      "no field has the focus, so a login would go nowhere; click the account field, or pass element from "
+      "observe, then call sign_in again");
+}
+
 ToolResult signInAlso(CoreRunner& runner, const Caller& caller, const std::string& name, const SignInForm& form) {
+  const bool passwordOnly = form.asksPassword(runner);
+  checkField(runner, form);
   const PlimCore::VaultItem login = loginToAdd(runner, caller, name);
   const PlimCore::VaultPlace place = placeToAdd(form.at);
   const std::string at = form.at.text();
@@ -103,7 +114,7 @@ ToolResult signInAlso(CoreRunner& runner, const Caller& caller, const std::strin
   if (button != firstRow) Asking::declined(refusals);
 
   const VaultCandidate added = addPlace(runner, place, name, form.at);
-  ToolResult result = enterLogin(runner, caller, added, form, form.asksPassword(runner));
+  ToolResult result = enterLogin(runner, caller, added, form, passwordOnly);
   JSON::Object answer = result.members();
   answer["added_site"] = at;
   result.structured = std::move(answer);
@@ -231,6 +242,8 @@ ToolResult signIn(CoreRunner& runner, const Call& call) {
                     PlimCore::PlimBrowser::names(app) ? "hand_over with kind sign_in" : "ask the person to sign in"));
   }
   offer.passwordOnly = !offer.logins.empty() && form.asksPassword(runner);
+  if (!offer.logins.empty() && !form.takesLogin(runner) && !offer.passkeys.empty()) offer.logins.clear();
+  if (!offer.logins.empty()) checkField(runner, form);
   return letPick(runner, call.caller, offer, form);
 }
 

@@ -124,6 +124,10 @@ ToolResult Typing::passwordAlone() {
 
 }  // namespace
 
+bool SignInForm::takesLogin(const CoreRunner& runner) const {
+  return element || !runner.observer || runner.observer->fieldFocused(app) != PlimCore::FieldFocus::other;
+}
+
 bool SignInForm::asksPassword(const CoreRunner& runner) const {
   if (element || !runner.observer) return false;
   return runner.observer->focusLonePassword(app) || runner.observer->passwordFocused(app) == true;
@@ -131,6 +135,17 @@ bool SignInForm::asksPassword(const CoreRunner& runner) const {
 
 ToolResult enterLogin(CoreRunner& runner, const Caller& caller, const PlimFill::VaultCandidate& login,
                       const SignInForm& form, bool passwordOnly) {
+  if (passwordOnly && runner.observer) {
+    using enum PlimCore::AccountShown;
+    const auto shown = runner.observer->accountShown(form.app, login.kept.item.kind.login()->account);
+    if (shown == fixed) {
+      return ToolResult::failure(
+          "other_account", fmt::format("the page asks for the password of another account than that of {}, so nothing "
+                                       "went in; change the account on the page, then call sign_in again",
+                                       login.kept.name()));
+    }
+    passwordOnly = shown == fits;
+  }
   Typing typing(runner, caller, login.kept.name(), form);
   ToolResult result = passwordOnly ? typing.passwordAlone() : typing.all();
   const auto reason = PlimCore::VaultMatch::reason(login.kept.item, form.at, PlimCore::PublicSuffixes::standard());

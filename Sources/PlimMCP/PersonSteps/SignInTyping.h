@@ -17,9 +17,12 @@ struct SignInForm {
 
   /// Puts the focus into a page's only password field. True when a password field has it: only the password is asked.
   bool asksPassword(const CoreRunner& runner) const;
+  /// False when a login would go nowhere.
+  bool takesLogin(const CoreRunner& runner) const;
 };
 
-/// Enters a login that the person picked, or its password alone. The agent presses the page's button itself.
+/// Enters a login that the person picked, or its password alone where its account stands already. The agent presses the
+/// page's button itself.
 ToolResult enterLogin(CoreRunner& runner, const Caller& caller, const PlimFill::VaultCandidate& login,
                       const SignInForm& form, bool passwordOnly);
 

@@ -86,7 +86,9 @@ ToolResult judged(CoreRunner& runner, const Caller& caller, const std::string& a
   const bool open = outcome == SignInOutcome::open;
   if (!runner.signIns.replace(app, watch, open ? next : nullptr) || open) return result;
   record(runner, caller, *watch, outcome, RefusedSignIn::Teller::page);
-  if (outcome == SignInOutcome::passed || !result.structured.object()) return result;
+  if (outcome == SignInOutcome::passed) return result;
+  runner.signIns.refused(app, watch);
+  if (!result.structured.object()) return result;
   JSON::Object answer = result.members();
   answer["sign_in"] = advice(*watch);
   result.structured = std::move(answer);
@@ -109,11 +111,15 @@ ToolResult watchSignIn(CoreRunner& runner, const Call& call, ToolResult result) 
 ToolResult reportRefused(CoreRunner& runner, const Caller& caller, const std::string& app) {
   const SignInBook::Watch watch = going(runner, app);
   if (!watch || !runner.signIns.replace(app, watch)) {
+    if (auto known = runner.signIns.lastRefused(app, runner.clock.now() - runner.policy.signInWatchFor)) {
+      return {.structured = {{"marked", known->name}, {"already", true}, {"sign_in", advice(*known)}}};
+    }
     throw ToolFailure("no_sign_in", fmt::format("no kept login's password went into {} in the last {} s, so there is "
                                                 "nothing to mark",
                                                 app, static_cast<int64_t>(runner.policy.signInWatchFor)));
   }
   record(runner, caller, *watch, SignInOutcome::refused, RefusedSignIn::Teller::agent);
+  runner.signIns.refused(app, watch);
   return {.structured = {{"marked", watch->name}, {"sign_in", advice(*watch)}}};
 }
 

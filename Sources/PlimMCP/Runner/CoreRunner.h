@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <map>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -78,6 +80,30 @@ struct Call {
   const Caller& caller;
 };
 
+/// The applications that agents have just opened. Any thread may use it.
+class Starts {
+ public:
+  void opened(const std::string& app, double now) {
+    std::lock_guard hold(lock_);
+    opened_[app] = now;
+  }
+  /// It shows a window.
+  void shown(const std::string& app) {
+    std::lock_guard hold(lock_);
+    opened_.erase(app);
+  }
+  /// Whether it was opened in the last seconds and has not shown itself.
+  bool mayStart(const std::string& app, double now, double seconds) const {
+    std::lock_guard hold(lock_);
+    const auto opened = opened_.find(app);
+    return opened != opened_.end() && now - opened->second < seconds;
+  }
+
+ private:
+  mutable std::mutex lock_;
+  std::map<std::string, double> opened_;  // guarded by lock_
+};
+
 /// What every tool of one door is handed: the host's services, and what agents were shown. Any number of calls use it
 /// at once. AgentTools runs them.
 class CoreRunner : public ToolRunner, public RunnerServices {
@@ -88,6 +114,7 @@ class CoreRunner : public ToolRunner, public RunnerServices {
   ScreenshotBook screenshots;
   UsageBook usage;
   SignInBook signIns;
+  Starts starts;
   PlimCore::Lanes screenTasks;  ///< one for each agent: see ScreenTask
 };
 

@@ -50,6 +50,8 @@ class Observer {
   virtual ~Observer() = default;
 
   virtual MacStatus status() = 0;
+  /// The id of the one application that goes by that name or command; missing when none or several do.
+  virtual std::optional<std::string> applicationCalled(const std::string& /*name*/) { return {}; }
   /// Throws.
   virtual std::vector<RunningApp> apps() = 0;
   virtual std::vector<InstalledScriptable> scriptableApps() { return {}; }
@@ -121,6 +123,12 @@ class Observer {
   }
   /// Puts the focus into a page's only password field; false when that was not done.
   virtual bool focusLonePassword(const std::string& /*app*/) { return false; }
+  /// What stands as the account beside the password field that has the focus; one that is to be replaced gets it.
+  virtual PlimCore::AccountShown accountShown(const std::string& /*app*/, const std::string& /*account*/) {
+    return PlimCore::AccountShown::fits;
+  }
+  /// From now on agents do not read what that field holds: an element, or the one with the focus.
+  virtual void conceal(const std::string& /*app*/, const std::optional<std::string>& /*element*/) {}
   virtual std::optional<PlimCore::SignInLook> signInLook(const std::string& /*app*/) { return {}; }
 
   std::optional<PlimCore::FieldFocus> fieldFocused(const std::string& app);

@@ -19,6 +19,18 @@ class SignInBook {
   void begin(const std::string& app, PlimFill::SignInWatch watch) {
     std::lock_guard hold(lock_);
     going_[app] = std::make_shared<const PlimFill::SignInWatch>(std::move(watch));
+    refused_.erase(app);
+  }
+  /// Its password was refused, and the vault says so.
+  void refused(const std::string& app, const Watch& watch) {
+    std::lock_guard hold(lock_);
+    refused_[app] = watch;
+  }
+  /// The last one there that was refused, if it began at that time or later; missing when another began since.
+  Watch lastRefused(const std::string& app, double since) {
+    std::lock_guard hold(lock_);
+    auto found = refused_.find(app);
+    return found != refused_.end() && found->second->started >= since ? found->second : nullptr;
   }
   /// Missing when there is none that began at that time or later.
   Watch going(const std::string& app, double since) {
@@ -44,7 +56,8 @@ class SignInBook {
 
  private:
   std::mutex lock_;
-  std::map<std::string, Watch> going_;  // guarded by lock_
+  std::map<std::string, Watch> going_;    // guarded by lock_
+  std::map<std::string, Watch> refused_;  // guarded by lock_
 };
 
 }  // namespace PlimMCP

@@ -5,22 +5,74 @@
 
 namespace PlimMCP {
 
+namespace {
+
+size_t bytesOf(const PlimCore::AXNode& node) {
+  size_t bytes = sizeof node + node.label.size() + node.value.value_or("").size();
+  for (const PlimCore::AXNode& each : node.children) bytes += bytesOf(each);
+  return bytes;
+}
+
+/// The title of the window that was read, or of the first of several.
+std::string_view windowOf(const PlimCore::AXSnapshot& snapshot) {
+  const PlimCore::AXNode& root = snapshot.root;
+  return root.role == "AXApplication" && !root.children.empty() ? root.children.front().label : root.label;
+}
+
+}  // namespace
+
 void SnapshotBook::read(Snapshot snapshot, int64_t kept) {
   std::vector<Snapshot> dropped;  // a large tree is freed outside of the lock
+  const size_t bytes = bytesOf(snapshot->root);
   std::lock_guard hold(lock_);
-  snapshots_.push_back(std::move(snapshot));
-  while (snapshots_.size() > static_cast<size_t>(std::max<int64_t>(kept, 1))) {
-    dropped.push_back(std::move(snapshots_.front()));
+  snapshots_.push_back({std::move(snapshot), bytes});
+  bytes_ += bytes;
+  const auto most = static_cast<size_t>(std::max<int64_t>(kept, 1));
+  while (snapshots_.size() > most || (bytes_ > mostBytes && snapshots_.size() > 1)) {
+    bytes_ -= snapshots_.front().bytes;
+    dropped.push_back(std::move(snapshots_.front().snapshot));
     snapshots_.pop_front();
   }
   if (!dropped.empty()) std::erase_if(shown_, [&](const auto& entry) { return !found(entry.first); });
 }
 
 SnapshotBook::Snapshot SnapshotBook::found(std::string_view id) const {
-  for (const Snapshot& each : std::views::reverse(snapshots_)) {
-    if (each->id == id) return each;
+  for (const Kept& each : std::views::reverse(snapshots_)) {
+    if (each.snapshot->id == id) return each.snapshot;
   }
   return nullptr;
+}
+
+template <class Fits>
+SnapshotBook::Snapshot SnapshotBook::newest(const std::string& agent, Fits fits) const {
+  std::lock_guard hold(lock_);
+  for (const Kept& each : std::views::reverse(snapshots_)) {
+    const auto shown = shown_.find(each.snapshot->id);
+    if (shown == shown_.end() || shown->second->agent != agent) continue;
+    if (shown->second->how != Shown::bySearch && fits(*each.snapshot, *shown->second)) return each.snapshot;
+  }
+  return nullptr;
+}
+
+std::optional<std::string> SnapshotBook::lastShown(const std::string& agent, const PlimCore::AXSnapshot& now,
+                                                   const std::string& how) const {
+  const auto isAlike = [&](const PlimCore::AXSnapshot& each, const Shown& shown) {
+    return each.id != now.id && each.bundleID == now.bundleID && shown.how == how;
+  };
+  Snapshot last = newest(agent, [&](const auto& each, const auto& shown) {
+    return isAlike(each, shown) && windowOf(each) == windowOf(now);
+  });
+  if (!last) last = newest(agent, isAlike);
+  return last ? std::optional(last->id) : std::nullopt;
+}
+
+std::optional<std::string> SnapshotBook::lastApp(const std::string& agent) const {
+  const Snapshot last = newest(agent, [](const auto&, const auto&) { return true; });
+  return last ? last->bundleID : std::nullopt;
+}
+
+bool SnapshotBook::knows(const std::string& agent, const std::string& app) const {
+  return newest(agent, [&](const PlimCore::AXSnapshot& each, const auto&) { return each.bundleID == app; }) != nullptr;
 }
 
 SnapshotBook::Snapshot SnapshotBook::find(std::string_view id) const {

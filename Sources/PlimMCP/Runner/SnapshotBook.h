@@ -29,10 +29,11 @@ class SnapshotBook {
     static constexpr std::string_view bySearch = "search";  ///< no rows, but what was looked for in all windows
 
     std::vector<PlimCore::AXRow> rows;
-    std::string how;  ///< the arguments that shaped them
+    std::string how;         ///< the arguments that shaped them
+    std::string agent = {};  ///< which one: see Actor::identity
   };
 
-  /// Keeps the newest `kept`, at least one.
+  /// Keeps the newest `kept`, and of those only as many as fit into `mostBytes`; the newest one always.
   void read(Snapshot snapshot, int64_t kept);
   /// The newest with that id.
   Snapshot find(std::string_view id) const;
@@ -40,15 +41,33 @@ class SnapshotBook {
   std::optional<std::string> bundleID(std::string_view id) const;
   std::optional<Element> element(const PlimCore::ElementID& id) const;
 
+  /// The newest outline of that application that the agent saw, of the same window if it saw one; read in the same way.
+  std::optional<std::string> lastShown(const std::string& agent, const PlimCore::AXSnapshot& now,
+                                       const std::string& how) const;
+  /// The application whose outline the agent saw last.
+  std::optional<std::string> lastApp(const std::string& agent) const;
+  /// Whether the agent saw an outline of the application.
+  bool knows(const std::string& agent, const std::string& app) const;
+
   /// Remembers it for as long as the snapshot is kept.
   void show(const std::string& id, Shown shown);
   std::shared_ptr<const Shown> shown(const std::string& id) const;
 
  private:
+  static constexpr size_t mostBytes = 32 * 1024 * 1024;  // of texts and elements
+
+  struct Kept {
+    Snapshot snapshot;
+    size_t bytes = 0;
+  };
   Snapshot found(std::string_view id) const;
+  /// The newest outline that the agent saw and that fits.
+  template <class Fits>
+  Snapshot newest(const std::string& agent, Fits fits) const;
 
   mutable std::mutex lock_;
-  std::deque<Snapshot> snapshots_;                             // guarded by lock_, as all below; oldest first
+  std::deque<Kept> snapshots_;                                 // guarded by lock_, as all below; oldest first
+  size_t bytes_ = 0;                                           // of all of them
   std::map<std::string, std::shared_ptr<const Shown>> shown_;  // by snapshot id
 };
 

@@ -119,6 +119,7 @@ ToolDefinition batch() {
   JSON step = arguments({{"tool", text()}, {"arguments", object()}}, {"tool"});
   JSON::Object steps = *list({}, step).object();
   steps["minItems"] = 1;
+  steps["maxItems"] = Policy::standard().agentBatchMaxSteps;
   return doer("batch",
               "Run several actions in order in one call when you know the steps without looking between (click a "
               "field, type, return). Stops at the first failure; returns the last step's after",
@@ -244,14 +245,16 @@ ToolDefinition recipes() {
 ToolDefinition trails() {
   JSON check = object("what shows only when done",
                       {{"app", text()}, {"text", text()}, {"role", text()}, {"exact", flag()}}, {"app"});
-  JSON keep = object({},
-                     {{"name", text("e.g. export-pdf")},
-                      {"about", text("what it does, its params")},
-                      {"steps", whole("how many of your last actions", {.minimum = 1})},
-                      {"check", check},
-                      {"params", object("name: the text you used, given anew each run")},
-                      {"replace", flag()}},
-                     {"name", "about", "steps", "check"});
+  JSON keep =
+      object({},
+             {{"name", text("e.g. export-pdf")},
+              {"about", text("what it does, its params")},
+              {"steps", whole("how many of your last actions",
+                              {.minimum = 1, .maximum = static_cast<double>(Policy::standard().trailMaxSteps)})},
+              {"check", check},
+              {"params", object("name: the text you used, given anew each run")},
+              {"replace", flag()}},
+             {"name", "about", "steps", "check"});
   return doer("trails",
               "Screen work agents kept on this Mac, checked by what showed after; name: its steps; run: run it; keep: "
               "keep your last steps once their result shows",

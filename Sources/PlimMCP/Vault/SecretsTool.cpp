@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Session/SessionCore.h"
+#include "PlimCore/Shared/SignInPlace.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultMatch.h"
@@ -37,15 +39,44 @@ JSON::Object entry(const KeptSecret& kept) {
   return entry;
 }
 
+/// What every item has.
+JSON::Object shortEntry(const KeptSecret& kept) {
+  return {{"name", kept.name()},
+          {"kind", kept.item.kind.word()},
+          {"use", SecretRef{SecretRef::Kind::named, kept.name()}.description()}};
+}
+
 JSON usableEntry(const KeptSecret& kept) {
-  JSON::Object usable = entry(kept);
-  usable["use"] = SecretRef{SecretRef::Kind::named, kept.name()}.description();
+  JSON::Object usable = shortEntry(kept);
+  if (kept.kept) usable["kept"] = kept.kept->iso8601();
   JSON::Array places;
   for (const PlimCore::VaultPlace& place : kept.item.places) places.push_back(placeEntry(place));
   if (!places.empty()) usable["places"] = std::move(places);
   if (kept.item.isOpen()) usable["plain"] = true;
   if (kept.item.hasOneTime) usable["code"] = SecretRef{SecretRef::Kind::oneTime, kept.name()}.description();
   return usable;
+}
+
+/// Where the agent looked last: a page or an application.
+std::optional<PlimCore::SignInPlace> placeOf(CoreRunner& runner, const Caller& caller) {
+  const std::optional<std::string> app = runner.seen.lastApp(caller.identity);
+  if (!app) return std::nullopt;
+  return runner.core.place({PlimCore::Action::Type{}}, app);
+}
+
+/// All of a short list, and of a long one what belongs to the place first; of the others only what every item has.
+JSON::Array usable(Items items, const std::optional<PlimCore::SignInPlace>& at) {
+  constexpr size_t shownWhole = 30;
+  const bool isShort = items.size() <= shownWhole;
+  const auto isHere = [&](const KeptSecret& kept) {
+    return at && PlimCore::VaultMatch::fits(kept.item, *at, PlimCore::PublicSuffixes::standard());
+  };
+  const auto others =
+      isShort ? std::ranges::subrange(items.end(), items.end()) : std::ranges::stable_partition(items, isHere);
+  JSON::Array list;
+  for (auto each = items.begin(); each != others.begin(); ++each) list.push_back(usableEntry(*each));
+  for (const KeptSecret& kept : others) list.push_back(shortEntry(kept));
+  return list;
 }
 
 /// All that agents may use at this door, whosever it is.
@@ -72,11 +103,10 @@ ToolResult listSecrets(CoreRunner& runner, const Call& call) {
   } catch (const std::exception& error) {
     return ToolResult::failure("failed", std::string("the vault could not be read: ") + error.what());
   }
-  JSON::Array secrets;
-  for (const KeptSecret& kept : items) {
-    if (mayUse(kept, runner, call.caller)) secrets.push_back(usableEntry(kept));
-  }
-  JSON::Object answer = {{"secrets", std::move(secrets)}, {"note", note}};
+  Items own;
+  std::ranges::copy_if(items, std::back_inserter(own),
+                       [&](const KeptSecret& kept) { return mayUse(kept, runner, call.caller); });
+  JSON::Object answer = {{"secrets", usable(std::move(own), placeOf(runner, call.caller))}, {"note", note}};
   const ShelfRoles* roles = call.caller.roles.get();
   if (roles && roles->reach(call.caller.subject).names) answer["names"] = names(std::move(items), runner, call.caller);
   return {.structured = std::move(answer)};

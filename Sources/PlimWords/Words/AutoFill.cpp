@@ -83,6 +83,7 @@ static constexpr Row autoFillRows[] = {
     {"패스키를 저장할 곳을 읽지 못했어요", "Couldn't read where the passkey would go"},
     {"채우지 못했어요", "Nothing was filled"},
     {"패스키로 로그인하지 못했어요", "The passkey did not sign in"},
+    {"%@에서 이 패스키를 찾지 못했어요", "This passkey was not found in %@"},
     {"패스키를 저장하지 못했어요", "The passkey was not saved"},
     {"폰에서 거절했어요", "Declined on the phone"},
     {"Mac에서 글자를 넣을 칸을 먼저 눌러 주세요", "First click the field on the Mac that should take the text"},

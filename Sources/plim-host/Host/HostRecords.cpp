@@ -14,7 +14,8 @@ HostRecords::HostRecords(const Ground& ground, const PlimCore::SecretFilter& fil
     : deedsFile(ground.folder / "agent-deeds.json", logLine),
       deeds(static_cast<size_t>(ground.policy.agentDeedsKept), ground.wall, filter, deedsFile.load(),
             [this, post = ground.post] {
-              deedsWriter.changed();
+              // A command may end this host, and its deed would be gone with it.
+              deedsWriter.changed(deeds.newest().ask.name == Base::textOf(PlimCore::ActionName::shell));
               post(historyChanged());
             }),
       cardsFile(ground.folder / "card-answers.json", logLine),

@@ -29,7 +29,7 @@ struct HostRecords : Capability {
 
   const ListFile<PlimCore::AgentDeed> deedsFile;
   PlimCore::AgentDeeds deeds;
-  ListWriter<PlimCore::AgentDeed> deedsWriter{deedsFile, [this] { return deeds.all(); }};
+  ListWriter<PlimCore::AgentDeed> deedsWriter{deedsFile, [this] { return deeds.all(); }, 5};
 
   const ListFile<PlimCore::CardAnswer> cardsFile;
   PlimCore::CardAnswers cards;

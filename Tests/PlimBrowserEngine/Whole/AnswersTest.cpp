@@ -83,4 +83,39 @@ TEST_F(AnswersTest, TellAWindowThatItsOwnButtonCloses) {
   }
 }
 
+TEST_F(AnswersTest, HideWhatAPersonGaveInItsField) {
+  show(R"html(<input aria-label=Code value=4821><input aria-label=Other value=17><textarea aria-label=Note></textarea>
+    )html");
+  browser->conceal(find("Code"), {});
+  EXPECT_THAT(outline(), AllOf(HasSubstr("\"Code\" filled"), Not(HasSubstr("4821")), HasSubstr("17")));
+  click("Code");
+  browser->type("9", "m1");
+  EXPECT_THAT(browser->focus("m1")->element->value, Not(testing::Optional(HasSubstr("4821"))));
+  EXPECT_EQ(browser->screenshot("m1", filter).hidden, 1);
+}
+
+TEST_F(AnswersTest, KnowWhoseAccountStandsBesideAPassword) {
+  using enum PlimCore::AccountShown;
+  for (const auto& [html, shown] : std::initializer_list<std::pair<const char*, PlimCore::AccountShown>>{
+           {"<input type=email value=Bob@a.example>", other},
+           {"<input type=email value='Ann@a.example '>", fits},
+           {"<input type=email>", other},
+           {"<input type=email readonly value=bob@a.example>", fixed},
+           {"", fits}}) {
+    show(std::string("<form>") + html + "<input type=password aria-label=Password></form>");
+    click("Password");
+    EXPECT_EQ(browser->accountShown("ann@a.example", "m1"), shown) << html;
+  }
+}
+
+TEST_F(AnswersTest, FillACodeWithABoxForEachDigit) {
+  show(R"html(<form></form><script>for (let i = 0; i < 4; i++) document.forms[0].insertAdjacentHTML('beforeend',
+    `<input maxlength=1 aria-label="Digit ${i}" oninput="this.nextSibling && this.nextSibling.focus()">`)</script>)html");
+  click("Digit 0");
+  browser->conceal("focused", "m1");
+  browser->type("4821", "m1");
+  const std::string page = outline();
+  EXPECT_THAT(page, AllOf(HasSubstr("\"Digit 3\" filled"), Not(HasSubstr("= \"4\""))));
+}
+
 }  // namespace

@@ -247,6 +247,14 @@ TEST_F(PrivateBrowserTest, LendsAPasskeyForOneSignIn) {
   click("Sign in");
   EXPECT_TRUE(eventually([&] { return browser->focus("m1")->window == "NotAllowedError"; }));
 
+  // A second loan of the same passkey ends too.
+  policy.agentApprovalHold = 0.3;
+  for (int i = 0; i < 2; i++) browser->lend({"localhost", "ann", {"credential-1"}, {"7"}}, key, "m1");
+  EXPECT_TRUE(eventually([&] { return isLogged("passkey taken back from tab m1: its 0 s passed"); }));
+  browser->open(server.address() + "/login", "m1");
+  click("Sign in");
+  EXPECT_TRUE(eventually([&] { return browser->focus("m1")->window == "NotAllowedError"; }));
+
   click("Make");
   EXPECT_TRUE(eventually([&] { return isLogged("passkey localhost made in tab m1: kept in the vault"); }));
   ASSERT_EQ(made.size(), 1U);

@@ -200,6 +200,11 @@ TEST_F(RuleFilterTest, HoldsACodeForItsField) {
   EXPECT_THROW(filter.resolve(type("{{given:1}}"), agent(page("other.org"))), SecretUnknown);
   EXPECT_THROW(filter.resolve({Action::SetClipboard{"{{given:1}}"}}, agent({})), SecretUnknown);
   filter.drop(ref);
+  for (const char* given : {"sunflower meadow", "hunter", "4821"}) filter.drop(filter.give(given, page("example.com")));
+  EXPECT_THAT(filter.hide("my sunflower meadow, and sunflower meadowx", TextSource::result),
+              testing::Not(testing::HasSubstr("sunflower meadow")));
+  EXPECT_EQ(filter.hide("the hunter of 4821", TextSource::result), "the hunter of 4821")
+      << "only their fields hide them";
   EXPECT_THROW(filter.resolve(type("{{given:1}}"), agent(page("example.com"))), SecretUnknown);
   EXPECT_TRUE(SecretRef::any(shownOn("example.com", "value: 482913"))) << "a page may show it";
 }

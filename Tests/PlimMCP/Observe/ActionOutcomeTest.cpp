@@ -125,7 +125,7 @@ TEST_F(ActionOutcome, BringsAnOutlineOfWhereTheActionWas) {
   fake.call("observe", "{}");
   fake.observer.snapshot.id = "s2";
   ToolResult clicked = fake.call("click", R"({"element":"s1.e2"})");
-  EXPECT_EQ(*clicked.structured["note"], JSON("nothing in the outline changed since s1"));
+  EXPECT_EQ(*clicked.structured["changes"], JSON("")) << clicked.structured.encoded();
   EXPECT_EQ(fake.observer.wishes.back().app, "org.editor");
 
   fake.call("type", R"({"text":"a","app":"org.mail","observe":true})");
@@ -148,6 +148,43 @@ TEST_F(ActionOutcome, BringsAnOutlineOfWhereTheActionWas) {
   ToolResult opened = fake.call("open_app", R"({"bundle_id":"org.mail"})");
   EXPECT_FALSE(opened.isError);
   EXPECT_EQ(*(*opened.structured["observe_error"])["code"], JSON("permission_missing"));
+}
+
+/// An agent pays for each byte that it reads.
+TEST_F(ActionOutcome, TellsOnlyWhatTheAgentDoesNotKnow) {
+  const auto show = [&](std::string id, std::string button) {
+    std::vector<PlimCore::AXNode> elements = {withValue(element(5, "AXTextField", "Name"), id == "s1" ? "" : "Ann"),
+                                              element(6, "AXButton", std::move(button))};
+    for (int64_t i = 7; i < 20; i++) elements.push_back(element(i, "AXButton", "Key " + std::to_string(i)));
+    elements.front().focused = id != "s1";
+    fake.observer.snapshot = window(std::move(id), "org.editor", std::move(elements));
+  };
+  show("s1", "Next");
+  fake.call("observe", "{}");
+  focus("Ann");
+  fake.observer.focus->element->focused = true;
+  show("s2", "Next");
+  const std::string typed = type("Ann");
+  EXPECT_EQ(typed, R"({"after":{"app":"Editor","bundle_id":"org.editor","focused":"AXTextField \"Name\" = \"Ann\" )"
+                   R"(focused","window":"Letter","windows":1},"ok":true,"via":"keyboard"})");
+  show("s3", "Send");
+  const JSON clicked = fake.call("click", R"({"element":"s1.e6"})").structured;
+  EXPECT_THAT(*clicked["changes"]->string(), HasSubstr("+  e6 AXButton \"Send\""));
+  EXPECT_THAT(*clicked["changes"]->string(), testing::Not(HasSubstr("+  e5"))) << "that came before";
+  EXPECT_EQ(*clicked["snapshot"], JSON("s3"));
+  for (const char* again : {"app", "bundle_id", "since", "note", "ids", "truncated"})
+    EXPECT_FALSE(clicked[again]) << again;
+}
+
+TEST_F(ActionOutcome, SaysThatAProgramIsStillStarting) {
+  fake.observer.onOutline = [](const auto&) -> PlimCore::AXSnapshot {
+    throw std::runtime_error("org.slow is not running");
+  };
+  fake.call("open_app", R"({"bundle_id":"org.slow","observe":false})");
+  EXPECT_EQ(fake.say("observe", R"({"app":"org.slow"})"),
+            "starting: org.slow is still starting; find with wait waits for what it is to show");
+  fake.session.clock.advance(20);
+  EXPECT_EQ(fake.say("observe", R"({"app":"org.slow"})"), "failed: org.slow is not running");
 }
 
 TEST_F(ActionOutcome, LooksAroundThePoint) {

@@ -38,12 +38,10 @@ struct Outline : testing::Test {
 TEST_F(Outline, ReadsWhatIsInFront) {
   JSON answer = observe("{}");
   EXPECT_THAT(text(answer, "outline"), HasSubstr("e3 AXButton \"Save\""));
-  EXPECT_EQ(text(answer, "ids"), "an element id is the snapshot and a line's e-number, e.g. s1.e6");
   EXPECT_EQ(*answer["truncated"], JSON(false));
   EXPECT_FALSE(answer["other_windows"]);
   EXPECT_EQ(fake.observer.wishes.at(0).app, std::nullopt);
   EXPECT_FALSE(fake.observer.wishes[0].allWindows);
-  EXPECT_FALSE(observe(R"({"view":"text"})")["ids"]);
   EXPECT_FALSE(observe("{}")["note"]);
   fake.observer.snapshot.root.children.clear();
   EXPECT_THAT(text(observe("{}"), "note"), HasSubstr("screenshot shows it")) << "a program without accessibility";
@@ -124,16 +122,15 @@ TEST_F(Outline, SaysWhyChangesCannotBeTold) {
   EXPECT_EQ(reason(R"({"since":"s1"})"), "the whole outline: s1 read another app");
 }
 
-TEST_F(Outline, RemembersOnlyWhatTheAgentSaw) {
+TEST_F(Outline, CallsNothingNewThatWasOnlyCut) {
   fake.session.policy.agentMinTokens = 1;
   show("s1", {"Open", "Save", "Close", "Print", std::string(60, 'x')});
   JSON answer = observe(R"({"max_tokens":30})");
   EXPECT_EQ(*answer["truncated"], JSON(true));
   EXPECT_THAT(text(answer, "cut"), testing::ContainsRegex("^cut at [0-9]+ of [0-9]+ characters; root"));
   EXPECT_LE(text(answer, "outline").size(), 90);
-  // The line that was cut off is new to the agent.
   fake.observer.snapshot.id = "s2";
-  EXPECT_THAT(text(observe(R"({"since":"s1"})"), "changes"), HasSubstr("xxxx"));
+  EXPECT_EQ(text(observe(R"({"since":"s1"})"), "changes"), "");
 }
 
 TEST_F(Outline, OpensAnElementOfAnEarlierReading) {

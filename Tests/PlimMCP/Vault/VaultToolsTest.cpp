@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "Fakes/FakeRunner.h"
+#include "Fakes/FakeWindow.h"
 #include "Fakes/MemoryRecords.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/VaultHealth.h"
@@ -189,6 +190,17 @@ TEST_F(VaultToolsTest, ListsNamesAndNeverAValue) {
             R"({"collections":["Home"],"kind":"value","name":"bank","yours":false})");
   EXPECT_EQ(all.structured["names"]->array()->size(), 5u) << "all but the note";
   fake.caller = Caller::tokenFile();
+  for (int i = 0; i < 40; i++) vault.keep("x", PlimCore::VaultItem{.name = "a" + std::to_string(i)});
+  fake.observer.snapshot = window("s1", "org.shop", {});
+  fake.call("observe", "{}");
+  fake.session.sink.landing = PlimCore::SignInPlace::app("org.shop");
+  const ToolResult much = fake.call("secrets", "{}");
+  const JSON::Array& list = *much.structured["secrets"]->array();
+  EXPECT_EQ(list.size(), 45u) << "none is left out";
+  EXPECT_EQ(*list[0]["name"], JSON("shop")) << "it belongs where the agent is";
+  EXPECT_TRUE(list[0]["places"]);
+  EXPECT_EQ(list[1].object()->size(), 3u) << list[1].encoded();
+  for (int i = 0; i < 40; i++) vault.remove("a" + std::to_string(i));
   const ToolResult plain = fake.call("secrets", "{}");
   EXPECT_EQ(plain.structured["secrets"]->array()->size(), 5u);
   EXPECT_FALSE(plain.structured["names"]);
