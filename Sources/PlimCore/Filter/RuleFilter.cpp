@@ -104,6 +104,10 @@ SecretRef RuleFilter::reference(const SecretFind& find, std::string_view value, 
     for (const std::string& key : parts_.digests->keysOf(value)) names.push_back(DigestingStore::nameIn(key));
   }
   const SeenSecrets::Where where = whereOf(from);
+  // What was put in somewhere near is known there already, and nowhere else.
+  if (names.empty() && find.why == SecretWhy::vault) {
+    return parts_.seen->reference(value, find.why, from, where, SecretSure::place);
+  }
   return names.empty() ? parts_.seen->reference(value, find.why, from, where, find.sure)
                        : parts_.seen->vaultReference(value, std::move(names), from, where);
 }
