@@ -4,7 +4,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/PasswordStrength.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/FillPolicy.h"
 #include "PlimCore/Vault/VaultValue.h"
 #include "PlimFill/SignIn/LoginMerge.h"
 

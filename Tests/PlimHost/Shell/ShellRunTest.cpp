@@ -8,6 +8,7 @@
 #include "Fakes/Eventually.h"
 #include "Fakes/PlainFilter.h"
 #include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "System/Processes/Child.h"
 
