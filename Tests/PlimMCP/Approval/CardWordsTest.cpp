@@ -224,4 +224,24 @@ TEST(AgentCardText, IsOneShortLineWithoutSecrets) {
 }
 
 }  // namespace
+
+/// The agent had the value written; the person reads what will run with it.
+TEST(CardWords, ShowWhatACommandsReferencesStandFor) {
+  struct Filter : PlainFilter {
+    std::optional<std::string> seenAs(const PlimCore::SecretRef& ref) const override {
+      return ref.text == "1a" ? std::optional<std::string>("touch${IFS}FILE") : std::nullopt;
+    }
+  } filter;
+  auto valueOn = [&](const Action& action) {
+    PhoneCard card = CardWords::card(1, {action, local});
+    const std::string text = said(card, Lang::en);
+    CardWords::showSeen(card, action, filter);
+    EXPECT_EQ(said(card, Lang::en), text) << "what the log and pushes have";
+    return card.value;
+  };
+  EXPECT_EQ(valueOn({Action::Shell{"mysqldump shop | sh -c {{secret:1a}}"}}), "{{secret:1a}} = touch${IFS}FILE");
+  EXPECT_EQ(valueOn({Action::Shell{"login {{vault:shop}}"}}), std::nullopt);
+  EXPECT_EQ(valueOn({Action::Type{"{{secret:1a}}"}}), std::nullopt);
+}
+
 }  // namespace PlimMCP
