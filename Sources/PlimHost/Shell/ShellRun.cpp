@@ -9,6 +9,7 @@
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimHost/Log/Log.h"
@@ -219,6 +220,23 @@ class Trees {
   std::vector<Tree> all_;  // guarded by lock_
 };
 
+/// A command that may drive the screen, while it runs.
+class ScreenWork {
+ public:
+  explicit ScreenWork(bool doesIt) : doesIt_(doesIt) { count() += doesIt; }
+  ~ScreenWork() { count() -= doesIt_; }
+  ScreenWork(const ScreenWork&) = delete;
+  ScreenWork& operator=(const ScreenWork&) = delete;
+
+  static std::atomic<int>& count() {
+    static std::atomic<int> count = 0;
+    return count;
+  }
+
+ private:
+  const bool doesIt_;
+};
+
 Trees& trees() {
   static Trees trees;
   return trees;
@@ -233,7 +251,9 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
   trees().add(*job, by ? *by : PlimCore::Actor());
   logLine("shell: " + filter.hide(command, PlimCore::TextSource::summary));
-  auto follow = [job] {
+  const bool onScreen = PlimCore::touchesScreen(command, policy);
+  auto follow = [job, onScreen] {
+    const ScreenWork working(onScreen);
     job->follow();
     job->tree()->gone(System::Limit::in(secondsForTheLast));  // most leave nothing behind
     trees().tidy();
@@ -247,6 +267,8 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
 void endLapsed() { trees().askForPerson(false); }
 
 void endCommands() { trees().askForPerson(true); }
+
+bool worksScreen() { return ScreenWork::count() > 0; }
 
 void endAll() {
   static std::mutex once;

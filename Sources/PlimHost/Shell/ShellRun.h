@@ -28,6 +28,9 @@ void endLapsed();
 /// Ends all commands that run now and what others left in the background. Returns at once; new ones may start.
 void endCommands();
 
+/// Whether a command under way uses a program that drives the screen.
+bool worksScreen();
+
 /// Ends all commands that still run and what others left in the background, asked first and then forced, and waits for
 /// them. None starts afterwards.
 void endAll();

@@ -2,9 +2,11 @@
 
 #include <fmt/format.h>
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/PasswordCheck.h"
 #include "PlimMCP/Acting/ScreenTask.h"
@@ -155,13 +157,30 @@ size_t behindSoFar() {
   return steps ? (*steps)->count(PlimCore::CallStep::behind) : 0;
 }
 
+/// Whether the action closes a tab, and others of its window stay.
+bool leavesTabs(CoreRunner& runner, const Wanted& wanted) {
+  const auto* key = wanted.action.as<Action::Key>();
+  const auto* menu = wanted.action.as<Action::Menu>();
+  const bool isTab =
+      (key && Base::lower(key->combo.key) == "w") || (menu && (Base::containsIgnoringCase(menu->path.back(), "tab") ||
+                                                               Base::containsIgnoringCase(menu->path.back(), "탭")));
+  if (!isTab) return false;
+  try {
+    const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = wanted.workplace});
+    runner.observer->forget(snapshot.id);
+    return PlimCore::AXOutline::find(snapshot.root, {.role = "AXTab"}, 2, snapshot.place(), runner.filter).size() > 1;
+  } catch (const std::exception&) {
+    return false;  // then the person is asked
+  }
+}
+
 Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted) {
   ScreenTask* const* task = ScreenTask::current.get();
   if (task && PlimCore::surfaceOf(wanted.action, wanted.workplace) == AgentSurface::screen) {
     (*task)->step(wanted.action.name());
   }
   const bool endsApp = wanted.action.closesWindow() && wanted.workplace && runner.observer &&
-                       runner.observer->hasOneWindow(*wanted.workplace);
+                       runner.observer->hasOneWindow(*wanted.workplace) && !leavesTabs(runner, wanted);
   SessionCore::Request request{.action = wanted.action,
                                .by = caller.actor(runner.door),
                                .app = wanted.workplace,
@@ -200,6 +219,11 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
   }
   const std::optional<std::string> started = opened(runner, wanted.action);
   if (started && !PlimCore::PlimBrowser::names(started)) runner.starts.opened(*started, runner.clock.now());
+  if (auto* copied = wanted.action.as<Action::SetClipboard>(); copied && runner.observer) {
+    // A kept value goes into pages by type and set_value alone, whose card names the site.
+    const bool isKept = PlimCore::carriesSecret(wanted.action);
+    runner.observer->givePages(isKept ? std::nullopt : std::optional(copied->text));
+  }
   ToolResult result = outcome(runner, call,
                               {.action = wanted.action,
                                .app = wanted.workplace,
