@@ -1,6 +1,7 @@
 #include "plim-host/Host/AgentCore.h"
 
 #include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/StopFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Shell/ShellRun.h"
