@@ -20,8 +20,8 @@ using PlimMCP::Handoff::Address;
 
 SecretRef refOf(const std::string& name) { return {SecretRef::Kind::named, name}; }
 SecretUse useOf(const std::string& by) { return SecretUse::agent(std::nullopt, AgentDoor::local, by, false); }
-/// As the filter is asked for a value.
-Action typing(const std::string& name) { return {Action::Type{refOf(name).description()}}; }
+/// As the filter is asked for a value that another program keeps.
+Action keeping(const std::string& name) { return {Action::KeepSecret{refOf(name).description(), name, {}}}; }
 
 Desktop::Keyring::Attributes attributesOf(const Address& address) {
   return {{"service", address.service}, {"account", address.account}, {"group", address.group}};
@@ -56,8 +56,8 @@ PlimCore::SecretStore& KeychainHandoffShelf::vault() const { return *filter_.par
 
 std::optional<std::string> KeychainHandoffShelf::vaultValue(const std::string& name, const std::string& by) {
   try {
-    const PlimCore::Resolved resolved = filter_.resolve(typing(name), useOf(by));
-    return resolved.action.as<Action::Type>()->text;
+    const PlimCore::Resolved resolved = filter_.resolve(keeping(name), useOf(by));
+    return resolved.action.as<Action::KeepSecret>()->secret;
   } catch (const PlimCore::SecretUnknown&) {
     return std::nullopt;
   }
@@ -69,7 +69,7 @@ std::optional<std::string> KeychainHandoffShelf::refusesToGive(const std::string
   if (!item->kind.forAgents() || !item->hasPassword) {
     return "the vault item " + name + " has no value that can be moved; nothing was asked";
   }
-  const auto leaving = filter_.leaving(typing(name), AgentDoor::local, [] { return std::nullopt; });
+  const auto leaving = filter_.leaving(keeping(name), AgentDoor::local, [] { return std::nullopt; });
   if (leaving.empty()) return std::nullopt;
   return "the vault item " + name + " is kept " +
          (leaving.front().hidden ? "off limits to agents"

@@ -1,5 +1,8 @@
 #include "PlimHost/Person/SettingsGuard.h"
 
+#include <fmt/format.h>
+#include <sys/stat.h>
+
 #include "Base/Files/OwnWrites.h"
 
 namespace plim_host {
@@ -21,6 +24,13 @@ std::string textOf(const Base::Path& file) {
   }
 }
 
+/// Another one after each change: which file it is, its size, and when it changed.
+std::string stateOf(const Base::Path& file) {
+  struct stat its {};
+  if (stat(file.c_str(), &its) != 0) return "";
+  return fmt::format("{} {} {} {}", its.st_ino, its.st_size, its.st_ctim.tv_sec, its.st_ctim.tv_nsec);
+}
+
 void put(const Base::Path& file, const std::string& text) {
   text.empty() ? Base::removeFile(file) : Base::writeFile(file, text);
 }
@@ -30,7 +40,7 @@ void put(const Base::Path& file, const std::string& text) {
 SettingsGuard::SettingsGuard(Services services) : services_(std::move(services)) {
   for (std::string_view name : names) {
     const Base::Path file = services_.folder / name;
-    known_.emplace(name, Known{textOf(file), Base::changeDate(file)});
+    known_.emplace(name, Known{textOf(file), stateOf(file)});
   }
 }
 
@@ -38,8 +48,9 @@ void SettingsGuard::look() {
   std::lock_guard hold(lock_);
   for (auto& [name, known] : known_) {
     const Base::Path file = services_.folder / name;
-    const std::optional<Base::Date> changed = Base::changeDate(file);
-    if (changed == std::exchange(known.looked, changed)) continue;
+    std::string state = stateOf(file);
+    if (state == known.state) continue;
+    known.state = std::move(state);
     std::string now = textOf(file);
     if (now == known.text) continue;
     if (!services_.isAgentAtWork() || Base::isWrittenHere(file, now)) {
@@ -47,7 +58,7 @@ void SettingsGuard::look() {
       continue;
     }
     put(file, known.text);
-    known.looked = Base::changeDate(file);
+    known.state = stateOf(file);
     services_.log(name + ": changed while an agent worked the screen; put back until the person agrees");
     ask(name, std::move(now));
   }
@@ -58,7 +69,7 @@ void SettingsGuard::ask(const std::string& name, std::string changed) {
     if (!services_.agrees(name)) return services_.log(name + ": stays as it was");
     std::lock_guard hold(lock_);
     put(services_.folder / name, changed);
-    known_[name] = {changed, Base::changeDate(services_.folder / name)};
+    known_[name] = {changed, stateOf(services_.folder / name)};
     services_.log(name + ": counts as it was changed, as the person agreed");
   });
 }

@@ -33,8 +33,8 @@ class SettingsGuard {
   const Services services_;
   std::mutex lock_;
   struct Known {
-    std::string text;                  ///< that counts
-    std::optional<Base::Date> looked;  ///< when it had changed last then
+    std::string text;   ///< that counts
+    std::string state;  ///< of the file when it was looked at
   };
   std::map<std::string, Known> known_;   // guarded by lock_; by the names of the files
   Base::Tasks asking_{"plim.settings"};  // ends first
