@@ -1,7 +1,7 @@
 // The program "plim-chrome": a browser starts it when the extension in the person's browser wants something of the
 // host. It takes messages from its standard input and gives some on its standard output, framed as browsers do. The
-// first one decides: a page's ask for a passkey is answered, and that is all; {"hands": true}, which no page can say,
-// begins a relay that lasts as long as the browser wants it.
+// first one decides: what a page asks for, a passkey or a login, is answered, and that is all; {"hands": true}, which
+// no page can say, begins a relay that lasts as long as the browser wants it.
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -18,7 +18,8 @@
 
 namespace {
 
-using PlimFill::ChromeAnswer, PlimFill::ChromeAsk, PlimFill::FillAsk, PlimFill::FillReply;
+using PlimFill::ChromeAnswer, PlimFill::ChromeAsk, PlimFill::ChromeFill, PlimFill::FillAsk, PlimFill::FillList,
+    PlimFill::FillReply;
 namespace FillLine = PlimFill::FillLine;
 namespace NativeMessage = PlimFill::NativeMessage;
 
@@ -63,19 +64,32 @@ std::optional<Base::JSON> parsed(const std::string& message) {
   }
 }
 
-ChromeAnswer answer(const ChromeAsk& ask) {
-  const std::optional<FillAsk> forList = ask.listAsk();
-  if (!forList) return ChromeAnswer::nothing();
-  try {
-    const FillReply offered = FillLine::ask(*forList);
-    const auto* list = std::get_if<FillReply::List>(&offered.value);
-    std::optional<FillAsk> toSign = list ? ask.signAsk(list->list) : std::nullopt;
-    if (toSign) std::get<FillAsk::Web>(toSign->value).opened = System::isStartedBy(getppid(), "plim-host");
-    return toSign ? ChromeAnswer::of(FillLine::ask(*toSign)) : ChromeAnswer::nothing();
-  } catch (const FillLine::Unreachable& error) {
-    note(error.what());
-    return ChromeAnswer::nothing();
+/// What there is for a page, as the host lists it; missing when that is nothing.
+std::optional<FillList> listed(const std::optional<FillAsk>& ask) {
+  if (!ask) return std::nullopt;
+  FillReply offered = FillLine::ask(*ask);
+  auto* list = std::get_if<FillReply::List>(&offered.value);
+  return list ? std::optional(std::move(list->list)) : std::nullopt;
+}
+
+ChromeAnswer answered(std::optional<FillAsk> ask) {
+  if (auto* sign = ask ? std::get_if<FillAsk::Web>(&ask->value) : nullptr) {
+    sign->opened = System::isStartedBy(getppid(), "plim-host");
   }
+  return ask ? ChromeAnswer::of(FillLine::ask(*ask)) : ChromeAnswer::nothing();
+}
+
+ChromeAnswer answer(const ChromeAsk& ask) {
+  const std::optional<FillList> list = listed(ask.listAsk());
+  if (!list) return ChromeAnswer::nothing();
+  if (list->passkeys.size() > 1 && !ask.chosen) return ChromeAnswer::passkeysOf(*list);
+  return answered(ask.signAsk(*list));
+}
+
+ChromeAnswer answer(const ChromeFill& ask) {
+  const std::optional<FillList> list = listed(ask.listAsk());
+  if (!list) return ChromeAnswer::nothing();
+  return ask.isList() ? ChromeAnswer::loginsOf(*list) : answered(ask.secretAsk(*list));
 }
 
 /// Hands the host what the extension says of the agents' tabs. The end of it is the end of the program.
@@ -110,9 +124,14 @@ ChromeAnswer answer(const ChromeAsk& ask) {
 
 ChromeAnswer answerTo(const std::optional<Base::JSON>& message) {
   try {
-    return message ? answer(Base::fromJSON<ChromeAsk>(*message)) : ChromeAnswer::nothing();
+    if (!message) return ChromeAnswer::nothing();
+    if ((*message)["fill"]) return answer(Base::fromJSON<ChromeFill>(*message));
+    return answer(Base::fromJSON<ChromeAsk>(*message));
   } catch (const Base::JSONError&) {
     return ChromeAnswer::nothing();
+  } catch (const FillLine::Unreachable& error) {
+    note(error.what());
+    return {.none = true, .away = true};
   }
 }
 

@@ -36,6 +36,7 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
     std::shared_ptr<VaultUses> uses;
     std::shared_ptr<VaultHolds> holds;
     OneTimeCode code;
+    std::function<int64_t()> writes = {};  ///< how often the store changed so far; missing where nobody counts
   };
 
   /// Throws BadPattern.
@@ -49,6 +50,7 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   std::string veil(std::string_view text) const override;
   std::vector<HiddenSecret> hidden(std::string_view text) const override;
 
+  std::shared_ptr<const void> fetch(const Action& action) override;
   Resolved resolve(const Action& action, const SecretUse& use) override;
   Reveal reveal(const SecretRef& ref) const override;
   ShownValue showForGood(const SecretRef& ref) override;
@@ -85,6 +87,11 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   std::string kept(const SecretRef& ref, const Action& action, const SecretUse& use);
   std::string part(const SecretRef& ref, const VaultItem& item) const;
   void pass(const SecretRef& named, const SecretUse& use);
+
+  struct Fetched;
+  const Fetched* fetched() const;
+  std::vector<KeptSecret> items() const;
+  std::optional<std::string> stored(const std::string& name) const;
 
   const SecretFinder finder_;
   const RevealMode reveal_;

@@ -69,6 +69,54 @@ void RuleFilter::noteWritten(const Action& action) {
   if (action.as<Action::SetClipboard>() && !carriesSecret(action)) parts_.seen->copied(*text, *text);
 }
 
+/// What was read for an action before its turn.
+struct RuleFilter::Fetched {
+  SecretStore* store;
+  int64_t writes;
+  std::vector<KeptSecret> items;
+  std::map<std::string, std::optional<std::string>> values;
+
+  static thread_local const Fetched* now;
+};
+thread_local const RuleFilter::Fetched* RuleFilter::Fetched::now = nullptr;
+
+std::shared_ptr<const void> RuleFilter::fetch(const Action& action) {
+  const std::vector<SecretRef> refs = secretRefs(action);
+  if (refs.empty() || !parts_.writes) return {};
+  try {
+    Fetched made{parts_.store.get(), parts_.writes(), parts_.store->items(), {}};
+    for (const SecretRef& ref : refs) {
+      if (const std::optional<VaultItem> item = itemOf(ref, made.items)) {
+        made.values[item->name] = parts_.store->value(item->name);
+      }
+    }
+    const auto kept = new Fetched(std::move(made));
+    Fetched::now = kept;
+    return {kept, [](const Fetched* each) {
+              if (Fetched::now == each) Fetched::now = nullptr;
+              delete each;
+            }};
+  } catch (const std::exception&) {
+    return {};  // resolving says what is wrong with the vault
+  }
+}
+
+const RuleFilter::Fetched* RuleFilter::fetched() const {
+  const Fetched* now = Fetched::now;
+  return now && now->store == parts_.store.get() && now->writes == parts_.writes() ? now : nullptr;
+}
+
+std::vector<KeptSecret> RuleFilter::items() const {
+  const Fetched* now = fetched();
+  return now ? now->items : parts_.store->items();
+}
+
+std::optional<std::string> RuleFilter::stored(const std::string& name) const {
+  const Fetched* now = fetched();
+  const auto found = now ? now->values.find(name) : std::map<std::string, std::optional<std::string>>::const_iterator();
+  return now && found != now->values.end() ? found->second : parts_.store->value(name);
+}
+
 Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
   if (use.agent()) noteWritten(action);
   if (!carriesSecret(action)) return {action, {}};
@@ -134,7 +182,7 @@ std::optional<VaultItem> RuleFilter::itemOf(const SecretRef& ref, const std::vec
 }
 
 std::string RuleFilter::kept(const SecretRef& ref, const Action& action, const SecretUse& use) {
-  std::optional<VaultItem> item = itemOf(ref, parts_.store->items());
+  std::optional<VaultItem> item = itemOf(ref, items());
   const SecretUse::Agent* agent = use.agent();
   // What agents may never use they need not know of; a note they saw is one of the values they saw.
   if (!item || (agent && isOfVault(ref) && !item->kind.forAgents())) throw SecretUnknown(ref);
@@ -174,7 +222,7 @@ std::string RuleFilter::part(const SecretRef& ref, const VaultItem& item) const 
     if (!item.kind.login()) throw SecretUnknown(ref);
     return item.kind.login()->account;
   }
-  const std::optional<std::string> stored = parts_.store->value(item.name);
+  const std::optional<std::string> stored = this->stored(item.name);
   if (!stored) throw SecretUnknown(ref);
   if (ref.kind == Kind::seen) {
     for (std::string& each : DigestingStore::secrets(*stored, item, parts_.digests->noteWordMin)) {
@@ -201,7 +249,7 @@ std::vector<VaultLeave> RuleFilter::leaving(const Action& action, AgentDoor door
   if (std::ranges::none_of(refs, isOfVault)) return leaving;
   std::vector<KeptSecret> items;
   try {
-    items = parts_.store->items();
+    items = this->items();
   } catch (const std::exception&) {
     return leaving;  // resolving says what is wrong with the vault
   }
@@ -219,7 +267,7 @@ bool RuleFilter::held(const Action& action, const Actor& by, const PlaceOf& at) 
   if (!parts_.holds || refs.empty() || action.needsThePerson() || !hasPlace(action)) return false;
   if (!std::ranges::all_of(refs, isOfVault) || (parts_.gate && !parts_.gate->isOpen())) return false;
   try {
-    const std::vector<KeptSecret> items = parts_.store->items();
+    const std::vector<KeptSecret> items = this->items();
     std::optional<SignInPlace> place;
     for (const SecretRef& ref : refs) {
       std::optional<VaultItem> item = itemOf(ref, items);
@@ -238,7 +286,7 @@ void RuleFilter::approved(const Action& action, const Actor& by, const PlaceOf& 
   if (!parts_.holds || refs.empty() || !hasPlace(action)) return;
   try {
     if (!leaving(action, *by.door(), at).empty()) return;
-    const std::vector<KeptSecret> items = parts_.store->items();
+    const std::vector<KeptSecret> items = this->items();
     std::optional<SignInPlace> place;
     for (const SecretRef& ref : refs) {
       std::optional<VaultItem> item = itemOf(ref, items);
@@ -256,14 +304,14 @@ std::string RuleFilter::account(const std::string& text, const SecretUse& use) {
   if (refs.empty()) return text;
   const SecretRef& ref = refs.front().second;
   if (!SecretRef::isOneRef(text) || ref.kind != Kind::named) throw SecretUnknown(ref);
-  std::optional<VaultItem> item = itemOf(ref, parts_.store->items());
+  std::optional<VaultItem> item = itemOf(ref, items());
   const bool isLogin = item && item->kind.login();
   return kept(isLogin ? SecretRef{Kind::account, ref.text} : ref, {Action::Type{text}}, use);
 }
 
 PasskeyKey RuleFilter::passkey(const std::string& name, const std::string& credential, const SecretUse& use) {
   const SecretRef ref{Kind::named, name};
-  std::optional<VaultItem> item = itemOf(ref, parts_.store->items());
+  std::optional<VaultItem> item = itemOf(ref, items());
   if (!item) throw SecretUnknown(ref);
   const std::vector<Passkey> passkeys = item->signing();
   auto found = std::ranges::find(passkeys, credential, [](const Passkey& each) { return each.credential.bytes; });
@@ -275,7 +323,7 @@ PasskeyKey RuleFilter::passkey(const std::string& name, const std::string& crede
     }
   }
   pass({Kind::named, item->name}, use);
-  const VaultValue value = VaultValue::of(parts_.store->value(item->name).value_or(""));
+  const VaultValue value = VaultValue::of(this->stored(item->name).value_or(""));
   std::optional<std::string> key = value.keyOf(*item, credential);
   if (!key) throw SecretUnknown(ref);
   if (parts_.uses) parts_.uses->record({Kind::named, item->name}, use, VaultUse::Outcome::used);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -72,6 +73,9 @@ class SecretFilter {
   /// A copied text as the agent wrote it that copied it; missing for what others copied.
   virtual std::optional<std::string> writtenAs(std::string_view copied) const = 0;
 
+  /// Reads what the action refers to, which may take as long as a server does. As long as the result lives, resolving
+  /// the action on the same thread waits for nobody, unless the vault changed since. Never fails.
+  virtual std::shared_ptr<const void> fetch(const Action&) { return {}; }
   /// Puts the values in. Throws SecretUnknown, SecretRefused or VaultLocked.
   virtual Resolved resolve(const Action& action, const SecretUse& use) = 0;
   virtual Reveal reveal(const SecretRef& ref) const = 0;

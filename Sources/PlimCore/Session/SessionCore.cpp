@@ -91,6 +91,8 @@ SessionCore::Done SessionCore::inTurn(const Request& request, std::optional<Yes>
     lane = AgentLane::of(request.action, request.workplace(), request.by.identity());
     longest = CallBudget::cap(policy_.agentLaneWait);
   }
+  // A slow vault would hold up everybody in the lane.
+  const std::shared_ptr<const void> values = agent ? services_.filter.fetch(request.action) : nullptr;
   double arrived = services_.clock.now();
   std::optional<Lanes::Turn> turn;
   try {

@@ -27,6 +27,7 @@ std::optional<WebOrigin> WebOrigin::of(std::string_view address) {
   std::optional<Scheme> scheme = Base::fromText<Scheme>(url->scheme);
   std::string host = Base::lower(*url->host);
   if (host.ends_with('.')) host.pop_back();
+  if (auto ascii = Base::asciiHost(host)) host = *std::move(ascii);
   if (!scheme || !isHost(host)) return std::nullopt;
   std::optional<int> port = url->port;
   if (port == (scheme == Scheme::https ? 443 : 80)) port.reset();

@@ -8,7 +8,8 @@
 
 namespace PlimCore {
 
-/// Scheme, host and port of a web page. The host is in lower case, without a dot at its end, and never empty.
+/// Scheme, host and port of a web page. The host is never empty and as browsers write it: in lower case, without a dot
+/// at its end, and "xn--…" for letters beyond ASCII.
 struct WebOrigin {
   enum class Scheme { https, http };
 

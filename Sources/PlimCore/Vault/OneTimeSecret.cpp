@@ -49,7 +49,8 @@ std::optional<OneTimeSecret> OneTimeSecret::of(std::string_view address) {
     std::optional<std::string> key = Base32::decode(text);
     return key ? of(std::move(*key), Algorithm::sha1, 6, 30) : std::nullopt;
   }
-  const std::optional<Base::URL> url = Base::URL::parse(text);
+  // Other programs write labels with their blanks.
+  const std::optional<Base::URL> url = Base::URL::parse(Base::replaced(text, " ", "%20"));
   if (!url || Base::lower(url->host.value_or("")) != "totp") return std::nullopt;
   const std::map<std::string, std::string> fields = queryFields(url->query.value_or(""));
   auto field = [&](const std::string& name, const std::string& standard) {

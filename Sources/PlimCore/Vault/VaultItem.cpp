@@ -205,4 +205,10 @@ void recordFromJSON(VaultItem& item, const Base::JSON& json, const Base::JSONFor
   item.collections = VaultItem::collectionNames(*collections);
 }
 
+void VaultItem::narrow(const VaultItem& other) {
+  agents = std::max(agents, other.agents);
+  hold = hold && other.hold;
+  plain = plain && other.plain;
+}
+
 }  // namespace PlimCore

@@ -53,7 +53,7 @@ struct VaultKind {
   bool operator==(const VaultKind&) const = default;
 };
 
-/// Which agents may use an item.
+/// Which agents may use an item, fewer and fewer.
 enum class VaultAgents {
   all,
   local,  ///< those on this machine
@@ -137,6 +137,9 @@ struct VaultItem {
   std::vector<Passkey> signing() const;
   /// There is something to fill into a form.
   bool fills() const;
+
+  /// Gives agents no more than the other item does: of two that become one the person may have kept either from them.
+  void narrow(const VaultItem& other);
 
   bool operator==(const VaultItem&) const = default;
 };

@@ -1,5 +1,7 @@
 #include "PlimFill/Fill/ChromeMessages.h"
 
+#include <algorithm>
+
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Base/UnlessEmpty.h"
@@ -12,16 +14,49 @@ BASE_FIELDS(ChromeAsk) {
   field("rpId", it.rpId);
   field("challenge", it.challenge);
   field("allow", it.allow);
+  field("chosen", it.chosen);
+}
+
+BASE_FIELDS(ChromeFill) {
+  field("fill", it.fill);
+  field("origin", it.origin);
+  field("name", it.name);
+}
+
+BASE_FIELDS(ChromeEntry) {
+  field("name", it.name);
+  field("account", it.account);
+  field("codes", it.codes);
+  field("credential", it.credential);
 }
 
 BASE_FIELDS(ChromeAnswer) {
   field("none", it.none);
+  field("away", it.away);
   field("refused", it.refused);
   field("credential", it.credential);
   field("authenticatorData", it.authenticatorData);
   field("signature", it.signature);
   field("userHandle", it.userHandle);
   field("clientData", it.clientData);
+  field("account", it.account);
+  field("password", it.password);
+  field("code", it.code);
+  field("logins", it.logins);
+  field("choose", it.choose);
+}
+
+std::optional<FillAsk> ChromeFill::listAsk() const {
+  const std::optional<PlimCore::WebOrigin> page = WebPasskeySign{.origin = origin}.webOrigin();
+  if (!page) return std::nullopt;
+  return FillAsk{FillAsk::List{{.sites = {page->text()}, .codes = fill == What::codes || fill == What::code}}};
+}
+
+std::optional<FillAsk> ChromeFill::secretAsk(const FillList& list) const {
+  const auto isIt = [&](const FillEntry& each) { return each.name == name && !each.downgraded; };
+  if (std::ranges::none_of(list.fit, isIt)) return std::nullopt;
+  if (fill == What::code) return FillAsk{FillAsk::Code{*name}};
+  return fill == What::password ? std::optional(FillAsk{FillAsk::Password{*name}}) : std::nullopt;
 }
 
 std::optional<FillAsk> ChromeAsk::listAsk() const {
@@ -41,7 +76,7 @@ std::optional<FillAsk> ChromeAsk::listAsk() const {
 std::optional<FillAsk> ChromeAsk::signAsk(const FillList& list) const {
   const std::optional<std::string> bytes = Base::fromBase64URL(challenge);
   for (const FillEntry& each : list.passkeys) {
-    if (!each.credential) continue;
+    if (!each.credential || (chosen && Base::base64URL(each.credential->bytes) != *chosen)) continue;
     if (!bytes) break;
     return FillAsk{FillAsk::Web{{each.name, *each.credential, origin, {*bytes}, Base::unlessEmpty(each.account)}}};
   }
@@ -50,6 +85,10 @@ std::optional<FillAsk> ChromeAsk::signAsk(const FillList& list) const {
 
 ChromeAnswer ChromeAnswer::of(const FillReply& reply) {
   if (const auto* refused = std::get_if<FillReply::Refused>(&reply.value)) return {.refused = refused->why};
+  if (const auto* login = std::get_if<FillReply::Password>(&reply.value)) {
+    return {.account = login->account, .password = login->password};
+  }
+  if (const auto* code = std::get_if<FillReply::Code>(&reply.value)) return {.code = code->code};
   const auto* signed_ = std::get_if<FillReply::Assertion>(&reply.value);
   if (!signed_ || !signed_->assertion.clientData) return {.refused = "the vault answered something else"};
   const FillAssertion& its = signed_->assertion;
@@ -59,6 +98,22 @@ ChromeAnswer ChromeAnswer::of(const FillReply& reply) {
           .signature = text(its.signature),
           .userHandle = text(its.userHandle),
           .clientData = text(*its.clientData)};
+}
+
+ChromeAnswer ChromeAnswer::loginsOf(const FillList& list) {
+  std::vector<ChromeEntry> entries;
+  for (const FillEntry& each : list.fit) {
+    if (!each.downgraded) entries.push_back({each.name, each.account, each.codes, {}});
+  }
+  return {.logins = std::move(entries)};
+}
+
+ChromeAnswer ChromeAnswer::passkeysOf(const FillList& list) {
+  std::vector<ChromeEntry> entries;
+  for (const FillEntry& each : list.passkeys) {
+    if (each.credential) entries.push_back({each.name, each.account, {}, Base::base64URL(each.credential->bytes)});
+  }
+  return {.choose = std::move(entries)};
 }
 
 std::optional<int64_t> NativeMessage::length(std::string_view bytes) {

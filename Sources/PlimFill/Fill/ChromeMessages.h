@@ -17,21 +17,58 @@ struct ChromeAsk {
   std::string origin;  ///< of the page
   std::string rpId;    ///< the site whose passkeys it wants
   std::string challenge;
-  std::vector<std::string> allow;  ///< ids of passkeys; any when empty
+  std::vector<std::string> allow;     ///< ids of passkeys; any when empty
+  std::optional<std::string> chosen;  ///< the one that the person picked of several
 
   /// Asks for the passkeys; missing for a page that may not have that site's, and for what is malformed.
   std::optional<FillAsk> listAsk() const;
-  /// Signs with the first of the list; missing when there is none.
+  /// Signs with the chosen one of the list, else with its first; missing when there is none.
   std::optional<FillAsk> signAsk(const FillList& list) const;
   bool operator==(const ChromeAsk&) const = default;
 };
 BASE_JSON(ChromeAsk);
 
+/// A sign-in form wants something for one of its fields.
+struct ChromeFill {
+  enum class What { logins, codes, password, code };  ///< what there is, or what the login of that name holds
+
+  What fill;
+  std::string origin;  ///< of the page
+  std::optional<std::string> name;
+
+  bool isList() const { return fill == What::logins || fill == What::codes; }
+  /// Asks for the site's logins; missing for a page that gets none.
+  std::optional<FillAsk> listAsk() const;
+  /// Asks for the secret; missing unless the login is one of the site's.
+  std::optional<FillAsk> secretAsk(const FillList& list) const;
+};
+constexpr auto textsOf(ChromeFill::What) {
+  using What = ChromeFill::What;
+  return Base::texts<What>(
+      {{What::logins, "logins"}, {What::codes, "codes"}, {What::password, "password"}, {What::code, "code"}});
+}
+BASE_JSON(ChromeFill);
+
+/// What the person can pick in the page.
+struct ChromeEntry {
+  std::string name, account;
+  std::optional<bool> codes;
+  std::optional<std::string> credential;  ///< of a passkey
+  bool operator==(const ChromeEntry&) const = default;
+};
+BASE_JSON(ChromeEntry);
+
 struct ChromeAnswer {
   std::optional<bool> none;
+  std::optional<bool> away;  ///< the host does not answer
   std::optional<std::string> refused, credential, authenticatorData, signature, userHandle, clientData;
+  std::optional<std::string> account, password, code;
+  std::optional<std::vector<ChromeEntry>> logins;  ///< the site's alone
+  std::optional<std::vector<ChromeEntry>> choose;  ///< one of these passkeys
 
   static ChromeAnswer of(const FillReply& reply);
+  static ChromeAnswer loginsOf(const FillList& list);
+  static ChromeAnswer passkeysOf(const FillList& list);
   /// The vault has nothing to offer; the browser goes on by itself.
   static ChromeAnswer nothing() { return {.none = true}; }
   bool operator==(const ChromeAnswer&) const = default;

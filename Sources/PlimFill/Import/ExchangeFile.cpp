@@ -44,6 +44,17 @@ ExchangedItem::Code codeOf(const OneTimeSecret& secret, const std::string& accou
   return {secret.key(), secret.algorithm(), secret.digits(), secret.period(), account, issuer};
 }
 
+/// "name: value" for each field that the person made.
+std::string linesOf(const JSON::Array& fields, std::string_view name) {
+  std::vector<std::string> lines;
+  for (const JSON& each : fields) {
+    const JSON* value = each["value"];
+    const std::string text = value && value->object() ? textAt(*value, "value") : textAt(each, "value");
+    if (!text.empty()) lines.push_back(textAt(each, name) + ": " + text);
+  }
+  return Base::joined(lines, "\n");
+}
+
 /// One credential in the exchange format.
 void take(const JSON& credential, ExchangedItem& into) {
   const std::string type = textAt(credential, "type");
@@ -62,6 +73,8 @@ void take(const JSON& credential, ExchangedItem& into) {
                           textAt(credential, "username"), textAt(credential, "issuer")});
   } else if (type == "note") {
     into.notes.push_back(fieldAt(credential, "content"));
+  } else if (type == "custom-fields") {
+    into.notes.push_back(linesOf(listAt(credential, "fields"), "label"));
   } else if (type == "passkey") {
     into.passkeys.push_back({{textAt(credential, "rpId"),
                               textAt(credential, "username"),
@@ -100,6 +113,9 @@ ExchangedItem bitwardenItem(const JSON& item) {
     return made;
   }
   made.notes.push_back(textAt(item, "notes"));
+  if (std::string fields = linesOf(listAt(item, "fields"), "name"); !fields.empty()) {
+    made.notes.push_back(std::move(fields));
+  }
   const JSON* login = item["login"];
   if (!login || !login->object()) return made;
   const std::string account = textAt(*login, "username");

@@ -12,7 +12,7 @@ namespace {
 
 using Row = std::vector<std::string>;
 
-enum class Column { title, site, account, password, oneTime, note, type };
+enum class Column { title, site, account, password, oneTime, note, fields, type };
 
 constexpr std::pair<std::string_view, Column> columnNames[] = {
     {"title", Column::title},
@@ -38,6 +38,8 @@ constexpr std::pair<std::string_view, Column> columnNames[] = {
     {"note", Column::note},
     {"extra", Column::note},
     {"comments", Column::note},
+    {"fields", Column::fields},
+    {"customfields", Column::fields},
     {"type", Column::type},
 };
 
@@ -79,18 +81,31 @@ void take(const Row& row, const Places& places, int line, ImportRead& into) {
     into.skipped.push_back({line, ImportRead::Skip::OfKind{kind}, ""});
     return;
   }
+  std::vector<std::string> notes = {trimmed(Column::note), trimmed(Column::fields)};
+  std::erase(notes, "");
   ImportedEntry entry{trimmed(Column::title),
                       trimmed(Column::account),
                       field(Column::password),
                       sitesIn(field(Column::site)),
                       trimmed(Column::oneTime),
-                      trimmed(Column::note),
+                      Base::joined(notes, "\n\n"),
                       line};
   if (entry.password.empty() && entry.oneTime.empty() && entry.note.empty()) {
     into.skipped.push_back({line, ImportRead::Skip::Empty{}, ""});
   } else {
     into.entries.push_back(std::move(entry));
   }
+}
+
+/// The columns that hold something, but have no meaning here.
+std::vector<std::string> leftOut(const std::vector<Row>& all, const Places& places) {
+  std::vector<std::string> names;
+  for (size_t at = 0; !all.empty() && at < all.front().size(); at++) {
+    const bool isTaken = std::ranges::any_of(places, [&](const auto& each) { return each.second == at; });
+    const auto holds = [&](const Row& row) { return at < row.size() && !Base::trimmed(row[at]).empty(); };
+    if (!isTaken && std::any_of(all.begin() + 1, all.end(), holds)) names.emplace_back(Base::trimmed(all.front()[at]));
+  }
+  return names;
 }
 
 }  // namespace
@@ -108,7 +123,7 @@ ImportRead read(std::string_view bytes, const PlimCore::FillPolicy& policy) {
   if (!places.contains(Column::password) && !places.contains(Column::note)) {
     throw Refusal(phrase("비밀번호나 메모 열이 없어요. 비밀번호 관리자에서 내보낸 CSV 파일인지 봐 주세요"));
   }
-  ImportRead read{.source = ImportRead::File{}};
+  ImportRead read{.source = ImportRead::File{}, .columns = leftOut(all, places)};
   for (size_t i = 1; i < all.size(); i++) take(all[i], places, int(i), read);
   checkCount(read.entries.size(), policy);
   return read;

@@ -36,8 +36,7 @@ void addPlaces(const ImportPlan::Row& row, VaultItem& item, const PlimCore::Fill
 StoredItem withRow(const StoredItem& kept, const ImportPlan::Row& row, const PlimCore::FillPolicy& policy, double at) {
   VaultItem item = kept.item;
   VaultValue value = VaultValue::of(kept.value);
-  if (std::holds_alternative<ImportPlan::Differs>(row.fate)) {
-    if (!row.replace) return kept;
+  if (std::holds_alternative<ImportPlan::Differs>(row.fate) && row.replace) {
     value = value.changing(row.entry.password, policy.vaultPreviousMax, at);
     item.refused.reset();
     item.hasPassword = !row.entry.password.empty();

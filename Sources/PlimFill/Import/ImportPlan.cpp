@@ -7,6 +7,7 @@
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Person/PersonInput.h"
 #include "PlimCore/Settings/FillPolicy.h"
+#include "PlimCore/Vault/OneTimeSecret.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/VaultValue.h"
 #include "PlimFill/Passkeys/PasskeyAuthenticator.h"
@@ -68,20 +69,28 @@ class Planning {
   void add(const ImportedEntry& entry) {
     ImportPlan::Row row{.id = int(rows.size()), .entry = entry};
     const std::optional<std::string> domain = takeSites(row);
+    if (!Base::trimmed(entry.oneTime).empty() && !PlimCore::OneTimeSecret::of(Base::trimmed(entry.oneTime))) {
+      row.code = ImportPlan::Row::Code::unreadable;
+      row.entry.oneTime.clear();
+    }
     const bool isNote = entry.password.empty() && entry.oneTime.empty();
     row.kind = isNote ? VaultKind::note() : entry.account.empty() ? VaultKind{} : VaultKind::login(entry.account);
-    if (isNote) row.places.clear();
+    if (isNote) {
+      row.places.clear();
+      row.entry.note = titled(entry);
+    }
 
     const std::string key = loginKey(domain.value_or(""), entry.account) + '\0' + entry.password;
     const auto repeated = repeats_.find(key);
     if (row.kind.login() && domain && repeated != repeats_.end()) {
-      addRepeated(std::move(row), rows[size_t(repeated->second)]);
+      addRepeated(std::move(row), size_t(repeated->second));
       return;
     }
     if (const KeptSecret* same = keptFor(row, domain)) {
       row.name = same->name();
-      const bool isSame = entry.password.empty() || isNote || keptValue(row.name) == entry.password;
+      const bool isSame = entry.password.empty() || isNote || keptValue(row.name).main == entry.password;
       row.fate = isSame ? ImportPlan::Fate(ImportPlan::Kept{row.name}) : ImportPlan::Differs{row.name};
+      compareCode(row, keptValue(row.name).oneTime.value_or(""));
     } else {
       row.name = free(baseName(entry, domain));
       const auto checked = row.typed().checked(policy_);
@@ -90,10 +99,9 @@ class Planning {
       row.take = !refusal;
     }
     if (!isNote && domain) repeats_[key] = row.id;
-    const bool isNew = std::holds_alternative<ImportPlan::New>(row.fate);
     const std::string name = row.name;
     rows.push_back(std::move(row));
-    if (!isNote && isNew && !entry.note.empty()) addNote(entry, name);
+    if (!isNote) addNote(entry, name);
   }
 
   void add(const ImportedPasskey& imported) {
@@ -147,37 +155,60 @@ class Planning {
       return found == logins_.end() ? nullptr : found->second;
     }
     const std::string base = baseName(row.entry, domain);
+    return keptUnder(base, row.kind, row.secret());
+  }
+  /// The same by its name, which may have a number behind it.
+  const KeptSecret* keptUnder(const std::string& base, const VaultKind& kind, const std::string& value) const {
     for (const KeptSecret& each : kept_) {
-      const bool isSame =
-          each.item.kind == row.kind && isNumbered(each.name(), base) && keptValue(each.name()) == row.secret();
-      if (isSame) return &each;
+      if (each.item.kind == kind && isNumbered(each.name(), base) && keptValue(each.name()).main == value) return &each;
     }
     return nullptr;
   }
 
-  std::string keptValue(const std::string& name) const {
+  PlimCore::VaultValue keptValue(const std::string& name) const {
     const auto stored = values_.find(name);
-    return stored == values_.end() ? "" : PlimCore::VaultValue::of(stored->second).main;
+    return stored == values_.end() ? PlimCore::VaultValue() : PlimCore::VaultValue::of(stored->second);
   }
 
-  void addRepeated(ImportPlan::Row row, ImportPlan::Row& first) {
+  /// Of two codes for one login the first stays.
+  static void compareCode(ImportPlan::Row& row, const std::string& first) {
+    const std::string its(Base::trimmed(row.entry.oneTime));
+    if (!its.empty() && !first.empty() && its != first) row.code = ImportPlan::Row::Code::another;
+  }
+
+  /// A note's text, below its title where the item's name cannot say that.
+  static std::string titled(const ImportedEntry& entry) {
+    const bool isName = Base::replaced(Base::lower(entry.title), " ", "-") == baseName(entry, std::nullopt);
+    return entry.title.empty() || isName ? entry.note : entry.title + "\n\n" + entry.note;
+  }
+
+  void addRepeated(ImportPlan::Row row, size_t of) {
+    ImportPlan::Row& first = rows[of];
     for (const TypedItem::Place& place : row.places) {
       const bool isNew = std::ranges::find(first.places, place) == first.places.end();
       if (isNew && first.places.size() < size_t(policy_.vaultPlacesMax)) first.places.push_back(place);
     }
+    compareCode(row, std::string(Base::trimmed(first.entry.oneTime)));
+    if (Base::trimmed(first.entry.oneTime).empty()) first.entry.oneTime = row.entry.oneTime;
     row.name = first.name;
     row.fate = ImportPlan::Repeated{first.id};
     row.take = false;
+    const ImportedEntry entry = row.entry;
+    const std::string name = row.name;
     rows.push_back(std::move(row));
+    addNote(entry, name);
   }
 
-  /// A new login's note gets an item of its own.
+  /// A login's note gets an item of its own.
   void addNote(const ImportedEntry& entry, const std::string& login) {
+    if (entry.note.empty() || !notes_.insert(login + '\0' + entry.note).second) return;
+    const std::string base = login.substr(0, longestNoted) + "-note";
+    const KeptSecret* same = keptUnder(base, VaultKind::note(), entry.note);
     rows.push_back({.id = int(rows.size()),
                     .entry = {.title = entry.title, .note = entry.note, .line = entry.line},
-                    .name = free(login.substr(0, longestNoted) + "-note"),
+                    .name = same ? same->name() : free(base),
                     .kind = VaultKind::note(),
-                    .fate = ImportPlan::New{}});
+                    .fate = same ? ImportPlan::Fate(ImportPlan::Kept{same->name()}) : ImportPlan::New{}});
   }
 
   /// The login that the passkey goes with: a kept one, or one that comes with it.
@@ -212,6 +243,7 @@ class Planning {
   std::map<std::string, std::string> coming_;        // new logins by the same
   std::set<std::string> taken_;                      // names of items
   std::map<std::string, int> repeats_;               // rows by site, account and password
+  std::set<std::string> notes_;                      // of logins, by the login's name
   std::set<std::string> seen_;                       // passkeys
   std::map<std::string, std::string> named_;         // items of passkeys by site and account
 };
@@ -233,7 +265,8 @@ ImportPlan ImportPlan::of(const ImportRead& read, const std::vector<KeptSecret>&
           .skipped = read.skipped,
           .room = std::max<int64_t>(policy.vaultItemsMax - int64_t(kept.size()), 0),
           .passkeys = std::move(planning.passkeys),
-          .source = read.source};
+          .source = read.source,
+          .columns = read.columns};
 }
 
 ImportPlan ImportPlan::of(const ImportRead& read, PlimCore::SecretStore& store, const PlimCore::FillPolicy& policy) {

@@ -53,6 +53,12 @@ struct ImportPlan {
     PlimCore::VaultKind kind;
     std::vector<PlimCore::TypedItem::Place> places;
     std::vector<std::string> dropped;  ///< sites that are none, or too many
+    enum class Code {
+      taken,       ///< or there is none
+      unreadable,  ///< it stays out
+      another      ///< the vault has another one for the login, which stays
+    };
+    Code code = Code::taken;
     Fate fate;
     bool take = true;
     bool replace = false;  ///< a kept password that differs
@@ -77,6 +83,7 @@ struct ImportPlan {
   int64_t room = 0;  ///< how many more items the vault can hold
   std::vector<PasskeyRow> passkeys;
   decltype(ImportRead::source) source;
+  std::vector<std::string> columns = {};  ///< that stay out
   bool operator==(const ImportPlan&) const = default;
 
   /// `values` are the kept ones by their names.

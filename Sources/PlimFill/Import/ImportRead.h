@@ -61,6 +61,7 @@ struct ImportRead {
   std::vector<Skip> skipped;
   std::vector<ImportedPasskey> passkeys;
   std::variant<Exchange, File> source;
+  std::vector<std::string> columns = {};  ///< names of those in a file that hold something nobody takes in
   bool operator==(const ImportRead&) const = default;
 };
 

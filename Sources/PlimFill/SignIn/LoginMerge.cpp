@@ -113,6 +113,7 @@ StoredItem merged(const std::vector<StoredItem>& others, const StoredItem& targe
     value.keys.insert(its.keys.begin(), its.keys.end());
     if (!value.oneTime) value.oneTime = its.oneTime;
     addPasswords(other.item, its, item, value);
+    item.narrow(other.item);
     item.formerNames.push_back(other.item.name);
     item.formerNames.insert(item.formerNames.end(), other.item.formerNames.begin(), other.item.formerNames.end());
   }

@@ -23,7 +23,8 @@ Twins sameAccount(const std::vector<PlimCore::KeptSecret>& items, const PlimCore
 /// Logins at the same site or app, whatever their account.
 Twins sameSite(const std::vector<PlimCore::KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes);
 
-/// The target with all that the others hold, and at most `keep` earlier passwords.
+/// The target with all that the others hold, and at most `keep` earlier passwords. Agents get it only as far as they
+/// got each of them.
 PlimCore::StoredItem merged(const std::vector<PlimCore::StoredItem>& others, const PlimCore::StoredItem& target,
                             int64_t keep);
 

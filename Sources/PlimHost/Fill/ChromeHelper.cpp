@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "Base/JSON/JSON.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -10,7 +12,13 @@
 namespace plim_host::ChromeHelper {
 namespace {
 
-constexpr const char* browsers[] = {"google-chrome", "google-chrome-beta", "google-chrome-unstable", "chromium"};
+constexpr Browser browsers[] = {
+    {"Chromium", "org.chromium.Chromium", "chromium", "/usr/bin/chromium"},
+    {"Chrome", "com.google.Chrome", "google-chrome", "/usr/bin/google-chrome-stable"},
+    {"Chrome Beta", "com.google.Chrome.beta", "google-chrome-beta", "/usr/bin/google-chrome-beta"},
+    {"Chrome Dev", "com.google.Chrome.canary", "google-chrome-unstable", "/usr/bin/google-chrome-unstable"}};
+bool isProgram(const char* path) { return access(path, X_OK) == 0; }
+
 constexpr const char *name = "app.plim.chrome", *folderName = "chrome-extension";
 
 std::string manifest(const Base::Path& program) {
@@ -28,16 +36,17 @@ void setUp(const Base::Path& helpers, const Base::Path& home) {
   const Base::Path program = helpers / "plim-chrome", source = helpers / folderName;
   if (access(program.c_str(), X_OK) != 0 || !std::filesystem::exists(source)) return;
   try {
-    const Base::Path copy = PlimCore::PlimFolder::path() / folderName;
+    const Base::Path copy = folder();
     std::filesystem::remove_all(copy);
     std::filesystem::copy(source, copy, std::filesystem::copy_options::recursive);
     std::vector<std::string> told;
-    for (const char* each : browsers) {
-      const Base::Path browser = home / ".config" / each;
-      if (!std::filesystem::exists(browser)) continue;
+    for (const Browser& each : browsers) {
+      // One that was never opened has no folder yet, and reads this when it is.
+      const Base::Path browser = home / ".config" / each.settings;
+      if (!isProgram(each.program) && !std::filesystem::exists(browser)) continue;
       Base::makeFolders(browser / "NativeMessagingHosts", 0700);
       Base::writeFile(browser / "NativeMessagingHosts" / (std::string(name) + ".json"), manifest(program));
-      told.push_back(each);
+      told.emplace_back(each.title);
     }
     logLine("chrome: extension at " + copy.string() + "; helper for " +
             (told.empty() ? "no Chrome yet" : Base::joined(told, ", ")));
@@ -45,5 +54,14 @@ void setUp(const Base::Path& helpers, const Base::Path& home) {
     logLine("chrome: could not set up plim's extension: " + std::string(error.what()));
   }
 }
+
+Base::Path folder() { return PlimCore::PlimFolder::path() / folderName; }
+
+const Browser* installed() {
+  const auto found = std::ranges::find_if(browsers, isProgram, &Browser::program);
+  return found == std::end(browsers) ? nullptr : found;
+}
+
+bool hasOther() { return isProgram("/usr/bin/firefox-esr") || isProgram("/usr/bin/firefox"); }
 
 }  // namespace plim_host::ChromeHelper

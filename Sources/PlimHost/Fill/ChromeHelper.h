@@ -8,9 +8,22 @@ namespace plim_host::ChromeHelper {
 /// Of the extension, which has a key of its own so that this never changes.
 inline constexpr const char* extension = "boddghfendfakjpcmmhkcnhgeidiabjg";
 
-/// Copies the extension to a folder from which the person can load it, and tells each installed browser of the program.
-/// `helpers` is the folder of plim-chrome, with the extension in it; nothing happens when there is none. Failures go to
-/// the log.
+/// Copies the extension to a folder from which the person can load it, and tells each browser of the program that is
+/// installed or was used. `helpers` is the folder of plim-chrome, with the extension in it; nothing happens when there
+/// is none. Failures go to the log.
 void setUp(const Base::Path& helpers, const Base::Path& home);
+/// The folder from which the person loads the extension.
+Base::Path folder();
+
+/// A browser that takes the extension.
+struct Browser {
+  const char *title, *app;  ///< its name, and its id as an application
+  const char* settings;     ///< its folder in ~/.config
+  const char* program;
+};
+/// The first that is installed; null when there is none.
+const Browser* installed();
+/// Whether there is another browser, which does not take it.
+bool hasOther();
 
 }  // namespace plim_host::ChromeHelper

@@ -9,21 +9,34 @@ BASE_FIELDS(OwnerQuestion) {
   field("password", it.password);
   field("yes", it.yes);
   field("no", it.no);
+  field("problem", it.problem);
 }
 
 using Outcome = System::OwnerCheck::Outcome;
 using PlimWords::phrase;
 
+/// A slip is no refusal: the person gets another try.
 Outcome MacOwner::check(const std::string& reason) const {
-  return check_.ask([&]() -> std::optional<std::string> {
-    const auto answer = std::make_shared<Base::Answer<std::optional<std::string>>>();
-    const OwnerQuestion question{reason, say(phrase("암호"), lang_), say(phrase("확인"), lang_),
-                                 say(phrase("취소"), lang_)};
-    windows_.askPassword(question, [answer](std::optional<std::string> given) { answer->settle(std::move(given)); });
-    const auto given = answer->wait();
-    if (!given) windows_.closePassword();
-    return given.value_or(std::nullopt);
-  });
+  constexpr int most = 3;
+  OwnerQuestion question{reason, say(phrase("이 컴퓨터의 로그인 암호"), lang_), say(phrase("확인"), lang_),
+                         say(phrase("취소"), lang_)};
+  for (int tries = 1;; tries++) {
+    bool isAsked = false;
+    const Outcome outcome = check_.ask([&]() -> std::optional<std::string> {
+      isAsked = true;
+      return typed(question);
+    });
+    if (outcome != Outcome::refused || !isAsked || tries == most) return outcome;
+    question.problem = say(phrase("그 암호가 아니에요. 다시 넣어 주세요"), lang_);
+  }
+}
+
+std::optional<std::string> MacOwner::typed(const OwnerQuestion& question) const {
+  const auto answer = std::make_shared<Base::Answer<std::optional<std::string>>>();
+  windows_.askPassword(question, [answer](std::optional<std::string> given) { answer->settle(std::move(given)); });
+  const auto given = answer->wait();
+  if (!given) windows_.closePassword();
+  return given.value_or(std::nullopt);
 }
 
 std::optional<std::string> MacOwner::confirm(const std::string& reason) const {

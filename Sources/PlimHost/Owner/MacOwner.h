@@ -28,6 +28,7 @@ class MacOwner {
 
  private:
   System::OwnerCheck::Outcome check(const std::string& reason) const;
+  std::optional<std::string> typed(const OwnerQuestion& question) const;
 
   const System::OwnerCheck& check_;
   OwnerWindows& windows_;

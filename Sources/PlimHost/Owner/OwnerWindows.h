@@ -11,8 +11,9 @@ namespace plim_host {
 /// Asks for the password of the person's account. Texts are in their language.
 struct OwnerQuestion {
   std::string reason;
-  std::string password;  ///< the name of the field
-  std::string yes, no;   ///< buttons
+  std::string password;      ///< the name of the field
+  std::string yes, no;       ///< buttons
+  std::string problem = {};  ///< with what was typed before
 };
 BASE_JSON(OwnerQuestion);
 

@@ -20,7 +20,7 @@ std::optional<std::string> typed(const std::string& label) {
 
 struct Terminal : OwnerWindows {
   void askPassword(const OwnerQuestion& question, Answer answer) override {
-    fmt::print("{}\n", question.reason);
+    fmt::print("{}\n", question.problem.empty() ? question.reason : question.problem);
     std::fflush(stdout);
     answer(typed(question.password));
   }

@@ -35,6 +35,7 @@ class FileFilter : public PlimCore::SecretFilter,
   std::vector<Base::Range> runs(std::string_view read, const PlimCore::TextSource& from) const override;
   std::string veil(std::string_view text) const override;
   std::vector<PlimCore::HiddenSecret> hidden(std::string_view text) const override;
+  std::shared_ptr<const void> fetch(const PlimCore::Action& action) override { return now()->fetch(action); }
   PlimCore::Resolved resolve(const PlimCore::Action& action, const PlimCore::SecretUse& use) override;
   PlimCore::Reveal reveal(const PlimCore::SecretRef& ref) const override;
   /// Also keeps it in the file. Throws NotRevealable, or what the writing threw; then the value stays hidden.

@@ -62,28 +62,54 @@ struct SkipText {
   std::string operator()(const ImportRead::Skip::UnusableKey&) const { return "has a passkey without a usable key"; }
 };
 
-/// One line for each entry; true when something would change.
-bool show(const ImportPlan& plan, const Importing& importing) {
+/// What the plan says on the terminal.
+struct Listed {
+  bool hasNew = false;  ///< something would change
+  int64_t out = 0;      ///< lines about what stays out
+};
+
+Listed show(const ImportPlan& plan, const Importing& importing) {
+  using Code = ImportPlan::Row::Code;
+  Listed listed;
   int64_t fresh = 0;
-  bool fits = false;  // something that is kept may get more
+  const auto out = [&](const std::string& line) {
+    importing.print(line);
+    listed.out++;
+  };
   for (const ImportPlan::Row& row : plan.rows) {
     const std::string account = row.entry.account.empty() ? "" : " (" + row.entry.account + ")";
     importing.print(row.name + account + ": " + std::visit(FateText(), row.fate));
-    for (const std::string& each : row.dropped) importing.print("  without the site " + each);
+    listed.out +=
+        std::holds_alternative<ImportPlan::Refused>(row.fate) || std::holds_alternative<ImportPlan::Differs>(row.fate);
+    for (const std::string& each : row.dropped) out("  without the site " + each);
+    if (row.code == Code::unreadable) out("  without its 2FA secret, which cannot be read");
+    if (row.code == Code::another) out("  without its 2FA secret: there is another one, which stays");
     fresh += std::holds_alternative<ImportPlan::New>(row.fate);
-    fits |= std::holds_alternative<ImportPlan::Kept>(row.fate);
+    listed.hasNew |=
+        std::holds_alternative<ImportPlan::Kept>(row.fate) || std::holds_alternative<ImportPlan::Differs>(row.fate);
   }
   for (const ImportPlan::PasskeyRow& row : plan.passkeys) {
     const std::string user = row.imported.passkey.user.empty() ? "" : " (" + row.imported.passkey.user + ")";
     importing.print("passkey for " + row.imported.passkey.site + user + ": " +
                     (row.held ? "kept already" : "new, in " + row.name));
-    fits |= !row.held;
+    listed.hasNew |= !row.held;
   }
   for (const ImportRead::Skip& each : plan.skipped) {
-    importing.print(fmt::format("entry {} stays out: it {}", each.line, std::visit(SkipText(), each.why)));
+    out(fmt::format("entry {} stays out: it {}", each.line, std::visit(SkipText(), each.why)));
   }
+  for (const std::string& each : plan.columns) out("the column \"" + each + "\" stays out");
   importing.print(plural(fresh, "new item") + ", room for " + std::to_string(plan.room));
-  return fresh > 0 || fits;
+  listed.hasNew |= fresh > 0;
+  return listed;
+}
+
+/// The file can go, unless something is in it alone.
+std::string farewell(int64_t out) {
+  if (out == 0) return "The file still holds every password in the clear: remove it.";
+  return fmt::format(
+      "{} stayed out, as listed above. The file holds every password in the clear: remove it once you have what you "
+      "need of that.",
+      plural(out, "thing"));
 }
 
 }  // namespace
@@ -93,12 +119,16 @@ void run(const Base::Path& file, const Importing& importing) {
   std::string bytes = beginning(file, policy.vaultImportFileMax);
   const ImportPlan plan = ImportPlan::of(readExport(bytes, policy), importing.vault, policy);
   Base::wipe(bytes);
-  if (!show(plan, importing)) return importing.print("There is nothing to add.");
+  const Listed listed = show(plan, importing);
+  if (!listed.hasNew) return importing.print("There is nothing to add. " + farewell(listed.out));
   if (const std::optional<std::string> why = importing.confirm()) throw std::runtime_error(*why);
   const ImportPlan::Outcome outcome =
       plan.keep(importing.vault, PlimCore::VaultAgents::all, policy, Base::Date::now().since1970);
-  importing.print(plural(outcome.added, "item") + " added, " + std::to_string(outcome.changed) +
-                  " changed. The file still holds every password in the clear: remove it.");
+  for (const auto& each : outcome.refused) {
+    importing.print(each.name + " was not kept: " + english(each.why.phrase()));
+  }
+  importing.print(plural(outcome.added, "item") + " added, " + std::to_string(outcome.changed) + " changed. " +
+                  farewell(listed.out + int64_t(outcome.refused.size())));
 }
 
 int command(const std::vector<std::string>& arguments) {

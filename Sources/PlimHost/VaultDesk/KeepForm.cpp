@@ -39,15 +39,15 @@ class Form : public KeepForm {
   Hints hints(const KeepTyped& typed) const override {
     const std::string name = nameOf(typed);
     const bool isLogin = typed.kind == Kind::login, isNamed = SecretRef::isName(name);
-    Hints hints{.name = nameHint(name, isNamed)};
+    Hints hints{.name = {nameHint(name, isNamed), !name.empty() && !isNamed}};
     if (typed.kind == Kind::note) {
-      if (isNamed && !kept.contains(name)) hints.name = "";  // agents do not use it
+      if (isNamed && !kept.contains(name)) hints.name = {};  // agents do not use it
       hints.isReady = isNamed && !typed.note.empty();
       return hints;
     }
     const size_t length = Base::characters(typed.value);
-    hints.value = length > 0 ? said(phrase("%@자", length))
-                             : text(isNew ? "화면에는 점으로만 보여요" : "비워 두면 지금 암호를 그대로 둬요");
+    hints.value.text = length > 0 ? said(phrase("%@자", length))
+                                  : text(isNew ? "화면에는 점으로만 보여요" : "비워 두면 지금 암호를 그대로 둬요");
     hints.isReady = isNamed && (length > 0 || !isNew);
     if (isLogin) addLogin(hints, typed);
     return hints;
@@ -64,9 +64,9 @@ class Form : public KeepForm {
            text("덮어쓰기")}};
     }
     if (!isNew && value.note && value.value == first.note) {
-      command.run = [] {};  // nothing changed
+      command.run = [](const Reply& reply) { reply({}); };  // nothing changed
     } else {
-      command.run = [keep = keep_, value = std::move(value)] { keep(value); };
+      command.run = [keep = keep_, value = std::move(value)](const Reply& reply) { keep(value, reply); };
     }
     return command;
   }
@@ -107,18 +107,20 @@ class Form : public KeepForm {
   void addLogin(Hints& hints, const KeepTyped& typed) const {
     std::vector<std::string> unreadable = sitesOf(typed);
     std::erase_if(unreadable, [](const std::string& each) { return PlimCore::WebOrigin::of(each).has_value(); });
-    hints.sites = unreadable.empty() ? text("example.com이면 login.example.com에서도 써요")
-                                     : said(phrase("사이트 주소로 읽을 수 없어요: %@", Base::joined(unreadable, ", ")));
+    hints.sites = {unreadable.empty()
+                       ? text("example.com이면 login.example.com에서도 써요")
+                       : said(phrase("사이트 주소로 읽을 수 없어요: %@", Base::joined(unreadable, ", "))),
+                   !unreadable.empty()};
 
     const std::string_view oneTime = Base::trimmed(typed.oneTime);
     const bool isReadable = typed.dropsOneTime || oneTime.empty() || PlimCore::OneTimeSecret::of(oneTime);
     if (!isReadable) {
-      hints.oneTime = text("2FA 비밀로 읽을 수 없어요");
+      hints.oneTime = {text("2FA 비밀로 읽을 수 없어요"), true};
     } else if (typed.dropsOneTime) {
-      hints.oneTime = text("바꾸면 2FA 코드를 더 만들지 않아요");
+      hints.oneTime.text = text("바꾸면 2FA 코드를 더 만들지 않아요");
     } else {
       const bool stays = !isNew && oneTime.empty() && mayDropOneTime;
-      hints.oneTime =
+      hints.oneTime.text =
           text(stays ? "비워 두면 지금 2FA 비밀을 그대로 둬요" : "2FA를 켤 때 QR 코드 아래 보이는 비밀이에요");
     }
     hints.isReady = hints.isReady && !Base::trimmed(typed.account).empty() && isReadable && unreadable.empty();

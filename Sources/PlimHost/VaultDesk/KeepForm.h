@@ -23,7 +23,7 @@ struct KeepTyped {
 /// never changes; any thread may ask.
 class KeepForm {
  public:
-  using Keep = std::function<void(const PlimProtocol::KeepValue&)>;
+  using Keep = std::function<void(const PlimProtocol::KeepValue&, const Reply&)>;
   /// Something new; `kept` are the names in the vault.
   static std::shared_ptr<const KeepForm> ofNew(const PlimProtocol::HostOption::Choice& button,
                                                std::set<std::string> kept, PlimWords::Lang lang, Keep keep);
@@ -34,8 +34,12 @@ class KeepForm {
                                                 Keep keep);
 
   /// What the form says beside its fields.
+  struct Hint {
+    std::string text = {};
+    bool isFault = false;  ///< what was typed cannot be kept
+  };
   struct Hints {
-    std::string name, value, sites, oneTime;
+    Hint name, value, sites, oneTime;
     bool isReady = false;  ///< it can be kept
   };
 

@@ -98,12 +98,12 @@ class ShownVault : public VaultBrowser {
 
   Many bar(const std::set<std::string>& names) const override { return many({names.begin(), names.end()}, ""); }
 
-  bool drop(const std::string& text, const ShelfPick& onto) const override {
+  bool drop(const std::string& text, const ShelfPick& onto, const Reply& reply) const override {
     Names names;
     for (const std::string_view each : Base::split(text, '\n')) names.emplace_back(each);
     const auto* shelf = std::get_if<ShelfPick::Shelf>(&onto.value);
     if (names.empty() || !shelf) return false;
-    view_.actions->shelve(names, *shelf);
+    view_.actions->shelve(names, *shelf, reply);
     return true;
   }
 
@@ -115,7 +115,7 @@ class ShownVault : public VaultBrowser {
       return Shelf{view_.text(title), symbol, counts[view], {view}};
     };
     return {shelf(View::all, "전체", "inbox"), shelf(View::oneTime, "2FA", "clock"),
-            shelf(View::passkeys, "패스키", "user-round-key"), shelf(View::check, "점검", "triangle-alert")};
+            shelf(View::passkeys, "패스키", "user-round-key"), shelf(View::check, "고칠 로그인", "triangle-alert")};
   }
 
   std::vector<Shelf> collections() const {
@@ -153,7 +153,9 @@ class ShownVault : public VaultBrowser {
     const auto suggestion = PlimFill::ShelfSuggestion::of(view_.kept(), PublicSuffixes::standard());
     if (!suggestion.groups.empty()) list.offer = view_.text("정리 제안");
     for (const auto& group : suggestion.groups) {
-      auto take = [actions = view_.actions, group] { actions->shelve(group.items, group.name); };
+      auto take = [actions = view_.actions, group](const Reply& reply) {
+        actions->shelve(group.items, group.name, reply);
+      };
       list.offers.push_back(
           {group.name, Base::joined(group.items, ", "), {view_.text(phrase("%@개 넣기", group.items.size())), take}});
     }
@@ -216,7 +218,8 @@ const std::vector<KeptSecret>& VaultView::kept() const {
 VaultMenu VaultView::moves(const Names& names) const {
   VaultMenu menu;
   auto add = [&](std::string title, const std::optional<std::string>& to) {
-    menu.push_back({std::move(title), [actions = actions, names, to] { actions->shelve(names, to); }});
+    menu.push_back(
+        {std::move(title), [actions = actions, names, to](const Reply& reply) { actions->shelve(names, to, reply); }});
   };
   for (const std::string& each : collections()) add(each, each);
   if (!menu.empty()) menu.push_back({});
@@ -226,8 +229,8 @@ VaultMenu VaultView::moves(const Names& names) const {
 }
 
 VaultCommand VaultView::toNewGroup(const char* title, const Names& names) const {
-  return {.title = text(title), .named = [actions = actions, names](const std::string& typed) {
-            if (const auto name = VaultItem::collectionName(typed)) actions->shelve(names, name);
+  return {.title = text(title), .named = [actions = actions, names](const std::string& typed, const Reply& reply) {
+            if (const auto name = VaultItem::collectionName(typed)) actions->shelve(names, name, reply);
           }};
 }
 

@@ -34,17 +34,16 @@ struct VaultDeskState {
   PlimWords::Lang language = PlimWords::Lang::ko;
   VaultRead<std::vector<PlimCore::KeptSecret>> vault = {};
   std::vector<PlimMCP::AgentKeys::Key> keys = {};  ///< the newest first
-  std::string keyNote = {};                        ///< why the last change of a key was not made
-  std::string note = {};                           ///< what the host said to the last change of an item
   bool operator==(const VaultDeskState&) const = default;
 };
 
-/// What the person can have the host do. Each returns at once; any thread may call.
+/// What the person can have the host do. Each returns at once and has its outcome told; any thread may call.
 struct VaultDeskActions {
-  std::function<void(const PlimProtocol::ChangeOption&)> change;
-  std::function<void(const std::vector<std::string>& names, const std::optional<std::string>& collection)> shelve;
-  std::function<void(const std::string& key)> revoke;
-  std::function<void(const std::string& key, const PlimMCP::AgentKeys::Step&)> step;
+  std::function<void(const PlimProtocol::ChangeOption&, const Reply&)> change;
+  std::function<void(const std::vector<std::string>& names, const std::optional<std::string>& collection, const Reply&)>
+      shelve;
+  std::function<void(const std::string& key, const Reply&)> revoke;
+  std::function<void(const std::string& key, const PlimMCP::AgentKeys::Step&, const Reply&)> step;
 };
 
 /// The vault and the agents' keys as their window lists them at one moment. It never changes; any thread may ask.
@@ -119,7 +118,7 @@ class VaultBrowser {
   /// Below the list once several are selected.
   virtual Many bar(const std::set<std::string>& names) const = 0;
   /// Texts that were dropped onto a collection, with a name in each line. Whether there was a name.
-  virtual bool drop(const std::string& names, const ShelfPick& onto) const = 0;
+  virtual bool drop(const std::string& names, const ShelfPick& onto, const Reply& reply) const = 0;
 };
 
 /// "Login", "Passkey" …

@@ -37,9 +37,10 @@ Section facts(const VaultView& view, const PlimCore::KeptSecret& kept) {
   return section;
 }
 
-std::function<void(bool)> switching(const VaultView& view, const char* row, const std::string& item) {
-  return
-      [on = view.changing(row, item, "on"), off = view.changing(row, item, "off")](bool isOn) { isOn ? on() : off(); };
+std::function<void(bool, const Reply&)> switching(const VaultView& view, const char* row, const std::string& item) {
+  return [on = view.changing(row, item, "on"), off = view.changing(row, item, "off")](bool isOn, const Reply& reply) {
+    isOn ? on(reply) : off(reply);
+  };
 }
 
 Section plainness(const VaultView& view, const VaultItem& item) {
@@ -55,8 +56,8 @@ Section collection(const VaultView& view, const VaultItem& item) {
     if (each == item.collection()) picker.chosen = picker.choices.size();
     picker.choices.push_back(each);
   }
-  picker.pick = [actions = view.actions, item = item.name, names](size_t place) {
-    actions->shelve({item}, place == 0 ? std::nullopt : std::optional(names.at(place - 1)));
+  picker.pick = [actions = view.actions, item = item.name, names](size_t place, const Reply& reply) {
+    actions->shelve({item}, place == 0 ? std::nullopt : std::optional(names.at(place - 1)), reply);
   };
   return {.rows = {picker, view.toNewGroup("새 모음에 넣기…", {item.name})}};
 }
@@ -64,12 +65,13 @@ Section collection(const VaultView& view, const VaultItem& item) {
 Section agents(const VaultView& view, const VaultItem& item) {
   if (!item.kind.forAgents()) return {.rows = {VaultPane::Fact{view.text("에이전트"), agentsText(view, item)}}};
   Section section{.title = view.text("에이전트"), .foot = agentsText(view, item)};
-  section.rows.push_back(VaultPane::Picker{view.text("쓸 수 있는 에이전트"),
-                                           {view.text("모두"), view.text("이 Mac만"), view.text("사람만")},
-                                           size_t(item.agents),
-                                           [actions = view.actions, row = "vaultScope." + item.name](size_t place) {
-                                             actions->change({row, std::string(Base::textOf(VaultAgents(place)))});
-                                           }});
+  section.rows.push_back(
+      VaultPane::Picker{view.text("쓸 수 있는 에이전트"),
+                        {view.text("모두"), view.text("이 Mac만"), view.text("사람만")},
+                        size_t(item.agents),
+                        [actions = view.actions, row = "vaultScope." + item.name](size_t place, const Reply& reply) {
+                          actions->change({row, std::string(Base::textOf(VaultAgents(place)))}, reply);
+                        }});
   if (item.agents == VaultAgents::none) return section;
   section.rows.push_back(VaultPane::Switch{view.text("같은 곳에는 다시 묻지 않기"), "", item.hold,
                                            switching(view, "vaultHold", item.name)});
@@ -85,7 +87,7 @@ Section agents(const VaultView& view, const VaultItem& item) {
 }  // namespace
 
 VaultPane itemPane(const VaultView& view, const PlimCore::KeptSecret& kept) {
-  VaultPane pane{.title = kept.name(), .note = view.state.note, .sections = {facts(view, kept)}};
+  VaultPane pane{.title = kept.name(), .sections = {facts(view, kept)}};
   if (kept.item.kind.isValue()) pane.sections.push_back(plainness(view, kept.item));
   pane.sections.push_back(collection(view, kept.item));
   pane.sections.push_back(agents(view, kept.item));

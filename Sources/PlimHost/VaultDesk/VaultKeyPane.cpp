@@ -20,14 +20,14 @@ struct KeySteps {
   const std::shared_ptr<const VaultDeskActions> actions;
   const std::string key;
 
-  std::function<void(bool)> flip(Step step) const {
-    return [*this, step](bool on) mutable {
+  std::function<void(bool, const Reply&)> flip(Step step) const {
+    return [*this, step](bool on, const Reply& reply) mutable {
       step.on = on;
-      actions->step(key, step);
+      actions->step(key, step, reply);
     };
   }
-  std::function<void()> take(const Step& step) const {
-    return [*this, step] { actions->step(key, step); };
+  std::function<void(const Reply&)> take(const Step& step) const {
+    return [*this, step](const Reply& reply) { actions->step(key, step, reply); };
   }
 };
 
@@ -97,10 +97,11 @@ Section openNow(const VaultView& view, const Key& key) {
 }
 
 Section cutting(const VaultView& view, const Key& key) {
-  const VaultCommand cut{.title = view.text("열쇠 끊기…"),
-                         .run = [actions = view.actions, id = key.id] { actions->revoke(id); },
-                         .question = {{view.text(phrase("%@ 열쇠를 끊을까요? 에이전트는 금고 값을 못 써요", key.agent)),
-                                       view.text("끊기")}}};
+  const VaultCommand cut{
+      .title = view.text("열쇠 끊기…"),
+      .run = [actions = view.actions, id = key.id](const Reply& reply) { actions->revoke(id, reply); },
+      .question = {
+          {view.text(phrase("%@ 열쇠를 끊을까요? 에이전트는 금고 값을 못 써요", key.agent)), view.text("끊기")}}};
   return {.rows = {cut},
           .foot = view.text("끊으면 이 에이전트는 금고 값을 못 써요. 새 열쇠는 에이전트가 다시 청해야 해요.")};
 }
@@ -110,7 +111,6 @@ Section cutting(const VaultView& view, const Key& key) {
 VaultPane keyPane(const VaultView& view, const Key& key) {
   const KeySteps steps{view.actions, key.id};
   return {.title = key.agent,
-          .note = view.state.keyNote,
           .sections = {about(view, key), collections(view, key, steps), items(view, key, steps),
                        names(view, key, steps), openNow(view, key), cutting(view, key)}};
 }

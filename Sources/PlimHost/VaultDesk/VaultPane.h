@@ -6,8 +6,11 @@
 #include <variant>
 #include <vector>
 
+#include "PlimHost/Person/Outcome.h"
+
 /// What a pane of the vault's window is made of, with its texts in the person's language. What the person does comes
-/// back through the functions, which return at once; the window shows the old state until the host tells the new one.
+/// back through the functions, which return at once and have their outcome told; the window shows the old state until
+/// the host tells the new one.
 namespace plim_host {
 
 /// A button, or an entry of a menu.
@@ -17,10 +20,11 @@ struct VaultCommand {
     std::string yes;
   };
   std::string title;  ///< empty for a line between two entries
-  std::function<void()> run = {};
-  std::optional<Question> question = {};               ///< to be agreed to first; what it does cannot be taken back
-  std::function<void(const std::string&)> named = {};  ///< in place of `run`: gets the name that the person types
-  std::vector<VaultCommand> entries = {};              ///< in place of `run`: a menu of its own
+  std::function<void(const Reply&)> run = {};
+  std::optional<Question> question = {};  ///< to be agreed to first; what it does cannot be taken back
+  /// In place of `run`: gets the name that the person types.
+  std::function<void(const std::string&, const Reply&)> named = {};
+  std::vector<VaultCommand> entries = {};  ///< in place of `run`: a menu of its own
 };
 using VaultMenu = std::vector<VaultCommand>;
 
@@ -43,13 +47,13 @@ struct VaultPane {
     std::string label;
     std::string details;
     bool on;
-    std::function<void(bool)> flip;
+    std::function<void(bool, const Reply&)> flip;
   };
   struct Picker {
     std::string label;
     std::vector<std::string> choices;
     size_t chosen;
-    std::function<void(size_t)> pick;
+    std::function<void(size_t, const Reply&)> pick;
     bool isMenu = false;  ///< there may be any number of choices, of any length
   };
   struct Menu {
@@ -65,7 +69,6 @@ struct VaultPane {
   };
 
   std::string title;
-  std::string note = {};  ///< what came of the last change, where that needs words
   std::vector<Section> sections = {};
 };
 

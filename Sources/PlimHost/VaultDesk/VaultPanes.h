@@ -18,10 +18,9 @@ struct VaultView {
   const std::vector<PlimCore::KeptSecret>& kept() const;
   std::vector<std::string> collections() const { return PlimFill::VaultShelf::collections(kept()); }
   /// Sets the item's row of the options.
-  std::function<void()> changing(const char* row, const std::string& item, const std::string& value) const {
-    return [actions = actions, change = PlimProtocol::ChangeOption{std::string(row) + "." + item, value}] {
-      actions->change(change);
-    };
+  std::function<void(const Reply&)> changing(const char* row, const std::string& item, const std::string& value) const {
+    return [actions = actions, change = PlimProtocol::ChangeOption{std::string(row) + "." + item, value}](
+               const Reply& reply) { actions->change(change, reply); };
   }
   /// Where items can go.
   VaultMenu moves(const std::vector<std::string>& names) const;

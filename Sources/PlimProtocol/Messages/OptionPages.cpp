@@ -149,4 +149,6 @@ std::string summary(const Page& page, const Rows& rows, PlimWords::Lang lang) {
   return Base::joined(said, " · ");
 }
 
+bool takesSecret(std::string_view row) { return row == "vaultJoinWords" || row == "vaultCodeWords"; }
+
 }  // namespace PlimProtocol::OptionPages

@@ -45,4 +45,7 @@ std::vector<OptionPage> pages(const std::vector<HostOption>& rows, PlimWords::La
 /// One line about the state of a page, from its rows.
 std::string summary(const Page& page, const std::vector<HostOption>& rows, PlimWords::Lang lang);
 
+/// Whether the person types secret words into the row of that id, which no log and no other program gets.
+bool takesSecret(std::string_view row);
+
 }  // namespace PlimProtocol::OptionPages

@@ -76,6 +76,7 @@ bool E2EStore::isLeftOut() {
 
 void E2EStore::refuseInVault() {
   if (device().load()) throw E2EError(E2EError::alreadyInVault);
+  refuseUnwritten();
 }
 
 void E2EStore::refuseUnwritten() {
@@ -91,7 +92,6 @@ JoinCode E2EStore::askToJoin() {
 void E2EStore::askToJoin(const JoinCode& code) {
   std::lock_guard hold(lock_);
   refuseInVault();
-  refuseUnwritten();
   if (!server().putJoin(VaultBook::seal(asking(), code, sealer()), VaultBook::joinID(code, sealer()))) {
     throw E2EError(E2EError::noSuchJoin, services_.policy.serviceDomain);
   }
@@ -180,7 +180,6 @@ void E2EStore::codeWritten() {
 void E2EStore::recover(const RecoveryCode& code) {
   std::lock_guard hold(lock_);
   refuseInVault();
-  refuseUnwritten();
   const std::unique_ptr<VaultSealer> recovery = sealer().recoverySealer(code.seed());
   const DeviceKey its = recovery->me();
   const std::string id = VaultBook::vaultID(its);

@@ -7,7 +7,7 @@ static constexpr Row vaultDeskRows[] = {
     // clang-format off
     {"보기별", "Views"},
     {"열쇠", "Keys"},
-    {"점검", "Check"},
+    {"고칠 로그인", "Logins to fix"},
     {"금고를 읽지 못했어요", "The vault could not be read"},
     {"항목이 없어요", "No items"},
     {"항목을 고르세요", "Choose an item"},
@@ -187,6 +187,14 @@ static constexpr Row vaultDeskRows[] = {
     {"이 컴퓨터에 있는 항목으로 금고를 써요. 지금 읽지 못하는 금고의 항목은 오지 않아요. 그 금고의 열쇠는 남으니, 다시 읽게 되면 금고 위치에서 돌아갈 수 있어요", "Uses the vault with the items that are on this computer. Those of the vault that cannot be read do not come along. Its key stays, so you can go back under Vault location once it can be read"},
     {"금고를 이 컴퓨터로 옮겨 이어 쓸까요?", "Move the vault to this computer and go on here?"},
     {"지금 금고의 항목 없이 이 컴퓨터에서 이어 쓸까요?", "Go on with this computer, without the items of the present vault?"},
+    {"이 컴퓨터의 로그인 암호", "Your login password"},
+    {"그 암호가 아니에요. 다시 넣어 주세요", "That was not the password. Try again"},
+    {"%@의 확장 프로그램 화면(chrome://extensions)에서 '개발자 모드'를 켜고, '압축해제된 확장 프로그램을 로드합니다'를 눌러 이 폴더를 골라 주세요: %@", "On %@'s page of extensions (chrome://extensions) turn on 'Developer mode', press 'Load unpacked' and pick this folder: %@"},
+    {"브라우저에서 plim 비밀번호 쓰기", "Use plim passwords in your browser"},
+    {"Chromium이 있어야 해요. 이 컴퓨터의 Firefox에서는 안 돼요", "Chromium is needed; this computer's Firefox cannot do it"},
+    {"Chromium이 있어야 해요", "Chromium is needed"},
+    {"%@에 확장 프로그램을 한 번 불러오면 돼요", "Load the extension into %@ once"},
+    {"켜짐: %@의 로그인 칸에서 plim 표시를 눌러 채워요", "On: press the plim mark in the sign-in fields of %@"},
     // clang-format on
 };
 constinit const Table vaultDesk = vaultDeskRows;

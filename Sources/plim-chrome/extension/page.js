@@ -5,12 +5,44 @@ window.addEventListener("message", (event) => {
   if (event.source !== window || !question || !event.ports[0]) return;
   const page = event.ports[0];
   if (!chrome.runtime?.id) return page.postMessage({none: true});  // the extension was taken away meanwhile
+  const {kind, rpId, challenge, allow} = question;
   const vault = chrome.runtime.connect({name: "passkey"});
-  vault.onMessage.addListener((answer) => page.postMessage(answer));
-  vault.onDisconnect.addListener(() => page.postMessage({none: true}));
+  let choice;
+  const end = (answer) => {
+    choice?.remove();
+    page.postMessage(answer);
+  };
+  vault.onMessage.addListener((answer) => {
+    if (!answer.choose) return end(answer);
+    choice = choosePasskey(answer.choose, (chosen) => {
+      choice.remove();
+      chosen ? vault.postMessage({kind, rpId, challenge, allow, chosen}) : end({none: true});
+    });
+  });
+  vault.onDisconnect.addListener(() => end({none: true}));
   page.onmessage = () => vault.disconnect();
-  vault.postMessage(question);
+  vault.postMessage({kind, rpId, challenge, allow});
 });
+
+/// The person says which of several passkeys signs in; nothing when they want none.
+function choosePasskey(passkeys, chosen) {
+  const layer = new PlimLayer();
+  const middle = () => ({left: innerWidth / 2 - 150, top: innerHeight / 3, bottom: innerHeight / 3});
+  const list = new PlimList(layer, middle, (number) => chosen(passkeys[number]?.credential));
+  list.say(plimWords.passkey);
+  const heading = list.box.firstChild;
+  list.show(passkeys.map(({name, account}) => ({title: account || name, about: account ? name : ""})));
+  list.box.prepend(heading);
+  const press = (event) => {
+    if (!event.isTrusted) return;
+    if (event.key === "Escape") chosen(null);
+    else if (!list.key(event.key)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  addEventListener("keydown", press, true);
+  return {remove: () => (removeEventListener("keydown", press, true), layer.remove())};
+}
 
 const longestText = 200000;
 let hand;

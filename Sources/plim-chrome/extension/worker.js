@@ -1,23 +1,53 @@
 // Speaks with plim on this machine: once for each page that wants a passkey, and all the time for what agents do.
 const host = "app.plim.chrome";
 
+/// Asks the host once. Whoever asks hears its answer, or that there was none.
+function askHost(page, question, told = () => {}) {
+  const vault = chrome.runtime.connectNative(host);
+  let isAnswered = false;
+  vault.onMessage.addListener((answer) => {
+    isAnswered = true;
+    told(answer);
+    page.postMessage(answer);
+  });
+  vault.onDisconnect.addListener(() => {
+    void chrome.runtime.lastError;
+    if (!isAnswered) page.postMessage({none: true, away: true});
+  });
+  page.onDisconnect.addListener(() => vault.disconnect());
+  vault.postMessage(question);
+}
+
+// The page tells what it wants, but not who it is; nothing else of what it says goes on to the host.
 chrome.runtime.onConnect.addListener((page) => {
-  const {origin, frameId, url} = page.sender;
-  const nothing = () => page.postMessage({none: true});
+  const {origin, frameId, url, tab} = page.sender;
+  const isSafe = url.startsWith("https://") && origin.startsWith("https://");
   page.onMessage.addListener((question) => {
-    if (page.name !== "passkey" || frameId !== 0 || !url.startsWith("https://")) return nothing();
-    const vault = chrome.runtime.connectNative(host);
-    vault.onMessage.addListener((answer) => page.postMessage(answer));
-    vault.onDisconnect.addListener(() => {
-      void chrome.runtime.lastError;
-      nothing();
-    });
-    page.onDisconnect.addListener(() => vault.disconnect());
-    // The page tells what it wants, and neither who it is nor anything else.
-    const {kind, rpId, challenge, allow} = question ?? {};
-    vault.postMessage({kind, rpId, challenge, allow, origin});
+    if (isSafe && page.name === "fill") return fillField(page, tab.id, origin, question);
+    if (!isSafe || page.name !== "passkey" || frameId !== 0) return page.postMessage({none: true});
+    const {kind, rpId, challenge, allow, chosen} = question;
+    askHost(page, {kind, rpId, challenge, allow, chosen, origin});
   });
 });
+
+// Sign-ins in several steps: the login that the person picked in a tab goes on with the next field.
+const longestSignIn = 5 * 60000;
+const signIns = new Map();
+
+function fillField(page, tab, origin, {fill, name, codes, picked, next}) {
+  const goOn = (steps) => signIns.set(tab, {name: name ?? picked, steps, until: Date.now() + longestSignIn});
+  if (picked) return goOn(codes ? ["password", "code"] : ["password"]);
+  if (next) {
+    const its = signIns.get(tab);
+    const isNext = its && Date.now() < its.until && its.steps[0] === next;
+    if (isNext) its.steps.shift();
+    return page.postMessage(isNext ? {name: its.name, codes: its.steps.length > 0} : {});
+  }
+  askHost(page, {fill, name, origin}, (answer) => {
+    if (fill === "password" && answer.password != null) goOn(codes ? ["code"] : []);
+  });
+}
+chrome.tabs.onRemoved.addListener((tab) => signIns.delete(tab));
 
 const mostTabs = 20;
 const tabs = new Map();  // the agents' tabs by their ids, the last one used at the end

@@ -39,6 +39,8 @@ void fillField(Host& host, PlimProtocol::FillValue pick, uint64_t link) {
 }
 
 void sendNote(Host& host, std::string name, uint64_t link) {
+  // The phone had its owner agree, as for a value.
+  if (!host.vault.gate->isOpen()) host.vault.gate->open();
   answer(host, link, MessageKind::noteText,
          [&fill = host.fieldFill, name = std::move(name)](const std::string& device, PlimWords::Lang language) {
            return fill.note(name, device, language);

@@ -44,10 +44,12 @@ void HostFill::open(const Ground& ground, HostBrowser& browser) {
   }
   try {
     line = std::make_unique<PlimFill::FillLineListener>(
-        PlimFill::FillLineListener::Answers{
-            [this](const auto& ask) { return answers.answer(ask); },
-            [&browser, &ground](int64_t after) { return browser.hands.after(after, ground.policy.chromeHandsWait); },
-            [&browser](const std::string& report) { browser.persons.settle(report); }},
+        PlimFill::FillLineListener::Answers{[this](const auto& ask) { return answers.answer(ask); },
+                                            [&browser, &ground](int64_t after) {
+                                              ground.post(browserFills());
+                                              return browser.hands.after(after, ground.policy.chromeHandsWait);
+                                            },
+                                            [&browser](const std::string& report) { browser.persons.settle(report); }},
         [](const std::string& problem) { logLine("autofill: " + problem); });
   } catch (const std::exception& error) {
     return logLine(std::string("autofill: ") + error.what());

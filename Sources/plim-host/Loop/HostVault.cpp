@@ -128,7 +128,8 @@ PlimCore::RuleFilter::Parts HostVault::parts() const {
           .gate = gate,
           .uses = uses,
           .holds = holds,
-          .code = PlimVault::codeNow};
+          .code = PlimVault::codeNow,
+          .writes = [this] { return writes.load(); }};
 }
 
 }  // namespace plim_host

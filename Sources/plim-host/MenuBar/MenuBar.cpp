@@ -38,7 +38,7 @@ MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
            },
        .settle =
            [post = post_, &owner](const MenuPage::Waiting& row) {
-             owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id})); });
+             owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id}, {})); });
            },
        .drop = [post = post_](uint64_t link) { post(MenuPicks::drop(link)); },
        .command = [post = post_](MenuCommand command) { post(commandPicked(command)); }},
@@ -70,7 +70,7 @@ void MenuBar::showPill(const Host& host, double now) {
   windows_.showPill(wanted ? pillLook(host, stoppedAt_, now) : std::nullopt);
   // The panel tells of it too.
   if (const double left = agentAtWork(host, now); left > 0) {
-    rest_ = timer_.after(left, [post = post_] { post({"agentRests", [](Host&) {}}); });
+    rest_ = timer_.after(left, [post = post_] { post({"agentRests", [](Host&) {}, true}); });
   }
 }
 

@@ -39,7 +39,7 @@ Event drop(uint64_t link) {
 
 Event optionsWanted() {
   return {"menu optionsWanted", [](Host& host) {
-            host.shownOptions = hostOptions(host, host.language).noting(host.shownOptions.note);
+            showOptions(host);
             readVault(host);
           }};
 }
@@ -48,24 +48,25 @@ Event history(PlimProtocol::HistoryAsk ask) {
   return {"menu history", [=](Host& host) { watchHistory(host, ask); }};
 }
 
-Event option(PlimProtocol::ChangeOption change) {
-  return {"menu option", [change = std::move(change)](Host& host) {
-            host.shownOptions.note = changeOption(host, change, OwnScreen::who, {});
+Event option(PlimProtocol::ChangeOption change, Reply reply) {
+  return {"menu option", [change = std::move(change), reply = std::move(reply)](Host& host) {
+            host.shownOptions.note = changeOption(host, change, OwnScreen::who, reply);
             host.menuAnswered++;
           }};
 }
 
-Event keep(PlimProtocol::KeepValue value) {
-  return {"menu keep", [value = std::move(value)](Host& host) {
+Event keep(PlimProtocol::KeepValue value, Reply reply) {
+  return {"menu keep", [value = std::move(value), reply = std::move(reply)](Host& host) {
             host.shownOptions.note.reset();
-            keepValue(host, value, OwnScreen::who, {});
+            keepValue(host, value, OwnScreen::who, reply);
             host.menuAnswered++;
           }};
 }
 
-Event shelve(std::vector<std::string> names, std::optional<std::string> collection) {
-  return {"menu shelve", [names = std::move(names), collection = std::move(collection)](Host& host) {
-            plim_host::shelve(host, names, collection, OwnScreen::who);
+Event shelve(std::vector<std::string> names, std::optional<std::string> collection, Reply reply) {
+  return {"menu shelve",
+          [names = std::move(names), collection = std::move(collection), reply = std::move(reply)](Host& host) {
+            plim_host::shelve(host, names, collection, OwnScreen::who, reply);
             host.menuAnswered++;
           }};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PlimHost/Person/Outcome.h"
 #include "PlimProtocol/History/HistoryView.h"
 #include "PlimProtocol/Messages/Keeping.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -21,10 +22,10 @@ Event drop(uint64_t link);
 Event optionsWanted();
 Event history(PlimProtocol::HistoryAsk ask);
 
-// `Host.menuAnswered` grows once these were dealt with.
+// `Host.menuAnswered` grows once these were dealt with. What becomes of it is told to whoever waits for a reply.
 
-Event option(PlimProtocol::ChangeOption change);
-Event keep(PlimProtocol::KeepValue value);
-Event shelve(std::vector<std::string> names, std::optional<std::string> collection);
+Event option(PlimProtocol::ChangeOption change, Reply reply);
+Event keep(PlimProtocol::KeepValue value, Reply reply);
+Event shelve(std::vector<std::string> names, std::optional<std::string> collection, Reply reply);
 
 }  // namespace plim_host::MenuPicks

@@ -16,8 +16,8 @@ using Choice = SettingsActions::Choice;
 SettingsActions actions(const Host& host, MacOwner& owner) {
   const Post& post = host.post;
   auto ask = [&forms = host.ownScreen->words()](std::shared_ptr<const KeepForm> form) { forms.ask(std::move(form)); };
-  auto keep = [=](const PlimProtocol::KeepValue& value) { post(MenuPicks::keep(value)); };
-  return {.change = [=](const PlimProtocol::ChangeOption& change) { post(MenuPicks::option(change)); },
+  auto keep = [=](const PlimProtocol::KeepValue& value, const Reply& reply) { post(MenuPicks::keep(value, reply)); };
+  return {.change = [=](const auto& change, const Reply& reply) { post(MenuPicks::option(change, reply)); },
           .history = [=](const PlimProtocol::HistoryAsk& ask) { post(MenuPicks::history(ask)); },
           .wanted = [=] { post(MenuPicks::optionsWanted()); },
           .owner =

@@ -35,25 +35,24 @@ void VaultFace::open(Host& host) {
 }
 
 std::shared_ptr<const VaultBrowser> VaultFace::take(const Host& host) {
-  const std::string note = host.shownOptions.note.value_or("");
   const VaultShown& vault = host.vaultShown;
-  if (snapshot_ == vault.changes && shown_.keys == keys_ && shown_.keyNote == keyNote_ && shown_.note == note)
-    return {};
+  if (snapshot_ == vault.changes && shown_.keys == keys_) return {};
   snapshot_ = vault.changes;
-  shown_ = {language_, vault.snapshot.names, keys_, keyNote_, note};
+  shown_ = {language_, vault.snapshot.names, keys_};
   return VaultBrowser::of(shown_, actions(), host.policy);
 }
 
 VaultDeskActions VaultFace::actions() {
-  return {.change = [post = post_](const auto& change) { post(MenuPicks::option(change)); },
-          .shelve = [post = post_](const auto& names, const auto& to) { post(MenuPicks::shelve(names, to)); },
+  return {.change = [post = post_](const auto& change, const Reply& reply) { post(MenuPicks::option(change, reply)); },
+          .shelve = [post = post_](const auto& names, const auto& to,
+                                   const Reply& reply) { post(MenuPicks::shelve(names, to, reply)); },
           .revoke =
-              [this](const std::string& key) {
-                post_({"vault key", [=, this](Host&) { revoke(key); }});
+              [this](const std::string& key, const Reply& reply) {
+                post_({"vault key", [=, this](Host&) { revoke(key, reply); }});
               },
           .step =
-              [this](const std::string& key, const Step& step) {
-                post_({"vault key", [=, this](Host& host) { this->step(host, key, step); }});
+              [this](const std::string& key, const Step& step, const Reply& reply) {
+                post_({"vault key", [=, this](Host& host) { this->step(host, key, step, reply); }});
               }};
 }
 
@@ -62,21 +61,19 @@ void VaultFace::readKeys() {
   std::ranges::stable_sort(keys_, std::greater(), &Key::made);
 }
 
-void VaultFace::revoke(const std::string& id) {
-  change([&] { keyFile_.cutOff(id); }, "agent key " + id + " cut off in the vault window");
+void VaultFace::revoke(const std::string& id, const Reply& reply) {
+  change([&] { keyFile_.cutOff(id); }, "agent key " + id + " cut off in the vault window", reply);
 }
 
-void VaultFace::step(Host& host, const std::string& id, const Step& step) {
+void VaultFace::step(Host& host, const std::string& id, const Step& step, const Reply& reply) {
   const auto key = std::ranges::find(keys_, id, &Key::id);
-  if (key == keys_.end()) return;
+  if (key == keys_.end()) return reply({});
   const Key after = ShelfRoles::stepping(*key, step);
-  if (after.reach == key->reach) return;
+  if (after.reach == key->reach) return reply({});
   auto apply = [=, this, agent = key->agent](const std::optional<std::string>& refusal) {
-    if (refusal) {
-      keyNote_ = *refusal;
-      return;
-    }
-    change([&] { keyFile_.step(id, step); }, "agent key " + id + " (" + agent + "): reach changed in the vault window");
+    if (refusal) return reply({false, *refusal});
+    change([&] { keyFile_.step(id, step); }, "agent key " + id + " (" + agent + "): reach changed in the vault window",
+           reply);
   };
   if (!ShelfRoles::grows(ShelfRoles::declared(after), ShelfRoles::declared(*key), id)) return apply({});
   host.work.start([post = post_, apply, confirm = host.ownScreen->confirm,
@@ -85,15 +82,16 @@ void VaultFace::step(Host& host, const std::string& id, const Step& step) {
   });
 }
 
-void VaultFace::change(const std::function<void()>& change, const std::string& line) {
+void VaultFace::change(const std::function<void()>& change, const std::string& line, const Reply& reply) {
+  Outcome outcome;
   try {
     change();
-    keyNote_.clear();
     logLine(line);
   } catch (const std::exception& error) {
-    keyNote_ = say(phrase("열쇠 목록을 바꾸지 못했어요: %@", error.what()), language_);
+    outcome = {false, say(phrase("열쇠 목록을 바꾸지 못했어요: %@", error.what()), language_)};
   }
   readKeys();
+  reply(outcome);
 }
 
 }  // namespace plim_host

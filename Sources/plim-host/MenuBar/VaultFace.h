@@ -23,17 +23,16 @@ class VaultFace {
   VaultDeskActions actions();
   void readKeys();
 
-  void revoke(const std::string& id);
+  void revoke(const std::string& id, const Reply& reply);
   /// One change of what a key reaches; the owner is asked first when it gets more.
-  void step(Host& host, const std::string& id, const Step& step);
-  void change(const std::function<void()>& change, const std::string& line);
+  void step(Host& host, const std::string& id, const Step& step, const Reply& reply);
+  void change(const std::function<void()>& change, const std::string& line, const Reply& reply);
 
   const Post post_;
   const PlimWords::Lang language_;
   AgentKeyFile keyFile_;
   bool isOpened_ = false;
   std::vector<Key> keys_;
-  std::string keyNote_;
   // Of what the window was told last.
   VaultDeskState shown_;
   int64_t snapshot_ = -1;

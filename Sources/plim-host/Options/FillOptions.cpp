@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Fill/ChromeHelper.h"
 #include "PlimHost/Fill/CredentialIDs.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/ServiceCommands.h"
@@ -40,45 +41,68 @@ RowPlace macPlace(const char* id, const char* title) {
   return {id, PlimProtocol::OptionPages::vault, title, "Mac 자동 채우기"};
 }
 
-/// Off, with the button that changes it; it waits for the person when the vault has something to fill.
-HostOption offRow(const Host& host, const RowPlace& place, const RowChoice& button, Lang lang) {
-  HostOption row = standing(place, phrase("꺼짐"), lang);
+HostOption offRow(const RowPlace& place, const PlimWords::Phrase& state, const RowChoice& button, Lang lang) {
+  HostOption row = standing(place, state, lang);
   row.action = button.in(lang);
-  const std::vector<PlimCore::KeptSecret>* items = host.vaultShown.snapshot.names.read();
-  if (items && std::ranges::any_of(
-                   *items, [](const auto& each) { return each.item.kind.login() || each.item.kind.passkey(); })) {
-    row.waits = true;
-  }
   return row;
 }
 
+/// How the person loads the extension, once.
+PlimWords::Phrase loading(const ChromeHelper::Browser& browser) {
+  return phrase(
+      "%@의 확장 프로그램 화면(chrome://extensions)에서 '개발자 모드'를 켜고, '압축해제된 확장 프로그램을 "
+      "로드합니다'를 "
+      "눌러 이 폴더를 골라 주세요: %@",
+      browser.title, ChromeHelper::folder().string());
+}
+
+constexpr const char* fillTitle = "브라우저에서 plim 비밀번호 쓰기";
+
 HostOption macHead(const Host& host, Lang lang) {
-  const RowPlace place = macPlace(macID, "Safari에서 plim 비밀번호 쓰기");
+  const RowPlace place = macPlace(macID, fillTitle);
   if (!ServiceCommands::isThisProcess()) {
     return standing(place, phrase("로그인할 때 켜기를 켠 plim만 자동 채우기에 답해요"), lang);
   }
   if (!host.fills) {
-    return offRow(host, place, {restarts, "켜기", "plim가 몇 초 꺼졌다 켜지면 끝나요. 연결된 기기는 다시 붙어요"},
-                  lang);
+    return offRow(place, phrase("꺼짐"),
+                  {restarts, "켜기", "plim가 몇 초 꺼졌다 켜지면 끝나요. 연결된 기기는 다시 붙어요"}, lang);
   }
-  if (CredentialIDs::enabled()) {
-    HostOption row = standing(place, phrase("켜짐"), lang);
-    if (host.vault.store->current().id == "plim") {
-      row.action =
-          RowChoice{phone, "iPhone에도 켜기", "iPhone에 알림이 가요. plim 설정 맨 위의 켜기를 누르면 끝나요"}.in(lang);
-    }
-    return row;
+  const ChromeHelper::Browser* browser = ChromeHelper::installed();
+  if (!browser) {
+    return standing(place,
+                    ChromeHelper::hasOther() ? phrase("Chromium이 있어야 해요. 이 컴퓨터의 Firefox에서는 안 돼요")
+                                             : phrase("Chromium이 있어야 해요"),
+                    lang);
   }
-  return offRow(host, place,
-                {turnsOn, "켜기",
-                 "다음 창에서 허용을 누르면 끝나요. 암호 칸에서 plim를 골라 채우고, 채울 때마다 Touch ID로 확인해요"},
-                lang);
+  if (!host.fillsBrowser) {
+    return offRow(place, phrase("%@에 확장 프로그램을 한 번 불러오면 돼요", browser->title),
+                  {turnsOn, "켜기", loading(*browser)}, lang);
+  }
+  HostOption row = standing(place, phrase("켜짐: %@의 로그인 칸에서 plim 표시를 눌러 채워요", browser->title), lang);
+  if (host.vault.store->current().id == "plim") {
+    row.action =
+        RowChoice{phone, "iPhone에도 켜기", "iPhone에 알림이 가요. plim 설정 맨 위의 켜기를 누르면 끝나요"}.in(lang);
+  }
+  return row;
+}
+
+/// The host leads there; what browsers let nobody else do is said.
+[[noreturn]] void turnOn(Host& host) {
+  CredentialIDs::turnOn();
+  refreshFillIDs(host);
+  const ChromeHelper::Browser* browser = ChromeHelper::installed();
+  if (!browser) throw OptionRefused(phrase("Chromium이 있어야 해요"));
+  ChromeHelper::setUp(System::companion("plim-chrome").parent_path(), Base::homeFolder());
+  host.work.start([&apps = *host.desktop.apps, app = browser->app] {
+    if (const auto failure = apps.openAddress("chrome://extensions", app)) logLine("autofill: " + *failure);
+  });
+  throw OptionDone(loading(*browser));
 }
 
 std::vector<HostOption> macRows(const Host& host, Lang lang) {
   if (access(System::companion("plim-autofill").c_str(), X_OK) != 0) {
     const auto none = phrase("이 plim.app에는 자동 채우기가 들어 있지 않아요. 새 plim.app을 받으면 생겨요");
-    return {standing(macPlace(macID, "Safari에서 plim 비밀번호 쓰기"), none, lang)};
+    return {standing(macPlace(macID, fillTitle), none, lang)};
   }
   return {
       macHead(host, lang),
@@ -113,10 +137,7 @@ void pickMac(Host& host, const PlimProtocol::ChangeOption& change, const std::st
     if (change.value == on) return refreshFillIDs(host);
     return CredentialIDs::clear();
   }
-  if (change.value == turnsOn) {
-    CredentialIDs::turnOn();
-    return refreshFillIDs(host);
-  }
+  if (change.value == turnsOn) turnOn(host);
   if (change.value == phone) askPhones(host, who);
   logLine("autofill: restart by " + who + ", to load AutoFill's line");
   host.work.start([] {

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "PlimHost/Person/Outcome.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimWords/Phrase.h"
 
@@ -15,8 +16,15 @@ namespace plim_host {
 
 struct Host;
 
-/// Who asked for a change: a device by its link, or nothing for the desktop's own windows.
-using OptionAsker = std::optional<uint64_t>;
+/// Who asked for a change: a device, or the desktop's own windows.
+struct OptionAsker {
+  OptionAsker() = default;
+  OptionAsker(uint64_t device) : device(device) {}
+  OptionAsker(Reply reply) : reply(std::move(reply)) {}
+
+  std::optional<uint64_t> device;  ///< by its link
+  Reply reply;                     ///< of a window's control; without one the outcome is the note of all options
+};
 
 /// Thrown by a pick that did as asked and has something to say about it.
 struct OptionDone : std::exception {
@@ -43,7 +51,8 @@ struct HostOptionEntry {
   Pick pick = {};  ///< one of the three; all missing where rows only show something
   Later later = {};
   LaterFor laterFor = {};
-  bool many = false;  ///< it also has the rows whose ids go on behind "id."
+  bool many = false;        ///< it also has the rows whose ids go on behind "id."
+  bool isRestless = false;  ///< what its rows say changes with every step of an agent
 
   bool takes(std::string_view row) const { return row == id || (many && row.starts_with(id + ".")); }
 };

@@ -3,11 +3,15 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <array>
 #include <iterator>
+#include <map>
+#include <ranges>
 
+#include "Base/UnlessEmpty.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionEntry.h"
 #include "plim-host/Options/VaultReads.h"
@@ -22,27 +26,87 @@ using PlimProtocol::HostOptions;
 using PlimProtocol::MessageKind;
 using PlimWords::Lang;
 
-/// Rows into which the person types secret words, which no log holds.
-constexpr std::array hiddenRows = {"vaultJoinWords", "vaultCodeWords"};
-
 std::string logged(const ChangeOption& change) {
-  bool secret = std::ranges::find(hiddenRows, change.id) != hiddenRows.end();
-  return fmt::format("option {} = {}", change.id, secret ? "…" : change.value);
+  const bool isSecret = PlimProtocol::OptionPages::takesSecret(change.id);
+  return fmt::format("option {} = {}", change.id, isSecret ? "…" : change.value);
 }
 
-std::string encodedOptions(const Host& host, Lang lang) {
-  return PlimProtocol::JSONWire::encode(hostOptions(host, lang));
+using Book = std::shared_ptr<const HostOptions>;
+
+/// Whether they differ in more than rows that never rest.
+bool differ(const HostOptions& before, const HostOptions& now, const HostOptionEntries& book) {
+  if (before.pages != now.pages) return true;
+  std::vector<const HostOptionEntry*> restless;
+  for (const HostOptionEntry& entry : book) {
+    if (entry.isRestless) restless.push_back(&entry);
+  }
+  const auto rests = [&](const HostOption& row) {
+    return std::ranges::none_of(restless, [&](const HostOptionEntry* entry) { return entry->takes(row.id); });
+  };
+  return !std::ranges::equal(before.options | std::views::filter(rests), now.options | std::views::filter(rests));
 }
 
-/// Why the change was not made, for the log and for its asker; or what there is to say of one that was.
-std::string failure(const std::exception& error, const HostOption& row, Lang lang) {
-  if (auto* done = dynamic_cast<const OptionDone*>(&error)) return say(done->note, lang);
+/// Whether the device is to have these now.
+bool wants(const Host& host, const Client& client, const HostOptions& now) {
+  if (!client.options) return true;
+  if (*client.options == now) return false;
+  const bool isLooking =
+      client.optionsAsked && Base::monotonicClock().now() - *client.optionsAsked < host.policy.optionsWatched;
+  return isLooking || differ(*client.options, now, host.optionBook);
+}
+
+/// What there is to say of a change that threw. Beside its own control a row needs no name.
+Outcome thrownBy(const std::exception& error, const HostOption& row, bool isBeside, Lang lang) {
+  using PlimWords::phrase;
+  if (auto* done = dynamic_cast<const OptionDone*>(&error)) return {true, say(done->note, lang)};
   logLine(fmt::format("option {}: {}", row.id, error.what()));
   if (auto* refused = dynamic_cast<const OptionRefused*>(&error)) {
-    return fmt::format("'{}': {}", row.title, refused->why(lang));
+    const std::string why = refused->why(lang);
+    return {false, isBeside ? why : fmt::format("'{}': {}", row.title, why)};
   }
-  return say(PlimWords::phrase("'%@' 옵션을 저장하지 못해 바꾸지 않았어요: %@", row.title, PlimWords::whyOf(error)),
-             lang);
+  const PlimWords::Phrase why = PlimWords::whyOf(error);
+  return {false, say(isBeside ? why : phrase("'%@' 옵션을 저장하지 못해 바꾸지 않았어요: %@", row.title, why), lang)};
+}
+
+/// Missing when the outcome comes later, by itself.
+std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std::string& who,
+                               const OptionAsker& asker) {
+  const Lang lang = languageOf(host, asker);
+  const HostOptions options = hostOptions(host, lang);
+  const std::string asked = logged(change) + " by " + who;
+  if (std::optional<std::string> refusal = options.refusal(change, lang)) {
+    logLine(asked + ": not taken, " + *refusal);
+    return Outcome{false, *std::move(refusal)};
+  }
+  auto entry =
+      std::ranges::find_if(host.optionBook, [&](const HostOptionEntry& each) { return each.takes(change.id); });
+  if (!options.accepts(change) || entry == host.optionBook.end() || !(entry->pick || entry->later || entry->laterFor)) {
+    logLine(asked + ": nothing to do");
+    if (const auto client = host.clients.find(asker.device.value_or(0)); asker.device && client != host.clients.end()) {
+      sendOptions(host, client->second);
+    }
+    return Outcome();
+  }
+  logLine(asked);
+  Outcome outcome;
+  const auto thrown = [row = *options.row(change.id), isBeside = bool(asker.reply), lang](const std::exception& error) {
+    return thrownBy(error, row, isBeside, lang);
+  };
+  try {
+    if (!entry->pick) {
+      if (std::function<void()> work =
+              entry->later ? entry->later(host, change, who) : entry->laterFor(host, change, who, asker)) {
+        readVault(host, VaultJob{asker, std::move(work), [=](const auto& error) { return thrown(error).said; }});
+        return std::nullopt;
+      }
+    } else {
+      entry->pick(host, change, who);
+    }
+  } catch (const std::exception& error) {
+    outcome = thrown(error);
+    if (!outcome.isDone) return outcome;
+  }
+  return outcome;
 }
 
 }  // namespace
@@ -57,52 +121,43 @@ HostOptions hostOptions(const Host& host, Lang lang) {
   return options;
 }
 
-void refreshOptions(Host& host) {
-  host.shownOptions = hostOptions(host, host.language).noting(host.shownOptions.note);
-  host.broadcast(MessageKind::hostOptions, [&](Lang lang) { return encodedOptions(host, lang); });
+void showOptions(Host& host) {
+  std::map<Lang, Book> books;
+  const auto book = [&](Lang lang) -> const Book& {
+    Book& made = books[lang];
+    if (!made) made = std::make_shared<const HostOptions>(hostOptions(host, lang));
+    return made;
+  };
+  if (const HostOptions& now = *book(host.language);
+      now.options != host.shownOptions.options || now.pages != host.shownOptions.pages) {
+    host.shownOptions = now.noting(host.shownOptions.note);
+  }
+  std::map<Lang, std::string> written;
+  for (auto& [link, client] : host.clients) {
+    const Book& now = book(client.language);
+    if (!wants(host, client, *now)) continue;
+    std::string& bytes = written[client.language];
+    if (bytes.empty()) bytes = PlimProtocol::JSONWire::encode(*now);
+    client.send(MessageKind::hostOptions, bytes);
+    client.options = now;
+  }
+}
+
+void sendOptions(const Host& host, Client& client, std::optional<std::string> note) {
+  client.options = std::make_shared<const HostOptions>(hostOptions(host, client.language));
+  client.send(MessageKind::hostOptions, note ? PlimProtocol::JSONWire::encode(client.options->noting(std::move(note)))
+                                             : PlimProtocol::JSONWire::encode(*client.options));
 }
 
 std::optional<std::string> changeOption(Host& host, const ChangeOption& change, const std::string& who,
                                         const OptionAsker& asker) {
-  auto client = asker ? host.clients.find(*asker) : host.clients.end();
-  bool connected = client != host.clients.end();
-  const Lang lang = connected ? client->second.language : asker ? Lang::ko : host.language;
-  const HostOptions options = hostOptions(host, lang);
-  const std::string asked = logged(change) + " by " + who;
-
-  if (std::optional<std::string> refusal = options.refusal(change, lang)) {
-    logLine(asked + ": not taken, " + *refusal);
-    return refusal;
-  }
-  auto entry =
-      std::ranges::find_if(host.optionBook, [&](const HostOptionEntry& each) { return each.takes(change.id); });
-  if (!options.accepts(change) || entry == host.optionBook.end() || !(entry->pick || entry->later || entry->laterFor)) {
-    logLine(asked + ": nothing to do");
-    if (connected) client->second.send(MessageKind::hostOptions, PlimProtocol::JSONWire::encode(options));
+  const std::optional<Outcome> outcome = changed(host, change, who, asker);
+  if (!outcome) return std::nullopt;
+  if (asker.reply) {
+    asker.reply(*outcome);
     return std::nullopt;
   }
-  logLine(asked);
-  std::optional<std::string> note;
-  try {
-    if (!entry->pick) {
-      if (std::function<void()> work =
-              entry->later ? entry->later(host, change, who) : entry->laterFor(host, change, who, asker)) {
-        auto why = [row = *options.row(change.id), lang](const std::exception& error) {
-          return failure(error, row, lang);
-        };
-        readVault(host, VaultJob{asker, std::move(work), why});
-        return std::nullopt;
-      }
-    } else {
-      entry->pick(host, change, who);
-    }
-  } catch (const OptionDone& done) {
-    note = say(done.note, lang);
-  } catch (const std::exception& error) {
-    return failure(error, *options.row(change.id), lang);
-  }
-  refreshOptions(host);
-  return note;
+  return Base::unlessEmpty(outcome->said);
 }
 
 }  // namespace plim_host

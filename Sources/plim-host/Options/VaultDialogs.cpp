@@ -56,7 +56,7 @@ RevealedItem revealed(const std::string& item, const std::string& value, PlimCor
 
 std::function<void()> showingValue(Host& host, const std::string& item, const std::string& who,
                                    const OptionAsker& asker) {
-  if (asker || !host.ownScreen) {
+  if (asker.device || !host.ownScreen) {
     throw OptionRefused(phrase("값은 누른 기기에서만 보여요. iPhone에서는 금고 기기가 된 iPhone의 보기로 봐요"));
   }
   return [screen = *host.ownScreen, &filter = *host.filter, &gate = *host.vault.gate, item, who, lang = host.language,
@@ -73,16 +73,18 @@ std::function<void()> showingValue(Host& host, const std::string& item, const st
 std::function<void()> openingNote(Host& host, const std::string& item, const std::string& who,
                                   const OptionAsker& asker) {
   if (!host.ownScreen) return {};
-  return [screen = *host.ownScreen, &filter = *host.filter, post = host.post, item, who, lang = host.language,
-          isHere = !asker] {
+  return [screen = *host.ownScreen, &filter = *host.filter, &gate = *host.vault.gate, post = host.post, item, who,
+          lang = host.language, isHere = !asker.device] {
     // From elsewhere nobody knows who sits at this screen.
-    if (!isHere) confirm(screen, phrase("plim 금고의 %@을(를) 보여 줘요", item), lang);
+    if (!isHere || !gate.isOpen()) confirm(screen, phrase("plim 금고의 %@을(를) 보여 줘요", item), lang);
+    if (!gate.isOpen()) gate.open();
     const std::optional<std::string> text = partOf(filter, SecretRef::Kind::named, item);
     if (!text) throw OptionRefused(phrase("'%@' 값을 읽지 못했어요", item));
     logLine("vault: note " + item + " opened by " + who);
-    screen.words().ask(KeepForm::ofNote(item, *text, lang, [post](const PlimProtocol::KeepValue& note) {
-      post({"note", [=](Host& host) { keepValue(host, note, OwnScreen::who, {}); }});
-    }));
+    screen.words().ask(
+        KeepForm::ofNote(item, *text, lang, [post](const PlimProtocol::KeepValue& note, const Reply& reply) {
+          post({"note", [=](Host& host) { keepValue(host, note, OwnScreen::who, reply); }});
+        }));
   };
 }
 

@@ -74,11 +74,11 @@ std::function<std::string(const std::exception&)> plainly(Lang lang) {
 void readVault(Host& host, std::optional<VaultJob> after) {
   host.vaultShown.reading++;
   host.work.start([&vault = host.vault, post = host.post, after = std::move(after)] {
-    std::optional<std::string> why;
+    Outcome outcome;
     try {
       if (after) after->work();
     } catch (const std::exception& error) {
-      why = after->why(error);
+      outcome = {dynamic_cast<const OptionDone*>(&error) != nullptr, after->why(error)};
     }
     std::lock_guard alone(vault.showing);
     const VaultSnapshot snapshot = VaultSnapshot::of(*vault.store, vault.shared.get());
@@ -87,8 +87,7 @@ void readVault(Host& host, std::optional<VaultJob> after) {
             take(host, snapshot);
             if (host.vaultCheck.due) vaultCheckDue().handle(host);
             if (isAsked) host.shownOptions.note.reset();  // it was about what was asked before
-            refreshOptions(host);
-            if (why) tell(host, asker, *why);
+            if (isAsked) tell(host, asker, outcome);
           }});
   });
 }
@@ -125,19 +124,20 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
 }
 
 void shelve(Host& host, const std::vector<std::string>& names, const std::optional<std::string>& collection,
-            const std::string& who) {
+            const std::string& who, const OptionAsker& asker) {
   auto work = [&store = *host.vault.store, names, collection, who] {
     PlimCore::shelve(store, names, collection);
     logLine("vault: " + Base::joined(names, ", ") + " moved to " + collection.value_or("no group") + " by " + who);
   };
-  readVault(host, VaultJob{{}, work, plainly(host.language)});
+  readVault(host, VaultJob{asker, work, plainly(languageOf(host, asker))});
 }
 
 void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::string& who, const OptionAsker& asker) {
   const Lang lang = languageOf(host, asker);
   const auto shared = host.vault.shared;
   if (!shared || host.vault.store->current().id != "plim") {
-    return tell(host, asker, say(phrase("이 Mac의 금고가 plim 금고가 아니라서 iPhone을 더할 수 없어요"), lang));
+    return tell(host, asker,
+                {false, say(phrase("이 Mac의 금고가 plim 금고가 아니라서 iPhone을 더할 수 없어요"), lang)});
   }
   auto work = [shared, words = join.words, who] {
     std::optional<PlimVault::JoinCode> code;
@@ -153,21 +153,21 @@ void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::strin
   readVault(host, VaultJob{asker, work, plainly(lang)});
 }
 
-void tell(Host& host, const OptionAsker& asker, const std::string& note) {
-  if (!asker) {
-    host.shownOptions.note = note;
+void tell(Host& host, const OptionAsker& asker, const Outcome& outcome) {
+  if (asker.reply) return asker.reply(outcome);
+  if (outcome.said.empty()) return;
+  if (!asker.device) {
+    host.shownOptions.note = outcome.said;
     return;
   }
-  auto client = host.clients.find(*asker);
+  auto client = host.clients.find(*asker.device);
   if (client == host.clients.end()) return;
-  PlimProtocol::HostOptions options = hostOptions(host, client->second.language);
-  options.note = note;
-  client->second.send(PlimProtocol::MessageKind::hostOptions, PlimProtocol::JSONWire::encode(options));
+  sendOptions(host, client->second, outcome.said);
 }
 
 Lang languageOf(const Host& host, const OptionAsker& asker) {
-  if (!asker) return host.language;
-  auto client = host.clients.find(*asker);
+  if (!asker.device) return host.language;
+  auto client = host.clients.find(*asker.device);
   return client == host.clients.end() ? Lang::ko : client->second.language;
 }
 

@@ -31,14 +31,14 @@ PlimWords::Phrase vaultPlace(const PlimCore::SwitchStore& store, const PlimCore:
 
 /// Keeps what was typed on a device or at this desktop.
 void keepValue(Host& host, const PlimProtocol::KeepValue& value, const std::string& who, const OptionAsker& asker);
-/// Puts items into one collection alone, or into none, as somebody at this desktop asked.
+/// Puts items into one collection alone, or into none.
 void shelve(Host& host, const std::vector<std::string>& names, const std::optional<std::string>& collection,
-            const std::string& who);
+            const std::string& who, const OptionAsker& asker);
 /// A device becomes one of the shared vault's.
 void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::string& who, const OptionAsker& asker);
 
-/// Tells the asker alone.
-void tell(Host& host, const OptionAsker& asker, const std::string& note);
+/// Tells the asker alone what became of it.
+void tell(Host& host, const OptionAsker& asker, const Outcome& outcome);
 PlimWords::Lang languageOf(const Host& host, const OptionAsker& asker);
 
 }  // namespace plim_host

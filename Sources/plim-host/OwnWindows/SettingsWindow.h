@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 
+#include "PlimHost/Person/Outcome.h"
 #include "PlimProtocol/History/HistoryView.h"
 #include "PlimProtocol/Messages/Options.h"
 
@@ -19,12 +20,12 @@ struct SettingsShown {
   bool operator==(const SettingsShown&) const = default;
 };
 
-/// What the person does there goes to the host, and comes back in what is shown next. Called on the thread of the
-/// windows; they return at once.
+/// What the person does there goes to the host, and comes back in what is shown next, or to a control that waits for a
+/// reply. Called on the thread of the windows; they return at once.
 struct SettingsActions {
   using Choice = PlimProtocol::HostOption::Choice;
 
-  std::function<void(const PlimProtocol::ChangeOption&)> change;
+  std::function<void(const PlimProtocol::ChangeOption&, const Reply&)> change;
   std::function<void(const PlimProtocol::HistoryAsk&)> history;
   std::function<void()> wanted;  ///< the person looks at the window: what it shows should be fresh
   /// Goes on, on any thread, when the owner agreed to the choice.

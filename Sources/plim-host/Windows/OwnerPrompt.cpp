@@ -36,6 +36,11 @@ QDialog* passwordDialog(const OwnerQuestion& question, const OwnerWindows::Answe
   field->setAccessibleName(toQt(question.password));
   field->setPlaceholderText(field->accessibleName());
   content->addWidget(field);
+  if (!question.problem.empty()) {
+    QLabel* problem = paragraph(question.problem);
+    setType(*problem, {.color = Shade::amber});
+    content->addWidget(problem);
+  }
   addButtons(
       *content, question.yes, [dialog] { dialog->accept(); }, question.no, [dialog] { dialog->reject(); });
   QObject::connect(dialog, &QDialog::finished, [field, answer](int result) {

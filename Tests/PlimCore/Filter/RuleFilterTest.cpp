@@ -102,6 +102,33 @@ TEST_F(RuleFilterTest, HoldsNoVaultValueItself) {
   EXPECT_THROW(filter.resolve(type(ref.description()), agent(page("example.com"))), SecretUnknown);
 }
 
+/// A server may be slow, and others wait for the screen.
+TEST_F(RuleFilterTest, ReadsTheVaultBeforeItsTurn) {
+  struct Slow : MemoryStore {
+    std::vector<KeptSecret> items() override { return reads++, MemoryStore::items(); }
+    std::optional<std::string> value(const std::string& name) override { return reads++, MemoryStore::value(name); }
+    int reads = 0;
+  };
+  const auto slow = std::make_shared<Slow>();
+  int64_t writes = 0;
+  parts.store = slow;
+  parts.writes = [&] { return writes; };
+  RuleFilter filter(policy, {}, parts);
+  slow->keep("first", KeptSecret::value("key").item);
+  const Action action = type("{{vault:key}}");
+  auto values = filter.fetch(action);
+  slow->reads = 0;
+  EXPECT_EQ(typed(filter.resolve(action, agent({}))), "first");
+  EXPECT_EQ(slow->reads, 0);
+  slow->keep("second", KeptSecret::value("key").item);
+  writes++;
+  EXPECT_EQ(typed(filter.resolve(action, agent({}))), "second") << "it changed meanwhile";
+  values = filter.fetch(action);
+  values.reset();
+  slow->keep("third", KeptSecret::value("key").item);
+  EXPECT_EQ(typed(filter.resolve(action, agent({}))), "third") << "nothing is kept for later";
+}
+
 TEST_F(RuleFilterTest, PutsTheVaultIn) {
   keepLogin();
   const SecretUse here = agent(page("login.example.com"));

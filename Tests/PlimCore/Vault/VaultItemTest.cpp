@@ -20,7 +20,7 @@ TEST(WebOrigin, ReadsWhatPeopleType) {
       {"https://example.com:443", "https://example.com"},
       {"http://example.com:443", "http://example.com:443"},
       {"example.com:8443", "https://example.com:8443"},
-      {"https://user@한국.example", "https://한국.example"},
+      {"https://user@한국.example", "https://xn--3e0b707e.example"},
       {"http://[::1]:8080/", "http://[::1]:8080"},
       {"ftp://example.com", ""},
       {"exa mple.com", ""},

@@ -61,7 +61,11 @@ TEST_F(ExchangeFileTest, ReadsBitwardensFiles) {
                                                          {"userName", "me"},
                                                          {"userHandle", "dXM"},
                                                          {"keyValue", kept}}}}};
-  const JSON items = JSON::Array{JSON{{"type", 1}, {"name", "A"}, {"notes", "a note"}, {"login", login}},
+  const JSON items = JSON::Array{JSON{{"type", 1},
+                                      {"name", "A"},
+                                      {"notes", "a note"},
+                                      {"fields", JSON::Array{JSON{{"name", "PIN"}, {"value", "4711"}, {"type", 1}}}},
+                                      {"login", login}},
                                  JSON{{"type", 3}, {"name", "Card"}}};
   const auto read = ExchangeFile::read(JSON{{"encrypted", false}, {"items", items}}.encoded());
   ASSERT_TRUE(read);
@@ -70,7 +74,7 @@ TEST_F(ExchangeFileTest, ReadsBitwardensFiles) {
                                         .sites = {"https://a.com"},
                                         .logins = {{"me", "pw"}},
                                         .codes = {{"a", PlimCore::OneTimeSecret::Algorithm::sha1, 7, 30, "me", ""}},
-                                        .notes = {"a note"},
+                                        .notes = {"a note", "PIN: 4711"},
                                         .passkeys = {{{"a.com", "me", {"idid"}, {"us"}}, key}}},
                           ExchangedItem{.title = "Card", .others = {"card"}}));
   EXPECT_FALSE(ExchangeFile::read(JSON{{"encrypted", true}, {"items", items}}.encoded()));

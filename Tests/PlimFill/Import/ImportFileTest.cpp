@@ -35,6 +35,7 @@ TEST(ImportFile, ReadsLoginsAndNotes) {
               ElementsAre(ImportedEntry{"Shop", "me", " pw ", {"a.com", "b.com", "c.com"}, "otpauth://x", "", 1},
                           ImportedEntry{"Note", "", "", {}, "", "two\nlines", 4}));
   EXPECT_THAT(read.skipped, ElementsAre(Skip{2, Skip::OfKind{"card"}, ""}, Skip{3, Skip::Empty{}, ""}));
+  EXPECT_THAT(read.columns, ElementsAre("Password", "colour")) << "somebody may miss them";
   EXPECT_EQ(read.source, (decltype(read.source){ImportRead::File{}}));
 }
 

@@ -68,7 +68,7 @@ TEST_F(ImportPlanTest, AddsToWhatIsKept) {
   EXPECT_THAT(shown(plan), ElementsAre("a.com: kept", "a.com: differs"));
   EXPECT_EQ(plan.keep(store, VaultAgents::all, policy, 50).changed, 1);
   EXPECT_EQ(VaultValue::of(values().at("a.com")), (VaultValue{"old", aSeed}));
-  EXPECT_EQ(store.items()[0].item.places.size(), 2u);
+  EXPECT_EQ(store.items()[0].item.places.size(), 3u);
 
   plan.rows[1].replace = true;
   EXPECT_EQ(plan.keep(store, VaultAgents::all, policy, 60).changed, 1);
@@ -80,22 +80,39 @@ TEST_F(ImportPlanTest, AddsToWhatIsKept) {
   EXPECT_THAT(shown(planned(std::string("b,b.com,me,,") + aSeed + ",\n")), ElementsAre("b.com: kept"));
 }
 
+/// Whatever two rows, or a row and the vault, say of one login comes together.
+TEST_F(ImportPlanTest, LosesNoField) {
+  imported("a,a.com,me,pw,,\n");
+  const std::string file = std::string("a,a.com,me,pw,,first note\na,login.a.com,me,pw,otpauth://totp/A B?secret=") +
+                           aSeed + ",second note\n일기,,,,,text\n";
+  const ImportPlan plan = planned(file);
+  EXPECT_THAT(shown(plan),
+              ElementsAre("a.com: kept", "a.com-note: new", "a.com: repeated", "a.com-note-2: new", "item: new"));
+  plan.keep(store, VaultAgents::all, policy, 50);
+  const auto kept = values();
+  EXPECT_TRUE(VaultValue::of(kept.at("a.com")).oneTime);
+  EXPECT_EQ(kept.at("a.com-note") + ", " + kept.at("a.com-note-2"), "first note, second note");
+  EXPECT_EQ(kept.at("item"), "일기\n\ntext") << "a name cannot say it";
+  EXPECT_EQ(imported(file), (ImportPlan::Outcome{})) << "a second time there is nothing new";
+}
+
 TEST_F(ImportPlanTest, SaysWhatItCannotTake) {
   const ImportPlan plan =
       planned("x,x.com,me,pw,,\nx,www.x.com,Me,pw,,\nx,x.com,me,other,,\ny,y.com,me,pw,no seed!,\n");
-  EXPECT_THAT(shown(plan), ElementsAre("x.com: new", "x.com: repeated", "x.com-2: new", "y.com: refused"));
+  EXPECT_THAT(shown(plan), ElementsAre("x.com: new", "x.com: repeated", "x.com-2: new", "y.com: new"));
+  EXPECT_EQ(plan.rows[3].code, ImportPlan::Row::Code::unreadable) << "the login comes in without it";
   EXPECT_EQ(plan.rows[0].places.size(), 2u);
   store.keep("1", PlimCore::KeptSecret::value("x.com").item);
   const ImportPlan::Outcome outcome = plan.keep(store, VaultAgents::all, policy, 50);
-  EXPECT_EQ(outcome.added, 1);
+  EXPECT_EQ(outcome.added, 2);
   ASSERT_EQ(outcome.refused.size(), 1u);
   EXPECT_EQ(outcome.refused[0].why.text(), "taken(\"x.com\")");
 
-  policy.vaultItemsMax = 3;
+  policy.vaultItemsMax = 4;
   const ImportPlan more = planned("c,c.com,me,1,,\nd,d.com,me,1,,\n");
   EXPECT_EQ(more.room, 1);
   EXPECT_THROW(more.keep(store, VaultAgents::all, policy, 50), ImportPlan::NoRoom);
-  EXPECT_EQ(store.items().size(), 2u);
+  EXPECT_EQ(store.items().size(), 3u);
 }
 
 TEST_F(ImportPlanTest, TakesWhatAnotherAppHandsOver) {

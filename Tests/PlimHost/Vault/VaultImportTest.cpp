@@ -35,11 +35,11 @@ TEST_F(VaultImportTest, KeepsWhatTheOwnerSaw) {
   refusal.reset();
   EXPECT_EQ(run(bytes),
             "a.com (me): new\n  without the site no!\nentry 2 stays out: it is of the kind \"card\"\n"
-            "1 new item, room for 2000\n1 item added, 0 changed. The file still holds every password in "
-            "the clear: remove it.");
-  EXPECT_EQ(
-      run("url,username,password\na.com,me,other\n"),
-      "a.com (me): kept with another password, which stays\n0 new items, room for 1999\nThere is nothing to add.");
+            "1 new item, room for 2000\n1 item added, 0 changed. 2 things stayed out, as listed above. The file holds "
+            "every password in the clear: remove it once you have what you need of that.");
+  EXPECT_THAT(run("url,username,password,guid\na.com,me,other,\na.com,me,pw,7\n"),
+              testing::StartsWith("a.com (me): kept with another password, which stays\na.com (me): kept already\n"
+                                  "the column \"guid\" stays out\n0 new items"));
   EXPECT_EQ(vault.value("a.com"), "pw");
 }
 

@@ -15,11 +15,11 @@ namespace {
 struct KeepFormTest : testing::Test {
   KeepValue kept(const KeepForm& form, const KeepTyped& typed) {
     value = {};
-    form.keeping(typed).run();
+    form.keeping(typed).run([](const Outcome&) {});
     return value;
   }
   KeepValue value;
-  const KeepForm::Keep keep = [this](const KeepValue& given) { value = given; };
+  const KeepForm::Keep keep = [this](const KeepValue& given, const Reply&) { value = given; };
 };
 
 TEST_F(KeepFormTest, TellsWhatCanBeKept) {

@@ -20,9 +20,9 @@ struct VaultBrowserTest : testing::Test {
   std::shared_ptr<const VaultBrowser> browser() {
     return VaultBrowser::of(
         state,
-        {.change = [this](const auto& change) { done.push_back(change.id + "=" + change.value); },
-         .shelve = [this](const auto& names,
-                          const auto& to) { done.push_back(Base::joined(names, "+") + " to " + to.value_or("none")); },
+        {.change = [this](const auto& change, const Reply&) { done.push_back(change.id + "=" + change.value); },
+         .shelve = [this](const auto& names, const auto& to,
+                          const Reply&) { done.push_back(Base::joined(names, "+") + " to " + to.value_or("none")); },
          .revoke = {},
          .step = {}},
         policy);
@@ -50,17 +50,17 @@ TEST_F(VaultBrowserTest, OffersWhatCanBeDoneWithAnItem) {
   EXPECT_THAT(titles(vault->menu({"note", "token"})), ElementsAre("Move to group"));
 
   const VaultMenu menu = vault->menu({"token"});
-  menu[2].run();
+  menu[2].run({});
   EXPECT_TRUE(menu[3].question);
-  menu[3].run();
+  menu[3].run({});
   const VaultMenu& moves = menu[0].entries;
   EXPECT_THAT(titles(moves), ElementsAre("Work", "", "New group…", "Take out of its group"));
-  moves[2].named("  two   words ");
-  moves[2].named("   ");
-  moves[3].run();
-  EXPECT_TRUE(vault->drop("a\n\nb", {ShelfPick::Shelf("Work")}));
-  EXPECT_FALSE(vault->drop("\n", {ShelfPick::Shelf("Work")}));
-  EXPECT_FALSE(vault->drop("a", {ShelfPick::View::all}));
+  moves[2].named("  two   words ", {});
+  moves[2].named("   ", {});
+  moves[3].run({});
+  EXPECT_TRUE(vault->drop("a\n\nb", {ShelfPick::Shelf("Work")}, {}));
+  EXPECT_FALSE(vault->drop("\n", {ShelfPick::Shelf("Work")}, {}));
+  EXPECT_FALSE(vault->drop("a", {ShelfPick::View::all}, {}));
   EXPECT_THAT(done, ElementsAre("vault.token=reveal", "vault.token=remove", "token to two words", "token to none",
                                 "a+b to Work"));
 }

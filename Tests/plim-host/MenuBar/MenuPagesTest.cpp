@@ -128,7 +128,7 @@ TEST_F(MenuPagesTest, PicksChangeTheHost) {
   EXPECT_THAT(sent, ElementsAre(HasSubstr(R"("reconnect":false)")));
   EXPECT_FALSE(host.clients.contains(2)) << "what it still sends does nothing";
 
-  MenuPicks::option({"agents", "off"}).handle(host);
+  MenuPicks::option({"agents", "off"}, {}).handle(host);
   EXPECT_TRUE(host.agentsStopped);
   EXPECT_EQ(host.menuAnswered, 1);
   MenuPicks::stopAgents(false).handle(host);

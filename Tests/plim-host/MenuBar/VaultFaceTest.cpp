@@ -38,6 +38,8 @@ struct VaultFaceTest : FakeHost {
   }
   PlimMCP::AgentKeys::Reach reach() { return keys.load().at(0).reach; }
 
+  Outcome last;
+  const Reply reply = [this](const Outcome& outcome) { last = outcome; };
   FakeVaultScreen screen;
   Base::Mailbox<std::optional<std::string>> owner;  ///< what becomes of each question to them
   AgentKeyFile keys{PlimCore::PlimFolder::path(), [](const std::string&) {}};
@@ -56,20 +58,20 @@ struct VaultFaceTest : FakeHost {
 TEST_F(VaultFaceTest, ChangeOneThingOfAKeyAtATime) {
   handle({"open", host.ownScreen->commands.at(MenuCommand::vault)});
   ASSERT_EQ(rows<VaultPane::Menu>().at(0).entries.size(), 1u);
-  rows<VaultPane::Menu>()[0].entries[0].run();
+  rows<VaultPane::Menu>()[0].entries[0].run(reply);
   handleNext();  // it waits for the owner
-  rows<VaultPane::Entry>().at(0).remove.run();
+  rows<VaultPane::Entry>().at(0).remove.run(reply);
   handleNext();
   EXPECT_EQ(reach().items, std::vector<std::string>());
   owner.put(std::nullopt);
   handleNext();
   EXPECT_EQ(reach().items, std::vector<std::string>{"deploy"}) << "what was taken away meanwhile stays away";
 
-  rows<VaultPane::Switch>().back().flip(true);
+  rows<VaultPane::Switch>().back().flip(true, reply);
   handleNext();
   owner.put("no owner");
   handleNext();
-  EXPECT_EQ(pane().note, "no owner");
+  EXPECT_EQ(last, (Outcome{false, "no owner"}));
   EXPECT_FALSE(reach().names);
 }
 
@@ -80,13 +82,13 @@ TEST_F(VaultFaceTest, SayThatAKeyWasNotCutOff) {
   const Base::Path file = PlimCore::PlimFolder::path() / "mcp-agent-keys.json";
   const std::string before = Base::readFile(file).value();
   Base::writeFile(file, "damaged");
-  cut.run();
+  cut.run(reply);
   handleNext();
   EXPECT_EQ(Base::readFile(file), "damaged");
   Base::writeFile(file, before);
   handle({"open", host.ownScreen->commands.at(MenuCommand::vault)});
-  EXPECT_NE(pane().note, "") << "the key goes on working, and the person has to know";
-  cut.run();
+  EXPECT_FALSE(last.isDone) << "the key goes on working, and the person has to know";
+  cut.run(reply);
   handleNext();
   EXPECT_TRUE(keys.load().empty());
 }

@@ -43,6 +43,7 @@ struct VaultOptionsTest : FakeHost {
       event.handle(host);
       isRead = event.name == std::string_view("vaultRead") && host.vaultShown.reading == 0;
     }
+    showOptions(host);
   }
   HostOption row(const std::string& id) {
     const PlimProtocol::HostOptions options = hostOptions(host, Lang::en);
@@ -126,10 +127,10 @@ TEST_F(VaultOptionsTest, PutPasskeysToTheLoginsThatCameLater) {
 
 TEST_F(VaultOptionsTest, ForgetWhatWentWrongOnceSomethingWorked) {
   host.vault.store->keep("s3cret-of-mine", PlimCore::KeptSecret::value("deploy").item);
-  shelve(host, {"deploy", "gone"}, "work", "here");
+  shelve(host, {"deploy", "gone"}, "work", "here", {});
   settle();
   EXPECT_THAT(host.shownOptions.note.value_or(""), HasSubstr("gone"));
-  shelve(host, {"deploy"}, "work", "here");
+  shelve(host, {"deploy"}, "work", "here", {});
   settle();
   EXPECT_EQ(host.shownOptions.note, std::nullopt);
 }
@@ -269,10 +270,18 @@ TEST_F(VaultOptionsTest, ShowValuesAndNotesOnThisScreen) {
   const auto form = screen.forms.takeNow().value();
   KeepTyped typed = form->first;
   EXPECT_EQ(typed.note, "4711");
-  form->keeping(typed).run();
-  typed.note = "4712";
-  form->keeping(typed).run();
+  Base::Mailbox<Outcome> outcomes;
+  const Reply reply = [&](const Outcome& outcome) { outcomes.put(outcome); };
+  form->keeping(typed).run(reply);
+  EXPECT_EQ(outcomes.take(), Outcome()) << "nothing changed";
+  typed.note = std::string(size_t(session.policy.vaultStoredMax) * 2, 'x');
+  form->keeping(typed).run(reply);
   settle();
+  EXPECT_FALSE(outcomes.take()->isDone) << "and the form keeps what was typed";
+  typed.note = "4712";
+  form->keeping(typed).run(reply);
+  settle();
+  EXPECT_EQ(outcomes.take(), Outcome());
   EXPECT_EQ(host.vault.store->value("door"), "4712");
   EXPECT_TRUE(item("door").kind.isNote());
 }

@@ -68,6 +68,15 @@ struct HostWindowsTest : TestDesktop {
     EXPECT_THAT(all, HasSubstr(letters));
   }
 
+  /// A slip is no refusal yet.
+  void slipThrice() {
+    for (int tries = 0; tries < 3; tries++) {
+      const Desktop::Window window = front("plim owner");
+      keys({"x", "Return"});
+      EXPECT_TRUE(goes(window));
+    }
+  }
+
   /// By a machine that wants the account's password, which nobody here knows.
   void askOwner(OwnerWindows& prompts) {
     const Base::Path rules = Base::temporaryFolder() / "pam";
@@ -84,7 +93,11 @@ struct HostWindowsTest : TestDesktop {
       EXPECT_TRUE(goes(window));
       return refusal.value_or("confirmed");
     };
-    EXPECT_EQ(confirmed({"x", "y", "Return"}), "본인 확인을 하지 못했어요");
+    std::optional<std::string> refusal;
+    Base::Task asking("asking", [&] { refusal = owner.confirm("Open the vault"); });
+    slipThrice();
+    asking.join();
+    EXPECT_EQ(refusal, "본인 확인을 하지 못했어요");
     EXPECT_EQ(confirmed({"Escape"}), "본인 확인을 취소해서 채우지 않았어요");
     EXPECT_EQ(confirmed({}), "본인 확인을 취소해서 채우지 않았어요");
 
@@ -95,8 +108,7 @@ struct HostWindowsTest : TestDesktop {
     Base::Mailbox<bool> answers;
     owner.ask(
         {.id = "open", .title = "Open", .owner = true}, [&] { answers.put(true); }, [&] { answers.put(false); });
-    front("plim owner");
-    keys({"x", "Return"});
+    slipThrice();
     const Desktop::Window told = front("plim");
     EXPECT_EQ(answers.take(), false);
     keys({"Return"});
@@ -126,7 +138,8 @@ struct HostWindowsTest : TestDesktop {
   void lookIntoTheVault(VaultWindows& vault) {
     Base::Mailbox<std::string> done;
     const VaultDeskState state{.vault = {std::vector{PlimCore::KeptSecret::value("deploy")}}};
-    const VaultDeskActions actions{.change = [&](const auto& change) { done.put(change.id + " " + change.value); }};
+    const VaultDeskActions actions{
+        .change = [&](const auto& change, const Reply&) { done.put(change.id + " " + change.value); }};
     const auto browser = VaultBrowser::of(state, actions, policy);
     vault.browse(browser, [] {});
     front("plim vault");

@@ -1,6 +1,7 @@
 #include "plim-host/Windows/Look/Look.h"
 
 #include <QKeyEvent>
+#include <QPointer>
 #include <QPushButton>
 #include <QScreen>
 #include <QStyleFactory>
@@ -118,6 +119,14 @@ void bringToFront(QWidget& window) {
   window.show();
   window.raise();
   window.activateWindow();
+}
+
+Reply hear(QObject* control, std::function<void(const Outcome&)> told) {
+  return [control = QPointer(control), told = std::move(told)](const Outcome& outcome) {
+    later(qApp, [=] {
+      if (control) told(outcome);
+    });
+  };
 }
 
 }  // namespace plim_host

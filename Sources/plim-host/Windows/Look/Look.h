@@ -4,6 +4,8 @@
 #include <QWidget>
 #include <utility>
 
+#include "PlimHost/Person/Outcome.h"
+
 namespace plim_host {
 
 /// The host's own windows are dark, whatever the desktop looks like. Once, before the first window.
@@ -25,5 +27,8 @@ template <typename Work>
 void later(QObject* on, Work work) {
   QMetaObject::invokeMethod(on, std::move(work), Qt::QueuedConnection);
 }
+
+/// Has the outcome of what a control sends told on the thread of the windows; to nobody once the control is gone.
+Reply hear(QObject* control, std::function<void(const Outcome&)> told);
 
 }  // namespace plim_host

@@ -1,8 +1,13 @@
 #include "plim-host/Windows/Look/Secrets.h"
 
 #include <QAccessibleWidget>
+#include <QApplication>
+#include <QClipboard>
 #include <QFontDatabase>
+#include <QKeyEvent>
+#include <QMimeData>
 #include <QPainter>
+#include <QTimer>
 
 #include "plim-host/Windows/Look/Shade.h"
 
@@ -32,14 +37,33 @@ void keepSecret(QWidget& widget) {
   widget.setProperty(secretMark, installed);
 }
 
-SecretText::SecretText(const std::string& text) {
+void copySecret(const std::string& text, double clears) {
+  static int copies = 0;
+  auto* data = new QMimeData;
+  data->setText(QString::fromStdString(text));
+  data->setData("x-kde-passwordManagerHint", "secret");
+  data->setData("org.nspasteboard.ConcealedType", "");
+  QApplication::clipboard()->setMimeData(data);
+  QTimer::singleShot(int(clears * 1000), qApp, [copy = ++copies] {
+    QClipboard* clipboard = QApplication::clipboard();
+    if (copy == copies && clipboard->ownsClipboard()) clipboard->clear();
+  });
+}
+
+SecretText::SecretText(const std::string& text, double clears) : clears_(clears) {
   keepSecret(*this);
+  setContextMenuPolicy(Qt::NoContextMenu);
   setReadOnly(true);
   QFont font = QFontDatabase::systemFont(QFontDatabase::FixedFont);
   font.setPixelSize(13);
   setFont(font);
   setText(QString::fromStdString(text));
   setCursorPosition(0);
+}
+
+void SecretText::keyPressEvent(QKeyEvent* event) {
+  if (!event->matches(QKeySequence::Copy) && !event->matches(QKeySequence::Cut)) return QLineEdit::keyPressEvent(event);
+  if (hasSelectedText()) copySecret(selectedText().toStdString(), clears_);
 }
 
 void SecretText::paintEvent(QPaintEvent* event) {

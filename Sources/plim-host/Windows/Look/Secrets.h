@@ -8,14 +8,23 @@ namespace plim_host {
 /// Other programs, also those that read the screen aloud, are told no text of this widget. Before it gets one.
 void keepSecret(QWidget& widget);
 
-/// A text that only the person reads; they can select it. One that is too long is shortened in the middle until it has
-/// the keyboard.
+/// Onto the clipboard, marked so that no clipboard history keeps it, and gone after some seconds unless something else
+/// was copied since.
+void copySecret(const std::string& text, double clears);
+
+/// A text that only the person reads; they can select it, which tells other programs nothing, and copy it as a secret.
+/// One that is too long is shortened in the middle until it has the keyboard.
 class SecretText : public QLineEdit {
  public:
-  explicit SecretText(const std::string& text);
+  SecretText(const std::string& text, double clears);
 
  protected:
-  void paintEvent(QPaintEvent* event) override;
+  void paintEvent(QPaintEvent*) override;
+  void keyPressEvent(QKeyEvent*) override;
+  void mouseReleaseEvent(QMouseEvent*) override {}  // it would put what is selected on a clipboard of its own
+
+ private:
+  const double clears_;
 };
 
 }  // namespace plim_host

@@ -4,10 +4,13 @@
 #include <QLineEdit>
 #include <QPainter>
 
+#include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Windows/Look/ChoiceMenu.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Picks.h"
 #include "plim-host/Windows/Look/Questions.h"
+#include "plim-host/Windows/Look/Secrets.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 #include "plim-host/Windows/Settings/SettingsButton.h"
@@ -70,38 +73,78 @@ QWidget* toggle(const HostOption& option, OptionRows& rows) {
 
 std::string working(const OptionRows& rows) { return say(phrase("하는 중"), rows.lang); }
 
-QWidget* field(const HostOption& option, OptionRows& rows) {
-  auto* holder = new QWidget;
-  QHBoxLayout* line = row(holder, 0, 8);
-  auto* text = new QLineEdit(QString::fromStdString(option.picked()));
-  text->setObjectName("field");
-  text->setAccessibleName(QString::fromStdString(option.title));
-  setType(*text, {.fixed = true});
-  text->setFixedWidth(fieldWidth);
-  const std::string key = option.id + " save";
-  auto save = [=, &rows] {
-    const std::string typed = text->text().toStdString();
-    if (typed == option.picked()) return;
-    rows.answers.await(key);
-    rows.change(option, typed);
-  };
-  auto* button = new SettingsButton(rows.answers, key, say(phrase("저장"), rows.lang), true, working(rows), save);
-  auto follow = [=, &rows] {
-    const std::string typed = text->text().toStdString();
-    button->setVisible(typed != option.picked());
-    rows.drafts[option.id] = {option.picked(), typed};
-  };
-  line->addWidget(text);
-  line->addWidget(button);
-  const auto draft = rows.drafts.find(option.id);
-  if (draft != rows.drafts.end() && draft->second.first == option.picked()) {
-    text->setText(QString::fromStdString(draft->second.second));
+/// What is typed there stays until the host has taken it, and beside it stands why it did not.
+class TextField : public QWidget {
+ public:
+  TextField(const HostOption& option, OptionRows& rows) : option_(option), rows_(rows) {
+    QVBoxLayout* all = column(this, 0, 4);
+    auto* line = new QHBoxLayout;
+    line->setSpacing(8);
+    text_ = new QLineEdit;
+    if (PlimProtocol::OptionPages::takesSecret(option.id)) keepSecret(*text_);
+    text_->setObjectName("field");
+    text_->setAccessibleName(QString::fromStdString(option.title));
+    setType(*text_, {.fixed = true});
+    text_->setFixedWidth(fieldWidth);
+    save_ = new SettingsButton(rows.answers, option.id + " save", say(phrase("저장"), rows.lang), true, working(rows),
+                               [this] { save(); });
+    problem_ = wrapped("", {.pixels = 12, .color = Shade::amber});
+    problem_->setFixedWidth(fieldWidth);
+    line->addWidget(text_);
+    line->addWidget(save_);
+    line->addStretch();
+    all->addLayout(line);
+    all->addWidget(problem_);
+    rows.fields[option.id] = this;
+    show();
+    connect(text_, &QLineEdit::textEdited, this, [this] {
+      rows_.drafts[option_.id] = {option_.picked(), typed()};
+      show();
+    });
+    connect(text_, &QLineEdit::returnPressed, this, [this] { save(); });
   }
-  follow();
-  QObject::connect(text, &QLineEdit::textChanged, text, follow);
-  QObject::connect(text, &QLineEdit::returnPressed, text, save);
-  return holder;
-}
+
+  void show() {
+    auto draft = rows_.drafts.find(option_.id);
+    if (draft != rows_.drafts.end() && draft->second.from != option_.picked()) draft = rows_.drafts.end();
+    const bool isDraft = draft != rows_.drafts.end();
+    const QString text = QString::fromStdString(isDraft ? draft->second.typed : option_.picked());
+    if (text_->text() != text) text_->setText(text);
+    text_->setReadOnly(isDraft && draft->second.isSent);
+    save_->setVisible(typed() != option_.picked());
+    problem_->setText(QString::fromStdString(isDraft ? draft->second.problem : ""));
+    problem_->setVisible(isDraft && !draft->second.problem.empty());
+  }
+
+ private:
+  std::string typed() const { return text_->text().toStdString(); }
+
+  void save() {
+    const std::string now = typed();
+    if (now == option_.picked() || text_->isReadOnly()) return;
+    rows_.drafts[option_.id] = {.from = option_.picked(), .typed = now, .isSent = true};
+    show();
+    rows_.answers.await(option_.id + " save");
+    // The row may be drawn anew until the answer comes.
+    rows_.actions.change({option_.id, now}, hear(&rows_.answers, [&rows = rows_, id = option_.id](const Outcome& it) {
+                           const auto draft = rows.drafts.find(id);
+                           if (draft == rows.drafts.end()) return;  // the window was closed
+                           if (it.isDone) {
+                             rows.drafts.erase(draft);
+                           } else {
+                             draft->second.isSent = false;
+                             draft->second.problem = it.said;
+                           }
+                           if (QWidget* field = rows.fields[id]) static_cast<TextField*>(field)->show();
+                         }));
+  }
+
+  const HostOption option_;
+  OptionRows& rows_;
+  QLineEdit* text_ = nullptr;
+  SettingsButton* save_ = nullptr;
+  QLabel* problem_ = nullptr;
+};
 
 /// Asks first, where the choice wants that, and has the owner agree to what is theirs alone.
 void press(QWidget* over, const HostOption& option, const std::string& key, OptionRows& rows) {
@@ -109,7 +152,7 @@ void press(QWidget* over, const HostOption& option, const std::string& key, Opti
   auto send = [=, &rows] {
     rows.answers.await(key);
     if (!choice.owner.value_or(false)) return rows.change(option, choice.id);
-    rows.actions.owner(choice, [change = rows.actions.change, id = option.id, choice] { change({id, choice.id}); });
+    rows.actions.owner(choice, [change = rows.actions.change, id = option.id, choice] { change({id, choice.id}, {}); });
   };
   if (!choice.confirm) return send();
   ask(over,
@@ -170,7 +213,7 @@ QWidget* optionControl(const HostOption& option, OptionRows& rows) {
     case Kind::pick:
       return picker(option, control.menu, rows);
     case Kind::field:
-      return field(option, rows);
+      return new TextField(option, rows);
     case Kind::toggle:
       return toggle(option, rows);
     case Kind::cards:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <QWidget>
 #include <map>
 #include <set>
@@ -16,10 +17,20 @@ struct OptionRows {
   HostAnswers answers;
   /// The titles of the other rows of a row's page.
   std::function<std::set<std::string>(const PlimProtocol::HostOption&)> kept;
-  /// What is being typed, by row, and the value that it began from.
-  std::map<std::string, std::pair<std::string, std::string>> drafts = {};
+  /// What is being typed into a row.
+  struct Draft {
+    std::string from;  ///< the value that it began from
+    std::string typed;
+    std::string problem = {};  ///< why the host did not take it
+    bool isSent = false;       ///< the host has not answered yet
+  };
+  /// By row. None outlives what it was typed for, or the window.
+  std::map<std::string, Draft> drafts = {};
+  std::map<std::string, QPointer<QWidget>> fields = {};  ///< that show them
 
-  void change(const PlimProtocol::HostOption& row, const std::string& value) const { actions.change({row.id, value}); }
+  void change(const PlimProtocol::HostOption& row, const std::string& value) const {
+    actions.change({row.id, value}, {});
+  }
 };
 
 /// Where a row stands in its card.

@@ -106,6 +106,8 @@ bool SettingsView::event(QEvent* event) {
 
 void SettingsView::closeEvent(QCloseEvent* event) {
   model_.later.clear();
+  rows_.drafts.clear();
+  delete std::exchange(page_, nullptr);  // with what was typed there
   if (model_.historyAsk) history_({.watch = false});
   closed_();
   event->accept();

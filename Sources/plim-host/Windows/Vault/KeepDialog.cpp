@@ -4,6 +4,7 @@
 #include <QLineEdit>
 
 #include "PlimHost/Windows/HiddenWindows.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Questions.h"
 #include "plim-host/Windows/Look/Secrets.h"
@@ -16,10 +17,17 @@ using Typed = KeepTyped::Kind;
 constexpr int fieldWidth = 300, noteHeight = 80;
 constexpr int aroundFields = 260, scrollBar = 12;  // what else the dialog and the screen need
 
+constexpr int hintPixels = 11;
+
 QLabel* hint() {
-  QLabel* made = wrapped("", {.pixels = 11, .color = Shade::secondary});
+  QLabel* made = wrapped("", {.pixels = hintPixels, .color = Shade::secondary});
   made->setFixedWidth(fieldWidth);
   return made;
+}
+
+void say(QLabel& label, const KeepForm::Hint& hint) {
+  setType(label, {.pixels = hintPixels, .color = hint.isFault ? Shade::amber : Shade::secondary});
+  label.setText(toQt(hint.text));
 }
 
 }  // namespace
@@ -60,20 +68,18 @@ KeepDialog::KeepDialog(std::shared_ptr<const KeepForm> form) : form_(std::move(f
   content->setSizeConstraint(QLayout::SetFixedSize);
   content->addLayout(heading("shield-check", form_->title));
   if (!form_->details.empty()) content->addWidget(paragraph(form_->details));
-  auto* fields = new QWidget;
-  auto* grid = new QGridLayout(fields);
-  grid->setContentsMargins(0, 0, 0, 0);
-  grid->setVerticalSpacing(4);
-  grid->setHorizontalSpacing(12);
-  layOut(*grid);
-  if (const int room = screen()->availableGeometry().height() - aroundFields; fields->sizeHint().height() > room) {
-    auto* page = new ScrollPage(fields);
-    page->setFixedSize(fields->sizeHint().width() + scrollBar, room);
-    content->addWidget(page);
-  } else {
-    content->addWidget(fields);
-  }
+  fields_ = new QWidget;
+  grid_ = new QGridLayout(fields_);
+  grid_->setContentsMargins(0, 0, 0, 0);
+  grid_->setVerticalSpacing(4);
+  grid_->setHorizontalSpacing(12);
+  layOut(*grid_);
+  content->addWidget(page_ = new ScrollPage(fields_));
 
+  problem_ = paragraph("");
+  setType(*problem_, {.color = Shade::amber});
+  problem_->hide();
+  content->addWidget(problem_);
   keep_ = addButtons(
               *content, form_->button, [this] { keep(); }, form_->text("취소"), [this] { reject(); })
               .yes;
@@ -88,6 +94,14 @@ KeepDialog::KeepDialog(std::shared_ptr<const KeepForm> form) : form_(std::move(f
   } else {
     account_->setFocus();
   }
+}
+
+/// As high as the fields, or as the screen has room.
+void KeepDialog::fit() {
+  grid_->activate();
+  const QSize size = fields_->sizeHint();
+  const int room = screen()->availableGeometry().height() - aroundFields;
+  page_->setFixedSize(size.width() + (size.height() > room ? scrollBar : 0), std::min(size.height(), room));
 }
 
 QLineEdit* KeepDialog::field(const std::string& text, const char* placeholder, bool isSecret) {
@@ -107,13 +121,14 @@ QCheckBox* KeepDialog::box(const char* title) {
 }
 
 void KeepDialog::layOut(QGridLayout& grid) {
-  constexpr int gap = 8;  // above what belongs to another field
+  const Kinds all = {Typed::value, Typed::login, Typed::note};
   int row = 0;
+  Kinds kinds = all;
   auto add = [&](QWidget* control, const char* text = nullptr) {
     QLabel* name = plain(label(text ? form_->text(text) : "", {.color = Shade::secondary}));
     name->setBuddy(control);
     if (text) control->setAccessibleName(name->text());
-    if (text && row > 0) grid.setRowMinimumHeight(row++, gap);
+    rows_.push_back({name, control, kinds, text && row > 0 ? row++ : -1});
     grid.addWidget(name, row, 0, Qt::AlignRight | (control == note_ ? Qt::AlignTop : Qt::AlignVCenter));
     grid.addWidget(control, row++, 1);
     return name;
@@ -121,15 +136,19 @@ void KeepDialog::layOut(QGridLayout& grid) {
   add(kind_);
   add(name_, "이름");
   add(nameHint_ = hint());
+  kinds = {Typed::login};
   add(account_, "아이디");
+  kinds = {Typed::value, Typed::login};
   valueLabel_ = add(value_, "값");
   add(valueHint_ = hint());
+  kinds = {Typed::login};
   add(sites_, "쓰는 사이트");
   add(thisHostOnly_);
   add(sitesHint_ = hint());
   add(oneTime_, "2FA 비밀");
   if (form_->mayDropOneTime) add(dropsOneTime_);
   add(oneTimeHint_ = hint());
+  kinds = {Typed::note};
   add(note_, "메모");
 }
 
@@ -147,39 +166,53 @@ KeepTyped KeepDialog::typed() const {
           .dropsOneTime = dropsOneTime_->isChecked()};
 }
 
-/// Every field says at once whether it is right.
+/// Shows the fields of the chosen kind. Each says at once whether it is right.
 void KeepDialog::follow() {
-  if (!keep_) return;  // it is being made
-  const bool isLogin = chosen_ == Typed::login, isNote = chosen_ == Typed::note;
-  for (QWidget* each : {static_cast<QWidget*>(account_), static_cast<QWidget*>(sites_),
-                        static_cast<QWidget*>(thisHostOnly_), static_cast<QWidget*>(dropsOneTime_)}) {
-    each->setEnabled(isLogin);
+  if (!keep_) return;     // it is being made
+  constexpr int gap = 8;  // above what belongs to another field
+  for (const Row& each : rows_) {
+    const bool isShown = each.kinds.contains(chosen_);
+    each.label->setVisible(isShown);
+    each.control->setVisible(isShown);
+    if (each.gap >= 0) grid_->setRowMinimumHeight(each.gap, isShown ? gap : 0);
   }
-  oneTime_->setEnabled(isLogin && !dropsOneTime_->isChecked());
-  value_->setEnabled(!isNote);
-  note_->setEnabled(isNote);
-  valueLabel_->setText(toQt(form_->text(isLogin ? "암호" : "값")));
+  oneTime_->setEnabled(!dropsOneTime_->isChecked());
+  valueLabel_->setText(toQt(form_->text(chosen_ == Typed::login ? "암호" : "값")));
   value_->setAccessibleName(valueLabel_->text());
   const KeepForm::Hints hints = form_->hints(typed());
-  nameHint_->setText(toQt(hints.name));
-  valueHint_->setText(toQt(hints.value));
-  sitesHint_->setText(toQt(hints.sites));
-  oneTimeHint_->setText(toQt(hints.oneTime));
-  keep_->setEnabled(hints.isReady);
+  say(*nameHint_, hints.name);
+  say(*valueHint_, hints.value);
+  say(*sitesHint_, hints.sites);
+  say(*oneTimeHint_, hints.oneTime);
+  keep_->setEnabled(hints.isReady && !isSent_);
+  fit();
 }
 
 void KeepDialog::keep() {
   const VaultCommand keeping = form_->keeping(typed());
-  if (!keeping.question) {
-    accept();
-    return keeping.run();
-  }
+  if (!keeping.question) return send(keeping);
   const VaultCommand::Question& question = *keeping.question;
   plim_host::ask(this, {.text = question.text, .yes = question.yes, .no = form_->text("취소"), .dangerous = true},
-                 [this, run = keeping.run] {
-                   accept();
-                   run();
-                 });
+                 [this, keeping] { send(keeping); });
+}
+
+/// What was typed stays until the host has kept it.
+void KeepDialog::send(const VaultCommand& keeping) {
+  wait(true);
+  problem_->hide();
+  keeping.run(hear(this, [this](const Outcome& outcome) {
+    if (outcome.isDone) return accept();
+    wait(false);
+    problem_->setText(toQt(outcome.said));
+    problem_->show();
+    fit();
+  }));
+}
+
+void KeepDialog::wait(bool isSent) {
+  isSent_ = isSent;
+  fields_->setEnabled(!isSent);
+  follow();
 }
 
 void KeepDialog::done(int result) {

@@ -17,27 +17,27 @@
 namespace plim_host {
 namespace {
 
-using Vault = std::shared_ptr<const VaultBrowser>;
+using Vault = VaultInHand;
 using Kind = MacActionStyle::Kind;
 using Size = MacActionStyle::Size;
 constexpr int rowHeight = 44, widestPane = 720, paneMargin = 20, rowMargin = 14, segmentWidth = 96;
 
 /// Asks for the name of a new group.
-void askName(QWidget* over, const VaultBrowser& vault, const std::function<void(const std::string&)>& named) {
+void askName(QWidget* over, const Vault& vault, const std::function<void(const std::string&)>& named) {
   auto* dialog = new QDialog(over->window());
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setWindowModality(Qt::WindowModal);
   dialog->setWindowTitle(over->window()->windowTitle());
   auto* content = column(dialog, 24, 12);
   content->setSizeConstraint(QLayout::SetFixedSize);
-  content->addWidget(label(vault.text("새 모음"), {.pixels = 15, .weight = QFont::DemiBold}));
+  content->addWidget(label(vault->text("새 모음"), {.pixels = 15, .weight = QFont::DemiBold}));
   auto* name = new QLineEdit;
-  name->setAccessibleName(toQt(vault.text("이름")));
+  name->setAccessibleName(toQt(vault->text("이름")));
   name->setPlaceholderText(name->accessibleName());
   name->setFixedWidth(300);
   content->addWidget(name);
   addButtons(
-      *content, vault.text("옮기기"), [dialog] { dialog->accept(); }, vault.text("취소"),
+      *content, vault->text("옮기기"), [dialog] { dialog->accept(); }, vault->text("취소"),
       [dialog] { dialog->reject(); });
   QObject::connect(dialog, &QDialog::accepted, dialog, [name, named] { named(name->text().toStdString()); });
   dialog->show();
@@ -51,6 +51,19 @@ QWidget* named(const std::string& title, const std::string& about) {
   lines->addWidget(wrapped(title));
   if (!about.empty()) lines->addWidget(wrapped(about, {.pixels = 11, .color = Shade::secondary}));
   return both;
+}
+
+/// Does what was picked, once the person agreed or typed a name where it asks for that.
+void carryOut(QWidget* over, const Vault& vault, const VaultCommand& command) {
+  if (command.named) {
+    return askName(over, vault,
+                   [vault, named = command.named](const std::string& name) { named(name, vault.reply()); });
+  }
+  const auto run = [vault, run = command.run] { run(vault.reply()); };
+  if (!command.question) return run();
+  ask(over->window(),
+      {.text = command.question->text, .yes = command.question->yes, .no = vault->text("취소"), .dangerous = true},
+      run);
 }
 
 /// Makes the rows of one section.
@@ -81,7 +94,8 @@ class RowMaker {
 
   void operator()(const VaultPane::Switch& row) const {
     line_.addWidget(named(row.label, row.details), 1);
-    auto* control = new Switch(row.label, row.on, row.flip);
+    auto* control =
+        new Switch(row.label, row.on, [vault = vault_, flip = row.flip](bool on) { flip(on, vault.reply()); });
     control->setObjectName(toQt(row.label));
     line_.addWidget(control);
   }
@@ -89,7 +103,8 @@ class RowMaker {
   void operator()(const VaultPane::Picker& row) const {
     auto* both = new SideBySide(12);
     both->addWidget(wrapped(row.label));
-    both->addWidget(row.isMenu ? box(row) : segments(row));
+    const auto pick = [vault = vault_, pick = row.pick](int place) { pick(size_t(place), vault.reply()); };
+    both->addWidget(row.isMenu ? box(row, pick) : segments(row, pick));
     line_.addLayout(both, 1);
   }
 
@@ -112,7 +127,7 @@ class RowMaker {
   }
   void connect(QPushButton& button, const VaultCommand& command) const {
     QObject::connect(&button, &QPushButton::clicked, &button,
-                     [button = &button, vault = vault_, command] { carryOut(button, *vault, command); });
+                     [button = &button, vault = vault_, command] { carryOut(button, vault, command); });
   }
   /// The keyboard finds it again by this name when the pane is drawn anew.
   static void describe(QWidget& control, const std::string& name) {
@@ -120,13 +135,13 @@ class RowMaker {
     control.setObjectName(toQt(name));
   }
 
-  static QWidget* segments(const VaultPane::Picker& row) {
-    auto* control =
-        new Segments(row.label, row.choices, int(row.chosen), [pick = row.pick](int place) { pick(size_t(place)); });
+  using Pick = std::function<void(int)>;
+  static QWidget* segments(const VaultPane::Picker& row, const Pick& pick) {
+    auto* control = new Segments(row.label, row.choices, int(row.chosen), pick);
     control->setMinimumWidth(segmentWidth * int(row.choices.size()));
     return control;
   }
-  static QWidget* box(const VaultPane::Picker& row) {
+  static QWidget* box(const VaultPane::Picker& row, const Pick& pick) {
     auto* box = new ChoiceMenu;
     describe(*box, row.label);
     for (const std::string& each : row.choices) box->addItem(toQt(each));
@@ -136,9 +151,9 @@ class RowMaker {
     box->setMinimumWidth(200);
     box->setMaximumWidth(320);
     // It shows what is so, until the host tells that it changed.
-    QObject::connect(box, &QComboBox::activated, box, [box, chosen, pick = row.pick](int place) {
+    QObject::connect(box, &QComboBox::activated, box, [box, chosen, pick](int place) {
       box->setCurrentIndex(chosen);
-      if (place != chosen) pick(size_t(place));
+      if (place != chosen) pick(place);
     });
     return box;
   }
@@ -174,7 +189,6 @@ QWidget* paneView(const Vault& vault, const VaultPane& pane) {
   auto* view = new QWidget;
   auto* content = column(view, paneMargin, 18);
   content->addWidget(wrapped(pane.title, {.pixels = 20, .weight = QFont::Bold}));
-  if (!pane.note.empty()) content->addWidget(wrapped(pane.note, {.color = Shade::amber}));
   for (const VaultPane::Section& each : pane.sections) content->addWidget(sectionView(vault, each));
   content->addStretch();
   view->setMaximumWidth(widestPane);
@@ -196,14 +210,6 @@ QWidget* manyView(const Vault& vault, const VaultBrowser::Many& many) {
 
 }  // namespace
 
-void carryOut(QWidget* over, const VaultBrowser& vault, const VaultCommand& command) {
-  if (command.named) return askName(over, vault, command.named);
-  if (!command.question) return command.run();
-  ask(over->window(),
-      {.text = command.question->text, .yes = command.question->yes, .no = vault.text("취소"), .dangerous = true},
-      command.run);
-}
-
 namespace {
 
 void fillMenu(QMenu* menu, QWidget* over, const Vault& vault, const VaultMenu& entries) {
@@ -219,7 +225,7 @@ void fillMenu(QMenu* menu, QWidget* over, const Vault& vault, const VaultMenu& e
       continue;
     }
     QAction* action = menu->addAction(title);
-    QObject::connect(action, &QAction::triggered, over, [over, vault, each] { carryOut(over, *vault, each); });
+    QObject::connect(action, &QAction::triggered, over, [over, vault, each] { carryOut(over, vault, each); });
   }
 }
 

@@ -1,10 +1,6 @@
 #include "plim-host/Windows/Vault/RevealDialog.h"
 
-#include <QApplication>
-#include <QClipboard>
 #include <QDialog>
-#include <QMimeData>
-#include <QTimer>
 
 #include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimHost/Windows/HiddenWindows.h"
@@ -18,27 +14,13 @@ namespace {
 
 constexpr int labelWidth = 72, valueWidth = 280;
 
-/// Marked so that no clipboard history keeps it, and gone after a while unless something else was copied since.
-void copySecret(const std::string& text, double clears) {
-  static int copies = 0;
-  auto* data = new QMimeData;
-  data->setText(toQt(text));
-  data->setData("x-kde-passwordManagerHint", "secret");
-  data->setData("org.nspasteboard.ConcealedType", "");
-  QApplication::clipboard()->setMimeData(data);
-  QTimer::singleShot(int(clears * 1000), qApp, [copy = ++copies] {
-    QClipboard* clipboard = QApplication::clipboard();
-    if (copy == copies && clipboard->ownsClipboard()) clipboard->clear();
-  });
-}
-
 QLayout* rowOf(const RevealedItem::Part& part, const RevealedItem& item) {
   auto* line = new QHBoxLayout;
   line->setSpacing(10);
   QLabel* name = label(part.label, {.color = Shade::secondary});
   name->setFixedWidth(labelWidth);
   line->addWidget(name);
-  auto* value = new SecretText(part.value);
+  auto* value = new SecretText(part.value, item.clears);
   value->setFixedWidth(valueWidth);
   line->addWidget(value);
   auto* copy = new MacActionStyle(item.copy, MacActionStyle::Kind::secondary, MacActionStyle::Size::small);

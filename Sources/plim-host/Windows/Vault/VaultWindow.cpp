@@ -59,13 +59,36 @@ VaultWindow::VaultWindow(std::shared_ptr<const VaultBrowser> vault, std::functio
   columns->setHandleWidth(1);
   columns->addWidget(shelvesColumn());
   columns->addWidget(listColumn());
-  columns->addWidget(detail_ = new QStackedWidget);
+  columns->addWidget(detailColumn());
   detail_->setMinimumWidth(leastSize.width() - leastShelves - leastList - 2);
   columns->setSizes({232, 360, 608});
   columns->setStretchFactor(2, 1);
   column(this, 0, 0)->addWidget(columns);
   turn(vault_);
   list_->setFocus();
+}
+
+QWidget* VaultWindow::detailColumn() {
+  auto* side = new QWidget;
+  auto* content = column(side, 0, 0);
+  problem_ = wrapped("", {.color = Shade::amber});
+  problem_->setContentsMargins(20, 16, 20, 0);
+  problem_->hide();
+  content->addWidget(problem_);
+  content->addWidget(detail_ = new QStackedWidget, 1);
+  return side;
+}
+
+/// What became of something that was picked here is said here, as long as the person looks at the same.
+VaultInHand VaultWindow::inHand() {
+  return {vault_, [this] {
+            problem_->hide();
+            return hear(this, [this, about = chosen()](const Outcome& outcome) {
+              if (outcome.said.empty() || about != chosen()) return;
+              problem_->setText(toQt(outcome.said));
+              problem_->show();
+            });
+          }};
 }
 
 QWidget* VaultWindow::shelvesColumn() {
@@ -144,6 +167,7 @@ void VaultWindow::fillShelves() {
 void VaultWindow::pick(const ShelfPick& pick) {
   if (pick == pick_) return;
   pick_ = pick;
+  problem_->hide();
   chosenItems_.clear();
   list_->verticalScrollBar()->setValue(0);
   fillList();
@@ -217,7 +241,7 @@ void VaultWindow::fillOffers(const VaultBrowser::List& list) {
     texts->addWidget(new ShortenedLabel(each.items, {.pixels = 11, .color = Shade::secondary}, Qt::ElideRight));
     inside->addLayout(texts, 1);
     auto* take = new MacActionStyle(each.take.title, MacActionStyle::Kind::secondary, MacActionStyle::Size::small,
-                                    each.take.run);
+                                    [hand = inHand(), run = each.take.run] { run(hand.reply()); });
     take->setAccessibleName(toQt(each.take.title + " " + each.title));
     inside->addWidget(take);
     rows->addWidget(line);
@@ -232,6 +256,7 @@ void VaultWindow::choose() {
   std::set<std::string> now = list_->selected();
   if (now == chosen()) return;
   chosen() = std::move(now);
+  problem_->hide();
   fillBar();
   fillDetail();
 }
@@ -244,7 +269,7 @@ void VaultWindow::fillBar() {
   auto* line = row(card, 10, 10);
   line->addWidget(label(many.title, {.weight = QFont::DemiBold}));
   line->addStretch();
-  line->addWidget(menuButton(vault_, many.move));
+  line->addWidget(menuButton(inHand(), many.move));
   bar_->addWidget(card);
 }
 
@@ -254,7 +279,7 @@ void VaultWindow::fillDetail() {
   const auto* before = qobject_cast<QScrollArea*>(detail_->currentWidget());
   const int scrolled = before ? before->verticalScrollBar()->value() : 0;
   const QString title = detail_->accessibleName();
-  QWidget* now = detailView(vault_, vault_->detail(pick_, chosen()));
+  QWidget* now = detailView(inHand(), vault_->detail(pick_, chosen()));
   detail_->setAccessibleName(toQt(chosen().size() == 1 ? *chosen().begin() : ""));
   replace(*detail_, now);
   if (title != detail_->accessibleName()) return;
@@ -272,7 +297,7 @@ void VaultWindow::openMenu(const QPoint& at) {
   // Of all that is selected, or of the one beneath the pointer.
   const std::string id = RowTree::idOf(item);
   const std::set<std::string> names = chosenItems_.contains(id) ? chosenItems_ : std::set{id};
-  menuOf(list_, vault_, vault_->menu(names))->popup(list_->viewport()->mapToGlobal(at));
+  menuOf(list_, inHand(), vault_->menu(names))->popup(list_->viewport()->mapToGlobal(at));
 }
 
 void VaultWindow::changeEvent(QEvent* event) {
@@ -290,8 +315,8 @@ bool VaultWindow::eventFilter(QObject* watched, QEvent* event) {
   const bool takes = !id.empty() && drop->mimeData()->hasText() &&
                      std::holds_alternative<ShelfPick::Shelf>(picks_.at(std::stoul(id)).value);
   const std::string names = drop->mimeData()->text().toStdString();
-  const bool isTaken =
-      event->type() == QEvent::DragEnter || (takes && (isDrag || vault_->drop(names, picks_.at(std::stoul(id)))));
+  const bool isTaken = event->type() == QEvent::DragEnter ||
+                       (takes && (isDrag || vault_->drop(names, picks_.at(std::stoul(id)), inHand().reply())));
   if (isTaken) {
     drop->setDropAction(Qt::CopyAction);
     drop->accept();

@@ -2,7 +2,7 @@
 
 #include <QWidget>
 
-#include "PlimHost/VaultDesk/VaultBrowser.h"
+#include "plim-host/Windows/Vault/PaneView.h"
 
 class QLabel;
 class QLineEdit;
@@ -23,6 +23,8 @@ class VaultWindow : public QWidget {
  private:
   QWidget* shelvesColumn();
   QWidget* listColumn();
+  QWidget* detailColumn();
+  VaultInHand inHand();
 
   void fillShelves();
   void fillList();
@@ -49,6 +51,7 @@ class VaultWindow : public QWidget {
   QLineEdit* search_ = nullptr;
   QVBoxLayout *offers_ = nullptr, *bar_ = nullptr;
   QStackedWidget *listPages_ = nullptr, *detail_ = nullptr;
+  QLabel* problem_ = nullptr;  ///< what the host said to the last thing that was picked
 };
 
 }  // namespace plim_host

@@ -1,0 +1,237 @@
+#!/usr/bin/env python3
+"""Loads the extension into a real Chromium, works sign-in forms of many kinds by mouse and keys, and looks at what went
+in. A small program stands in for the host. Usage: extension.py [FOLDER OF THE EXTENSION]"""
+import http.server
+import json
+import os
+import pathlib
+import ssl
+import struct
+import subprocess
+import sys
+import tempfile
+import threading
+import time
+
+ID = "boddghfendfakjpcmmhkcnhgeidiabjg"
+LOGINS = [{"name": "shop", "account": "ann@shop.test", "codes": True}, {"name": "shop-2", "account": "bob"}]
+PATIENCE = 20  # seconds until something that should come about counts as failed
+
+TWO_STEPS = """<title>Sign in</title><form id=f onsubmit="event.preventDefault(); f.innerHTML =
+  '<input type=password id=pw autocomplete=current-password>'; pw.focus()"><input autocomplete=username></form>"""
+# A framework that remembers what it wrote itself, and looks only at the input events of other values.
+LATE = """<div id=r></div><script>setTimeout(() => {
+  r.innerHTML = '<input id=u placeholder=Username><input id=pw type=password>';
+  const own = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value');
+  for (const each of [u, pw]) {
+    let last = '';
+    Object.defineProperty(each, 'value', {get: () => own.get.call(each), set: (text) => own.set.call(each, last = text)});
+    each.oninput = () => { if (own.get.call(each) !== last) each.title = last = own.get.call(each); };
+  }}, 300)</script>"""
+SPA = """<div id=r><input id=u name=username><input id=pw type=password></div><button onclick="r.innerHTML =
+  '<input id=otp name=otp>'; otp.focus()">Go</button>"""
+CHANGE = """<form>Current<input type=password name=old id=a>New<input type=password name=new1 id=b>Repeat
+  <input type=password name=new2></form>"""
+BOXES = "<form>" + "".join(f"<input id=c{i} maxlength=1 aria-label='Verification code'>" for i in range(6)) + "</form>"
+SIGN_UP = "<form><input name=email id=e><input type=password id=a autocomplete=new-password><input type=password></form>"
+HIDDEN = """<form><input name=user id=u><input type=password id=pw style="opacity:0">
+  <input type=password id=far style="position:absolute;left:-999px"></form>"""
+PAGES = {
+    "one": "<form><input name=email id=e><input type=password id=pw></form>",
+    "filled": "<form><input name=user value=wrong><input type=password id=pw></form>",
+    "two": TWO_STEPS, "late": LATE, "spa": SPA, "change": CHANGE, "boxes": BOXES, "signup": SIGN_UP, "hidden": HIDDEN,
+    "code": "<form><input id=c autocomplete=one-time-code></form>",
+    "search": "<form><input type=search id=q><input id=n name=nickname></form>",
+}
+STYLE = "<!doctype html><meta charset=utf-8><style>input { display: block; margin: 8px; width: 300px; height: 32px }</style>"
+
+
+def host():
+    """What the browser starts in place of plim-chrome."""
+    length = struct.unpack("<I", sys.stdin.buffer.read(4))[0]
+    question = json.loads(sys.stdin.buffer.read(length))
+    if question.get("hands"):
+        sys.stdin.buffer.read()
+        return
+    number = {"shop": 0, "shop-2": 1}.get(question.get("name"))
+    fill = question.get("fill")
+    if not question["origin"].startswith("https://shop.test:"):
+        answer = {"logins": []}
+    elif fill in ("logins", "codes"):
+        answer = {"logins": [each for each in LOGINS if fill == "logins" or each.get("codes")]}
+    else:
+        answer = {"code": "482913"} if fill == "code" else {
+            "account": LOGINS[number]["account"], "password": "pw of " + question["name"]}
+    text = json.dumps(answer).encode()
+    sys.stdout.buffer.write(struct.pack("<I", len(text)) + text)
+
+
+class Pages(http.server.BaseHTTPRequestHandler):
+    def do_GET(self):
+        page = PAGES.get(self.path.strip("/"), "")
+        if self.path == "/frame":
+            page = f"<iframe src='https://shop.test:{self.server.server_port}/one' width=500 height=200></iframe>"
+        self.send_response(200)
+        self.send_header("Content-Type", "text/html")
+        self.end_headers()
+        self.wfile.write((STYLE + page).encode())
+
+    def log_message(self, *_):
+        pass
+
+
+def serve(folder=None):
+    server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Pages)
+    if folder:
+        context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+        context.load_cert_chain(folder / "cert.pem", folder / "key.pem")
+        server.socket = context.wrap_socket(server.socket, server_side=True)
+    threading.Thread(target=server.serve_forever, daemon=True).start()
+    return server.server_port
+
+
+class Browser:
+    def __init__(self, folder, extension):
+        hosts = folder / "profile" / "NativeMessagingHosts"
+        hosts.mkdir(parents=True)
+        program = folder / "host"
+        program.write_text(f"#!/bin/sh\nexec {sys.executable} {pathlib.Path(__file__).resolve()} host\n")
+        program.chmod(0o700)
+        (hosts / "app.plim.chrome.json").write_text(json.dumps({
+            "name": "app.plim.chrome", "description": "test", "path": str(program), "type": "stdio",
+            "allowed_origins": [f"chrome-extension://{ID}/"]}))
+        (theirs, self.writing), (self.reading, answers) = os.pipe(), os.pipe()
+        arguments = ["chromium", "--headless=new", "--no-sandbox", "--no-first-run", "--remote-debugging-pipe",
+                     "--enable-unsafe-extension-debugging", "--ignore-certificate-errors",
+                     "--disable-background-networking", "--host-resolver-rules=MAP *.test 127.0.0.1",
+                     f"--user-data-dir={folder}/profile", "about:blank"]
+        self.process = subprocess.Popen(["sh", "-c", f'exec "$@" 3<&{theirs} 4>&{answers}', "sh", *arguments],
+                                        pass_fds=(theirs, answers), stderr=subprocess.DEVNULL)
+        os.close(theirs)
+        os.close(answers)
+        self.count, self.rest, self.session = 0, b"", None
+        assert self.call("Extensions.loadUnpacked", path=str(extension))["id"] == ID
+        self.enter("page")
+
+    def call(self, method, **parameters):
+        self.count += 1
+        message = {"id": self.count, "method": method, "params": parameters}
+        if self.session:
+            message["sessionId"] = self.session
+        os.write(self.writing, json.dumps(message).encode() + b"\0")
+        while True:
+            while b"\0" not in self.rest:
+                self.rest += os.read(self.reading, 65536) or sys.exit("the browser has ended")
+            text, self.rest = self.rest.split(b"\0", 1)
+            answer = json.loads(text)
+            if answer.get("id") == self.count:
+                return answer["result"] if "result" in answer else sys.exit(f"{method}: {answer['error']}")
+
+    def enter(self, kind):
+        """From now on the page, or the frame of another site in it, is asked."""
+        self.session = None
+        until = time.monotonic() + PATIENCE
+        while time.monotonic() < until:
+            for each in self.call("Target.getTargets")["targetInfos"]:
+                if each["type"] == kind:
+                    self.session = self.call("Target.attachToTarget", targetId=each["targetId"], flatten=True)["sessionId"]
+                    return
+            time.sleep(0.05)
+        sys.exit(f"there is no {kind}")
+
+    def js(self, text):
+        return self.call("Runtime.evaluate", expression=text, returnByValue=True)["result"].get("value")
+
+    def becomes(self, text, wanted):
+        """What the page says in the end."""
+        until = time.monotonic() + PATIENCE
+        while (now := self.js(text)) != wanted and time.monotonic() < until:
+            time.sleep(0.05)
+        return now
+
+    def open(self, address):
+        self.call("Page.navigate", url=address)
+        self.becomes(f"location.href === '{address}' && document.readyState === 'complete'", True)
+
+    def click(self, field, from_right=None):
+        left, top, right, bottom = self.js(f"(() => {{ const r = document.querySelector('{field}').getBoundingClientRect();"
+                                           "return [r.left, r.top, r.right, r.bottom] })()")
+        x = left + 20 if from_right is None else right - from_right
+        for kind in ("mousePressed", "mouseReleased"):
+            self.call("Input.dispatchMouseEvent", type=kind, x=x, y=(top + bottom) / 2, button="left", clickCount=1)
+
+    def press(self, key, code):
+        for kind in ("rawKeyDown", "keyUp"):
+            self.call("Input.dispatchKeyEvent", type=kind, key=key, code=key, windowsVirtualKeyCode=code)
+
+
+VALUES = "JSON.stringify([...document.querySelectorAll('input')].map((each) => each.value))"
+MARKS = "[...document.documentElement.children].filter((each) => each.tagName === 'DIV').length"
+SHOP = ["ann@shop.test", "pw of shop"]
+# The page, the field, what is in the fields once the first login was picked, and after what happens then.
+PICKED = [
+    ("one", "#pw", SHOP), ("one", "#e", SHOP), ("filled", "#pw", SHOP), ("late", "#pw", SHOP),
+    ("two", "input", SHOP[:1], "f.requestSubmit()", SHOP[1:]),
+    ("spa", "#pw", SHOP, "document.querySelector('button').click()", ["482913"]),
+    ("change", "#a", [SHOP[1], "", ""]), ("code", "#c", ["482913"]), ("boxes", "#c0", list("482913")),
+]
+SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
+          ("hidden", "#far")]
+
+
+def check(what, got, wanted):
+    print("ok  " if got == wanted else "BAD ", what, "" if got == wanted else f"{got} in place of {wanted}", flush=True)
+    return got == wanted
+
+
+def run(folder, extension):
+    subprocess.run(["openssl", "req", "-x509", "-newkey", "rsa:2048", "-nodes", "-days", "2", "-subj", "/CN=shop.test",
+                    "-keyout", folder / "key.pem", "-out", folder / "cert.pem"], check=True, capture_output=True)
+    secure, plain = serve(folder), serve()
+    browser = Browser(folder, extension)
+    good = True
+    for page, field, wanted, *then in PICKED:
+        browser.open(f"https://shop.test:{secure}/{page}")
+        browser.becomes(f"!!document.querySelector('{field}')", True)
+        browser.click(field)
+        browser.becomes(MARKS, 1)
+        browser.click(field, from_right=17)
+        # Return is the list's as long as that is open, so it does no harm before the logins are there.
+        until = time.monotonic() + PATIENCE
+        while browser.js(VALUES) != json.dumps(wanted, separators=(",", ":")) and time.monotonic() < until:
+            if browser.js(MARKS) == 1:
+                browser.press("Enter", 13)
+            time.sleep(0.2)
+        good &= check(f"{page} {field}", json.loads(browser.js(VALUES)), wanted)
+        if then:
+            browser.js(then[0])
+            text = json.dumps(then[1], separators=(",", ":"))
+            good &= check(f"{page}, the next step", browser.becomes(VALUES, text), text)
+        if page == "late":
+            good &= check("the page's framework saw it", browser.js("[u.title, pw.title]"), SHOP)
+        browser.js("sessionStorage.clear()")
+    for page, field in SILENT:
+        browser.open(f"https://shop.test:{secure}/{page}")
+        browser.js(f"document.querySelector('{field}').focus()")
+        good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
+    browser.open(f"http://shop.test:{plain}/one")
+    browser.click("#pw")
+    good &= check("plain http offers nothing", browser.js(MARKS), 0)
+    browser.open(f"https://other.test:{secure}/frame")
+    browser.enter("iframe")
+    browser.becomes("!!document.querySelector('#pw')", True)
+    browser.js("document.querySelector('#pw').focus()")
+    good &= check("a frame in another site's page offers nothing", browser.js(MARKS), 0)
+    browser.session = None
+    browser.call("Browser.close")
+    browser.process.wait()
+    return good
+
+
+if __name__ == "__main__":
+    if "host" in sys.argv[1:2]:
+        host()
+    else:
+        source = pathlib.Path(__file__).resolve().parents[2] / "Sources/plim-chrome/extension"
+        with tempfile.TemporaryDirectory(ignore_cleanup_errors=True) as temporary:
+            sys.exit(0 if run(pathlib.Path(temporary), pathlib.Path(*sys.argv[1:2] or [source])) else 1)
