@@ -82,7 +82,7 @@ TEST_F(AgentCaptureTest, CoversEveryKeyInATerminal) {
   } rules;
   AgentCapture own(
       {policy, rules, *capture, *text, *windows, *apps,
-       [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }});
+       [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }});
   struct Case {
     const char *font, *size;
   };
