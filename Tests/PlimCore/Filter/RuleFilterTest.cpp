@@ -118,15 +118,15 @@ TEST_F(RuleFilterTest, ReadsTheVaultBeforeItsTurn) {
   const Action action = type("{{vault:key}}");
   auto values = filter.fetch(action);
   slow->reads = 0;
-  EXPECT_EQ(typed(filter.resolve(action, agent({}))), "first");
+  EXPECT_EQ(typed(filter.resolve(action, agent(page("example.com")))), "first");
   EXPECT_EQ(slow->reads, 0);
   slow->keep("second", KeptSecret::value("key").item);
   writes++;
-  EXPECT_EQ(typed(filter.resolve(action, agent({}))), "second") << "it changed meanwhile";
+  EXPECT_EQ(typed(filter.resolve(action, agent(page("example.com")))), "second") << "it changed meanwhile";
   values = filter.fetch(action);
   values.reset();
   slow->keep("third", KeptSecret::value("key").item);
-  EXPECT_EQ(typed(filter.resolve(action, agent({}))), "third") << "nothing is kept for later";
+  EXPECT_EQ(typed(filter.resolve(action, agent(page("example.com")))), "third") << "nothing is kept for later";
 }
 
 TEST_F(RuleFilterTest, PutsTheVaultIn) {
