@@ -80,9 +80,8 @@ TEST_F(AgentCaptureTest, CoversEveryKeyInATerminal) {
     }
     std::shared_ptr<PlimCore::RuleFilter> rules = PlimCore::RuleFilter::standard(PlimCore::Policy::standard());
   } rules;
-  AgentCapture own(
-      {policy, rules, *capture, *text, *windows, *apps,
-       [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }});
+  AgentCapture own({policy, rules, *capture, *text, *windows, *apps,
+                    [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }});
   struct Case {
     const char *font, *size;
   };
