@@ -113,9 +113,10 @@ TEST(Phrase, IsSaidInBothLanguages) {
 }
 
 TEST(Phrase, FillsInAnotherOrderWhereEnglishAsksForIt) {
-  const auto found = std::ranges::find_if(
-      Words::cards, [](const Words::Row& row) { return row.english.find("%4$@") != std::string_view::npos; });
-  ASSERT_NE(found, Words::cards.end());
+  const auto found = std::ranges::find_if(Words::cards, [](const Words::Row& row) {
+    return row.english.find("%1$@") != row.english.npos && row.english.find("%4$@") != row.english.npos;
+  });
+  ASSERT_NE(found, std::end(Words::cards));
   const Words::Row& row = *found;
   std::string said = say({std::string(row.korean), {"<A>", "<B>", "<C>", "<D>"}}, Lang::en);
   std::string order;

@@ -22,8 +22,8 @@ SecretRef refOf(const std::string& name) { return {SecretRef::Kind::named, name}
 SecretUse useOf(const std::string& by, bool leave = false) {
   return SecretUse::agent(std::nullopt, AgentDoor::local, by, leave);
 }
-/// As the filter is asked for a value.
-Action typing(const std::string& name) { return {Action::Type{refOf(name).description()}}; }
+/// As the filter is asked for a value that another program keeps.
+Action keeping(const std::string& name) { return {Action::KeepSecret{refOf(name).description(), name, {}}}; }
 
 Desktop::Keyring::Attributes attributesOf(const Address& address) {
   return {{"service", address.service}, {"account", address.account}, {"group", address.group}};
@@ -57,7 +57,7 @@ KeychainHandoffShelf::KeychainHandoffShelf(FileFilter& filter, Desktop::Keyring&
 PlimCore::SecretStore& KeychainHandoffShelf::vault() const { return *filter_.parts().store; }
 
 std::vector<PlimCore::VaultLeave> KeychainHandoffShelf::leaving(const std::string& name) const {
-  return filter_.leaving(typing(name), AgentDoor::local, [] { return std::nullopt; });
+  return filter_.leaving(keeping(name), AgentDoor::local, [] { return std::nullopt; });
 }
 
 std::vector<std::string> KeychainHandoffShelf::placesOf(const std::string& name) {
@@ -70,8 +70,8 @@ std::optional<std::string> KeychainHandoffShelf::vaultValue(const std::string& n
   try {
     if (auto why = refusesToGive(name)) throw std::runtime_error(*why);
     const bool knew = !warned.empty() && placesOf(name) == warned;
-    const PlimCore::Resolved resolved = filter_.resolve(typing(name), useOf(by, knew));
-    return resolved.action.as<Action::Type>()->text;
+    const PlimCore::Resolved resolved = filter_.resolve(keeping(name), useOf(by, knew));
+    return resolved.action.as<Action::KeepSecret>()->secret;
   } catch (const PlimCore::SecretUnknown&) {
     return std::nullopt;
   }

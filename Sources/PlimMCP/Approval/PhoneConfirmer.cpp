@@ -132,6 +132,7 @@ Confirmation PhoneConfirmer::confirm(const Step& step, const std::optional<std::
 /// Puts a new card before the person.
 PhoneConfirmer::Shared PhoneConfirmer::begin(const Step& step, const std::optional<std::string>& summary) {
   Card card = CardWords::card(0, {step.action, step.by, summary, step.at, step.leaving});
+  CardWords::showSeen(card, step.action, services_.filter);
   auto ask = PlimCore::AgentAsk::of(step.action, step.by, services_.filter);
   if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
   Open opened = open(std::move(card), {.life = services_.policy.agentConfirmTimeout, .later = true}, &step.by);
@@ -221,7 +222,7 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
 void PhoneConfirmer::askQueue(const Step& step, const Card& card, std::stop_token ended, QueueSide& side) {
   CardDesk& desk = services_.desk;
   const int64_t yes = card.answers.at(PromptAnswer::yes);
-  if (needsFaceID(card, yes)) {
+  if (needsFaceID(card, yes) || card.value) {  // the queue gets no value, and nobody agrees to what they cannot read
     side.question = mirror_->say(std::string(Base::textOf(step.action.name())) + ": " + korean(card.text));
     return desk.onlyHere(card.id);
   }

@@ -2,8 +2,9 @@
 
 #include "Desktop/Windows/Windows.h"
 #include "PlimHost/Log/Log.h"
-#include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/SessionMessages.h"
 #include "plim-host/Devices/Cards.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -40,13 +41,10 @@ Event drop(uint64_t link) {
   return {"menu drop", [=](Host& host) {
             const auto client = host.clients.find(link);
             if (client == host.clients.end()) return;
-            logLine("client " + client->second.name + ": dropped from " + OwnScreen::who);
-            client->second.send(
-                PlimProtocol::MessageKind::goodbye,
-                PlimProtocol::JSONWire::encode(Goodbye{
-                    .reason = Goodbye::quit,
-                    .message = say(PlimWords::phrase("Mac에서 이 기기의 연결을 끊었어요."), client->second.language),
-                    .reconnect = false}));
+            const PlimWords::Phrase why = PlimWords::phrase("Mac에서 이 기기의 연결을 끊었어요.");
+            turnOut(host, link,
+                    {.reason = Goodbye::quit, .message = say(why, client->second.language), .reconnect = false},
+                    "dropped from " + std::string(OwnScreen::who));
           }};
 }
 

@@ -60,35 +60,57 @@ std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& set
 int help(const Arguments&) {
   std::vector<std::string_view> words;
   for (const SubCommand& each : subCommands()) {
-    if (each.isListed) words.push_back(each.word);
+    const bool isUsed = each.run != HandoffOperationFile::command;  // no program opens what it makes yet
+    if (each.takes && isUsed) words.push_back(each.word);
   }
   fmt::print("{}\nor, to do one thing and end: plim-host {}\n", usage, Base::joined(words, " | "));
   return 0;
+}
+
+/// Answers for the sub-command when it is asked for its use, or given a flag that it does not know: that would be taken
+/// for a name.
+std::optional<int> answerForUse(const SubCommand& command, std::span<const std::string> arguments) {
+  if (!command.takes) return std::nullopt;
+  const std::string use = fmt::format("usage: plim-host {} {}\n", command.word, *command.takes);
+  if (std::ranges::find(arguments, "--help") != arguments.end()) {
+    fmt::print("{}", use);
+    return 0;
+  }
+  const bool takesAny = command.takes->find("[host flags]") != std::string_view::npos;
+  for (const std::string& each : arguments) {
+    if (takesAny || !each.starts_with('-') || command.takes->find(each) != std::string_view::npos) continue;
+    fmt::print(stderr, "{}", use);
+    return 2;
+  }
+  return std::nullopt;
 }
 
 }  // namespace
 
 std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
-      SubCommand{.word = "--help", .run = help, .isListed = false},
-      SubCommand{"agent-keys", AgentKeyFile::command, true},
-      SubCommand{"browser", BrowserFile::command, true},
-      SubCommand{"devices", DeviceCommands::list},
-      SubCommand{"forget", DeviceCommands::forget, true},
-      SubCommand{"handoff-keys", HandoffKeyFile::command, true},
-      SubCommand{.word = "handoff-operations", .run = HandoffOperationFile::command, .isListed = false},
-      SubCommand{"identity", HostKey::command},
-      SubCommand{.word = "keeper", .run = System::LoginAgent::keep, .isListed = false},
-      SubCommand{.word = OwnerProgram::word, .run = OwnerProgram::command, .isListed = false},
+      SubCommand{"--help", help},
+      SubCommand{"agent-keys", AgentKeyFile::command, true, "[revoke <id|all>]"},
+      SubCommand{"browser", BrowserFile::command, true, "[remote on|off]"},
+      SubCommand{"devices", DeviceCommands::list, false, ""},
+      SubCommand{"forget", DeviceCommands::forget, true, "<name or the first digits of its key>"},
+      SubCommand{"handoff-keys", HandoffKeyFile::command, true, "[revoke <id|all>]"},
+      SubCommand{"handoff-operations", HandoffOperationFile::command, false, "initialize"},
+      SubCommand{"identity", HostKey::command, false, "FILE [PASSWORD]"},
+      SubCommand{"keeper", System::LoginAgent::keep},
+      SubCommand{OwnerProgram::word, OwnerProgram::command},
       SubCommand{"launcher", Launcher::command},
       SubCommand{"open", openApplication},
-      SubCommand{"pair", pairDevice, true},
-      SubCommand{"relay", RelayUsage::command},
-      SubCommand{"service", ServiceCommands::command, true},
-      SubCommand{"shell", ShellFile::command, true},
-      SubCommand{"tokens", GrantFile::command, true},
-      SubCommand{"vault", VaultImport::command, true},
-      SubCommand{"vault-input", VaultInputCommand::command, true},
+      SubCommand{"pair", pairDevice, true, ""},
+      SubCommand{"relay", RelayUsage::command, false, ""},
+      SubCommand{"service", ServiceCommands::command, true,
+                 "[install [host flags] | restart [--now] | reload | uninstall]"},
+      SubCommand{"shell", ShellFile::command, true, "[local|remote off|list|ask|all]"},
+      SubCommand{"tokens", GrantFile::command, true, "[revoke <id|all>]"},
+      SubCommand{"vault", VaultImport::command, true, "import FILE"},
+      SubCommand{"vault-input", VaultInputCommand::command, true,
+                 "[keychain <absolute-new-path> | initialize <absolute-existing-keychain-path> | grants | grant "
+                 "<key-id> <name> --agents all|local [--shelf <name>]... | revoke <name> | remove-copies]"},
   };
   return commands;
 }
@@ -104,6 +126,7 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
     fmt::print(stderr, "plim's options are the person's: they run this in a terminal of their own, or use a phone.\n");
     return notAllowed;
   }
+  if (const auto answered = answerForUse(*command, std::span(arguments).subspan(1))) return answered;
   return command->run({arguments.begin() + 1, arguments.end()});
 }
 
