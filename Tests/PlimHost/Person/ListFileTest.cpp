@@ -17,7 +17,8 @@ struct ListFileTest : testing::Test {
 
   std::vector<std::string> kept() const {
     std::vector<std::string> ids;
-    for (const Note& each : Base::JSONFile<std::vector<Note>>(path).read().value()) ids.push_back(each.id);
+    const std::vector<Note> notes = Base::JSONFile<std::vector<Note>>(path).read().value();
+    for (const Note& each : notes) ids.push_back(each.id);
     return ids;
   }
 
