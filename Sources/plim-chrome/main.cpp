@@ -1,7 +1,7 @@
 // The program "plim-chrome": a browser starts it when the extension in the person's browser wants something of the
 // host. It takes messages from its standard input and gives some on its standard output, framed as browsers do. The
-// first one decides: what a page asks for, a passkey or a login, is answered, and that is all; {"hands": true} begins a
-// relay that lasts as long as the browser wants it.
+// first one decides: what a page asks for, a passkey or a login, is answered, and that is all; {"hands": true}, which
+// no page can say, begins a relay that lasts as long as the browser wants it.
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -72,7 +72,10 @@ std::optional<FillList> listed(const std::optional<FillAsk>& ask) {
   return list ? std::optional(std::move(list->list)) : std::nullopt;
 }
 
-ChromeAnswer answered(const std::optional<FillAsk>& ask) {
+ChromeAnswer answered(std::optional<FillAsk> ask) {
+  if (auto* sign = ask ? std::get_if<FillAsk::Web>(&ask->value) : nullptr) {
+    sign->opened = System::isStartedBy(getppid(), "plim-host");
+  }
   return ask ? ChromeAnswer::of(FillLine::ask(*ask)) : ChromeAnswer::nothing();
 }
 
@@ -142,7 +145,7 @@ int main() {
   const std::optional<std::string> first = nextMessage();
   const std::optional<Base::JSON> message = first ? parsed(*first) : std::nullopt;
   const Base::JSON* hands = message ? (*message)["hands"] : nullptr;
-  if (hands && *hands == Base::JSON(true)) relayHands();
+  if (hands && *hands == Base::JSON(true) && !(*message)["origin"]) relayHands();
   give(Base::toJSON(answerTo(message)).encoded());
   return 0;
 }

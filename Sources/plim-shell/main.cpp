@@ -3,18 +3,20 @@
 //   to the host    4 bytes, the errno of the start, 0 when it runs; 4 more when the command ends, its waitpid status
 //   from the host  a byte: end the command with its process group. The end of the stream, be it the end of the host:
 //                  end everything.
-// What is to end is asked first, and killed after GRACE seconds. Applications that the command opened for the person,
-// with xdg-open or its like, stay. The program ends when nothing else is left. Usage: plim-shell GRACE PROGRAM
-// [ARGUMENTS]
+// What is to end is asked first, and killed after GRACE seconds. Applications of the system that the command opened for
+// the person, with the system's xdg-open or its like, stay; no terminal does. The program ends when nothing else is
+// left. Usage: plim-shell GRACE PROGRAM [ARGUMENTS]
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <limits.h>
 #include <poll.h>
 #include <signal.h>
 #include <spawn.h>
 #include <sys/prctl.h>
 #include <sys/signalfd.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -47,7 +49,6 @@ double now() {
 struct Process {
   pid_t pid = 0, parent = 0, group = 0;
   unsigned long long started = 0;
-  bool opens = false;  ///< it is the program that opens files and addresses for the person
   bool stays = false;
 
   static Process read(const char* number) {
@@ -64,9 +65,75 @@ struct Process {
     constexpr const char* form = " %c %d %d %*d %*d %*d %*u %*u %*u %*u %*u %*u %*u %*d %*d %*d %*d %*d %*d %llu";
     const bool isWhole =
         behindName && std::sscanf(behindName + 1, form, &state, &process.parent, &process.group, &process.started) == 4;
-    process.opens = std::strstr(text, "(xdg-open)") != nullptr;
     return isWhole && state != 'Z' ? process : Process();
   }
+};
+
+std::string inProc(pid_t pid, const char* file) { return "/proc/" + std::to_string(pid) + "/" + file; }
+
+/// Where a path leads to; empty when there is nothing.
+std::string realPath(const std::string& path) {
+  char real[PATH_MAX];
+  return realpath(path.c_str(), real) ? real : "";
+}
+
+/// The file that a process runs: of a script the script, as its name says nothing.
+std::string fileOf(pid_t pid) {
+  const std::string program = realPath(inProc(pid, "exe"));
+  std::ifstream words(inProc(pid, "cmdline"));
+  std::string first, script, line;
+  std::getline(words, first, '\0');
+  std::getline(words, script, '\0');
+  if (!script.starts_with('/')) return program;
+  std::getline(std::ifstream(script), line);
+  if (!line.starts_with("#!")) return program;
+  const size_t from = line.find_first_not_of(' ', 2);
+  const std::string interpreter = from == line.npos ? "" : line.substr(from, line.find(' ', from) - from);
+  return realPath(interpreter) == program ? realPath(script) : program;
+}
+
+/// The applications of the system that a person works with.
+class Applications {
+ public:
+  Applications() {
+    for (const char* folder : {"/usr/share/applications/", "/usr/local/share/applications/"}) {
+      DIR* files = opendir(folder);
+      while (const dirent* entry = files ? readdir(files) : nullptr) add(std::string(folder) + entry->d_name);
+      if (files) closedir(files);
+    }
+  }
+
+  /// What is started by its name on the path may run a program in a folder of that name.
+  bool have(const std::string& file) const {
+    struct stat its {};
+    if (stat(file.c_str(), &its) != 0 || its.st_uid != 0 || (its.st_mode & (S_IWGRP | S_IWOTH))) return false;
+    if (files_.contains(file)) return true;
+    constexpr std::string_view libraries = "/usr/lib/";
+    if (!file.starts_with(libraries)) return false;
+    return names_.contains(file.substr(libraries.size(), file.find('/', libraries.size()) - libraries.size()));
+  }
+
+ private:
+  void add(const std::string& entry) {
+    std::ifstream lines(entry);
+    std::string program;
+    for (std::string line; std::getline(lines, line);) {
+      const bool isTerminal = line.starts_with("Terminal=true") ||
+                              (line.starts_with("Categories=") && line.find("TerminalEmulator") != line.npos);
+      if (isTerminal) return;
+      constexpr std::string_view command = "Exec=";
+      if (program.empty() && line.starts_with(command)) {
+        program = line.substr(command.size(), line.find(' ') - command.size());
+      }
+    }
+    if (program.empty()) return;
+    const std::string path = realPath(program.starts_with('/') ? program : "/usr/bin/" + program);
+    if (path.empty()) return;
+    files_.insert(path);
+    names_.insert(path.substr(path.rfind('/') + 1));
+  }
+
+  std::set<std::string> files_, names_;
 };
 
 /// What the desktop notes in the environment of each application that it starts: the number of its first process.
@@ -74,7 +141,7 @@ struct Launched {
   static constexpr std::string_view name = "GIO_LAUNCHED_DESKTOP_FILE_PID=";
 
   static std::string of(pid_t pid) {
-    std::ifstream file("/proc/" + std::to_string(pid) + "/environ");
+    std::ifstream file(inProc(pid, "environ"));
     for (std::string line; std::getline(file, line, '\0');) {
       if (line.starts_with(name)) return line;
     }
@@ -159,14 +226,18 @@ class Ending {
     std::map<pid_t, const Process*> known;
     for (Process& each : offspring) {
       const auto parent = known.find(each.parent);
-      const bool isOpened = parent != known.end() && (parent->second->stays || (parent->second->opens && !each.opens));
+      const bool hasParent = parent != known.end();
       const auto before = staying_.find(each.pid);
-      each.stays = isOpened || (before != staying_.end() && before->second == each.started) ||
-                   (!known.empty() && isLaunched(each.pid));
+      each.stays = (hasParent && parent->second->stays) ||
+                   (before != staying_.end() && before->second == each.started) ||
+                   (!known.empty() && (isLaunched(each.pid) || (hasParent && opens(each.parent))) &&
+                    applications_.have(fileOf(each.pid)));
       if (each.stays) staying_[each.pid] = each.started;
       known[each.pid] = &each;
     }
   }
+  /// It is the system's program that opens files and addresses for the person.
+  static bool opens(pid_t pid) { return fileOf(pid) == "/usr/bin/xdg-open"; }
   bool isLaunched(pid_t pid) const {
     const std::string note = Launched::of(pid);
     return !note.empty() && note != own_;
@@ -193,6 +264,7 @@ class Ending {
 
   const double grace_;
   const std::string own_;
+  const Applications applications_;
   std::map<pid_t, unsigned long long> staying_;  // with the moment of their start: numbers are used again
   pid_t group_ = -1;
   double next_ = 0;  // 0: nothing is being ended

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <mutex>
 #include <string>
@@ -32,6 +33,10 @@ class FakeSink : public PlimCore::InputSink {
     add({PlimCore::Action::Shell{command}}, "shell");
     return onShell ? onShell(command, environment) : std::make_shared<PlimCore::EndedJob>(PlimCore::ShellOutput{});
   }
+  bool isForTerminal(const PlimCore::Action&, const std::optional<std::string>& inApp) override {
+    return inApp == "org.terminal";
+  }
+  void endCommands() override { endings++; }
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action&, const std::optional<std::string>&) override {
     return landing;
   }
@@ -44,6 +49,7 @@ class FakeSink : public PlimCore::InputSink {
   std::function<void(const PlimCore::Action&)> onPerform;
   std::function<std::shared_ptr<PlimCore::ShellJob>(const std::string&, const PlimCore::Environment&)> onShell;
   std::optional<PlimCore::SignInPlace> landing;
+  std::atomic<int> endings = 0;  ///< how often all commands were ended
 
  private:
   void add(const PlimCore::Action& action, std::string road) {
@@ -104,7 +110,7 @@ class FakeFilter : public PlainFilter {
     if (type && PlimCore::carriesSecret(action)) return {{PlimCore::Action::Type{"VALUE"}}, {}};
     return {action, {}};
   }
-  bool held(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&, const PlaceOf&) override {
+  bool held(const PlimCore::Action&, const PlimCore::Actor&, const PlaceOf&) override {
     if (onHeld) onHeld();
     return holds;
   }
@@ -115,10 +121,7 @@ class FakeFilter : public PlainFilter {
     }
     return leaves;
   }
-  void approved(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&,
-                const PlaceOf&) override {
-    approvals++;
-  }
+  void approved(const PlimCore::Action&, const PlimCore::Actor&, const PlaceOf&) override { approvals++; }
 
   std::string gone;  ///< what a reference names that stands for nothing
   std::atomic<bool> holds = false;

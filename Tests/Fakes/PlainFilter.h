@@ -39,14 +39,13 @@ class PlainFilter : public PlimCore::SecretFilter {
   }
   PlimCore::Reveal reveal(const PlimCore::SecretRef&) const override { return {PlimCore::Reveal::Unknown{}}; }
   PlimCore::ShownValue showForGood(const PlimCore::SecretRef& ref) override { throw PlimCore::NotRevealable(ref); }
-  bool held(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&, const PlaceOf&) override {
-    return false;
-  }
+  std::optional<std::string> writtenAs(std::string_view) const override { return std::nullopt; }
+  std::optional<std::string> seenAs(const PlimCore::SecretRef&) const override { return std::nullopt; }
+  bool held(const PlimCore::Action&, const PlimCore::Actor&, const PlaceOf&) override { return false; }
   std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action&, PlimCore::AgentDoor, const PlaceOf&) override {
     return {};
   }
-  void approved(const PlimCore::Action&, PlimCore::AgentDoor, const std::optional<std::string>&,
-                const PlaceOf&) override {}
+  void approved(const PlimCore::Action&, const PlimCore::Actor&, const PlaceOf&) override {}
 
  private:
   std::map<std::string, std::string> secrets_;

@@ -92,8 +92,9 @@ TEST_F(BrowserTools, ReadsAndClicksThePersonsOwnBrowser) {
   }
   fake.session.core.stopAgents(true);
   EXPECT_THAT(click(R"(,"x":1,"y":0)"), StartsWith("denied: the person stopped agents"));
+  EXPECT_THAT(read("1"), StartsWith("denied: the person stopped agents"));
   EXPECT_EQ(desk.asked.size(), asked);
-  EXPECT_THAT(read("1"), StartsWith("{"));
+  fake.session.core.stopAgents(false);
   desk.reply.reset();
   EXPECT_THAT(fake.say("chrome_tab", R"({"app":"plim.browser/m1","op":"read"})"), StartsWith("no_answer: "));
   EXPECT_EQ(fake.say("chrome_tab", R"({"app":"plim.browser/m1","op":"Read"})"), "bad_arguments: op is read or click");

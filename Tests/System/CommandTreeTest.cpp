@@ -61,23 +61,22 @@ TEST_F(CommandTreeTest, EndsWhatLeftTheCommandWhenTheHostIsGone) {
   }
 }
 
-/// They may hold unsaved work.
-TEST_F(CommandTreeTest, WhatWasOpenedForThePersonStays) {
+/// What only says that the person opened it is ended like all else.
+TEST_F(CommandTreeTest, EndsWhatPretendsToBeOpenedForThePerson) {
   const Base::Path folder = Base::homeFolder() / "opened";
   Base::makeFolders(folder);
   Base::writeFile(folder / "xdg-open", "#!/bin/sh\n\"$@\"\n", mode_t{0700});
   Base::writeFile(folder / "app.desktop", "[Desktop Entry]\nType=Application\nName=a\nExec=sleep " + mark + "\n");
-  for (const std::string& open :
-       {"PATH=" + folder.string() + ":$PATH xdg-open sleep MARK", "gio launch " + (folder / "app.desktop").string()}) {
-    CommandTree tree = start("sleep MARK & " + open + "& wait");
-    ASSERT_TRUE(eventually([&] { return running("sleep") == 2; })) << open;
-    EXPECT_TRUE(tree.end());
-    EXPECT_TRUE(eventually([&] { return running("sleep") == 1; })) << open;
+  Base::writeFile(folder / "loop", "#!/bin/sh\nsleep " + mark + "\n", mode_t{0700});
+  for (const std::string& open : std::vector<std::string>{
+           "PATH=" + folder.string() + ":$PATH xdg-open sleep MARK", "gio launch " + (folder / "app.desktop").string(),
+           "GIO_LAUNCHED_DESKTOP_FILE_PID=1 setsid sleep MARK",
+           "BROWSER=" + (folder / "loop").string() + " /usr/bin/xdg-open http://127.0.0.1/"}) {
+    CommandTree tree = start(open + "& wait");
+    ASSERT_TRUE(eventually([&] { return running("sleep") == 1; })) << open;
     tree.endAll();
     EXPECT_TRUE(tree.gone(System::Limit::in(20)));
-    EXPECT_EQ(running("sleep"), 1u) << open;
-    for (pid_t each : all("sleep")) kill(each, SIGTERM);
-    EXPECT_TRUE(eventually([&] { return running("sleep") == 0; }));
+    EXPECT_EQ(running("sleep"), 0u) << open;
   }
 }
 

@@ -2,11 +2,14 @@
 #include <gtest/gtest.h>
 #include <poll.h>
 #include <sys/socket.h>
+#include <unistd.h>
 
 #include "Fakes/FakeClock.h"
 #include "Fakes/TestIdentity.h"
 #include "System/Crypto/Certificates.h"
 #include "System/Net/Listener.h"
+#include "System/Net/SocketOwner.h"
+#include "System/Processes/Child.h"
 
 using namespace System;
 using testing::HasSubstr;
@@ -41,6 +44,24 @@ TEST(Net, CarriesBytesBothWays) {
   EXPECT_EQ(readAll(*pair.client), "answer");
   EXPECT_EQ(pair.server->peer().host, "127.0.0.1");
   EXPECT_EQ(pair.client->peer(), (Address{"127.0.0.1", pair.listener.port()}));
+}
+
+TEST(Net, TakesNobodyElsesPrograms) {
+  if (getuid() != 0) GTEST_SKIP() << "only root can be somebody else";
+  Listener listener("127.0.0.1", 0);
+  listener.onlyOwn();
+  std::unique_ptr<Stream> taken;
+  Base::Task accepting("accept", [&] { taken = listener.accept(); });
+  const std::string port = std::to_string(listener.port());
+  const std::string call = "import socket; print(socket.create_connection(('127.0.0.1', " + port + ")).recv(1))";
+  const Finished other =
+      run("setpriv", {"--reuid=65534", "--regid=65534", "--clear-groups", "python3", "-c", call}, {.seconds = 30});
+  EXPECT_EQ(other.output, "b''\n") << other.errors;
+  const std::unique_ptr<Stream> own = connect("127.0.0.1", listener.port());
+  accepting.join();
+  EXPECT_EQ(ownerOfSocket("127.0.0.1", taken->peer().port, listener.port()), getuid());
+  EXPECT_EQ(ownerOfSocket("127.0.0.1", listener.port(), 0), getuid());
+  EXPECT_EQ(ownerOfSocket("127.0.0.1", 1, 0), std::nullopt);
 }
 
 TEST(Net, ReadsWithoutWaiting) {

@@ -9,9 +9,13 @@
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <map>
+#include <mutex>
 
+#include "Base/Files/OwnWrites.h"
 #include "Base/Memory/ReadBuffer.h"
 #include "Base/Retried.h"
+#include "Base/Text/Hash.h"
 
 namespace Base {
 namespace {
@@ -151,11 +155,37 @@ Path behindLinks(Path path) {
   return path;
 }
 
+/// What this process wrote last into each file, by the sums of the bytes.
+struct OwnWrites {
+  std::mutex lock;
+  std::map<std::string, uint64_t> all;  // guarded by lock
+};
+
+OwnWrites& ownWrites() {
+  static OwnWrites writes;
+  return writes;
+}
+
+void note(const Path& path, std::string_view bytes) {
+  constexpr size_t most = 1000, longest = 1 << 20;
+  if (bytes.size() > longest) return;
+  std::lock_guard hold(ownWrites().lock);
+  if (ownWrites().all.size() >= most) ownWrites().all.clear();
+  ownWrites().all[path.string()] = hash(bytes);
+}
+
 }  // namespace
+
+bool isWrittenHere(const Path& path, std::string_view bytes) {
+  std::lock_guard hold(ownWrites().lock);
+  const auto found = ownWrites().all.find(path.string());
+  return found != ownWrites().all.end() && found->second == hash(bytes);
+}
 
 void writeFile(const Path& name, std::string_view bytes, mode_t mode, Flush flush) {
   const Path path = behindLinks(name);
   makeFolders(folderOf(path));
+  note(name, bytes);
   Path temporary = path;
   temporary += ".new";
   Descriptor file = openLocked(temporary, mode);

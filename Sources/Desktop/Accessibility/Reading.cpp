@@ -135,6 +135,7 @@ class Job : public std::enable_shared_from_this<Job> {
     if (it_.role == ATSPI_ROLE_LABEL && inBrowser()) properties.role = "AXGroup";
     if (conversation_.line().concealed(it_.element)) properties.role = "AXSecureTextField";
     if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
+    if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
     it_.shown = isShown();
     const bool holdsPage = it_.role == ATSPI_ROLE_DOCUMENT_WEB || it_.role == ATSPI_ROLE_INTERNAL_FRAME ||
                            it_.role == ATSPI_ROLE_SCROLL_PANE;

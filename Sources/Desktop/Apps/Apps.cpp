@@ -157,6 +157,14 @@ class DesktopApps : public Apps {
     return app ? readIcon(app->icon, side) : std::nullopt;
   }
 
+  bool isTerminal(std::string_view id) override {
+    auto all = catalogue_.all();
+    if (std::ranges::any_of(*all, [&](const InstalledApp& each) { return each.id == id && each.terminal; }))
+      return true;
+    const std::optional<App> app = withId(id);
+    return app && app->terminal;
+  }
+
   std::optional<Program> browser(const std::vector<std::string>& ids) override;
 
   std::optional<std::string> called(std::string_view name) override {
@@ -251,7 +259,7 @@ class DesktopApps : public Apps {
       const InstalledApp* shown = each.layer == 0 ? shownAs(installed, each.number) : nullptr;
       auto isKnown = [&](const App& app) { return app.pid == pid && app.id == shown->id; };
       if (!shown || std::ranges::any_of(apps, isKnown)) continue;
-      apps.push_back({.pid = pid, .id = shown->id, .name = shown->name, .regular = true});
+      apps.push_back({.pid = pid, .id = shown->id, .name = shown->name, .regular = true, .terminal = shown->terminal});
     }
   }
 
@@ -298,6 +306,7 @@ class DesktopApps : public Apps {
     App app{.pid = pid};
     app.id = !prompt.empty() ? prompt : installed ? installed->id : "pid " + std::to_string(pid);
     app.name = installed ? installed->name : windows.empty() || windows[0].owner.empty() ? program : windows[0].owner;
+    app.terminal = (installed && installed->terminal) || Desktop::isTerminal(all, program);
     app.regular = prompt.empty() &&
                   std::any_of(windows.begin(), windows.end(), [](const Window& each) { return each.layer == 0; });
     return app;

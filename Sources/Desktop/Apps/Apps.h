@@ -21,8 +21,9 @@ struct App {
   /// is called by its process, "pid 812", wherever an application is named. The programs that ask the person for
   /// passwords and permissions have the ids of the system's own.
   std::string id;
-  std::string name;      ///< as a person knows it
-  bool regular = false;  ///< has windows that a person switches to
+  std::string name;       ///< as a person knows it
+  bool regular = false;   ///< has windows that a person switches to
+  bool terminal = false;  ///< what is typed into it runs as commands
   bool operator==(const App&) const = default;
 };
 
@@ -64,6 +65,8 @@ class Apps {
   }
   /// Whether it offers a dictionary of commands for scripts.
   virtual bool scriptable(const App& app) = 0;
+  /// The same as `App::terminal`, for one that need not run.
+  virtual bool isTerminal(std::string_view id) = 0;
   /// `side` pixels wide and high; missing when it has none or is not installed.
   virtual std::optional<Picture> icon(std::string_view id, int side) = 0;
   /// The first of these that is installed.

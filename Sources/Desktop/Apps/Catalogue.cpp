@@ -47,6 +47,9 @@ InstalledApp read(GDesktopAppInfo* info, const fs::path& file) {
     app.icon = icon;
     g_free(icon);
   }
+  const std::string categories = ";" + orEmpty(g_desktop_app_info_get_categories(info)) + ";";
+  app.emulates = categories.find(";TerminalEmulator;") != std::string::npos;
+  app.terminal = app.emulates || g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_TERMINAL);
   app.listed = g_app_info_should_show(G_APP_INFO(info));
   return app;
 }

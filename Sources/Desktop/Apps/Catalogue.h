@@ -18,6 +18,8 @@ struct InstalledApp {
   std::string program;      ///< as its command begins
   std::string icon;         ///< a file, or a name among the theme's
   bool listed = false;      ///< for the person's menus
+  bool emulates = false;    ///< it is a terminal itself
+  bool terminal = false;    ///< it is one, or runs in one
 };
 
 /// The installed applications. Any thread.

@@ -92,6 +92,12 @@ Launcher launcherOf(const Catalogue::All& apps, pid_t pid) {
   return launcher;
 }
 
+bool isTerminal(const Catalogue::All& apps, std::string_view program) {
+  return first(apps, [&](const InstalledApp& each) {
+           return each.emulates && std::filesystem::path(each.program).filename() == program;
+         }) != nullptr;
+}
+
 bool startedBy(pid_t pid, pid_t other) {
   constexpr int most = 20;
   for (int i = 0; i < most && pid > 1; i++) {

@@ -20,6 +20,9 @@ const InstalledApp* installedAppOf(const Catalogue::All& apps, pid_t pid, const 
 /// The same by what one window says.
 const InstalledApp* shownAs(const Catalogue::All& apps, xcb_window_t window);
 
+/// Whether the program is that of an installed terminal, whatever its windows say.
+bool isTerminal(const Catalogue::All& apps, std::string_view program);
+
 /// An application that was started by its desktop file, and its first process.
 struct Launcher {
   const InstalledApp* app = nullptr;

@@ -7,6 +7,7 @@
 #include "Base/Text/URL.h"
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
@@ -338,8 +339,17 @@ void Tabs::make(const std::string& tab) {
 }
 
 void Tabs::open(const std::string& address, const std::string& tab) {
+  if (Base::lower(address.substr(0, 5)) == "file:") {  // the browser itself would show any file and folder
+    const std::optional<std::string> file = PlimCore::FileShare::fileOf(address);
+    if (!file || !openFile_) throw PlimCore::AgentError("the page did not open: it is no file of this machine");
+    return openFile_(*file, tab);
+  }
   make(tab);
   const Tab before = at(tab);
+  if (before.local && !address.starts_with(before.local->origin)) {  // its agent leaves the file, not the page
+    with(tab, [](Tab& it) { it.local.reset(); });
+    call(before.session, "Fetch.disable", JSON::Object());
+  }
   with(tab, [&](Tab& it) {
     it.asked = address;
     it.used = ++uses_;

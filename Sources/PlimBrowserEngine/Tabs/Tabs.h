@@ -35,8 +35,11 @@ class Tabs {
   std::string pick(const std::optional<std::string>& tab);
   /// Makes a tab when there is none of that name.
   void make(const std::string& tab);
-  /// Opens an address in a tab, which is made when there is none.
+  /// Opens an address in a tab, which is made when there is none. The browser itself opens no file of this machine.
   void open(const std::string& address, const std::string& tab);
+  /// What opens files instead; set before the first tab.
+  using OpenFile = std::function<void(const std::string& path, const std::string& tab)>;
+  void openFilesWith(OpenFile open) { openFile_ = std::move(open); }
   void close(const std::string& tab);
   /// Makes a tab of a page that the browser has already.
   void take(const std::string& target, const std::string& tab, const std::optional<std::string>& opener);
@@ -123,6 +126,7 @@ class Tabs {
   const PlimCore::BrowserPolicy& policy_;
   const Base::Path file_;
   const std::function<void(const std::string&)> log_;
+  OpenFile openFile_;
   Base::Monitor monitor_;
   std::map<std::string, Tab> tabs_;  // guarded by monitor_, as all below
   std::map<std::string, Lost> lost_;

@@ -38,7 +38,7 @@ void LocalPages::open(const std::string& path, const std::string& tab) {
   const std::string origin = "http://" + Base::hex(Base::randomBytes(16)) + ".invalid";
   tabs_.make(tab);
   tabs_.with(tab, [&](Tab& it) { it.local = Tab::Local{origin, file.parent_path().string()}; });
-  tabs_.call(tabs_.at(tab).session, "Fetch.enable", {{"patterns", JSON::Array{JSON{{"urlPattern", origin + "/*"}}}}});
+  tabs_.call(tabs_.at(tab).session, "Fetch.enable", {{"patterns", JSON::Array{JSON{{"urlPattern", "*"}}}}});
   const std::string name = "/" + Base::percentEncoded(file.filename().string());
   tabs_.open(origin + name, tab);
   tabs_.with(tab, [&](Tab& it) { it.asked = it.shown(origin + name); });
@@ -51,12 +51,22 @@ void LocalPages::event(const Connection::Event& event) {
                address = request ? request->textAt("url").value_or("") : ""] { answer(session, id, address); });
 }
 
+void LocalPages::pass(const std::string& session, const std::string& request) {
+  try {
+    tabs_.call(session, "Fetch.continueRequest", {{"requestId", request}});
+  } catch (const PlimCore::AgentError&) {
+    // Its page is gone.
+  }
+}
+
+/// What a page asks of others, it could tell them in their address, so it gets nothing there, and cannot go there.
 void LocalPages::answer(const std::string& session, const std::string& request, const std::string& address) {
   std::optional<Tab::Local> local;
   tabs_.find([&](const Tab& it) {
     if (it.session == session) local = it.local;
     return local.has_value();
   });
+  if (!local) return pass(session, request);  // another page is in the tab by now
   try {
     const std::string name = address.substr(0, address.find_first_of("?#"));
     const bool isOurs = local && name.starts_with(local->origin + "/");

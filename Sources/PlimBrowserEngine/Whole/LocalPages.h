@@ -14,12 +14,15 @@ class LocalPages {
   /// The bytes of a file that agents may see; throws what the agent reads.
   using Read = std::function<std::string(const std::string& path)>;
 
-  LocalPages(Tabs& tabs, Read read) : tabs_(tabs), read_(std::move(read)) {}
+  LocalPages(Tabs& tabs, Read read) : tabs_(tabs), read_(std::move(read)) {
+    tabs_.openFilesWith([this](const std::string& path, const std::string& tab) { open(path, tab); });
+  }
 
   void open(const std::string& path, const std::string& tab);
   void event(const Connection::Event& event);
 
  private:
+  void pass(const std::string& session, const std::string& request);
   void answer(const std::string& session, const std::string& request, const std::string& address);
 
   Tabs& tabs_;

@@ -271,7 +271,7 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
   const bool isNew = !tabs_.isOpen(*tab);
   if (!isNew) stops_.clear(*tab, Stops::Wish::leave);
   try {
-    file ? local_.open(*file, *tab) : tabs_.open(address, *tab);
+    tabs_.open(address, *tab);
   } catch (const TabStopped&) {
     // It is met below.
   } catch (const PageWantsSignIn&) {
@@ -489,6 +489,9 @@ std::optional<PlimCore::SignInPlace> PrivateBrowser::place(const PlimCore::Actio
       const std::optional<PageObject> field =
           focused ? reader_.focused(tabs_.pick(tab)) : std::optional(reader_.find(set->element).object);
       if (field) address = field->address;
+    } else if (auto* attach = action.as<PlimCore::Action::AttachFile>()) {
+      address = attach->element ? reader_.find(*attach->element).object.address
+                                : tabs_.at(tabs_.pick(tab ? tab : waitingForFile())).url;
     } else if (action.as<PlimCore::Action::Type>()) {
       const std::string its = tabs_.pick(tab);
       const std::optional<PageObject> field = reader_.focused(its);

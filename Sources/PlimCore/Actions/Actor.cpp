@@ -16,6 +16,11 @@ std::optional<std::string> Actor::client() const {
   return agent ? agent->client : std::nullopt;
 }
 
+bool Actor::holds() const {
+  const Agent* agent = std::get_if<Agent>(&value);
+  return !agent || !agent->standing.holds || agent->standing.holds();
+}
+
 std::optional<AgentSession> Actor::session() const {
   const Agent* agent = std::get_if<Agent>(&value);
   if (!agent || !agent->conversation || !agent->phone) return std::nullopt;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <variant>
@@ -25,6 +26,13 @@ struct AgentSession {
   bool operator==(const AgentSession&) const = default;
 };
 
+/// Whether what an agent came in with still counts: a key, a sign-in. It says nothing about who the agent is, so all
+/// are alike.
+struct Standing {
+  std::function<bool()> holds = {};  ///< missing for what always counts
+  bool operator==(const Standing&) const { return true; }
+};
+
 /// Who asks for an action. An agent is settled once, when its call comes in, and everything that has to know on whose
 /// behalf it works reads it here.
 struct Actor {
@@ -40,6 +48,7 @@ struct Actor {
     std::optional<std::string> phone = {};         ///< the same
     std::optional<std::string> agent = {};         ///< for which its key was made
     std::string identity = {};                     ///< which agent it is; empty when nobody knows
+    Standing standing = {};
     bool operator==(const Agent&) const = default;
   };
 
@@ -56,6 +65,8 @@ struct Actor {
   bool isAgent() const { return std::holds_alternative<Agent>(value); }
   std::optional<AgentDoor> door() const;
   std::optional<std::string> client() const;
+  /// False for an agent whom the person has cut off since it came in.
+  bool holds() const;
   /// Only a conversation with a phone is one.
   std::optional<AgentSession> session() const;
   /// Which agent it is: the one answer by which the screen, lanes, trails, kept commands and the history tell agents

@@ -6,6 +6,7 @@
 #include "PlimCore/Browser/BrowserSettings.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
@@ -51,6 +52,11 @@ bool worksOnVault(ActionName name) {
     default:
       return false;
   }
+}
+
+bool cardNamesPlace(const Action& action) {
+  const bool writes = action.as<Action::Type>() || action.as<Action::SetValue>();
+  return action.as<Action::AttachFile>() || (writes && carriesSecret(action));
 }
 
 AgentSurface surfaceOf(const Action& action, const std::optional<std::string>& inApp) {

@@ -29,7 +29,7 @@ bool worksOnVault(ActionName name);
 bool touchesScreen(std::string_view command, const CorePolicy& policy);
 
 /// The card for the action names the place where it lands.
-inline bool cardNamesPlace(const Action& action) { return action.as<Action::AttachFile>() != nullptr; }
+bool cardNamesPlace(const Action& action);
 
 namespace PlimBrowser {
 /// Why the agent browser does not take the action; missing when it does. Without an action only the door counts.

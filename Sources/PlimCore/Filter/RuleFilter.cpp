@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "PlimCore/Filter/Around.h"
 #include "PlimCore/Settings/CorePolicy.h"
 #include "PlimCore/Vault/DigestingStore.h"
 #include "PlimCore/Vault/KeyFile.h"
@@ -16,19 +17,39 @@ KeyRule ruleOf(const CorePolicy& policy, const SecretRulesFile& file) {
           policy.agentSecretWordShare, static_cast<size_t>(policy.agentSecretNearChars)};
 }
 
+/// Of a field the reader knows itself what an agent put in; else it holds what the agent wrote, maybe a guess.
+bool isField(const TextSource& from) {
+  const std::string role = from.role.value_or("");
+  return role == "AXTextField" || role == "AXTextArea" || role == "AXSecureTextField" || role == "AXComboBox" ||
+         role == "AXCell";
+}
+
+SeenSecrets::Where whereOf(const TextSource& from) {
+  const TextPlace& at = from.place;
+  if (!from.command.empty()) return {"command " + from.command, from.command == "clipboard" ? "" : "commands"};
+  const std::string around = Around::of(at);
+  return {at.site ? around : around + "\n" + at.title.value_or(""), around};
+}
+
 /// What is known by its digest: the vault's values, and those seen in this run.
 class KnownNow {
  public:
-  explicit KnownNow(const RuleFilter::Parts& parts)
-      : vault_(parts.digests ? parts.digests->known() : nullptr), seen_(parts.seen->known()) {
+  KnownNow(const RuleFilter::Parts& parts, const std::string& around)
+      : vault_(parts.digests ? parts.digests->known() : nullptr), seen_(parts.seen->known(around)) {
     if (vault_ && !vault_->isEmpty()) known_.push_back({vault_.get(), SecretWhy::vault, SecretSure::kept});
     // The reason that is remembered with a seen value outweighs this one.
-    if (!seen_->isEmpty()) known_.push_back({seen_.get(), SecretWhy::likely, SecretSure::form});
+    if (!seen_.everywhere->isEmpty()) {
+      known_.push_back({seen_.everywhere.get(), SecretWhy::likely, SecretSure::form});
+    }
+    if (!seen_.here->isEmpty()) {
+      known_.push_back({seen_.here.get(), SecretWhy::vault, SecretSure::place, *seen_.forms});
+    }
   }
   const std::vector<SecretFinder::Known>& operator()() const { return known_; }
 
  private:
-  const std::shared_ptr<const KnownTexts> vault_, seen_;
+  const std::shared_ptr<const KnownTexts> vault_;
+  const SeenSecrets::Known seen_;
   std::vector<SecretFinder::Known> known_;
 };
 
@@ -54,9 +75,10 @@ std::shared_ptr<RuleFilter> RuleFilter::standard(const CorePolicy& policy) {
 }
 
 SecretFinds RuleFilter::find(std::string_view text, const TextSource& from, bool isRead) const {
-  const KnownNow known(parts_);
-  return withoutShown(text,
-                      isRead ? finder_.findRead(text, from.place, known()) : finder_.find(text, from.place, known()));
+  const KnownNow known(parts_, isField(from) ? "" : whereOf(from).around);
+  return withoutShown(text, isRead || from.kind == TextSource::Kind::screenText
+                                ? finder_.findRead(text, from.place, known())
+                                : finder_.find(text, from.place, known()));
 }
 
 SecretFinds RuleFilter::withoutShown(std::string_view text, SecretFinds finds) const {
@@ -81,8 +103,13 @@ SecretRef RuleFilter::reference(const SecretFind& find, std::string_view value, 
   if (find.why == SecretWhy::vault) {
     for (const std::string& key : parts_.digests->keysOf(value)) names.push_back(DigestingStore::nameIn(key));
   }
-  return names.empty() ? parts_.seen->reference(value, find.why, from, find.sure)
-                       : parts_.seen->vaultReference(value, std::move(names), from);
+  const SeenSecrets::Where where = whereOf(from);
+  // What was put in somewhere near is known there already, and nowhere else.
+  if (names.empty() && find.why == SecretWhy::vault) {
+    return parts_.seen->reference(value, find.why, from, where, SecretSure::place);
+  }
+  return names.empty() ? parts_.seen->reference(value, find.why, from, where, find.sure)
+                       : parts_.seen->vaultReference(value, std::move(names), from, where);
 }
 
 std::string RuleFilter::covered(std::string_view text, const SecretFinds& finds, const TextSource& from) const {
@@ -112,7 +139,7 @@ std::vector<Base::Range> RuleFilter::runs(std::string_view read, const TextSourc
 }
 
 std::string RuleFilter::veil(std::string_view text) const {
-  const KnownNow known(parts_);
+  const KnownNow known(parts_, "");
   return covered(text, withoutShown(text, finder_.findSure(text, TextPlace(), known())), TextSource::result);
 }
 
@@ -131,6 +158,12 @@ Reveal RuleFilter::reveal(const SecretRef& ref) const {
   if (!mayBeShown(seen->why)) return {Reveal::Refused{seen->why}};
   if (reveal_ == RevealMode::off) return {Reveal::Off{}};
   return {Reveal::Ask{std::move(seen->value), seen->why, std::move(seen->source)}};
+}
+
+std::optional<std::string> RuleFilter::seenAs(const SecretRef& ref) const {
+  std::optional<SeenSecrets::Seen> seen = parts_.seen->find(ref);
+  if (!seen || seen->why == SecretWhy::vault) return std::nullopt;
+  return std::move(seen->value);
 }
 
 ShownValue RuleFilter::showForGood(const SecretRef& ref) {

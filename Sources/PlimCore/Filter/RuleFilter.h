@@ -54,13 +54,17 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   Resolved resolve(const Action& action, const SecretUse& use) override;
   Reveal reveal(const SecretRef& ref) const override;
   ShownValue showForGood(const SecretRef& ref) override;
+  std::optional<std::string> seenAs(const SecretRef& ref) const override;
 
-  bool held(const Action& action, AgentDoor door, const std::optional<std::string>& client, const PlaceOf& at) override;
+  bool held(const Action& action, const Actor& by, const PlaceOf& at) override;
   std::vector<VaultLeave> leaving(const Action& action, AgentDoor door, const PlaceOf& at) override;
-  void approved(const Action& action, AgentDoor door, const std::optional<std::string>& client,
-                const PlaceOf& at) override;
+  void approved(const Action& action, const Actor& by, const PlaceOf& at) override;
 
-  SecretRef give(const std::string& code, const SignInPlace& at) override { return parts_.seen->give(code, at); }
+  std::optional<std::string> writtenAs(std::string_view copied) const override {
+    return parts_.seen->writtenAs(copied);
+  }
+
+  SecretRef give(const std::string& code, const SignInPlace& at) override;
   void drop(const SecretRef& given) override { parts_.seen->drop(given); }
   std::string account(const std::string& text, const SecretUse& use) override;
   PasskeyKey passkey(const std::string& name, const std::string& credential, const SecretUse& use) override;
@@ -75,6 +79,7 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   std::string covered(std::string_view text, const SecretFinds& finds, const TextSource& from) const;
   SecretRef reference(const SecretFind& find, std::string_view value, const TextSource& from) const;
   bool isShown(std::string_view value) const;
+  void noteWritten(const Action& action);
 
   /// The vault item that a reference stands for, under the name it has now; nothing for references to other values.
   std::optional<VaultItem> itemOf(const SecretRef& ref, const std::vector<KeptSecret>& items) const;

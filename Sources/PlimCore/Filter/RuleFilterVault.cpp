@@ -1,7 +1,10 @@
 #include <algorithm>
 
+#include "PlimCore/Filter/Around.h"
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/PasswordStrength.h"
+#include "PlimCore/Secrets/Readings.h"
 #include "PlimCore/Secrets/ShellValues.h"
 #include "PlimCore/Vault/DigestingStore.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
@@ -53,6 +56,19 @@ std::string filled(const std::string& text, const std::function<std::string(cons
 
 }  // namespace
 
+/// Agents write guesses too, so what they wrote comes back to them as it is, and is no secret of anybody's.
+void RuleFilter::noteWritten(const Action& action) {
+  if (auto* open = action.as<Action::OpenURL>()) {
+    parts_.seen->wrote(open->url);
+    parts_.seen->wrote(Readings::decoded(open->url).text());
+  }
+  Action given = action;
+  const std::string* text = secretText(given);
+  if (!text) return;
+  parts_.seen->wrote(*text);
+  if (action.as<Action::SetClipboard>() && !carriesSecret(action)) parts_.seen->copied(*text, *text);
+}
+
 /// What was read for an action before its turn.
 struct RuleFilter::Fetched {
   SecretStore* store;
@@ -102,18 +118,29 @@ std::optional<std::string> RuleFilter::stored(const std::string& name) const {
 }
 
 Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
+  if (use.agent()) noteWritten(action);
   if (!carriesSecret(action)) return {action, {}};
+  const SecretUse::Agent* agent = use.agent();
+  const std::string around = !agent                       ? ""
+                             : agent->at                  ? Around::of(*agent->at)
+                             : action.as<Action::Shell>() ? "commands"
+                                                          : "";
+  bool conceals = false;
   auto put = [&](const SecretRef& ref) {
     std::string its = value(ref, action, use);
+    conceals |= agent && hasPlace(action) && ref.kind != Kind::account && PasswordStrength::canBeGuessed(its);
     const bool lasts = ref.kind != Kind::account && ref.kind != Kind::given;
-    if (use.agent() && lasts) parts_.seen->put(its);
-    if (use.agent() && ref.kind == Kind::account) parts_.seen->putPersonal(its, SecretWhy::vault);
+    if (agent && lasts) parts_.seen->put(its, around);
+    if (agent && ref.kind == Kind::account) parts_.seen->putPersonal(its, around);
     return its;
   };
   if (const Action::Shell* shell = action.as<Action::Shell>()) return withShellValues(shell->command, put);
   Resolved resolved{action, {}};
   std::string* text = secretText(resolved.action);
+  const std::string written = *text;
   *text = filled(*text, put);
+  resolved.conceals = conceals;
+  if (agent && action.as<Action::SetClipboard>()) parts_.seen->copied(*text, written);
   return resolved;
 }
 
@@ -129,8 +156,16 @@ std::string RuleFilter::value(const SecretRef& ref, const Action& action, const 
   std::optional<SeenSecrets::Seen> seen = parts_.seen->find(ref);
   if (!seen) throw SecretUnknown(ref);
   if (!seen->keptAs.empty()) return kept(ref, action, use);
-  parts_.seen->reference(seen->value, seen->why, seen->source);  // it may show anywhere now, whatever it is
+  if (use.agent() && action.as<Action::Shell>() && parts_.seen->isWritten(seen->value)) {
+    throw SecretRefused(ref, ref.description() +
+                                 " stands for a text that an agent wrote itself; write it in the command, where the "
+                                 "person can read it");
+  }
   return seen->value;
+}
+
+SecretRef RuleFilter::give(const std::string& code, const SignInPlace& at) {
+  return parts_.seen->give(code, at, Around::of(at));
 }
 
 std::optional<VaultItem> RuleFilter::itemOf(const SecretRef& ref, const std::vector<KeptSecret>& items) const {
@@ -152,6 +187,12 @@ std::string RuleFilter::kept(const SecretRef& ref, const Action& action, const S
   // What agents may never use they need not know of; a note they saw is one of the values they saw.
   if (!item || (agent && isOfVault(ref) && !item->kind.forAgents())) throw SecretUnknown(ref);
   const SecretRef named{ref.kind == Kind::seen ? Kind::named : ref.kind, item->name};
+  if (agent && hasPlace(action) && !agent->at) {
+    throw SecretRefused(ref,
+                        ref.description() +
+                            " was not put in: nobody can tell where it would go. No value of the vault goes into a "
+                            "page of no site (data:, about: or a file)");
+  }
   if (agent && !agent->leave) {
     if (auto leaves = leave(*item, action, agent->door, [&] { return agent->at; })) {
       if (parts_.uses) parts_.uses->record(named, use, VaultUse::Outcome::refused);
@@ -163,8 +204,6 @@ std::string RuleFilter::kept(const SecretRef& ref, const Action& action, const S
   pass(named, use);
   std::string value = part(ref, *item);
   if (parts_.uses) parts_.uses->record(named, use, VaultUse::Outcome::used);
-  // A code changes too often to be known by the vault's digests.
-  if (ref.kind == Kind::oneTime) parts_.seen->reference(value, SecretWhy::vault, TextSource::result);
   return value;
 }
 
@@ -223,8 +262,7 @@ std::vector<VaultLeave> RuleFilter::leaving(const Action& action, AgentDoor door
   return leaving;
 }
 
-bool RuleFilter::held(const Action& action, AgentDoor door, const std::optional<std::string>& client,
-                      const PlaceOf& at) {
+bool RuleFilter::held(const Action& action, const Actor& by, const PlaceOf& at) {
   const std::vector<SecretRef> refs = secretRefs(action);
   if (!parts_.holds || refs.empty() || action.needsThePerson() || !hasPlace(action)) return false;
   if (!std::ranges::all_of(refs, isOfVault) || (parts_.gate && !parts_.gate->isOpen())) return false;
@@ -235,7 +273,7 @@ bool RuleFilter::held(const Action& action, AgentDoor door, const std::optional<
       std::optional<VaultItem> item = itemOf(ref, items);
       if (!item || !item->hold) return false;
       if (!place && !(place = at())) return false;
-      if (!parts_.holds->has({item->name, door, client, *place})) return false;
+      if (!parts_.holds->has({item->name, by, *place})) return false;
     }
     return true;
   } catch (const std::exception&) {
@@ -243,19 +281,18 @@ bool RuleFilter::held(const Action& action, AgentDoor door, const std::optional<
   }
 }
 
-void RuleFilter::approved(const Action& action, AgentDoor door, const std::optional<std::string>& client,
-                          const PlaceOf& at) {
+void RuleFilter::approved(const Action& action, const Actor& by, const PlaceOf& at) {
   const std::vector<SecretRef> refs = secretRefs(action);
   if (!parts_.holds || refs.empty() || !hasPlace(action)) return;
   try {
-    if (!leaving(action, door, at).empty()) return;
+    if (!leaving(action, *by.door(), at).empty()) return;
     const std::vector<KeptSecret> items = this->items();
     std::optional<SignInPlace> place;
     for (const SecretRef& ref : refs) {
       std::optional<VaultItem> item = itemOf(ref, items);
       if (!item || !item->hold) continue;
       if (!place && !(place = at())) return;
-      parts_.holds->add({item->name, door, client, *place});
+      parts_.holds->add({item->name, by, *place});
     }
   } catch (const std::exception&) {
     // Nothing is held, and the person is asked again.

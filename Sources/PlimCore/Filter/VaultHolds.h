@@ -18,8 +18,7 @@ class VaultHolds {
  public:
   struct Use {
     std::string item;
-    AgentDoor door;
-    std::optional<std::string> client;
+    Actor by;  ///< its name is what it says, so its credential counts too
     SignInPlace at;
   };
 
@@ -31,8 +30,11 @@ class VaultHolds {
   void drop();
 
  private:
-  using Key = std::tuple<std::string, AgentDoor, std::optional<std::string>, std::string>;
-  static Key keyOf(const Use& use) { return {use.item, use.door, use.client, use.at.text()}; }
+  using Key = std::tuple<std::string, AgentDoor, std::optional<std::string>, std::string, std::string>;
+  static Key keyOf(const Use& use) {
+    const auto& by = std::get<Actor::Agent>(use.by.value);
+    return {use.item, by.door, by.client, by.credential, use.at.text()};
+  }
 
   const double seconds_;
   const Base::Clock& clock_;

@@ -83,6 +83,15 @@ struct Value {
   Stands stands = Stands::inText;
 };
 
+/// The "&" there is a part of a value: neither a shell's, nor does the next "name=" or "&amp;" begin with it.
+bool isSignAt(std::string_view text, size_t at) {
+  size_t to = at + 1;
+  while (to < text.size() &&
+         (isLetter(text[to]) || isDigit(text[to]) || std::string_view("_.-%[]").find(text[to]) != none))
+    to++;
+  return to > at + 1 && (to == text.size() || (text[to] != '=' && text[to] != ';'));
+}
+
 /// The value that begins there, with or without quotes.
 Value valueAt(std::string_view text, size_t at, Stands stands) {
   while (at < text.size() && text[at] == '\\') at++;
@@ -94,9 +103,10 @@ Value valueAt(std::string_view text, size_t at, Stands stands) {
     return std::ranges::any_of(range.of(text), isSpace) ? Value() : Value{range, Stands::asArgument};
   }
   const bool isPlain = at < text.size() && static_cast<unsigned char>(text[at]) < 128;
-  auto isEnd = [&](char c) {
+  auto isEnd = [&](const char& c) {
+    if (c == '&') return !isSignAt(text, static_cast<size_t>(&c - text.data()));
     // A Korean ending is no part of a password in Latin letters.
-    return isSpace(c) || std::string_view("\"'`<;,&|").find(c) != none ||
+    return isSpace(c) || std::string_view("\"'`<;,|").find(c) != none ||
            (isPlain && static_cast<unsigned char>(c) >= 128);
   };
   size_t to = at;

@@ -70,6 +70,9 @@ class SecretFilter {
   /// The hidden values that the text refers to, in order.
   virtual std::vector<HiddenSecret> hidden(std::string_view text) const = 0;
 
+  /// A copied text as the agent wrote it that copied it; missing for what others copied.
+  virtual std::optional<std::string> writtenAs(std::string_view copied) const = 0;
+
   /// Reads what the action refers to, which may take as long as a server does. As long as the result lives, resolving
   /// the action on the same thread waits for nobody, unless the vault changed since. Never fails.
   virtual std::shared_ptr<const void> fetch(const Action&) { return {}; }
@@ -79,15 +82,17 @@ class SecretFilter {
   /// Stops hiding a value. Throws NotRevealable.
   virtual ShownValue showForGood(const SecretRef& ref) = 0;
 
+  /// What a reference in a command stands for, for the person alone; missing for what the vault keeps, and what is
+  /// held no more.
+  virtual std::optional<std::string> seenAs(const SecretRef& ref) const = 0;
+
   /// Whether the person's earlier approval covers the action, so that nobody need ask again.
-  virtual bool held(const Action& action, AgentDoor door, const std::optional<std::string>& client,
-                    const PlaceOf& at) = 0;
+  virtual bool held(const Action& action, const Actor& by, const PlaceOf& at) = 0;
   /// The vault values that the action would take out of the places they are kept for. Throws SecretUnknown when a
   /// reference stands for nothing that an agent could get.
   virtual std::vector<VaultLeave> leaving(const Action& action, AgentDoor door, const PlaceOf& at) = 0;
   /// Remembers that the person approved the action.
-  virtual void approved(const Action& action, AgentDoor door, const std::optional<std::string>& client,
-                        const PlaceOf& at) = 0;
+  virtual void approved(const Action& action, const Actor& by, const PlaceOf& at) = 0;
 };
 
 /// Codes that the person gives an agent to put in without seeing them.

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "Base/Text/ASCII.h"
 #include "PlimCore/Secrets/Passwords.h"
 #include "PlimCore/Secrets/PrivateKeys.h"
 #include "PlimCore/Secrets/Readings.h"
 #include "PlimCore/Secrets/Runs.h"
+#include "PlimCore/Secrets/SecretWords.h"
 #include "PlimCore/Secrets/ServiceKeys.h"
 
 namespace PlimCore {
@@ -28,6 +30,7 @@ void findKnownIn(std::string_view text, std::span<const SecretFinder::Known> kno
     for (KnownTexts::Found& found : each.texts->find(text)) {
       into.push_back({found.range, each.why, std::move(found.whole), each.sure});
     }
+    for (Base::Range word : WordForm::crowds(text, each.forms)) into.push_back({word, each.why, {}, each.sure});
   }
 }
 
@@ -109,6 +112,28 @@ void addRests(const SecretFind& find, const SecretFinds& kept, SecretFinds& into
     from = each->range.to;
   }
   addRest(find.range.to);
+}
+
+/// A word as keys have them and nothing else.
+bool isDense(std::string_view word) {
+  constexpr size_t fewest = 10;
+  return word.size() >= fewest && SecretWords::withoutWords(word) >= fewest &&
+         std::ranges::any_of(word, Base::ASCII::isDigit) && std::ranges::any_of(word, Base::ASCII::isLetter);
+}
+
+/// A reader of pictures puts blanks and signs into a key, so where one begins the rest of the line goes with it.
+void coverToLineEnds(std::string_view text, SecretFinds& into) {
+  auto isStart = [&](size_t at) {
+    return at == 0 || !(Base::ASCII::isLetter(text[at - 1]) || Base::ASCII::isDigit(text[at - 1]));
+  };
+  for (size_t at = 0; at < text.size(); at++) {
+    if (!isStart(at) || Base::ASCII::isSpace(text[at])) continue;
+    const size_t lineEnd = std::min(text.find('\n', at), text.size());
+    const std::string_view line = text.substr(at, lineEnd - at);
+    if (!ServiceKeys::beginsRead(line) && !isDense(line.substr(0, line.find(' ')))) continue;
+    into.push_back({{at, lineEnd}, SecretWhy::key});
+    at = lineEnd;
+  }
 }
 
 /// In order; of those that overlap one that covers both, for the weightiest reason.
@@ -214,6 +239,7 @@ SecretFinds SecretFinder::findRead(std::string_view text, const TextPlace& at, s
   }
   findShapes(text, at, finds);
   own_.find(text, finds);
+  coverToLineEnds(text, finds);
   return settled(text, std::move(finds));
 }
 

@@ -9,6 +9,7 @@
 #include "PlimCore/Secrets/OwnPatterns.h"
 #include "PlimCore/Secrets/SecretFind.h"
 #include "PlimCore/Secrets/SecretRules.h"
+#include "PlimCore/Secrets/WordForm.h"
 
 namespace PlimCore {
 
@@ -24,6 +25,7 @@ class SecretFinder {
     const KnownTexts* texts = nullptr;
     SecretWhy why = SecretWhy::key;
     SecretSure sure = SecretSure::form;
+    std::span<const WordForm> forms = {};  ///< of those that could be guessed
   };
 
   /// In order and without overlaps. References that the text holds already are no secrets.

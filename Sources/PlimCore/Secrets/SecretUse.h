@@ -41,6 +41,8 @@ struct SecretUse {
 struct Resolved {
   Action action;
   std::map<std::string, std::string> environment;  ///< for a shell command, whose text names these variables
+  /// An agent puts a value into a field that is not looked for in texts, as it could be guessed: the field hides it.
+  bool conceals = false;
 
   bool operator==(const Resolved&) const = default;
 };

@@ -5,7 +5,7 @@
 #include "Base/Random.h"
 #include "Base/Text/ASCII.h"
 #include "Base/Text/Coding.h"
-#include "PlimCore/Secrets/SecretWords.h"
+#include "PlimCore/Secrets/PasswordStrength.h"
 
 namespace PlimCore {
 namespace {
@@ -16,10 +16,15 @@ constexpr size_t mostIDs = 100'000;
 /// Years and small numbers stand everywhere.
 constexpr size_t shortestPersonal = 6;
 
-/// A short text, or a word: hiding it wherever it stands would tell it to whoever guesses. Only its field hides it.
-bool isCommon(std::string_view text) {
-  const bool isOneWord = std::ranges::all_of(text, [](char c) { return Base::ASCII::isLetter(c); });
-  return text.size() < shortestPersonal || (isOneWord && SecretWords::wordShare(text) >= 0.8);
+/// So much of what agents wrote is kept, to know it again.
+constexpr size_t mostWritten = 1 << 20;
+
+/// A password that is told from ordinary words: it is looked for from then on.
+bool isRemembered(const SeenSecrets::Seen& seen) {
+  constexpr size_t shortest = 8;
+  if (seen.sure != SecretSure::place) return true;
+  return seen.why == SecretWhy::password && seen.value.size() >= shortest &&
+         !std::ranges::all_of(seen.value, Base::ASCII::isLetter);
 }
 
 }  // namespace
@@ -29,39 +34,42 @@ SeenSecrets::SeenSecrets(size_t kept) : kept_(kept), salt_(Base::randomNumber())
 SeenSecrets::~SeenSecrets() {
   for (auto& [id, seen] : seen_) Base::wipe(seen.value);
   for (auto& [id, given] : given_) Base::wipe(given.code);
+  Base::wipe(written_);
 }
 
 KnownTexts::Entry SeenSecrets::entryOf(std::string_view value) const {
   return KnownTexts::entry(std::string(value) + std::string(KnownTexts::shortest, '\0'), salt_);  // short ones too
 }
 
-std::string SeenSecrets::idOf(std::string_view value) {
+std::string SeenSecrets::idOf(std::string_view value, const std::string& place) {
   if (ids_.size() >= mostIDs) {  // a page may show any number of them
     std::erase_if(ids_, [&](const auto& each) { return !seen_.contains(each.second); });
-    used_ = {};
-    for (const auto& [entry, id] : ids_) used_.insert(id);
+    valueOf_.clear();
+    for (const auto& [key, id] : ids_) valueOf_.emplace(id, key.second);
   }
-  std::string& id = ids_[entryOf(value)];
+  const KnownTexts::Entry entry = entryOf(value);
+  std::string& id = ids_[{place, entry}];
   while (id.empty()) {
     std::string fresh = Base::hex(Base::randomBytes(4));
-    if (used_.insert(fresh).second) id = std::move(fresh);
+    if (valueOf_.emplace(fresh, entry).second) id = std::move(fresh);
   }
   return id;
 }
 
-SecretRef SeenSecrets::remember(std::string_view value, Seen seen) {
+SecretRef SeenSecrets::remember(std::string_view value, const std::string& place, Seen seen) {
   std::lock_guard hold(mutex_);
   for (const auto& [id, given] : given_) {
-    if (given.code == value) return {SecretRef::Kind::given, id};
+    if (given.code == value && given.around == seen.around) return {SecretRef::Kind::given, id};
   }
-  std::string id = idOf(value);
+  std::string id = idOf(value, place);
   const bool isNew = !seen_.contains(id);
   Seen& held = seen_[id];
   if (!isNew) {
     seen.why = std::max(seen.why, held.why);
     seen.sure = std::max(seen.sure, held.sure);
   }
-  if (held.value != seen.value || held.sure != seen.sure) known_.reset();
+  seen.canBeGuessed = isNew || held.value != seen.value ? PasswordStrength::canBeGuessed(value) : held.canBeGuessed;
+  if (held.value != seen.value || held.sure != seen.sure) known_.clear();
   Base::wipe(held.value);
   held = std::move(seen);
   std::erase(order_, id);
@@ -71,37 +79,48 @@ SecretRef SeenSecrets::remember(std::string_view value, Seen seen) {
     Base::wipe(oldest->second.value);
     seen_.erase(oldest);
     order_.pop_front();
-    known_.reset();
+    known_.clear();
   }
   return {SecretRef::Kind::seen, std::move(id)};
 }
 
-SecretRef SeenSecrets::reference(std::string_view value, SecretWhy why, const TextSource& from, SecretSure sure) {
-  return remember(value, {std::string(value), {}, why, from, sure});
+SecretRef SeenSecrets::reference(std::string_view value, SecretWhy why, const TextSource& from, const Where& where,
+                                 SecretSure sure) {
+  return remember(value, where.place, {std::string(value), {}, why, from, sure, where.around});
 }
 
-SecretRef SeenSecrets::vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from) {
-  return remember(value, {{}, std::move(keptAs), SecretWhy::vault, from, SecretSure::kept});
+SecretRef SeenSecrets::vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from,
+                                      const Where& where) {
+  return remember(value, where.place, {{}, std::move(keptAs), SecretWhy::vault, from, SecretSure::kept, where.around});
 }
 
-void SeenSecrets::put(std::string_view value) {
-  std::vector<KnownTexts::Entry> pieces = KnownTexts::pieces(value, salt_);
+void SeenSecrets::remember(Put put) {
   std::lock_guard hold(mutex_);
-  if (pieces.empty() || std::ranges::find(put_, pieces) != put_.end()) return;
-  put_.push_back(std::move(pieces));
+  if (put.pieces.empty() || std::ranges::find(put_, put) != put_.end()) return;
+  put_.push_back(std::move(put));
   if (put_.size() > kept_) put_.pop_front();
-  known_.reset();
+  known_.clear();
 }
 
-void SeenSecrets::putPersonal(std::string_view text, SecretWhy why) {
+void SeenSecrets::put(std::string_view value, const std::string& around) {
+  const bool isKnownHere = PasswordStrength::canBeGuessed(value);
+  if (isKnownHere && around.empty()) return;
+  std::vector<KnownTexts::Entry> pieces = KnownTexts::pieces(value, salt_);
+  const bool canBePieced = PasswordStrength::canBeGuessed(value.substr(0, value.size() * 3 / 4));
+  if (canBePieced && !isKnownHere && !pieces.empty()) pieces.resize(1);  // the whole, as a piece could be guessed
+  remember({std::move(pieces), isKnownHere ? around : "", WordForm::of(value)});
+}
+
+void SeenSecrets::putPersonal(std::string_view text, const std::string& around) {
   const bool isNoWord = std::ranges::any_of(text, [](char c) { return c == '@' || Base::ASCII::isDigit(c); });
-  if (text.size() >= shortestPersonal && isNoWord) reference(text, why, TextSource::result);
+  if (text.size() < shortestPersonal || !isNoWord || around.empty()) return;
+  remember({{KnownTexts::entry(text, salt_)}, around, WordForm::of(text)});
 }
 
 bool SeenSecrets::isFor(const SecretRef& ref, std::string_view value) const {
   std::lock_guard hold(mutex_);
-  auto found = ids_.find(entryOf(value));
-  return ref.kind == SecretRef::Kind::seen && found != ids_.end() && found->second == ref.text;
+  auto found = valueOf_.find(ref.text);
+  return ref.kind == SecretRef::Kind::seen && found != valueOf_.end() && found->second == entryOf(value);
 }
 
 std::optional<SeenSecrets::Seen> SeenSecrets::find(const SecretRef& ref) const {
@@ -111,29 +130,27 @@ std::optional<SeenSecrets::Seen> SeenSecrets::find(const SecretRef& ref) const {
   return found->second;
 }
 
-SecretRef SeenSecrets::give(std::string code, SignInPlace at) {
+SecretRef SeenSecrets::give(std::string code, SignInPlace at, std::string around) {
   std::lock_guard hold(mutex_);
   std::string id = std::to_string(++givenCount_);
-  given_.emplace(id, Given{std::move(code), std::move(at)});
-  known_.reset();
+  given_.emplace(id, Given{std::move(code), std::move(at), std::move(around)});
+  known_.clear();
   return {SecretRef::Kind::given, std::move(id)};
 }
 
 void SeenSecrets::drop(const SecretRef& given) {
-  std::string code;
+  Given dropped;
   {
     std::lock_guard hold(mutex_);
     auto found = given_.find(given.text);
     if (given.kind != SecretRef::Kind::given || found == given_.end()) return;
-    code = std::move(found->second.code);
+    dropped = std::move(found->second);
     given_.erase(found);
-    known_.reset();
+    known_.clear();
   }
-  if (!isCommon(code)) {
-    reference(code, SecretWhy::password, TextSource::result);
-    put(code);
-  }
-  Base::wipe(code);
+  PasswordStrength::canBeGuessed(dropped.code) ? putPersonal(dropped.code, dropped.around)
+                                               : put(dropped.code, dropped.around);
+  Base::wipe(dropped.code);
 }
 
 std::optional<SeenSecrets::Given> SeenSecrets::given(const SecretRef& ref) const {
@@ -143,19 +160,62 @@ std::optional<SeenSecrets::Given> SeenSecrets::given(const SecretRef& ref) const
   return found->second;
 }
 
-std::shared_ptr<const KnownTexts> SeenSecrets::known() const {
+SeenSecrets::Known SeenSecrets::known(const std::string& around) const {
   std::lock_guard hold(mutex_);
-  if (!known_) {
-    std::vector<KnownTexts::Entry> entries;
-    for (const auto& [id, seen] : seen_) {
-      if (seen.sure == SecretSure::place) continue;
-      for (const std::string& part : KnownTexts::parts(seen.value)) entries.push_back(KnownTexts::entry(part, salt_));
+  if (auto found = known_.find(around); found != known_.end()) return found->second;
+  constexpr size_t mostPlaces = 100;
+  if (known_.size() >= mostPlaces) known_.clear();
+  return known_[around] = listed(around);
+}
+
+SeenSecrets::Known SeenSecrets::listed(const std::string& around) const {
+  std::vector<KnownTexts::Entry> everywhere, here;
+  std::vector<WordForm> forms;
+  auto addHere = [&](const std::vector<KnownTexts::Entry>& entries, const WordForm& form) {
+    here.insert(here.end(), entries.begin(), entries.end());
+    forms.push_back(form);
+  };
+  for (const auto& [id, seen] : seen_) {
+    if (seen.value.empty() || !isRemembered(seen)) continue;
+    if (seen.canBeGuessed && !around.empty() && seen.around == around) {
+      addHere({KnownTexts::entry(seen.value, salt_)}, WordForm::of(seen.value));
     }
-    for (const auto& pieces : put_) entries.insert(entries.end(), pieces.begin(), pieces.end());
-    for (const auto& [id, given] : given_) entries.push_back(KnownTexts::entry(given.code, salt_));
-    known_ = std::make_shared<const KnownTexts>(entries, salt_);
+    if (seen.canBeGuessed) continue;
+    for (const std::string& part : KnownTexts::parts(seen.value)) everywhere.push_back(KnownTexts::entry(part, salt_));
   }
-  return known_;
+  for (const Put& put : put_) {
+    if (put.around.empty()) everywhere.insert(everywhere.end(), put.pieces.begin(), put.pieces.end());
+    if (!put.around.empty() && put.around == around) addHere(put.pieces, put.form);
+  }
+  for (const auto& [id, given] : given_) {
+    if (!around.empty() && given.around == around) {
+      addHere({KnownTexts::entry(given.code, salt_)}, WordForm::of(given.code));
+    }
+  }
+  return {std::make_shared<const KnownTexts>(everywhere, salt_), std::make_shared<const KnownTexts>(here, salt_),
+          std::make_shared<const std::vector<WordForm>>(std::move(forms))};
+}
+
+void SeenSecrets::wrote(std::string_view text) {
+  std::lock_guard hold(mutex_);
+  written_ += text;
+  written_ += '\n';
+  if (written_.size() > mostWritten) written_.erase(0, written_.size() - mostWritten / 2);
+}
+
+bool SeenSecrets::isWritten(std::string_view value) const {
+  std::lock_guard hold(mutex_);
+  return written_.find(value) != std::string::npos;
+}
+
+void SeenSecrets::copied(std::string_view resolved, std::string written) {
+  std::lock_guard hold(mutex_);
+  copied_.emplace(entryOf(resolved), std::move(written));
+}
+
+std::optional<std::string> SeenSecrets::writtenAs(std::string_view copied) const {
+  std::lock_guard hold(mutex_);
+  return copied_ && copied_->first == entryOf(copied) ? std::optional(copied_->second) : std::nullopt;
 }
 
 }  // namespace PlimCore

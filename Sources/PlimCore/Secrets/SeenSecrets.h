@@ -9,44 +9,52 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "PlimCore/Secrets/KnownTexts.h"
 #include "PlimCore/Secrets/SecretSure.h"
 #include "PlimCore/Secrets/SecretWhy.h"
+#include "PlimCore/Secrets/WordForm.h"
 #include "PlimCore/Shared/SignInPlace.h"
 
 namespace PlimCore {
 
 /// The secrets that were hidden from agents in this run, by the ids under which agents know them. An id says nothing
-/// about its value; a value keeps its id as long as the host runs. Of the vault's values only their item is held. Any
-/// thread may call.
+/// about its value; a value keeps its id in one place as long as the host runs, and has another elsewhere, so that no
+/// text tells whether it holds the same as another. Of the vault's values only their item is held. Any thread may call.
 class SeenSecrets {
  public:
   /// Holds the newest `kept` values.
   explicit SeenSecrets(size_t kept);
   ~SeenSecrets();
 
+  /// Where a text stands.
+  struct Where {
+    std::string place;   ///< a window, a site, a command
+    std::string around;  ///< what goes in there may show there: an application, a site, all commands
+  };
   struct Seen {
     std::string value;                ///< empty for a value of the vault
     std::vector<std::string> keptAs;  ///< the names under which the vault may keep it
     SecretWhy why = SecretWhy::key;
     TextSource source;
     SecretSure sure = SecretSure::form;
+    std::string around = {};  ///< where it stood
+    bool canBeGuessed = false;
   };
 
-  /// Remembers a value, why it was hidden and where it was read. Gives its reference; for a code that the person gave,
-  /// the one under which it was given.
-  SecretRef reference(std::string_view value, SecretWhy why, const TextSource& from,
+  /// Remembers a value, why it was hidden and where it was read. Gives its reference; for a code that the person gave
+  /// there, the one under which it was given.
+  SecretRef reference(std::string_view value, SecretWhy why, const TextSource& from, const Where& where = {},
                       SecretSure sure = SecretSure::form);
   /// The same for a value of the vault, which is not held itself.
-  SecretRef vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from);
-  /// An agent has put the value somewhere, from where it must not come back in pieces. The value is not held.
-  void put(std::string_view value);
+  SecretRef vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from,
+                           const Where& where = {});
+  /// An agent has put the value in around there, from where it must not come back in pieces. The value is not held.
+  void put(std::string_view value, const std::string& around);
   /// An agent has put in who the person is there, or a text that they gave: pages show it, and the agent need not read
   /// it. One that may be an ordinary word is let be.
-  void putPersonal(std::string_view text, SecretWhy why);
+  void putPersonal(std::string_view text, const std::string& around);
   /// Nothing when it was never seen or is too old.
   std::optional<Seen> find(const SecretRef& ref) const;
   /// Whether the reference stands for that value.
@@ -55,31 +63,55 @@ class SeenSecrets {
   struct Given {
     std::string code;
     SignInPlace at;
+    std::string around = {};
   };
   /// Holds a code of the person's under the next number, until it is dropped. From then on it is personal.
-  SecretRef give(std::string code, SignInPlace at);
+  SecretRef give(std::string code, SignInPlace at, std::string around);
   void drop(const SecretRef& given);
   std::optional<Given> given(const SecretRef& ref) const;
 
-  /// The codes, and the held values that are secrets wherever they stand, to find them in texts.
-  std::shared_ptr<const KnownTexts> known() const;
+  /// What to look for in a text: what nobody can guess, and around the place where they stood or were put in the other
+  /// secrets.
+  struct Known {
+    std::shared_ptr<const KnownTexts> everywhere, here;
+    std::shared_ptr<const std::vector<WordForm>> forms;  ///< of those here
+  };
+  Known known(const std::string& around) const;
+
+  /// An agent wrote the text itself; `copied` when it is in the clipboard now, where it reads `resolved`.
+  void wrote(std::string_view text);
+  void copied(std::string_view resolved, std::string written);
+  /// Whether the value stands in what agents wrote.
+  bool isWritten(std::string_view value) const;
+  /// The copied text as its agent wrote it; missing for what others copied.
+  std::optional<std::string> writtenAs(std::string_view copied) const;
 
  private:
-  SecretRef remember(std::string_view value, Seen seen);
+  struct Put {
+    std::vector<KnownTexts::Entry> pieces;
+    std::string around;  ///< empty for what nobody can guess
+    WordForm form;
+    bool operator==(const Put&) const = default;
+  };
+  SecretRef remember(std::string_view value, const std::string& place, Seen seen);
+  void remember(Put put);
   KnownTexts::Entry entryOf(std::string_view value) const;
-  std::string idOf(std::string_view value);  // under mutex_
+  std::string idOf(std::string_view value, const std::string& place);  // under mutex_
+  Known listed(const std::string& around) const;                       // under mutex_
 
   const size_t kept_;
   const uint64_t salt_;
   mutable std::mutex mutex_;
-  std::map<KnownTexts::Entry, std::string> ids_;    // also of values that are held no more
-  std::unordered_set<std::string> used_;            // those of ids_
-  std::unordered_map<std::string, Seen> seen_;      // by id
-  std::deque<std::string> order_;                   // ids of seen_, newest last
-  std::deque<std::vector<KnownTexts::Entry>> put_;  // the newest last
-  std::map<std::string, Given> given_;              // by id
+  std::map<std::pair<std::string, KnownTexts::Entry>, std::string> ids_;  // by place; also of values held no more
+  std::unordered_map<std::string, KnownTexts::Entry> valueOf_;            // by id
+  std::unordered_map<std::string, Seen> seen_;                            // by id
+  std::deque<std::string> order_;                                         // ids of seen_, newest last
+  std::deque<Put> put_;                                                   // the newest last
+  std::map<std::string, Given> given_;                                    // by id
   int64_t givenCount_ = 0;
-  mutable std::shared_ptr<const KnownTexts> known_;  // missing after a change, until somebody asks
+  std::string written_;  // the newest at the end
+  std::optional<std::pair<KnownTexts::Entry, std::string>> copied_;
+  mutable std::map<std::string, Known> known_;  // by what is around; none after a change, until somebody asks
 };
 
 }  // namespace PlimCore

@@ -145,6 +145,23 @@ bool begins(std::string_view text) {
   return std::ranges::any_of(forms, [&](const Form& form) { return text.starts_with(form.prefix); });
 }
 
+bool beginsRead(std::string_view text) {
+  constexpr size_t fewest = 6;  // of what follows, which no word explains
+  return std::ranges::any_of(forms, [&](const Form& form) {
+    size_t at = 0;
+    for (char c : form.prefix) {
+      const bool isSign = !Base::ASCII::isLetter(c) && !isDigit(c);
+      if (isSign) {
+        while (at < text.size() && !Base::ASCII::isLetter(text[at]) && !isDigit(text[at])) at++;
+      } else if (at == text.size() || text[at++] != c) {
+        return false;
+      }
+    }
+    const std::string_view rest = text.substr(at, std::min(text.find(' ', at), text.size()) - at);
+    return SecretWords::withoutWords(rest) >= fewest && std::ranges::any_of(rest, isDigit);
+  });
+}
+
 size_t signedToken(std::string_view text) {
   if (!text.starts_with("eyJ")) return 0;
   size_t at = length(text, 0, Of::word, longestPart), parts = 1;

@@ -22,11 +22,15 @@ struct TextSource {
   Kind kind = Kind::result;
   TextPlace place;
   std::optional<std::string> role;  ///< of the element
+  std::string command = {};         ///< tells commands apart whose results they are
 
   static TextSource element(std::string role, TextPlace place) {
     return {Kind::element, std::move(place), std::move(role)};
   }
-  static const TextSource result;      ///< a tool's answer
+  static const TextSource result;     ///< a tool's answer
+  static const TextSource clipboard;  ///< what was copied
+  /// What a command wrote; no other has that number.
+  static TextSource ofCommand(std::string number) { return {Kind::result, {}, {}, std::move(number)}; }
   static const TextSource summary;     ///< summaries, notes and the texts of cards
   static const TextSource screenText;  ///< read off a picture
 

@@ -19,6 +19,10 @@ void InputSink::performQuietly(const Action&, const std::optional<std::string>&)
   throw PersonActive("this Mac cannot act through accessibility alone");
 }
 
+void InputSink::conceal(const Action&, const std::optional<std::string>&) {}
+
+bool InputSink::isForTerminal(const Action&, const std::optional<std::string>&) { return false; }
+
 std::optional<SignInPlace> InputSink::place(const Action&, const std::optional<std::string>&) { return std::nullopt; }
 
 std::optional<double> WallRepair::since1970(double time, double hostNow, double wallNow) {

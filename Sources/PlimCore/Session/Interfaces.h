@@ -25,7 +25,7 @@ using TimeSource = Base::Clock;
 using WallClock = Base::WallClock;
 using Environment = std::map<std::string, std::string>;
 
-/// Where actions land. All but `place` may throw.
+/// Where actions land. `place`, `isForTerminal`, `conceal` and `endCommands` never throw.
 class InputSink {
  public:
   virtual ~InputSink() = default;
@@ -38,6 +38,12 @@ class InputSink {
   virtual std::shared_ptr<ShellJob> startShell(const std::string& command, const Environment& environment);
   /// Through accessibility alone, without taking the pointer or the keyboard from the person.
   virtual void performQuietly(const Action& action, const std::optional<std::string>& inApp);
+  /// Whether the action's input would land in a terminal, where it runs as commands.
+  virtual bool isForTerminal(const Action& action, const std::optional<std::string>& inApp);
+  /// From now on nothing reads what the field holds into which the action writes.
+  virtual void conceal(const Action& action, const std::optional<std::string>& inApp);
+  /// Begins to end all commands, with all that they started.
+  virtual void endCommands() {}
   /// Where values that the action enters would land.
   virtual std::optional<SignInPlace> place(const Action& action, const std::optional<std::string>& inApp);
 };

@@ -8,11 +8,15 @@
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/CorePolicy.h"
+#include "PlimCore/Shell/TerminalInput.h"
 
 namespace PlimCore {
 namespace {
 
 const Admission allow{Admission::Allow()};
+
+/// What an agent reads whose key or sign-in was taken back after its call had come in.
+constexpr std::string_view cutOff = "the person took back what you came in with; nothing was done";
 
 int64_t ms(double seconds) { return Base::rounded(seconds * 1000); }
 
@@ -35,14 +39,27 @@ void SessionCore::noteHumanInput() {
 }
 
 void SessionCore::stopAgents(bool stopped) {
-  Base::Monitor::Hold hold(monitor_);
-  arbiter_.agentsStopped = stopped;
-  services_.yeses.clear();  // what was approved before the stop is asked again after it
+  std::stop_source underWay(std::nostopstate);
+  {
+    Base::Monitor::Hold hold(monitor_);
+    arbiter_.agentsStopped = stopped;
+    services_.yeses.clear();  // what was approved before the stop is asked again after it
+    if (stopped) underWay = std::exchange(underWay_, std::stop_source());
+  }
+  if (!stopped) return;
+  underWay.request_stop();
+  services_.sink.endCommands();
 }
 
 bool SessionCore::agentsStopped() const {
   Base::Monitor::Hold hold(monitor_);
   return arbiter_.agentsStopped;
+}
+
+bool SessionCore::isAgentAtScreen() const {
+  constexpr double moment = 10;  // an editor may save by itself
+  Base::Monitor::Hold hold(monitor_);
+  return atScreen_ > 0 || services_.clock.now() < lastAtScreen_ + moment;
 }
 
 std::optional<SignInPlace> SessionCore::place(const Action& action, const std::optional<std::string>& inApp) {
@@ -60,7 +77,7 @@ SessionCore::Done SessionCore::carryOut(const Request& request) {
   Decision decision = decide(request);
   if (decision.admission.as<Admission::ScreenBusy>()) return {decision.admission, nullptr};
   if (!decision.needsYes()) return inTurn(request, std::nullopt);
-  Answer answer = ask(request, decision.forSecrets);
+  Answer answer = ask(request, decision);
   if (auto* yes = std::get_if<Yes>(&answer)) return inTurn(request, std::move(*yes));
   return ended(request, std::get<Admission>(answer), decision.at);
 }
@@ -119,7 +136,7 @@ SessionCore::Done SessionCore::runForPerson(const Request& request, const Lanes:
 SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> yes) {
   Decision decision = decide(request, yes);
   while (decision.needsYes() && !(yes && yes->covers(decision))) {
-    Answer answer = ask(request, decision.forSecrets);
+    Answer answer = ask(request, decision);
     if (auto* refused = std::get_if<Admission>(&answer)) return ended(request, *refused, decision.at);
     yes = std::get<Yes>(std::move(answer));
     decision = decide(request, yes);  // the person took their time
@@ -130,7 +147,9 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   }
   std::shared_ptr<ShellJob> job;
   try {
-    job = perform(request, decision.quietly, yes && !yes->to.leaving.empty());
+    const bool leave = yes && !yes->to.leaving.empty();
+    job = request.by.isAgent() ? performUnless(decision.stopped, request, decision.quietly, leave)
+                               : perform(request, decision.quietly, leave);
   } catch (const std::exception& error) {
     if (nothingWasSent(error)) keepUnused(std::move(yes));
     record(request, allow, decision.at, error.what());
@@ -138,6 +157,39 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   }
   record(request, allow, decision.at);
   return {allow, std::move(job)};
+}
+
+/// An action of an agent on the screen, while it lives.
+class SessionCore::Step {
+ public:
+  Step(SessionCore& core, bool isAtScreen) : core_(core), counts_(isAtScreen) { add(1); }
+  ~Step() { add(-1); }
+  Step(const Step&) = delete;
+
+ private:
+  void add(int number) {
+    Base::Monitor::Hold hold(core_.monitor_);
+    if (!counts_) return;
+    core_.atScreen_ += number;
+    core_.lastAtScreen_ = core_.services_.clock.now();
+  }
+  SessionCore& core_;
+  const bool counts_;
+};
+
+/// The waits of the action end when the person stops agents, and so does the action, at its next piece.
+std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stopped, const Request& request,
+                                                     bool quietly, bool leave) {
+  std::stop_source either;
+  auto stop = [&] { either.request_stop(); };
+  const std::stop_callback byPerson(stopped, stop), byCaller(Base::currentStop(), stop);
+  auto scope = Base::stoppingWith(either.get_token());
+  const bool isAtScreen = surfaceOf(request.action, request.workplace()) == AgentSurface::screen;
+  const Step step(*this, isAtScreen);
+  std::shared_ptr<ShellJob> job = perform(request, quietly, leave);
+  if (!stopped.stop_requested()) return job;
+  if (job) services_.sink.endCommands();  // it began after the others were ended
+  throw AgentStopped();
 }
 
 std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, bool leave) {
@@ -148,11 +200,13 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     std::optional<SignInPlace> at = namesKept(given) ? place(given, request.inApp) : std::nullopt;
     use = SecretUse::agent(std::move(at), *request.by.door(), request.by.client(), leave);
   }
-  auto [action, environment] = services_.filter.resolve(given, use);
+  auto [action, environment, conceals] = services_.filter.resolve(given, use);
   if (auto* shell = action.as<Action::Shell>()) {
     environment.insert(request.environment.begin(), request.environment.end());  // resolved ones win
     return sink.startShell(shell->command, environment);
   }
+  // Before and after, as a text can lead from field to field, and as half of it may go in.
+  if (conceals) sink.conceal(given, request.inApp);
   if (quietly) {
     sink.performQuietly(action, request.inApp);
   } else if (request.inApp) {
@@ -160,6 +214,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   } else {
     sink.perform(action);
   }
+  if (conceals) sink.conceal(given, request.inApp);
   return nullptr;
 }
 
@@ -167,16 +222,27 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
 SessionCore::Decision SessionCore::decide(const Request& request, const std::optional<Yes>& yes) {
   const auto& [action, by, app, inApp, endsApp, summary, environment] = request;
   const std::optional<std::string>& workplace = request.workplace();
+  if (!by.holds()) return {{Admission::Denied{std::string(cutOff)}}, services_.clock.now()};
   std::optional<AgentSettings> fresh;
   if (by.isAgent() && services_.settings) fresh = services_.settings();
+  const bool inTerminal = by.isAgent() && surfaceOf(action, workplace) == AgentSurface::screen &&
+                          services_.sink.isForTerminal(action, workplace);
   Base::Monitor::Hold hold(monitor_);
   if (fresh) arbiter_.settings = std::move(*fresh);
   double now = services_.clock.now();
   Decision decision{arbiter_.admit(action, by, workplace, now), now};
+  decision.stopped = underWay_.get_token();
   if (!by.isAgent()) return decision;
   if (endsApp && decision.admission.allows()) decision.admission = {Admission::NeedsConfirmation()};
+  if (inTerminal && !decision.admission.as<Admission::Denied>()) {
+    Admission typed = TerminalInput::admit(action, *by.door(), arbiter_.settings.shell);
+    const bool isShown = typed.as<Admission::NeedsConfirmation>() && !decision.admission.heldBack();
+    if (isShown) decision.command = TerminalInput::command(action);
+    if (isShown || typed.as<Admission::Denied>()) decision.admission = std::move(typed);
+  }
   if (decision.needsYes()) {
-    decision.forSecrets = !endsApp && arbiter_.admitBesideSecrets(action, by, workplace, now).allows();
+    decision.forSecrets =
+        !endsApp && !decision.command && arbiter_.admitBesideSecrets(action, by, workplace, now).allows();
   }
   decision.quietly =
       arbiter_.personActive(now) && action.quiet(inApp) && surfaceOf(action, inApp) == AgentSurface::screen;
@@ -191,17 +257,15 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
 
 /// Asks the person, unless they answered already: a yes that was not used up, or an approval of the same secrets when
 /// it is only about them.
-SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
+SessionCore::Answer SessionCore::ask(const Request& request, const Decision& decision) {
   const auto& [action, by, app, inApp, endsApp, summary, environment] = request;
   SecretFilter& filter = services_.filter;
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, request.inApp); };
-  StepQuestion question{.action = action, .by = by};
-  if (cardNamesPlace(action)) {
-    question.at = placeOf();
-  } else if (request.workplace()) {
-    question.at = SignInPlace::app(*request.workplace());
-  }
+  // A command is one however it gets into a shell.
+  StepQuestion question{.action = decision.command ? Action{Action::Shell{*decision.command}} : action, .by = by};
+  if (cardNamesPlace(action)) question.at = placeOf();
+  if (!question.at && request.workplace()) question.at = SignInPlace::app(*request.workplace());
   if (carriesSecret(action)) {
     try {
       question.leaving = filter.leaving(action, door, placeOf);
@@ -211,7 +275,7 @@ SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
     }
   }
   if (std::optional<YesBook::Yes> earlier = services_.yeses.take(question)) return Yes{std::move(*earlier)};
-  if (forSecrets && question.leaving.empty() && filter.held(action, door, by.client(), placeOf)) {
+  if (decision.forSecrets && question.leaving.empty() && filter.held(action, by, placeOf)) {
     return Yes{{std::move(question)}, true};
   }
   try {
@@ -221,7 +285,7 @@ SessionCore::Answer SessionCore::ask(const Request& request, bool forSecrets) {
   } catch (const CannotAsk& error) {
     return Admission{Admission::Denied{error.what()}};
   }
-  filter.approved(action, door, by.client(), placeOf);
+  filter.approved(action, by, placeOf);
   return Yes{{std::move(question), services_.clock.now() + policy_.agentApprovalHold}};
 }
 

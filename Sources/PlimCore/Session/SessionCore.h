@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <string>
@@ -81,9 +82,11 @@ class SessionCore {
 
   /// The person used the keyboard or pointer just now.
   void noteHumanInput();
-  /// While stopped, no action of an agent is admitted.
+  /// While stopped, no action of an agent is admitted. What is under way ends, with all commands.
   void stopAgents(bool stopped);
   bool agentsStopped() const;
+  /// An agent works the screen, or did so a moment ago: what it did may only now have its effect.
+  bool isAgentAtScreen() const;
 
   ShellMode shellMode(AgentDoor door) const { return ShellAccess::mode(door, settings().shell); }
   BrowserSettings browserSettings() const { return settings().browser; }
@@ -94,8 +97,10 @@ class SessionCore {
   struct Decision {
     Admission admission;
     double at = 0;
-    bool forSecrets = false;  ///< it needs a yes for nothing but its secrets
-    bool quietly = false;     ///< the person has the keyboard and pointer, and it can do without
+    bool forSecrets = false;                  ///< it needs a yes for nothing but its secrets
+    bool quietly = false;                     ///< the person has the keyboard and pointer, and it can do without
+    std::stop_token stopped = {};             ///< asked to stop when the person stops agents after this
+    std::optional<std::string> command = {};  ///< that it types into a terminal, when the person is to see it
 
     bool needsYes() const { return admission.as<Admission::NeedsConfirmation>() != nullptr; }
   };
@@ -104,7 +109,9 @@ class SessionCore {
   struct Yes : YesBook::Yes {
     bool secretsOnly = false;  ///< an earlier approval of the secrets, which says nothing about the rest
 
-    bool covers(const Decision& decision) const { return !secretsOnly || decision.forSecrets; }
+    bool covers(const Decision& decision) const {
+      return (!secretsOnly || decision.forSecrets) && (!decision.command || to.action.as<Action::Shell>());
+    }
   };
   /// A yes, or how the action ends without one.
   using Answer = std::variant<Yes, Admission>;
@@ -123,15 +130,18 @@ class SessionCore {
     bool madeRoom = false;  ///< it was ended for a newer one, and waits to be read
   };
 
+  class Step;
   Done carryOut(const Request& request);
   Done inTurn(const Request& request, std::optional<Yes> yes);
   Done run(const Request& request, std::optional<Yes> yes);
   Done runForPerson(const Request& request, const Lanes::Turn& turn);
   std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
+  std::shared_ptr<ShellJob> performUnless(const std::stop_token& stopped, const Request& request, bool quietly,
+                                          bool leave);
   Decision decide(const Request& request, const std::optional<Yes>& yes = std::nullopt);
   Done ended(const Request& request, Admission outcome, double at);
 
-  Answer ask(const Request& request, bool forSecrets);
+  Answer ask(const Request& request, const Decision& decision);
   void keepUnused(std::optional<Yes> yes);
 
   void record(const Request& request, const Admission& outcome, double at,
@@ -147,6 +157,9 @@ class SessionCore {
   mutable Base::Monitor monitor_;
   Arbiter arbiter_;  // guarded by monitor_, as all below
   ScreenHold screen_;
+  std::stop_source underWay_;  // of all that agents do, until they are stopped
+  int atScreen_ = 0;           // actions of agents there
+  double lastAtScreen_ = -std::numeric_limits<double>::infinity();
   std::vector<KeptJob> jobs_;  // oldest first
   Base::Tasks stopping_;       // not guarded; ends first
 };

@@ -14,6 +14,9 @@ SessionCore::ShellAnswer SessionCore::shell(const Request& request) {
   auto [admission, job] = carryOut(request);
   if (!job) return {admission, std::nullopt};
   ShellOutput output = job->output(std::max(CallBudget::cap(end - services_.clock.now()), 0.0));
+  if (request.by.isAgent() && agentsStopped()) {
+    return {{Admission::Denied{std::string(Arbiter::stopped)}}, std::nullopt};  // what it wrote is not read now
+  }
   if (output.running && Base::currentStop().stop_requested()) {  // the agent took its call back
     output = job->stop();
     output.endedBy = ShellEnd::agent;

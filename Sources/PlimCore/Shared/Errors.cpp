@@ -60,6 +60,9 @@ PersonActive::PersonActive(std::string why)
                              why)),
       why(std::move(why)) {}
 
+AgentStopped::AgentStopped()
+    : AgentError("the person stopped agents while this was under way; a part of it may have been done. Do not go on") {}
+
 bool nothingWasSent(const std::exception& error) {
   if (auto* changed = dynamic_cast<const FocusChanged*>(&error)) return changed->typed == 0;
   if (auto* behind = dynamic_cast<const NotInFront*>(&error)) return behind->typed == 0;

@@ -45,6 +45,11 @@ struct PersonActive : AgentError {
   std::string why;
 };
 
+/// The person stopped all agents, or cut this one off, while its action was under way.
+struct AgentStopped : AgentError {
+  AgentStopped();
+};
+
 /// The element that an action aims at is not what it was.
 struct TargetError : AgentError {
   enum class Kind { stale, notFound, covered, waiting, uncertain };

@@ -8,4 +8,9 @@ std::string SignInPlace::text() const {
   return page->scheme == WebOrigin::Scheme::https && !page->port ? page->host : page->text();
 }
 
+std::string SignInPlace::shown() const {
+  const App* its = std::get_if<App>(&value);
+  return its && !its->window.empty() ? its->bundleID + " (" + its->window + ")" : text();
+}
+
 }  // namespace PlimCore

@@ -12,13 +12,16 @@ namespace PlimCore {
 struct SignInPlace {
   struct App {
     std::string bundleID;
-    bool operator==(const App&) const = default;
+    std::string window = {};  ///< the title of its window, for people; it changes with what the window shows
+    bool operator==(const App& other) const { return bundleID == other.bundleID; }
   };
 
   std::variant<WebOrigin, App> value;
 
   static SignInPlace page(WebOrigin origin) { return {std::move(origin)}; }
-  static SignInPlace app(std::string bundleID) { return {App{std::move(bundleID)}}; }
+  static SignInPlace app(std::string bundleID, std::string window = {}) {
+    return {App{std::move(bundleID), std::move(window)}};
+  }
 
   const WebOrigin* origin() const { return std::get_if<WebOrigin>(&value); }
   const std::string* bundleID() const {
@@ -27,6 +30,8 @@ struct SignInPlace {
   }
   /// As people and agents read it: the bundle id, or the page's origin, of which an ordinary https page shows the host.
   std::string text() const;
+  /// For a card: with the title of the window.
+  std::string shown() const;
 
   bool operator==(const SignInPlace&) const = default;
 };

@@ -4,6 +4,7 @@
 
 #include "Base/Random.h"
 #include "Base/Text/Text.h"
+#include "PlimCore/Secrets/PasswordStrength.h"
 
 namespace PlimCore {
 
@@ -11,10 +12,10 @@ VaultDigests::VaultDigests(size_t minChars, size_t noteWordMin)
     : minChars(minChars), noteWordMin(noteWordMin), salt_(Base::randomNumber()) {}
 
 void VaultDigests::set(const std::string& key, const std::vector<std::string>& values) {
-  std::set<KnownTexts::Entry> entries;
+  std::map<KnownTexts::Entry, bool> entries;
   for (const std::string& each : values) {
     if (Base::characters(each) >= minChars && each.size() >= KnownTexts::shortest) {
-      entries.insert(KnownTexts::entry(each, salt_));
+      entries.emplace(KnownTexts::entry(each, salt_), PasswordStrength::canBeGuessed(each));
     }
   }
   std::lock_guard hold(mutex_);
@@ -77,15 +78,20 @@ std::shared_ptr<const KnownTexts> VaultDigests::known() const {
   std::lock_guard hold(mutex_);
   if (!all_) {
     std::vector<KnownTexts::Entry> entries;
-    for (const auto& [key, its] : byKey_) entries.insert(entries.end(), its.begin(), its.end());
+    for (const auto& [key, its] : byKey_) {
+      for (const auto& [entry, canBeGuessed] : its) {
+        if (!canBeGuessed) entries.push_back(entry);
+      }
+    }
     all_ = std::make_shared<const KnownTexts>(entries, salt_);
   }
   return all_;
 }
 
 std::vector<std::string> VaultDigests::keysOf(std::string_view text) const {
-  const KnownTexts::Entry entry = KnownTexts::entry(text, salt_);
   std::vector<std::string> keys;
+  if (text.size() < KnownTexts::shortest) return keys;
+  const KnownTexts::Entry entry = KnownTexts::entry(text, salt_);
   std::lock_guard hold(mutex_);
   for (const auto& [key, entries] : byKey_) {
     if (entries.contains(entry)) keys.push_back(key);

@@ -15,7 +15,8 @@
 
 namespace PlimCore {
 
-/// Finds the vault's values in texts without holding one: it knows of each only what KnownTexts does. Any thread may
+/// Finds the vault's values in texts without holding one: it knows of each only what KnownTexts does. Values that could
+/// be guessed are known, but not looked for: whoever wrote guesses would read which one is covered. Any thread may
 /// call.
 class VaultDigests {
  public:
@@ -31,13 +32,13 @@ class VaultDigests {
   /// Forgets the keys with that prefix that are not in `only`.
   void keep(std::string_view prefix, const std::set<std::string>& only);
 
-  bool holds(std::string_view text) const { return known()->holds(text); }
+  bool holds(std::string_view text) const { return !keysOf(text).empty(); }
   bool isEmpty() const { return known()->isEmpty(); }
   /// Whether the whole text was said to be no secret.
   bool isOpen(std::string_view text) const;
   /// Where known values stand, in order and without overlaps.
   std::vector<Base::Range> ranges(std::string_view text) const;
-  /// All that is known now; it does not change any more.
+  /// All that is looked for now; it does not change any more.
   std::shared_ptr<const KnownTexts> known() const;
   /// Every key under which a text is known.
   std::vector<std::string> keysOf(std::string_view text) const;
@@ -48,9 +49,9 @@ class VaultDigests {
  private:
   const uint64_t salt_;
   mutable std::mutex mutex_;
-  std::map<std::string, std::set<KnownTexts::Entry>> byKey_;
-  std::map<std::string, KnownTexts::Entry> open_;  // by key too
-  mutable std::shared_ptr<const KnownTexts> all_;  // missing after a change, until somebody asks
+  std::map<std::string, std::map<KnownTexts::Entry, bool>> byKey_;  // with whether it could be guessed
+  std::map<std::string, KnownTexts::Entry> open_;                   // by key too
+  mutable std::shared_ptr<const KnownTexts> all_;                   // missing after a change, until somebody asks
 };
 
 }  // namespace PlimCore

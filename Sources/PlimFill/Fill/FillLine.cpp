@@ -32,10 +32,12 @@ Answer read(const std::string& bytes, const std::string& what) {
   }
 }
 
-/// What fills forms gives its answer to whoever started it, which must not be an agent.
+/// Both give their answer to whoever started them, which must not be an agent: a browser that an agent's command runs
+/// is the agent's.
 bool mayCall(pid_t caller) {
-  return System::runs(caller, companion("plim-chrome")) ||
-         (System::runs(caller, companion("plim-autofill")) && !System::isInAgentShell(caller));
+  const bool isKnown =
+      System::runs(caller, companion("plim-chrome")) || System::runs(caller, companion("plim-autofill"));
+  return isKnown && !System::isInAgentShell(caller);
 }
 
 FillReply answer(const FillLineListener::Answers& answers, const std::string& bytes) {

@@ -25,7 +25,10 @@ BASE_FIELDS(FillAsk::Assert) {
   field("credential", it.credential);
   field("clientDataHash", it.clientDataHash);
 }
-BASE_FIELDS(FillAsk::Web) { field("_0", it.sign); }
+BASE_FIELDS(FillAsk::Web) {
+  field("_0", it.sign);
+  field("opened", it.opened, Base::mayBeMissing);
+}
 BASE_FIELDS(FillAsk::Home) { field("_0", it.passkey); }
 BASE_FIELDS(FillAsk::Register) { field("_0", it.passkey); }
 BASE_FIELDS(FillAsk::AddSite) {

@@ -41,6 +41,7 @@ struct FillAsk {
   };
   struct Web {
     WebPasskeySign sign;
+    bool opened = false;  ///< plim started the browser, mostly for an agent
   };
   /// The login that a new passkey would go to.
   struct Home {

@@ -3,15 +3,16 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Secrets/PasswordStrength.h"
 #include "PlimCore/Settings/FillPolicy.h"
 #include "PlimCore/Vault/VaultValue.h"
-#include "PlimFill/Health/PasswordStrength.h"
 #include "PlimFill/SignIn/LoginMerge.h"
 
 namespace PlimFill::VaultHealth {
 namespace {
 
 using PlimCore::KeptSecret;
+namespace PasswordStrength = PlimCore::PasswordStrength;
 using PlimCore::VaultFinding;
 using PlimCore::VaultHealthItem;
 using PlimCore::VaultHealthReport;
@@ -48,7 +49,10 @@ std::vector<std::string> without(std::vector<std::string> names, const std::stri
 
 /// What the password itself shows.
 void addOwnFindings(const Row& row, const Against& against, std::vector<VaultFinding>& findings) {
-  if (PasswordStrength::isWeak(row.value.main, against.policy)) findings.push_back({VaultFinding::Weak{}});
+  const std::string& password = row.value.main;
+  if (PasswordStrength::isCommon(password) || PasswordStrength::bits(password) < against.policy.vaultWeakBits) {
+    findings.push_back({VaultFinding::Weak{}});
+  }
   if (row.value.changed && against.at - *row.value.changed > against.policy.vaultOldAfter) {
     findings.push_back({VaultFinding::Old{*row.value.changed}});
   }

@@ -12,6 +12,7 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
@@ -28,6 +29,7 @@
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "PlimHost/Reader/QuietActs.h"
+#include "PlimHost/Reader/TerminalInput.h"
 #include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimHost/Windows/OwnProgram.h"
@@ -283,6 +285,8 @@ void HostSink::perform(const Action& action, const std::string& app) {
 }
 
 void HostSink::checkInFront(const std::string& app, int typed) {
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  if (Base::currentStop().stop_requested() || (by && !by->holds())) throw PlimCore::AgentStopped();
   std::optional<Desktop::App> front = services_.apps.front();
   if (front && front->id == Desktop::lockScreen && typed == 0) throw PlimCore::ScreenLocked();
   if (front && front->id == app) return;
@@ -384,6 +388,28 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
   return ShellRun::start(command, environment, services_.policy, services_.filter);
+}
+
+void HostSink::endCommands() { ShellRun::endCommands(); }
+
+void HostSink::conceal(const Action& action, const std::optional<std::string>& app) {
+  const Action::SetValue* set = action.as<Action::SetValue>();
+  try {
+    if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) {
+      const std::string element = set ? set->element : std::string(PlimCore::ElementID::focused);
+      if (services_.browser) services_.browser->conceal(element, PlimCore::PlimBrowser::tab(app));
+      return;
+    }
+    AXReader& reader = services_.reader;
+    const auto element = set ? reader.element(set->element) : focusedElement(reader, app);
+    if (element) reader.accessibility().conceal(*element);
+  } catch (const PlimCore::AgentError&) {
+    // Whoever writes there learns that it is gone.
+  }
+}
+
+bool HostSink::isForTerminal(const Action& action, const std::optional<std::string>& inApp) {
+  return plim_host::isForTerminal(services_.reader, action, inApp);
 }
 
 std::optional<PlimCore::SignInPlace> HostSink::place(const Action& action, const std::optional<std::string>& app) {

@@ -1,11 +1,14 @@
 #include "PlimHost/Door/MCPListener.h"
 
+#include <unistd.h>
+
 #include <stdexcept>
 
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "System/Net/SocketOwner.h"
 
 namespace plim_host {
 
@@ -27,8 +30,19 @@ MCPListener::Token MCPListener::token(const std::string& name) {
 }
 
 std::unique_ptr<System::Server> MCPListener::serve(uint16_t port, std::shared_ptr<const PlimMCP::HTTPDoor> door,
-                                                   Log log) {
-  return PlimMCP::serveHTTP(std::make_unique<System::Listener>("127.0.0.1", port), std::move(door), std::move(log));
+                                                   Log log, Callers callers) {
+  auto listener = std::make_unique<System::Listener>("127.0.0.1", port);
+  if (callers == Callers::own) listener->onlyOwn();
+  return PlimMCP::serveHTTP(std::move(listener), std::move(door), std::move(log));
+}
+
+std::optional<std::string> MCPListener::renewIfOthersListen(uint16_t port, const Token& token) {
+  const std::optional<uid_t> owner = System::ownerOfSocket("127.0.0.1", port, 0);
+  if (!owner || *owner == getuid()) return std::nullopt;
+  Base::writeFile(token.file, Base::hex(Base::randomBytes(32)));
+  return "Another account of this computer listens at port " + std::to_string(port) +
+         ", where your agents call with their token. So the token in " + token.file.string() +
+         " is a new one now: give it to your agents once plim runs again.";
 }
 
 std::unique_ptr<System::Server> MCPListener::serveTLS(const System::Identity& identity,

@@ -34,12 +34,19 @@ struct Logged {
   std::string operator()(const FillAsk::AddSite& it) const { return "add site " + it.site + " to " + nameOf(it.name); }
 };
 
+/// A page that an agent opened can ask for a passkey too.
+Phrase withOpener(Phrase text, const FillAsk::Web& ask) {
+  return ask.opened ? phrase("%@\n%@", text, phrase("이 브라우저는 plim이 열었어요. 에이전트가 시켰을 수 있어요."))
+                    : text;
+}
+
 struct Reason {
   Phrase operator()(const FillAsk::Text& it) const { return phrase("plim 금고의 %@을(를) 넣어요", it.name); }
   Phrase operator()(const FillAsk::Password& it) const { return phrase("plim 금고의 %@(으)로 채워요", it.name); }
   Phrase operator()(const FillAsk::Code& it) const { return phrase("plim 금고의 %@ 인증 코드로 채워요", it.name); }
   Phrase operator()(const FillAsk::Assert& it) const { return phrase("plim 금고의 %@(으)로 로그인해요", it.name); }
-  Phrase operator()(const FillAsk::Web& it) const {
+  Phrase operator()(const FillAsk::Web& it) const { return withOpener(sign(it), it); }
+  Phrase sign(const FillAsk::Web& it) const {
     return phrase("Chrome에서 plim 금고의 %@(으)로 %@에 로그인해요", it.sign.name,
                   hostOf(it.sign).value_or(it.sign.origin));
   }
@@ -56,7 +63,8 @@ struct CardText {
   std::optional<Phrase> operator()(const FillAsk::Assert& it) const {
     return phrase("Mac에서 %@ 패스키로 로그인하려고 해요. Mac 앞에 계시지 않으면 여기서 승인해 주세요.", it.name);
   }
-  std::optional<Phrase> operator()(const FillAsk::Web& it) const {
+  std::optional<Phrase> operator()(const FillAsk::Web& it) const { return withOpener(sign(it), it); }
+  Phrase sign(const FillAsk::Web& it) const {
     const std::string host = hostOf(it.sign).value_or(it.sign.origin);
     if (!it.sign.user) {
       return phrase("Chrome에서 %@에 %@ 패스키로 로그인하려고 해요. Mac 앞에 계시지 않으면 여기서 승인해 주세요.", host,

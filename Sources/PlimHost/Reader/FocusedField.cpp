@@ -4,6 +4,7 @@
 
 #include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/VaultItem.h"
@@ -24,18 +25,37 @@ std::optional<std::string> pageOf(AXReader& reader, const Desktop::Element& elem
 
 /// A field in a page never counts as the browser's own.
 std::optional<PlimCore::SignInPlace> placeOf(const std::optional<std::string>& page,
-                                             const std::optional<std::string>& bundle) {
+                                             const std::optional<std::string>& bundle, const std::string& window) {
   if (page) {
-    auto origin = PlimCore::WebOrigin::of(*page);
+    const bool isSite = page->starts_with("https://") || page->starts_with("http://");
+    auto origin = isSite ? PlimCore::WebOrigin::of(*page) : std::nullopt;
     return origin ? std::optional(PlimCore::SignInPlace::page(*origin)) : std::nullopt;
   }
   if (!bundle || !PlimCore::VaultPlace::isBundleID(*bundle)) return std::nullopt;
-  return PlimCore::SignInPlace::app(*bundle);
+  return PlimCore::SignInPlace::app(*bundle, window);
+}
+
+/// The title of the window in which a process shows the keyboard, or its first one.
+std::string windowOf(AXReader& reader, pid_t pid) {
+  Desktop::Windows& windows = reader.services().windows;
+  std::optional<Desktop::Window> its = windows.active();
+  if (its && its->pid == pid) return its->title.value_or("");
+  for (Desktop::Window& each : windows.windows(true)) {
+    if (each.pid == pid && each.layer == 0) return each.title.value_or("");
+  }
+  return "";
 }
 
 }  // namespace
 
-std::optional<PlimCore::SignInPlace> FocusedField::place() const { return placeOf(page, bundle); }
+std::optional<PlimCore::SignInPlace> FocusedField::place() const { return placeOf(page, bundle, window); }
+
+std::optional<Desktop::Element> focusedElement(AXReader& reader, const std::optional<std::string>& app) {
+  Desktop::Apps& apps = reader.services().apps;
+  const std::optional<Desktop::App> its = app ? apps.withId(*app) : apps.front();
+  const auto application = its ? reader.application(*its) : std::nullopt;
+  return application ? reader.accessibility().focused(*application).value : std::nullopt;
+}
 
 std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<std::string>& app) {
   Desktop::Apps& apps = reader.services().apps;
@@ -51,6 +71,7 @@ std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<s
                      .mark = fmt::format("{}:{}", *owner->pid, element->hash()),
                      .page = pageOf(reader, *element),
                      .bundle = Base::unlessEmpty(owner->id),
+                     .window = windowOf(reader, *owner->pid),
                      .held = reader.accessibility().length(*element).value};
   if (field.app.empty()) field.app = field.bundle.value_or("앱");
   for (const std::string* each : {&it.title, &it.placeholder, &it.description}) {
@@ -63,7 +84,8 @@ std::optional<PlimCore::SignInPlace> place(AXReader& reader, const std::string& 
   try {
     Desktop::Element element =
         id == PlimCore::ElementID::focused ? reader.focusedElement() : reader.live(id, AXReader::Place::any).element;
-    return placeOf(pageOf(reader, element), Base::unlessEmpty(reader.owner(element).id));
+    const Desktop::App owner = reader.owner(element);
+    return placeOf(pageOf(reader, element), Base::unlessEmpty(owner.id), windowOf(reader, owner.pid.value_or(0)));
   } catch (const PlimCore::AgentError&) {
     return std::nullopt;
   }

@@ -6,6 +6,10 @@
 
 #include "PlimCore/Shared/SignInPlace.h"
 
+namespace Desktop {
+class Element;
+}
+
 namespace plim_host {
 
 class AXReader;
@@ -19,6 +23,7 @@ struct FocusedField {
   std::string mark;                 ///< names the field for as long as it lives
   std::optional<std::string> page;  ///< the address of the web page that it lies in
   std::optional<std::string> bundle;
+  std::string window;           ///< the title of the one that it lies in
   std::optional<int64_t> held;  ///< how many characters it holds
 
   /// Where a login that is typed here is used.
@@ -26,6 +31,8 @@ struct FocusedField {
   bool operator==(const FocusedField&) const = default;
 };
 
+/// What has the keyboard there, or in the application in front.
+std::optional<Desktop::Element> focusedElement(AXReader& reader, const std::optional<std::string>& app);
 /// In the application with that bundle id, else in the one in front, also when the named one does not run: what is
 /// typed for one application looks at `bundle` first.
 std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<std::string>& app);

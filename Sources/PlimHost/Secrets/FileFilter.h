@@ -40,12 +40,12 @@ class FileFilter : public PlimCore::SecretFilter,
   PlimCore::Reveal reveal(const PlimCore::SecretRef& ref) const override;
   /// Also keeps it in the file. Throws NotRevealable, or what the writing threw; then the value stays hidden.
   PlimCore::ShownValue showForGood(const PlimCore::SecretRef& ref) override;
-  bool held(const PlimCore::Action& action, PlimCore::AgentDoor door, const std::optional<std::string>& client,
-            const PlaceOf& at) override;
+  std::optional<std::string> writtenAs(std::string_view copied) const override;
+  std::optional<std::string> seenAs(const PlimCore::SecretRef& ref) const override;
+  bool held(const PlimCore::Action& action, const PlimCore::Actor& by, const PlaceOf& at) override;
   std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action& action, PlimCore::AgentDoor door,
                                             const PlaceOf& at) override;
-  void approved(const PlimCore::Action& action, PlimCore::AgentDoor door, const std::optional<std::string>& client,
-                const PlaceOf& at) override;
+  void approved(const PlimCore::Action& action, const PlimCore::Actor& by, const PlaceOf& at) override;
 
   PlimCore::SecretRef give(const std::string& code, const PlimCore::SignInPlace& at) override;
   void drop(const PlimCore::SecretRef& given) override;

@@ -8,12 +8,12 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/CommandText.h"
-#include "PlimMCP/Shell/ShellPasses.h"
 #include "System/Processes/Child.h"
 #include "System/Processes/CommandTree.h"
 
@@ -46,7 +46,8 @@ std::string_view withoutHalfKey(std::string_view text) {
 /// The end of what one stream brought.
 class Tail {
  public:
-  Tail(size_t keep, const SecretFilter& filter) : keep_(keep), filter_(filter) {}
+  Tail(size_t keep, const SecretFilter& filter, PlimCore::TextSource from)
+      : keep_(keep), filter_(filter), from_(std::move(from)) {}
 
   void add(std::string_view bytes) {
     std::lock_guard hold(lock_);
@@ -63,13 +64,14 @@ class Tail {
     bool dropped = dropped_;
     hold.unlock();
     // Before it is cut, as the label of a secret may be cut off.
-    const std::string hidden = filter_.hide(text, PlimCore::TextSource::result);
+    const std::string hidden = filter_.hide(text, from_);
     return {std::string(Base::last(hidden, keep_)), dropped || Base::characters(text) > keep_};
   }
 
  private:
   const size_t keep_;
   const SecretFilter& filter_;
+  const PlimCore::TextSource from_;
   mutable std::mutex lock_;
   std::string data_;      // guarded by lock_
   bool dropped_ = false;  // guarded by lock_
@@ -80,8 +82,9 @@ class Job : public PlimCore::ShellJob {
   Job(const std::string& command, const Environment& environment, const Policy& policy, const SecretFilter& filter)
       : policy_(policy),
         text_(command, Base::temporaryFolder()),
-        out_(static_cast<size_t>(policy.agentShellOutputChars), filter),
-        err_(static_cast<size_t>(policy.agentShellOutputChars), filter),
+        from_(PlimCore::TextSource::ofCommand(std::to_string(++numbers))),
+        out_(static_cast<size_t>(policy.agentShellOutputChars), filter, from_),
+        err_(static_cast<size_t>(policy.agentShellOutputChars), filter, from_),
         outPipe_(System::Pipe::make()),
         errPipe_(System::Pipe::make()),
         tree_(std::make_shared<System::CommandTree>(launch(environment), policy.agentShellKillGrace)) {
@@ -114,6 +117,7 @@ class Job : public PlimCore::ShellJob {
     std::optional<System::Exit> exit = tree_->exit();
     ShellOutput last = seen(exit ? exit->status : -1, false);
     last.timedOut = !inTime && !stopped_;
+    if (*endedByPerson) last.endedBy = PlimCore::ShellEnd::person;
     logLine("shell: exit " + std::to_string(last.exitCode) + (last.timedOut ? ", timed out" : ""));
     ended_.settle(std::move(last));
   }
@@ -124,6 +128,7 @@ class Job : public PlimCore::ShellJob {
   }
 
   const std::shared_ptr<System::CommandTree>& tree() const { return tree_; }
+  const std::shared_ptr<std::atomic<bool>> endedByPerson = std::make_shared<std::atomic<bool>>(false);
 
  private:
   System::Launch launch(const Environment& environment) const {
@@ -154,7 +159,9 @@ class Job : public PlimCore::ShellJob {
   }
 
   const Policy& policy_;
+  static inline std::atomic<uint64_t> numbers = 0;
   const CommandText text_;
+  const PlimCore::TextSource from_;
   Tail out_, err_;
   System::Pipe outPipe_, errPipe_;
   const std::shared_ptr<System::CommandTree> tree_;
@@ -171,10 +178,9 @@ Base::Tasks& running() {
 /// All of which something may still run, be it in the background of a command that has ended.
 class Trees {
  public:
-  /// `pass` is what the command calls the tools with; empty when it has none.
-  void add(std::shared_ptr<System::CommandTree> tree, std::string pass) {
+  void add(const Job& job, PlimCore::Actor by) {
     std::lock_guard hold(lock_);
-    all_.push_back({std::move(tree), std::move(pass)});
+    all_.push_back({job.tree(), std::move(by), job.endedByPerson});
   }
   /// Lets go of those in which nothing runs any more.
   void tidy() {
@@ -186,11 +192,15 @@ class Trees {
     std::lock_guard hold(lock_);
     for (const Tree& each : all_) each.tree->endAll();
   }
-  /// The same for those with one of the passes.
-  void ask(const std::vector<std::string>& passes) {
-    std::lock_guard hold(lock_);
-    for (const Tree& each : all_) {
-      if (std::ranges::find(passes, each.pass) != passes.end()) each.tree->endAll();
+  /// The same for the person, who stopped all agents or cut some off.
+  void askForPerson(bool all) {
+    std::unique_lock hold(lock_);
+    const std::vector<Tree> now = all_;
+    hold.unlock();  // books are not asked while it is held
+    for (const Tree& each : now) {
+      if (!all && each.by.holds()) continue;
+      *each.endedByPerson = true;
+      each.tree->endAll();
     }
   }
   void wait(const System::Limit& limit) {
@@ -202,7 +212,8 @@ class Trees {
  private:
   struct Tree {
     std::shared_ptr<System::CommandTree> tree;
-    std::string pass;
+    PlimCore::Actor by;
+    std::shared_ptr<std::atomic<bool>> endedByPerson;
   };
 
   std::mutex lock_;
@@ -237,8 +248,8 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
                                           const Policy& policy, const SecretFilter& filter) {
   auto job = std::make_shared<Job>(command, environment, policy, filter);
   trees().tidy();
-  auto pass = environment.find(PlimMCP::ShellPasses::tokenVariable);
-  trees().add(job->tree(), pass == environment.end() ? "" : pass->second);
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  trees().add(*job, by ? *by : PlimCore::Actor());
   logLine("shell: " + filter.hide(command, PlimCore::TextSource::summary));
   const bool onScreen = PlimCore::touchesScreen(command, policy);
   auto follow = [job, onScreen] {
@@ -253,9 +264,11 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   return job;
 }
 
-bool worksScreen() { return ScreenWork::count() > 0; }
+void endLapsed() { trees().askForPerson(false); }
 
-void endWith(const std::vector<std::string>& passes) { trees().ask(passes); }
+void endCommands() { trees().askForPerson(true); }
+
+bool worksScreen() { return ScreenWork::count() > 0; }
 
 void endAll() {
   static std::mutex once;

@@ -22,11 +22,14 @@ namespace plim_host::ShellRun {
 std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const PlimCore::Environment& environment,
                                           const PlimCore::Policy& policy, const PlimCore::SecretFilter& filter);
 
+/// Ends what still runs of the commands of agents that the person has cut off. Returns at once.
+void endLapsed();
+
+/// Ends all commands that run now and what others left in the background. Returns at once; new ones may start.
+void endCommands();
+
 /// Whether a command under way uses a program that drives the screen.
 bool worksScreen();
-
-/// Ends the commands that were given one of these passes, and what they started. Returns at once.
-void endWith(const std::vector<std::string>& passes);
 
 /// Ends all commands that still run and what others left in the background, asked first and then forced, and waits for
 /// them. None starts afterwards.

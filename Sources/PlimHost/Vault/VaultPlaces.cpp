@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "PlimCore/Filter/Around.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/DigestingStore.h"
 #include "PlimFill/Passkeys/PasskeyHome.h"
@@ -96,7 +97,12 @@ void hideUsedAccounts(PlimCore::SecretStore& vault, const std::vector<PlimCore::
     if (each.part != Use::Part::account || each.outcome != Use::Outcome::used || !each.door) continue;
     const PlimCore::KeptSecret* kept = named(items, each.name);
     const PlimCore::VaultKind::Login* login = kept ? kept->item.kind.login() : nullptr;
-    if (login) seen.putPersonal(login->account, PlimCore::SecretWhy::vault);
+    if (!login || !each.place) continue;
+    // The text says which place it was, but not of which kind.
+    seen.putPersonal(login->account, PlimCore::Around::of(PlimCore::SignInPlace::app(*each.place)));
+    if (const auto site = PlimCore::WebOrigin::of(*each.place)) {
+      seen.putPersonal(login->account, PlimCore::Around::of(PlimCore::SignInPlace::page(*site)));
+    }
   }
 }
 

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
@@ -45,6 +46,13 @@ Phrase explained(const CardStep& step) {
 
 Phrase grouped(const std::optional<std::string>& collection) {
   return collection ? phrase(" 모음은 %@이에요.", *collection) : Phrase();
+}
+
+/// Of a page in the agents' browser without a site only the tab is known, which says nothing.
+Phrase placeName(const std::optional<PlimCore::SignInPlace>& at) {
+  const std::string* app = at ? at->bundleID() : nullptr;
+  if (!at || (app && PlimCore::PlimBrowser::names(*app))) return phrase("사이트가 아닌 페이지");
+  return phrase("%@", at->shown());
 }
 
 /// The vault item that the reference names; none for a value that only has an id.
@@ -182,7 +190,7 @@ struct WordsOf {
     for (const SecretRef& ref : PlimCore::secretRefs(step.action)) {
       if (itemOf(ref)) names.push_back(ref.kind == SecretRef::Kind::named ? ref.text : ref.description());
     }
-    Phrase into = CardWords::into(step.action);
+    Phrase into = CardWords::into(step.action, step.at);
     Phrase text = names.empty() ? phrase("%@ 가려진 값을 %@ 넣으려고 해요.%@", who, into, why)
                                 : phrase("%@ 비밀 금고의 %@을(를) %@ 넣으려고 해요.%@", who, Base::joined(names, ", "),
                                          into, why);
@@ -210,7 +218,7 @@ struct WordsOf {
                       "있으니, 시킨 일이 아니면 거절해 주세요."))};
   }
   Words plain(const Action::AttachFile& it) const {
-    return {phrase("%@ 이 Mac의 파일을 %@에 올리려고 해요.%@\n%@", who, step.at ? step.at->text() : "?", why,
+    return {phrase("%@ 이 Mac의 파일을 %@에 올리려고 해요.%@\n%@", who, placeName(step.at), why,
                    Base::joined(it.paths, "\n")),
             phrase("허용하면 plim가 이 파일을 그 페이지의 파일 칸에 직접 넣어요. 에이전트는 파일 내용을 읽지 않아요.")};
   }
@@ -276,11 +284,23 @@ const Phrase& secretNote() {
   return note;
 }
 
-Phrase into(const Action& action) {
-  if (action.as<Action::Type>()) return phrase("지금 선택된 칸에");
+Phrase into(const Action& action, const std::optional<PlimCore::SignInPlace>& at) {
+  if (action.as<Action::Type>()) return phrase("%@에서 지금 선택된 칸에", placeName(at));
   if (action.as<Action::SetClipboard>()) return phrase("클립보드에");
-  if (action.as<Action::SetValue>()) return phrase("에이전트가 고른 칸에");
+  if (action.as<Action::SetValue>()) return phrase("%@에서 에이전트가 고른 칸에", placeName(at));
   return phrase("%@(으)로", Base::textOf(action.name()));
+}
+
+void showSeen(PhoneCard& card, const Action& action, const PlimCore::SecretFilter& filter) {
+  if (!action.as<Action::Shell>()) return;
+  std::vector<std::string> lines;
+  for (const SecretRef& ref : PlimCore::secretRefs(action)) {
+    std::optional<std::string> value = filter.seenAs(ref);
+    if (value) lines.push_back(ref.description() + " = " + straight(std::move(*value)));
+  }
+  if (lines.empty()) return;
+  card.value = Base::joined(lines, "\n");
+  card.note = phrase("에이전트가 보지 않고 쓰는 값이에요. 명령에 넣으면 무엇이 실행되는지 읽어 보세요.");
 }
 
 std::string straight(std::string text) {

@@ -32,8 +32,11 @@ namespace CardWords {
 
 /// The whole card: the first button is no, the second yes, a third always.
 PhoneCard card(int64_t id, const CardStep& step);
-/// Where the action puts a hidden value: "into the selected field".
-PlimWords::Phrase into(const PlimCore::Action& action);
+/// Where the action puts a hidden value: "into the selected field of example.com".
+PlimWords::Phrase into(const PlimCore::Action& action, const std::optional<PlimCore::SignInPlace>& at);
+/// Puts on the card what the references of a command stand for that were hidden from an agent: it may have had them
+/// written. They are for the card alone; neither the log nor the history nor a push has them.
+void showSeen(PhoneCard& card, const PlimCore::Action& action, const PlimCore::SecretFilter& filter);
 const PlimWords::Phrase& secretNote();
 /// The text with the marks written out by which it would read in another order than it stands. What an agent gives goes
 /// through it before a person reads it.

@@ -7,6 +7,7 @@
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/ToolPolicy.h"
+#include "PlimCore/Shared/NobodyToAsk.h"
 
 namespace PlimMCP {
 
@@ -49,10 +50,6 @@ namespace {
 constexpr double queueFirst = 2;  // seconds that the queue has to find an earlier yes before the card shows
 const std::string queueName = "승인 대기열";
 const std::string choiceName = "Vemo";
-const std::string nobodyText =
-    "nobody can be asked now, so nothing was done: no device of the person shows plim's cards, and this could not go "
-    "to their approval queue, which takes only calls with X-Conv and X-Phone. Tell the person: they can connect one, "
-    "or allow such steps beforehand in plim's options";
 
 std::string korean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
 
@@ -96,10 +93,9 @@ PhoneConfirmer::~PhoneConfirmer() = default;
 
 /// Hands the card to the desk. `by` is the agent behind it.
 PhoneConfirmer::Open PhoneConfirmer::open(Card card, CardDesk::Asking how, const PlimCore::Actor* by) {
-  if (by && by->isAgent()) card.who = by->name();
+  if (by) card.who = by->client();
   if (!card.note && asksFaceID(card)) {
     card.note = PlimWords::phrase("누르면 이 폰이 Face ID(또는 Touch ID)로 확인해요.");
-    card.noteHere = PlimWords::Phrase();
   }
   how.by = by ? askerOf(*by) : "";
   how.elsewhere = mirror_ && by && by->session();
@@ -127,7 +123,7 @@ Confirmation PhoneConfirmer::confirm(const Step& step, const std::optional<std::
       if (isLeft(*pending) && pending->allowed && !asked(step)) services_.yeses.keep(step, pending->id);
       return Confirmation::stillAsking;
     }
-    if (pending->unseen) throw PlimCore::CannotAsk(nobodyText);
+    if (pending->unseen) throw PlimCore::CannotAsk(std::string(PlimCore::nobodyToAsk));
     if (!pending->allowed) return Confirmation::no;
     if (!std::exchange(pending->used, true)) return Confirmation::yes;
   }
@@ -136,6 +132,7 @@ Confirmation PhoneConfirmer::confirm(const Step& step, const std::optional<std::
 /// Puts a new card before the person.
 PhoneConfirmer::Shared PhoneConfirmer::begin(const Step& step, const std::optional<std::string>& summary) {
   Card card = CardWords::card(0, {step.action, step.by, summary, step.at, step.leaving});
+  CardWords::showSeen(card, step.action, services_.filter);
   auto ask = PlimCore::AgentAsk::of(step.action, step.by, services_.filter);
   if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
   Open opened = open(std::move(card), {.life = services_.policy.agentConfirmTimeout, .later = true}, &step.by);
@@ -225,7 +222,7 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
 void PhoneConfirmer::askQueue(const Step& step, const Card& card, std::stop_token ended, QueueSide& side) {
   CardDesk& desk = services_.desk;
   const int64_t yes = card.answers.at(PromptAnswer::yes);
-  if (needsFaceID(card, yes)) {
+  if (needsFaceID(card, yes) || card.value) {  // the queue gets no value, and nobody agrees to what they cannot read
     side.question = mirror_->say(std::string(Base::textOf(step.action.name())) + ": " + korean(card.text));
     return desk.onlyHere(card.id);
   }
@@ -312,7 +309,7 @@ PersonDesk::Answer PhoneConfirmer::pickOn(const std::string& key, Card card) {
     picking_.emplace(key, pending);
   }
   if (wait(hold, *pending, until)) {
-    if (pending->unseen) throw PlimCore::CannotAsk(nobodyText);
+    if (pending->unseen) throw PlimCore::CannotAsk(std::string(PlimCore::nobodyToAsk));
     return outcome(*pending);
   }
   if (isLeft(*pending) && !picking_.contains(key)) keep(key, pending);

@@ -1,6 +1,8 @@
 #include "PlimMCP/Dispatch/AgentTools.h"
 
 #include "PlimCore/Records/AgentWords.h"
+#include "PlimCore/Session/SessionCore.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimMCP/Acting/ScreenTask.h"
 #include "PlimMCP/Calls/CallLog.h"
 #include "PlimMCP/Dispatch/ToolTable.h"
@@ -21,12 +23,15 @@ ToolResult AgentTools::run(const std::string& name, const JSON::Object& argument
                      logged(*this, caller, call.tool, CallSubject::of(*this, call), [&] { return dispatch(call); }));
 }
 
+/// While the person has stopped agents, they read nothing either, also what a call under way had found.
 ToolResult AgentTools::dispatch(const Call& call) {
   ToolResult result;
   try {
+    if (core.agentsStopped()) throw ToolFailure("denied", std::string(PlimCore::Arbiter::stopped));
     checkReach(*this, call);
     ToolFunction tool = toolFunction(call.tool);
     result = tool ? tool(*this, call) : ToolResult::failure("failed", "no tool " + call.tool);
+    if (core.agentsStopped()) throw PlimCore::AgentStopped();
   } catch (const std::exception& error) {
     result = failure(error);
   }

@@ -8,6 +8,7 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Secrets/TextSource.h"
 #include "PlimCore/Session/SessionCore.h"
+#include "PlimCore/Texts/AgentText.h"
 #include "PlimMCP/Browser/BrowserTools.h"
 #include "PlimMCP/Observe/Find.h"
 #include "PlimMCP/Observe/MacStatusJSON.h"
@@ -76,8 +77,13 @@ ToolResult listApps(CoreRunner& runner, const Call& call) {
 }
 
 ToolResult readClipboard(CoreRunner& runner, const Call&) {
-  std::optional<std::string> text = runner.observer->clipboard();
-  return {.structured = {{"text", text ? JSON(std::move(*text)) : JSON()}}};
+  const std::optional<std::string> text = runner.observer->clipboard();
+  if (!text) return {.structured = {{"text", JSON()}}};
+  const auto most = static_cast<size_t>(runner.policy.agentTextChars);
+  auto cut = [&](const std::string& shown) { return PlimCore::AgentText::cut(shown, most, false); };
+  // An agent that copied guesses would read which one is hidden.
+  if (auto written = runner.filter.writtenAs(*text)) return {.structured = JSON::Object(), .own = cut(*written)};
+  return {.structured = {{"text", cut(runner.filter.hide(*text, PlimCore::TextSource::clipboard))}}};
 }
 
 JSON json(const PlimCore::MenuEntry& entry) {

@@ -27,6 +27,7 @@ struct Code {
 
 /// The errors whose own words are the whole message.
 constexpr Code codes[] = {{is<PlimCore::CannotAsk>, "denied"},
+                          {is<PlimCore::AgentStopped>, "denied"},
                           {is<PlimCore::HandsOff>, "person_only"},
                           {is<PlimCore::PermissionMissing>, "permission_missing"},
                           {is<PlimCore::FocusChanged>, "focus_changed"},

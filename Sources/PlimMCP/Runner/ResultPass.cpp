@@ -21,7 +21,7 @@ ToolResult passed(ToolResult result, std::string_view tool, const PlimCore::Secr
   const JSON* code = result.isError ? result.structured["code"] : nullptr;
   std::vector<PlimCore::HiddenSecret> hidden;
   if (!referring.empty()) hidden = filter.hidden(referring);
-  if (shown.object() && (code || !hidden.empty() || result.revealed)) {
+  if (shown.object() && (code || !hidden.empty() || result.revealed || result.own)) {
     JSON::Object members = *shown.object();
     if (code) members["code"] = *code;
     JSON::Array list;
@@ -30,6 +30,7 @@ ToolResult passed(ToolResult result, std::string_view tool, const PlimCore::Secr
     }
     if (!list.empty()) members["hidden"] = std::move(list);
     if (result.revealed) members["value"] = std::move(*result.revealed);
+    if (result.own) members["text"] = std::move(*result.own);
     shown = std::move(members);
   }
   result.structured = std::move(shown);

@@ -12,7 +12,8 @@ PlimCore::Actor Caller::actor(PlimCore::AgentDoor door) const {
                                  .conversation = conversation,
                                  .phone = phone,
                                  .agent = agent,
-                                 .identity = identity}};
+                                 .identity = identity,
+                                 .standing = {holds}}};
 }
 
 void Caller::settle() {

@@ -31,6 +31,7 @@ struct ToolResult {
   bool isError = false;
   std::vector<std::string> pngs;
   std::optional<std::string> revealed = {};  ///< a hidden value that the person lets the agent read
+  std::optional<std::string> own = {};       ///< a text that an agent wrote itself; it is no secret to agents
 
   /// `code` is a snake_case word, `message` a whole sentence.
   static ToolResult failure(std::string_view code, std::string_view message);

@@ -34,20 +34,6 @@ void ShellPasses::endJob(const std::string& job) {
   std::erase_if(passes_, [&](const auto& entry) { return entry.second.job == job; });
 }
 
-std::vector<std::string> ShellPasses::takeLapsed() {
-  std::map<std::string, Caller> callers;  // books are not asked while the lock is held
-  {
-    std::lock_guard hold(lock_);
-    for (const auto& [token, pass] : passes_) callers.emplace(token, pass.caller);
-  }
-  std::vector<std::string> lapsed;
-  for (const auto& [token, caller] : callers) {
-    if (caller.holds && !caller.holds()) lapsed.push_back(token);
-  }
-  for (const std::string& token : lapsed) end(token);
-  return lapsed;
-}
-
 std::optional<Caller> ShellPasses::caller(std::string_view token) {
   std::optional<Caller> caller;
   {

@@ -33,8 +33,6 @@ class ShellPasses {
   void running(const std::string& token, const std::string& job);
   void end(const std::string& token);
   void endJob(const std::string& job);
-  /// Takes back the passes whose agents were cut off, and gives them: their commands are to end.
-  std::vector<std::string> takeLapsed();
 
   /// Who a presented token stands for.
   std::optional<Caller> caller(std::string_view token);

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "System/Net/Socket.h"
+#include "System/Net/SocketOwner.h"
 #include "System/Net/TLS.h"
 #include "System/Poll.h"
 
@@ -28,6 +29,12 @@ sockaddr_storage numeric(const std::string& host, uint16_t port) {
     throw NetError("Nobody can listen at " + host + ": it is no address in numbers.");
   }
   return address;
+}
+
+/// Root may do anything anyway, and containers on this machine's network call as it.
+bool isOwn(const Address& peer, uint16_t port) {
+  const std::optional<uid_t> owner = ownerOfSocket(peer.host, static_cast<uint16_t>(peer.port), port);
+  return owner == getuid() || owner == 0u;
 }
 
 /// Connections that wait to be taken.
@@ -66,15 +73,19 @@ Listener::~Listener() = default;
 
 std::unique_ptr<Stream> Listener::acceptNow() {
   sockaddr_storage peer{};
-  socklen_t size = sizeof peer;
-  Descriptor socket(retried(
-      [&] { return accept4(socket_.get(), reinterpret_cast<sockaddr*>(&peer), &size, SOCK_CLOEXEC | SOCK_NONBLOCK); }));
-  if (!socket) {
-    // Whoever came may have gone again.
-    if (errno == EAGAIN || errno == ECONNABORTED) return nullptr;
-    if (errno == EINVAL) throw NetStopped("Port " + std::to_string(port_) + " is not listened at any more.");
-    throw NetError(because("A connection at port " + std::to_string(port_) + " cannot be taken", errno));
-  }
+  Descriptor socket;
+  do {
+    socklen_t size = sizeof peer;
+    socket = Descriptor(retried([&] {
+      return accept4(socket_.get(), reinterpret_cast<sockaddr*>(&peer), &size, SOCK_CLOEXEC | SOCK_NONBLOCK);
+    }));
+    if (!socket) {
+      // Whoever came may have gone again.
+      if (errno == EAGAIN || errno == ECONNABORTED) return nullptr;
+      if (errno == EINVAL) throw NetStopped("Port " + std::to_string(port_) + " is not listened at any more.");
+      throw NetError(because("A connection at port " + std::to_string(port_) + " cannot be taken", errno));
+    }
+  } while (onlyOwn_ && !isOwn(addressOf(peer), port_));
   auto stream = std::make_unique<Socket>(std::move(socket), addressOf(peer));
   if (identity_) return encrypted(std::move(stream), *identity_);
   return stream;

@@ -23,6 +23,8 @@ class Listener {
   ~Listener();
 
   uint16_t port() const { return port_; }
+  /// Takes connections of this account's programs and of root's alone; others are closed at once.
+  void onlyOwn() { onlyOwn_ = true; }
   /// The next connection. The TLS greetings are exchanged by its first read or write, so that a slow peer holds up
   /// nobody else. Throws NetTimeout when the limit came first, NetStopped when stopped or closed, and NetError.
   std::unique_ptr<Stream> accept(const Limit& limit = {});
@@ -37,6 +39,7 @@ class Listener {
  private:
   Base::Descriptor socket_;
   uint16_t port_ = 0;
+  bool onlyOwn_ = false;
   std::optional<Identity> identity_;
 };
 

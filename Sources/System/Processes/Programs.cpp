@@ -35,12 +35,14 @@ Base::Path programOf(pid_t process) {
   return std::filesystem::read_symlink(linkTo(process), none);
 }
 
-bool isInAgentShell(pid_t process) {
+bool isStartedBy(pid_t process, std::string_view program) {
   for (pid_t each = parentOf(process); each > 1; each = parentOf(each)) {
-    if (programOf(each).filename().string().starts_with(agentShell)) return true;  // " (deleted)" may follow
+    if (programOf(each).filename().string().starts_with(program)) return true;  // " (deleted)" may follow
   }
   return false;
 }
+
+bool isInAgentShell(pid_t process) { return isStartedBy(process, agentShell); }
 
 Base::Path companion(const std::string& name) {
   const Base::Path own = programOf(getpid()).parent_path(), application = own.parent_path();

@@ -12,6 +12,8 @@ namespace System {
 bool runs(pid_t process, const Base::Path& program);
 /// The program of a process; empty when it cannot be told.
 Base::Path programOf(pid_t process);
+/// It was started by a program of that name, at whatever remove.
+bool isStartedBy(pid_t process, std::string_view program);
 /// It was started by a shell command of an agent, at whatever remove.
 bool isInAgentShell(pid_t process);
 /// Another program of plim's, from the same build or the same application as the running one.

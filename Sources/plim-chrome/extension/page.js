@@ -79,6 +79,7 @@ function click({x, y}) {
 }
 
 chrome.runtime.onMessage.addListener((message, sender, answer) => {
+  if (message.site !== location.origin) return;
   if (message.hand) show(message.hand);
   if (message.op?.op === "read") {
     answer({url: location.href, title: document.title, text: (document.body?.innerText ?? "").slice(0, longestText)});

@@ -53,11 +53,27 @@ const mostTabs = 20;
 const tabs = new Map();  // the agents' tabs by their ids, the last one used at the end
 let relay;
 
-/// In the person's copy of an agent's tab; fails when there is none.
-const inCopy = (tab, message) => chrome.tabs.sendMessage(tabs.get(tab)?.copy ?? -1, message);
+const siteOf = (url) => (URL.canParse(url ?? "") ? new URL(url).origin : null);
+
+/// In the person's copy of an agent's tab; fails when there is none. The page looks at its site too, as the person may
+/// be leaving it just then.
+async function inCopy(tab, message) {
+  const {copy, site} = tabs.get(tab) ?? {};
+  const {url} = await chrome.tabs.get(copy ?? -1);
+  if (siteOf(url) !== site) throw new Error("the person is elsewhere");
+  return chrome.tabs.sendMessage(copy, {...message, site});
+}
+
+/// A tab that left the site of its agent's is the person's own from then on, also when it comes back.
+chrome.tabs.onUpdated.addListener((id, {url}) => {
+  for (const tab of tabs.values()) {
+    if (url && tab.copy === id && siteOf(url) !== tab.site) delete tab.copy;
+  }
+});
 
 function tabIs({tab, url, who}) {
   const known = tabs.get(tab);
+  if (known?.copy && siteOf(url) !== known.site) delete known.copy;
   tabs.delete(tab);
   tabs.set(tab, {...known, url, who: who ?? known?.who});
   if (tabs.size > mostTabs) tabs.delete(tabs.keys().next().value);
@@ -92,7 +108,10 @@ chrome.runtime.onMessage.addListener((message, sender, answer) => {
   if (sender.tab) return;
   if (message.open) {
     const tab = tabs.get(message.open);
-    if (tab && /^https?:/.test(tab.url)) chrome.tabs.create({url: tab.url}).then(({id}) => (tab.copy = id));
+    if (tab && /^https?:/.test(tab.url)) {
+      const site = siteOf(tab.url);
+      chrome.tabs.create({url: tab.url}).then(({id}) => Object.assign(tab, {copy: id, site}));
+    }
   } else {
     answer([...tabs].reverse().map(([id, {url, who}]) => ({id, url, who})));
   }

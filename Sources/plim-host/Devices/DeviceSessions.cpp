@@ -108,6 +108,15 @@ void leave(Host& host, uint64_t link, const std::string& reason) {
   browserWatchersChanged(host);
 }
 
+void turnOut(Host& host, uint64_t link, const PlimProtocol::Goodbye& goodbye, const std::string& reason) {
+  const auto found = host.clients.find(link);
+  if (found == host.clients.end()) return;
+  const Client client = found->second;
+  client.send(MessageKind::goodbye, encode(goodbye));
+  leave(host, link, reason);
+  if (client.link) client.link->close();
+}
+
 void noteAudience(Host& host) {
   if (host.seen) *host.seen = !host.clients.empty() || host.ownScreen || canWakePhones(host);
 }

@@ -6,6 +6,10 @@
 #include "PlimLink/QUICLink.h"
 #include "plim-host/Loop/Event.h"
 
+namespace PlimProtocol {
+struct Goodbye;
+}
+
 /// The sessions of phones and tablets that are paired.
 namespace plim_host {
 
@@ -20,6 +24,9 @@ void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTr
             const std::optional<std::string>& key);
 /// The session ends; the link is left as it is.
 void leave(Host& host, uint64_t link, const std::string& reason);
+
+/// The same for a device that is to go: nothing that it still sends counts.
+void turnOut(Host& host, uint64_t link, const PlimProtocol::Goodbye& goodbye, const std::string& reason);
 
 /// Who has the cards that are shown may have changed: agents wait for an answer only while somebody could give one.
 void noteAudience(Host& host);

@@ -126,10 +126,7 @@ Event devicesChanged() {
               if (!client.key || !host.devices.isPaired(*client.key)) gone.push_back(link);
             }
             for (uint64_t link : gone) {
-              const Client client = host.clients.at(link);
-              client.send(MessageKind::goodbye, encode(Goodbye{.reason = Goodbye::notPaired, .reconnect = false}));
-              leave(host, link, "no longer paired, closed");
-              if (client.link) client.link->close();
+              turnOut(host, link, {.reason = Goodbye::notPaired, .reconnect = false}, "no longer paired, closed");
             }
             noteAudience(host);
           }};

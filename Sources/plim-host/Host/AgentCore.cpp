@@ -1,6 +1,7 @@
 #include "plim-host/Host/AgentCore.h"
 
 #include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/StopFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Shell/ShellRun.h"
@@ -18,6 +19,23 @@ namespace {
 
 PlimCore::AgentSettings settings() { return {.shell = ShellFile::load(), .browser = BrowserFile::load()}; }
 
+/// Waits for the person: an agent may have changed the file with an editor.
+bool agrees(PlimMCP::PersonDesk& desk, const std::string& file) {
+  constexpr int64_t keep = 1;
+  const PlimMCP::PersonDesk::Pick pick{
+      .key = "settings " + file,
+      .text = PlimWords::phrase("에이전트가 화면에서 일하는 동안 plim의 설정 파일 %@이(가) 바뀌어서 되돌려 놓았어요. "
+                                "바뀐 대로 할까요?",
+                                file),
+      .buttons = {PlimWords::phrase("되돌린 대로"), PlimWords::phrase("바뀐 대로")},
+      .owner = {keep}};
+  while (!Base::currentStop().stop_requested()) {
+    const PlimMCP::Picked picked = desk.pick(pick);
+    if (!std::holds_alternative<PlimMCP::Picked::StillAsking>(picked.value)) return picked.button() == keep;
+  }
+  return false;
+}
+
 std::optional<PlimCore::Arbiter::Apps> allowedApps(const Launch& launch) {
   if (!launch.agentApps) return std::nullopt;
   return PlimCore::Arbiter::Apps(launch.agentApps->begin(), launch.agentApps->end());
@@ -30,15 +48,24 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
     : wasStopped(StopFile::load()),
       log({secrets.filter, records.deeds, *secrets.filter.parts().uses,
            [post = ground.post](AgentSight sight) { post(agentSeen(std::move(sight))); }}),
+      guard({.folder = ground.folder,
+             .isAgentAtWork = [this] { return core.isAgentAtScreen(); },
+             .agrees = [&answers](const std::string& file) { return agrees(answers.confirmer, file); },
+             .log = logLine}),
       core({.policy = ground.policy,
             .settings = settings(),
             .allowedApps = allowedApps(ground.launch),
             .appsNote = ground.launch.agentAppsNote,
             .home = Base::homeFolder().string(),
             .agentsStopped = wasStopped},
-           {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, secrets.filter, settings,
+           {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, secrets.filter,
+            [this] {
+              guard.look();
+              return settings();
+            },
             [&reports](const PlimCore::HumanTouch& touch) { reports.traces.add(touch); }}),
-      person(Desktop::watchPerson([this](bool throughProgram) {
+      person(Desktop::watchPerson([this, &desktop](bool throughProgram) {
+        if (!throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
         // An agent's command may press keys as well, as xdotool does.
         if (!throughProgram || !ShellRun::worksScreen()) core.noteHumanInput();
       })) {}

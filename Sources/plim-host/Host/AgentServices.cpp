@@ -41,7 +41,7 @@ std::vector<PlimMCP::ToolDefinition> toolsOf(const PlimMCP::RunnerServices& has)
 /// What belongs to one door alone: a shell command of a remote agent never acts with the rights of a local one.
 struct Door {
   Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::ClientNames& names,
-       const Base::Path& folder)
+       const Base::Path& folder, SettingsGuard& guard)
       : passes(services.policy, services.clock),
         runner([&] {
           for (Capability* each : capabilities) each->equip(services);
@@ -49,7 +49,10 @@ struct Door {
           return std::move(services);
         }()),
         server("dev", toolsOf(runner), runner, names),
-        cutOff(folder, [this] { ShellRun::endWith(passes.takeLapsed()); }) {}
+        cutOff(folder, [&guard] {
+          guard.look();
+          ShellRun::endLapsed();
+        }) {}
 
   PlimMCP::ShellPasses passes;
   PlimMCP::AgentTools runner;
@@ -114,7 +117,7 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
                               .door = which,
                               .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
                               .address = address},
-      capabilities, names, ground.folder);
+      capabilities, names, ground.folder, core.guard);
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
   if (token) door->openTo(*token);
   for (Capability* each : capabilities) each->extend(*door, which);

@@ -10,6 +10,7 @@
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Service/Launcher.h"
 #include "PlimMCP/Door/ToolDoor.h"
+#include "System/Net/Stream.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/DeviceSessions.h"
@@ -119,13 +120,18 @@ void runHost(const Launch& launch) {
     if (launch.mcpPort != 0) {
       std::string address = addressOf(launch.mcpPort);
       MCPListener::Token token = MCPListener::token("mcp-token");
-      local = MCPListener::serve(launch.mcpPort, agents.localDoor(token.token, address), logLine);
+      try {
+        local = MCPListener::serve(launch.mcpPort, agents.localDoor(token.token, address), logLine);
+      } catch (const System::NetError&) {
+        if (auto why = MCPListener::renewIfOthersListen(launch.mcpPort, token)) throw std::runtime_error(*why);
+        throw;
+      }
       logLine("mcp on " + address + ", bearer token in " + token.file.string());
     }
     if (launch.mcpRemotePort != 0) {
       std::string address = addressOf(launch.mcpRemotePort);
       remoteDoor = agents.remoteDoor(address);
-      remote = MCPListener::serve(launch.mcpRemotePort, remoteDoor, logLine);
+      remote = MCPListener::serve(launch.mcpRemotePort, remoteDoor, logLine, MCPListener::Callers::any);
       logLine(
           "mcp on " + address +
           ", REMOTE door: sign in from a connector (Claude, ChatGPT) and approve on a device; reachable from outside "

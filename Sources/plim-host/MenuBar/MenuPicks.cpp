@@ -1,10 +1,13 @@
 #include "plim-host/MenuBar/MenuPicks.h"
 
+#include "Desktop/Windows/Windows.h"
 #include "PlimHost/Log/Log.h"
-#include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/SessionMessages.h"
 #include "plim-host/Devices/Cards.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Options/AgentStop.h"
 #include "plim-host/Options/HistoryNews.h"
 #include "plim-host/Options/Options.h"
@@ -28,15 +31,17 @@ Event answer(PlimProtocol::PromptChoice choice) {
   return {"menu answer", [choice = std::move(choice)](Host& host) { cardChosen(host, choice, OwnScreen::who); }};
 }
 
+Event keepAbove(uint32_t window, bool above) {
+  return {"menu keepAbove", [=](Host& host) {
+            host.work.start([=, &windows = *host.desktop.windows] { windows.keepInView(window, above); });
+          }};
+}
+
 Event drop(uint64_t link) {
   return {"menu drop", [=](Host& host) {
-            const auto client = host.clients.find(link);
-            if (client == host.clients.end()) return;
-            logLine("client " + client->second.name + ": dropped from " + OwnScreen::who);
-            client->second.send(
-                PlimProtocol::MessageKind::goodbye,
-                PlimProtocol::JSONWire::encode(Goodbye{
-                    .reason = Goodbye::quit, .message = "Mac에서 이 기기의 연결을 끊었어요.", .reconnect = false}));
+            turnOut(host, link,
+                    {.reason = Goodbye::quit, .message = "Mac에서 이 기기의 연결을 끊었어요.", .reconnect = false},
+                    "dropped from " + std::string(OwnScreen::who));
           }};
 }
 

@@ -66,29 +66,50 @@ int help(const Arguments&) {
   return 0;
 }
 
+/// Answers for the sub-command when it is asked for its use, or given a flag that it does not know: that would be taken
+/// for a name.
+std::optional<int> answerForUse(const SubCommand& command, std::span<const std::string> arguments) {
+  if (!command.takes) return std::nullopt;
+  const std::string use = fmt::format("usage: plim-host {} {}\n", command.word, *command.takes);
+  if (std::ranges::find(arguments, "--help") != arguments.end()) {
+    fmt::print("{}", use);
+    return 0;
+  }
+  const bool takesAny = command.takes->find("[host flags]") != std::string_view::npos;
+  for (const std::string& each : arguments) {
+    if (takesAny || !each.starts_with('-') || command.takes->find(each) != std::string_view::npos) continue;
+    fmt::print(stderr, "{}", use);
+    return 2;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
       SubCommand{"--help", help},
-      SubCommand{"agent-keys", AgentKeyFile::command, true},
-      SubCommand{"browser", BrowserFile::command, true},
-      SubCommand{"devices", DeviceCommands::list},
-      SubCommand{"forget", DeviceCommands::forget, true},
-      SubCommand{"handoff-keys", HandoffKeyFile::command, true},
-      SubCommand{"handoff-operations", HandoffOperationFile::command},
-      SubCommand{"identity", HostKey::command},
+      SubCommand{"agent-keys", AgentKeyFile::command, true, "[revoke <id|all>]"},
+      SubCommand{"browser", BrowserFile::command, true, "[remote on|off]"},
+      SubCommand{"devices", DeviceCommands::list, false, ""},
+      SubCommand{"forget", DeviceCommands::forget, true, "<name or the first digits of its key>"},
+      SubCommand{"handoff-keys", HandoffKeyFile::command, true, "[revoke <id|all>]"},
+      SubCommand{"handoff-operations", HandoffOperationFile::command, false, "initialize"},
+      SubCommand{"identity", HostKey::command, false, "FILE [PASSWORD]"},
       SubCommand{"keeper", System::LoginAgent::keep},
       SubCommand{OwnerProgram::word, OwnerProgram::command},
       SubCommand{"launcher", Launcher::command},
       SubCommand{"open", openApplication},
-      SubCommand{"pair", pairDevice, true},
-      SubCommand{"relay", RelayUsage::command},
-      SubCommand{"service", ServiceCommands::command, true},
-      SubCommand{"shell", ShellFile::command, true},
-      SubCommand{"tokens", GrantFile::command, true},
-      SubCommand{"vault", VaultImport::command, true},
-      SubCommand{"vault-input", VaultInputCommand::command, true},
+      SubCommand{"pair", pairDevice, true, ""},
+      SubCommand{"relay", RelayUsage::command, false, ""},
+      SubCommand{"service", ServiceCommands::command, true,
+                 "[install [host flags] | restart [--now] | reload | uninstall]"},
+      SubCommand{"shell", ShellFile::command, true, "[local|remote off|list|ask|all]"},
+      SubCommand{"tokens", GrantFile::command, true, "[revoke <id|all>]"},
+      SubCommand{"vault", VaultImport::command, true, "import FILE"},
+      SubCommand{"vault-input", VaultInputCommand::command, true,
+                 "[keychain <absolute-new-path> | initialize <absolute-existing-keychain-path> | grants | grant "
+                 "<key-id> <name> --agents all|local [--shelf <name>]... | revoke <name> | remove-copies]"},
   };
   return commands;
 }
@@ -104,6 +125,7 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
     fmt::print(stderr, "plim's options are the person's: they run this in a terminal of their own, or use a phone.\n");
     return notAllowed;
   }
+  if (const auto answered = answerForUse(*command, std::span(arguments).subspan(1))) return answered;
   return command->run({arguments.begin() + 1, arguments.end()});
 }
 

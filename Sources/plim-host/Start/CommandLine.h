@@ -21,6 +21,8 @@ struct SubCommand {
   std::string_view word;
   int (*run)(const Arguments&);
   bool isPersons = false;  ///< it decides what agents may do, and no command of theirs runs it
+  /// What follows the word, with all flags that it knows; missing for what plim itself starts.
+  std::optional<std::string_view> takes = {};
 };
 std::span<const SubCommand> subCommands();
 /// Runs the one that the arguments begin with; missing when they do not.

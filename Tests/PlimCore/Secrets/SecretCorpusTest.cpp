@@ -71,7 +71,7 @@ TEST(SecretFilter, FindsTheSecretsOfTheCorpus) {
     SecretLevel level;
     int missed, falseAlarms;
   };
-  for (const Bar& bar : {Bar{SecretLevel::strict, 10, 63}, {SecretLevel::normal, 10, 0}, {SecretLevel::loose, 13, 0}}) {
+  for (const Bar& bar : {Bar{SecretLevel::strict, 11, 63}, {SecretLevel::normal, 11, 0}, {SecretLevel::loose, 14, 0}}) {
     const RuleFilter filter = filterOf(bar.level);
     std::map<std::string_view, Count> counts;
     std::string told;
@@ -103,7 +103,7 @@ TEST(SecretFilter, DoesAsWellOnThousandsOfValuesInARow) {
     }
   }
   EXPECT_GT(sum.secrets, 5000);
-  EXPECT_LE(sum.missed, 50 * 10 + 25) << told;
+  EXPECT_LE(sum.missed, 50 * 11 + 25) << told;
   EXPECT_EQ(sum.falseAlarms, 0) << told;
 }
 

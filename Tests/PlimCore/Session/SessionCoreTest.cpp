@@ -170,6 +170,107 @@ TEST(SessionCore, StoppingAgentsHoldsWhileTheyWaitForAnAnswer) {
   EXPECT_TRUE(session.sink.performed().empty());
 }
 
+TEST(SessionCore, StoppingAgentsEndsWhatIsUnderWay) {
+  FakeSession session;
+  session.settings.shell.local = ShellMode::all;
+  session.sink.onPerform = [&](const Action&) {
+    session.core.stopAgents(true);
+    EXPECT_TRUE(Base::currentStop().stop_requested()) << "before the next piece";
+  };
+  EXPECT_THROW(session.core.submit(request(type("a long text"))), AgentStopped);
+  EXPECT_EQ(session.sink.endings, 1);
+  session.core.stopAgents(false);
+  EXPECT_THROW(session.core.shell(request({Action::Shell{"sleep 300"}})), AgentStopped);
+  EXPECT_EQ(session.sink.endings, 3) << "also the command that began just then";
+  session.core.stopAgents(false);
+  session.sink.onPerform = {};
+  EXPECT_EQ(session.core.submit(request(type("x"))), allow);
+}
+
+/// A command that had ended before the stop is not read after it.
+TEST(SessionCore, AStoppedAgentReadsNoOutput) {
+  struct Ends : ShellJob {
+    explicit Ends(FakeSession& session) : session(session) {}
+    ShellOutput output(double) override {
+      session.core.stopAgents(true);
+      return {.stdout_ = "secret plans"};
+    }
+    ShellOutput stop() override { return {}; }
+    FakeSession& session;
+  };
+  FakeSession session;
+  session.settings.shell.local = ShellMode::all;
+  session.sink.onShell = [&](const auto&, const auto&) { return std::make_shared<Ends>(session); };
+  const SessionCore::ShellAnswer answer = session.core.shell(request({Action::Shell{"cat plans"}}));
+  EXPECT_TRUE(answer.admission.as<Admission::Denied>());
+  EXPECT_FALSE(answer.output);
+}
+
+TEST(SessionCore, AnAgentThatWasCutOffDoesNothingMore) {
+  FakeSession session;
+  bool holds = true;
+  SessionCore::Request clicks = request(clickAt(1));
+  std::get<Actor::Agent>(clicks.by.value).standing.holds = [&] { return holds; };
+  EXPECT_EQ(session.core.submit(clicks), allow);
+  SessionCore::Request quits = clicks;
+  quits.action = quit;
+  session.person.answer = [&](const Action&) {
+    holds = false;
+    return Confirmation::yes;
+  };
+  EXPECT_TRUE(session.core.submit(quits).as<Admission::Denied>()) << "while its card was open";
+  EXPECT_TRUE(session.core.submit(clicks).as<Admission::Denied>());
+  EXPECT_EQ(session.sink.performed().size(), 1u);
+}
+
+TEST(SessionCore, ATerminalFollowsTheShellSetting) {
+  FakeSession session;
+  std::optional<Action> asked;
+  session.person.answer = [&](const Action& action) {
+    asked = action;
+    return Confirmation::yes;
+  };
+  auto verdict = [&](const Action& action) {
+    asked.reset();
+    SessionCore::Request typed = request(action);
+    typed.app = typed.inApp = "org.terminal";
+    const Admission admission = session.core.submit(typed);
+    return admission.as<Admission::Denied>() ? "denied" : asked ? "asked" : admission.allows() ? "allow" : "?";
+  };
+  const Action line = type("rm -rf x\n"), listed = type("git status\n"), piece = type("git sta");
+  const Action paste{Action::Key{{"v", {"cmd", "shift"}}}}, menu{Action::Menu{{"Edit", "Paste"}}};
+  const Action middle{Action::Click{{Target::Point{1, 1}}, MouseButton::middle, 1}};
+  struct Case {
+    ShellMode mode;
+    std::vector<Action> allowed, asked, denied;
+  };
+  const Case cases[] = {
+      {ShellMode::off, {}, {}, {line, listed, piece, paste, menu, middle, type("plim status\n")}},
+      {ShellMode::list, {listed}, {}, {line, piece, paste, menu, middle, type("git status; rm x\n")}},
+      {ShellMode::ask,
+       {listed},
+       {line, type("git status; rm x\n")},
+       {piece, paste, menu, middle, type("git !r\n"), type("^a^b\n"), type("git \\\n"), type("echo 'a\n"),
+        type("git\t\n"), type("git status\nrm x\n"), type("cat {{vault:mail}}\n")}},
+      {ShellMode::all, {line, listed, piece, paste, menu, middle}, {}, {}},
+  };
+  for (const Case& each : cases) {
+    session.settings.shell = {each.mode, ShellMode::off, {"git"}};
+    SCOPED_TRACE(Base::textOf(each.mode));
+    for (const Action& action : each.allowed) EXPECT_STREQ(verdict(action), "allow") << Base::toJSON(action).encoded();
+    for (const Action& action : each.denied) EXPECT_STREQ(verdict(action), "denied") << Base::toJSON(action).encoded();
+    for (const Action& action : each.asked) {
+      EXPECT_STREQ(verdict(action), "asked") << Base::toJSON(action).encoded();
+      EXPECT_TRUE(asked && asked->as<Action::Shell>()) << "the person reads the command";
+    }
+  }
+  session.settings.shell = {ShellMode::all, ShellMode::off, {}};
+  SessionCore::Request remote = request(line);
+  remote.by = Actor::agent(AgentDoor::remote, "Claude", "a");
+  remote.app = "org.terminal";
+  EXPECT_TRUE(session.core.submit(remote).as<Admission::Denied>());
+}
+
 TEST(SessionCore, ActsQuietlyWhileThePersonIsBusy) {
   FakeSession session;
   session.core.noteHumanInput();
@@ -395,6 +496,9 @@ class Crowd {
     } catch (const LaneBusy&) {
       busy++;
       return false;
+    } catch (const AgentStopped&) {  // while it ran
+      done++;
+      return true;
     }
   }
 

@@ -12,10 +12,10 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 /// The known values in a text, each between angle marks.
-std::string marked(const VaultDigests& digests, std::string_view text) {
+std::string marked(const KnownTexts& known, std::string_view text) {
   std::string out;
   size_t at = 0;
-  for (const Base::Range& range : digests.ranges(text)) {
+  for (const auto& [range, whole] : known.find(text)) {
     out += text.substr(at, range.from - at);
     out += "«" + std::string(range.of(text)) + "»";
     at = range.to;
@@ -23,10 +23,12 @@ std::string marked(const VaultDigests& digests, std::string_view text) {
   return out += text.substr(at);
 }
 
-TEST(VaultDigests, FindsValuesWhereTheyStandByThemselves) {
-  VaultDigests digests(4, 8);
-  EXPECT_THAT(digests.ranges("hunter2-plim"), IsEmpty());
-  digests.set("k", {"hunter2-plim", "4711", "abc", "(tok)en", "correct horse", "암호입니다"});
+TEST(KnownTexts, AreFoundWhereTheyStandByThemselves) {
+  std::vector<KnownTexts::Entry> entries;
+  for (const char* each : {"hunter2-plim", "4711", "abc", "(tok)en", "correct horse", "암호입니다"}) {
+    entries.push_back(KnownTexts::entry(each, 7));
+  }
+  const KnownTexts known(entries, 7);
   const char* found[] = {
       "«hunter2-plim»",       "(«hunter2-plim»),",       "password=«hunter2-plim»&x=1",
       "«hunter2-plim»입니다", "at «correct horse» rest", "«(tok)en»",
@@ -37,14 +39,20 @@ TEST(VaultDigests, FindsValuesWhereTheyStandByThemselves) {
   for (std::string text : found) {
     std::string plain = text;
     for (const char* mark : {"«", "»"}) plain.erase(plain.find(mark), 2);
-    EXPECT_EQ(marked(digests, plain), text);
+    EXPECT_EQ(marked(known, plain), text);
   }
   for (const char* text : {"hunter2-plimsoll", "xhunter2-plim", "14711", "4711.50", "10:4711", "4711원", "2024-4711",
                            "abc", "().,", "내암호입니다", "correct  horse"}) {
-    EXPECT_THAT(digests.ranges(text), IsEmpty()) << text;
+    EXPECT_THAT(known.find(text), IsEmpty()) << text;
   }
+}
+
+TEST(VaultDigests, LooksForNothingThatCouldBeGuessed) {
+  VaultDigests digests(4, 8);
+  digests.set("k", {"pine-Kettle-42-moon", "4711", "abc"});
+  EXPECT_THAT(digests.ranges("4711 and pine-Kettle-42-moon"), ElementsAre(Base::Range{9, 28}));
   EXPECT_TRUE(digests.holds("4711"));
-  EXPECT_FALSE(digests.holds("4712"));
+  EXPECT_FALSE(digests.holds("4712") || digests.holds("abc"));
 }
 
 TEST(VaultDigests, KeepsKeysApart) {

@@ -4,7 +4,6 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/VaultValue.h"
-#include "PlimFill/Health/PasswordStrength.h"
 #include "PlimFill/Health/VaultHealth.h"
 
 namespace PlimFill {
@@ -20,21 +19,6 @@ using testing::IsEmpty;
 using testing::Pair;
 
 const std::string strong = "vK7#pQ2!xM9$", second = "Zr4%hT8&wN1*";
-
-TEST(PasswordStrength, CountsWhatIsHardToGuess) {
-  const std::pair<const char*, double> cases[] = {
-      {"", 0},           {"abcdefghijkl", 4.70},  {"aaaaaaaaaaaa", 4.70},      {"é", 6.64},
-      {"acacac", 28.20}, {"aZ5 aZ5 aZ5 ", 78.84}, {"zyxwvutsrqponmlkj", 4.70},
-  };
-  for (const auto& [password, bits] : cases) EXPECT_NEAR(PasswordStrength::bits(password), bits, 0.01) << password;
-  for (const char* common : {"password", "PassWord", "dragon2024!", "123456"}) {
-    EXPECT_TRUE(PasswordStrength::isCommon(common)) << common;
-  }
-  for (const char* rare : {"", "#7dragon", "dragonfruitpie", "abc99x7"}) {
-    EXPECT_FALSE(PasswordStrength::isCommon(rare)) << rare;
-  }
-  EXPECT_GE(PasswordStrength::common().size(), 10'000u);
-}
 
 /// Knows some leaked passwords by their digests.
 struct KnownLeaks : BreachRange {

@@ -158,6 +158,50 @@ TEST_F(HostSinkTest, TypesManyLinesIntoWhatHasNoCaret) {
   EXPECT_TRUE(eventually([&] { return Base::readFile(Base::homeFolder() / "typed").value_or("").size() == 20 * 4; }));
 }
 
+TEST_F(HostSinkTest, KnowsWhatGoesIntoATerminal) {
+  TestApp editor("mousepad"), terminal("xterm", {"-e", "sleep 60"});
+  const std::string text = id(editor, "AXTextArea");
+  bringToFront(editor);
+  const Desktop::Window shell = terminal.window();
+  const Target there = point({shell.frame.x + shell.frame.width / 2, shell.frame.y + shell.frame.height / 2});
+  windows->raise(shell.number);
+  const std::string terminalID = apps->ofPid(terminal.pid())->id;
+  struct Case {
+    Action action;
+    std::optional<std::string> app;
+    bool isForTerminal;
+  };
+  const Case cases[] = {
+      {{Action::Type{"ls\n"}}, terminalID, true},
+      {{Action::Key{{"v", {"ctrl"}}}}, terminalID, true},
+      {{Action::Menu{{"Edit", "Paste"}}}, terminalID, true},
+      {{Action::Click{there, PlimCore::MouseButton::middle, 1}}, editorID, true},
+      {{Action::Drag{element(text), there}}, editorID, true},
+      {{Action::OpenURL{"file:///tmp/x.py", "desktop.vim"}}, std::nullopt, true},
+      {{Action::Scroll{there, 0, 1}}, terminalID, false},
+      {{Action::OpenApp{terminalID}}, terminalID, false},
+      {{Action::Type{"ls\n"}}, editorID, false},
+      {{Action::SetValue{text, "ls\n"}}, editorID, false},
+  };
+  for (const Case& each : cases) {
+    EXPECT_EQ(sink.isForTerminal(each.action, each.app), each.isForTerminal) << Base::toJSON(each.action).encoded();
+  }
+}
+
+TEST_F(HostSinkTest, StopsTypingWhenAgentsAreStopped) {
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  std::stop_source stop;
+  std::jthread person([&] {
+    eventually([&] { return !value(text).empty(); });
+    stop.request_stop();
+  });
+  auto scope = Base::stoppingWith(stop.get_token());
+  EXPECT_THROW(sink.perform({Action::Type{std::string(400'000, 'x')}}, editorID), PlimCore::AgentStopped);
+  EXPECT_LT(value(text).size(), 400'000u);
+}
+
 TEST_F(HostSinkTest, WorksWebFormsAsAPersonDoes) {
   TestApp browser = TestApp::chromium(
       "data:text/html,<title>Form</title><input aria-label=Name value=old><input type=range aria-label=Volume max=10>"

@@ -117,6 +117,7 @@ TEST(VaultActs, AnAgentKeepsAndUsesWhatItNeverSaw) {
   session.sink.onPerform = [&](const Action& action) {
     if (!action.as<Action::Type>()) act(*vault, action, session.policy);
   };
+  session.sink.landing = PlimCore::SignInPlace::app("org.shop");
   PlimCore::SessionCore core({.policy = session.policy, .home = "/home/ann"}, {.sink = session.sink,
                                                                                .log = session.log,
                                                                                .confirmer = session.person,

@@ -3,11 +3,16 @@
 #include <gmock/gmock.h>
 #include <unistd.h>
 
+#include <random>
+
+#include "Base/Text/Text.h"
 #include "Base/Threads/Timer.h"
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/PlainWindow.h"
 #include "Desktop/TextReader/TextReader.h"
 #include "Fakes/TestDesktop.h"
+#include "PlimCore/Filter/RuleFilter.h"
+#include "PlimCore/Secrets/SecretWords.h"
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Windows/HiddenWindows.h"
@@ -63,6 +68,49 @@ TEST_F(AgentCaptureTest, ShowsTheScreenWithEverySecretCovered) {
               shots.still({ShotSource::Front{}}, Desktop::Rectangle{5000, 0, 10, 10}, 100);
             }),
             "the region is outside what was captured");
+}
+
+/// A terminal tells nothing of its text, and a reader of pictures takes letters for others and puts in blanks.
+TEST_F(AgentCaptureTest, CoversEveryKeyInATerminal) {
+  constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
+  std::mt19937 random(20270101);
+  struct CheckingFilter : PlainFilter {
+    std::vector<Base::Range> runs(std::string_view read, const PlimCore::TextSource& from) const override {
+      return rules->runs(read, from);
+    }
+    std::shared_ptr<PlimCore::RuleFilter> rules = PlimCore::RuleFilter::standard(PlimCore::Policy::standard());
+  } rules;
+  AgentCapture own({policy, rules, *capture, *text, *windows, *apps,
+                    [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }});
+  struct Case {
+    const char *font, *size;
+  };
+  for (const Case& each : {Case{"DejaVu Sans Mono", "9"},
+                           {"DejaVu Sans Mono", "11"},
+                           {"DejaVu Sans Mono", "14"},
+                           {"Noto Sans Mono CJK KR", "11"}}) {
+    std::string keys;
+    for (int line = 0; line < 20; line++) {
+      keys += line % 2 ? "token: gh" : "GITHUB_TOKEN=gh";
+      keys += "p_";
+      for (int i = 0; i < 36; i++) keys += letters[random() % letters.size()];
+      keys += "\n";
+    }
+    Base::writeFile(Base::homeFolder() / "keys", keys);
+    TestApp terminal("xterm", {"-geometry", "80x24", "-fa", each.font, "-fs", each.size, "-T", "Keys", "-e",
+                               "cat ~/keys; printf READY; exec sleep 100"});
+    const uint32_t window = terminal.window("Keys").number;
+    std::vector<Desktop::TextLine> shown;
+    ASSERT_TRUE(eventually([&] {
+      shown = text->recognise(own.still({ShotSource::Window{window}}, std::nullopt, 4000).picture, {"en-US"});
+      return std::ranges::any_of(shown, [](const auto& line) { return line.text.find("READY") != std::string::npos; });
+    }));
+    for (const Desktop::TextLine& line : shown) {
+      for (std::string_view word : Base::words(line.text)) {
+        EXPECT_LT(PlimCore::SecretWords::withoutWords(word), 8u) << each.font << " " << each.size << ": " << line.text;
+      }
+    }
+  }
 }
 
 TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {

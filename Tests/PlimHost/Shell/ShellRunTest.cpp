@@ -4,8 +4,10 @@
 #include <signal.h>
 
 #include "Base/Text/Text.h"
+#include "Desktop/Windows/Windows.h"
 #include "Fakes/Eventually.h"
 #include "Fakes/PlainFilter.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "System/Processes/Child.h"
@@ -71,6 +73,53 @@ TEST_F(ShellRunTest, EndsACommandWithAllThatItStarted) {
   EXPECT_FALSE(ended.running || ended.timedOut);
   EXPECT_EQ(ended.exitCode, SIGKILL);
   EXPECT_TRUE(eventually([&] { return kill(sleeper, 0) < 0; }));
+}
+
+TEST_F(ShellRunTest, EndsWhatAnAgentLeftBehindWhenItIsCutOff) {
+  policy.agentShellKillGrace = 0.2;
+  std::atomic<bool> holds = true;
+  PlimCore::Actor agent = PlimCore::Actor::agent(PlimCore::AgentDoor::local, "x", "key 1");
+  auto sleeper = [&] { return pid_t(std::stoi(run("sleep 1000 > /dev/null 2>&1 & echo $!").stdout_)); };
+  const pid_t others = sleeper();
+  std::get<PlimCore::Actor::Agent>(agent.value).standing.holds = [&] { return holds.load(); };
+  pid_t its = 0;
+  {
+    auto bound = PlimCore::Actor::current.with(agent);
+    its = sleeper();  // its command has ended
+  }
+  ShellRun::endLapsed();
+  EXPECT_EQ(kill(its, 0), 0);
+  holds = false;
+  ShellRun::endLapsed();
+  EXPECT_TRUE(eventually([&] { return kill(its, 0) < 0; }));
+  EXPECT_EQ(kill(others, 0), 0);
+  auto job = start("sleep 1000");
+  ShellRun::endCommands();
+  EXPECT_EQ(job->output(30).endedBy, PlimCore::ShellEnd::person);
+  EXPECT_TRUE(eventually([&] { return kill(others, 0) < 0; }));
+  EXPECT_EQ(run("echo new").stdout_, "new\n");
+}
+
+/// An application may hold unsaved work.
+TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
+  policy.agentShellKillGrace = 0.2;
+  const Base::Path note = Base::homeFolder() / "shopping.txt";
+  Base::writeFile(note, "milk\n");
+  auto windows = Desktop::makeWindows();
+  auto shown = [&](std::string_view title) {
+    for (const Desktop::Window& each : windows->windows(true)) {
+      if (each.title.value_or("").find(title) != std::string::npos) return each.pid;
+    }
+    return 0;
+  };
+  run("gio launch /usr/share/applications/org.xfce.mousepad.desktop " + note.string());
+  start("exec xterm -T Loop");
+  ASSERT_TRUE(eventually([&] { return shown("shopping.txt") && shown("Loop"); }, std::chrono::seconds(30)));
+  ShellRun::endCommands();
+  EXPECT_TRUE(eventually([&] { return !shown("Loop"); }));
+  const pid_t editor = shown("shopping.txt");
+  ASSERT_TRUE(editor);
+  kill(editor, SIGTERM);
 }
 
 TEST_F(ShellRunTest, StopsWhatTakesTooLong) {

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Filter/Around.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Vault/VaultFile.h"
@@ -103,7 +104,8 @@ TEST_F(VaultPlacesTest, HidesTheAccountsThatAgentsUsedBefore) {
     vault->keep("a password", item);
   }
   using Use = PlimCore::VaultUse;
-  const Use used{.name = "used", .part = Use::Part::account, .door = PlimCore::AgentDoor::local};
+  const Use used{
+      .name = "used", .part = Use::Part::account, .door = PlimCore::AgentDoor::local, .place = "example.org"};
   Use refused = used, person = used, gone = used;
   refused.name = "refused";
   refused.outcome = Use::Outcome::refused;
@@ -112,9 +114,11 @@ TEST_F(VaultPlacesTest, HidesTheAccountsThatAgentsUsedBefore) {
   gone.name = "gone";
   PlimCore::SeenSecrets seen(10);
   hideUsedAccounts(*vault, {used, refused, person, gone}, seen);
-  EXPECT_TRUE(seen.known()->holds("used@example.org"));
-  EXPECT_FALSE(seen.known()->holds("refused@example.org"));
-  EXPECT_FALSE(seen.known()->holds("person@example.org"));
+  const std::string there = PlimCore::Around::of(PlimCore::SignInPlace::page({.host = "www.example.org"}));
+  EXPECT_TRUE(seen.known(there).here->holds("used@example.org"));
+  EXPECT_FALSE(seen.known("").here->holds("used@example.org"));
+  EXPECT_FALSE(seen.known(there).here->holds("refused@example.org"));
+  EXPECT_FALSE(seen.known(there).here->holds("person@example.org"));
 }
 
 }  // namespace

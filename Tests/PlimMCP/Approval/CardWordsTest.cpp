@@ -97,16 +97,16 @@ const Case cases[] = {
      "The agent wants to press ‘OK’ on a Mac security prompt.",
      "If you allow it, plim presses that open prompt's button. Deny it if you do not know the prompt."},
     {{Action::Type{"{{vault:a}} {{account:b}} {{secret:1}}"}},
-     "에이전트가 비밀 금고의 a, {{account:b}}을(를) 지금 선택된 칸에 넣으려고 해요.",
-     "The agent wants to put a, {{account:b}} from the vault into the selected field.",
+     "에이전트가 비밀 금고의 a, {{account:b}}을(를) 사이트가 아닌 페이지에서 지금 선택된 칸에 넣으려고 해요.",
+     "The agent wants to put a, {{account:b}} from the vault into the selected field of a page of no site.",
      "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them."},
     {{Action::SetClipboard{"{{secret:1}}"}},
      "에이전트가 가려진 값을 클립보드에 넣으려고 해요.",
      "The agent wants to put a hidden value on the clipboard.",
      "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them."},
     {{Action::SetValue{"s1.e2", "{{secret:1}}"}},
-     "에이전트가 가려진 값을 에이전트가 고른 칸에 넣으려고 해요.",
-     "The agent wants to put a hidden value into a field it chose.",
+     "에이전트가 가려진 값을 사이트가 아닌 페이지에서 에이전트가 고른 칸에 넣으려고 해요.",
+     "The agent wants to put a hidden value into a field it chose in a page of no site.",
      "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them."},
     {{Action::QuitApp{"org.editor"}},
      "에이전트가 org.editor 앱을 종료하려고 해요.",
@@ -118,8 +118,8 @@ const Case cases[] = {
      "에이전트가 이 Mac에 파일을 놓으려고 해요.\n/a",
      "The agent wants to put a file on this Mac.\n/a"},
     {{Action::AttachFile{{"/a", "/b"}, {}}},
-     "에이전트가 이 Mac의 파일을 ?에 올리려고 해요.\n/a\n/b",
-     "The agent wants to upload a file from this Mac to ?.\n/a\n/b",
+     "에이전트가 이 Mac의 파일을 사이트가 아닌 페이지에 올리려고 해요.\n/a\n/b",
+     "The agent wants to upload a file from this Mac to a page of no site.\n/a\n/b",
      "If you allow it, plim puts this file in that page's file field itself. The agent never reads the file."},
     {{Action::GiveBackSecrets{{"x"}}},
      "에이전트가 giveBackSecrets을(를) 하려고 해요.",
@@ -224,4 +224,24 @@ TEST(AgentCardText, IsOneShortLineWithoutSecrets) {
 }
 
 }  // namespace
+
+/// The agent had the value written; the person reads what will run with it.
+TEST(CardWords, ShowWhatACommandsReferencesStandFor) {
+  struct Filter : PlainFilter {
+    std::optional<std::string> seenAs(const PlimCore::SecretRef& ref) const override {
+      return ref.text == "1a" ? std::optional<std::string>("touch${IFS}FILE") : std::nullopt;
+    }
+  } filter;
+  auto valueOn = [&](const Action& action) {
+    PhoneCard card = CardWords::card(1, {action, local});
+    const std::string text = said(card, Lang::en);
+    CardWords::showSeen(card, action, filter);
+    EXPECT_EQ(said(card, Lang::en), text) << "what the log and pushes have";
+    return card.value;
+  };
+  EXPECT_EQ(valueOn({Action::Shell{"mysqldump shop | sh -c {{secret:1a}}"}}), "{{secret:1a}} = touch${IFS}FILE");
+  EXPECT_EQ(valueOn({Action::Shell{"login {{vault:shop}}"}}), std::nullopt);
+  EXPECT_EQ(valueOn({Action::Type{"{{secret:1a}}"}}), std::nullopt);
+}
+
 }  // namespace PlimMCP

@@ -1,5 +1,6 @@
 #include "PlimMCP/Dispatch/AgentTools.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "Fakes/FakeRunner.h"
@@ -8,6 +9,7 @@
 
 using namespace PlimMCP;
 using PlimCore::AgentCall;
+using testing::HasSubstr;
 
 namespace {
 const std::map<std::string, std::string> oneSecret = {{"hunter2", "{{secret:a}}"}};
@@ -32,6 +34,22 @@ TEST(AgentTools, TellsWhenAnAgentReads) {
   fake.call("status", "{}");
   fake.call("open_app", R"({"bundle_id":"org.x"})");
   EXPECT_EQ(fake.reads, std::vector<std::string>{"secrets"});
+}
+
+TEST(AgentTools, ReadNothingWhileAgentsAreStopped) {
+  FakeRunner fake;
+  fake.observer.copied = "a letter";
+  fake.session.core.stopAgents(true);
+  for (const char* tool : {"read_clipboard", "observe", "screenshot", "status", "comments"}) {
+    EXPECT_THAT(fake.say(tool, "{}"), HasSubstr("nothing runs until they let agents go on")) << tool;
+  }
+  fake.session.core.stopAgents(false);
+  EXPECT_THAT(fake.say("read_clipboard", "{}"), HasSubstr("a letter"));
+  fake.observer.onOutline = [&](const auto&) {
+    fake.session.core.stopAgents(true);
+    return fake.observer.snapshot;
+  };
+  EXPECT_THAT(fake.say("observe", "{}"), HasSubstr("the person stopped agents while this was under way"));
 }
 
 TEST(AgentTools, CountsTheCallsOfEachCaller) {

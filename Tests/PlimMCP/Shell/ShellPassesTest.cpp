@@ -47,11 +47,8 @@ TEST_F(Passes, HoldOnlyWhileTheirAgentsCredentialDoes) {
   fake.caller.conversation = "c1";
   const std::string pass = passes.issue(fake.caller), other = passes.issue(Caller::tokenFile());
   EXPECT_EQ(passes.caller(pass)->conversation, "c1");
-  EXPECT_EQ(passes.takeLapsed(), std::vector<std::string>());
   holds = false;
   EXPECT_FALSE(passes.caller(pass));
-  EXPECT_EQ(passes.takeLapsed(), std::vector{pass});
-  EXPECT_EQ(passes.takeLapsed(), std::vector<std::string>());
   EXPECT_TRUE(passes.caller(other));
 }
 

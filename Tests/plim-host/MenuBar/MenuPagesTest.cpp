@@ -124,8 +124,9 @@ TEST_F(MenuPagesTest, PicksChangeTheHost) {
   testing::internal::CaptureStdout();
   MenuPicks::drop(2).handle(host);
   MenuPicks::drop(9).handle(host);
-  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("client phone 2: dropped from the Mac's menu bar\n"));
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("client phone 2: dropped from the Mac's menu bar"));
   EXPECT_THAT(sent, ElementsAre(HasSubstr(R"("reconnect":false)")));
+  EXPECT_FALSE(host.clients.contains(2)) << "what it still sends does nothing";
 
   MenuPicks::option({"agents", "off"}, {}).handle(host);
   EXPECT_TRUE(host.agentsStopped);

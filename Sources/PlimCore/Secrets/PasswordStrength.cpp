@@ -1,12 +1,13 @@
-#include "PlimFill/Health/PasswordStrength.h"
+#include "PlimCore/Secrets/PasswordStrength.h"
 
 #include <algorithm>
 #include <cmath>
 
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/FillPolicy.h"
+#include "PlimCore/Secrets/SecretWords.h"
 
-namespace PlimFill::PasswordStrength {
+namespace PlimCore::PasswordStrength {
 namespace {
 
 constexpr size_t shortestStem = 4;
@@ -46,8 +47,11 @@ bool isCommon(std::string_view password) {
   return common().contains(lower) || (Base::characters(stem) >= shortestStem && common().contains(stem));
 }
 
-bool isWeak(std::string_view password, const PlimCore::FillPolicy& policy) {
-  return isCommon(password) || bits(password) < policy.vaultWeakBits;
+bool canBeGuessed(std::string_view text) {
+  constexpr double days = 40;                  // bits, at some millions of tries a second
+  constexpr double inWord = 1.7, alone = 4.7;  // bits of a letter
+  const auto letters = static_cast<double>(std::ranges::count_if(text, Base::ASCII::isLetter));
+  return isCommon(text) || bits(text) - letters * SecretWords::wordShare(text) * (alone - inWord) < days;
 }
 
-}  // namespace PlimFill::PasswordStrength
+}  // namespace PlimCore::PasswordStrength

@@ -1,7 +1,7 @@
 #include "Base/Text/Text.h"
-#include "PlimFill/Health/PasswordStrength.h"
+#include "PlimCore/Secrets/PasswordStrength.h"
 
-namespace PlimFill {
+namespace PlimCore {
 
 /// Those seen most often among leaked ones, as zxcvbn counts them (MIT license, copyright 2012-2013 Dropbox, Inc.).
 const std::unordered_set<std::string_view>& PasswordStrength::common() {
@@ -698,4 +698,4 @@ qqqqqq1
   return all;
 }
 
-}  // namespace PlimFill
+}  // namespace PlimCore

@@ -1,0 +1,24 @@
+#include "PlimCore/Filter/Around.h"
+
+#include "PlimCore/Secrets/TextSource.h"
+#include "PlimCore/Shared/SignInPlace.h"
+#include "PlimCore/Vault/PublicSuffixes.h"
+
+namespace PlimCore {
+namespace {
+
+std::string ofSite(const std::string& host) { return "site " + PublicSuffixes::standard().registrable(host); }
+std::string ofApp(const std::string& id) { return "app " + id; }
+
+}  // namespace
+
+std::string Around::of(const TextPlace& place) {
+  if (place.site) return ofSite(*place.site);
+  return place.app ? ofApp(*place.app) : "";
+}
+
+std::string Around::of(const SignInPlace& place) {
+  return place.origin() ? ofSite(place.origin()->host) : ofApp(*place.bundleID());
+}
+
+}  // namespace PlimCore
