@@ -143,6 +143,18 @@ void flushFolder(const Path& folder) {
 
 namespace {
 
+/// The file to which links lead, whether it is there or not.
+Path behindLinks(Path path) {
+  constexpr int most = 8;  // a circle has no end
+  std::error_code none;
+  for (int links = 0; links < most; links++) {
+    const Path next = std::filesystem::read_symlink(path, none);
+    if (none) break;
+    path = folderOf(path) / next;  // an absolute one stands for itself
+  }
+  return path;
+}
+
 /// What this process wrote last into each file, by the sums of the bytes.
 struct OwnWrites {
   std::mutex lock;
@@ -170,9 +182,10 @@ bool isWrittenHere(const Path& path, std::string_view bytes) {
   return found != ownWrites().all.end() && found->second == hash(bytes);
 }
 
-void writeFile(const Path& path, std::string_view bytes, mode_t mode, Flush flush) {
+void writeFile(const Path& name, std::string_view bytes, mode_t mode, Flush flush) {
+  const Path path = behindLinks(name);
   makeFolders(folderOf(path));
-  note(path, bytes);
+  note(name, bytes);
   Path temporary = path;
   temporary += ".new";
   Descriptor file = openLocked(temporary, mode);
@@ -209,6 +222,13 @@ void appendLine(const Path& path, std::string_view line) {
 }
 
 void removeFile(const Path& path) { unlink(path.c_str()); }
+
+std::optional<FileMark> markOf(const Path& path) {
+  struct stat about;
+  if (stat(path.c_str(), &about) < 0) return std::nullopt;
+  return FileMark{about.st_dev, about.st_ino, about.st_mtim.tv_sec * 1'000'000'000 + about.st_mtim.tv_nsec,
+                  about.st_size};
+}
 
 std::optional<Date> changeDate(const Path& path) {
   struct stat about;

@@ -71,6 +71,15 @@ void appendLine(const Path& path, std::string_view line);
 /// Removes the file; one that cannot be removed or is not there stays as it is.
 void removeFile(const Path& path);
 
+/// Tells a file from another one that took its place, and from itself after a change.
+struct FileMark {
+  uint64_t disk = 0, number = 0;
+  int64_t changed = 0, size = 0;  ///< in nanoseconds; in bytes
+  bool operator==(const FileMark&) const = default;
+};
+/// Missing when there is none.
+std::optional<FileMark> markOf(const Path& path);
+
 /// When the file last changed; missing when there is none.
 std::optional<Date> changeDate(const Path& path);
 

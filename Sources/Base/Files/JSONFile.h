@@ -8,18 +8,21 @@
 #include <utility>
 
 #include "Base/Files/Files.h"
+#include "Base/JSON/CarryOver.h"
 #include "Base/JSON/Record.h"
 
 namespace Base {
 
-/// A file that holds one value as JSON. It is read and written whole; nothing is kept in memory.
+/// A file that holds one value as JSON. It is read and written whole; nothing is kept in memory. An entry of a list
+/// that cannot be read counts for nothing, and stays in the file; so does what a newer build wrote beside what this one
+/// knows.
 template <class T>
 class JSONFile {
  public:
   using Log = std::function<void(const std::string&)>;
 
   explicit JSONFile(Path path, bool iso8601 = false)
-      : path_(std::move(path)), form_{iso8601 ? JSONForm::Dates::iso8601 : JSONForm::Dates::since2001} {}
+      : path_(std::move(path)), form_{iso8601 ? JSONForm::Dates::iso8601 : JSONForm::Dates::since2001, true} {}
 
   const Path& path() const { return path_; }
   std::string name() const { return path_.filename().string(); }
@@ -31,9 +34,10 @@ class JSONFile {
     return fromJSON<T>(JSON::parse(*bytes), form_);
   }
 
-  /// Throws FileError; then the old file is whole. So it is when the new one would be too long to be read again.
+  /// Throws FileError; then the old file is whole. So it is when the new one would be too long to be read again, and
+  /// when the old one cannot be read now.
   void write(const T& value, Flush flush = Flush::now) const {
-    const std::string text = toJSON(value, form_).encoded({.pretty = true, .exactWholes = true});
+    const std::string text = carryingOver(toJSON(value, form_)).encoded({.pretty = true, .exactWholes = true});
     if (text.size() > JSON::longest) throw FileError("could not be written", path_, EFBIG);
     writeFile(path_, text, 0600, flush);
   }
@@ -84,12 +88,12 @@ class JSONFile {
     }
   }
 
-  /// For records of what happened, which start anew when their file cannot be read: it is set aside, not lost. `kind`
-  /// is what the log calls them.
+  /// For records of what happened, which start anew when their file holds something else: it is set aside, not lost.
+  /// Throws FileError when it cannot be read now. `kind` is what the log calls them.
   T loadAnew(const Log& log, const std::string& kind = "log") const {
     try {
       return read().value_or(T());
-    } catch (const std::exception& error) {
+    } catch (const JSONError& error) {
       log(name() + ": " + error.what() + "; starting a new " + kind);
     }
     try {
@@ -104,6 +108,17 @@ class JSONFile {
   std::optional<Date> changed() const { return changeDate(path_); }
 
  private:
+  JSON carryingOver(JSON fresh) const {
+    const std::optional<std::string> there = readFile(path_);
+    if (!there) return fresh;
+    try {
+      const JSON old = JSON::parse(*there);
+      return Base::carryingOver(fresh, toJSON(fromJSON<T>(old, form_), form_), old);
+    } catch (const JSONError&) {
+      return fresh;  // nothing of it can be told apart
+    }
+  }
+
   Path path_;
   JSONForm form_;
 };

@@ -49,6 +49,11 @@ namespace Base {
 struct JSONForm {
   enum class Dates { since2001, since1970, iso8601 };
   Dates dates = Dates::since2001;
+  /// An entry of an outermost list or map that cannot be read is left out; else it is an error.
+  bool leavesOut = false;
+
+  /// For what lies within such a list.
+  JSONForm inner() const { return {dates}; }
 };
 
 /// Bytes as a field: Base64 in JSON.
@@ -197,29 +202,31 @@ void read(T& value, const JSON& json, const JSONForm& form) {
     }
   } else if constexpr (IsMap<T>) {
     value.clear();
+    const JSONForm within = form.inner();
     for (const auto& [key, each] : members(json)) {
       try {
         typename T::mapped_type inner{};
-        read(inner, each, form);
+        read(inner, each, within);
         if constexpr (HasTexts<typename T::key_type>) {
           if (auto known = fromText<typename T::key_type>(key)) value.emplace(*known, std::move(inner));
         } else {
           value.emplace(key, std::move(inner));
         }
       } catch (const JSONError& error) {
-        failedAt(key, error);
+        if (!form.leavesOut) failedAt(key, error);
       }
     }
   } else if constexpr (IsList<T>) {
     if (!json.array()) wrongKind("a list", json);
     value.clear();
+    const JSONForm within = form.inner();
     for (size_t i = 0; i < json.array()->size(); i++) {
       try {
         typename T::value_type inner{};
-        read(inner, (*json.array())[i], form);
+        read(inner, (*json.array())[i], within);
         value.insert(value.end(), std::move(inner));
       } catch (const JSONError& error) {
-        failedAt(std::to_string(i), error);
+        if (!form.leavesOut) failedAt(std::to_string(i), error);
       }
     }
   } else {

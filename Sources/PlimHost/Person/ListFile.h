@@ -1,7 +1,13 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <functional>
+#include <iterator>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -12,8 +18,9 @@
 
 namespace plim_host {
 
-/// A list of records that outlives the host: it is read once and written whole after each change. A file that cannot be
-/// read is set aside.
+/// A list of records that outlives the host: it is read once and written whole after each change. A file that holds
+/// something else is set aside. One that could not be read, or that another program changed meanwhile, is read again
+/// before it is written: what it holds beside the host's own list stays in it, and shows from the next start on.
 template <class T>
 class ListFile {
  public:
@@ -21,13 +28,27 @@ class ListFile {
 
   ListFile(Base::Path path, Log log) : file_(std::move(path)), log_(std::move(log)) {}
 
-  std::vector<T> load() const { return file_.loadAnew(log_, "list"); }
+  std::vector<T> load() const {
+    std::lock_guard hold(seen_->lock);
+    try {
+      seen_->mark = Base::markOf(file_.path());
+      std::vector<T> list = file_.loadAnew(log_, "list");
+      seen_->isRead = true;
+      return list;
+    } catch (const Base::FileError& error) {
+      log_(std::string(error.what()) + " It is read again before anything is kept there.");
+      return {};
+    }
+  }
 
   /// Returns when the list is kept, so that whoever is answered afterwards can rely on it. Throws when it cannot be
   /// written: the old one stays, and the log tells.
-  void keep(const std::vector<T>& list) const {
+  void keep(std::vector<T> list) const {
+    std::lock_guard hold(seen_->lock);
     try {
+      join(list);
       file_.write(list);
+      seen_->mark = Base::markOf(file_.path());
     } catch (const std::exception& error) {
       log_(file_.name() + ": not kept: " + error.what());
       throw;
@@ -45,8 +66,30 @@ class ListFile {
   std::string name() const { return file_.name(); }
 
  private:
+  struct Seen {
+    std::mutex lock;
+    bool isRead = false;                 // guarded by lock, as all below
+    std::optional<Base::FileMark> mark;  // as the host read or left it
+    std::vector<T> others;               // that came from elsewhere
+  };
+
+  /// Adds what others have put into the file. Throws when it cannot be read.
+  void join(std::vector<T>& list) const {
+    std::set<std::string> ids;
+    for (const T& each : list) ids.insert(idOf(each));
+    const auto isOwn = [&](const T& each) { return ids.contains(idOf(each)); };
+    if (!seen_->isRead || Base::markOf(file_.path()) != seen_->mark) {
+      seen_->others = file_.loadAnew(log_, "list");
+      seen_->isRead = true;
+      std::erase_if(seen_->others, isOwn);
+    }
+    std::ranges::remove_copy_if(seen_->others, std::back_inserter(list), isOwn);
+  }
+  static std::string idOf(const T& record) { return Base::idOf(Base::toJSON(record)); }
+
   const Base::JSONFile<std::vector<T>> file_;
   const Log log_;
+  const std::shared_ptr<Seen> seen_ = std::make_shared<Seen>();
 };
 
 /// Writes a list that changes often, without anybody waiting for it: changes until a write begins are one write, and

@@ -1,0 +1,52 @@
+#include "PlimHost/Person/ListFile.h"
+
+#include <gmock/gmock.h>
+
+using testing::UnorderedElementsAre;
+
+namespace {
+
+struct Note {
+  std::string id;
+};
+BASE_JSON(Note);
+BASE_FIELDS(Note) { field("id", it.id); }
+
+struct ListFileTest : testing::Test {
+  ~ListFileTest() override { std::filesystem::remove_all(folder); }
+
+  std::vector<std::string> kept() const {
+    std::vector<std::string> ids;
+    const std::vector<Note> notes = Base::JSONFile<std::vector<Note>>(path).read().value();
+    for (const Note& each : notes) ids.push_back(each.id);
+    return ids;
+  }
+
+  const Base::Path folder = Base::homeFolder() / "list-file-test", path = folder / "notes.json";
+  const plim_host::ListFile<Note> file{path, [](const std::string&) {}};
+};
+
+TEST_F(ListFileTest, WritesNothingOverAListThatItCouldNotRead) {
+  Base::writeFile(path, R"([{"id":"a"}])");
+  const Base::Path away = folder / "away";
+  std::filesystem::rename(path, away);
+  std::filesystem::create_directory(path);  // as a disk that fails
+  EXPECT_TRUE(file.load().empty());
+  EXPECT_ANY_THROW(file.keep({{"b"}}));
+  std::filesystem::remove(path);
+  std::filesystem::rename(away, path);
+  file.keep({{"b"}});
+  EXPECT_THAT(kept(), UnorderedElementsAre("a", "b"));
+}
+
+TEST_F(ListFileTest, JoinsWhatAnotherProgramPutThere) {
+  Base::writeFile(path, R"([{"id":"a"}])");
+  EXPECT_EQ(file.load().size(), 1u);
+  Base::writeFile(path, R"([{"id":"a"},{"id":"of a backup"}])");
+  file.keep({{"b"}, {"a"}});
+  EXPECT_THAT(kept(), UnorderedElementsAre("a", "b", "of a backup"));
+  file.keep({{"b"}});
+  EXPECT_THAT(kept(), UnorderedElementsAre("b", "of a backup")) << "what the host removes itself is gone";
+}
+
+}  // namespace
