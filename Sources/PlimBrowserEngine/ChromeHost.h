@@ -13,7 +13,7 @@
 #include "PlimCore/Outline/AXNode.h"
 
 namespace PlimCore {
-struct Policy;
+struct BrowserPolicy;
 class SecretFilter;
 }  // namespace PlimCore
 
@@ -30,13 +30,13 @@ class ChromeHost {
   virtual ~ChromeHost() = default;
 
   /// The browser to start. Throws PlimCore::BrowserUnavailable when none is installed.
-  virtual Program executable(const PlimCore::Policy& policy) = 0;
+  virtual Program executable(const PlimCore::BrowserPolicy& policy) = 0;
   /// Missing without a display.
   virtual std::optional<PlimCore::ScreenShape> screen() = 0;
   virtual bool isChrome(pid_t pid) = 0;
   virtual std::vector<std::string> extraArguments() { return {}; }
   /// Called each time before the browser is started with that profile.
-  virtual void beforeStart(const Base::Path& profile, const PlimCore::Policy& policy) = 0;
+  virtual void beforeStart(const Base::Path& profile, const PlimCore::BrowserPolicy& policy) = 0;
   virtual void bringToFront(pid_t pid) = 0;
   /// Whether the request reached it.
   virtual bool askToQuit(pid_t pid) = 0;
@@ -57,7 +57,7 @@ class ShotPainter {
 
   virtual ~ShotPainter() = default;
   /// Throws when it cannot tell where the secrets are: then nobody may see the picture.
-  virtual Covered covered(const std::string& png, const Known& known, const PlimCore::Policy& policy,
+  virtual Covered covered(const std::string& png, const Known& known, const PlimCore::BrowserPolicy& policy,
                           const PlimCore::SecretFilter& filter) = 0;
 };
 

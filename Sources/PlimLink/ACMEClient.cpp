@@ -10,7 +10,7 @@
 #include "Base/Text/URL.h"
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Reach/ACME.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/LinkPolicy.h"
 #include "System/Crypto/Digest.h"
 
 namespace PlimLink {

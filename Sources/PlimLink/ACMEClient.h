@@ -11,7 +11,7 @@
 #include "System/HTTPS/Client.h"
 
 namespace PlimCore {
-struct Policy;
+struct LinkPolicy;
 }
 
 namespace PlimLink {
@@ -25,7 +25,7 @@ struct ACMEClient {
   using Publish = std::function<void(const std::optional<std::string>& value)>;
 
   System::P256Key account;
-  const PlimCore::Policy& policy;
+  const PlimCore::LinkPolicy& policy;
   const System::HTTPS::Caller& web;
   std::function<void(const std::string&)> log;
   const Base::Clock& clock = Base::bootClock();

@@ -2,7 +2,7 @@
 
 #include "Base/Text/URL.h"
 #include "Base/Threads/Monitor.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/LinkPolicy.h"
 #include "PlimLink/HeldLine.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "System/WebSocket/WebSocket.h"

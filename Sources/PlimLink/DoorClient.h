@@ -7,7 +7,7 @@
 #include "PlimProtocol/Reach/Punch.h"
 
 namespace PlimCore {
-struct Policy;
+struct LinkPolicy;
 }
 
 namespace PlimLink {
@@ -17,7 +17,7 @@ struct DoorClient {
   using Answer = std::function<std::string(const std::string& request)>;
 
   std::string url;
-  const PlimCore::Policy& policy;
+  const PlimCore::LinkPolicy& policy;
   std::function<PlimProtocol::DoorReply::Proof(const std::string& bytes)> prove;  ///< may throw
   // The asks are answered side by side, each on a thread of its own.
   Answer punch;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/LinkPolicy.h"
 
 namespace PlimLink {
 

@@ -28,7 +28,7 @@ class PathHost {
   using UDPEndpoint = PlimProtocol::UDPEndpoint;
 
   struct Services {
-    const PlimCore::Policy& policy;
+    const PlimCore::LinkPolicy& policy;
     std::function<void(const std::string&)> log;
     std::shared_ptr<const System::QUIC::Doorkeeper> doorkeeper;  ///< the listener's
     /// Bytes that went through the relay since the last call.
@@ -109,7 +109,7 @@ class PathHost {
   bool isRelay(const System::Address& address) const;
   void relayTick(double now);
 
-  const PlimCore::Policy& policy_;
+  const PlimCore::LinkPolicy& policy_;
   const Services services_;
   const System::Address quic_;
   System::UDPSocket outside_;

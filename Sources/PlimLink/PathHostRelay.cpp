@@ -1,4 +1,4 @@
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/LinkPolicy.h"
 #include "PlimLink/PathHost.h"
 
 /// The part of the public port that goes through a relay.

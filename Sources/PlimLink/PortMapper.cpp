@@ -5,7 +5,7 @@
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Reach/NATPMP.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/LinkPolicy.h"
 #include "PlimProtocol/Reach/STUN.h"
 #include "System/UDP/BoundUDP.h"
 #include "System/UDP/UDPSocket.h"
@@ -22,7 +22,7 @@ std::string askRouter(std::string bytes, const std::string& gateway, const Inter
 }
 
 /// Throws what tells why there is no mapping.
-Mapping map(uint16_t port, const Interface& interface, const std::string& gateway, const PlimCore::Policy& policy) {
+Mapping map(uint16_t port, const Interface& interface, const std::string& gateway, const PlimCore::LinkPolicy& policy) {
   const int64_t tries = policy.portMapTries;
   const std::string address = NATPMP::address(askRouter(NATPMP::addressRequest(), gateway, interface, tries));
   const NATPMP::Mapped granted =
@@ -31,7 +31,7 @@ Mapping map(uint16_t port, const Interface& interface, const std::string& gatewa
 }
 
 /// The address that the internet sees; missing when no server tells.
-std::optional<std::string> seenAddress(const Interface& interface, const PlimCore::Policy& policy) {
+std::optional<std::string> seenAddress(const Interface& interface, const PlimCore::LinkPolicy& policy) {
   const std::optional<std::string> server = System::ipv4Of(policy.stunHost);
   if (!server) return std::nullopt;
   const std::string id = PlimProtocol::STUN::newID();
@@ -45,7 +45,7 @@ std::optional<std::string> seenAddress(const Interface& interface, const PlimCor
 }
 
 /// Why a mapping does not lead here from the internet; missing when it does.
-std::optional<std::string> useless(const Mapping& mapping, uint16_t port, const PlimCore::Policy& policy) {
+std::optional<std::string> useless(const Mapping& mapping, uint16_t port, const PlimCore::LinkPolicy& policy) {
   const std::string router = "router " + mapping.gateway;
   if (mapping.lifetime == 0) return router + " gave the port for no time; not used";
   if (!NATPMP::isPublic(mapping.publicAddress)) {
@@ -83,7 +83,7 @@ std::optional<std::string> gatewayIn(const std::string& routes, const std::strin
   return std::nullopt;
 }
 
-Outcome tryMap(uint16_t port, const Interface& interface, const PlimCore::Policy& policy) {
+Outcome tryMap(uint16_t port, const Interface& interface, const PlimCore::LinkPolicy& policy) {
   const std::optional<std::string> gateway = gatewayOf(interface.name);
   if (!gateway) return {std::nullopt, "no router on this line"};
   Mapping mapping;

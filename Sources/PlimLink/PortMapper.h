@@ -7,7 +7,7 @@
 #include "System/Net/LocalAddresses.h"
 
 namespace PlimCore {
-struct Policy;
+struct LinkPolicy;
 }
 
 /// Has routers hand on to this machine what comes to one of their ports.
@@ -37,7 +37,7 @@ struct Outcome {
   std::string said;
 };
 /// Asks the interface's router and then a server outside whether the way leads here; each may take seconds.
-Outcome tryMap(uint16_t port, const Interface& interface, const PlimCore::Policy& policy);
+Outcome tryMap(uint16_t port, const Interface& interface, const PlimCore::LinkPolicy& policy);
 
 /// Has the router drop it; no answer is needed.
 void unmap(const Mapping& mapping, uint16_t internalPort);

@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "Base/Threads/Monitor.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/LinkPolicy.h"
 #include "PlimLink/HeldLine.h"
 #include "PlimLink/TCPStream.h"
 #include "PlimProtocol/Reach/RelayLine.h"
@@ -36,7 +36,7 @@ std::optional<RelayLine> next(TCPStream& relay, const Limit& limit) {
 
 /// A new connection with the relay's greeting.
 struct Greeted {
-  Greeted(const PlimCore::Policy& policy, const char* otherwise)
+  Greeted(const PlimCore::LinkPolicy& policy, const char* otherwise)
       : relay(policy.mcpRelayHost, policy.mcpRelayPort, policy.mcpRelayQuiet) {
     const std::optional<RelayLine> first = next(relay, Limit::in(policy.mcpRelayQuiet, clock()));
     const auto* greeting = first ? std::get_if<RelayLine::Greeting>(&first->value) : nullptr;
@@ -120,7 +120,7 @@ class RelayClient::Line {
 };
 
 void RelayClient::run() {
-  const PlimCore::Policy& policy = services_.policy;
+  const PlimCore::LinkPolicy& policy = services_.policy;
   HeldLine::run("mcp relay", {policy.doorRetryFirstDelay, policy.doorRetryMaxDelay},
                 {services_.log, [](double seconds) { Base::pause(clock(), seconds); }},
                 [this] { return Line(*this).hold(); });

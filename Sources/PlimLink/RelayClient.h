@@ -10,7 +10,7 @@
 #include "Base/Threads/Monitor.h"
 
 namespace PlimCore {
-struct Policy;
+struct LinkPolicy;
 }
 
 namespace PlimLink {
@@ -20,7 +20,7 @@ namespace PlimLink {
 class RelayClient {
  public:
   struct Services {
-    const PlimCore::Policy& policy;
+    const PlimCore::LinkPolicy& policy;
     std::string key;                                            ///< the host's public key
     std::function<std::string(const std::string& bytes)> sign;  ///< with the key's private half; may throw
     std::function<uint16_t()> port;                             ///< where agents are led now

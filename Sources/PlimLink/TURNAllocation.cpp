@@ -4,7 +4,7 @@
 
 #include "Base/Text/Bytes.h"
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/LinkPolicy.h"
 
 namespace PlimLink {
 
@@ -35,7 +35,7 @@ void add(TURNAllocation::Events& events, TURNAllocation::Events more) {
 
 }  // namespace
 
-TURNAllocation::TURNAllocation(UDPEndpoint server, Credentials credentials, const PlimCore::Policy& policy,
+TURNAllocation::TURNAllocation(UDPEndpoint server, Credentials credentials, const PlimCore::LinkPolicy& policy,
                                std::function<std::string()> newID)
     : server_(std::move(server)), credentials_(std::move(credentials)), policy_(policy), newID_(std::move(newID)) {}
 

@@ -11,7 +11,7 @@
 #include "PlimLink/TURN.h"
 
 namespace PlimCore {
-struct Policy;
+struct LinkPolicy;
 }
 
 namespace PlimLink {
@@ -57,7 +57,7 @@ class TURNAllocation {
   using Events = std::vector<Event>;
 
   /// The settings outlive it. `newID` gives 12 random bytes.
-  TURNAllocation(UDPEndpoint server, Credentials credentials, const PlimCore::Policy& policy,
+  TURNAllocation(UDPEndpoint server, Credentials credentials, const PlimCore::LinkPolicy& policy,
                  std::function<std::string()> newID);
 
   Events start(double now);
@@ -95,7 +95,7 @@ class TURNAllocation {
 
   const UDPEndpoint server_;
   const Credentials credentials_;
-  const PlimCore::Policy& policy_;
+  const PlimCore::LinkPolicy& policy_;
   const std::function<std::string()> newID_;
   std::optional<std::string> realm_, nonce_, key_;
   std::map<std::string, Pending> pending_;  ///< by the request's id

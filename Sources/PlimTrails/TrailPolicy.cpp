@@ -2,7 +2,7 @@
 
 namespace PlimTrails {
 
-TrailPolicy TrailPolicy::of(const PlimCore::Policy& policy) {
+TrailPolicy TrailPolicy::of(const PlimCore::TrailsPolicy& policy) {
   return {.keptTools = policy.trailTools,
           .openers = policy.trailOpeners,
           .unsteadyRoles = policy.trailUnsteadyRoles,

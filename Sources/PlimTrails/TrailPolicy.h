@@ -4,13 +4,13 @@
 #include <set>
 #include <string>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/TrailsPolicy.h"
 
 namespace PlimTrails {
 
 /// The limits of trails. A run keeps those that it began with.
 struct TrailPolicy {
-  using Names = PlimCore::Policy::Names;
+  using Names = PlimCore::TrailsPolicy::Names;
 
   Names keptTools;      ///< tools whose calls may become steps
   Names openers;        ///< those of them that open something themselves
@@ -24,7 +24,7 @@ struct TrailPolicy {
   int64_t staleAfter = 0;
   int64_t aboutMaxChars = 0;
 
-  static TrailPolicy of(const PlimCore::Policy& policy);
+  static TrailPolicy of(const PlimCore::TrailsPolicy& policy);
   bool operator==(const TrailPolicy&) const = default;
 };
 

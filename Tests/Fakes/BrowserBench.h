@@ -18,17 +18,17 @@ namespace BrowserBench {
 using namespace PlimBrowserEngine;
 
 struct TestHost : ChromeHost {
-  Program executable(const PlimCore::Policy&) override { return {"/usr/bin/chromium", {}}; }
+  Program executable(const PlimCore::BrowserPolicy&) override { return {"/usr/bin/chromium", {}}; }
   std::optional<PlimCore::ScreenShape> screen() override { return {}; }
   bool isChrome(pid_t) override { return true; }
-  void beforeStart(const Base::Path&, const PlimCore::Policy&) override {}
+  void beforeStart(const Base::Path&, const PlimCore::BrowserPolicy&) override {}
   void bringToFront(pid_t) override {}
   bool askToQuit(pid_t) override { return false; }
   std::optional<uint32_t> window(pid_t) override { return {}; }
 };
 
 struct TestPainter : ShotPainter {
-  Covered covered(const std::string& png, const Known& known, const PlimCore::Policy& policy,
+  Covered covered(const std::string& png, const Known& known, const PlimCore::BrowserPolicy& policy,
                   const PlimCore::SecretFilter&) override {
     const auto boxes = known(static_cast<int>(policy.browserViewportWidth), 0);
     return {png, 0, 0, static_cast<int64_t>(boxes.size())};

@@ -5,6 +5,7 @@
 #include "Fakes/Eventually.h"
 #include "Fakes/Phone.h"
 #include "PlimCore/Reach/NATPMP.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimLink/PathHost.h"
 #include "PlimProtocol/History/HistoryView.h"
 #include "PlimProtocol/Messages/Browser.h"

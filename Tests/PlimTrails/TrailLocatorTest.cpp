@@ -1,3 +1,4 @@
+#include "PlimCore/Settings/Policy.h"
 #include "PlimTrails/TrailLocator.h"
 
 #include <gmock/gmock.h>

@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "PlimCore/Settings/Policy.h"
 #include "PlimTrails/TrailPorts.h"
 
 using namespace PlimTrails;

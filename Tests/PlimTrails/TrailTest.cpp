@@ -6,6 +6,7 @@
 
 #include <fstream>
 
+#include "PlimCore/Settings/Policy.h"
 #include "PlimTrails/TrailFolder.h"
 
 using namespace PlimTrails;

@@ -5,7 +5,7 @@
 #include "PlimBrowserEngine/Acting/Scripts.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/BrowserHands.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 

@@ -24,7 +24,7 @@ class Hands {
   /// What the hands do, for whoever watches; called as each step begins.
   using Told = std::function<void(const PlimProtocol::BrowserPointer&)>;
 
-  Hands(Tabs& tabs, PageReader& reader, const PlimCore::Policy& policy, Told told)
+  Hands(Tabs& tabs, PageReader& reader, const PlimCore::BrowserPolicy& policy, Told told)
       : tabs_(tabs), reader_(reader), policy_(policy), told_(std::move(told)) {}
 
   using Found = PageReader::Found;
@@ -69,7 +69,7 @@ class Hands {
 
   Tabs& tabs_;
   PageReader& reader_;
-  const PlimCore::Policy& policy_;
+  const PlimCore::BrowserPolicy& policy_;
   const Told told_;
   Base::Monitor monitor_;
   std::map<std::string, Base::JSON> drags_;  // guarded by monitor_; what is dragged, by the session

@@ -19,7 +19,7 @@ struct PageObject {
 /// Reads pages, and finds the elements again that agents name by what was read. Any thread.
 class PageReader {
  public:
-  PageReader(Tabs& tabs, const PlimCore::Policy& policy) : tabs_(tabs), policy_(policy) {}
+  PageReader(Tabs& tabs, const PlimCore::BrowserPolicy& policy) : tabs_(tabs), policy_(policy) {}
 
   PlimCore::AXSnapshot read(const std::string& tab);
   void forget(const std::string& snapshot);
@@ -71,7 +71,7 @@ class PageReader {
   PageNode nodeOf(const PageObject& object);
 
   Tabs& tabs_;
-  const PlimCore::Policy& policy_;
+  const PlimCore::BrowserPolicy& policy_;
   std::atomic<bool> tookMuch_ = false;
 };
 

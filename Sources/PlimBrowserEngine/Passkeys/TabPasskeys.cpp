@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "Base/Text/Coding.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 

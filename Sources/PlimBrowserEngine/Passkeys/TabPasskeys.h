@@ -16,7 +16,7 @@ namespace PlimBrowserEngine {
 class TabPasskeys {
  public:
   struct Services {
-    const PlimCore::Policy& policy;
+    const PlimCore::BrowserPolicy& policy;
     /// Keeps what a page has made, with its private key in PKCS#8; false when it was not kept. It may wait long.
     std::function<bool(const PlimCore::Passkey&, const std::string& pkcs8)> keep;
     std::function<void(const std::string&)> log;

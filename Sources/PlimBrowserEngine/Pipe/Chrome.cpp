@@ -7,7 +7,7 @@
 #include <filesystem>
 
 #include "PlimCore/Browser/BrowserErrors.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 namespace {
@@ -44,7 +44,7 @@ std::string nameToSites(std::string_view version) {
 }
 
 std::vector<std::string> arguments(const Base::Path& profile, const ChromeHost::Program& program,
-                                   const PlimCore::Policy& policy, ChromeHost& host) {
+                                   const PlimCore::BrowserPolicy& policy, ChromeHost& host) {
   std::vector<std::string> all = {
       "--headless=new",
       "--remote-debugging-pipe",
@@ -114,7 +114,7 @@ std::shared_ptr<Connection> Chrome::connection() {
 }
 
 ChromeHost::Program Chrome::prepare() {
-  const PlimCore::Policy& policy = services_.policy;
+  const PlimCore::BrowserPolicy& policy = services_.policy;
   const ChromeHost::Program program = services_.host.executable(policy);
   const Base::Path folder = profile();
   Base::makeFolders(folder, 0700);
@@ -139,7 +139,7 @@ void Chrome::comeBack() {
 }
 
 void Chrome::start() {
-  const PlimCore::Policy& policy = services_.policy;
+  const PlimCore::BrowserPolicy& policy = services_.policy;
   const ChromeHost::Program program = prepare();
   System::Pipe commands = System::Pipe::make(), answers = System::Pipe::make();
   try {

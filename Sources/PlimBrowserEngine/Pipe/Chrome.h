@@ -25,7 +25,7 @@ class Chrome {
  public:
   struct Services {
     ChromeHost& host;
-    const PlimCore::Policy& policy;
+    const PlimCore::BrowserPolicy& policy;
     Base::Path folder;  ///< plim's own; the profile is in it
     std::function<void(const std::string&)> log;
   };

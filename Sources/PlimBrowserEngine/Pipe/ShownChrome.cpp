@@ -4,7 +4,7 @@
 
 #include "Base/Threads/Within.h"
 #include "PlimCore/Browser/BrowserErrors.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 

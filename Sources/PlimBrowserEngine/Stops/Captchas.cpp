@@ -5,7 +5,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Person/TypedCaptcha.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 
@@ -221,7 +221,7 @@ std::optional<Box> Captchas::place(const std::string& tab, const PlimCore::Brows
   std::vector<Box> boxes;
   for (const JSON& each : itemsOf(found ? &*found : nullptr)) boxes.push_back(boxOf(&each));
   const std::optional<Box> around = PlimCore::BrowserHands::around(boxes);
-  const PlimCore::Policy& policy = services_.policy;
+  const PlimCore::BrowserPolicy& policy = services_.policy;
   if (!around) return std::nullopt;
   return PlimCore::BrowserHands::focus(*around, in, {policy.browserCardFocusWidth, policy.browserCardFocusAspect});
 }

@@ -15,7 +15,7 @@ class Captchas {
  public:
   struct Services {
     Tabs& tabs;
-    const PlimCore::Policy& policy;
+    const PlimCore::BrowserPolicy& policy;
     std::function<void(const std::string& tab, const PlimCore::Block&)> found;  ///< one that did not pass by itself
     std::function<void(const std::string&)> log;
   };

@@ -7,7 +7,7 @@
 #include "PlimBrowserEngine/Pipe/ShownChrome.h"
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Browser/BrowserErrors.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 
@@ -47,7 +47,7 @@ DesktopTurn::End DesktopTurn::run(const Block& block, const std::string& tab) {
 }
 
 DesktopTurn::End DesktopTurn::ask(const Block& block, const std::string& address) {
-  const PlimCore::Policy& policy = services_.policy;
+  const PlimCore::BrowserPolicy& policy = services_.policy;
   ShownChrome chrome(services_.chrome, address);
   const std::optional<uint32_t> window = chrome.window(policy.browserLaunchTimeout);
   if (!window) {

@@ -18,7 +18,7 @@ class DesktopTurn {
     Chrome& chrome;
     Tabs& tabs;
     const BrowserPerson& person;
-    const PlimCore::Policy& policy;
+    const PlimCore::BrowserPolicy& policy;
     std::function<void(const std::string&)> log;
   };
 

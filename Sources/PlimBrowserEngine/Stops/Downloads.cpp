@@ -9,7 +9,7 @@
 
 #include "Base/Files/NewFile.h"
 #include "PlimCore/Browser/BlockRule.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 namespace {

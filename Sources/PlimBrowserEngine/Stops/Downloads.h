@@ -9,7 +9,7 @@
 #include "PlimBrowserEngine/Pipe/Connection.h"
 
 namespace PlimCore {
-struct Policy;
+struct BrowserPolicy;
 }
 
 namespace PlimBrowserEngine {
@@ -19,7 +19,7 @@ namespace PlimBrowserEngine {
 class Downloads {
  public:
   struct Services {
-    const PlimCore::Policy& policy;
+    const PlimCore::BrowserPolicy& policy;
     Base::Path folder;  ///< where they land; what an earlier run left there is removed
     std::function<void(const std::string& tab, std::string text)> note;
     std::function<std::optional<std::string>(const std::string& text)> holdKey;  ///< as the person does

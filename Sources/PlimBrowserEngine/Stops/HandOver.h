@@ -27,7 +27,7 @@ class HandOver {
     Captchas& captchas;
     PageAnswers& answers;
     const BrowserPerson& person;
-    const PlimCore::Policy& policy;
+    const PlimCore::BrowserPolicy& policy;
     std::function<void(const std::string&)> log;
   };
 

@@ -8,7 +8,7 @@
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Person/PersonInput.h"
 #include "PlimCore/Person/TypedCaptcha.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 
@@ -128,14 +128,14 @@ void LiveTurn::tell(const Block& block, const std::string& tab, const std::optio
 
 std::optional<LiveTurn::Box> LiveTurn::focus(const Block& block, const std::string& tab) {
   if (block.kind != BlockKind::captcha) return std::nullopt;
-  const PlimCore::Policy& policy = services_.policy;
+  const PlimCore::BrowserPolicy& policy = services_.policy;
   const BrowserHands::Viewport usual{double(policy.browserViewportWidth), double(policy.browserViewportHeight)};
   return services_.captchas.place(tab, services_.watch.viewport(tab).value_or(usual));
 }
 
 int64_t LiveTurn::follow(const Block& block, const std::string& tab, double until) {
   const Base::Clock& clock = Base::bootClock();
-  const PlimCore::Policy& policy = services_.policy;
+  const PlimCore::BrowserPolicy& policy = services_.policy;
   const bool captcha = block.kind == BlockKind::captcha;
   std::optional<Box> shown = focus(block, tab);
   while (!Base::currentStop().stop_requested()) {
@@ -209,7 +209,7 @@ void LiveTurn::answerDialogs(const std::string& tab) {
     dialog = it.stops.front();
     return true;
   };
-  const PlimCore::Policy& policy = services_.policy;
+  const PlimCore::BrowserPolicy& policy = services_.policy;
   while (!Base::currentStop().stop_requested() && services_.tabs.until(tab, policy.browserShowWait, opens)) {
     if (!services_.meet(*dialog, tab)) Base::pause(Base::bootClock(), policy.browserFocusEvery);
   }
@@ -266,7 +266,7 @@ void LiveTurn::play(const BrowserHand& hand) {
 }
 
 void LiveTurn::tap(const BrowserHand& hand) {
-  const PlimCore::Policy& policy = services_.policy;
+  const PlimCore::BrowserPolicy& policy = services_.policy;
   const auto viewport = services_.watch.viewport(hand.tab);
   if (!viewport) return services_.log(named(hand.tab) + ": a tap dropped, no picture of the tab yet");
   const auto at = BrowserHands::point(hand.x.value_or(-1), hand.y.value_or(-1), *viewport);

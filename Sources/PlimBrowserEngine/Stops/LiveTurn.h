@@ -25,7 +25,7 @@ class LiveTurn {
     TabWatch& watch;
     Captchas& captchas;
     const BrowserPerson& person;
-    const PlimCore::Policy& policy;
+    const PlimCore::BrowserPolicy& policy;
     /// Has the person answer a dialog; false when they did not. It may throw what an agent reads.
     std::function<bool(const Stop&, const std::string& tab)> meet;
     std::function<void(const std::string&)> log;

@@ -4,7 +4,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/BlockRule.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 

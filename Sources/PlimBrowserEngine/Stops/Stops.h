@@ -18,7 +18,7 @@ class Stops {
     Tabs& tabs;
     Hands& hands;
     TabWatch& watch;
-    const PlimCore::Policy& policy;
+    const PlimCore::BrowserPolicy& policy;
     BrowserPerson person;
     Base::Path folder;  ///< plim's own
     std::function<void(const std::string&)> log;
@@ -53,7 +53,7 @@ class Stops {
   void through(const Stop& stop, const std::string& tab);
 
   Tabs& tabs_;
-  const PlimCore::Policy& policy_;
+  const PlimCore::BrowserPolicy& policy_;
   const BrowserPerson person_;
   const std::function<void(const std::string&)> log_;
   Downloads downloads_;

@@ -7,7 +7,7 @@
 #include "Base/Text/URL.h"
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Browser/PlimBrowser.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 
@@ -47,7 +47,7 @@ std::string Tab::shown(const std::string& address) const {
   return address.starts_with("data:") ? Base::shortened(address, longest) : address;
 }
 
-Tabs::Tabs(Chrome& chrome, const PlimCore::Policy& policy, const Base::Path& folder,
+Tabs::Tabs(Chrome& chrome, const PlimCore::BrowserPolicy& policy, const Base::Path& folder,
            std::function<void(const std::string&)> log)
     : chrome_(chrome), policy_(policy), file_(folder / PlimCore::KeptTabs::file), log_(std::move(log)) {
   try {

@@ -26,7 +26,7 @@ struct PageWantsSignIn : PlimCore::AgentError {
 /// The open tabs, and what became of others. Any thread.
 class Tabs {
  public:
-  Tabs(Chrome& chrome, const PlimCore::Policy& policy, const Base::Path& folder,
+  Tabs(Chrome& chrome, const PlimCore::BrowserPolicy& policy, const Base::Path& folder,
        std::function<void(const std::string&)> log);
 
   // Naming.
@@ -118,7 +118,7 @@ class Tabs {
   [[noreturn]] void throwLost(const std::string& tab);
 
   Chrome& chrome_;
-  const PlimCore::Policy& policy_;
+  const PlimCore::BrowserPolicy& policy_;
   const Base::Path file_;
   const std::function<void(const std::string&)> log_;
   Base::Monitor monitor_;

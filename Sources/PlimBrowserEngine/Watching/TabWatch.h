@@ -20,7 +20,7 @@ class TabWatch {
   using Watcher = WatchedBrowser::Watcher;
   using Viewport = PlimCore::BrowserHands::Viewport;
 
-  TabWatch(Tabs& tabs, const PlimCore::Policy& policy, std::function<void(const std::string&)> log)
+  TabWatch(Tabs& tabs, const PlimCore::BrowserPolicy& policy, std::function<void(const std::string&)> log)
       : tabs_(tabs), policy_(policy), log_(std::move(log)) {}
 
   /// Returns at once; without a watcher nobody watches.
@@ -46,7 +46,7 @@ class TabWatch {
   void post(std::function<void()> work);
 
   Tabs& tabs_;
-  const PlimCore::Policy& policy_;
+  const PlimCore::BrowserPolicy& policy_;
   const std::function<void(const std::string&)> log_;
   std::mutex lock_;
   std::optional<Watcher> watcher_;  // guarded by lock_, as all below

@@ -10,7 +10,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Outline/ElementID.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
 
@@ -129,7 +129,7 @@ void PrivateBrowser::event(const Connection::Event& event) {
 }
 
 void PrivateBrowser::quitWhenIdle() {
-  const PlimCore::Policy& policy = services_.policy;
+  const PlimCore::BrowserPolicy& policy = services_.policy;
   while (Base::pause(Base::monotonicClock(), policy.browserIdleLook)) {
     if (reader_.tookMuch()) malloc_trim(0);  // what such a page took is needed for nothing else
     if (!chrome_.running()) continue;

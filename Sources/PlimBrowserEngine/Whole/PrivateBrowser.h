@@ -18,7 +18,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   struct Services {
     ChromeHost& host;
     ShotPainter& painter;
-    const PlimCore::Policy& policy;
+    const PlimCore::BrowserPolicy& policy;
     Base::Path folder;  ///< plim's own
     BrowserPerson person;
     std::function<void(const std::string&)> log;

@@ -8,7 +8,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Actions/ActionSpec.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {
@@ -61,7 +61,7 @@ bool Action::aimsAtPoint() const {
   return std::ranges::any_of(targets(), [](const Target* target) { return target->point() != nullptr; });
 }
 
-std::optional<std::string> Action::unusable(const Policy& policy) const {
+std::optional<std::string> Action::unusable(const CorePolicy& policy) const {
   for (const Target* target : targets()) {
     if (!usable(*target)) return "x and y are finite numbers";
   }

@@ -14,7 +14,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// Where a pointer action aims.
 struct Target {
@@ -311,7 +311,7 @@ struct Action {
   bool aimsAtPoint() const;
 
   /// Why the arguments cannot be used, as one sentence for the agent; missing when they can.
-  std::optional<std::string> unusable(const Policy& policy) const;
+  std::optional<std::string> unusable(const CorePolicy& policy) const;
   /// A key or menu item that ends an application or the login.
   bool endsWork() const;
   /// It closes a window, which ends an application that has no other.

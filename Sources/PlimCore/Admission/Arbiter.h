@@ -14,7 +14,7 @@
 namespace PlimCore {
 
 struct Action;
-struct Policy;
+struct CorePolicy;
 
 /// The person's choices that decide about agents.
 struct AgentSettings {
@@ -32,7 +32,7 @@ struct Arbiter {
   static constexpr std::string_view stopped =
       "the person stopped agents on their phone; nothing runs until they let agents go on there";
 
-  const Policy& policy;
+  const CorePolicy& policy;
   AgentSettings settings;
   std::optional<Apps> allowedApps;  ///< the only ones that agents may act in
   std::string appsNote = {};        ///< what an agent is told beside, when it acts elsewhere

@@ -5,7 +5,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// Which agent has the screen. Nobody gives it back: a hold lapses when it is not used for a while, or is old.
 class ScreenHold {
@@ -17,9 +17,9 @@ class ScreenHold {
   };
 
   /// Takes the screen, or uses it once more; missing when it is the holder's now. `name` is shown to other agents.
-  std::optional<Busy> take(const std::string& holder, const std::string& name, double now, const Policy& policy);
+  std::optional<Busy> take(const std::string& holder, const std::string& name, double now, const CorePolicy& policy);
   /// Why it could not take it now.
-  std::optional<Busy> busy(const std::string& holder, double now, const Policy& policy) const;
+  std::optional<Busy> busy(const std::string& holder, double now, const CorePolicy& policy) const;
 
  private:
   struct Hold {

@@ -21,20 +21,20 @@ struct ScreenWait {
 
   /// Missing when trying again in this call makes no sense.
   static std::optional<ScreenWait> of(const Admission& admission, const Action& action, double now,
-                                      const Policy& policy);
-  static std::optional<ScreenWait> of(const std::exception& error, const Action& action, const Policy& policy);
+                                      const CorePolicy& policy);
+  static std::optional<ScreenWait> of(const std::exception& error, const Action& action, const CorePolicy& policy);
   /// Whether the action still means the same after a wait; a point on the screen does not, and a command is not sent
   /// twice.
   static bool outlasts(const Action& action);
   /// The longest that one call waits.
-  static double most(Kind kind, const Policy& policy);
+  static double most(Kind kind, const CorePolicy& policy);
 
   bool operator==(const ScreenWait&) const = default;
 
   /// What one call may still wait, of each kind.
   class Budget {
    public:
-    explicit Budget(const Policy& policy);
+    explicit Budget(const CorePolicy& policy);
     /// False, and nothing is used up, when the wait is too long for the budget or for the call.
     bool take(const ScreenWait& wait, double callLeft);
 

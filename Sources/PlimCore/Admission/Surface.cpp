@@ -6,7 +6,7 @@
 #include "PlimCore/Browser/BrowserSettings.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {
@@ -56,14 +56,14 @@ bool worksOnVault(ActionName name) {
 AgentSurface surfaceOf(const Action& action, const std::optional<std::string>& inApp) {
   if (worksOnDisk(action.name())) return AgentSurface::disk;
   if (auto* shell = action.as<Action::Shell>()) {
-    return touchesScreen(shell->command, Policy::standard()) ? AgentSurface::screen : AgentSurface::disk;
+    return touchesScreen(shell->command, CorePolicy::standard()) ? AgentSurface::screen : AgentSurface::disk;
   }
   bool browser = action.as<Action::AttachFile>() || PlimBrowser::names(inApp) || PlimBrowser::names(ownApp(action)) ||
                  std::ranges::any_of(action.elementIDs(), inBrowser);
   return browser ? AgentSurface::browser : AgentSurface::screen;
 }
 
-bool touchesScreen(std::string_view command, const Policy& policy) {
+bool touchesScreen(std::string_view command, const CorePolicy& policy) {
   constexpr std::string_view marks = ";&|()<>`\"'$=";
   std::string spaced(command);
   std::ranges::replace_if(

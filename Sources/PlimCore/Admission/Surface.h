@@ -26,7 +26,7 @@ AgentSurface surfaceOf(const Action& action, const std::optional<std::string>& i
 bool worksOnVault(ActionName name);
 
 /// Whether a shell command uses a program that drives the screen.
-bool touchesScreen(std::string_view command, const Policy& policy);
+bool touchesScreen(std::string_view command, const CorePolicy& policy);
 
 /// The card for the action names the place where it lands.
 inline bool cardNamesPlace(const Action& action) { return action.as<Action::AttachFile>() != nullptr; }

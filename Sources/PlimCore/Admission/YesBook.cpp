@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Base/Time/Clock.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 

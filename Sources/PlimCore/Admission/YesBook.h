@@ -17,7 +17,7 @@ class Clock;
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// What the person is asked about an agent's step. The same question finds the same card, and the same answer.
 struct StepQuestion {
@@ -44,7 +44,7 @@ class YesBook {
   using Log = std::function<void(const std::string&)>;
 
   /// The clock and the settings outlive the book; `log` returns at once.
-  YesBook(const Base::Clock& clock, const Policy& policy, Log log = {})
+  YesBook(const Base::Clock& clock, const CorePolicy& policy, Log log = {})
       : clock_(clock), policy_(policy), log_(std::move(log)) {}
 
   /// The person has just said yes, on that card.
@@ -58,7 +58,7 @@ class YesBook {
 
  private:
   const Base::Clock& clock_;
-  const Policy& policy_;
+  const CorePolicy& policy_;
   const Log log_;
   std::mutex lock_;
   std::vector<Yes> all_;  // guarded by lock_; oldest first

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {
@@ -39,7 +39,7 @@ Way handingOver(bool ownChrome) {
 /// The detail on a line of its own, as far as a card has room for it.
 std::string detailOf(const Block& block) {
   if (block.detail.empty()) return {};
-  return "\n" + Base::shortened(block.detail, static_cast<size_t>(Policy::standard().agentWhyChars));
+  return "\n" + Base::shortened(block.detail, static_cast<size_t>(CorePolicy::standard().agentWhyChars));
 }
 
 }  // namespace
@@ -207,7 +207,7 @@ std::span<const std::string_view> BlockRule::captchaAnswers() {
 }
 
 std::vector<std::string> BlockRule::captchaBoxes() {
-  const Policy& policy = Policy::standard();
+  const CorePolicy& policy = CorePolicy::standard();
   return {"[data-plim-captcha-field]",
           "[data-plim-captcha-picture]",
           fmt::format("iframe[src*='{}']", policy.captchaChallengeHost),
@@ -228,7 +228,7 @@ bool BlockRule::isCaptcha(std::string_view title, const std::vector<std::string>
   auto holds = [](std::string_view text, std::string_view part) { return text.find(part) != std::string_view::npos; };
   const std::string lower = Base::lower(title);
   if (std::ranges::any_of(waiting, [&](std::string_view marker) { return holds(lower, marker); })) return true;
-  const Policy& policy = Policy::standard();
+  const CorePolicy& policy = CorePolicy::standard();
   return std::ranges::any_of(frames, [&](const std::string& frame) {
     return (holds(frame, "/recaptcha/") && holds(frame, "/anchor") && !holds(frame, "size=invisible")) ||
            (holds(frame, policy.captchaWidgetDomain) && holds(frame, "frame=checkbox")) ||

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "PlimCore/Browser/PlimBrowser.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
@@ -16,7 +16,8 @@ BASE_FIELDS(KeptTab) {
   field("typed", it.typed);
 }
 
-std::optional<std::string> KeptTabs::restartWaits(const std::vector<KeptTab>& tabs, double now, const Policy& policy) {
+std::optional<std::string> KeptTabs::restartWaits(const std::vector<KeptTab>& tabs, double now,
+                                                  const CorePolicy& policy) {
   std::string busy;
   for (const KeptTab& tab : tabs) {
     if (now - tab.used >= (tab.typed ? policy.browserIdleQuitTyped : policy.browserIdleQuit)) continue;

@@ -8,7 +8,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// An open tab as tools report it.
 struct BrowserTabInfo {
@@ -35,7 +35,7 @@ namespace KeptTabs {
 inline constexpr std::string_view file = "browser-tabs.json";
 
 /// Why the host is not restarted now; missing when no tab is in use.
-std::optional<std::string> restartWaits(const std::vector<KeptTab>& tabs, double now, const Policy& policy);
+std::optional<std::string> restartWaits(const std::vector<KeptTab>& tabs, double now, const CorePolicy& policy);
 }  // namespace KeptTabs
 
 }  // namespace PlimCore

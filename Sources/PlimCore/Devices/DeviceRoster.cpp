@@ -4,7 +4,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 

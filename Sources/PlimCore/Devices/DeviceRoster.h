@@ -11,7 +11,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// The phones and tablets that are paired with this machine, and the offer to pair another one. It reads and writes no
 /// files.
@@ -43,7 +43,7 @@ class DeviceRoster {
   };
 
   /// The settings outlive the roster.
-  DeviceRoster(std::vector<Device> devices, const Policy& policy) : devices_(std::move(devices)), policy_(policy) {}
+  DeviceRoster(std::vector<Device> devices, const CorePolicy& policy) : devices_(std::move(devices)), policy_(policy) {}
 
   /// In the order in which they were first paired.
   const std::vector<Device>& devices() const { return devices_; }
@@ -76,7 +76,7 @@ class DeviceRoster {
 
   std::vector<Device> devices_;
   std::optional<Offer> offer_;
-  const Policy& policy_;
+  const CorePolicy& policy_;
 };
 BASE_JSON(DeviceRoster::Device);
 BASE_JSON(DeviceRoster::Offer);

@@ -17,7 +17,7 @@ std::string comparable(std::string_view path) {
 }
 
 /// Refuses a normalised path that agents never reach.
-std::optional<Admission> protection(std::string_view path, const Policy& policy, std::string_view home) {
+std::optional<Admission> protection(std::string_view path, const CorePolicy& policy, std::string_view home) {
   std::string wanted = comparable(path);
   for (const std::string& each : policy.fileNever) {
     std::optional<std::string> never = normalize(each, home);
@@ -51,7 +51,7 @@ std::optional<std::string> pathOf(std::string_view url) {
   return "/" + path.substr(0, path.find('\0'));
 }
 
-Admission move(const Action& action, std::string_view given, AgentDoor door, const Policy& policy,
+Admission move(const Action& action, std::string_view given, AgentDoor door, const CorePolicy& policy,
                std::string_view home) {
   if (door == AgentDoor::local) {
     return {Admission::Denied{"the local door's agent is on this Mac: use the file where it is; " +
@@ -97,19 +97,19 @@ bool actsByItself(std::string_view path) {
   });
 }
 
-std::optional<std::string> folder(const Action& action, const Policy& policy, std::string_view home) {
+std::optional<std::string> folder(const Action& action, const CorePolicy& policy, std::string_view home) {
   if (action.as<Action::PullFile>()) return normalize(policy.fileOutbox, home);
   if (action.as<Action::PushFile>()) return normalize(policy.fileInbox, home);
   return std::nullopt;
 }
 
-std::optional<Admission> keep(std::string_view path, const Policy& policy, std::string_view home) {
+std::optional<Admission> keep(std::string_view path, const CorePolicy& policy, std::string_view home) {
   std::optional<std::string> normal = normalize(path, home);
   if (!normal) return Admission{Admission::Denied{"file starts with / or ~/"}};
   return protection(*normal, policy, home);
 }
 
-Admission attach(const std::vector<std::string>& paths, const Policy& policy, std::string_view home) {
+Admission attach(const std::vector<std::string>& paths, const CorePolicy& policy, std::string_view home) {
   if (paths.empty()) return {Admission::Denied{"paths names at least one file"}};
   for (const std::string& each : paths) {
     std::optional<std::string> path = normalize(each, home);
@@ -124,7 +124,7 @@ std::optional<std::string> fileOf(std::string_view url) {
   return path ? normalize(*path, "") : std::nullopt;
 }
 
-std::optional<Admission> admit(const Action& action, AgentDoor door, const Policy& policy, std::string_view home) {
+std::optional<Admission> admit(const Action& action, AgentDoor door, const CorePolicy& policy, std::string_view home) {
   if (const auto* file = action.as<Action::KeepFile>()) return keep(file->path, policy, home);
   if (const auto* files = action.as<Action::AttachFile>()) return attach(files->paths, policy, home);
   if (const auto* file = action.as<Action::PullFile>()) return move(action, file->path, door, policy, home);

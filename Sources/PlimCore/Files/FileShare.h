@@ -8,7 +8,7 @@
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Actions/Admission.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 /// Which files agents may move, keep and attach. It works on the texts of paths and never touches a disk; `home` is the
 /// person's home folder.
@@ -29,11 +29,11 @@ std::optional<std::string> fileOf(std::string_view url);
 bool actsByItself(std::string_view path);
 
 /// The folder whose files that action moves without asking, normalised.
-std::optional<std::string> folder(const Action& action, const Policy& policy, std::string_view home);
+std::optional<std::string> folder(const Action& action, const CorePolicy& policy, std::string_view home);
 
 /// Missing when these rules have nothing against it.
-std::optional<Admission> keep(std::string_view path, const Policy& policy, std::string_view home);
-Admission attach(const std::vector<std::string>& paths, const Policy& policy, std::string_view home);
-std::optional<Admission> admit(const Action& action, AgentDoor door, const Policy& policy, std::string_view home);
+std::optional<Admission> keep(std::string_view path, const CorePolicy& policy, std::string_view home);
+Admission attach(const std::vector<std::string>& paths, const CorePolicy& policy, std::string_view home);
+std::optional<Admission> admit(const Action& action, AgentDoor door, const CorePolicy& policy, std::string_view home);
 
 }  // namespace PlimCore::FileShare

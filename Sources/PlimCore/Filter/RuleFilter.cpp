@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 #include "PlimCore/Vault/DigestingStore.h"
 #include "PlimCore/Vault/KeyFile.h"
 #include "PlimCore/Vault/MemoryStore.h"
@@ -11,7 +11,7 @@
 namespace PlimCore {
 namespace {
 
-KeyRule ruleOf(const Policy& policy, const SecretRulesFile& file) {
+KeyRule ruleOf(const CorePolicy& policy, const SecretRulesFile& file) {
   return {file.level.value_or(SecretLevel::normal), static_cast<size_t>(policy.agentSecretMinChars),
           policy.agentSecretWordShare, static_cast<size_t>(policy.agentSecretNearChars)};
 }
@@ -40,13 +40,13 @@ std::vector<Base::Range> rangesOf(const SecretFinds& finds) {
 
 }  // namespace
 
-RuleFilter::RuleFilter(const Policy& policy, const SecretRulesFile& file, Parts parts)
+RuleFilter::RuleFilter(const CorePolicy& policy, const SecretRulesFile& file, Parts parts)
     : finder_(ruleOf(policy, file), file),
       reveal_(file.reveal.value_or(RevealMode::ask)),
       parts_(std::move(parts)),
       shown_(file.shown.value_or(std::vector<ShownValue>())) {}
 
-std::shared_ptr<RuleFilter> RuleFilter::standard(const Policy& policy) {
+std::shared_ptr<RuleFilter> RuleFilter::standard(const CorePolicy& policy) {
   Parts parts;
   parts.store = std::make_shared<MemoryStore>();
   parts.seen = std::make_shared<SeenSecrets>(static_cast<size_t>(policy.agentSecretsKept));

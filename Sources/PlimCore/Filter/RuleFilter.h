@@ -40,9 +40,9 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   };
 
   /// Throws BadPattern.
-  RuleFilter(const Policy& policy, const SecretRulesFile& file, Parts parts);
+  RuleFilter(const CorePolicy& policy, const SecretRulesFile& file, Parts parts);
   /// The built-in rules over an empty vault.
-  static std::shared_ptr<RuleFilter> standard(const Policy& policy);
+  static std::shared_ptr<RuleFilter> standard(const CorePolicy& policy);
 
   std::string hide(std::string_view text, const TextSource& from) const override;
   std::vector<Base::Range> spans(std::string_view text, const TextSource& from) const override;

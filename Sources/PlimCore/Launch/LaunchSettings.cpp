@@ -104,7 +104,7 @@ std::optional<std::string> problem(LaunchSetting which, std::string_view text, P
   return std::nullopt;
 }
 
-std::optional<PortClash> portClash(uint16_t port, uint16_t mcpPort, uint16_t mcpRemotePort, const Policy& policy) {
+std::optional<PortClash> portClash(uint16_t port, uint16_t mcpPort, uint16_t mcpRemotePort, const CorePolicy& policy) {
   if (port == policy.quicLoopbackPort) {
     return PortClash{{LaunchSetting::port}, phrase("QUIC 포트 %@는 경로 계층이 안쪽에서 쓰는 포트예요", port)};
   }

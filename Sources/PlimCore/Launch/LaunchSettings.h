@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "Base/JSON/Record.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 #include "PlimWords/Phrase.h"
 
 /// What the host is started with: a flag on its command line wins over the saved choice, that over the default.
@@ -76,6 +76,6 @@ struct PortClash {
   PlimWords::Phrase why;
   bool operator==(const PortClash&) const = default;
 };
-std::optional<PortClash> portClash(uint16_t port, uint16_t mcpPort, uint16_t mcpRemotePort, const Policy& policy);
+std::optional<PortClash> portClash(uint16_t port, uint16_t mcpPort, uint16_t mcpRemotePort, const CorePolicy& policy);
 
 }  // namespace PlimCore

@@ -56,7 +56,7 @@ std::string AXOutline::cut(std::string_view text, size_t count, const TextSource
   return Base::shortened(shown, count);
 }
 
-std::string AXOutline::describe(const AXNode& node, const TextPlace& at, const Policy& policy,
+std::string AXOutline::describe(const AXNode& node, const TextPlace& at, const CorePolicy& policy,
                                 const SecretFilter& filter) {
   return ElementLine(at, policy, filter).of(node, ElementLine::words(node));
 }

@@ -13,7 +13,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 class SecretFilter;
 
 enum class OutlineView {
@@ -36,7 +36,7 @@ struct AXRow {
 
 /// How a tree is to be written.
 struct OutlineStyle {
-  const Policy& policy;
+  const CorePolicy& policy;
   const SecretFilter& filter;
   TextPlace at;  ///< where the tree was read
   OutlineView view = OutlineView::all;
@@ -71,7 +71,7 @@ std::vector<const AXNode*> find(const AXNode& root, const Sought& sought, size_t
                                 const SecretFilter& filter);
 
 /// One element as an outline line without its id, beginning with the role.
-std::string describe(const AXNode& node, const TextPlace& at, const Policy& policy, const SecretFilter& filter);
+std::string describe(const AXNode& node, const TextPlace& at, const CorePolicy& policy, const SecretFilter& filter);
 
 /// A text for a place of one line: secrets hidden first, then line breaks made spaces, then cut to `count` characters.
 std::string cut(std::string_view text, size_t count, const TextSource& from, const SecretFilter& filter);

@@ -2,7 +2,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Outline/Roles.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {
@@ -38,7 +38,7 @@ ElementLine::Inside ElementLine::wordsInside(const AXNode& node) {
   return words;
 }
 
-ElementLine::ElementLine(const TextPlace& at, const Policy& policy, const SecretFilter& filter)
+ElementLine::ElementLine(const TextPlace& at, const CorePolicy& policy, const SecretFilter& filter)
     : policy_(policy),
       filter_(filter),
       newestIsLast_(at.app && policy.agentTailApps.contains(*at.app)),

@@ -10,7 +10,7 @@ namespace PlimCore {
 /// Writes single elements: role, words, value and state.
 class ElementLine {
  public:
-  ElementLine(const TextPlace& at, const Policy& policy, const SecretFilter& filter);
+  ElementLine(const TextPlace& at, const CorePolicy& policy, const SecretFilter& filter);
 
   /// `words` stand in for the label.
   std::string of(const AXNode& node, std::string_view words) const;
@@ -35,7 +35,7 @@ class ElementLine {
   /// The value, or only its end where the newest stands last.
   std::string cutValue(const AXNode& node) const;
 
-  const Policy& policy_;
+  const CorePolicy& policy_;
   const SecretFilter& filter_;
   const bool newestIsLast_;
   mutable TextSource source_;  ///< the place with the role of the element at hand

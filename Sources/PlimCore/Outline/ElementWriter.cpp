@@ -4,7 +4,7 @@
 
 #include "PlimCore/Outline/ElementLine.h"
 #include "PlimCore/Outline/RowWriter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {

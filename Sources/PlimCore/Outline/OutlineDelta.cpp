@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {
@@ -146,7 +146,7 @@ void settle(std::vector<Change>& list, std::string_view told) {
 }
 
 std::optional<std::string> difference(std::span<const AXRow> from, std::span<const AXRow> to, OutlineView view,
-                                      const Policy& policy, const std::vector<std::string>& told) {
+                                      const CorePolicy& policy, const std::vector<std::string>& told) {
   const double most = policy.agentDeltaMaxShare * static_cast<double>(to.size());
   std::optional<std::vector<Change>> changes = Comparison(from, to).changes(static_cast<int>(most));
   if (!changes) return std::nullopt;
@@ -171,7 +171,7 @@ std::optional<std::string> difference(std::span<const AXRow> from, std::span<con
 }  // namespace
 
 std::optional<std::string> OutlineDelta::lines(std::span<const AXRow> from, std::span<const AXRow> to, OutlineView view,
-                                               const Policy& policy, const std::vector<std::string>& told) {
+                                               const CorePolicy& policy, const std::vector<std::string>& told) {
   if (view != OutlineView::text) return difference(from, to, view, policy, told);
   return difference(shown(from), shown(to), view, policy, told);
 }

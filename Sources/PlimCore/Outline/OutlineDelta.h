@@ -14,6 +14,6 @@ namespace PlimCore::OutlineDelta {
 /// missing when so much changed that the whole outline says it better. Lines are compared without their ids, and
 /// without the focus. Lines that are `told` elsewhere are no changes.
 std::optional<std::string> lines(std::span<const AXRow> from, std::span<const AXRow> to, OutlineView view,
-                                 const Policy& policy, const std::vector<std::string>& told = {});
+                                 const CorePolicy& policy, const std::vector<std::string>& told = {});
 
 }  // namespace PlimCore::OutlineDelta

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "PlimCore/Browser/PlimBrowser.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {

@@ -1,7 +1,7 @@
 #include "PlimCore/Person/PersonInput.h"
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 #include "PlimCore/Shared/SignInPlace.h"
 #include "PlimCore/Vault/VaultItem.h"
 
@@ -41,7 +41,7 @@ std::optional<std::string> keptName(PersonInput kind) {
 
 bool heldToPlace(PersonInput kind) { return kind == PersonInput::account || kind == PersonInput::password; }
 
-std::optional<std::string> value(PersonInput kind, std::string_view typed, const Policy& policy) {
+std::optional<std::string> value(PersonInput kind, std::string_view typed, const CorePolicy& policy) {
   if (kind != PersonInput::password) typed = Base::trimmedBlanks(typed);
   if (typed.empty() || hasLineBreak(typed)) return std::nullopt;
   if (Base::characters(typed) > static_cast<size_t>(policy.givenTextMaxChars)) return std::nullopt;

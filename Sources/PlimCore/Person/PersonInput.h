@@ -10,7 +10,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 struct SignInPlace;
 struct VaultItem;
 
@@ -33,7 +33,7 @@ std::optional<std::string> keptName(PersonInput kind);
 /// The value belongs to a place where one signs in.
 bool heldToPlace(PersonInput kind);
 /// What the person typed as it is used; missing when it is empty, too long or has a line break.
-std::optional<std::string> value(PersonInput kind, std::string_view typed, const Policy& policy);
+std::optional<std::string> value(PersonInput kind, std::string_view typed, const CorePolicy& policy);
 /// The new vault item that keeps the value.
 VaultItem item(PersonInput kind, std::string name, const SignInPlace& at, const std::optional<std::string>& account);
 

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "Base/Text/Bytes.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {
@@ -15,7 +15,7 @@ PinRect around(double x, double y, double width, double height) {
 
 }  // namespace
 
-PinRect PinPicture::region(const PinPoint& point, const std::optional<PinRect>& element, const Policy& policy) {
+PinRect PinPicture::region(const PinPoint& point, const std::optional<PinRect>& element, const CorePolicy& policy) {
   if (element) {
     double width = element->width + 2 * policy.commentPictureMargin;
     double height = element->height + 2 * policy.commentPictureMargin;
@@ -27,7 +27,7 @@ PinRect PinPicture::region(const PinPoint& point, const std::optional<PinRect>& 
   return around(point.x, point.y, policy.commentPictureAround, policy.commentPictureAround);
 }
 
-std::optional<PinPoint> PinMark::place(const PinComment& comment, const Size& picture, const Policy& policy) {
+std::optional<PinPoint> PinMark::place(const PinComment& comment, const Size& picture, const CorePolicy& policy) {
   PinRect region = PinPicture::region(comment.point, comment.element ? comment.element->frame : std::nullopt, policy);
   if (picture.width <= 0 || picture.height <= 0 || !(region.width > 0) || !(region.height > 0)) return std::nullopt;
   double shape = region.width / region.height;

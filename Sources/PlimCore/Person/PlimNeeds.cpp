@@ -1,7 +1,7 @@
 #include "PlimCore/Person/PlimNeeds.h"
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
@@ -23,7 +23,7 @@ NeedError NeedError::noSuchNeed(const std::string& id) {
 }
 NeedError NeedError::emptyAnswer() { return NeedError("answer is empty"); }
 
-std::optional<std::string> NeedDraft::refusal(const Policy& policy) const {
+std::optional<std::string> NeedDraft::refusal(const CorePolicy& policy) const {
   for (const auto& [label, text] : {std::pair("doing", &doing), {"blocked", &blocked}, {"need", &need}}) {
     if (Base::trimmed(*text).empty()) return std::string(label) + " is empty";
     if (Base::characters(*text) > static_cast<size_t>(policy.needMaxChars)) {

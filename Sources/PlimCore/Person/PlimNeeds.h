@@ -13,7 +13,7 @@
 /// What agents miss in plim, for those who make it.
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 struct PlimNeed {
   enum class State { open, closed };
@@ -45,7 +45,7 @@ struct NeedDraft {
   std::string need;
 
   /// Why it cannot be filed; missing when it can.
-  std::optional<std::string> refusal(const Policy& policy) const;
+  std::optional<std::string> refusal(const CorePolicy& policy) const;
   bool operator==(const NeedDraft&) const = default;
 };
 

@@ -4,7 +4,7 @@
 
 #include "Base/Random.h"
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 namespace {
@@ -83,7 +83,7 @@ BASE_FIELDS(ReviewDevice) {
 }
 
 std::optional<ReviewRefusal> checkLetter(const ReviewSent& sent, int64_t now, ReviewNonces& seen,
-                                         const Policy& policy) {
+                                         const CorePolicy& policy) {
   const auto window = static_cast<int64_t>(policy.reviewLetterAge);
   if (sent.at < now - window || sent.at > now + window) return ReviewRefusal::stale;
   std::erase_if(seen, [&](const auto& each) { return each.second < now; });

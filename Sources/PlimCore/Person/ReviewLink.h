@@ -14,7 +14,7 @@
 /// by a code; after that each comment travels in a sealed letter.
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 struct ReviewCode {
   std::string text;  ///< eight digits
@@ -106,6 +106,7 @@ using ReviewNonces = std::map<std::string, int64_t>;
 
 /// Takes each letter once, and none whose time is far from this machine's. Missing when it may be taken; it stands in
 /// `seen` then. `now` is in whole seconds since 1970.
-std::optional<ReviewRefusal> checkLetter(const ReviewSent& sent, int64_t now, ReviewNonces& seen, const Policy& policy);
+std::optional<ReviewRefusal> checkLetter(const ReviewSent& sent, int64_t now, ReviewNonces& seen,
+                                         const CorePolicy& policy);
 
 }  // namespace PlimCore

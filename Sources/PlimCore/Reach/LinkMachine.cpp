@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "PlimCore/Reach/Backoff.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
@@ -78,7 +78,7 @@ LinkMachine::Effects LinkMachine::handleReconnecting(Reconnecting& state, Event 
   return effects;
 }
 
-std::optional<std::string> linkLoss(bool heard, double quietFor, const Policy& policy) {
+std::optional<std::string> linkLoss(bool heard, double quietFor, const CorePolicy& policy) {
   if (heard && quietFor >= policy.lossAfterSilence) return fmt::format("no word from the Mac for {:.1f} s", quietFor);
   if (!heard && quietFor >= policy.dialTimeout) return "the Mac did not answer";
   return std::nullopt;

@@ -7,7 +7,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// How a device keeps its link to the host: when it dials again, and when the person sees that it tries. It does
 /// nothing itself: each event gives what is to be done. Times are seconds on one clock.
@@ -36,7 +36,7 @@ class LinkMachine {
   using Effects = std::vector<Effect>;
 
   /// The settings outlive it.
-  explicit LinkMachine(const Policy& policy) : policy_(policy) {}
+  explicit LinkMachine(const CorePolicy& policy) : policy_(policy) {}
 
   Effects handle(Event event, double now);
 
@@ -49,12 +49,12 @@ class LinkMachine {
   void showWhenLong(const Reconnecting& state, double now, Effects& effects);
   Effects leave(State next);
 
-  const Policy& policy_;
+  const CorePolicy& policy_;
   State state_;
   bool statusShown_ = false;
 };
 
 /// Why a link counts as lost; missing while it does not. `heard`: the host has said something on it.
-std::optional<std::string> linkLoss(bool heard, double quietFor, const Policy& policy);
+std::optional<std::string> linkLoss(bool heard, double quietFor, const CorePolicy& policy);
 
 }  // namespace PlimCore

@@ -12,7 +12,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 enum class PathKind { direct, relay };
 
@@ -44,7 +44,7 @@ class PathTable {
   using Effects = std::vector<std::variant<Probe, Use>>;
 
   /// One that `follows` prefers the path on which the peer last spoke. The settings outlive the table.
-  explicit PathTable(const Policy& policy, bool follows = false) : policy_(policy), follows_(follows) {}
+  explicit PathTable(const CorePolicy& policy, bool follows = false) : policy_(policy), follows_(follows) {}
 
   /// Makes an endpoint a candidate, and probes it at once.
   Effects add(const Endpoint& endpoint, PathKind kind, double now);
@@ -80,7 +80,7 @@ class PathTable {
   std::optional<Endpoint> target(double now) const;
   void choose(double now, Effects& effects);
 
-  const Policy& policy_;
+  const CorePolicy& policy_;
   const bool follows_;
   std::map<Endpoint, Path> paths_;  ///< in the order in which they are probed
   std::map<uint64_t, Sent> sent_;

@@ -3,12 +3,12 @@
 #include <cmath>
 
 #include "PlimCore/Reach/NATPMP.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
 std::optional<PunchRules::Refusal> PunchRules::check(const PlimProtocol::UDPEndpoint& seen, int64_t at, bool paired,
-                                                     int64_t now, const Policy& policy) {
+                                                     int64_t now, const CorePolicy& policy) {
   if (!paired) return Refusal::notPaired;
   if (std::abs(double(at) - double(now)) > policy.punchSkew) return Refusal::stale;
   if (seen.port == 0 || !NATPMP::isPublic(seen.address)) return Refusal::notPublic;

@@ -9,7 +9,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// Whether the host makes a way for a device that asks for one from elsewhere.
 namespace PunchRules {
@@ -23,7 +23,7 @@ constexpr auto textsOf(Refusal) {
 
 /// Missing when it does. `at` and `now` are seconds since 1970.
 std::optional<Refusal> check(const PlimProtocol::UDPEndpoint& seen, int64_t at, bool paired, int64_t now,
-                             const Policy& policy);
+                             const CorePolicy& policy);
 
 }  // namespace PunchRules
 }  // namespace PlimCore

@@ -1,11 +1,11 @@
 #include "PlimCore/Reach/RelayLineWatch.h"
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
 std::optional<RelayLineWatch::Tell> RelayLineWatch::line(bool in, const std::optional<std::string>& why, double now,
-                                                         const Policy& policy) {
+                                                         const CorePolicy& policy) {
   if (in) {
     const bool told = told_;
     *this = {};
@@ -16,7 +16,7 @@ std::optional<RelayLineWatch::Tell> RelayLineWatch::line(bool in, const std::opt
   return look(now, policy);
 }
 
-std::optional<RelayLineWatch::Tell> RelayLineWatch::look(double now, const Policy& policy) {
+std::optional<RelayLineWatch::Tell> RelayLineWatch::look(double now, const CorePolicy& policy) {
   const double seconds = now - outSince_.value_or(now);
   if (!isOut() || told_ || seconds < policy.mcpRelayTellAfter) return std::nullopt;
   told_ = true;

@@ -6,7 +6,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// Decides when the person hears that agents elsewhere cannot reach this machine, and that they can again.
 class RelayLineWatch {
@@ -22,9 +22,9 @@ class RelayLineWatch {
   using Tell = std::variant<Out, Back>;
 
   /// The line came up or failed; `now` is in seconds. Gives what to tell, if anything.
-  std::optional<Tell> line(bool in, const std::optional<std::string>& why, double now, const Policy& policy);
+  std::optional<Tell> line(bool in, const std::optional<std::string>& why, double now, const CorePolicy& policy);
   /// Nothing happened since; the outage may have lasted long enough by now.
-  std::optional<Tell> look(double now, const Policy& policy);
+  std::optional<Tell> look(double now, const CorePolicy& policy);
   bool isOut() const { return outSince_.has_value(); }
 
   bool operator==(const RelayLineWatch&) const = default;

@@ -8,7 +8,7 @@
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
@@ -102,7 +102,7 @@ std::optional<AgentAsk> AgentAsk::of(const Action& action, const Actor& by, cons
   if (!by.isAgent()) return std::nullopt;
   std::optional<std::string> subject = subjectOf(action);
   if (subject) {
-    const size_t most = static_cast<size_t>(Policy::standard().callAboutChars);
+    const size_t most = static_cast<size_t>(CorePolicy::standard().callAboutChars);
     subject = AgentCall::shortText(filter.hide(*subject, TextSource::summary), most);
   }
   return AgentAsk{std::string(Base::textOf(action.name())), std::move(subject), *by.door(), by.client()};

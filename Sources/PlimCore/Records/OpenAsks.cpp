@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
@@ -13,7 +13,7 @@ BASE_FIELDS(OpenAsk) {
   field("opened", it.opened);
 }
 
-std::optional<std::string> OpenAsks::restartWaits(std::vector<OpenAsk> asks, double now, const Policy& policy) {
+std::optional<std::string> OpenAsks::restartWaits(std::vector<OpenAsk> asks, double now, const CorePolicy& policy) {
   std::erase_if(asks, [&](const OpenAsk& ask) { return now - ask.opened >= policy.handoffRestartWait; });
   if (asks.empty()) return std::nullopt;
   std::ranges::stable_sort(asks, std::greater(), &OpenAsk::opened);

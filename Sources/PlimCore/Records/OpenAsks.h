@@ -8,7 +8,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// A question to the person that a restart of the host would forget.
 struct OpenAsk {
@@ -21,7 +21,7 @@ BASE_JSON(OpenAsk);
 
 namespace OpenAsks {
 /// Why a restart has to wait, as the text to print; missing when it may go ahead.
-std::optional<std::string> restartWaits(std::vector<OpenAsk> asks, double now, const Policy& policy);
+std::optional<std::string> restartWaits(std::vector<OpenAsk> asks, double now, const CorePolicy& policy);
 }  // namespace OpenAsks
 
 }  // namespace PlimCore

@@ -1,6 +1,6 @@
 #include "PlimCore/Remote/FramePacing.h"
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 

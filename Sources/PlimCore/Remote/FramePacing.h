@@ -5,7 +5,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// Which frames go out to a device that watches, and when the encoder makes a keyframe. Times are seconds on one
 /// monotonic clock.
@@ -20,13 +20,13 @@ class FrameGate {
     bool operator==(const Verdict&) const = default;
   };
 
-  explicit FrameGate(const Policy& policy) : policy_(policy) {}
+  explicit FrameGate(const CorePolicy& policy) : policy_(policy) {}
 
   /// `backlogBytes`: what the link to the device has not sent yet.
   Verdict judge(bool isKeyframe, int64_t backlogBytes, double now);
 
  private:
-  const Policy& policy_;
+  const CorePolicy& policy_;
   bool awaitingKeyframe_ = true;
   double lastRequest_ = -std::numeric_limits<double>::infinity();
 };
@@ -34,14 +34,14 @@ class FrameGate {
 /// Makes one request to the encoder of those of all devices.
 class KeyframeScheduler {
  public:
-  explicit KeyframeScheduler(const Policy& policy) : policy_(policy) {}
+  explicit KeyframeScheduler(const CorePolicy& policy) : policy_(policy) {}
 
   /// Whether the encoder is to be asked now.
   bool want(double now);
   void keyframeSent() { outstanding_ = false; }
 
  private:
-  const Policy& policy_;
+  const CorePolicy& policy_;
   bool outstanding_ = false;
   double lastAsk_ = -std::numeric_limits<double>::infinity();
 };

@@ -7,7 +7,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// The keys that a device holds down, by their USB numbers.
 class HeldKeys {
@@ -37,7 +37,7 @@ class HeldKeys {
 /// Counts the presses of a double or triple click. Times are seconds on one monotonic clock.
 class ClickCount {
  public:
-  explicit ClickCount(const Policy& policy) : policy_(policy) {}
+  explicit ClickCount(const CorePolicy& policy) : policy_(policy) {}
 
   /// `fresh`: the press begins a new count in any case.
   int64_t down(double x, double y, double now, bool fresh);
@@ -50,7 +50,7 @@ class ClickCount {
     int64_t count;
   };
 
-  const Policy& policy_;
+  const CorePolicy& policy_;
   std::optional<Press> last_;
 };
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
-ClockSync::ClockSync(const Policy& policy) : window_(std::max<int64_t>(policy.clockSyncWindow, 0)) {}
+ClockSync::ClockSync(const CorePolicy& policy) : window_(std::max<int64_t>(policy.clockSyncWindow, 0)) {}
 
 void ClockSync::add(double clientSent, double hostAt, double clientReceived) {
   if (!(clientSent <= clientReceived)) return;

@@ -7,7 +7,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// Estimates how far the host's clock is ahead of a device's, from messages that go there and back. One unit of time
 /// throughout.
@@ -19,7 +19,7 @@ class ClockSync {
     bool operator==(const Sample&) const = default;
   };
 
-  explicit ClockSync(const Policy& policy);
+  explicit ClockSync(const CorePolicy& policy);
 
   void add(double clientSent, double hostAt, double clientReceived);
   /// The one with the shortest way; the oldest of several.

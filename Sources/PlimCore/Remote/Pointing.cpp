@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 #include "PlimWords/Phrase.h"
 
 namespace PlimCore {
@@ -21,7 +21,7 @@ void DrawnPointer::ownInput() {
   if (!pad_) shown_ = false;
 }
 
-LoupePress::LoupePress(PicturePoint at, double now, const Policy& policy)
+LoupePress::LoupePress(PicturePoint at, double now, const CorePolicy& policy)
     : at_(at), stillAt_(at), stillSince_(now), hold_(policy.loupeGrabHold), slop_(policy.loupeStillSlop) {}
 
 PlimWords::Phrase LoupePress::name(Stage stage) {
@@ -62,10 +62,10 @@ std::vector<LoupePress::Send> LoupePress::lifted() {
   return {{Send::Kind::down, at_}, {Send::Kind::up, at_}};
 }
 
-Momentum::Momentum(double dx, double dy, const Policy& policy)
+Momentum::Momentum(double dx, double dy, const CorePolicy& policy)
     : dx_(dx), dy_(dy), decayPerMs_(policy.momentumDecayPerMs), stopSpeed_(policy.momentumStopSpeed) {}
 
-std::optional<Momentum> Momentum::of(double dx, double dy, const Policy& policy) {
+std::optional<Momentum> Momentum::of(double dx, double dy, const CorePolicy& policy) {
   if (!std::isfinite(dx) || !std::isfinite(dy) || std::hypot(dx, dy) < policy.momentumStartSpeed) return std::nullopt;
   return Momentum(dx, dy, policy);
 }

@@ -12,7 +12,7 @@ struct Phrase;
 /// seconds on one monotonic clock.
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 struct PicturePoint {
   float x = 0, y = 0;
@@ -55,7 +55,7 @@ class LoupePress {
   };
   enum class Stage { aiming, grabbed, dragging };
 
-  LoupePress(PicturePoint at, double now, const Policy& policy);
+  LoupePress(PicturePoint at, double now, const CorePolicy& policy);
 
   PicturePoint at() const { return at_; }
   bool grabbed() const { return stage_ != Stage::aiming; }
@@ -81,7 +81,7 @@ class LoupePress {
 class Momentum {
  public:
   /// Missing when it is too slow to begin.
-  static std::optional<Momentum> of(double dx, double dy, const Policy& policy);
+  static std::optional<Momentum> of(double dx, double dy, const CorePolicy& policy);
 
   double dx() const { return dx_; }
   double dy() const { return dy_; }
@@ -92,7 +92,7 @@ class Momentum {
   bool operator==(const Momentum&) const = default;
 
  private:
-  Momentum(double dx, double dy, const Policy& policy);
+  Momentum(double dx, double dy, const CorePolicy& policy);
 
   double dx_, dy_;
   double decayPerMs_;

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
@@ -19,7 +19,7 @@ struct RemoteDoorWatch {
     lastCall = at;
     if (by) client = by;
   }
-  bool active(double at, const Policy& policy) const {
+  bool active(double at, const CorePolicy& policy) const {
     return open && lastCall && at - *lastCall < policy.mcpRemoteActiveFor;
   }
   bool operator==(const RemoteDoorWatch&) const = default;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
@@ -17,7 +17,7 @@ bool holds(const std::vector<StreamDirector::Window>& windows, uint32_t id) {
 
 }  // namespace
 
-StreamDirector::StreamDirector(const Policy& policy, uint32_t main)
+StreamDirector::StreamDirector(const CorePolicy& policy, uint32_t main)
     : policy_(policy), main_(main), active_(Source::display(main)), home_(main) {}
 
 /// Nothing is shown while nobody watches; what was chosen is remembered.

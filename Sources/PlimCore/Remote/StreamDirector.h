@@ -9,7 +9,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// Decides what the one screen capture shows to the devices that watch. It is told what happens and answers with what
 /// is to be done; its owner does it. Times are seconds on one monotonic clock.
@@ -58,7 +58,7 @@ class StreamDirector {
   using Effect = std::variant<Focus, Show, Wake, Open, Stop>;
   using Effects = std::vector<Effect>;
 
-  StreamDirector(const Policy& policy, uint32_t main);
+  StreamDirector(const CorePolicy& policy, uint32_t main);
 
   uint32_t main() const { return main_; }
   const Source& active() const { return active_; }
@@ -97,7 +97,7 @@ class StreamDirector {
   Effects restartLater(const Source& source, double now);
   Effects visible(Effects effects) const;
 
-  const Policy& policy_;
+  const CorePolicy& policy_;
   uint32_t main_;
   Source active_;                 // what the capture shows
   std::optional<Source> wanted_;  // what it was asked to show and does not yet

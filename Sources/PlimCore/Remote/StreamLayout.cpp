@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
 StreamLayout StreamLayout::of(double width, double height, const std::optional<Fold>& fold, std::optional<double> share,
-                              const Policy& policy) {
+                              const CorePolicy& policy) {
   if (fold && fold->width > 0 && fold->height > 0) {
     if (fold->width >= fold->height) return {Kind::desk, std::max(fold->y, 0.0), fold->height};
     return {Kind::book, std::max(fold->x, 0.0), fold->width};

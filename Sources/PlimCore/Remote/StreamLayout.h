@@ -4,7 +4,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// How a device's screen is divided between the desktop's picture and the rest of the viewer. Lengths are points.
 struct StreamLayout {
@@ -26,7 +26,7 @@ struct StreamLayout {
 
   /// `share`: of the height, as the person likes the picture.
   static StreamLayout of(double width, double height, const std::optional<Fold>& fold, std::optional<double> share,
-                         const Policy& policy);
+                         const CorePolicy& policy);
   bool operator==(const StreamLayout&) const = default;
 };
 

@@ -5,7 +5,7 @@
 #include <iterator>
 #include <utility>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 

@@ -61,7 +61,7 @@ class TouchRules {
   using Effect = std::variant<Pointer, Scroll, Coast, Action, Feel, StopCoast>;
   using Effects = std::vector<Effect>;
 
-  explicit TouchRules(const Policy& policy) : policy_(policy) {}
+  explicit TouchRules(const CorePolicy& policy) : policy_(policy) {}
 
   Mode mode() const { return mode_; }
   bool zoomed() const { return zoomed_; }
@@ -145,7 +145,7 @@ class TouchRules {
   Effects sent(const std::vector<LoupePress::Send>& sends);
   Effects crowded(int count);
 
-  const Policy& policy_;
+  const CorePolicy& policy_;
   Mode mode_ = Mode::direct;
   bool zoomed_ = false;
   bool padShown_ = false;

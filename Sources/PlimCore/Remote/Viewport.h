@@ -8,7 +8,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// How a device fits the desktop's picture into its pane, zooms it, and lets it follow the pointer. Places in the
 /// picture are shares of it, all else is in points.
@@ -19,7 +19,7 @@ class Viewport {
   };
   using Rect = AXNode::Rect;
 
-  explicit Viewport(const Policy& policy) : policy_(policy) {}
+  explicit Viewport(const CorePolicy& policy) : policy_(policy) {}
 
   bool zoomed() const { return zoomed_; }
   /// Zooms in on the pointer, or out.
@@ -36,7 +36,7 @@ class Viewport {
  private:
   std::pair<double, double> center(const Rect& picture, Size pane) const;
 
-  const Policy& policy_;
+  const CorePolicy& policy_;
   bool zoomed_ = false;
   std::optional<double> chosen_;                   // a level that the person stepped to
   std::pair<double, double> center_ = {0.5, 0.5};  // shown in the middle of the pane

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 

@@ -7,14 +7,14 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// Rules that wait for something to have lasted. Times are seconds on one monotonic clock.
 
 /// Whether a device that watches may rest, because nothing happens on the picture. Only a touch ends a rest.
 class RestWatch {
  public:
-  RestWatch(const Policy& policy, double now) : policy_(policy), busyAt_(now) {}
+  RestWatch(const CorePolicy& policy, double now) : policy_(policy), busyAt_(now) {}
 
   bool resting() const { return resting_; }
 
@@ -28,7 +28,7 @@ class RestWatch {
   bool tick(double now);
 
  private:
-  const Policy& policy_;
+  const CorePolicy& policy_;
   bool resting_ = false;
   double busyAt_;
   bool cards_ = false;
@@ -38,7 +38,7 @@ class RestWatch {
 /// moved it. Places are shares of the picture.
 class PointerWatch {
  public:
-  explicit PointerWatch(const Policy& policy) : policy_(policy) {}
+  explicit PointerWatch(const CorePolicy& policy) : policy_(policy) {}
 
   void clientMoved(double x, double y, double now);
   bool read(double x, double y, double now);
@@ -49,7 +49,7 @@ class PointerWatch {
   }
 
  private:
-  const Policy& policy_;
+  const CorePolicy& policy_;
   std::optional<std::pair<double, double>> last_;
   double settleUntil_ = -std::numeric_limits<double>::infinity();
 };

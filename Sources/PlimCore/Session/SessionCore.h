@@ -142,7 +142,7 @@ class SessionCore {
   AgentSettings settings() const;
 
   const Services services_;
-  const Policy& policy_;
+  const CorePolicy& policy_;
   Lanes lanes_;
   mutable Base::Monitor monitor_;
   Arbiter arbiter_;  // guarded by monitor_, as all below

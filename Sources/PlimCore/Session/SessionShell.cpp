@@ -3,7 +3,7 @@
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Session/SessionCore.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 /// Shell commands that go on after the call that began them.
 namespace PlimCore {

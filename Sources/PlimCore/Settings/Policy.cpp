@@ -13,4 +13,7 @@ const Policy& Policy::standard() {
   return record;
 }
 
+const CorePolicy& CorePolicy::standard() { return Policy::standard(); }
+const ToolPolicy& ToolPolicy::standard() { return Policy::standard(); }
+
 }  // namespace PlimCore

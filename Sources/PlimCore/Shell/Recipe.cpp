@@ -16,7 +16,7 @@ bool longer(std::string_view text, int64_t limit) { return Base::characters(text
 
 }  // namespace
 
-std::string Recipe::run(const Policy& policy) const { return "zsh " + policy.recipeFolder + "/" + file(); }
+std::string Recipe::run(const CorePolicy& policy) const { return "zsh " + policy.recipeFolder + "/" + file(); }
 
 std::string Recipe::text(std::string_view script) const {
   if (script.starts_with("#!")) {
@@ -46,7 +46,7 @@ bool Recipe::validName(std::string_view name) {
 }
 
 std::optional<std::string> Recipe::refusal(std::string_view name, std::string_view about, std::string_view script,
-                                           const Policy& policy) {
+                                           const CorePolicy& policy) {
   if (!validName(name)) return "name is lower-case letters, digits, - _ . (up to 64), e.g. mail-unread-count";
   if (about.empty() || longer(about, policy.recipeAboutMaxChars) || holds(about, "\n")) {
     return "about is one line of at most " + std::to_string(policy.recipeAboutMaxChars) +

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
 
@@ -15,7 +15,7 @@ struct Recipe {
 
   std::string file() const { return name + ".sh"; }
   /// The command that runs it.
-  std::string run(const Policy& policy) const;
+  std::string run(const CorePolicy& policy) const;
   /// The whole file for this script.
   std::string text(std::string_view script) const;
 
@@ -24,7 +24,7 @@ struct Recipe {
   static bool validName(std::string_view name);
   /// Why a recipe may not be kept, for the agent; missing when it may.
   static std::optional<std::string> refusal(std::string_view name, std::string_view about, std::string_view script,
-                                            const Policy& policy);
+                                            const CorePolicy& policy);
 
   bool operator==(const Recipe&) const = default;
 };

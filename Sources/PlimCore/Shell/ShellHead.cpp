@@ -74,7 +74,7 @@ bool isCommandFlag(std::string_view text) {
 bool isOptionName(std::string_view text) { return text.size() <= 24 && isPlain(text, "_-"); }
 
 /// A word's name, without the folders before it, or the sign for a hidden one.
-std::string nameOf(std::string_view text, bool program, const Policy& policy) {
+std::string nameOf(std::string_view text, bool program, const CorePolicy& policy) {
   auto longest = static_cast<size_t>(program ? policy.shellHeadFirstChars : 4 * policy.shellHeadWordChars);
   if (text.size() > longest || !isPlain(text, "_.-/~")) return std::string(hidden);
   std::vector<std::string_view> pieces = Base::split(text, '/');
@@ -88,7 +88,7 @@ std::string nameOf(std::string_view text, bool program, const Policy& policy) {
 /// Names the words behind the program one by one; the word behind a flag may be its value.
 class Naming {
  public:
-  explicit Naming(const Policy& policy) : policy_(policy) {}
+  explicit Naming(const CorePolicy& policy) : policy_(policy) {}
 
   std::string operator()(const Token& token) {
     bool value = std::exchange(valuePending_, false);
@@ -105,11 +105,11 @@ class Naming {
     return std::string(name);
   }
 
-  const Policy& policy_;
+  const CorePolicy& policy_;
   bool valuePending_ = false;
 };
 
-std::optional<std::string> render(std::vector<Token> tokens, const Policy& policy, bool shell) {
+std::optional<std::string> render(std::vector<Token> tokens, const CorePolicy& policy, bool shell) {
   auto program = std::ranges::find_if(
       tokens, [](const Token& each) { return each.quoted || each.stop || !isAssignment(each.text); });
   if (program == tokens.end() || program->quoted || program->stop || program->text.starts_with('-')) return {};
@@ -135,7 +135,7 @@ std::optional<std::string> render(std::vector<Token> tokens, const Policy& polic
 
 }  // namespace
 
-std::optional<std::string> of(std::string_view command, const Policy& policy) {
+std::optional<std::string> of(std::string_view command, const CorePolicy& policy) {
   return render(tokensOf(command), policy, true);
 }
 

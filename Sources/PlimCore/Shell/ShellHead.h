@@ -4,12 +4,12 @@
 #include <string>
 #include <string_view>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore::ShellHead {
 
 /// What is recorded of a shell command: its program and the first harmless words, "…" for all that could be a value.
 /// Missing when it has no program that can be shown.
-std::optional<std::string> of(std::string_view command, const Policy& policy);
+std::optional<std::string> of(std::string_view command, const CorePolicy& policy);
 
 }  // namespace PlimCore::ShellHead

@@ -8,7 +8,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// What a site asks for after the password.
 enum class SecondStep { code, approve, passkey };
@@ -25,8 +25,8 @@ constexpr auto textsOf(CodeVia) {
 }
 
 /// A code as the person typed it, without white space; nothing when it cannot be one.
-std::optional<std::string> codeOf(std::string_view typed, const Policy& policy);
+std::optional<std::string> codeOf(std::string_view typed, const CorePolicy& policy);
 /// The digits that a site shows for the person to find on another device; nothing when the text is none.
-std::optional<std::string> shownDigits(std::string_view text, const Policy& policy);
+std::optional<std::string> shownDigits(std::string_view text, const CorePolicy& policy);
 
 }  // namespace PlimCore

@@ -26,7 +26,7 @@ std::string_view behindFirstLineFeed(std::string_view text) {
 
 }  // namespace
 
-std::optional<std::string> AgentClient::cleaned(std::optional<std::string_view> name, const Policy& policy) {
+std::optional<std::string> AgentClient::cleaned(std::optional<std::string_view> name, const CorePolicy& policy) {
   std::vector<std::string_view> lines = Base::lines(name.value_or(""));
   auto line = std::ranges::find_if(lines, [](std::string_view each) { return !each.empty(); });
   if (line == lines.end()) return std::nullopt;

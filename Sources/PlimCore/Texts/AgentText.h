@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 /// Keeps what agents send and receive within bounds.
 namespace PlimCore {
@@ -13,7 +13,7 @@ namespace AgentClient {
 
 /// The name under which an agent is shown and recorded: one short line of what it calls itself. Missing when nothing
 /// usable is in it.
-std::optional<std::string> cleaned(std::optional<std::string_view> name, const Policy& policy);
+std::optional<std::string> cleaned(std::optional<std::string_view> name, const CorePolicy& policy);
 
 }  // namespace AgentClient
 

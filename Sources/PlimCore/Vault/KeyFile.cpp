@@ -3,11 +3,11 @@
 #include "Base/JSON/JSON.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/PrivateKeys.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore::KeyFile {
 
-std::string text(std::string_view bytes, const Policy& policy) {
+std::string text(std::string_view bytes, const CorePolicy& policy) {
   if (bytes.empty()) throw NotKept("the file is empty");
   if (bytes.size() > static_cast<size_t>(policy.vaultFileMaxBytes)) {
     throw NotKept("the file is over " + std::to_string(policy.vaultFileMaxBytes) + " bytes, larger than a key file");

@@ -7,7 +7,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// Private keys as files.
 namespace KeyFile {
@@ -17,7 +17,7 @@ struct NotKept : AgentError {
 };
 
 /// The file's text, as it is. Throws NotKept for what cannot be a value of the vault: nothing, too much, no text.
-std::string text(std::string_view bytes, const Policy& policy);
+std::string text(std::string_view bytes, const CorePolicy& policy);
 /// In PEM, or the JSON in which services hand out the key of an account.
 bool isKey(std::string_view text);
 

@@ -51,7 +51,7 @@ std::string PasswordMaker::make(int64_t length, bool symbols, const std::functio
   return password;
 }
 
-void keepMade(SecretStore& store, const MadePassword& made, const Policy& policy, double at) {
+void keepMade(SecretStore& store, const MadePassword& made, const CorePolicy& policy, double at) {
   const auto hold = store.changing();
   const std::vector<KeptSecret> items = store.items();
   const KeptSecret* existing = current(items, made.name);

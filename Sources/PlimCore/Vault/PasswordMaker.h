@@ -9,7 +9,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 class SecretStore;
 
 /// Passwords that the vault makes, so that nobody has to see them.
@@ -32,6 +32,6 @@ struct MadePassword {
 
 /// Keeps a made password at that time in seconds since 1970: as a new item, or in place of the value of an item of that
 /// name, which then counts as a secret.
-void keepMade(SecretStore& store, const MadePassword& made, const Policy& policy, double at);
+void keepMade(SecretStore& store, const MadePassword& made, const CorePolicy& policy, double at);
 
 }  // namespace PlimCore

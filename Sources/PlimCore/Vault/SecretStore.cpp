@@ -4,7 +4,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretErrors.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 #include "PlimCore/Vault/VaultShelf.h"
 #include "PlimCore/Vault/VaultValue.h"
 
@@ -156,7 +156,7 @@ std::optional<Refusal> rename(SecretStore& store, const std::string& old, const 
 }
 
 void change(SecretStore& store, VaultItem item, const std::optional<std::string>& password,
-            const std::optional<std::string>& oneTime, const Policy& policy, double at) {
+            const std::optional<std::string>& oneTime, const CorePolicy& policy, double at) {
   const auto hold = store.changing();
   std::optional<std::string> stored = store.value(item.name);
   if (!stored) throw SecretUnknown(SecretRef{SecretRef::Kind::named, item.name});

@@ -15,7 +15,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 
 /// An item as a store lists it.
 struct KeptSecret {
@@ -98,6 +98,6 @@ std::optional<TypedItem::Refusal> rename(SecretStore& store, const std::string& 
 /// Changes a login's password, its seed of one-time codes (an empty text removes it), or both, at that time in seconds
 /// since 1970. Throws SecretUnknown when the item has no value.
 void change(SecretStore& store, VaultItem item, const std::optional<std::string>& password,
-            const std::optional<std::string>& oneTime, const Policy& policy, double at);
+            const std::optional<std::string>& oneTime, const CorePolicy& policy, double at);
 
 }  // namespace PlimCore

@@ -5,7 +5,7 @@
 #include "Base/Text/Text.h"
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Secrets/SecretRef.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/CorePolicy.h"
 #include "PlimCore/Vault/OneTimeSecret.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultValue.h"
@@ -97,7 +97,7 @@ std::string TypedItem::Refusal::text() const {
   return text;
 }
 
-std::variant<VaultItem, Refusal> TypedItem::checked(const Policy& policy) const {
+std::variant<VaultItem, Refusal> TypedItem::checked(const CorePolicy& policy) const {
   const auto most = static_cast<size_t>(policy.vaultTypedValueMax);
   const bool staysSecret = mode == Mode::edit && !kind.isNote();
   if (!SecretRef::isName(name)) return Refusal{Refusal::Kind::badName, {}};
@@ -140,13 +140,13 @@ std::optional<Refusal> TypedItem::edits(const VaultKind* kept) const {
 }
 
 std::optional<std::string> TypedItem::agentKeepRefusal(const std::string& name, const std::string& secret,
-                                                       const Policy& policy) {
+                                                       const CorePolicy& policy) {
   const auto checked = TypedItem{.name = name, .secret = secret, .mode = Mode::replace}.checked(policy);
   const Refusal* refusal = std::get_if<Refusal>(&checked);
   return refusal ? std::optional(PlimWords::say(refusal->phrase(), PlimWords::Lang::en)) : std::nullopt;
 }
 
-std::optional<Refusal> keep(SecretStore& store, const TypedItem& typed, const Policy& policy, double at) {
+std::optional<Refusal> keep(SecretStore& store, const TypedItem& typed, const CorePolicy& policy, double at) {
   const auto hold = store.changing();
   auto checked = typed.checked(policy);
   if (auto* refusal = std::get_if<Refusal>(&checked)) return std::move(*refusal);

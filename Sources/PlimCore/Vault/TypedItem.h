@@ -12,7 +12,7 @@
 
 namespace PlimCore {
 
-struct Policy;
+struct CorePolicy;
 class SecretStore;
 
 /// What a person or an agent types to put something into the vault.
@@ -72,18 +72,18 @@ struct TypedItem {
   Mode mode = Mode::add;
 
   /// The item as it would be kept, without its secrets, or why not.
-  std::variant<VaultItem, Refusal> checked(const Policy& policy) const;
+  std::variant<VaultItem, Refusal> checked(const CorePolicy& policy) const;
   /// Why it may not change a kept item of that kind, missing when there is none of the name; nothing when it may.
   std::optional<Refusal> edits(const VaultKind* kept) const;
 
   /// Why an agent may not keep this value under this name, in words for it; missing when it may.
   static std::optional<std::string> agentKeepRefusal(const std::string& name, const std::string& secret,
-                                                     const Policy& policy);
+                                                     const CorePolicy& policy);
 };
 
 /// Keeps it at that time in seconds since 1970. What the vault knows of an item of the name stays: who may use it, its
 /// collections and passkeys. A refusal changes nothing.
-std::optional<TypedItem::Refusal> keep(SecretStore& store, const TypedItem& typed, const Policy& policy, double at);
+std::optional<TypedItem::Refusal> keep(SecretStore& store, const TypedItem& typed, const CorePolicy& policy, double at);
 
 constexpr auto textsOf(TypedItem::Refusal::Kind) {
   using enum TypedItem::Refusal::Kind;

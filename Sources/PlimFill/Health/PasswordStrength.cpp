@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/FillPolicy.h"
 
 namespace PlimFill::PasswordStrength {
 namespace {
@@ -46,7 +46,7 @@ bool isCommon(std::string_view password) {
   return common().contains(lower) || (Base::characters(stem) >= shortestStem && common().contains(stem));
 }
 
-bool isWeak(std::string_view password, const PlimCore::Policy& policy) {
+bool isWeak(std::string_view password, const PlimCore::FillPolicy& policy) {
   return isCommon(password) || bits(password) < policy.vaultWeakBits;
 }
 

@@ -4,7 +4,7 @@
 #include <unordered_set>
 
 namespace PlimCore {
-struct Policy;
+struct FillPolicy;
 }
 
 /// How good a password is, as far as it tells by itself.
@@ -14,7 +14,7 @@ namespace PlimFill::PasswordStrength {
 double bits(std::string_view password);
 /// One of the most common, whatever its case and with whatever behind its letters.
 bool isCommon(std::string_view password);
-bool isWeak(std::string_view password, const PlimCore::Policy& policy);
+bool isWeak(std::string_view password, const PlimCore::FillPolicy& policy);
 
 /// The most common ones, in lower case.
 const std::unordered_set<std::string_view>& common();

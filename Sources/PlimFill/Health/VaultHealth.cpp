@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/FillPolicy.h"
 #include "PlimCore/Vault/VaultValue.h"
 #include "PlimFill/Health/PasswordStrength.h"
 #include "PlimFill/SignIn/LoginMerge.h"

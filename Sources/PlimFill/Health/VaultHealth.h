@@ -8,6 +8,10 @@
 #include "PlimFill/Health/BreachCheck.h"
 #include "PlimFill/Health/TwoFactorSites.h"
 
+namespace PlimCore {
+struct FillPolicy;
+}
+
 namespace PlimFill {
 
 /// The check of the vault's passwords. What it finds names items, never a value.
@@ -18,7 +22,7 @@ struct Against {
   std::map<std::string, int64_t> breached = {};  ///< leaked passwords with their counts
   const TwoFactorSites* twoFactor = nullptr;     ///< missing when it is not known which sites offer codes
   double at = 0;                                 ///< seconds since 1970
-  const PlimCore::Policy& policy;
+  const PlimCore::FillPolicy& policy;
 };
 
 /// Looks through a store; leaks are looked up when `breaches` is given. Throws the store's errors.

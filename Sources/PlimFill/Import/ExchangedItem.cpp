@@ -4,7 +4,7 @@
 #include <set>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/FillPolicy.h"
 #include "PlimFill/Import/ImportFile.h"
 
 namespace PlimFill {
@@ -86,7 +86,7 @@ class ItemReading {
 }  // namespace
 
 ImportRead ImportFile::exchange(const std::vector<ExchangedItem>& items, const std::string& from,
-                                const PlimCore::Policy& policy) {
+                                const PlimCore::FillPolicy& policy) {
   ImportRead read{.source = ImportRead::Exchange{from}};
   for (size_t i = 0; i < items.size(); i++) ItemReading(items[i], static_cast<int>(i + 1), read).read();
   checkCount(read.entries.size() + read.passkeys.size(), policy);

@@ -9,7 +9,7 @@
 #include "PlimFill/Import/ImportRead.h"
 
 namespace PlimCore {
-struct Policy;
+struct FillPolicy;
 }
 
 namespace PlimFill {
@@ -47,7 +47,8 @@ struct ExchangedItem {
 namespace ImportFile {
 
 /// The same as a file gives. Throws Refusal when there are more than the vault can hold.
-ImportRead exchange(const std::vector<ExchangedItem>& items, const std::string& from, const PlimCore::Policy& policy);
+ImportRead exchange(const std::vector<ExchangedItem>& items, const std::string& from,
+                    const PlimCore::FillPolicy& policy);
 
 }  // namespace ImportFile
 

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/FillPolicy.h"
 
 namespace PlimFill::ImportFile {
 namespace {
@@ -110,7 +110,7 @@ std::vector<std::string> leftOut(const std::vector<Row>& all, const Places& plac
 
 }  // namespace
 
-ImportRead read(std::string_view bytes, const PlimCore::Policy& policy) {
+ImportRead read(std::string_view bytes, const PlimCore::FillPolicy& policy) {
   using PlimWords::phrase;
   if (bytes.size() > size_t(policy.vaultImportFileMax)) {
     throw Refusal(phrase("파일이 %@ MB보다 커요", policy.vaultImportFileMax / 1'048'576));
@@ -129,7 +129,7 @@ ImportRead read(std::string_view bytes, const PlimCore::Policy& policy) {
   return read;
 }
 
-void checkCount(size_t entries, const PlimCore::Policy& policy) {
+void checkCount(size_t entries, const PlimCore::FillPolicy& policy) {
   if (entries > size_t(policy.vaultItemsMax)) {
     throw Refusal(PlimWords::phrase("항목이 %@개보다 많아요", policy.vaultItemsMax));
   }

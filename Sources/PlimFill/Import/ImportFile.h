@@ -9,7 +9,7 @@
 #include "PlimWords/Phrase.h"
 
 namespace PlimCore {
-struct Policy;
+struct FillPolicy;
 }
 
 namespace PlimFill::ImportFile {
@@ -22,10 +22,10 @@ struct Refusal : std::runtime_error {
 };
 
 /// Reads the file that a password manager exported: comma-separated, the first row naming the columns. Throws Refusal.
-ImportRead read(std::string_view bytes, const PlimCore::Policy& policy);
+ImportRead read(std::string_view bytes, const PlimCore::FillPolicy& policy);
 
 /// Throws Refusal for more than the vault can hold.
-void checkCount(size_t entries, const PlimCore::Policy& policy);
+void checkCount(size_t entries, const PlimCore::FillPolicy& policy);
 /// The fields of each row of a comma-separated text (RFC 4180), without empty rows.
 std::vector<std::vector<std::string>> rows(std::string_view text);
 

@@ -2,7 +2,7 @@
 #include <set>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/FillPolicy.h"
 #include "PlimCore/Vault/OneTimeSecret.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/VaultValue.h"
@@ -22,7 +22,7 @@ using PlimCore::VaultValue;
 using PlimCore::WebOrigin;
 using Refusal = TypedItem::Refusal;
 
-void addPlaces(const ImportPlan::Row& row, VaultItem& item, const PlimCore::Policy& policy) {
+void addPlaces(const ImportPlan::Row& row, VaultItem& item, const PlimCore::FillPolicy& policy) {
   for (const TypedItem::Place& each : row.places) {
     const auto* site = std::get_if<TypedItem::Site>(&each);
     const auto origin = site ? WebOrigin::of(site->address) : std::nullopt;
@@ -33,7 +33,7 @@ void addPlaces(const ImportPlan::Row& row, VaultItem& item, const PlimCore::Poli
 }
 
 /// A kept login with what the row brings; the same when that is nothing.
-StoredItem withRow(const StoredItem& kept, const ImportPlan::Row& row, const PlimCore::Policy& policy, double at) {
+StoredItem withRow(const StoredItem& kept, const ImportPlan::Row& row, const PlimCore::FillPolicy& policy, double at) {
   VaultItem item = kept.item;
   VaultValue value = VaultValue::of(kept.value);
   if (std::holds_alternative<ImportPlan::Differs>(row.fate) && row.replace) {
@@ -54,7 +54,8 @@ StoredItem withRow(const StoredItem& kept, const ImportPlan::Row& row, const Pli
 /// Collects what is written, and writes it at the end.
 class Keeping {
  public:
-  Keeping(PlimCore::SecretStore& store, bool withValues, PlimCore::VaultAgents agents, const PlimCore::Policy& policy)
+  Keeping(PlimCore::SecretStore& store, bool withValues, PlimCore::VaultAgents agents,
+          const PlimCore::FillPolicy& policy)
       : agents_(agents), policy_(policy) {
     for (KeptSecret& each : store.items()) {
       names_.insert(each.name());
@@ -139,7 +140,7 @@ class Keeping {
   }
 
   const PlimCore::VaultAgents agents_;
-  const PlimCore::Policy& policy_;
+  const PlimCore::FillPolicy& policy_;
   PasskeyHome::Items items_;                   // as kept before
   std::map<std::string, std::string> values_;  // theirs, when they are needed
   std::set<std::string> names_;                // of all items, new ones too
@@ -164,7 +165,7 @@ ImportPlan::NoRoom::NoRoom(int64_t max)
       phrase(PlimWords::phrase("금고에는 %@개까지 넣을 수 있어요. 몇 개를 빼고 다시 넣어 주세요", max)) {}
 
 ImportPlan::Outcome ImportPlan::keep(PlimCore::SecretStore& store, PlimCore::VaultAgents agents,
-                                     const PlimCore::Policy& policy, double at) const {
+                                     const PlimCore::FillPolicy& policy, double at) const {
   const auto hold = store.changing();
   Keeping keeping(store, needsValues(*this), agents, policy);
   for (const Row& row : rows) {

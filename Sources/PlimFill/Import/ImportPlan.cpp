@@ -6,7 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Person/PersonInput.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/FillPolicy.h"
 #include "PlimCore/Vault/OneTimeSecret.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/VaultValue.h"
@@ -53,7 +53,7 @@ bool isNumbered(std::string_view name, std::string_view base) {
 class Planning {
  public:
   Planning(const std::vector<KeptSecret>& kept, const std::map<std::string, std::string>& values,
-           const PlimCore::Policy& policy, const PlimCore::PublicSuffixes& suffixes)
+           const PlimCore::FillPolicy& policy, const PlimCore::PublicSuffixes& suffixes)
       : kept_(kept), values_(values), policy_(policy), suffixes_(suffixes) {
     for (const KeptSecret& each : kept) {
       taken_.insert(each.name());
@@ -236,7 +236,7 @@ class Planning {
 
   const std::vector<KeptSecret>& kept_;
   const std::map<std::string, std::string>& values_;
-  const PlimCore::Policy& policy_;
+  const PlimCore::FillPolicy& policy_;
   const PlimCore::PublicSuffixes& suffixes_;
   PasskeyHome::Items items_;                         // the kept ones
   std::map<std::string, const KeptSecret*> logins_;  // the first of each site and account
@@ -256,7 +256,7 @@ TypedItem ImportPlan::Row::typed() const {
 }
 
 ImportPlan ImportPlan::of(const ImportRead& read, const std::vector<KeptSecret>& kept,
-                          const std::map<std::string, std::string>& values, const PlimCore::Policy& policy,
+                          const std::map<std::string, std::string>& values, const PlimCore::FillPolicy& policy,
                           const PlimCore::PublicSuffixes& suffixes) {
   Planning planning(kept, values, policy, suffixes);
   for (const ImportedEntry& each : read.entries) planning.add(each);
@@ -269,7 +269,7 @@ ImportPlan ImportPlan::of(const ImportRead& read, const std::vector<KeptSecret>&
           .columns = read.columns};
 }
 
-ImportPlan ImportPlan::of(const ImportRead& read, PlimCore::SecretStore& store, const PlimCore::Policy& policy) {
+ImportPlan ImportPlan::of(const ImportRead& read, PlimCore::SecretStore& store, const PlimCore::FillPolicy& policy) {
   const std::vector<KeptSecret> items = store.items();
   return of(read, items, store.allValues(), policy, PlimCore::PublicSuffixes::standard());
 }

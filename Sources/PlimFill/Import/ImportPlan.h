@@ -15,6 +15,10 @@ namespace PlimCore {
 class PublicSuffixes;
 }
 
+namespace PlimCore {
+struct FillPolicy;
+}
+
 namespace PlimFill {
 
 /// What taking an import in would do, entry by entry. Nothing is written until it is kept; until then the person may
@@ -84,9 +88,9 @@ struct ImportPlan {
 
   /// `values` are the kept ones by their names.
   static ImportPlan of(const ImportRead& read, const std::vector<PlimCore::KeptSecret>& kept,
-                       const std::map<std::string, std::string>& values, const PlimCore::Policy& policy,
+                       const std::map<std::string, std::string>& values, const PlimCore::FillPolicy& policy,
                        const PlimCore::PublicSuffixes& suffixes);
-  static ImportPlan of(const ImportRead& read, PlimCore::SecretStore& store, const PlimCore::Policy& policy);
+  static ImportPlan of(const ImportRead& read, PlimCore::SecretStore& store, const PlimCore::FillPolicy& policy);
 
   struct Outcome {
     struct RefusedRow {
@@ -106,7 +110,7 @@ struct ImportPlan {
   };
   /// Writes all that is taken in one step, new items for those agents, at that time in seconds since 1970. Throws
   /// NoRoom or the store's errors.
-  Outcome keep(PlimCore::SecretStore& store, PlimCore::VaultAgents agents, const PlimCore::Policy& policy,
+  Outcome keep(PlimCore::SecretStore& store, PlimCore::VaultAgents agents, const PlimCore::FillPolicy& policy,
                double at) const;
 };
 

@@ -159,7 +159,7 @@ void remove(PlimCore::SecretStore& store, const std::string& credential, const s
   store.keep(value.stored(), held.item);
 }
 
-int fold(PlimCore::SecretStore& store, const PlimCore::Policy& policy) {
+int fold(PlimCore::SecretStore& store, const PlimCore::FillPolicy& policy) {
   const auto hold = store.changing();
   int count = 0;
   for (const VaultItem& each : itemsOf(store.items())) {

@@ -9,7 +9,8 @@
 
 namespace PlimCore {
 class PublicSuffixes;
-}
+struct FillPolicy;
+}  // namespace PlimCore
 
 /// A passkey lies with the login of the same account, else in an item of its own until there is one.
 namespace PlimFill::PasskeyHome {
@@ -38,6 +39,6 @@ std::string keep(PlimCore::SecretStore& store, const PlimCore::Passkey& passkey,
 /// The item goes with its last passkey when it holds nothing else.
 void remove(PlimCore::SecretStore& store, const std::string& credential, const std::string& name);
 /// Moves passkeys that lie alone to their logins, where that lets no further agents use them; how many were moved.
-int fold(PlimCore::SecretStore& store, const PlimCore::Policy& policy);
+int fold(PlimCore::SecretStore& store, const PlimCore::FillPolicy& policy);
 
 }  // namespace PlimFill::PasskeyHome

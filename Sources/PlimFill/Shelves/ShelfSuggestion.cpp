@@ -5,7 +5,7 @@
 #include <numeric>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/FillPolicy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimFill/SignIn/LoginMerge.h"
 
@@ -104,7 +104,7 @@ ShelfSuggestion ShelfSuggestion::of(const std::vector<PlimCore::KeptSecret>& ite
 }
 
 std::optional<ShelfSuggestion> ShelfSuggestion::offer(const std::vector<PlimCore::KeptSecret>& items,
-                                                      const PlimCore::Policy& policy,
+                                                      const PlimCore::FillPolicy& policy,
                                                       const PlimCore::PublicSuffixes& suffixes) {
   const auto loose = std::ranges::count_if(items, [](const auto& each) { return each.item.collections.empty(); });
   if (loose < policy.vaultSuggestAfter) return std::nullopt;

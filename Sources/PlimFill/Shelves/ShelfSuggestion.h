@@ -11,6 +11,10 @@ namespace PlimCore {
 class PublicSuffixes;
 }
 
+namespace PlimCore {
+struct FillPolicy;
+}
+
 namespace PlimFill {
 
 /// Collections that items without one could make up.
@@ -34,7 +38,8 @@ struct ShelfSuggestion {
   static ShelfSuggestion of(const std::vector<PlimCore::KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes);
   /// The same once enough items have no collection, and only when there is a group to offer.
   static std::optional<ShelfSuggestion> offer(const std::vector<PlimCore::KeptSecret>& items,
-                                              const PlimCore::Policy& policy, const PlimCore::PublicSuffixes& suffixes);
+                                              const PlimCore::FillPolicy& policy,
+                                              const PlimCore::PublicSuffixes& suffixes);
   /// The first word that most of the names have.
   static std::string commonWord(const std::vector<std::string>& names);
 };

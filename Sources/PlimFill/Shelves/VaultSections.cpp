@@ -4,7 +4,7 @@
 #include <set>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/FillPolicy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/VaultShelf.h"
 #include "PlimFill/SignIn/LoginMerge.h"
@@ -74,7 +74,7 @@ size_t Section::count() const {
 }
 
 std::vector<Section> sections(const std::vector<KeptSecret>& items, View view, std::string_view query,
-                              const PlimCore::Policy& policy, const PlimCore::PublicSuffixes& suffixes) {
+                              const PlimCore::FillPolicy& policy, const PlimCore::PublicSuffixes& suffixes) {
   const Findings found = view == View::check ? findings(items, suffixes) : Findings();
   std::vector<KeptSecret> shown = matching(items, query);
   std::erase_if(shown, [&](const KeptSecret& each) { return !isIn(view, each, found); });

@@ -11,7 +11,8 @@
 
 namespace PlimCore {
 class PublicSuffixes;
-}
+struct FillPolicy;
+}  // namespace PlimCore
 
 /// The vault as the person sees it listed.
 namespace PlimFill::VaultShelf {
@@ -37,7 +38,7 @@ struct Section {
 
 /// By collection, those without one last; a view of some, or a search, is one section of single items.
 std::vector<Section> sections(const std::vector<PlimCore::KeptSecret>& items, View view, std::string_view query,
-                              const PlimCore::Policy& policy, const PlimCore::PublicSuffixes& suffixes);
+                              const PlimCore::FillPolicy& policy, const PlimCore::PublicSuffixes& suffixes);
 /// How many items each view has.
 std::map<View, size_t> counts(const std::vector<PlimCore::KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes);
 /// The names of the collections in use, in order.

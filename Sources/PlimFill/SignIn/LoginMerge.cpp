@@ -6,7 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Secrets/SecretErrors.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/FillPolicy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/VaultValue.h"
 
@@ -135,7 +135,7 @@ void add(PlimCore::SecretStore& store, const PlimCore::VaultPlace& place, const 
 }
 
 void merge(PlimCore::SecretStore& store, const std::vector<std::string>& names, const std::string& target,
-           const PlimCore::Policy& policy) {
+           const PlimCore::FillPolicy& policy) {
   const auto hold = store.changing();
   const std::vector<KeptSecret> items = store.items();
   const auto login = [&](const std::string& name) {

@@ -9,7 +9,8 @@
 
 namespace PlimCore {
 class PublicSuffixes;
-}
+struct FillPolicy;
+}  // namespace PlimCore
 
 /// Logins that are kept twice, and how one is made of them.
 namespace PlimFill::LoginMerge {
@@ -33,6 +34,6 @@ PlimCore::StoredItem merged(const std::vector<PlimCore::StoredItem>& others, con
 void add(PlimCore::SecretStore& store, const PlimCore::VaultPlace& place, const std::string& name);
 /// Merges logins into another one and removes them.
 void merge(PlimCore::SecretStore& store, const std::vector<std::string>& names, const std::string& target,
-           const PlimCore::Policy& policy);
+           const PlimCore::FillPolicy& policy);
 
 }  // namespace PlimFill::LoginMerge

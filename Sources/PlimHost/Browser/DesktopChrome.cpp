@@ -17,7 +17,7 @@
 
 namespace plim_host {
 
-DesktopChrome::Program DesktopChrome::executable(const PlimCore::Policy& policy) {
+DesktopChrome::Program DesktopChrome::executable(const PlimCore::BrowserPolicy& policy) {
   if (auto found = apps_.browser(policy.browserApps)) return {found->path, found->version};
   throw PlimCore::BrowserUnavailable("no Chrome installed; install Google Chrome (or Chrome for Testing: " +
                                      Base::joined(policy.browserApps, ", ") + ")");
@@ -43,8 +43,8 @@ bool DesktopChrome::isChrome(pid_t pid) {
   return browser && !program.empty() && program.starts_with(browser->folder + "/");
 }
 
-void DesktopChrome::beforeStart(const Base::Path& profile, const PlimCore::Policy& policy) {
-  SessionCookieFile::keep(profile, policy);
+void DesktopChrome::beforeStart(const Base::Path& profile, const PlimCore::BrowserPolicy&) {
+  SessionCookieFile::keep(profile, policy_);
 }
 
 void DesktopChrome::bringToFront(pid_t pid) { apps_.activate(pid); }
@@ -59,7 +59,8 @@ std::optional<uint32_t> DesktopChrome::window(pid_t pid) {
 }
 
 ReadingPainter::Covered ReadingPainter::covered(const std::string& png, const Known& known,
-                                                const PlimCore::Policy& policy, const PlimCore::SecretFilter& filter) {
+                                                const PlimCore::BrowserPolicy& policy,
+                                                const PlimCore::SecretFilter& filter) {
   auto unreadable = [] { return PlimCore::AgentError("could not make a PNG"); };
   std::optional<Desktop::Picture> picture = Desktop::Picture::decoded(png);
   if (!picture) throw unreadable();

@@ -2,6 +2,11 @@
 
 #include "PlimBrowserEngine/ChromeHost.h"
 
+namespace PlimCore {
+struct Policy;
+struct BrowserPolicy;
+}  // namespace PlimCore
+
 namespace Desktop {
 class Apps;
 class TextReader;
@@ -17,10 +22,10 @@ class DesktopChrome : public PlimBrowserEngine::ChromeHost {
   DesktopChrome(Desktop::Apps& apps, Desktop::Windows& windows, const PlimCore::Policy& policy)
       : apps_(apps), windows_(windows), policy_(policy) {}
 
-  Program executable(const PlimCore::Policy& policy) override;
+  Program executable(const PlimCore::BrowserPolicy& policy) override;
   std::optional<PlimCore::ScreenShape> screen() override;
   bool isChrome(pid_t pid) override;
-  void beforeStart(const Base::Path& profile, const PlimCore::Policy& policy) override;
+  void beforeStart(const Base::Path& profile, const PlimCore::BrowserPolicy& policy) override;
   void bringToFront(pid_t pid) override;
   bool askToQuit(pid_t pid) override;
   std::optional<uint32_t> window(pid_t pid) override;
@@ -36,7 +41,7 @@ class ReadingPainter : public PlimBrowserEngine::ShotPainter {
  public:
   explicit ReadingPainter(Desktop::TextReader& reader) : reader_(reader) {}
 
-  Covered covered(const std::string& png, const Known& known, const PlimCore::Policy& policy,
+  Covered covered(const std::string& png, const Known& known, const PlimCore::BrowserPolicy& policy,
                   const PlimCore::SecretFilter& filter) override;
 
  private:

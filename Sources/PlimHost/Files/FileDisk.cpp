@@ -9,6 +9,7 @@
 #include "Base/Files/Files.h"
 #include "Base/Files/NewFile.h"
 #include "PlimCore/Files/FileShare.h"
+#include "PlimCore/Settings/Policy.h"
 
 namespace plim_host {
 namespace {

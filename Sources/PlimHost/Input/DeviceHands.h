@@ -11,6 +11,7 @@
 #include "PlimCore/Outline/AXNode.h"
 #include "PlimCore/Remote/HeldKeys.h"
 #include "PlimCore/Session/Interfaces.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimProtocol/Messages/Input.h"
 
 namespace plim_host {

@@ -2,6 +2,10 @@
 
 #include "PlimMCP/Runner/Observer.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace Desktop {
 class Apps;
 class Capture;

@@ -3,6 +3,10 @@
 #include "PlimMCP/Approval/PhoneCard.h"
 #include "PlimMCP/Pairing/PairRoutes.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace PlimMCP {
 class PhoneConfirmer;
 }

@@ -8,6 +8,10 @@
 #include "PlimMCP/Pairing/PairClient.h"
 #include "System/Crypto/P256.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace PlimMCP {
 class PhoneConfirmer;
 }

@@ -6,6 +6,10 @@
 
 #include "PlimLink/PortMapper.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace plim_host {
 
 /// Keeps the port of devices mapped at every router that can do it, until the running task is stopped. `found` gets the

@@ -6,6 +6,10 @@
 #include "PlimLink/PathHost.h"
 #include "PlimProtocol/Reach/Punch.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace plim_host {
 
 /// Answers devices elsewhere that ask for a way to this machine. Any thread.

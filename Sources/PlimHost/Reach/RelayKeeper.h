@@ -6,6 +6,10 @@
 #include "PlimLink/PathHost.h"
 #include "PlimLink/RendezvousPoster.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace plim_host {
 
 /// Keeps an address at a relay for devices that find no other way, until the running task is stopped.

@@ -7,6 +7,10 @@
 #include "PlimHost/Reach/Reach.h"
 #include "PlimLink/RendezvousPoster.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace plim_host {
 
 /// Tells the rendezvous service where this machine is: at once when there are new addresses, each hour, and again after

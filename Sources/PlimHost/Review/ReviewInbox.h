@@ -7,6 +7,10 @@
 #include "Base/Threads/Task.h"
 #include "PlimHost/Review/ReviewComments.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace plim_host {
 
 /// Takes in the comments that apps on this machine drop into the folder "review-inbox" as JSON files

@@ -6,6 +6,10 @@
 #include "PlimHost/Review/ReviewComments.h"
 #include "PlimHost/Review/ReviewDevices.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace plim_host {
 
 /// Takes the sealed letters of linked devices. Any thread; the same letter is taken once, also when it comes twice at

@@ -14,6 +14,10 @@
 #include "PlimWords/Phrase.h"
 #include "System/Crypto/P256.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace plim_host {
 
 /// Links a device that runs an app in review mode: the person types a code there that this machine shows, and both meet

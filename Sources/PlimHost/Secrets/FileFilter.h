@@ -8,6 +8,10 @@
 
 #include "PlimCore/Filter/RuleFilter.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace plim_host {
 
 /// The secret filter of the running host: a filter by the rules of secrets.json, made anew when that file changes.

@@ -5,6 +5,7 @@
 #include "Base/Files/NewFile.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/FileShare.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 
 namespace plim_host {

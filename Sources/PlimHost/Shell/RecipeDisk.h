@@ -3,6 +3,10 @@
 #include "Base/Files/Files.h"
 #include "PlimMCP/Recipes/RecipeShelf.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace plim_host {
 
 /// Recipes as files, in the folder that the settings name.

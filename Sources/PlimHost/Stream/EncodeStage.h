@@ -12,6 +12,10 @@
 #include "PlimHost/Stream/ScreenCapture.h"
 #include "PlimProtocol/Messages/VideoFrame.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace Desktop {
 class Encoder;
 }

@@ -1,6 +1,7 @@
 #include "PlimHost/Vault/E2EVault.h"
 
 #include "Base/Time/Clock.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimVault/Keychain/KeychainVaultDevice.h"
 #include "PlimVault/Service/HTTPVaultServer.h"
 #include "PlimVault/Shared/E2EStore.h"

@@ -5,7 +5,8 @@
 
 namespace PlimCore {
 class SecretStore;
-}
+struct Policy;
+}  // namespace PlimCore
 
 namespace plim_host {
 

@@ -9,6 +9,10 @@
 #include "PlimCore/Vault/VaultDigests.h"
 #include "PlimCore/Vault/VaultUses.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace System {
 class Keychain;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimFill/Shelves/ShelfSuggestion.h"
 #include "PlimHost/VaultDesk/VaultPanes.h"

@@ -5,7 +5,7 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Records/AgentCall.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/PasswordCheck.h"
 #include "PlimMCP/Acting/ScreenTask.h"
 #include "PlimMCP/Acting/TrailNotes.h"

@@ -1,7 +1,7 @@
 #include "PlimMCP/Acting/ScreenTask.h"
 
 #include "PlimCore/Records/AgentCall.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 
 namespace PlimMCP {
 

@@ -9,7 +9,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/Roles.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/TrailDoor.h"
 
 namespace PlimMCP {

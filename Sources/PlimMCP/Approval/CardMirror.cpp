@@ -4,7 +4,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Approval/SignInCard.h"
 
@@ -53,7 +53,7 @@ std::pair<std::string, std::string> saidOf(const Handoff::Card& card) {
 
 }  // namespace
 
-CardMirror::CardMirror(ApprovalQueue& queue, const PlimCore::SecretFilter& filter, const PlimCore::Policy& policy,
+CardMirror::CardMirror(ApprovalQueue& queue, const PlimCore::SecretFilter& filter, const PlimCore::ToolPolicy& policy,
                        const Base::Clock& clock, Log log)
     : queue_(queue), filter_(filter), policy_(policy), clock_(clock), log_(std::move(log)), closing_("close ask") {}
 

@@ -13,7 +13,7 @@
 #include "PlimMCP/Approval/PhoneCard.h"
 
 namespace PlimCore {
-struct Policy;
+struct ToolPolicy;
 class SecretFilter;
 }  // namespace PlimCore
 
@@ -39,7 +39,7 @@ class CardMirror {
   };
 
   /// All but the log outlive the mirror. Texts pass the filter before they go to the queue.
-  CardMirror(ApprovalQueue& queue, const PlimCore::SecretFilter& filter, const PlimCore::Policy& policy,
+  CardMirror(ApprovalQueue& queue, const PlimCore::SecretFilter& filter, const PlimCore::ToolPolicy& policy,
              const Base::Clock& clock, Log log);
 
   /// The ask for a step, of which `text` is what its card says; missing when it is too long. `late`: a yes is still
@@ -84,7 +84,7 @@ class CardMirror {
 
   ApprovalQueue& queue_;
   const PlimCore::SecretFilter& filter_;
-  const PlimCore::Policy& policy_;
+  const PlimCore::ToolPolicy& policy_;
   const Base::Clock& clock_;
   const Log log_;
   Base::Monitor monitor_;

@@ -29,7 +29,7 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
 
   /// References and pointers outlive the confirmer. The functions return at once and call nothing of the confirmer.
   struct Services {
-    const PlimCore::Policy& policy;
+    const PlimCore::ToolPolicy& policy;
     const Base::Clock& clock;
     const PlimCore::SecretFilter& filter;
     PlimCore::YesBook& yeses;

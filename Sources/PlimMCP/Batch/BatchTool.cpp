@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/ActionPath.h"
 #include "PlimMCP/Calls/CallLog.h"
 #include "PlimMCP/Observe/ActionOutline.h"

@@ -9,7 +9,7 @@
 #include "PlimCore/Outline/AXOutline.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Session/SessionCore.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"

@@ -5,7 +5,7 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Secrets/TextSource.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Approval/CardWords.h"
 
 namespace PlimMCP {

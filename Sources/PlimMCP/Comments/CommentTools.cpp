@@ -12,7 +12,7 @@
 #include "PlimCore/Person/PinComments.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Comments/CommentShelf.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Base/Time/Clock.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "System/Crypto/Digest.h"
 
 namespace PlimMCP {

@@ -9,7 +9,7 @@ namespace Base {
 class Clock;
 }
 namespace PlimCore {
-struct Policy;
+struct ToolPolicy;
 }
 
 namespace PlimMCP {
@@ -19,7 +19,7 @@ namespace PlimMCP {
 class TokenGuard {
  public:
   /// Both outlive the guard.
-  TokenGuard(const PlimCore::Policy& policy, const Base::Clock& clock) : policy_(policy), clock_(clock) {}
+  TokenGuard(const PlimCore::ToolPolicy& policy, const Base::Clock& clock) : policy_(policy), clock_(clock) {}
 
   /// The token was right. From then on it is no guess, also when it has run out or its holder was cut off.
   void fitted(const std::string& token);
@@ -30,7 +30,7 @@ class TokenGuard {
   double locked() const;
 
  private:
-  const PlimCore::Policy& policy_;
+  const PlimCore::ToolPolicy& policy_;
   const Base::Clock& clock_;
   mutable std::mutex lock_;     // guards all below
   std::vector<double> misses_;  // their times

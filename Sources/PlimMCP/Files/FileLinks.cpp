@@ -8,7 +8,7 @@
 #include "Base/Text/Coding.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Files/FileShelf.h"
 
@@ -40,7 +40,7 @@ JSON listed(FileShelf& shelf, const std::string& folder, size_t most) {
 
 }  // namespace
 
-FileLinks::FileLinks(FileShelf& shelf, const Base::Clock& clock, const PlimCore::Policy& policy, Arrived arrived)
+FileLinks::FileLinks(FileShelf& shelf, const Base::Clock& clock, const PlimCore::ToolPolicy& policy, Arrived arrived)
     : shelf_(shelf), clock_(clock), policy_(policy), arrived_(std::move(arrived)) {}
 
 size_t FileLinks::maxBytes() const { return static_cast<size_t>(policy_.fileLinkMaxBytes); }

@@ -14,7 +14,7 @@ class Clock;
 }
 namespace PlimCore {
 struct Action;
-struct Policy;
+struct ToolPolicy;
 }  // namespace PlimCore
 
 namespace PlimMCP {
@@ -30,7 +30,7 @@ class FileLinks {
   using Arrived = std::function<void(const std::string& path, size_t bytes)>;
 
   /// All of them outlive the links. `arrived` is told of each file that an agent put; it returns at once.
-  FileLinks(FileShelf& shelf, const Base::Clock& clock, const PlimCore::Policy& policy, Arrived arrived);
+  FileLinks(FileShelf& shelf, const Base::Clock& clock, const PlimCore::ToolPolicy& policy, Arrived arrived);
 
   /// Makes a link for the file at the path; gives where it is behind the door's address.
   std::string make(Way way, const std::string& path);
@@ -57,7 +57,7 @@ class FileLinks {
 
   FileShelf& shelf_;
   const Base::Clock& clock_;
-  const PlimCore::Policy& policy_;
+  const PlimCore::ToolPolicy& policy_;
   const Arrived arrived_;
   std::mutex lock_;
   std::map<std::string, Link, std::less<>> links_;  // by where they are; guarded by lock_

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/HandoffDoor/HandoffSteps.h"
 #include "PlimMCP/SignIn/SignIn.h"

@@ -3,7 +3,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Session/Interfaces.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/HandoffDoor/HandoffSteps.h"
 #include "PlimMCP/SignIn/SignIn.h"
@@ -153,7 +153,7 @@ void took(const Ask& ask, Handoffs& handoffs) {
 }  // namespace
 
 HTTPResponse askMove(const Asked& asked, Handoffs& handoffs) {
-  const PlimCore::Policy& policy = handoffs.services.signIn.policy();
+  const PlimCore::ToolPolicy& policy = handoffs.services.signIn.policy();
   const auto [found, id] = handoffs.asks->open(asked.by.id, asked.request, policy.handoffHoldLife);
   std::optional<HandoffAsks::Attending> attending;
   if (!asked.hold) attending.emplace(*handoffs.asks, id);

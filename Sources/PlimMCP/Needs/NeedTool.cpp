@@ -5,7 +5,7 @@
 #include "Base/Time/Date.h"
 #include "PlimCore/Person/PlimNeeds.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
 namespace PlimMCP {

@@ -10,7 +10,7 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Observe/ActionOutline.h"
 #include "PlimMCP/Observe/Screenshot.h"
 #include "PlimMCP/Runner/Observer.h"

@@ -2,7 +2,7 @@
 
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Outline/ElementID.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimMCP/Observe/Outline.h"
 #include "PlimMCP/Runner/Observer.h"

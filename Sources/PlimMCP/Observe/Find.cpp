@@ -11,7 +11,7 @@
 #include "PlimCore/Outline/OutlineSection.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Texts/AgentText.h"
 #include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimMCP/Observe/Outline.h"
@@ -39,7 +39,7 @@ struct Search {
   std::string waited() const { return wait > 0 ? fmt::format(" after {:#} s", wait) : ""; }
 };
 
-Search read(const JSON::Object& arguments, const PlimCore::Policy& policy) {
+Search read(const JSON::Object& arguments, const PlimCore::ToolPolicy& policy) {
   Search search{.where = outlineWish(arguments, true)};
   search.where.search = ToolArguments::optionalString("text", arguments);
   search.role = ToolArguments::optionalString("role", arguments);
@@ -136,7 +136,7 @@ const AXNode* windowOf(const AXNode& node, const AXSnapshot& snapshot) {
 }
 
 ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& runner) {
-  const PlimCore::Policy& policy = runner.policy;
+  const PlimCore::ToolPolicy& policy = runner.policy;
   const bool tail = policy.agentTailApps.contains(snapshot.bundleID.value_or(""));
   const bool more = matches.size() > static_cast<size_t>(policy.agentFindMaxMatches);
   if (more) matches.resize(static_cast<size_t>(policy.agentFindMaxMatches));
@@ -194,7 +194,7 @@ bool isHidden(const std::string& text, const PlimCore::ReadText& line, const Cor
 
 /// Lines of a picture as places to click.
 ToolResult pixelMatches(const TextRead& read, const AXSnapshot& snapshot, CoreRunner& runner) {
-  const PlimCore::Policy& policy = runner.policy;
+  const PlimCore::ToolPolicy& policy = runner.policy;
   const std::string shot = runner.screenshots.add(read.geometry);
   const size_t shown = std::min(read.found.size(), static_cast<size_t>(policy.agentFindMaxMatches));
   JSON::Array matches;

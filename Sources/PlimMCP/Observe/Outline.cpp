@@ -8,7 +8,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Outline/OutlineDelta.h"
 #include "PlimCore/Outline/OutlineSection.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimMCP/Observe/Screenshot.h"
@@ -31,7 +31,7 @@ struct Look {
   size_t limit = 0;  ///< of characters
 };
 
-size_t limitOf(const JSON::Object& arguments, const PlimCore::Policy& policy) {
+size_t limitOf(const JSON::Object& arguments, const PlimCore::ToolPolicy& policy) {
   std::optional<int64_t> tokens = ToolArguments::integer("max_tokens", arguments);
   const int64_t most = std::max<int64_t>(policy.agentOutlineMaxChars, 0);
   if (!tokens) return static_cast<size_t>(most);

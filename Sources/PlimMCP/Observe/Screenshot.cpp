@@ -10,7 +10,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimCore/Outline/ShotVeil.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
@@ -54,7 +54,7 @@ std::optional<Rect> regionOf(const JSON::Object& arguments, const CoreRunner& ru
   return Rect{start->first, start->second, end->first - start->first, end->second - start->second};
 }
 
-double scaleOf(const JSON::Object& arguments, const PlimCore::Policy& policy) {
+double scaleOf(const JSON::Object& arguments, const PlimCore::ToolPolicy& policy) {
   const JSON* value = arguments.find("scale");
   std::optional<double> scale = value ? value->number() : std::nullopt;
   if (!scale) return 1;

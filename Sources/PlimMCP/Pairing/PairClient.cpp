@@ -1,7 +1,7 @@
 #include "PlimMCP/Pairing/PairClient.h"
 
 #include "Base/Text/Coding.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 
 namespace PlimMCP {
 namespace {
@@ -84,7 +84,7 @@ std::variant<PairClient::Done, PairClient::Failure> PairClient::ask(
   return late ? exchange(*this, ask, shown) : outcome;
 }
 
-double PairClient::wait(const HTTPRequest& request, const PlimCore::Policy& policy) {
+double PairClient::wait(const HTTPRequest& request, const PlimCore::ToolPolicy& policy) {
   return policy.pairAnswerMargin + (request.path == keysPath ? policy.pairCardLife : 0);
 }
 

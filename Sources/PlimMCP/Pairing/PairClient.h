@@ -14,7 +14,7 @@
 #include "PlimMCP/Pairing/Pairs.h"
 
 namespace PlimCore {
-struct Policy;
+struct ToolPolicy;
 }
 
 namespace PlimMCP {
@@ -51,7 +51,7 @@ struct PairClient {
   std::variant<Done, Failure> ask(const Ask& ask, const std::function<void(const std::string& number)>& shown) const;
 
   /// How long `send` waits for the answer to that request, in seconds.
-  static double wait(const HTTPRequest& request, const PlimCore::Policy& policy);
+  static double wait(const HTTPRequest& request, const PlimCore::ToolPolicy& policy);
 };
 
 /// How a hand-off reaches other machines.

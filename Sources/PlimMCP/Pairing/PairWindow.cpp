@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 
 namespace PlimMCP {
 namespace {

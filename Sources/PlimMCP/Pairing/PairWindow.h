@@ -12,7 +12,7 @@
 #include "Base/Time/Clock.h"
 
 namespace PlimCore {
-struct Policy;
+struct ToolPolicy;
 }
 
 namespace PlimMCP {
@@ -29,7 +29,7 @@ class PairWindow {
   enum class Refusal { notOpen, busy, cooling, wrongNumber };
 
   /// All of them outlive the window. Limits count on the clock; the wall clock dates new pairs.
-  PairWindow(const PlimCore::Policy& policy, const Base::Clock& clock, const Base::WallClock& wallClock)
+  PairWindow(const PlimCore::ToolPolicy& policy, const Base::Clock& clock, const Base::WallClock& wallClock)
       : policy_(policy), clock_(clock), wallClock_(wallClock) {}
 
   void open();
@@ -59,7 +59,7 @@ class PairWindow {
   bool isOpen(double now) const { return now < openUntil_; }
   double cooling(double now) const;
 
-  const PlimCore::Policy& policy_;
+  const PlimCore::ToolPolicy& policy_;
   const Base::Clock& clock_;
   const Base::WallClock& wallClock_;
   mutable std::mutex lock_;  // guards all below

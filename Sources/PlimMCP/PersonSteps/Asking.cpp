@@ -4,7 +4,7 @@
 
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Session/SessionCore.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimMCP/Acting/TrailNotes.h"
 #include "PlimMCP/Runner/Observer.h"
@@ -21,9 +21,9 @@ std::string key(const CoreRunner& runner, const Caller& caller, const std::strin
   return fmt::format("agent({}, {}) {}", Base::textOf(runner.door), caller.credential, question);
 }
 
-int64_t cardSeconds(const PlimCore::Policy& policy) { return static_cast<int64_t>(policy.agentConfirmTimeout); }
+int64_t cardSeconds(const PlimCore::ToolPolicy& policy) { return static_cast<int64_t>(policy.agentConfirmTimeout); }
 
-Refusals Refusals::handOver(const PlimCore::Policy& policy) {
+Refusals Refusals::handOver(const PlimCore::ToolPolicy& policy) {
   const int64_t seconds = cardSeconds(policy);
   return {fmt::format("the person has the card and has not answered yet; call hand_over again with the same arguments "
                       "in a little while (the card stays up {} s)",

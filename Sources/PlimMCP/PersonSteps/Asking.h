@@ -22,14 +22,14 @@ struct Refusals {
   std::string asked, unanswered, declined;
 
   /// For hand_over.
-  static Refusals handOver(const PlimCore::Policy& policy);
+  static Refusals handOver(const PlimCore::ToolPolicy& policy);
 };
 /// The pressed button. The first one of a card declines.
 int64_t pressed(const Picked& picked, const Refusals& refusals);
 /// For a button that the card does not have.
 [[noreturn]] void declined(const Refusals& refusals);
 /// How long a card stays open, in whole seconds.
-int64_t cardSeconds(const PlimCore::Policy& policy);
+int64_t cardSeconds(const PlimCore::ToolPolicy& policy);
 
 /// Where the action enters something. `hint` is for an agent that has to show the field first.
 PlimCore::SignInPlace placeOf(CoreRunner& runner, const PlimCore::Action& entering, const std::string& app,

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "PlimCore/Browser/PlimBrowser.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 
 namespace PlimMCP {

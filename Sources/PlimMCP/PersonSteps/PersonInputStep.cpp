@@ -6,7 +6,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Session/SessionCore.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultMatch.h"
@@ -201,7 +201,7 @@ SignInPlace placeOf(const Wish& wish, CoreRunner& runner) {
                          "observe");
 }
 
-std::string valueOf(const PersonDesk::Answer& said, const Wish& wish, const PlimCore::Policy& policy) {
+std::string valueOf(const PersonDesk::Answer& said, const Wish& wish, const PlimCore::ToolPolicy& policy) {
   if (said.text) {
     if (auto value = PlimCore::PersonInputs::value(wish.what, *said.text, policy)) return *value;
   }

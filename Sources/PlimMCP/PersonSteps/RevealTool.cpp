@@ -2,7 +2,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/PersonSteps/Asking.h"
 #include "PlimMCP/PersonSteps/PersonSteps.h"
@@ -85,7 +85,7 @@ PersonDesk::Pick cardFor(const CoreRunner& runner, const Reveal::Ask& ask) {
           .auto_ = PlimCore::AutoAnswer{PlimCore::CardNeed::valueOut, once}};
 }
 
-Asking::Refusals refusals(const std::string& ref, const PlimCore::Policy& policy) {
+Asking::Refusals refusals(const std::string& ref, const PlimCore::ToolPolicy& policy) {
   const int64_t seconds = Asking::cardSeconds(policy);
   return {fmt::format("the person has the card and has not answered yet; call reveal again with the same secret in a "
                       "little while (the card stays up {} s)",

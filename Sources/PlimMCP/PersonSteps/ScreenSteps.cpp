@@ -1,7 +1,7 @@
 #include <fmt/format.h>
 
 #include "PlimCore/Browser/BlockRule.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Browser/BrowserTools.h"
 #include "PlimMCP/PersonSteps/Asking.h"

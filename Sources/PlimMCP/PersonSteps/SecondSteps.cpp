@@ -4,7 +4,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Session/SessionCore.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/SignIn/SecondStep.h"
 #include "PlimFill/SignIn/SignInRow.h"
 #include "PlimMCP/Approval/CardWords.h"
@@ -159,7 +159,7 @@ ToolResult giveCode(CoreRunner& runner, const Caller& caller, const Step& step) 
 
 // An approval on another device.
 
-std::optional<std::string> shownOf(const Step& step, const PlimCore::Policy& policy) {
+std::optional<std::string> shownOf(const Step& step, const PlimCore::ToolPolicy& policy) {
   if (!step.shown) return std::nullopt;
   if (auto digits = PlimCore::shownDigits(*step.shown, policy)) return digits;
   throw ArgumentError(

@@ -4,7 +4,7 @@
 
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Session/SessionCore.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimFill/SignIn/LoginMerge.h"
 #include "PlimFill/SignIn/SignInRow.h"
@@ -39,7 +39,7 @@ ToolResult leaveToPerson(CoreRunner& runner, const Caller& caller, const SignInF
                          {"next", "the person signs in themselves; observe once they have"}}};
 }
 
-std::string notAnswered(const PlimCore::Policy& policy) {
+std::string notAnswered(const PlimCore::ToolPolicy& policy) {
   return fmt::format("the person did not answer in {} s; call sign_in again when they are there",
                      Asking::cardSeconds(policy));
 }

@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "PlimCore/Secrets/SecretRef.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimMCP/Acting/ActionPath.h"
 #include "PlimMCP/Approval/PersonDesk.h"

@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "PlimCore/Secrets/SecretRef.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimMCP/PersonSteps/Asking.h"
 #include "PlimMCP/Runner/Observer.h"

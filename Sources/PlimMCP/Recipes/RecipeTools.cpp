@@ -1,7 +1,7 @@
 #include "PlimMCP/Recipes/RecipeTools.h"
 
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Recipes/RecipeShelf.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 

@@ -1,6 +1,6 @@
 #include "PlimMCP/Runner/CoreRunner.h"
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 
 namespace PlimMCP {
 

@@ -19,7 +19,7 @@
 
 namespace PlimCore {
 struct AgentCall;
-struct Policy;
+struct ToolPolicy;
 class IDRun;
 class PlimNeeds;
 class SecretFilter;
@@ -47,7 +47,7 @@ struct RunnerServices {
   PlimCore::SessionCore& core;
   const PlimCore::TimeSource& clock;
   const PlimCore::WallClock& wall;
-  const PlimCore::Policy& policy;
+  const PlimCore::ToolPolicy& policy;
   PlimCore::SecretFilter& filter;
   PlimCore::IDRun& ids;
   PlimCore::AgentDoor door = PlimCore::AgentDoor::local;  ///< whose calls it runs

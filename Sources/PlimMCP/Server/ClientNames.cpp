@@ -2,7 +2,7 @@
 
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Texts/AgentText.h"
 
 namespace PlimMCP {
@@ -14,7 +14,7 @@ std::optional<std::string> nameIn(std::string_view session) {
   const size_t dot = session.find(beforeName);
   if (dot == session.npos) return std::nullopt;
   const std::optional<std::string> name = Base::fromBase64URL(session.substr(dot + 1));
-  return PlimCore::AgentClient::cleaned(name, PlimCore::Policy::standard());
+  return PlimCore::AgentClient::cleaned(name, PlimCore::ToolPolicy::standard());
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 
 #include "Base/Threads/Task.h"
 #include "PlimCore/Records/AgentCall.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Texts/AgentText.h"
 
 namespace PlimMCP {
@@ -45,7 +45,7 @@ JSON error(const JSON& id, int code, const std::string& message, std::optional<J
 
 std::optional<std::string> cleaned(const std::string* name) {
   if (!name) return std::nullopt;
-  return PlimCore::AgentClient::cleaned(*name, PlimCore::Policy::standard());
+  return PlimCore::AgentClient::cleaned(*name, PlimCore::ToolPolicy::standard());
 }
 
 /// The result of "tools/list", as JSON text.

@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Shell/ShellPasses.h"
 
 namespace PlimMCP {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Base/Text/Coding.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Keys/Tokens.h"
 
 namespace PlimMCP {

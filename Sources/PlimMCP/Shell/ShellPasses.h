@@ -11,7 +11,7 @@
 #include "PlimMCP/Server/Caller.h"
 
 namespace PlimCore {
-struct Policy;
+struct ToolPolicy;
 }
 
 namespace PlimMCP {
@@ -24,7 +24,7 @@ class ShellPasses {
   static constexpr const char* doorVariable = "PLIM_DOOR";
   static constexpr const char* tokenVariable = "PLIM_TOKEN";
 
-  ShellPasses(const PlimCore::Policy& policy, const Base::Clock& clock) : policy_(policy), clock_(clock) {}
+  ShellPasses(const PlimCore::ToolPolicy& policy, const Base::Clock& clock) : policy_(policy), clock_(clock) {}
 
   /// The token of a new pass. It holds for as long as the call that runs the command.
   std::string issue(const Caller& caller);
@@ -47,7 +47,7 @@ class ShellPasses {
   };
   bool over(const Pass& pass) const { return pass.until && *pass.until <= clock_.now(); }
 
-  const PlimCore::Policy& policy_;
+  const PlimCore::ToolPolicy& policy_;
   const Base::Clock& clock_;
   std::mutex lock_;
   std::map<std::string, Pass> passes_;  // guarded by lock_; by token

@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "Base/Time/Clock.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Keys/Tokens.h"
 
@@ -38,7 +38,7 @@ BASE_FIELDS(Grants::Grant) {
   field("used", it.used);
 }
 
-Grants::Grants(const PlimCore::Policy& policy, const Base::WallClock& clock, Store& store, Stolen stolen)
+Grants::Grants(const PlimCore::ToolPolicy& policy, const Base::WallClock& clock, Store& store, Stolen stolen)
     : policy_(policy), clock_(clock), store_(store), stolen_(std::move(stolen)), began_(clock.since1970()) {}
 
 /// Puts new tokens in the place of the old. All refresh tokens of a grant begin alike, so that any earlier one is known

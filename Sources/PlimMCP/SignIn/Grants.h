@@ -14,7 +14,7 @@ namespace Base {
 class WallClock;
 }
 namespace PlimCore {
-struct Policy;
+struct ToolPolicy;
 }
 
 namespace PlimMCP {
@@ -52,7 +52,7 @@ class Grants {
   using Stolen = std::function<void(const Grant&)>;
 
   /// All of them outlive the book.
-  Grants(const PlimCore::Policy& policy, const Base::WallClock& clock, Store& store, Stolen stolen = {});
+  Grants(const PlimCore::ToolPolicy& policy, const Base::WallClock& clock, Store& store, Stolen stolen = {});
 
   /// Throws when the new tokens could not be stored.
   Issued issue(const std::string& asker) const;
@@ -79,7 +79,7 @@ class Grants {
   Issued renewed(Grant& grant, const std::string& line, double now) const;
   std::optional<Issued> again(const std::string& hash, double now) const;
 
-  const PlimCore::Policy& policy_;
+  const PlimCore::ToolPolicy& policy_;
   const Base::WallClock& clock_;
   Store& store_;
   const Stolen stolen_;

@@ -1,6 +1,6 @@
 #include <mutex>
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Keys/KeyBook.h"
 #include "PlimMCP/SignIn/SignIn.h"
 

@@ -6,7 +6,7 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Keys/Tokens.h"
 #include "PlimMCP/SignIn/Grants.h"
@@ -84,7 +84,7 @@ std::vector<std::string> redirectsIn(const JSON::Object& body) {
 }
 
 /// Nothing is kept of a client: whoever comes with one of the known addresses may ask.
-HTTPResponse registered(const JSON::Object& body, const PlimCore::Policy& policy) {
+HTTPResponse registered(const JSON::Object& body, const PlimCore::ToolPolicy& policy) {
   std::vector<std::string> redirects = redirectsIn(body);
   auto isKnown = [&](const std::string& each) { return policy.mcpSignInRedirects.contains(each); };
   if (redirects.empty() || !std::ranges::all_of(redirects, isKnown)) return invalid("invalid_redirect_uri");

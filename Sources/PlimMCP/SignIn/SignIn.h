@@ -34,7 +34,7 @@ class SignIn {
 
   /// References and pointers outlive it.
   struct Services {
-    const PlimCore::Policy& policy;
+    const PlimCore::ToolPolicy& policy;
     const Base::Clock& clock;
     const Grants& grants;
     CardDesk& desk;                          ///< where the person is asked
@@ -54,7 +54,7 @@ class SignIn {
   /// Its cards are asked no more, and nobody hears of them.
   ~SignIn() { services_.desk.forget(this); }
 
-  const PlimCore::Policy& policy() const { return services_.policy; }
+  const PlimCore::ToolPolicy& policy() const { return services_.policy; }
   const KeyBook* agentKeys() const { return services_.agentKeys; }
   double now() const { return services_.clock.now(); }
   CardReaches& reaches() { return reaches_; }

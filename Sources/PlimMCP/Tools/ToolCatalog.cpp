@@ -6,14 +6,14 @@
 #include "PlimCore/Actions/ActionSpec.h"
 #include "PlimCore/Browser/BrowserSettings.h"
 #include "PlimCore/Person/PersonInput.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Tools/Schema.h"
 
 namespace PlimMCP::ToolCatalog {
 namespace {
 
 using PlimCore::ActionName;
-using PlimCore::Policy;
+using PlimCore::ToolPolicy;
 using Schema::arguments;
 using Schema::choice;
 using Schema::flag;
@@ -41,7 +41,7 @@ JSON observeSchema() {
   members["fold"] = flag("false: a page's menus, headers and side bars whole, not one line each");
   members["root"] = text("an element id: only what is under it, same ids (a heading: its section)");
   members["max_tokens"] = whole("cut at a whole line within it; cut says what was left",
-                                {.minimum = static_cast<double>(Policy::standard().agentMinTokens)});
+                                {.minimum = static_cast<double>(ToolPolicy::standard().agentMinTokens)});
   members["since"] = text("a snapshot id: only what changed since");
   return arguments(std::move(members));
 }
@@ -51,7 +51,7 @@ JSON findSchema() {
   members["text"] = text("part of the label or value, any case; text or role needed");
   members["exact"] = flag("the whole label or value");
   members["role"] = text("e.g. AXButton");
-  members["wait"] = number("seconds", {.minimum = 0, .maximum = Policy::standard().agentWaitMax});
+  members["wait"] = number("seconds", {.minimum = 0, .maximum = ToolPolicy::standard().agentWaitMax});
   members["gone"] = flag();
   return arguments(std::move(members));
 }
@@ -65,7 +65,7 @@ JSON screenshotSchema() {
                     {"display", whole("from status")},
                     {"app", text("a bundle id: its front window")},
                     {"scale", number("e.g. 0.5 for fewer image tokens; points stay in this shot's pixels",
-                                     {.minimum = Policy::standard().agentScreenshotMinScale, .maximum = 1})},
+                                     {.minimum = ToolPolicy::standard().agentScreenshotMinScale, .maximum = 1})},
                     {"region", region}});
 }
 
@@ -119,7 +119,7 @@ ToolDefinition batch() {
   JSON step = arguments({{"tool", text()}, {"arguments", object()}}, {"tool"});
   JSON::Object steps = *list({}, step).object();
   steps["minItems"] = 1;
-  steps["maxItems"] = Policy::standard().agentBatchMaxSteps;
+  steps["maxItems"] = ToolPolicy::standard().agentBatchMaxSteps;
   return doer("batch",
               "Run several actions in order in one call when you know the steps without looking between (click a "
               "field, type, return). Stops at the first failure; returns the last step's after",
@@ -222,7 +222,7 @@ ToolDefinition comments() {
               "Comments the person pinned for you on the Mac's screen or in an iOS app they build: their words, where "
               "they pointed, the element there and a picture. Read it when they say they left comments",
               arguments({{"wait", number("seconds to wait for one",
-                                         {.minimum = 0, .maximum = Policy::standard().commentWaitMax})},
+                                         {.minimum = 0, .maximum = ToolPolicy::standard().commentWaitMax})},
                          {"all", flag("answered ones too")},
                          {"id", text("one comment with its pictures, e.g. c5")},
                          {"answer", text("with id, once dealt with: one line for the person, in their language")}}));
@@ -250,7 +250,7 @@ ToolDefinition trails() {
              {{"name", text("e.g. export-pdf")},
               {"about", text("what it does, its params")},
               {"steps", whole("how many of your last actions",
-                              {.minimum = 1, .maximum = static_cast<double>(Policy::standard().trailMaxSteps)})},
+                              {.minimum = 1, .maximum = static_cast<double>(ToolPolicy::standard().trailMaxSteps)})},
               {"check", check},
               {"params", object("name: the text you used, given anew each run")},
               {"replace", flag()}},

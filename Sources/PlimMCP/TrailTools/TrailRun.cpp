@@ -1,7 +1,7 @@
 #include "Base/JSON/Record.h"
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Browser/PlimBrowser.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/ActionPath.h"
 #include "PlimMCP/Acting/TrailDoor.h"
 #include "PlimMCP/Acting/TrailNotes.h"

@@ -6,7 +6,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Secrets/SecretFilter.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/TrailDoor.h"
 #include "PlimMCP/Acting/TrailNotes.h"
 #include "PlimMCP/Runner/Observer.h"
@@ -108,7 +108,7 @@ PlimTrails::TrailCheck checkOf(const JSON::Object& keep) {
   return result;
 }
 
-Keep read(const JSON& argument, const PlimCore::Policy& policy) {
+Keep read(const JSON& argument, const PlimCore::ToolPolicy& policy) {
   if (!argument.object()) throw ArgumentError("keep is {name, about, steps, check}");
   const JSON::Object& keep = *argument.object();
   Keep result;

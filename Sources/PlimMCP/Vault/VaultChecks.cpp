@@ -6,7 +6,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretRef.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimMCP/Approval/PersonDesk.h"
 #include "PlimMCP/Keys/ShelfRoles.h"

@@ -17,7 +17,7 @@ class LiveVaultInputEffects : public VaultInputEffects {
   struct Services {
     const KeyBook& keys;
     const PlimCore::SecretFilter& filter;
-    const PlimCore::Policy& policy;
+    const PlimCore::ToolPolicy& policy;
   };
   /// All outlive it.
   LiveVaultInputEffects(const Services& services, const VaultInputCreationAdapter& storage, VaultInputCards& cards)

@@ -1,7 +1,7 @@
 #include "PlimMCP/VaultInputService/VaultInputCards.h"
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 
@@ -57,7 +57,7 @@ VaultInputDecision decisionOf(std::optional<PhoneConfirmer::Tap> tap) {
 }  // namespace
 
 VaultInputCard VaultInputCard::of(const About& about, const PlimCore::SecretFilter& filter,
-                                  const PlimCore::Policy& policy) {
+                                  const PlimCore::ToolPolicy& policy) {
   const VaultInputRequest::Ask* ask = about.input.ask();
   const VaultInputRequest::Create* create = ask ? ask->change.create() : nullptr;
   if (!create || create->scope.kind != VaultInputScope::Kind::value || create->accountRef) {

@@ -12,7 +12,7 @@
 
 namespace PlimCore {
 class SecretFilter;
-struct Policy;
+struct ToolPolicy;
 }  // namespace PlimCore
 
 namespace PlimMCP {
@@ -30,7 +30,8 @@ struct VaultInputCard {
     std::string storeTitle;  ///< of the vault
   };
   /// Only for new plain values. Throws VaultInputError.
-  static VaultInputCard of(const About& about, const PlimCore::SecretFilter& filter, const PlimCore::Policy& policy);
+  static VaultInputCard of(const About& about, const PlimCore::SecretFilter& filter,
+                           const PlimCore::ToolPolicy& policy);
 
   VaultInputRequest input;
   std::string owner;

@@ -1,6 +1,6 @@
 #include "PlimMCP/VaultInputService/VaultInputService.h"
 
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "PlimMCP/VaultInputService/VaultInputOwners.h"
 

@@ -17,7 +17,7 @@ class VaultInputService {
     const KeyBook& keys;
     PhoneConfirmer& confirmer;
     const PlimCore::SecretFilter& filter;
-    const PlimCore::Policy& policy;
+    const PlimCore::ToolPolicy& policy;
     const Base::Clock& clock;
   };
 

@@ -17,7 +17,7 @@ struct VaultServerError : PlimWords::SpokenError {
 /// answer that is none.
 class HTTPVaultServer : public VaultServer {
  public:
-  HTTPVaultServer(const PlimCore::Policy& policy, const System::HTTPS::Caller& web) : service_(policy, web) {}
+  HTTPVaultServer(const PlimCore::VaultPolicy& policy, const System::HTTPS::Caller& web) : service_(policy, web) {}
 
   std::optional<VaultState> read(const std::string& vault, const VaultSealer& by) override;
   VaultWrite write(const VaultState& state, int64_t expected, const std::string& vault, const VaultSealer& by) override;

@@ -40,7 +40,7 @@ struct AccountError : std::runtime_error {
 /// or Base::JSONError for an answer that is none.
 class PlimAccounts {
  public:
-  PlimAccounts(const PlimCore::Policy& policy, const System::HTTPS::Caller& web) : service_(policy, web) {}
+  PlimAccounts(const PlimCore::VaultPolicy& policy, const System::HTTPS::Caller& web) : service_(policy, web) {}
 
   /// Ties a sign-in token to the device that asks for it.
   static std::string nonce(const VaultSealer& sealer);

@@ -2,7 +2,7 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Time/Date.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/VaultPolicy.h"
 #include "PlimProtocol/Reach/SignedRecord.h"
 
 namespace PlimVault {

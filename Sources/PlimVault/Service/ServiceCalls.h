@@ -9,7 +9,7 @@
 #include "System/HTTPS/Client.h"
 
 namespace PlimCore {
-struct Policy;
+struct VaultPolicy;
 }
 
 namespace PlimVault {
@@ -18,7 +18,7 @@ namespace PlimVault {
 /// the answer, ten seconds at most, and throws System::HTTPS::Error when none came; any thread may make it.
 class ServiceCalls {
  public:
-  ServiceCalls(const PlimCore::Policy& policy, const System::HTTPS::Caller& web) : policy_(policy), web_(web) {}
+  ServiceCalls(const PlimCore::VaultPolicy& policy, const System::HTTPS::Caller& web) : policy_(policy), web_(web) {}
 
   PlimProtocol::Rendezvous addresses() const;
   System::HTTPS::Response get(const std::string& url) const;
@@ -34,7 +34,7 @@ class ServiceCalls {
   static int64_t now();
 
  private:
-  const PlimCore::Policy& policy_;
+  const PlimCore::VaultPolicy& policy_;
   const System::HTTPS::Caller& web_;
 };
 

@@ -1,4 +1,4 @@
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/VaultPolicy.h"
 #include "PlimVault/Shared/AccountJoin.h"
 #include "PlimVault/Shared/E2EStore.h"
 

@@ -7,7 +7,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Secrets/SecretErrors.h"
-#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Settings/VaultPolicy.h"
 #include "PlimCore/Vault/MemoryStore.h"
 
 namespace PlimVault {

@@ -15,7 +15,7 @@
 #include "PlimVault/Book/VaultServer.h"
 
 namespace PlimCore {
-struct Policy;
+struct VaultPolicy;
 }
 
 namespace PlimVault {
@@ -41,8 +41,8 @@ class E2EStore : public PlimCore::SecretStore {
     std::shared_ptr<VaultServer> server;
     std::shared_ptr<VaultDevice> device;
     std::shared_ptr<const VaultSealer> sealer;
-    std::string name;                ///< this device's, as the others see it
-    const PlimCore::Policy& policy;  ///< outlives the store, like the clock
+    std::string name;                     ///< this device's, as the others see it
+    const PlimCore::VaultPolicy& policy;  ///< outlives the store, like the clock
     const Base::WallClock& clock;
     /// Told the names of members that others let in since this device looked; returns at once.
     std::function<void(const std::vector<std::string>&)> joined = {};

@@ -9,6 +9,10 @@
 #include "plim-host/Devices/StreamPicture.h"
 #include "plim-host/Loop/DeviceScreen.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace plim_host {
 
 /// What a quality stands for.

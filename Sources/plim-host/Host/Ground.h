@@ -9,6 +9,10 @@
 #include "System/HTTPS/Client.h"
 #include "plim-host/Loop/Event.h"
 
+namespace PlimCore {
+struct Policy;
+}
+
 namespace plim_host {
 
 struct Launch;

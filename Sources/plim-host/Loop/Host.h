@@ -19,6 +19,7 @@
 #include "PlimCore/Remote/PlimScreenRule.h"
 #include "PlimCore/Remote/RemoteDoorWatch.h"
 #include "PlimCore/Remote/Watches.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/HostLog.h"
 #include "PlimHost/Reach/Reach.h"
 #include "PlimHost/Windows/WindowCatalog.h"

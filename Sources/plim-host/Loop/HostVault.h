@@ -16,7 +16,8 @@ class Session;
 }
 namespace PlimCore {
 class SwitchStore;
-}
+struct Policy;
+}  // namespace PlimCore
 namespace PlimVault {
 class E2EStore;
 }

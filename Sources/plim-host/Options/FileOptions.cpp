@@ -24,7 +24,7 @@ size_t filesIn(const std::string& folder, const Policy& policy) {
 }
 
 /// A folder through which files come and go; its button opens it for the person.
-HostOptionEntry folderEntry(const char* id, std::string Policy::*folder, const char* title) {
+HostOptionEntry folderEntry(const char* id, std::string PlimCore::CorePolicy::*folder, const char* title) {
   const RowPlace place{id, PlimProtocol::OptionPages::files, title};
   auto rows = [=](const Host& host, PlimWords::Lang lang) {
     const size_t count = filesIn(host.policy.*folder, host.policy);

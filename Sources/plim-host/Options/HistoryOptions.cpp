@@ -18,7 +18,7 @@ std::string titleOf(const PlimCore::AgentDeed& deed, Lang lang) { return LogWord
 
 /// The newest records of one log, to read only.
 template <class Record>
-HostOptionEntry logEntry(std::string id, const char* section, const char* empty, int64_t PlimCore::Policy::*shown,
+HostOptionEntry logEntry(std::string id, const char* section, const char* empty, int64_t PlimCore::CorePolicy::*shown,
                          std::vector<Record> HistoryBook::Logs::*log) {
   auto rows = [=](const Host& host, Lang lang) {
     auto row = [&](const std::string& rowID, RowText title, std::string line) {

@@ -8,6 +8,7 @@
 #include <cstdio>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Devices/DeviceCommands.h"
 #include "PlimHost/Keys/AgentKeyFile.h"

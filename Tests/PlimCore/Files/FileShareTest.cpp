@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Settings/Policy.h"
 
 namespace PlimCore::FileShare {
 namespace {

@@ -1,4 +1,5 @@
 #include "PlimCore/Launch/LaunchSettings.h"
+#include "PlimCore/Settings/Policy.h"
 
 #include <gtest/gtest.h>
 

@@ -1,3 +1,4 @@
+#include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shell/Recipe.h"
 
 #include <gtest/gtest.h>

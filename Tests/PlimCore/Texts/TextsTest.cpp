@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Texts/AgentText.h"
 #include "PlimCore/Texts/ReadText.h"
 

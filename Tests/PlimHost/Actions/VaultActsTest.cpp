@@ -7,6 +7,7 @@
 #include "Base/Text/Text.h"
 #include "Fakes/FakeSession.h"
 #include "PlimCore/Filter/RuleFilter.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/VaultValue.h"
 

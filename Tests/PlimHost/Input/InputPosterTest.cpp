@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "PlimCore/Outline/MenuEntry.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Input/KeyCodes.h"
 
 using namespace plim_host;

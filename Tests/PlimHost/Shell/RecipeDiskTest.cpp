@@ -1,3 +1,4 @@
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Shell/RecipeDisk.h"
 
 #include <gmock/gmock.h>

@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Fakes/Eventually.h"
 #include "Fakes/PlainFilter.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "System/Processes/Child.h"
 

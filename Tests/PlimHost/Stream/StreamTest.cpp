@@ -3,6 +3,7 @@
 #include "Desktop/PlainWindow.h"
 #include "Desktop/Session/Session.h"
 #include "Fakes/TestDesktop.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Input/DeviceHands.h"
 #include "PlimHost/Stream/ClipboardWatch.h"
 #include "PlimHost/Stream/EncodeStage.h"

@@ -6,6 +6,7 @@
 #include "Fakes/RelayServer.h"
 #include "Fakes/RendezvousServer.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Door/DoorCertificate.h"
 #include "PlimHost/Person/PeerHost.h"
 #include "PlimLink/ACMEClient.h"
