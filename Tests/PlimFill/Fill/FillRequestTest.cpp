@@ -40,14 +40,12 @@ TEST_F(FillRequestTest, FillsWhatWasChosen) {
                                 R"({"code":{"_0":"shop"}})"));
 }
 
-TEST_F(FillRequestTest, SignsWithPasskeysAndFillsPasswordsBeside) {
-  replies = {{FillReply::List{{.passkeys = {key}, .fit = {shop}}}},
-             {FillReply::Assertion{}},
-             {FillReply::Password{"me", "pw"}}};
+TEST_F(FillRequestTest, SignsWithPasskeysAlone) {
+  replies = {{FillReply::List{{.passkeys = {key}, .fit = {shop}}}}, {FillReply::Assertion{}}};
   const FillRequest filling = request({FillWish::Passkey{"a.com", {}, {"hash"}, {"https://a.com"}, {}}});
   EXPECT_EQ(std::get<FillRequest::Offer>(filling.start()).chosen, std::nullopt);
   EXPECT_EQ(filling.take(key), (FillReply{FillReply::Assertion{}}));
-  EXPECT_EQ(filling.take(shop), (FillReply{FillReply::Password{"me", "pw"}}));
+  EXPECT_THROW(filling.take(shop), FillRequest::Failed) << "whoever wants a signature gets no password";
 }
 
 TEST_F(FillRequestTest, KeepsNewPasskeys) {
