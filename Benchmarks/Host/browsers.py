@@ -31,7 +31,8 @@ class Plim(Browser):
     name = "plim"
     tab = "plim.browser/m1"
 
-    def __init__(self):
+    def __init__(self, steps=False):
+        self.steps = steps  # one by one, each with the outline that its answer brings
         FOLDER.mkdir(parents=True, exist_ok=True)
         # The other server asks no person either.
         (FOLDER / "approvals.json").write_text('{"auto": "ask_secrets"}')
@@ -45,9 +46,13 @@ class Plim(Browser):
 
     def do(self, name, **arguments):
         """Calls a tool; what its answer shows can be named from then on."""
+        if self.steps and name == "batch":
+            return [self.do(each["tool"], **each["arguments"]) for each in arguments["steps"]][-1]
         answer = json.loads(self.call(name, **arguments))
         if "outline" in answer:
-            self.outline, self.snapshot = answer["outline"], answer["snapshot"]
+            self.shown = []
+        if text := answer.get("outline") or answer.get("changes"):
+            self.shown.insert(0, (answer["snapshot"], text))
         self.seen = json.dumps(answer, ensure_ascii=False)
         return answer
 
@@ -55,17 +60,17 @@ class Plim(Browser):
         return self.do("open_url", url=url, bundle_id=self.tab, **more)
 
     def id(self, name):
-        found = re.search(rf'e(\d+) AX(?!StaticText|WebArea)\w+ "{re.escape(name)}"', self.outline)
-        if not found:
-            raise Failed(f"no {name} in {self.outline[:300]}")
-        return f"{self.snapshot}.e{found[1]}"
+        for snapshot, text in self.shown:
+            if found := re.search(rf'e(\d+) AX(?!StaticText|WebArea)\w+ "{re.escape(name)}"', text):
+                return f"{snapshot}.e{found[1]}"
+        raise Failed(f"no {name} in {self.shown}"[:400])
 
     def press(self, name):
         return self.do("click", target={"element": self.id(name)})
 
     def press_last(self, name):
         """Without a look at what comes of it, of which the other server tells nothing either."""
-        return self.do("click", target={"element": self.id(name)}, observe=False)
+        return self.press(name) if self.steps else self.do("click", target={"element": self.id(name)}, observe=False)
 
     def close(self):
         self.agent.close()
@@ -283,6 +288,8 @@ def main():
     parser = argparse.ArgumentParser()
     parser.add_argument("jobs", nargs="*", help="parts of their names")
     parser.add_argument("--rounds", type=int, default=5)
+    parser.add_argument("--steps", action="store_true",
+                        help="plim takes one step with each call and reads its outline, as agents do on pages they do not know")
     parser.add_argument("--why", action="store_true", help="tell why a job failed")
     options = parser.parse_args(sys.argv[1:at])
     command = sys.argv[at + 1:]
@@ -294,7 +301,7 @@ def main():
                    "--output-dir", str(HOME / "other")]
     chosen = [job for job in everything if not options.jobs or any(part in job for part in options.jobs)]
     missed = 0
-    with Pages() as pages, contextlib.closing(Plim()) as ours, contextlib.closing(Other(command)) as other:
+    with Pages() as pages, contextlib.closing(Plim(options.steps)) as ours, contextlib.closing(Other(command)) as other:
         jobs = Jobs(pages)
         for browser in ours, other:  # the first page starts the browser
             browser.begin()

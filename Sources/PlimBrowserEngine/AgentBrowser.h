@@ -39,6 +39,8 @@ class AgentBrowser {
                       const Place& tab) = 0;
   /// The tab whose page waits for a file; missing when none does, or several do.
   virtual Place waitingForFile() { return {}; }
+  /// What the running call's agent pastes from now on; nothing when there is no text.
+  virtual void giveClipboard(std::optional<std::string> /*text*/) {}
   virtual void close(const std::string& tab) = 0;
   /// Puts the focus into the only password field that shows; false when that was not done.
   virtual bool focusLonePassword(const Place& tab) = 0;

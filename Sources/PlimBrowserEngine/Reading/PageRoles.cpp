@@ -132,6 +132,7 @@ std::string_view pageRole(const Document& page, int element) {
   if (std::optional<std::string_view> said = page.attribute(element, "role")) {
     const std::vector<std::string_view> words = Base::words(*said);
     const std::string_view role = words.empty() ? std::string_view() : in(written, words.front());
+    if (role == "AXTextField" && page.attribute(element, "aria-multiline") == "true") return "AXTextArea";
     if (!role.empty()) return role;
     if (!words.empty() && (words.front() == "presentation" || words.front() == "none")) return {};
   }

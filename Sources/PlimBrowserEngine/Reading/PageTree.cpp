@@ -266,7 +266,9 @@ class Builder {
     // Its only words are its name.
     const bool isNamed = node.children.size() == 1 && node.children.front().role == "AXStaticText" &&
                          node.children.front().children.empty() && node.children.front().label == node.label;
-    if (isNamed) node.children.clear();
+    const bool isSign = isNamedByContents(node.role) && !node.label.empty() && holdsOnlyText(node.children) &&
+                        std::ranges::none_of(node.children, [](const AXNode& it) { return saysSomething(it.label); });
+    if (isNamed || isSign) node.children.clear();
     if (isNamed && node.role == "AXLink" && flowsInLine(page.style(index, Document::display))) {
       return out.link(std::move(node), inside);
     }

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Outline/Roles.h"
 
 namespace PlimBrowserEngine {
 namespace {
@@ -16,12 +17,6 @@ constexpr size_t fewLines = 12;    // a text of so many is one element
 constexpr size_t partLines = 300;  // a longer one has parts of so many
 
 bool isBlank(char each) { return each == ' ' || each == '\n' || each == '\t' || each == '\r' || each == '\f'; }
-
-/// Between links there are often only signs, which say nothing.
-bool saysSomething(std::string_view text) {
-  const std::u32string points = Base::codePoints(text);
-  return std::ranges::any_of(points, [](char32_t each) { return Base::isAlphanumeric(each); });
-}
 
 Rect around(const Rect& a, const Rect& b) {
   const double x = std::min(a.x, b.x), y = std::min(a.y, b.y);
@@ -39,6 +34,11 @@ std::string_view withoutEnds(std::string_view text) {
 }
 
 }  // namespace
+
+bool saysSomething(std::string_view text) {
+  const std::u32string points = Base::codePoints(text);
+  return std::ranges::any_of(points, [](char32_t each) { return Base::isAlphanumeric(each); });
+}
 
 void appendFlowing(std::string& line, std::string_view text) {
   constexpr std::string_view softHyphen = "\u00AD", noWidth = "\u200B";
@@ -106,6 +106,10 @@ void TextFlow::link(AXNode link, const TextFlow& inside) {
 void TextFlow::push(AXNode node) {
   end();
   count_++;
+  // The text before a field is often its name.
+  const bool isSaid = !nodes_.empty() && nodes_.back().role == "AXStaticText" && nodes_.back().children.empty() &&
+                      nodes_.back().label == node.label && PlimCore::traitsOf(node.role).control;
+  if (isSaid) nodes_.pop_back();
   nodes_.push_back(std::move(node));
 }
 
@@ -116,8 +120,9 @@ void TextFlow::end() {
   if (its.asWritten && node.children.empty()) return endWritten(std::move(node), its.starts);
   node.label = std::string(Base::trimmed(node.label));
   // A box to tick is called by the line behind it.
-  const bool isSaid = !nodes_.empty() && nodes_.back().role != "AXStaticText" && nodes_.back().label == node.label;
-  if (!node.children.empty() && (isSaid || !saysSomething(its.own))) {
+  const bool isSaid =
+      !nodes_.empty() && PlimCore::traitsOf(nodes_.back().role).toggle && nodes_.back().label == node.label;
+  if (isSaid || (!node.children.empty() && !saysSomething(its.own))) {
     std::ranges::move(node.children, std::back_inserter(nodes_));
   } else if (!node.label.empty()) {
     nodes_.push_back(std::move(node));

@@ -13,6 +13,9 @@ namespace PlimBrowserEngine {
 /// Adds text to a line as a page shows it: white space is one blank, and signs without a width are left out.
 void appendFlowing(std::string& line, std::string_view text);
 
+/// Whether there is a letter or a number in it. Between links, and in buttons with names, there are often only signs.
+bool saysSomething(std::string_view text);
+
 /// What follows each other inside of an element of a page. The pieces of a line of text become one element with its
 /// words as they stand; links in the line keep elements of their own inside of it.
 class TextFlow {

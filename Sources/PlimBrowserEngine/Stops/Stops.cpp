@@ -20,6 +20,13 @@ namespace {
 
 constexpr size_t longestQuote = 400;  // characters
 
+constexpr double patience = 15;  // seconds for the person to say yes to what the page can do without
+
+bool goesOn(const Stop& stop) {
+  const BlockKind kind = stop.event.block.kind;
+  return (kind == BlockKind::download || kind == BlockKind::popup) && stop.way.as<Way::AskPerson>();
+}
+
 bool wentWithItsPage(const Stop& stop) {
   return stop.event.block.kind == BlockKind::captcha || stop.event.block.kind == BlockKind::upload;
 }
@@ -141,8 +148,11 @@ void Stops::clear(const std::string& tab, Wish wish) {
       const BlockKind kind = Base::fromText<BlockKind>(*it.withPerson).value_or(BlockKind::action);
       throw BrowserBlocked({kind, it.url, {}}, {Plain::withPerson});
     }
-    if (it.stops.empty() || (wish == Wish::leave && !frozen)) return;
-    carryOn(tab, it.stops.front());
+    if (it.stops.empty()) return;
+    if (wish == Wish::leave && !frozen) {  // another page clears what the last one asked for
+      return void(tabs_.with(tab, [](Tab& now) { now.stops.clear(); }));
+    }
+    goesOn(it.stops.front()) ? carryBeside(tab, it.stops.front()) : carryOn(tab, it.stops.front());
   }
 }
 
@@ -156,6 +166,33 @@ void Stops::settle(const std::string& tab) {
     if (tabs_.at(tab).stops.empty()) return;
     clear(tab);
   }
+}
+
+void Stops::carryBeside(const std::string& tab, const Stop& stop) {
+  tabs_.with(tab, [&](Tab& it) { it.drop(stop); });
+  const std::string what = stop.event.block.word() + " " + stop.event.block.detail;
+  auto ended = std::make_shared<Base::Answer<bool>>();
+  const bool started = work_.start([this, ended, stop, tab, what] {
+    try {
+      through(stop, tab);
+    } catch (const BrowserBlocked& blocked) {
+      const bool isUnanswered = blocked.end == BrowserBlocked::End{Plain::unanswered};
+      if (isUnanswered) answers_.refuse(stop, tab);
+      tabs_.note(tab, what + ": " +
+                          (isUnanswered ? "the person was asked on their devices and has not answered, so the page did "
+                                          "not get it; press it again to ask again"
+                                        : blocked.end.next()));
+    } catch (const PlimCore::AgentError& error) {
+      tabs_.note(tab, what + ": " + error.what());
+    }
+    ended->settle(true);
+  });
+  if (!started) throw PlimCore::BrowserUnavailable("the host is ending");
+  const Base::Clock& clock = Base::monotonicClock();
+  if (ended->wait(clock, clock.now() + patience)) return;
+  tabs_.note(tab, what +
+                      ": the person is asked on their devices. The tab goes on meanwhile; its next results tell what "
+                      "became of it");
 }
 
 void Stops::carryOn(const std::string& tab, const Stop& stop) {

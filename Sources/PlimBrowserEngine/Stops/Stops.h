@@ -51,6 +51,8 @@ class Stops {
   /// Carries a stop in a task of its own, and waits for it as long as a call may.
   void carryOn(const std::string& tab, const Stop& stop);
   void through(const Stop& stop, const std::string& tab);
+  /// The same for a stop that leaves the page as it is: the tab goes on, and hears later how it ended.
+  void carryBeside(const std::string& tab, const Stop& stop);
 
   Tabs& tabs_;
   const PlimCore::BrowserPolicy& policy_;

@@ -318,6 +318,8 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
   call(session, "Emulation.setFocusEmulationEnabled", {{"enabled", true}});
   call(session, "Page.setInterceptFileChooserDialog", {{"enabled", true}});
   call(session, "Target.setAutoAttach", {{"autoAttach", true}, {"waitForDebuggerOnStart", false}, {"flatten", true}});
+  call(session, "Page.addScriptToEvaluateOnNewDocument",
+       {{"source", "addEventListener('beforeprint', () => { globalThis.printed = true })"}, {"worldName", "plim"}});
   log_("tab " + tab + " ready");
 }
 
@@ -500,6 +502,15 @@ void Tabs::retitle(const JSON& info) {
   const std::string title = info.textAt("title").value_or(""), address = info.textAt("url").value_or("");
   const bool isAddress = !title.empty() && title.find('/') != std::string::npos && address.ends_with(title);
   found->second.title = isAddress || title == "about:blank" ? "" : title;
+}
+
+bool Tabs::printed(const std::string& tab) {
+  const Tab it = at(tab);
+  const std::optional<int64_t> world = worldIn(it.session, it.target);
+  const auto said =
+      world ? evaluate(it.session, "{const was = !!globalThis.printed; globalThis.printed = false; was}", world)
+            : std::nullopt;
+  return said && said->boolean() == true;
 }
 
 std::string Tabs::title(const std::string& tab) {

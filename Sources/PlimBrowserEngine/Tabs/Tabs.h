@@ -61,6 +61,8 @@ class Tabs {
   /// A copy. Throws BrowserTabLost when it is gone.
   Tab at(const std::string& tab);
   void note(const std::string& tab, std::string text);
+  /// Whether its page has asked to be printed since this was asked last.
+  bool printed(const std::string& tab);
   /// As the page has it now; empty without one.
   std::string title(const std::string& tab);
   /// Waits until it holds for the tab; false when the time is up, the tab is gone or the task was stopped.

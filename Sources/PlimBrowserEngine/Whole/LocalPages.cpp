@@ -66,14 +66,13 @@ void LocalPages::answer(const std::string& session, const std::string& request, 
     const std::string bytes = read_(*file);
     const std::string rules = "sandbox allow-scripts; default-src " + local->origin +
                               " data: blob: 'unsafe-inline'; connect-src 'none'; frame-src 'none'; form-action 'none'";
-    tabs_.call(
-        session, "Fetch.fulfillRequest",
-        {{"requestId", request},
-         {"responseCode", 200},
-         {"responseHeaders",
-          JSON::Array{header("Content-Type", typeOf(*file, bytes)), header("Content-Security-BrowserPolicy", rules),
-                      header("Referrer-BrowserPolicy", "no-referrer"), header("X-Content-Type-Options", "nosniff")}},
-         {"body", Base::base64(bytes)}});
+    tabs_.call(session, "Fetch.fulfillRequest",
+               {{"requestId", request},
+                {"responseCode", 200},
+                {"responseHeaders",
+                 JSON::Array{header("content-type", typeOf(*file, bytes)), header("content-security-policy", rules),
+                             header("referrer-policy", "no-referrer"), header("x-content-type-options", "nosniff")}},
+                {"body", Base::base64(bytes)}});
   } catch (const std::exception&) {
     try {
       tabs_.call(session, "Fetch.failRequest", {{"requestId", request}, {"errorReason", "AccessDenied"}});

@@ -6,6 +6,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "PlimBrowserEngine/Acting/Keys.h"
 #include "PlimBrowserEngine/Looking/SignInForms.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
@@ -87,6 +88,7 @@ PrivateBrowser::PrivateBrowser(Services services)
                watch_.pointed(step);
                services_.pointed(step);
              }),
+      clipboard_(tabs_),
       watch_(tabs_, services_.policy, services_.log),
       stops_({chrome_, tabs_, hands_, watch_, services_.policy, services_.person, services_.folder, services_.log}),
       local_(tabs_, services_.readFile),
@@ -130,19 +132,29 @@ void PrivateBrowser::event(const Connection::Event& event) {
 
 void PrivateBrowser::quitWhenIdle() {
   const PlimCore::BrowserPolicy& policy = services_.policy;
+  auto isUsed = [&](const Tab& tab) {
+    const double most = tab.typed ? policy.browserIdleQuitTyped : policy.browserIdleQuit;
+    return tab.withPerson || Base::systemWallClock().since1970() - tab.usedAt < most;
+  };
   while (Base::pause(Base::monotonicClock(), policy.browserIdleLook)) {
     if (reader_.tookMuch()) malloc_trim(0);  // what such a page took is needed for nothing else
     if (!chrome_.running()) continue;
-    const double now = Base::systemWallClock().since1970();
-    const bool used = tabs_
-                          .find([&](const Tab& tab) {
-                            const double most = tab.typed ? policy.browserIdleQuitTyped : policy.browserIdleQuit;
-                            return tab.withPerson || now - tab.usedAt < most;
-                          })
-                          .has_value();
-    if (used) continue;
+    if (tabs_.find(isUsed)) {
+      while (const auto left = tabs_.find([&](const Tab& tab) { return !isUsed(tab); })) closeUnused(*left);
+      continue;
+    }
     services_.log("nobody uses it; it quits until it is needed");
     chrome_.quit();
+  }
+}
+
+/// Tabs that agents left behind are not to pile up.
+void PrivateBrowser::closeUnused(const std::string& tab) {
+  services_.log("tab " + tab + ": nobody uses it");
+  try {
+    tabs_.close(tab);
+  } catch (const PlimCore::AgentError&) {
+    // It has just gone.
   }
 }
 
@@ -185,10 +197,17 @@ void PrivateBrowser::onElement(const std::string& element, const std::function<v
 }
 
 void PrivateBrowser::click(const std::string& element, PlimCore::MouseButton button, int64_t count) {
-  onElement(element, [&](const auto& it) {
-    hands_.click(it, button, count);
-    tabs_.with(it.tab, [](Tab& now) { now.pressed = true; });
+  const std::string tab = tabs_.pick(reader_.tabOf(element));
+  copying(tab, [&] {
+    onElement(element, [&](const auto& it) {
+      hands_.click(it, button, count);
+      tabs_.with(it.tab, [](Tab& now) { now.pressed = true; });
+    });
   });
+}
+
+void PrivateBrowser::copying(const std::string& tab, const std::function<void()>& step) {
+  if (const auto copied = clipboard_.during(step)) tabs_.note(tab, "copied, for you to paste here: " + *copied);
 }
 
 void PrivateBrowser::hover(const std::string& element) {
@@ -222,7 +241,20 @@ void PrivateBrowser::type(const std::string& text, const Place& tab) {
 
 void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
   const std::string its = tabs_.pick(tab);
-  act(its, [&] { hands_.key(its, combo); });
+  const std::string key = PlimCore::keyName(combo.key);
+  constexpr int64_t control = 2, shift = 8;
+  const int64_t with = modifiersOf(combo);
+  const auto press = [&] { act(its, [&] { hands_.key(its, combo); }); };
+  if ((with == control && key == "v") || (with == shift && key == "insert")) {
+    clipboard_.paste([&] { hands_.key(its, combo); });
+    act(its, [] {});
+  } else if ((with == control && (key == "c" || key == "x")) || (with == control && key == "insert")) {
+    if (holdsHidden(its))
+      throw PlimCore::BrowserRefused("what this field holds is not for agents, so it is not copied");
+    copying(its, press);
+  } else {
+    press();
+  }
   tabs_.with(its, [&](Tab& it) { it.pressed = combo.key == "return" || combo.key == "enter"; });
 }
 
@@ -267,6 +299,12 @@ void PrivateBrowser::attach(const std::vector<std::string>& paths, const std::op
   }
   act(its, [&] { hands_.attach(now.session, *now.chooser, paths); });
   tabs_.with(its, [](Tab& it) { it.chooser.reset(); });
+}
+
+bool PrivateBrowser::holdsHidden(const std::string& tab) {
+  const std::optional<PageObject> field = reader_.focused(tab);
+  const std::optional<AXNode> node = field ? reader_.describe(tab, *field) : std::nullopt;
+  return node && node->role == "AXSecureTextField";
 }
 
 PrivateBrowser::Place PrivateBrowser::waitingForFile() {
@@ -403,6 +441,9 @@ std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
     if (auto object = reader_.focused(its)) {
       focus.element = reader_.describe(its, *object);
       if (now.pressed) addComplaint(*object, focus.notes);
+    }
+    if (now.pressed && tabs_.printed(its)) {
+      focus.notes.push_back("the page wants to be printed; nothing is printed here, screenshot shows it");
     }
     if (now.pressed) tabs_.with(its, [](Tab& it) { it.pressed = false; });
   } catch (const PlimCore::AgentError&) {

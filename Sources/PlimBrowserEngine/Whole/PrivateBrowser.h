@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PlimBrowserEngine/Acting/Hands.h"
+#include "PlimBrowserEngine/Acting/PageClipboard.h"
 #include "PlimBrowserEngine/AgentBrowser.h"
 #include "PlimBrowserEngine/Looking/QuietPages.h"
 #include "PlimBrowserEngine/Passkeys/TabPasskeys.h"
@@ -43,6 +44,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
               const Place& tab) override;
   Place waitingForFile() override;
+  void giveClipboard(std::optional<std::string> text) override { clipboard_.give(std::move(text)); }
   void close(const std::string& tab) override;
   bool focusLonePassword(const Place& tab) override;
   PlimCore::AccountShown accountShown(const std::string& account, const Place& tab) override;
@@ -73,17 +75,22 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void onElement(const std::string& element, const std::function<void(const PageReader::Found&)>& work);
   /// The tab to look at: what a window did that has closed itself shows in the page that opened it.
   std::string shown(const Place& tab);
+  /// Runs a step that may copy, and tells the tab's agent what it has now.
+  void copying(const std::string& tab, const std::function<void()>& step);
   /// Why the browser itself did not let a form go.
   void addComplaint(const PageObject& field, std::vector<std::string>& notes);
   void started(Connection& connection);
   void event(const Connection::Event& event);
   void quitWhenIdle();
+  void closeUnused(const std::string& tab);
+  bool holdsHidden(const std::string& tab);
 
   const Services services_;
   Chrome chrome_;
   Tabs tabs_;
   PageReader reader_;
   Hands hands_;
+  PageClipboard clipboard_;
   TabWatch watch_;
   Stops stops_;
   LocalPages local_;

@@ -81,12 +81,18 @@ class Search {
     const bool own = node.handle != 0 && fits(node);
     // A line of text gives way to the link in it that says the same.
     const bool isLine = node.role == "AXStaticText" && !node.children.empty();
-    if (own && !isLine) found_.push_back(&node);
+    if (own && !isLine) {
+      // Nor is the caption before a field meant where the field has its name.
+      const bool isCaption = traitsOf(node.role).control && !found_.empty() && found_.back()->role == "AXStaticText" &&
+                             found_.back()->label == node.label;
+      if (isCaption) found_.pop_back();
+      found_.push_back(&node);
+    }
     // Whether a password holds a text is no agent's to learn.
     if (!isSecret) {
       for (const AXNode& child : node.children) visit(child);
     }
-    if (found_.size() > before || node.handle == 0 || isSecret) return;
+    if (found_.size() > before || node.handle == 0 || isSecret || (own && !isLine)) return;
     if (own || fitsByWordsInside(node)) found_.push_back(&node);
   }
 

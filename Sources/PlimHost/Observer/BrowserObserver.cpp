@@ -71,6 +71,10 @@ std::optional<std::string> BrowserObserver::browserHandOver(PlimCore::BlockKind 
   return browsers_.own.reported({.kind = kind, .detail = detail}, tabOf(tab));
 }
 
+void BrowserObserver::givePages(std::optional<std::string> clipboard) {
+  browsers_.own.giveClipboard(std::move(clipboard));
+}
+
 std::optional<std::string> BrowserObserver::tabWaitingForFile() {
   const std::optional<std::string> tab = browsers_.own.waitingForFile();
   return tab ? std::optional(PlimBrowser::app(*tab)) : std::nullopt;

@@ -36,6 +36,7 @@ class BrowserObserver : public HostObserver {
   std::optional<std::string> chromeTab(const ChromeWish& wish) override;
   std::optional<std::string> browserHandOver(PlimCore::BlockKind kind, const std::string& tab,
                                              const std::string& detail) override;
+  void givePages(std::optional<std::string> clipboard) override;
   std::optional<std::string> tabWaitingForFile() override;
   std::optional<PlimCore::AXNode> inPage(const std::string& element, const App& app) override;
   bool focusLonePassword(const std::string& app) override;

@@ -5,6 +5,7 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/PasswordCheck.h"
 #include "PlimMCP/Acting/ScreenTask.h"
@@ -200,6 +201,11 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
   }
   const std::optional<std::string> started = opened(runner, wanted.action);
   if (started && !PlimCore::PlimBrowser::names(started)) runner.starts.opened(*started, runner.clock.now());
+  if (auto* copied = wanted.action.as<Action::SetClipboard>(); copied && runner.observer) {
+    // A kept value goes into pages by type and set_value alone, whose card names the site.
+    const bool isKept = PlimCore::carriesSecret(wanted.action);
+    runner.observer->givePages(isKept ? std::nullopt : std::optional(copied->text));
+  }
   ToolResult result = outcome(runner, call,
                               {.action = wanted.action,
                                .app = wanted.workplace,

@@ -12,6 +12,7 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Observe/ActionOutline.h"
+#include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimMCP/Observe/Screenshot.h"
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Runner/Targets.h"
@@ -86,7 +87,7 @@ JSON json(const PlimCore::AXFocus& focus, const CoreRunner& runner) {
     json["focused"] = PlimCore::AXOutline::describe(*focus.element, {focus.bundleID, std::nullopt, focus.window},
                                                     runner.policy, runner.filter);
   }
-  if (!focus.notes.empty()) json["notes"] = JSON::Array(focus.notes.begin(), focus.notes.end());
+  if (!focus.notes.empty()) json["notes"] = notesJSON(focus.notes, runner);
   return json;
 }
 

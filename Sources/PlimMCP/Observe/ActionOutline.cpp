@@ -64,7 +64,7 @@ void ActionOutline::add(JSON::Object& answer, CoreRunner& runner) const {
   if (app) arguments["app"] = *app;
   const JSON after = answer.contains("after") ? answer["after"] : JSON();
   std::optional<AfterAction> compared;
-  if (!observe || isDelta(observe)) {
+  if (observe ? isDelta(observe) : !opens) {
     const auto id = element ? PlimCore::ElementID::parse(*element) : std::nullopt;
     compared = {.since = id ? std::optional(id->snapshot) : std::nullopt, .told = toldBy(after)};
   }

@@ -1,4 +1,7 @@
 #include "PlimMCP/Observe/AnswerParts.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Settings/ToolPolicy.h"
+#include "PlimCore/Texts/AgentText.h"
 
 namespace PlimMCP {
 
@@ -19,6 +22,15 @@ void addMissing(JSON::Object& answer, const JSON& more) {
   for (const auto& [key, value] : *more.object()) {
     if (!answer.contains(key)) answer[key] = value;
   }
+}
+
+JSON::Array notesJSON(const std::vector<std::string>& notes, const CoreRunner& runner) {
+  JSON::Array all;
+  for (const std::string& each : notes) {
+    const std::string shown = runner.filter.hide(each, PlimCore::TextSource::result);
+    all.push_back(PlimCore::AgentText::cut(shown, static_cast<size_t>(runner.policy.agentTextChars)));
+  }
+  return all;
 }
 
 }  // namespace PlimMCP

@@ -16,4 +16,7 @@ std::optional<std::string> gapIn(const PlimCore::AXSnapshot& snapshot);
 /// Adds the members of another answer that this one does not have itself.
 void addMissing(JSON::Object& answer, const JSON& more);
 
+/// What a tab of the agent browser tells beside its page. Pages have a say in it, so secrets are hidden.
+JSON::Array notesJSON(const std::vector<std::string>& notes, const CoreRunner& runner);
+
 }  // namespace PlimMCP

@@ -284,7 +284,7 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments, const std:
   }
 
   if (const auto news = runner.observer->news(snapshot->bundleID.value_or("")); !news.empty()) {
-    answer["notes"] = JSON::Array(news.begin(), news.end());
+    answer["notes"] = notesJSON(news, runner);
   }
 
   ToolResult result{.structured = std::move(answer)};

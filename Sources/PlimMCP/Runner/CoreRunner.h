@@ -14,6 +14,7 @@
 #include "PlimMCP/Runner/ScreenshotBook.h"
 #include "PlimMCP/Runner/SignInBook.h"
 #include "PlimMCP/Runner/SnapshotBook.h"
+#include "PlimMCP/Runner/TrailTabs.h"
 #include "PlimMCP/Runner/UsageBook.h"
 #include "PlimMCP/Server/ToolRunner.h"
 
@@ -114,6 +115,7 @@ class CoreRunner : public ToolRunner, public RunnerServices {
   ScreenshotBook screenshots;
   UsageBook usage;
   SignInBook signIns;
+  TrailTabs trailTabs;
   Starts starts;
   PlimCore::Lanes screenTasks;  ///< one for each agent: see ScreenTask
 };

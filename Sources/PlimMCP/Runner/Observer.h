@@ -110,6 +110,8 @@ class Observer {
   virtual std::optional<std::string> browserHandOver(PlimCore::BlockKind kind, const std::string& tab,
                                                      const std::string& detail);
 
+  /// What the running call's agent pastes into pages of the agent browser; nothing when there is no text.
+  virtual void givePages(std::optional<std::string> /*clipboard*/) {}
   /// The tab whose page waits for a file; missing when none does, or several do.
   virtual std::optional<std::string> tabWaitingForFile() { return {}; }
   /// An element of the agent browser as it is now, or the one that has the focus in that tab ("focused"); a text that

@@ -13,12 +13,6 @@ size_t bytesOf(const PlimCore::AXNode& node) {
   return bytes;
 }
 
-/// The title of the window that was read, or of the first of several.
-std::string_view windowOf(const PlimCore::AXSnapshot& snapshot) {
-  const PlimCore::AXNode& root = snapshot.root;
-  return root.role == "AXApplication" && !root.children.empty() ? root.children.front().label : root.label;
-}
-
 }  // namespace
 
 void SnapshotBook::read(Snapshot snapshot, int64_t kept) {
@@ -56,14 +50,11 @@ SnapshotBook::Snapshot SnapshotBook::newest(const std::string& agent, Fits fits)
 
 std::optional<std::string> SnapshotBook::lastShown(const std::string& agent, const PlimCore::AXSnapshot& now,
                                                    const std::string& how) const {
-  const auto isAlike = [&](const PlimCore::AXSnapshot& each, const Shown& shown) {
-    return each.id != now.id && each.bundleID == now.bundleID && shown.how == how;
-  };
-  Snapshot last = newest(agent, [&](const auto& each, const auto& shown) {
-    return isAlike(each, shown) && windowOf(each) == windowOf(now);
+  const Snapshot last = newest(agent, [&](const PlimCore::AXSnapshot& each, const auto&) {
+    return each.id != now.id && each.bundleID == now.bundleID;
   });
-  if (!last) last = newest(agent, isAlike);
-  return last ? std::optional(last->id) : std::nullopt;
+  const std::shared_ptr<const Shown> its = last ? shown(last->id) : nullptr;
+  return its && its->how == how ? std::optional(last->id) : std::nullopt;
 }
 
 std::optional<std::string> SnapshotBook::lastApp(const std::string& agent) const {

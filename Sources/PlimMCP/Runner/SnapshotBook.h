@@ -41,7 +41,8 @@ class SnapshotBook {
   std::optional<std::string> bundleID(std::string_view id) const;
   std::optional<Element> element(const PlimCore::ElementID& id) const;
 
-  /// The newest outline of that application that the agent saw, of the same window if it saw one; read in the same way.
+  /// The newest outline of that application that the agent saw, if it was read in the same way. An older one may be
+  /// more alike, but the agent would take its changes for those since the newest.
   std::optional<std::string> lastShown(const std::string& agent, const PlimCore::AXSnapshot& now,
                                        const std::string& how) const;
   /// The application whose outline the agent saw last.

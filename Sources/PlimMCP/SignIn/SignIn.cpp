@@ -1,11 +1,14 @@
 #include "PlimMCP/SignIn/SignIn.h"
 
 #include <algorithm>
+#include <limits>
+#include <utility>
 
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Keys/Tokens.h"
@@ -22,6 +25,13 @@ using PlimCore::CardAnswer;
 
 constexpr std::string_view resourcePath = "/.well-known/oauth-protected-resource";
 constexpr std::string_view cookieName = "plim_signin";
+
+constexpr size_t mostBegun = 100;     // sign-ins whose browser has not come back yet
+constexpr ptrdiff_t mostOpen = 4;     // cards of sign-ins side by side
+constexpr double silentBrowser = 10;  // seconds; the page comes back every 2
+constexpr double firstQuiet = 60;     // seconds after a no in which a card wakes no phone; twice as long after the next
+constexpr int longestQuiet = 10;      // so often
+constexpr int64_t noCard = 0;
 
 std::string valueOf(const Fields& fields, const std::string& name) {
   auto found = fields.find(name);
@@ -127,7 +137,7 @@ HTTPResponse SignIn::respond(const HTTPRequest& request) {
   if (request.method == "GET") {
     if (route == resourcePath || route == std::string(resourcePath) + "/mcp") return resource(*base);
     if (route == "/.well-known/oauth-authorization-server") return server(*base);
-    if (route == "/authorize") return authorize(query, *base);
+    if (route == "/authorize") return authorize(query, *base, cookieIn(request.header("cookie")));
     if (route == "/authorize/wait") return wait(valueOf(query, "key"), cookieIn(request.header("cookie")));
   } else if (request.method == "POST") {
     if (route == "/register") return registered(bodyOf(request), services_.policy);
@@ -147,31 +157,32 @@ std::optional<HTTPResponse> SignIn::refusal(const Fields& query) const {
   return std::nullopt;
 }
 
-HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer) {
+HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer,
+                               const std::optional<std::string>& browser) {
   if (std::optional<HTTPResponse> refusal = this->refusal(query)) return *refusal;
   if (!services_.desk.isSeen()) return HTTPResponse::text(503, nobodyText);
   const double life = services_.policy.mcpSignInAskLife;
   const std::string key = randomToken();
-  const std::string browser = randomToken();
-  const std::string number = std::to_string(1000 + Base::randomNumber() % 9000);
+  Ask ask{.fields = query, .browser = randomToken(), .issuer = issuer, .until = now() + life, .looked = now()};
+  HTTPResponse response = redirect("/authorize/wait?key=" + key);
+  response.headers["Set-Cookie"] = std::string(cookieName) + "=" + ask.browser +
+                                   "; Path=/authorize; Max-Age=" + std::to_string(static_cast<int64_t>(life)) +
+                                   "; Secure; HttpOnly; SameSite=Lax";
+  int64_t replaced = noCard;
   {
     Base::Monitor::Hold hold(monitor_);
     prune();
-    if (!asks_.empty()) {
-      return HTTPResponse::text(429, "another sign-in is waiting for an answer; try again in a minute");
-    }
-    asks_.emplace(key,
-                  Ask{.number = number, .fields = query, .browser = browser, .issuer = issuer, .until = now() + life});
+    // Who presses "connect" again means the same sign-in.
+    const auto own = std::ranges::find_if(asks_, [&](const auto& each) { return each.second.browser == browser; });
+    if (own != asks_.end()) replaced = asks_.extract(own).mapped().card;
+    const auto age = [](const auto& each) {
+      return each.second.isShown ? std::numeric_limits<double>::infinity() : each.second.until;
+    };
+    const auto oldest = std::ranges::min_element(asks_, {}, age);
+    if (asks_.size() >= mostBegun && !oldest->second.isShown) asks_.erase(oldest);
+    asks_.emplace(key, std::move(ask));
   }
-  services_.desk.ask(Card{.asker = askerOf(query), .number = number},
-                     {.life = life,
-                      .waits = true,
-                      .ended = [this, key, asked = cardOf(query)](const auto& end) { signInEnded(key, asked, end); },
-                      .owner = this});
-  HTTPResponse response = redirect("/authorize/wait?key=" + key);
-  response.headers["Set-Cookie"] = std::string(cookieName) + "=" + browser +
-                                   "; Path=/authorize; Max-Age=" + std::to_string(static_cast<int64_t>(life)) +
-                                   "; Secure; HttpOnly; SameSite=Lax";
+  if (replaced != noCard) services_.desk.withdraw(replaced);
   return response;
 }
 
@@ -181,8 +192,21 @@ HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::strin
   prune();
   auto found = asks_.find(key);
   if (found == asks_.end()) return page(SignInPage::timedOut(fonts));
+  const bool isIts = browser && HTTPDoor::same(*browser, found->second.browser);
+  if (isIts) found->second.looked = now();
+  if (!found->second.isShown) {
+    if (!isIts)
+      return HTTPResponse::text(400, "this browser keeps no cookies for plim; allow them, then connect again");
+    if (!this->ask(hold, key)) {
+      HTTPResponse later = HTTPResponse::text(429, "other sign-ins are waiting for an answer; this page tries again");
+      later.headers["Refresh"] = "2";
+      return later;
+    }
+    found = asks_.find(key);
+    if (found == asks_.end()) return page(SignInPage::timedOut(fonts));
+  }
   const Ask& ask = found->second;
-  if (!ask.approved || !browser || !HTTPDoor::same(*browser, ask.browser)) {
+  if (!ask.approved || !isIts) {
     return page(SignInPage::waiting({.key = key,
                                      .asker = askerOf(ask.fields),
                                      .number = ask.number,
@@ -191,6 +215,60 @@ HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::strin
                                     fonts));
   }
   return redirect(collected(asks_.extract(found).mapped()));
+}
+
+/// Puts the card of a sign-in before the person; false while too many others are there.
+bool SignIn::ask(Base::Monitor::Hold& hold, const std::string& key) {
+  const std::optional<int64_t> place = placeFor();
+  if (!place) return false;
+  Ask& ask = asks_.at(key);
+  ask.isShown = true;
+  ask.number = newNumber();
+  const Card card{.asker = askerOf(ask.fields), .number = ask.number, .isQuiet = now() < quietUntil_};
+  const double life = ask.until - now();
+  const PlimCore::CardAsk asked = cardOf(ask.fields);
+  const std::optional<int64_t> id = hold.away([&]() -> std::optional<int64_t> {
+    if (*place != noCard) services_.desk.withdraw(*place);
+    try {
+      return services_.desk
+          .ask(card, {.life = life,
+                      .waits = true,
+                      .ended = [this, key, asked](const auto& end) { signInEnded(key, asked, end); },
+                      .owner = this})
+          .id;
+    } catch (const PlimCore::CannotAsk&) {
+      return std::nullopt;
+    }
+  });
+  const auto still = asks_.find(key);
+  if (still != asks_.end()) still->second.card = id.value_or(noCard);
+  if (still != asks_.end() && !id) still->second.isShown = false;
+  return id.has_value();
+}
+
+/// Where one more card of a sign-in may go: `noCard` where there is room, else the card that gives its place away,
+/// because its browser has gone. So nobody keeps the person out by beginning many.
+std::optional<int64_t> SignIn::placeFor() {
+  if (std::ranges::count_if(asks_, [](const auto& each) { return each.second.isOpen(); }) < mostOpen) return noCard;
+  const auto silent = std::ranges::min_element(asks_, {}, [](const auto& each) {
+    return each.second.isOpen() ? each.second.looked : std::numeric_limits<double>::infinity();
+  });
+  if (now() - silent->second.looked < silentBrowser) return std::nullopt;
+  return asks_.extract(silent).mapped().card;
+}
+
+/// Four digits that no other browser shows now.
+std::string SignIn::newNumber() const {
+  while (true) {
+    std::string number = std::to_string(1000 + Base::randomNumber() % 9000);
+    if (std::ranges::none_of(asks_, [&](const auto& each) { return each.second.number == number; })) return number;
+  }
+}
+
+/// Strangers can ask as often as they like. After a no the next cards wake no phone, for longer each time.
+void SignIn::noteAnswer(bool approved) {
+  refusals_ = approved ? 0 : std::min(refusals_ + 1, longestQuiet);
+  quietUntil_ = approved ? 0 : now() + firstQuiet * (1 << (refusals_ - 1));
 }
 
 /// Where the browser returns to with the answer.
@@ -224,20 +302,45 @@ HTTPResponse SignIn::exchange(const Fields& form) {
     return issued ? tokens(*issued) : invalid("invalid_grant");
   }
   if (type != "authorization_code") return invalid("unsupported_grant_type");
-  Pending pending;
-  {
-    // Each code has one try, whatever comes of it.
-    Base::Monitor::Hold hold(monitor_);
-    auto spent = codes_.extract(valueOf(form, "code"));
-    if (!spent) return invalid("invalid_grant");
-    pending = std::move(spent.mapped());
-  }
+  const std::string code = valueOf(form, "code");
+  const std::optional<Pending> pending = spend(code);
+  if (!pending) return invalid("invalid_grant");
   const std::string verifier = Base::base64URL(System::sha256(valueOf(form, "code_verifier")));
-  if (now() >= pending.until || valueOf(form, "redirect_uri") != pending.redirect ||
-      valueOf(form, "client_id") != pending.client || !HTTPDoor::same(verifier, pending.challenge)) {
+  if (now() >= pending->until || valueOf(form, "redirect_uri") != pending->redirect ||
+      valueOf(form, "client_id") != pending->client || !HTTPDoor::same(verifier, pending->challenge)) {
     return invalid("invalid_grant");
   }
-  return tokens(services_.grants.issue(pending.asker));
+  const Grants::Issued issued = services_.grants.issue(pending->asker);
+  noteGrant(code, issued.id);
+  return tokens(issued);
+}
+
+/// Each code has one try, whatever comes of it. Who shows it again took it from somebody: then what it was exchanged
+/// for ends.
+std::optional<SignIn::Pending> SignIn::spend(const std::string& code) {
+  std::string copied;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const auto found = codes_.find(code);
+    if (found == codes_.end()) return std::nullopt;
+    if (!std::exchange(found->second.isSpent, true)) return found->second;
+    found->second.isCopied = true;
+    copied = found->second.grant;
+  }
+  if (!copied.empty()) services_.grants.endStolen(copied);
+  return std::nullopt;
+}
+
+void SignIn::noteGrant(const std::string& code, const std::string& grant) {
+  bool isCopied = false;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const auto found = codes_.find(code);
+    if (found == codes_.end()) return;
+    found->second.grant = grant;
+    isCopied = found->second.isCopied;
+  }
+  if (isCopied) services_.grants.endStolen(grant);
 }
 
 /// Browsers whose time is over.
@@ -251,11 +354,13 @@ void SignIn::signInEnded(const std::string& key, const PlimCore::CardAsk& asked,
   const bool approved = isAnswered && end.tap.button == 1;
   {
     Base::Monitor::Hold hold(monitor_);
+    if (isAnswered) noteAnswer(approved);
     const auto ask = asks_.find(key);
     if (ask != asks_.end() && isAnswered) ask->second.approved = approved;
     if (ask != asks_.end() && !isAnswered) asks_.erase(ask);
   }
-  if (!services_.cards) return;
+  const bool isReplaced = end.way == CardDesk::End::Way::withdrawn;  // nobody was meant to answer it any more
+  if (!services_.cards || isReplaced) return;
   services_.cards->record(asked,
                           !isAnswered ? Ending::timedOut
                           : approved  ? Ending::yes

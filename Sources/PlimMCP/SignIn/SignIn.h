@@ -119,19 +119,27 @@ class SignIn {
   KeyAnswer askKey(const std::string& agent, const AgentKeys::Reach& reach);
 
  private:
-  /// A browser that waits.
+  /// A browser that wants to sign in. Its card is shown once it has come back to wait for the answer.
   struct Ask {
+    int64_t card = 0;
+    bool isShown = false;
     std::string number;
     Fields fields;        ///< of its first request
     std::string browser;  ///< the cookie of the one that began
     std::string issuer;
     double until = 0;
+    double looked = 0;  ///< when the browser was here last
     std::optional<bool> approved = {};
+
+    bool isOpen() const { return isShown && !approved; }
   };
   /// A code that was handed out.
   struct Pending {
     std::string challenge, redirect, client, asker;
     double until = 0;
+    bool isSpent = false;
+    bool isCopied = false;   ///< it was shown once more
+    std::string grant = {};  ///< that it was exchanged for
   };
   struct Mirrored;
   struct KeyAsk {
@@ -141,9 +149,12 @@ class SignIn {
     std::shared_ptr<Mirrored> mirrored;
   };
 
-  HTTPResponse authorize(const Fields& query, const std::string& issuer);
+  HTTPResponse authorize(const Fields& query, const std::string& issuer, const std::optional<std::string>& browser);
   HTTPResponse wait(const std::string& key, const std::optional<std::string>& browser);
   HTTPResponse exchange(const Fields& form);
+  bool ask(Base::Monitor::Hold& hold, const std::string& key);
+  std::optional<Pending> spend(const std::string& code);
+  void noteGrant(const std::string& code, const std::string& grant);
   std::optional<HTTPResponse> refusal(const Fields& query) const;
 
   CardDesk::Asked open(Card card, PlimCore::CardAsk asked, Holding how, bool waits,
@@ -154,6 +165,9 @@ class SignIn {
 
   // Called with the monitor held.
   void prune();
+  std::optional<int64_t> placeFor();
+  std::string newNumber() const;
+  void noteAnswer(bool approved);
   std::string collected(Ask ask);
 
   const Services services_;
@@ -161,6 +175,8 @@ class SignIn {
   Base::Monitor monitor_;                 // guards all below
   std::map<std::string, Ask> asks_;       // by the key in the browser's address
   std::map<std::string, Pending> codes_;  // by code
+  int refusals_ = 0;                      // of sign-ins, since one was approved
+  double quietUntil_ = 0;                 // until then cards of sign-ins wake no phone
   Base::Tasks mirroring_{"sign-in queue"};
 };
 

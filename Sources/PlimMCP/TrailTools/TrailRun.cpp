@@ -76,7 +76,15 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   void noteTab(const JSON& answer) {
     const JSON* after = answer["after"];
     const auto app = after ? after->textAt("bundle_id") : std::nullopt;
-    if (app && PlimCore::PlimBrowser::tab(*app)) tab_ = app;
+    if (!app || !PlimCore::PlimBrowser::tab(*app) || tab_ == app) return;
+    tab_ = app;
+    const auto before = runner_.trailTabs.replace(caller_.identity, name_, *app);
+    if (!before || !runner_.observer) return;
+    try {
+      runner_.observer->browserTabs(before);
+    } catch (const std::exception&) {
+      // It is gone already.
+    }
   }
 
   void forget() {

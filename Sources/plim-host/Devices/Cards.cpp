@@ -102,7 +102,7 @@ void wakePhones(Host& host, const PlimMCP::PhoneCard& card) { pushConfirm(host, 
 void wakePhones(Host& host, const PlimMCP::SignInCard& card) {
   logLine(fmt::format("sign-in {} asked from {}", card.id, card.asker));
   if (!host.signIn) return;
-  const int64_t pushed = pushSignIn(host, card, card.life.value_or(host.policy.mcpSignInAskLife));
+  const int64_t pushed = card.isQuiet ? 0 : pushSignIn(host, card, card.life.value_or(host.policy.mcpSignInAskLife));
   host.signIn->reaches().set(card.id, {connectedDevices(host), pushed, true});
 }
 

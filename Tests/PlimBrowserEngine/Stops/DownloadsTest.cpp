@@ -21,6 +21,16 @@ TEST_F(DownloadsTest, AreSavedOnceTheirFileIsThere) {
   EXPECT_EQ(Base::readFile(Base::homeFolder() / policy.browserDownloads / "small.bin"), "bytes");
 }
 
+TEST_F(DownloadsTest, LeaveTheTabToItsAgentWhileNobodyAnswers) {
+  rules.download = PlimCore::DownloadRule::ask;
+  serve("/small.bin", "bytes");
+  show("<a href=/small.bin download>Get</a><button onclick=\"document.title = 'on'\">Go on</button>");
+  click("Get");
+  EXPECT_THAT(notes(), ElementsAre(testing::AllOf(HasSubstr("download small.bin"), HasSubstr("has not answered"))));
+  click("Go on");
+  EXPECT_EQ(browser->focus("m1")->window, "on");
+}
+
 TEST_F(DownloadsTest, TellWhenTheyBreakOff) {
   WebServer broken([](const auto&) {
     return WebServer::Answer{.body = std::string(99'000, 'x'),

@@ -31,6 +31,37 @@ TEST_F(AnswersTest, TellWhereATabIsWithoutItsKeys) {
   EXPECT_TRUE(eventually([&] { return browser->list()[0].title == "Shoes"; }));
 }
 
+TEST_F(AnswersTest, GiveEachAgentItsOwnClipboard) {
+  show(R"html(<button onclick="const r = document.createRange(); r.selectNode(code); getSelection().removeAllRanges();
+    getSelection().addRange(r); document.execCommand('copy')">Copy</button><b id=code>4711-x</b><input aria-label=Into>
+    <input type=password value=hunter2 aria-label=PIN>)html");
+  const auto as = [&](const char* agent, const std::function<void()>& work) {
+    const auto bound = PlimCore::Actor::current.with(PlimCore::Actor::agent(PlimCore::AgentDoor::local, {}, agent));
+    work();
+  };
+  const PlimCore::KeyCombo paste{.key = "v", .modifiers = {"ctrl"}}, copy{.key = "c", .modifiers = {"ctrl"}};
+  as("ann", [&] { click("Copy"); });
+  EXPECT_THAT(notes(), Contains(HasSubstr("4711-x")));
+  as("bob", [&] {
+    click("Into");
+    EXPECT_THROW(browser->key(paste, "m1"), PlimCore::BrowserRefused);
+    browser->giveClipboard("bob's");
+    browser->key(paste, "m1");
+  });
+  EXPECT_THAT(outline(), HasSubstr("\"Into\" = \"bob's\""));
+  as("ann", [&] { browser->key(paste, "m1"); });
+  EXPECT_THAT(outline(), HasSubstr("\"Into\" = \"bob's4711-x\""));
+  click("PIN");
+  EXPECT_THROW(browser->key(copy, "m1"), PlimCore::BrowserRefused);
+}
+
+TEST_F(AnswersTest, TellThatAPagePrints) {
+  show("<button onclick='print()'>Print</button>");
+  click("Print");
+  EXPECT_THAT(notes(), Contains(HasSubstr("wants to be printed")));
+  EXPECT_TRUE(notes().empty());
+}
+
 TEST_F(AnswersTest, LeaveNoTabOfAnAddressThatFailed) {
   EXPECT_THROW(browser->open("http://127.0.0.1:1/", "m1"), PlimCore::AgentError);
   EXPECT_TRUE(browser->list().empty());

@@ -172,6 +172,11 @@ TEST_F(ActionOutcome, TellsOnlyWhatTheAgentDoesNotKnow) {
   EXPECT_THAT(*clicked["changes"]->string(), HasSubstr("+  e6 AXButton \"Send\""));
   EXPECT_THAT(*clicked["changes"]->string(), testing::Not(HasSubstr("+  e5"))) << "that came before";
   EXPECT_EQ(*clicked["snapshot"], JSON("s3"));
+  show("s4", "Other");
+  fake.observer.snapshot.root.children.clear();
+  fake.call("click", R"({"element":"s1.e6"})");
+  show("s5", "Send");
+  EXPECT_TRUE(fake.call("click", R"({"element":"s1.e6"})").structured["outline"]) << "it is as before, but not since";
   for (const char* again : {"app", "bundle_id", "since", "note", "ids", "truncated"})
     EXPECT_FALSE(clicked[again]) << again;
 }

@@ -1,5 +1,7 @@
 #include "PlimMCP/SignIn/SignIn.h"
 
+#include <set>
+
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimMCP/Door/TokenGuard.h"
@@ -37,12 +39,13 @@ class SignInTest : public RemoteDoor {
             {"code_challenge_method", "S256"},
             {"state", "a+b&c\r\nX: y"}};
   }
-  /// Begins a sign-in and keeps what the browser got.
+  /// Begins a sign-in, keeps what the browser got, and comes back to wait.
   void begin() {
-    HTTPResponse response = ask("GET", "/authorize?" + query(request()));
+    HTTPResponse response = ask("GET", "/authorize?" + query(request()), "", {{"cookie", cookie}});
     ASSERT_EQ(response.status, 302) << response.body;
     page = response.headers["Location"];
     cookie = "other=1; " + response.headers["Set-Cookie"].substr(0, response.headers["Set-Cookie"].find(';'));
+    EXPECT_EQ(look().status, 200);
   }
   HTTPResponse look() { return ask("GET", page, "", {{"cookie", cookie}}); }
   /// Where the browser went, and with what.
@@ -86,8 +89,6 @@ TEST_F(SignInTest, GoesAllTheWay) {
   EXPECT_EQ(card.asker, "agent.example");
   HTTPResponse waiting = look();
   EXPECT_NE(waiting.body.find("<div class=\"num\">" + card.number + "</div>"), std::string::npos);
-  EXPECT_EQ(ask("GET", "/authorize?" + query(request())).status, 429);
-
   EXPECT_TRUE(signIn.answer(card.id, true, "phone"));
   EXPECT_FALSE(signIn.answer(card.id, false, "phone"));
   EXPECT_EQ(ask("GET", page).status, 200);  // another browser learns nothing
@@ -102,7 +103,6 @@ TEST_F(SignInTest, GoesAllTheWay) {
   EXPECT_EQ(tokens.headers["Cache-Control"], "no-store");
   const std::string access = member(tokens, "access_token");
   EXPECT_EQ(call(access), 200);
-  EXPECT_EQ(exchange(back["code"]).status, 400);
 
   auto renew = [&](const std::string& token) {
     return ask("POST", "/token", query({{"grant_type", "refresh_token"}, {"refresh_token", token}}));
@@ -224,6 +224,48 @@ TEST_F(SignInTest, LocksTheDoorAfterManyWrongTokens) {
   clock.advance(300);
   for (int i = 0; i < 4; i++) EXPECT_EQ(call("wrong"), 401);
   EXPECT_EQ(guard.locked(), 0);
+}
+
+/// Whoever has the address can begin a sign-in, as often as they like.
+TEST_F(SignInTest, KeepsNobodyOut) {
+  for (int i = 0; i < 1000; i++) EXPECT_EQ(ask("GET", "/authorize?" + query(request())).status, 302);
+  EXPECT_TRUE(devices.shown.empty()) << "no browser came back for an answer";
+  const auto another = [&] { cookie.clear(); };
+  std::set<std::string> numbers;
+  for (int i = 0; i < 4; i++) {
+    another();
+    begin();
+    numbers.insert(devices.last().number);
+  }
+  EXPECT_EQ(numbers.size(), 4u);
+  const int64_t fourth = devices.last().id;
+  another();
+  HTTPResponse fifth = ask("GET", "/authorize?" + query(request()));
+  page = fifth.headers["Location"];
+  cookie = fifth.headers["Set-Cookie"];
+  EXPECT_EQ(look().status, 429);
+  EXPECT_EQ(look().headers["Refresh"], "2");
+  signIn.answer(fourth, false, "phone");
+  EXPECT_EQ(look().status, 200) << "an answer frees a place at once";
+  EXPECT_TRUE(devices.last().isQuiet) << "the person has just said no";
+  clock.advance(60);
+  another();
+  begin();
+  EXPECT_FALSE(devices.last().isQuiet);
+  EXPECT_EQ(devices.shown.size(), 6u) << "one whose browser had gone gave its place away";
+}
+
+TEST_F(SignInTest, TakesASecondPressForTheSameSignIn) {
+  begin();
+  const int64_t first = devices.last().id;
+  begin();
+  EXPECT_TRUE(devices.dropped(first));
+  EXPECT_TRUE(cards.all().empty());
+  signIn.answer(devices.last().id, true, "phone");
+  const std::string code = returned()["code"], access = member(exchange(code), "access_token");
+  EXPECT_EQ(call(access), 200);
+  EXPECT_EQ(exchange(code).status, 400);
+  EXPECT_EQ(call(access), 401) << "somebody else had the code too";
 }
 
 /// Official clients renew only after a 401, and make several calls at once.
