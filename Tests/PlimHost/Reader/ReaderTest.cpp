@@ -131,8 +131,7 @@ TEST_F(ReaderTest, ElementIdsKeepTheirMeaningOrAreRefused) {
   EXPECT_EQ(failure([&] { reader.live(snapshot + ".e0"); }), snapshot + " has no e0");
   EXPECT_EQ(failure([&] { reader.live(snapshot + ".e999"); }), snapshot + " has no e999");
   reader.forget(snapshot);
-  EXPECT_EQ(failure([&] { reader.live(name); }),
-            "snapshot " + snapshot + " is unknown or too old. Observe again.; call observe again");
+  EXPECT_EQ(failure([&] { reader.live(name); }), "snapshot " + snapshot + " is unknown or too old; call observe again");
   policy.agentSnapshotsKept = 2;
   name = id(app, "AXTextField", "Name");
   read(app);
