@@ -15,13 +15,26 @@ using PlimProtocol::MessageReader;
 
 namespace {
 
-/// Pictures come faster than a slow link takes them. Of those not under way only the newest is worth sending: one of
-/// the browser, and one of each window, whose id stands first.
-uint64_t slotOf(MessageKind kind, std::string_view payload) {
+/// Pictures and pages come faster than a slow link takes them. Of those not under way only the newest is worth sending:
+/// one of the browser, one of each window, whose id stands first, and one page of each kind. Pages and icons are long,
+/// so they let cards pass.
+System::QUIC::Connection::Turn turnOf(MessageKind kind, std::string_view payload) {
   const uint64_t own = uint64_t(kind) << 32;
-  if (kind == MessageKind::browserView) return own;
-  if (kind == MessageKind::thumbnail && payload.size() >= 4) return own | Base::take<uint32_t>(payload);
-  return 0;
+  switch (kind) {
+    case MessageKind::browserView:
+      return {own};
+    case MessageKind::thumbnail:
+      return {payload.size() >= 4 ? own | Base::take<uint32_t>(payload) : 0, true};
+    case MessageKind::hostOptions:
+      // One that says what became of a change is for the control that asked; the note stands before the rows.
+      return {payload.substr(0, payload.find(R"("options":)")).find(R"("note":)") == payload.npos ? own : 0, true};
+    case MessageKind::history:
+      return {own, true};
+    case MessageKind::appIcon:
+      return {0, true};
+    default:
+      return {};
+  }
 }
 
 }  // namespace
@@ -63,13 +76,18 @@ std::shared_ptr<QUICLink> QUICLink::make(std::shared_ptr<System::QUIC::Connectio
 }
 
 void QUICLink::sendControl(MessageKind kind, std::string_view payload) {
-  connection_->send(PlimProtocol::framed(kind, payload), slotOf(kind, payload));
+  connection_->send(PlimProtocol::framed(kind, payload), turnOf(kind, payload));
 }
 
 void QUICLink::sendVideo(const PlimProtocol::VideoFrame& frame) {
   const std::string bytes = frame.encoded();
   std::lock_guard hold(lock_);  // frames leave in the order of their ids
   const uint32_t id = sending_.nextFrameID++;
+  if (frame.isKeyframe) {
+    sending_.keyframe = id;
+    sending_.owesKeyframe = true;
+    sending_.isBroken = false;
+  }
   std::vector<std::string> datagrams;
   for (const Fragment& each : Fragment::split(bytes, id, frame.isKeyframe, sending_.maxPayload)) {
     sending_.queuedBytes += static_cast<int64_t>(datagrams.emplace_back(each.encoded()).size());
@@ -82,7 +100,19 @@ int64_t QUICLink::backlogBytes() const {
   return sending_.queuedBytes;
 }
 
+bool QUICLink::owesKeyframe() const {
+  std::lock_guard hold(lock_);
+  return sending_.owesKeyframe;
+}
+
+bool QUICLink::hasShownPicture() const {
+  std::lock_guard hold(lock_);
+  return sending_.hasShown;
+}
+
 void QUICLink::ready(const System::QUIC::Peer& peer) {
+  constexpr double far = 0.06;
+  isFar_ = peer.roundTrip > far;
   if (peer.certificate) peerKey_ = KeyFingerprint::ofCertificate(*peer.certificate);
   std::lock_guard hold(lock_);
   if (peer.datagramSize >= 213) sending_.maxPayload = fragmentPayload(peer.datagramSize);
@@ -121,6 +151,16 @@ void QUICLink::datagram(std::string_view bytes) {
 void QUICLink::datagramGone(size_t bytes) {
   std::lock_guard hold(lock_);
   sending_.queuedBytes -= static_cast<int64_t>(bytes);
+}
+
+void QUICLink::groupEnded(uint32_t frame, bool arrived) {
+  {
+    std::lock_guard hold(lock_);
+    if (frame == sending_.keyframe && std::exchange(sending_.owesKeyframe, false)) sending_.hasShown |= arrived;
+    const bool isOld = static_cast<int32_t>(frame - sending_.keyframe) < 0;
+    if (arrived || isOld || std::exchange(sending_.isBroken, true)) return;
+  }
+  tell(LinkEvent::VideoLoss{});
 }
 
 void QUICLink::end(std::string reason) {

@@ -36,7 +36,7 @@ struct LinkEvent {
   struct Closed {
     std::string reason;
   };
-  /// Pictures were lost; the next that can be shown is a keyframe.
+  /// Pictures were lost, at either end; the next that can be shown is a keyframe.
   struct VideoLoss {};
 
   std::variant<Opened, Control, Video, Closed, VideoLoss> what;
@@ -56,6 +56,12 @@ class VideoTransport {
   virtual void sendVideo(const PlimProtocol::VideoFrame& frame) = 0;
   /// Bytes of video that have not left yet.
   virtual int64_t backlogBytes() const = 0;
+  /// A keyframe has left and has not arrived yet. What follows too soon would make an end of it.
+  virtual bool owesKeyframe() const { return false; }
+  /// An answer of the peer takes long.
+  virtual bool isFar() const { return false; }
+  /// A keyframe has arrived there.
+  virtual bool hasShownPicture() const { return true; }
   /// The event `Closed` follows.
   virtual void close() = 0;
 };
@@ -92,6 +98,9 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   void sendControl(PlimProtocol::MessageKind kind, std::string_view payload) override;
   void sendVideo(const PlimProtocol::VideoFrame& frame) override;
   int64_t backlogBytes() const override;
+  bool owesKeyframe() const override;
+  bool hasShownPicture() const override;
+  bool isFar() const override { return isFar_; }
   void close() override { connection_->close(); }
 
   /// The peer is known: its messages may be long. Until then whoever dials can send some 128 kB at a time, so that
@@ -114,6 +123,8 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
     int64_t queuedBytes = 0;
     uint32_t nextFrameID = 0;
     size_t maxPayload = 1100;
+    uint32_t keyframe = 0;  ///< the id of the last one
+    bool owesKeyframe = false, isBroken = false, hasShown = false;
   };
 
   void ready(const System::QUIC::Peer& peer) override;
@@ -121,6 +132,7 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   void finished() override;
   void datagram(std::string_view bytes) override;
   void datagramGone(size_t bytes) override;
+  void groupEnded(uint32_t frame, bool arrived) override;
   void ended(const std::string& why) override;
 
   template <class What>
@@ -137,6 +149,7 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   const bool receivesVideo_;
   std::weak_ptr<QUICLink> self_;
 
+  std::atomic<bool> isFar_ = false;
   mutable std::mutex lock_;
   Sending sending_;  // guarded by lock_
 

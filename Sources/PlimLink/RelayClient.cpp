@@ -16,9 +16,9 @@ using System::Limit;
 namespace {
 
 constexpr size_t longestLine = 4096;
-/// At the same time. Somebody may hold many connections open to keep others out; the door itself then closes the
-/// oldest silent ones.
-constexpr size_t mostAgents = 128;
+/// At the same time. Somebody may hold many connections open to keep others out; the door takes fewer, and closes the
+/// oldest silent ones for those who come. Until then their tickets wait.
+constexpr size_t mostAgents = 128, mostWaiting = 512;
 /// An agent whose connection ends within so many seconds of the relay's line did not end it.
 constexpr double secondsTogether = 1;
 /// So long the door does not hear of it: what agents ask for takes no longer.
@@ -105,10 +105,7 @@ class RelayClient::Line {
 
   void take(const RelayLine& line, TCPStream& relay) {
     if (std::get_if<RelayLine::Ping>(&line.value)) return send(relay, RelayLine::pongLine);
-    const auto* open = std::get_if<RelayLine::Open>(&line.value);
-    if (!open) return;
-    if (client_.agents_.running() >= mostAgents) return it_.log("mcp relay: too many agent lines; one is not taken");
-    client_.agents_.start([&client = client_, ticket = open->ticket] { client.join(ticket); });
+    if (const auto* open = std::get_if<RelayLine::Open>(&line.value)) client_.lead(open->ticket);
   }
 
   void send(TCPStream& relay, std::string_view line) const {
@@ -131,6 +128,31 @@ void RelayClient::keepEnd(const Base::Answer<bool>& doorEnded) const {
   const double now = clock().now();
   if (doorEnded.wait(clock(), now + secondsTogether)) return;
   if (lost_ >= now - secondsTogether) doorEnded.wait(clock(), now + longestRequest);
+}
+
+void RelayClient::lead(const std::string& ticket) {
+  std::lock_guard hold(lock_);
+  if (led_ < mostAgents) {
+    led_++;
+    agents_.start([this, ticket] {
+      for (std::optional<std::string> next = ticket; next; next = nextWaiting()) join(*next);
+    });
+  } else if (waiting_.size() < mostWaiting) {
+    waiting_.push_back(ticket);
+  } else {
+    services_.log("mcp relay: too many agent lines; one is not taken");
+  }
+}
+
+std::optional<std::string> RelayClient::nextWaiting() {
+  std::lock_guard hold(lock_);
+  if (waiting_.empty()) {
+    led_--;
+    return std::nullopt;
+  }
+  std::string ticket = std::move(waiting_.front());
+  waiting_.pop_front();
+  return ticket;
 }
 
 void RelayClient::join(const std::string& ticket) const {

@@ -2,8 +2,10 @@
 
 #include <atomic>
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <limits>
+#include <mutex>
 #include <optional>
 #include <string>
 
@@ -36,11 +38,16 @@ class RelayClient {
 
  private:
   class Line;
+  void lead(const std::string& ticket);
+  std::optional<std::string> nextWaiting();
   void join(const std::string& ticket) const;
   void keepEnd(const Base::Answer<bool>& doorEnded) const;
 
   const Services services_;
   std::atomic<double> lost_ = -std::numeric_limits<double>::infinity();  ///< when the line ended last
+  std::mutex lock_;
+  size_t led_ = 0;                   ///< agents who are in; guarded by lock_, as what follows
+  std::deque<std::string> waiting_;  ///< tickets, until one of them has gone
   Base::Tasks agents_{"relayed agent"};
 };
 

@@ -164,6 +164,8 @@ TEST_F(AccessibilityTest, ReadsWhatShowsOfAListWithAHundredThousandRows) {
   EXPECT_TRUE(all.cut);
   EXPECT_LT(all.nodes.size(), 200u);
   EXPECT_EQ(firstRow(), 0);
+  EXPECT_EQ(accessibility->read(find(application, "AXCell", "A of row 0")).value, "checked");
+  EXPECT_EQ(menuItem(application, {"File", "Never"}).key, "") << "an underlined letter is no shortcut";
   input->scroll(accessibility->read(table).frame->center(), 0, 120 * 100, Input::Scroll::whole);
   EXPECT_TRUE(eventually([&] { return firstRow() >= 100; }));
 }

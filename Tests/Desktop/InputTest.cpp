@@ -160,25 +160,33 @@ TEST_F(InputTest, TellsThePersonsKeysFromThoseOfPrograms) {
     }
     x.synchronise();
   };
-  auto program = [&] {
+  auto another = [&] {
     for (uint8_t event : {XCB_KEY_PRESS, XCB_KEY_RELEASE}) xcb_test_fake_input(x, event, 38, 0, XCB_NONE, 0, 0, 0);
     x.synchronise();
   };
 
-  std::atomic<int> presses = 0;
-  auto watch = watchPerson([&] { presses++; });
+  std::atomic<int> presses = 0, throughPrograms = 0;
+  auto watch = watchPerson([&](bool throughProgram) { (throughProgram ? throughPrograms : presses)++; });
   int sent = 0;
   EXPECT_TRUE(eventually([&] {
     person();
     sent++;
     return presses > 0;
   }));
-  // Some of the person's may still be under way, but none of the program's is told.
+  // Some of the person's may still be under way, but none of ours is told.
   click({50, 50}, 1);
-  for (int i = 0; i <= sent; i++) program();
+  constexpr uint16_t keyA = 0;
+  for (int i = 0; i <= sent; i++) EXPECT_TRUE(input->key(keyA, true, 0) && input->key(keyA, false, 0));
   int before = presses;
   person();
   sent++;
   EXPECT_TRUE(eventually([&] { return presses > before; }));
   EXPECT_LE(presses, sent);
+  EXPECT_EQ(throughPrograms, 0);
+  // As the person over a remote desktop, or on a keyboard on the screen. What was sent before the watch began may still
+  // be awaited.
+  EXPECT_TRUE(eventually([&] {
+    another();
+    return throughPrograms > 0;
+  }));
 }

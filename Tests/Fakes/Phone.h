@@ -61,6 +61,7 @@ class Phone {
                const PlimProtocol::Hello& hello = {.device = "Phone"}) {
     away_.reset();
     way_ = std::make_unique<PhoneWay>(System::Address{host, port});
+    way_->weather(weather_);
     begin(hostKey, hello);
   }
 
@@ -116,6 +117,8 @@ class Phone {
   void vanish() { way_->cut(); }
   /// Is out of reach for as long as it holds.
   void hold(bool holds) { way_->hold(holds); }
+  /// What the network is like from the next link on.
+  void weather(const PhoneWay::Weather& weather) { weather_ = weather; }
   /// Goes on from another address.
   void move() {
     way_->move();
@@ -193,6 +196,7 @@ class Phone {
   std::atomic<int> number_ = 0;
   std::shared_ptr<PlimLink::QUICLink> link_;
   std::unique_ptr<PhoneWay> way_;
+  PhoneWay::Weather weather_;
   std::optional<Away> away_;
   std::string hostKey_, token_;
   std::unique_ptr<System::QUIC::Port> port_;  // ends first

@@ -2,8 +2,10 @@
 
 #include <atomic>
 #include <deque>
+#include <map>
 #include <memory>
 #include <optional>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -41,6 +43,17 @@ class PhoneWay {
   }
   /// Datagrams are lost both ways for as long as it holds.
   void hold(bool holds) { holds_ = holds; }
+  struct Weather {
+    double lost = 0;   ///< of a hundred datagrams, each way
+    double delay = 0;  ///< seconds, each way
+    double kbps = 0;   ///< that the way to the phone carries; 0 is any number
+  };
+  void weather(const Weather& weather) {
+    loop_.ask([&] {
+      weather_ = weather;
+      return true;
+    });
+  }
   /// The phone goes on from another address.
   void move() {
     loop_.ask([this] {
@@ -94,7 +107,16 @@ class PhoneWay {
     outside_.emplace("0.0.0.0", 0);
     loop_.watch(outside_->descriptor(), [this] {
       outside_->receiveSome([this](const Packet& packet) {
-        if (!holds_) heard(packet);
+        if (holds_ || isLost()) return;
+        if (weather_.delay == 0 && weather_.kbps == 0) return heard(packet);
+        if (weather_.kbps > 0) {
+          constexpr double longestQueue = 0.3;
+          if (busyUntil_ > now() + longestQueue) return;
+          busyUntil_ = std::max(now(), busyUntil_) + double(packet.data.size()) * 8 / 1000 / weather_.kbps;
+        }
+        later(std::max(now(), busyUntil_), [this, data = std::string(packet.data), from = packet.from] {
+          heard({data, from, {}});
+        });
       });
     });
   }
@@ -136,8 +158,12 @@ class PhoneWay {
     std::optional<System::Address> to = host_;
     if (paths_ && paths_->current()) to = System::Address{paths_->current()->host, paths_->current()->port};
     while (to && !waiting_.empty()) {
-      if (outside_ && !holds_) outside_->send(waiting_.front(), *to);
+      const auto send = [this, bytes = std::move(waiting_.front()), to = *to] {
+        if (outside_ && !holds_) outside_->send(bytes, to);
+      };
       waiting_.pop_front();
+      if (isLost()) continue;
+      weather_.delay == 0 ? send() : later(now(), send);
     }
     while (waiting_.size() > static_cast<size_t>(PlimCore::Policy::standard().pathEarlyPackets)) waiting_.pop_front();
   }
@@ -154,7 +180,22 @@ class PhoneWay {
 
   void tick() {
     apply(paths_->tick(now()));
-    loop_.wakeAt(now() + 0.1, [this] { tick(); });
+    tickAt_ = now() + 0.1;
+    wake();
+  }
+
+  bool isLost() { return chance_(random_) < weather_.lost; }
+  void later(double leaves, std::function<void()> arrive) {
+    underWay_.emplace(leaves + weather_.delay, std::move(arrive));
+    wake();
+  }
+  void wake() {
+    loop_.wakeAt(std::min(tickAt_, underWay_.empty() ? System::Loop::never : underWay_.begin()->first), [this] {
+      while (!underWay_.empty() && underWay_.begin()->first <= now()) {
+        underWay_.extract(underWay_.begin()).mapped()();
+      }
+      tickAt_ <= now() ? tick() : wake();
+    });
   }
 
   const std::optional<System::Address> host_;
@@ -163,6 +204,11 @@ class PhoneWay {
   std::optional<System::UDPSocket> outside_;  // the loop's, as what follows
   std::optional<System::Address> quic_;
   std::deque<std::string> waiting_;
+  Weather weather_;
+  double busyUntil_ = 0, tickAt_ = System::Loop::never;
+  std::mt19937 random_{7};
+  std::uniform_real_distribution<double> chance_{0, 100};
+  std::multimap<double, std::function<void()>> underWay_;  // by the moment at which each arrives
   std::optional<PlimCore::PathTable> paths_;
   std::string token_, asked_;
   std::optional<PlimProtocol::UDPEndpoint> mapped_;

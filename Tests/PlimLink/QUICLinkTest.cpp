@@ -190,4 +190,30 @@ TEST(QUICLink, OfPicturesThatWaitOnlyTheNewestIsSent) {
   EXPECT_EQ(views.back(), 49);
 }
 
+TEST(QUICLink, OfPagesTheNewestGoesAfterCards) {
+  Linked both;
+  const std::shared_ptr<QUICLink> link = both.host.link();
+  both.phone.hold(true);
+  link->sendControl(MessageKind::clipboard, std::string(300'000, 'c'));  // fills the way
+  const std::string rows = R"("options":[{"note":")" + std::string(100'000, 'r') + "\"}]}";
+  for (int number = 0; number < 20; number++) {
+    link->sendControl(MessageKind::hostOptions, R"({"historyPage":true,)" + rows);
+    link->sendControl(MessageKind::promptShown, std::to_string(number));
+  }
+  link->sendControl(MessageKind::hostOptions, R"({"note":"done",)" + rows);
+  std::string order;
+  std::mutex lock;
+  both.phone.onEvent = [&](const LinkEvent& event) {
+    const auto* message = event.get<LinkEvent::Control>();
+    std::lock_guard hold(lock);
+    if (message && message->kind == MessageKind::promptShown) order += 'c';
+    if (message && message->kind == MessageKind::hostOptions) order += message->payload[2] == 'n' ? 'n' : 'p';
+  };
+  both.phone.hold(false);
+  EXPECT_TRUE(eventually([&] {
+    std::lock_guard hold(lock);
+    return order == std::string(20, 'c') + "pn";
+  })) << order;
+}
+
 }  // namespace

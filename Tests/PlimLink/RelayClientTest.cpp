@@ -1,5 +1,6 @@
 #include "PlimLink/RelayClient.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -100,6 +101,27 @@ TEST_F(RelayClientTest, LeadsAgentsToTheDoorAndLosesNoByte) {
   EXPECT_EQ(agent->read({&byte, 1}), 0u) << "the end comes behind all of it";
   agent->close();
   EXPECT_EQ(inside->read({&byte, 1}), 0u);
+}
+
+TEST_F(RelayClientTest, ATicketWaitsUntilASilentAgentHasGone) {
+  start();
+  const auto control = accepted(greeting + std::string("ok me.test\n"));
+  line(*control);
+  std::vector<std::unique_ptr<System::Stream>> silent, inside;
+  constexpr int many = 128;
+  std::string tickets;
+  for (int number = 0; number <= many; number++) tickets += fmt::format("open {:032x}\n", number);
+  control->write(tickets);
+  for (int number = 0; number < many; number++) {
+    silent.push_back(accepted(greeting));
+    inside.push_back(door.accept(System::Limit::in(20)));
+  }
+  EXPECT_THROW(relay.accept(System::Limit::in(0.2)), System::NetTimeout);
+  inside[5]->close();
+  for (auto& each : silent) each->finish();
+  const auto last = accepted(greeting);
+  EXPECT_EQ(line(*last), fmt::format("take {:032x}", many));
+  door.accept(System::Limit::in(20));
 }
 
 }  // namespace

@@ -88,6 +88,22 @@ TEST(BatchOfOneAgent, KeepsItsOtherCallsWaiting) {
   EXPECT_EQ(std::find_if_not(first, all.end(), isBatch) - first, 20);
 }
 
+/// Closing the last tab of the only window ends the application, as quitting it does.
+TEST(ClosingTabs, AsksWhenTheLastOneGoes) {
+  struct OneWindow : FakeObserver {
+    bool hasOneWindow(const std::string&) override { return true; }
+  } observer;
+  FakeRunner fake;
+  fake.services.observer = &observer;
+  observer.snapshot = window("s1", "a", {element(2, "AXTab", "One"), element(3, "AXTab", "Two")});
+  const char* close = R"({"key":"w","modifiers":["control"],"app":"a"})";
+  fake.call("key", close);
+  EXPECT_EQ(fake.session.person.cards, 0);
+  observer.snapshot = window("s2", "a", {element(2, "AXTab", "One")});
+  fake.call("key", close);
+  EXPECT_EQ(fake.session.person.cards, 1);
+}
+
 TEST(BatchOfOneAgent, EndsWhenItsCallIsTakenBack) {
   FakeRunner fake;
   fake.services.observer = nullptr;

@@ -7,6 +7,7 @@ class Rows : public QAbstractTableModel {
   int rowCount(const QModelIndex& parent) const override { return parent.isValid() ? 0 : count_; }
   int columnCount(const QModelIndex&) const override { return 3; }
   QVariant data(const QModelIndex& at, int role) const override {
+    if (role == Qt::CheckStateRole && at.row() == 0 && at.column() == 0) return Qt::Checked;
     if (role != Qt::DisplayRole) return {};
     return QString("%1 of row %2").arg(QChar('A' + at.column())).arg(at.row());
   }
@@ -53,7 +54,7 @@ int main(int count, char** arguments) {
   QMenu* file = window.menuBar()->addMenu("&File");
   file->addAction("&Open...", QKeySequence("Ctrl+O"), ask);
   file->addSeparator();
-  file->addAction("Never")->setEnabled(false);
+  file->addAction("Ne&ver")->setEnabled(false);
   file->addMenu("More")->addAction("Rename", QKeySequence("Ctrl+Shift+R"), [&] { window.setWindowTitle("Renamed"); });
 
   // With a number, so many more elements; with a second one, a list of so many rows.

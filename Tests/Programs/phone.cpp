@@ -15,7 +15,8 @@ using namespace PlimProtocol;
 
 namespace {
 
-constexpr std::string_view usage = R"(usage: phone HOST PORT [FILE]
+constexpr std::string_view usage =
+    R"(usage: phone HOST PORT [FILE [LOST DELAY KBPS]]    over a network that loses LOST % and takes DELAY ms each way
    or: phone 'plim-pair:{...}' [FILE]
    or: phone away SERVICE HOSTKEY STUN:PORT [FILE [AUTHORITIES]]    through the rendezvous service
    or: phone key FILE                                               prints the phone's key
@@ -23,6 +24,7 @@ constexpr std::string_view usage = R"(usage: phone HOST PORT [FILE]
   is printed; the pictures go to "screen.hevc", the newest of the agents' browser to "tab.jpeg". Type:
     pair CODE NAME        answer an invitation; with a plim-pair text the phone does it by itself
     tap X Y               places are shares of the picture, from 0 to 1
+    press X Y             and "drag X Y" with the button down
     scroll X Y DX DY
     type TEXT             into the program in front
     key NUMBER            by its USB number, down and up
@@ -31,6 +33,7 @@ constexpr std::string_view usage = R"(usage: phone HOST PORT [FILE]
     times                 from now on each picture is told, with the seconds of this machine's monotonic clock
     KIND [JSON]           any other message, such as: fetchOptions    selectSource {"window":7}
     move                  go on from another address
+    hold                  be out of reach; "go on" ends it
     leave                 say goodbye and end
     vanish                end without a word
 )";
@@ -83,7 +86,8 @@ class Screen {
     }
     file_.flush();
     if (tellsEach_) {
-      print("picture at " + Base::text(Base::monotonicClock().now()));
+      print("picture at " + Base::text(Base::monotonicClock().now()) + " " + std::to_string(frame.nalus.size()) +
+            (frame.isKeyframe ? " bytes, keyframe" : " bytes"));
     } else if (++frames_ % 60 == 1)
       print("picture " + std::to_string(frames_));
   }
@@ -113,6 +117,10 @@ bool obey(Phone& phone, const std::string& line) {
     phone.sendJSON(MessageKind::pairRequest, PairRequest{std::string(words[1]), rest(2)});
   } else if (word == "tap" && words.size() == 3) {
     tap(phone, share(words[1]), share(words[2]));
+  } else if ((word == "press" || word == "drag") && words.size() == 3) {
+    const auto phase = word == "press" ? PointerEvent::Phase::firstDown : PointerEvent::Phase::move;
+    phone.send(MessageKind::pointer,
+               PointerEvent{phase, PointerEvent::Button::left, share(words[1]), share(words[2])}.encoded());
   } else if (word == "scroll" && words.size() == 5) {
     phone.send(MessageKind::scroll,
                ScrollEvent{share(words[1]), share(words[2]), share(words[3]), share(words[4])}.encoded());
@@ -129,6 +137,8 @@ bool obey(Phone& phone, const std::string& line) {
     phone.send(MessageKind::ping, Ping{PlimLink::HostClock::nowNs()}.encoded());
   } else if (word == "move") {
     phone.move();
+  } else if (word == "hold" || line == "go on") {
+    phone.hold(word == "hold");
   } else if (std::optional<MessageKind> kind = Base::fromText<MessageKind>(word)) {
     phone.send(*kind, rest(1));
   } else {
@@ -149,6 +159,10 @@ bool dial(Phone& phone, const std::vector<std::string>& arguments) {
         {arguments[1], {std::string(stun[0]), port(stun.back())}, arguments.size() > 5 ? arguments[5] : ""},
         arguments[2]);
   } else if (arguments.size() >= 2) {
+    const auto number = [&](size_t at) {
+      return at < arguments.size() ? Base::decimalNumber(arguments[at]).value_or(0) : 0;
+    };
+    phone.weather({.lost = number(3), .delay = number(4) / 1000, .kbps = number(5)});
     phone.connect(arguments[0], port(arguments[1]));
   } else {
     return false;

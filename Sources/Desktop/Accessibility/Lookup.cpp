@@ -3,9 +3,13 @@
 #include <atspi/atspi-constants.h>
 #include <gio/gio.h>
 
+#include <algorithm>
+
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Values.h"
 #include "Desktop/Accessibility/Walk.h"
+#include "Desktop/X11/Connection.h"
+#include "Desktop/X11/Properties.h"
 
 namespace Desktop::Lookup {
 
@@ -95,12 +99,31 @@ Reply<std::vector<Reading>> children(Conversation& conversation, const Element& 
   return reply;
 }
 
+namespace {
+
+/// The title of the window with the keyboard, as the window manager has it.
+std::optional<std::string> titleWithKeyboard() {
+  const auto x = X11::Connection::open();
+  const auto window = x ? X11::Property(*x, x->root(), "_NET_ACTIVE_WINDOW").number() : std::nullopt;
+  return window && *window ? X11::Property(*x, *window, "_NET_WM_NAME").bytes() : std::nullopt;
+}
+
+/// Which of a program's windows has the keyboard. Those of GTK 4 never say so.
+std::vector<Reading>::iterator activeOf(Conversation& conversation, std::vector<Reading>& windows) {
+  const auto active =
+      std::ranges::find_if(windows, [](const Reading& each) { return each.states.has(ATSPI_STATE_ACTIVE); });
+  if (active != windows.end() || windows.empty()) return active;
+  if (toolkitOf(conversation, windows.front().element) != Toolkit::gtk4) return active;
+  const std::optional<std::string> title = titleWithKeyboard();
+  return std::ranges::find_if(windows, [&](const Reading& each) { return title && each.properties.title == *title; });
+}
+
+}  // namespace
+
 Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const Element& application) {
   auto [code, windows] = children(conversation, application);
-  for (const Reading& each : windows) {
-    if (each.states.has(ATSPI_STATE_ACTIVE)) return {code, each.element};
-  }
-  return {code, std::nullopt};
+  const auto active = activeOf(conversation, windows);
+  return {code, active == windows.end() ? std::nullopt : std::optional(active->element)};
 }
 
 Focus focus(Conversation& conversation, const Element& application, Detail detail) {
@@ -110,9 +133,8 @@ Focus focus(Conversation& conversation, const Element& application, Detail detai
   auto [code, windows] = children(conversation, application, detail);
   Focus focus{.code = code, .windows = windows.size()};
   if (code != Code::ok) return focus;
-  for (Reading& each : windows) {
-    if (focus.window || !each.states.has(ATSPI_STATE_ACTIVE)) continue;
-    focus.window = {std::move(each.element), std::move(each.properties)};
+  if (const auto active = activeOf(conversation, windows); active != windows.end()) {
+    focus.window = {std::move(active->element), std::move(active->properties)};
   }
   // Another one may have got the keyboard meanwhile; looking through the whole window takes long.
   if (auto newer = conversation.line().lastFocused(application.program()); newer != known) {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Lookup.h"
 #include "Desktop/Accessibility/Names.h"
@@ -105,7 +106,11 @@ std::optional<Element> menuBarIn(Conversation& conversation, const Element& wind
 }  // namespace
 
 Shortcut shortcutIn(std::string_view binding) {
-  if (auto parts = Base::split(binding, ';', true); parts.size() >= 3) binding = parts[2];
+  const auto parts = Base::split(binding, ';', true);
+  if (parts.size() >= 3) binding = parts[2];
+  // Qt gives the underlined letter of an item that has no shortcut.
+  const bool isLetter = binding.size() == 5 && binding.starts_with("Alt+") && Base::ASCII::isLetter(binding.back());
+  if (parts.size() < 3 && isLetter) return {};
   Shortcut shortcut{.modifiers = noCommand};
   while (binding.starts_with('<')) {
     size_t end = binding.find('>');

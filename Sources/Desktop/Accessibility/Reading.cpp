@@ -229,6 +229,12 @@ class Job : public std::enable_shared_from_this<Job> {
         it_.properties.value = it_.states.has(ATSPI_STATE_INDETERMINATE) ? "2" : on ? "1" : "0";
         return;
       }
+      case ATSPI_ROLE_TREE_ITEM:
+      case ATSPI_ROLE_TABLE_CELL:
+      case ATSPI_ROLE_LIST_ITEM:
+        // Qt does not tell a box without a tick from a cell without a box.
+        if (it_.states.has(ATSPI_STATE_CHECKED) && toolkit() == Toolkit::qt) it_.properties.value = "checked";
+        break;
       case ATSPI_ROLE_SLIDER:
       case ATSPI_ROLE_PROGRESS_BAR:
       case ATSPI_ROLE_SCROLL_BAR:

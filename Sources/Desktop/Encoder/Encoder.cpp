@@ -63,6 +63,9 @@ Parameters parametersFor(const Encoder::Settings& settings) {
   each.maxCUSize = std::min(settings.width, settings.height) < square ? smallSquare : square;
   each.rc.rateControlMode = X265_RC_ABR;
   each.rc.bitrate = settings.kbps;
+  // A key picture may be as large as a quarter of a second.
+  each.rc.vbvMaxBitrate = settings.kbps;
+  each.rc.vbvBufferSize = settings.kbps / 4;
   each.bAnnexB = 0;
   each.bRepeatHeaders = 0;
   each.bEmitInfoSEI = 0;

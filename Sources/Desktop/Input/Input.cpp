@@ -15,6 +15,7 @@
 #include "Desktop/Input/Keys.h"
 #include "Desktop/Input/LayoutKeys.h"
 #include "Desktop/Input/LentKeys.h"
+#include "Desktop/Input/OwnPresses.h"
 #include "Desktop/X11/Clients.h"
 
 namespace Desktop {
@@ -164,6 +165,7 @@ class XInput : public Input {
     xcb_test_fake_input(x, XCB_MOTION_NOTIFY, false, XCB_CURRENT_TIME, x.root(), whole(to.x), whole(to.y), 0);
   }
   static void postButton(X11::Connection& x, uint8_t number, bool down) {
+    OwnPresses::note(OwnPresses::Kind::button, number, down);
     xcb_test_fake_input(x, down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, number, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
   }
 

@@ -10,6 +10,7 @@
 #include "Desktop/Input/Input.h"
 #include "Desktop/Input/KeyMap.h"
 #include "Desktop/Input/KeyTable.h"
+#include "Desktop/Input/OwnPresses.h"
 #include "Desktop/X11/Clients.h"
 
 namespace Desktop {
@@ -63,6 +64,7 @@ void lockCaps(X11::Connection& x, bool on) {
 }  // namespace
 
 void postKey(X11::Connection& x, uint8_t code, bool down) {
+  OwnPresses::note(OwnPresses::Kind::key, code, down);
   xcb_test_fake_input(x, down ? XCB_KEY_PRESS : XCB_KEY_RELEASE, code, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
 }
 

@@ -9,6 +9,7 @@
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "Base/Time/Clock.h"
+#include "Desktop/Input/OwnPresses.h"
 #include "Desktop/X11/Connection.h"
 
 namespace Desktop {
@@ -27,7 +28,7 @@ bool isForPrograms(X11::Connection& x, xcb_input_device_id_t device) {
 
 class Watch : public PersonInput {
  public:
-  explicit Watch(std::function<void()> call) : call_(std::move(call)), task_("plim.person", [this] { watch(); }) {}
+  explicit Watch(std::function<void(bool)> call) : call_(std::move(call)), task_("plim.person", [this] { watch(); }) {}
 
  private:
   void watch() {
@@ -52,17 +53,20 @@ class Watch : public PersonInput {
       if (press.event_type != XCB_INPUT_RAW_KEY_PRESS && press.event_type != XCB_INPUT_RAW_BUTTON_PRESS) continue;
       auto [known, isNew] = forPrograms.try_emplace(press.sourceid);
       if (isNew) known->second = isForPrograms(x, press.sourceid);
-      if (!known->second) call_();
+      const bool isKey = press.event_type == XCB_INPUT_RAW_KEY_PRESS;
+      const OwnPresses::Kind kind = isKey ? OwnPresses::Kind::key : OwnPresses::Kind::button;
+      if (known->second && OwnPresses::take(kind, static_cast<uint8_t>(press.detail))) continue;
+      call_(known->second);
     }
   }
 
-  const std::function<void()> call_;
+  const std::function<void(bool)> call_;
   Base::Task task_;
 };
 
 }  // namespace
 
-std::unique_ptr<PersonInput> watchPerson(std::function<void()> call) {
+std::unique_ptr<PersonInput> watchPerson(std::function<void(bool)> call) {
   return std::make_unique<Watch>(std::move(call));
 }
 

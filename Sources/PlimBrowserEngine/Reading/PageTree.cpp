@@ -153,7 +153,7 @@ class Builder {
     if (before < 0 || page.at(after).layout < 0) return false;
     const bool isBox =
         isBoxInLine(page.style(before, Document::display)) || isBoxInLine(page.style(after, Document::display));
-    if (!isBox || page.at(before).type != 1 || page.at(after).type != 1) return false;
+    if (!isBox) return false;
     const Rect a = page.bounds(before), b = page.bounds(after);
     return b.x - (a.x + a.width) > room || b.y >= a.y + a.height;
   }
@@ -181,12 +181,18 @@ class Builder {
     const bool sees = page.style(index, Document::opacity) != "0";
     // People see what stands in for a field that its page made transparent.
     if (!sees && page.at(index).name != "INPUT") around.hidden = true;
-    if (clips && (box.width <= 1 || box.height <= 1)) around.hidden = true;
+    if (clips && (box.width <= 1 || box.height <= 1) && !hasStandIn(page, index)) around.hidden = true;
     if (overflow == "auto" || overflow == "scroll") around.scrolls = true;
     if (page.attribute(index, "disabled") || page.attribute(index, "aria-disabled") == "true") around.disabled = true;
     if (page.attribute(index, "inert")) around.inert = true;
     if (isModal(at, index)) around.inert = false;
     return around;
+  }
+
+  /// A box to tick that its page made too small to see: people press what its label shows.
+  static bool hasStandIn(const Document& page, int index) {
+    const std::string type = Base::lower(page.attribute(index, "type").value_or(""));
+    return page.at(index).name == "INPUT" && (type == "checkbox" || type == "radio" || type == "file");
   }
 
   /// Whether a person can see it, now or after scrolling.
@@ -269,6 +275,9 @@ class Builder {
     const bool isSign = isNamedByContents(node.role) && !node.label.empty() && holdsOnlyText(node.children) &&
                         std::ranges::none_of(node.children, [](const AXNode& it) { return saysSomething(it.label); });
     if (isNamed || isSign) node.children.clear();
+    const bool isNothing = node.label.empty() && !node.value && node.children.empty() && !node.focused &&
+                           (node.frame->width <= 0 || node.frame->height <= 0);
+    if (isNothing) return;
     if (isNamed && node.role == "AXLink" && flowsInLine(page.style(index, Document::display))) {
       return out.link(std::move(node), inside);
     }

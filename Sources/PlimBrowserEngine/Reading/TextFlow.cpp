@@ -41,10 +41,13 @@ bool saysSomething(std::string_view text) {
 }
 
 void appendFlowing(std::string& line, std::string_view text) {
-  constexpr std::string_view softHyphen = "\u00AD", noWidth = "\u200B";
+  constexpr std::string_view softHyphen = "\u00AD", noWidth = "\u200B", unbroken = "\u00A0";
   for (size_t i = 0; i < text.size(); i++) {
     if (isBlank(text[i])) {
       if (!line.empty() && !isBlank(line.back())) line += ' ';
+    } else if (text.substr(i, unbroken.size()) == unbroken) {
+      line += ' ';  // reads like any other
+      i += unbroken.size() - 1;
     } else if (text.substr(i, softHyphen.size()) == softHyphen) {
       i += softHyphen.size() - 1;
     } else if (text.substr(i, noWidth.size()) == noWidth) {

@@ -153,12 +153,13 @@ bool EndingInput::ends(std::string_view menuItem) {
 }
 
 bool EndingInput::closes(const KeyCombo& combo) {
-  static const std::pair<std::string_view, Modifiers> keys[] = {{"f4", {"option"}}};
+  static const std::pair<std::string_view, Modifiers> keys[] = {{"f4", {"option"}}, {"w", {"cmd"}}};
   return isOneOf(combo, keys);
 }
 
 bool EndingInput::closes(std::string_view menuItem) {
-  constexpr std::string_view titles[] = {"close", "close window", "닫기", "창 닫기", "창닫기"};
+  constexpr std::string_view titles[] = {"close",   "close window", "close tab", "닫기",
+                                         "창 닫기", "창닫기",       "탭 닫기",   "탭닫기"};
   return std::ranges::find(titles, titleOf(menuItem)) != std::end(titles);
 }
 

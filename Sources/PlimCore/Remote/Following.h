@@ -77,6 +77,8 @@ class ClientRoster {
     if (holds) holder_ = from;
     return true;
   }
+  /// Whether somebody else holds something down.
+  bool isHeldByOther(const Client& than) const { return holder_ && holder_ != than; }
   bool isStopped() const { return stopping_; }
   /// False when it was stopped already.
   bool stop() {

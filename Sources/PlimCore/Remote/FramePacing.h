@@ -24,6 +24,8 @@ class FrameGate {
 
   /// `backlogBytes`: what the link to the device has not sent yet.
   Verdict judge(bool isKeyframe, int64_t backlogBytes, double now);
+  /// A frame never reached the device.
+  void lost() { awaitingKeyframe_ = true; }
 
  private:
   const CorePolicy& policy_;

@@ -19,7 +19,8 @@ SessionCore::ShellAnswer SessionCore::shell(const Request& request) {
     output.endedBy = ShellEnd::agent;
   }
   // Whoever lost the connection finds the command again.
-  if (output.running || CallClient::isGone()) output.job = keep(request, job, start);
+  const bool isUnread = CallClient::isGone() && output.endedBy != ShellEnd::agent;
+  if (output.running || isUnread) output.job = keep(request, job, start);
   return {admission, std::move(output)};
 }
 

@@ -59,17 +59,13 @@ std::optional<DoorCertificate> DoorCertificate::last() {
 
 bool DoorCertificate::isGood(double seconds) const {
   if (!std::filesystem::exists(bundle())) return false;
-  try {
-    openssl({"x509", "-checkend", std::to_string(static_cast<int64_t>(seconds)), "-noout", "-in", chain()});
-    return true;
-  } catch (const std::exception&) {
-    return false;
-  }
+  const std::optional<System::Validity> valid = System::validityOf(Base::readFile(chain()).value_or(""));
+  return valid && valid->until > Base::Date::now().since1970 + seconds;
 }
 
 bool DoorCertificate::isDue(double before) const {
-  const std::optional<Base::Date> installed = Base::changeDate(chain());
-  const double age = installed ? Base::Date::now().since1970 - installed->since1970 : 0;
+  const std::optional<System::Validity> valid = System::validityOf(Base::readFile(chain()).value_or(""));
+  const double age = valid ? Base::Date::now().since1970 - valid->from : 0;
   return !isGood(std::clamp(age / 2, 0.0, before));
 }
 
@@ -107,7 +103,7 @@ void DoorCertificate::install(const std::string& chain) const {
           password() + "\n");
   std::filesystem::permissions(bundled, std::filesystem::perms(0600));
   std::filesystem::rename(bundled, bundle());
-  std::filesystem::rename(fresh, this->chain());  // its date counts, so it comes last
+  std::filesystem::rename(fresh, this->chain());
 }
 
 System::Identity DoorCertificate::identity() const {

@@ -54,20 +54,30 @@ void RelayDoor::serve(DoorCertificate certificate) {
                                .log = services_.log,
                                .state = services_.state});
   Base::Task line("mcp relay", [&] { relay.run(); });
+  // An authority takes only a few failed checks of a name in an hour.
+  constexpr double longestRetry = 3600;
+  PlimCore::Backoff renewal(policy.doorRetryFirstDelay, longestRetry);
+  // One that ends before the next look is looked at more often.
+  const auto untilNextLook = [&] {
+    return certificate.isGood(policy.mcpRelayRenewCheck) ? policy.mcpRelayRenewCheck : policy.mcpRelayRenewCheck / 12;
+  };
+  double wait = 0;
   do {
+    wait = untilNextLook();
     if (!certificate.isDue(policy.mcpRelayRenewBefore)) continue;
     services_.log("mcp relay: the certificate for " + certificate.name() + " is due; renewing");
     try {
       certificate = ordered(DoorCertificate(name()));
       open(certificate);
+      renewal.succeeded();
+      wait = untilNextLook();
     } catch (const std::exception& problem) {
-      services_.log(fmt::format("mcp relay: {}; the old certificate serves on", problem.what()));
       if (!certificate.isGood(0)) return;
+      wait = std::min(wait, renewal.failed());
+      services_.log(fmt::format("mcp relay: {}; the old certificate serves on; again in {} s", problem.what(),
+                                static_cast<int64_t>(wait)));
     }
-    // One that ends before the next look is looked at more often.
-  } while (Base::pause(Base::bootClock(), certificate.isGood(policy.mcpRelayRenewCheck)
-                                              ? policy.mcpRelayRenewCheck
-                                              : policy.mcpRelayRenewCheck / 12));
+  } while (Base::pause(Base::bootClock(), wait));
 }
 
 /// New agents get this certificate; those who are there go on with theirs.

@@ -47,13 +47,20 @@ void DeviceHands::pointer(const PointerEvent& event) {
   if (!place) return;
   const Desktop::Point at = *place;
   const auto button = static_cast<Desktop::Button>(event.button);
-  if (event.phase == PointerEvent::Phase::move) return check(input_.move(at));
+  if (event.phase == PointerEvent::Phase::move) {
+    {
+      std::lock_guard hold(lock_);
+      drags_ = drags_ || (held_ && lastPress_ && lastPress_->at != at);
+    }
+    return check(input_.move(at));
+  }
   const bool down = event.phase != PointerEvent::Phase::up;
   int64_t count = 1;
   {
     std::lock_guard hold(lock_);
     if (!down && !held_) return;
     held_ = down ? std::optional(button) : std::nullopt;
+    drags_ = false;
     if (down) {
       lastPress_ = {at, clock_.now()};
       count = clicks_.down(at.x, at.y, clock_.now(), event.phase == PointerEvent::Phase::firstDown);
@@ -84,6 +91,10 @@ void DeviceHands::scroll(const PlimProtocol::ScrollEvent& event) {
 }
 
 void DeviceHands::key(const PlimProtocol::KeyEvent& event) {
+  if (const std::optional<char> digit = KeyCodes::digitOfUsage(event.usage)) {
+    if (event.down) check(input_.type({&*digit, 1}));
+    return;
+  }
   auto code = KeyCodes::codeOfUsage(event.usage);
   if (!code) return;
   std::optional<PlimCore::HeldKeys::Stroke> stroke;
@@ -101,6 +112,20 @@ void DeviceHands::letGoOfPointer() {
     held = std::exchange(held_, std::nullopt);
   }
   if (held) input_.button(input_.pointer().value_or(Desktop::Point()), *held, false, 1);
+}
+
+void DeviceHands::takenOver() {
+  bool drags;
+  {
+    std::lock_guard hold(lock_);
+    drags = held_ && drags_;
+  }
+  // Without a drag it would close a dialog.
+  if (const auto escape = drags ? KeyCodes::code("escape") : std::nullopt) {
+    for (bool down : {true, false}) input_.key(*escape, down, 0);
+    input_.settle();
+  }
+  clientLeft();
 }
 
 void DeviceHands::clientLeft() {

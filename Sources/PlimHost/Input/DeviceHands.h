@@ -42,6 +42,10 @@ class DeviceHands {
   void letGoOfPointer();
   /// Lets go of everything.
   void clientLeft();
+  /// The same for the next device: what was being dragged goes back to where it was.
+  void takenOver();
+  /// On the desktop; missing before the device is shown anything.
+  std::optional<Desktop::Point> placeOf(float x, float y) const;
 
   /// Where the device last pressed a button; missing when it never did.
   std::optional<LastPress> lastPress() const;
@@ -52,13 +56,11 @@ class DeviceHands {
     double time;
   };
 
-  /// Missing before the device is shown anything.
-  std::optional<Desktop::Point> placeOf(float x, float y) const;
-
   Desktop::Input& input_;
   const PlimCore::TimeSource& clock_;
   mutable std::mutex lock_;
   std::optional<Desktop::Button> held_;  // guarded by lock_, as all below
+  bool drags_ = false;                   ///< the pointer moved since the press
   PlimCore::ClickCount clicks_;
   PlimCore::HeldKeys keys_;
   Desktop::Rectangle area_;

@@ -124,6 +124,12 @@ std::optional<uint16_t> codeOfUsage(uint16_t usage) {
   return in(fromControl, 224);
 }
 
+std::optional<char> digitOfUsage(uint16_t usage) {
+  constexpr std::string_view pad = "1234567890.";
+  constexpr uint16_t first = 89;
+  return usage >= first && usage < first + pad.size() ? std::optional(pad[usage - first]) : std::nullopt;
+}
+
 std::string names() {
   std::vector<std::string> words;
   for (const auto& [name, code] : codes) {

@@ -9,6 +9,8 @@
 /// The system's codes of keys and the bits of modifiers, by the names that agents write and the numbers that phones
 /// send.
 namespace plim_host::KeyCodes {
+/// What a key of a keyboard's number pad types. Devices have no Num Lock, and this machine's may be off.
+std::optional<char> digitOfUsage(uint16_t usage);
 
 /// In any case: a letter, a digit, a sign or a name such as "return" or "f5".
 std::optional<uint16_t> code(std::string_view name);

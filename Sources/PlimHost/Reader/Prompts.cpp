@@ -10,6 +10,7 @@
 #include "PlimCore/Shared/LogText.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Windows/HiddenWindows.h"
 
 namespace plim_host {
 
@@ -17,6 +18,7 @@ using PlimCore::PersonPrompt;
 
 namespace {
 
+constexpr const char* ownName = "plim";
 constexpr size_t levels = 9, childrenEach = 64;
 
 /// A prompt with the window that shows it.
@@ -44,6 +46,15 @@ std::vector<Open> openPrompts(AXReader& reader) {
   return all;
 }
 
+bool closeOwn(Desktop::Windows& windows) {
+  bool closed = false;
+  for (const Desktop::Window& each : windows.windows(true)) {
+    if (!HiddenWindows::holds(each, getpid()) || each.title == HiddenWindows::pillTitle) continue;
+    closed |= windows.close(each.number) == Desktop::Code::ok;
+  }
+  return closed;
+}
+
 /// The password's field, else the last.
 const Desktop::Element* fieldOf(const Desktop::Tree& window) {
   const Desktop::Element* last = nullptr;
@@ -60,6 +71,15 @@ std::string quoted(std::string_view text) {
 
 }  // namespace
 
+std::optional<PersonPrompt> ownPrompt(Desktop::Windows& windows, uint32_t number, PlimWords::Lang lang) {
+  const std::optional<Desktop::Window> window = number ? windows.window(number) : std::nullopt;
+  if (!window || !window->onScreen || !HiddenWindows::holds(*window, getpid())) return std::nullopt;
+  return PersonPrompt{
+      .app = ownName,
+      .text = say(PlimWords::phrase("컴퓨터에 plim 창이 열려 있어요. 폰에는 보이지 않고 폰에서 누를 수 없어요."), lang),
+      .buttons = {say(PlimWords::phrase("컴퓨터에서 닫기"), lang)}};
+}
+
 std::vector<PersonPrompt> prompts(AXReader& reader) {
   std::vector<PersonPrompt> all;
   for (Open& each : openPrompts(reader)) all.push_back(std::move(each.prompt));
@@ -68,6 +88,7 @@ std::vector<PersonPrompt> prompts(AXReader& reader) {
 
 bool press(AXReader& reader, const std::string& button, const std::optional<std::string>& typed,
            const PersonPrompt& in) {
+  if (in.app == ownName) return closeOwn(reader.services().windows);
   std::vector<Open> open = openPrompts(reader);
   auto found = std::ranges::find(open, in, &Open::prompt);
   if (found == open.end()) return false;

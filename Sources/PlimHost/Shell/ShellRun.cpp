@@ -8,6 +8,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimHost/Log/Log.h"
@@ -208,6 +209,23 @@ class Trees {
   std::vector<Tree> all_;  // guarded by lock_
 };
 
+/// A command that may drive the screen, while it runs.
+class ScreenWork {
+ public:
+  explicit ScreenWork(bool doesIt) : doesIt_(doesIt) { count() += doesIt; }
+  ~ScreenWork() { count() -= doesIt_; }
+  ScreenWork(const ScreenWork&) = delete;
+  ScreenWork& operator=(const ScreenWork&) = delete;
+
+  static std::atomic<int>& count() {
+    static std::atomic<int> count = 0;
+    return count;
+  }
+
+ private:
+  const bool doesIt_;
+};
+
 Trees& trees() {
   static Trees trees;
   return trees;
@@ -222,7 +240,9 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   auto pass = environment.find(PlimMCP::ShellPasses::tokenVariable);
   trees().add(job->tree(), pass == environment.end() ? "" : pass->second);
   logLine("shell: " + filter.hide(command, PlimCore::TextSource::summary));
-  auto follow = [job] {
+  const bool onScreen = PlimCore::touchesScreen(command, policy);
+  auto follow = [job, onScreen] {
+    const ScreenWork working(onScreen);
     job->follow();
     job->tree()->gone(System::Limit::in(secondsForTheLast));  // most leave nothing behind
     trees().tidy();
@@ -232,6 +252,8 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   }
   return job;
 }
+
+bool worksScreen() { return ScreenWork::count() > 0; }
 
 void endWith(const std::vector<std::string>& passes) { trees().ask(passes); }
 

@@ -22,6 +22,9 @@ namespace plim_host::ShellRun {
 std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const PlimCore::Environment& environment,
                                           const PlimCore::Policy& policy, const PlimCore::SecretFilter& filter);
 
+/// Whether a command under way uses a program that drives the screen.
+bool worksScreen();
+
 /// Ends the commands that were given one of these passes, and what they started. Returns at once.
 void endWith(const std::vector<std::string>& passes);
 

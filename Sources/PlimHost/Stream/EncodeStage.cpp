@@ -17,7 +17,10 @@ EncodeStage::EncodeStage(Services services)
 EncodeStage::~EncodeStage() {
   mailbox_.dropWaiting();
   // The worker sets the alarm, so it is the one to take it back.
-  worker_.post([this] { still_.cancel(); });
+  worker_.post([this] {
+    still_.cancel();
+    sharpen_.cancel();
+  });
 }
 
 void EncodeStage::submit(CapturedFrame frame) {
@@ -29,13 +32,16 @@ void EncodeStage::work(CapturedFrame frame) {
   worker_.post([this, frame = std::move(frame)] {
     last_ = frame;
     encode(frame);
+    take(services_.waitForRoom());
+    sharpenWhenStill();
     if (auto next = mailbox_.done()) work(std::move(*next));
   });
 }
 
 bool EncodeStage::makeEncoder(const Desktop::Planes& pixels) {
   try {
-    encoder_ = Desktop::makeEncoder({pixels.width, pixels.height, static_cast<int>(services_.policy.hostFPS), kbps_});
+    encoder_ = Desktop::makeEncoder(
+        {pixels.width, pixels.height, static_cast<int>(services_.policy.hostFPS), static_cast<int>(kbps_ * share_)});
   } catch (const std::runtime_error& error) {
     encoder_.reset();
     services_.onFailed(error.what());
@@ -92,7 +98,30 @@ void EncodeStage::forget() {
 void EncodeStage::setBitrate(int kbps) {
   worker_.post([this, kbps] {
     kbps_ = kbps;
-    if (encoder_) encoder_->setBitrate(kbps);
+    if (encoder_) encoder_->setBitrate(static_cast<int>(kbps_ * share_));
+  });
+}
+
+void EncodeStage::setShare(double share) {
+  worker_.post([this, share] { take(share); });
+}
+
+void EncodeStage::take(double share) {
+  if (std::exchange(share_, share) != share && encoder_) encoder_->setBitrate(static_cast<int>(kbps_ * share_));
+}
+
+/// What is small is blurred, and nobody reads that.
+void EncodeStage::sharpenWhenStill() {
+  constexpr double after = 0.7;
+  const int frame = ++frames_;
+  if (share_ == 1 || std::exchange(sharpens_, false)) return;
+  sharpen_ = services_.timer.after(after, [this, frame] {
+    worker_.post([this, frame] {
+      if (frame != frames_ || !last_) return;
+      take(1);
+      sharpens_ = true;
+      submit({last_->pixels, hostNs()});
+    });
   });
 }
 

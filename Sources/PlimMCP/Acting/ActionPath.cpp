@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Records/AgentCall.h"
@@ -156,13 +157,30 @@ size_t behindSoFar() {
   return steps ? (*steps)->count(PlimCore::CallStep::behind) : 0;
 }
 
+/// Whether the action closes a tab, and others of its window stay.
+bool leavesTabs(CoreRunner& runner, const Wanted& wanted) {
+  const auto* key = wanted.action.as<Action::Key>();
+  const auto* menu = wanted.action.as<Action::Menu>();
+  const bool isTab =
+      (key && Base::lower(key->combo.key) == "w") || (menu && (Base::containsIgnoringCase(menu->path.back(), "tab") ||
+                                                               Base::containsIgnoringCase(menu->path.back(), "탭")));
+  if (!isTab) return false;
+  try {
+    const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = wanted.workplace});
+    runner.observer->forget(snapshot.id);
+    return PlimCore::AXOutline::find(snapshot.root, {.role = "AXTab"}, 2, snapshot.place(), runner.filter).size() > 1;
+  } catch (const std::exception&) {
+    return false;  // then the person is asked
+  }
+}
+
 Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted) {
   ScreenTask* const* task = ScreenTask::current.get();
   if (task && PlimCore::surfaceOf(wanted.action, wanted.workplace) == AgentSurface::screen) {
     (*task)->step(wanted.action.name());
   }
   const bool endsApp = wanted.action.closesWindow() && wanted.workplace && runner.observer &&
-                       runner.observer->hasOneWindow(*wanted.workplace);
+                       runner.observer->hasOneWindow(*wanted.workplace) && !leavesTabs(runner, wanted);
   SessionCore::Request request{.action = wanted.action,
                                .by = caller.actor(runner.door),
                                .app = wanted.workplace,

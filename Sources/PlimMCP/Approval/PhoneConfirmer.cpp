@@ -398,6 +398,8 @@ std::optional<PhoneConfirmer::Tap> PhoneConfirmer::answerTo(const Open& open) {
     services_.log("card " + std::to_string(open.card.id) + ": nobody can be asked now");
     return std::nullopt;
   }
+  // Whoever asked needs no answer any more, as when the person finished a tab by hand: nobody let it run out.
+  if (end.way == Way::withdrawn) return std::nullopt;
   std::optional<Tap> answer;
   if (end.way == Way::answered) answer = end.tap;
   record(open.card, answer);

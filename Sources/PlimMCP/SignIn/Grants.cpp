@@ -63,10 +63,11 @@ Grants::Issued Grants::issue(const std::string& asker) const {
   return issued;
 }
 
-/// The answer that the token already got, while it may have it again.
+/// The answer that the token already got, or came with, while it may have it again.
 std::optional<Grants::Issued> Grants::again(const std::string& hash, double now) const {
   std::erase_if(renewed_, [&](const auto& each) { return each.second.until <= now; });
-  const auto found = renewed_.find(hash);
+  const auto found = std::ranges::find_if(
+      renewed_, [&](const auto& each) { return each.first == hash || tokenHash(each.second.issued.refresh) == hash; });
   return found != renewed_.end() && lives(found->second.issued.id) ? std::optional(found->second.issued) : std::nullopt;
 }
 

@@ -57,7 +57,8 @@ class Grants {
   /// Throws when the new tokens could not be stored.
   Issued issue(const std::string& asker) const;
   /// New tokens for the old; missing when the refresh token is unknown or too old. Clients renew several times at once,
-  /// so for a minute the same token gets the same answer. Later it is a copy that somebody took, and ends the grant.
+  /// so for a minute the same token gets the same answer, and so does the new one: else a call under way would fail
+  /// with a token that is good for a moment only. Later the old one is a copy that somebody took, and ends the grant.
   /// Throws like `issue`; then the old ones are still good.
   std::optional<Issued> renew(const std::string& refresh) const;
   /// Ends a grant whose tokens somebody else may have.

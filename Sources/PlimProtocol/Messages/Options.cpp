@@ -91,7 +91,13 @@ std::optional<std::string> HostOptions::refusal(const ChangeOption& change, Lang
         phrase("'%@' 옵션에 이 Mac이 모르는 값이에요. 폰 앱과 plim-host를 같은 버전으로 맞춰 주세요.", its->title),
         lang);
   }
-  std::string how = its->how.value_or("");
+  const std::string how = its->how.value_or("");
+  if (how.empty()) {
+    return say(its->change == HostOption::Change::elsewhere
+                   ? phrase("'%@' 옵션은 컴퓨터에서 바꿔요", its->title)
+                   : phrase("'%@' 옵션은 plim-host를 다시 켤 때 바뀌어요", its->title),
+               lang);
+  }
   if (its->change == HostOption::Change::elsewhere) {
     return say(phrase("'%@' 옵션은 Mac에서 바꿔요: %@", its->title, how), lang);
   }

@@ -1,6 +1,7 @@
 #include "System/Crypto/Certificates.h"
 
 #include <openssl/err.h>
+#include <openssl/pem.h>
 #include <openssl/pkcs12.h>
 #include <openssl/x509v3.h>
 
@@ -45,6 +46,18 @@ std::optional<std::string> certificateKey(std::string_view der) {
     return std::nullopt;
   }
   return OpenSSL::pointOf(key);
+}
+
+std::optional<Validity> validityOf(std::string_view pem) {
+  const OpenSSL::Owned<BIO, BIO_free_all> source(BIO_new_mem_buf(pem.data(), int(pem.size())));
+  const OpenSSL::Certificate certificate(PEM_read_bio_X509(source.get(), nullptr, nullptr, nullptr));
+  ERR_clear_error();
+  tm from{}, until{};
+  if (!certificate || ASN1_TIME_to_tm(X509_get0_notBefore(certificate.get()), &from) != 1 ||
+      ASN1_TIME_to_tm(X509_get0_notAfter(certificate.get()), &until) != 1) {
+    return std::nullopt;
+  }
+  return Validity{double(timegm(&from)), double(timegm(&until))};
 }
 
 std::string newIdentity(const std::string& name, int days, const std::string& password) {

@@ -33,4 +33,11 @@ std::string newIdentity(const std::string& name, int days, const std::string& pa
 /// The public key of a certificate in DER, as a point on the curve P-256 in 65 bytes; missing when it holds none.
 std::optional<std::string> certificateKey(std::string_view der);
 
+/// From when until when a certificate counts, in seconds since 1970.
+struct Validity {
+  double from = 0, until = 0;
+};
+/// Of the first certificate in a PEM text; missing when there is none.
+std::optional<Validity> validityOf(std::string_view pem);
+
 }  // namespace System

@@ -15,6 +15,7 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
+#include "System/LoginAgent/LogSize.h"
 #include "System/LoginAgent/PropertyList.h"
 #include "System/Poll.h"
 #include "System/Processes/Child.h"
@@ -25,7 +26,9 @@ namespace {
 constexpr double endGrace = 20;   // seconds that the program has to end when it is asked to
 constexpr double startPause = 1;  // between its end and its next start; twice as long each time that it ends early
 constexpr double longestPause = 30;
-constexpr double earlyEnd = 10;    // seconds that it has to run to be started again at once
+constexpr double earlyEnd = 10;  // seconds that it has to run to be started again at once
+constexpr uintmax_t largestLog = 20'000'000;
+constexpr double logLook = 30;     // seconds between looks at its size
 constexpr double answerWait = 30;  // longest wait for a keeper to do as told
 
 Base::Path folderFromEnvironment(const char* variable, const char* usual) {
@@ -230,6 +233,7 @@ class Keeper {
     Launch launch = job.launch;
     Base::Descriptor log;
     if (!job.log.empty()) {
+      keepLogBelow(job.log, largestLog);
       log = Base::Descriptor(open(job.log.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600));
       if (log) launch.descriptors = {{1, log.get()}, {2, log.get()}};
     }
@@ -238,7 +242,10 @@ class Keeper {
     for (const std::string& service : job.services) state += "\"" + service + "\"\n";
     tell(state);
     int signal = 0;
-    while (child.running() && (signal == 0 || signal == SIGCHLD)) signal = signals_.next(86400);
+    while (child.running() && (signal == 0 || signal == SIGCHLD)) {
+      signal = signals_.next(logLook);
+      keepLogBelow(job.log, largestLog);
+    }
     if (signal == 0 || signal == SIGCHLD) {
       tell("state = waiting\n");
       return 0;

@@ -5,20 +5,25 @@
 
 namespace System::QUIC {
 
-void Outgoing::add(std::string bytes, uint64_t slot) {
+void Outgoing::add(std::string bytes, uint64_t slot, bool isLast) {
   if (bytes.empty()) return;
-  if (slot) {
-    const auto waiting = messages_.begin() + static_cast<std::ptrdiff_t>(begun_ + (partly_ ? 1 : 0));
-    const auto same = std::find_if(waiting, messages_.end(), [&](const Message& each) { return each.slot == slot; });
-    if (same != messages_.end()) {
-      same->bytes = std::move(bytes);
-      return;
-    }
-  }
-  messages_.push_back({std::move(bytes), slot});
+  if (slot && (replace(messages_, begun_ + (partly_ ? 1 : 0), bytes, slot) || replace(last_, 0, bytes, slot))) return;
+  (isLast ? last_ : messages_).push_back({std::move(bytes), slot});
 }
 
-std::vector<std::string_view> Outgoing::next(size_t most) const {
+bool Outgoing::replace(std::deque<Message>& among, size_t from, std::string& bytes, uint64_t slot) {
+  const auto same = std::find_if(among.begin() + static_cast<std::ptrdiff_t>(from), among.end(),
+                                 [&](const Message& each) { return each.slot == slot; });
+  if (same == among.end()) return false;
+  same->bytes = std::move(bytes);
+  return true;
+}
+
+std::vector<std::string_view> Outgoing::next(size_t most) {
+  if (begun_ == messages_.size() && !last_.empty()) {
+    messages_.push_back(std::move(last_.front()));
+    last_.pop_front();
+  }
   std::vector<std::string_view> pieces;
   for (size_t i = begun_; i < messages_.size() && pieces.size() < most; i++) {
     pieces.push_back(std::string_view(messages_[i].bytes).substr(i == begun_ ? partly_ : 0));
@@ -45,6 +50,7 @@ void Outgoing::confirmed(size_t count) {
 
 void Outgoing::clear() {
   messages_.clear();
+  last_.clear();
   begun_ = partly_ = confirmed_ = 0;
 }
 

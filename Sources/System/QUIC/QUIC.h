@@ -25,9 +25,12 @@ class Connection {
  public:
   virtual ~Connection() = default;
 
-  /// Sends bytes on the stream, behind all that was given before. Those with a slot take the place of bytes with the
-  /// same slot that have not begun to leave; 0 is no slot.
-  virtual void send(std::string bytes, uint64_t slot = 0) = 0;
+  struct Turn {
+    uint64_t slot = 0;    ///< takes the place of what has the same one and has not begun to leave; 0 is none
+    bool isLast = false;  ///< leaves once nothing else waits on the stream
+  };
+  /// Sends bytes on the stream, behind all that was given before.
+  virtual void send(std::string bytes, const Turn& turn) = 0;
   /// Sends datagrams that belong together. Those of the newest group are sent again when they got lost, for as long as
   /// none of a newer one has left.
   virtual void sendDatagrams(std::vector<std::string> group, uint32_t number) = 0;
@@ -43,6 +46,7 @@ class Connection {
 struct Peer {
   std::optional<std::string> certificate;  ///< its own, in DER; the peer has shown that it holds the key
   size_t datagramSize = 0;                 ///< the largest datagram that fits; 0 when the peer takes none
+  double roundTrip = 0;                    ///< seconds from a question to its answer
 };
 
 /// Who has a connection. All calls come from the thread of its port, so they must be short.

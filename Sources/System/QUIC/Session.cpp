@@ -154,8 +154,8 @@ void Session::ask(Change change) {
   waits_ = loop_->post([self = shared_from_this()] { self->doAsked(); });
 }
 
-void Session::send(std::string bytes, uint64_t slot) {
-  ask([&](Asked& asked) { asked.messages.emplace_back(std::move(bytes), slot); });
+void Session::send(std::string bytes, const Turn& turn) {
+  ask([&](Asked& asked) { asked.messages.emplace_back(std::move(bytes), turn); });
 }
 
 void Session::sendDatagrams(std::vector<std::string> group, uint32_t number) {
@@ -184,7 +184,7 @@ void Session::doAsked() {
     waits_ = false;
   }
   if (ended_) return;
-  for (auto& [bytes, slot] : asked.messages) outgoing_.add(std::move(bytes), slot);
+  for (auto& [bytes, turn] : asked.messages) outgoing_.add(std::move(bytes), turn.slot, turn.isLast);
   for (auto& [group, number] : asked.datagrams) datagrams_.add(std::move(group), number);
   if (asked.trusted) seat_.porter->change(*guest_, Standing::trusted);
   if (asked.taken && connection_ && stream_ >= 0) {
@@ -269,7 +269,10 @@ void Session::ready() {
   datagramSize_ = taken > 3 ? std::min<uint64_t>(room, taken - 3) : 0;
   established_ = true;
   seat_.porter->change(*guest_, Standing::stranger);
-  if (owner_) owner_->ready({handshake_->peerCertificate(), datagramSize_});
+  ngtcp2_conn_stat way;
+  ngtcp2_conn_get_conn_stat(connection, &way);
+  const double roundTrip = way.min_rtt == UINT64_MAX ? 0 : double(way.min_rtt) / double(second);
+  if (owner_) owner_->ready({handshake_->peerCertificate(), datagramSize_, roundTrip});
 }
 
 void Session::received(std::string_view bytes, bool last) {
@@ -324,8 +327,8 @@ void Session::write() {
 ngtcp2_ssize Session::writeOne(ngtcp2_path& path, uint64_t now) {
   while (true) {
     const bool stream = stream_ >= 0 && !streamBlocked_ && outgoing_.waits();
-    const bool datagram = established_ && !datagrams_.empty();
-    datagramsTurn_ = datagram && (!stream || !datagramsTurn_);
+    const bool datagram = established_ && datagrams_.next();
+    datagramsTurn_ = datagram && (!stream || (!datagramsTurn_ && !datagrams_.isSpare()));
     const ngtcp2_ssize count = datagramsTurn_ ? writeDatagram(path, now) : writeStream(path, now);
     if (count != NGTCP2_ERR_STREAM_DATA_BLOCKED) return count;
     streamBlocked_ = true;
@@ -334,13 +337,14 @@ ngtcp2_ssize Session::writeOne(ngtcp2_path& path, uint64_t now) {
 
 ngtcp2_ssize Session::writeDatagram(ngtcp2_path& path, uint64_t now) {
   // The library would wait for ever with one that is too large.
-  while (!datagrams_.empty() && datagrams_.next().size() > datagramSize_) {
-    const size_t size = datagrams_.next().size();
-    if (datagrams_.drop() && owner_) owner_->datagramGone(size);
+  const std::string* next = datagrams_.next();
+  for (; next && next->size() > datagramSize_; next = datagrams_.next()) {
+    const size_t size = datagrams_.drop();
+    if (owner_) owner_->datagramGone(size);
   }
-  if (datagrams_.empty()) return writeStream(path, now);
-  const size_t size = datagrams_.next().size();
-  const ngtcp2_vec piece = vectorOf(datagrams_.next());
+  if (!next) return writeStream(path, now);
+  const size_t size = next->size();
+  const ngtcp2_vec piece = vectorOf(*next);
   int accepted = 0;
   ngtcp2_pkt_info info;
   const ngtcp2_ssize count =

@@ -33,7 +33,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   void setOwner(std::shared_ptr<Owner> owner) { owner_ = std::move(owner); }
   ~Session() override;
 
-  void send(std::string bytes, uint64_t slot) override;
+  void send(std::string bytes, const Turn& turn) override;
   void sendDatagrams(std::vector<std::string> group, uint32_t number) override;
   void taken(size_t bytes) override;
   void trust() override;
@@ -62,7 +62,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
 
  private:
   struct Asked {
-    std::vector<std::pair<std::string, uint64_t>> messages;
+    std::vector<std::pair<std::string, Turn>> messages;
     std::vector<std::pair<std::vector<std::string>, uint32_t>> datagrams;
     size_t taken = 0;
     bool trusted = false, closes = false;

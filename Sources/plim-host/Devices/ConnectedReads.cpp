@@ -5,6 +5,7 @@
 #include "PlimHost/Reader/Prompts.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/DeviceNews.h"
+#include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 
@@ -20,11 +21,25 @@ void repeat(double interval, const std::function<void()>& read) {
 
 void readPointer(const ConnectedReads::Services& services, const Post& post) {
   PointerSampler sampler(*services.desktop.input, *services.desktop.capture);
-  repeat(services.policy.tickInterval, [&] { post(tick(sampler.sample())); });
+  const Base::Clock& clock = Base::monotonicClock();
+  // A device takes a longer silence for a lost link; while nothing moves there is nothing else to tell it.
+  const double atRest = services.policy.lossAfterSilence / 10;
+  constexpr double restAfter = 1;
+  std::optional<Desktop::Point> last;
+  double moved = clock.now();
+  do {
+    const std::optional<PointerSampler::Sample> sample = sampler.sample();
+    if (sample && (sample->shape || last != sample->location)) {
+      last = sample->location;
+      moved = clock.now();
+    }
+    post(tick(sample));
+  } while (Base::pause(clock, clock.now() - moved < restAfter ? services.policy.tickInterval : atRest));
 }
 
 void readWindows(const ConnectedReads::Services& services, const Post& post) {
-  const auto& [policy, desktop, reader] = services;
+  const PlimCore::Policy& policy = services.policy;
+  HostDesktop& desktop = services.desktop;
   std::optional<double> pictured;
   repeat(policy.windowListInterval, [&] {
     std::vector<Desktop::Display> displays = desktop.windows->displays();
@@ -42,7 +57,16 @@ void readWindows(const ConnectedReads::Services& services, const Post& post) {
 }
 
 void readPrompts(const ConnectedReads::Services& services, const Post& post) {
-  repeat(services.policy.promptInterval, [&] { post(promptsRead(prompts(services.reader))); });
+  repeat(services.policy.promptInterval, [&] {
+    std::vector<PlimCore::PersonPrompt> all = prompts(services.reader);
+    // A device cannot see it, and wonders why its taps do nothing.
+    if (services.screen) {
+      if (auto own = ownPrompt(*services.desktop.windows, services.screen->inTheWay(), services.language)) {
+        all.push_back(std::move(*own));
+      }
+    }
+    post(promptsRead(std::move(all)));
+  });
 }
 
 }  // namespace
@@ -58,8 +82,9 @@ void startReads(Host& host) {
   // This device has heard nothing yet.
   host.windowList = {};
   host.desk.clear();
-  host.reads =
-      std::make_shared<ConnectedReads>(ConnectedReads::Services{host.policy, host.desktop, host.reader}, host.post);
+  host.thumbnails.clear();
+  host.reads = std::make_shared<ConnectedReads>(
+      ConnectedReads::Services{host.policy, host.desktop, host.reader, host.screen, host.language}, host.post);
 }
 
 void endReads(Host& host) {

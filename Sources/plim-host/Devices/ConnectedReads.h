@@ -2,6 +2,7 @@
 
 #include "Base/Threads/Task.h"
 #include "PlimHost/Stream/ClipboardWatch.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Event.h"
 
 namespace PlimCore {
@@ -11,6 +12,7 @@ struct Policy;
 namespace plim_host {
 
 class AXReader;
+class DeviceScreen;
 struct HostDesktop;
 
 /// Looks at the desktop again and again for devices: pointer, windows, clipboard and prompts. What it sees becomes
@@ -22,6 +24,8 @@ class ConnectedReads {
     const PlimCore::Policy& policy;
     HostDesktop& desktop;
     AXReader& reader;
+    const DeviceScreen* screen;  ///< may be missing
+    PlimWords::Lang language;
   };
   /// Its end waits for readings that are under way, each as long as the slowest application takes to answer.
   ConnectedReads(const Services& services, const Post& post);

@@ -68,6 +68,7 @@ void goodbye(const DeviceMessage& message) {
 void clientSaid(Host& host, uint64_t link, MessageKind kind, const std::string& payload) {
   const auto found = host.clients.find(link);
   if (found == host.clients.end()) return;
+  if (holdsInput(kind) && host.screen && host.roster.isHeldByOther(link)) host.screen->takenOver();
   if (isInput(kind) && !host.roster.input(link, holdsInput(kind))) return;
   const DeviceMessage message{host, link, found->second, kind, payload};
   switch (kind) {
@@ -77,7 +78,8 @@ void clientSaid(Host& host, uint64_t link, MessageKind kind, const std::string& 
       if (const std::string answer = pong(payload); !answer.empty()) message.client.send(MessageKind::pong, answer);
       return;
     case MessageKind::keyframeRequest:
-      return wantKeyframe(host);
+      // It asks until it has one.
+      return message.client.link && message.client.link->owesKeyframe() ? void() : wantKeyframe(host);
     case MessageKind::clientStats:
       return stats(message);
     case MessageKind::goodbye:

@@ -91,6 +91,9 @@ Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Displ
   return {"windows", [windows = std::move(windows), displays = std::move(displays)](Host& host) {
             host.windows = inOrder(windows, host.windows);
             host.displays = displays;
+            std::erase_if(host.thumbnails, [&](const auto& each) {
+              return std::ranges::find(host.windows, each.first, &CatalogWindow::id) == host.windows.end();
+            });
             sendWindowList(host);
             if (host.screen) host.screen->listed(host);
           }};
@@ -109,8 +112,12 @@ void sendWindowList(Host& host) {
 }
 
 Event windowPictured(PlimProtocol::Thumbnail picture) {
-  return {"thumbnail", [picture = std::move(picture)](const Host& host) {
-            host.broadcast(MessageKind::thumbnail, picture.encoded());
+  return {"thumbnail", [picture = std::move(picture)](Host& host) {
+            std::string bytes = picture.encoded();
+            std::string& last = host.thumbnails[picture.window];
+            if (last == bytes) return;
+            last = std::move(bytes);
+            host.broadcast(MessageKind::thumbnail, last);
           }};
 }
 

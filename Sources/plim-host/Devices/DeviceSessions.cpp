@@ -12,6 +12,7 @@
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/ConnectedReads.h"
 #include "plim-host/Devices/DeviceMessages.h"
+#include "plim-host/Devices/PictureFlow.h"
 #include "plim-host/Devices/Pushes.h"
 #include "plim-host/Devices/RemoteDoorNews.h"
 #include "plim-host/Loop/DeviceScreen.h"
@@ -39,6 +40,14 @@ void opened(Host& host, const Link& link, const std::optional<std::string>& key)
   accept(host, link->number, link, key);
 }
 
+/// The host hears of it before the device asks for a keyframe.
+void pictureLost(Host& host, uint64_t link) {
+  const auto found = host.clients.find(link);
+  if (found == host.clients.end()) return;
+  found->second.gate.lost();
+  wantKeyframe(host);
+}
+
 }  // namespace
 
 void deviceHeard(Host& host, const Link& link, const LinkEvent& event) {
@@ -46,6 +55,7 @@ void deviceHeard(Host& host, const Link& link, const LinkEvent& event) {
   if (const auto* message = event.get<LinkEvent::Control>()) {
     return clientSaid(host, link->number, message->kind, message->payload);
   }
+  if (event.get<LinkEvent::VideoLoss>()) return pictureLost(host, link->number);
   if (const auto* closed = event.get<LinkEvent::Closed>()) leave(host, link->number, closed->reason);
 }
 
@@ -72,6 +82,7 @@ void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTr
   }
   if (host.reads) {
     client.send(MessageKind::windowList, encode(host.windowList));
+    for (const auto& [window, picture] : host.thumbnails) client.send(MessageKind::thumbnail, picture);
   } else {
     startReads(host);
   }
@@ -108,15 +119,22 @@ void watchersChanged(Host& host) {
                        }));
 }
 
-Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame) {
-  return {"encoded", [frame = std::move(frame)](Host& host) {
+Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame, std::shared_ptr<PictureFlow> flow) {
+  return {"encoded", [frame = std::move(frame), flow = std::move(flow)](Host& host) {
             if (frame->isKeyframe) host.keyframes.keyframeSent();
+            PictureFlow::Links links;
+            bool someFellBehind = false;
             for (auto& [number, client] : host.clients) {
               if (client.wants != Client::Wants::picture || !client.link) continue;
               const auto verdict = client.gate.judge(frame->isKeyframe, client.link->backlogBytes(), now());
-              if (verdict.send) client.link->sendVideo(*frame);
+              if (verdict.send) {
+                client.link->sendVideo(*frame);
+                links.push_back(client.link);
+              }
               if (verdict.requestKeyframe) wantKeyframe(host);
+              someFellBehind |= !verdict.send && client.link->hasShownPicture();
             }
+            flow->sent(std::move(links), someFellBehind);
           }};
 }
 

@@ -10,6 +10,7 @@
 namespace plim_host {
 
 struct Host;
+class PictureFlow;
 
 /// Something happened on a device's link.
 void deviceHeard(Host& host, const std::shared_ptr<PlimLink::QUICLink>& link, const PlimLink::LinkEvent& event);
@@ -26,8 +27,8 @@ void noteAudience(Host& host);
 /// What devices show has changed: the picture is made only while somebody looks at it.
 void watchersChanged(Host& host);
 
-/// A picture for all devices that look.
-Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame);
+/// A picture for all devices that look; `flow` has heard that it was encoded.
+Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame, std::shared_ptr<PictureFlow> flow);
 /// Has the encoder make a keyframe, unless one is on its way.
 void wantKeyframe(Host& host);
 

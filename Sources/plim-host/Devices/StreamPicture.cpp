@@ -62,8 +62,11 @@ StreamPicture::StreamPicture(Services services)
                    },
                .onEncoded =
                    [this](EncodedFrame frame) {
-                     services_.post(pictured(std::make_shared<const PlimProtocol::VideoFrame>(std::move(frame.frame))));
-                   }}),
+                     flow_->encoded();
+                     services_.post(
+                         pictured(std::make_shared<const PlimProtocol::VideoFrame>(std::move(frame.frame)), flow_));
+                   },
+               .waitForRoom = [this] { return flow_->waitForRoom(); }}),
       capture_({.policy = services_.policy,
                 .capture = *services_.desktop.capture,
                 .windows = *services_.desktop.windows,
@@ -87,7 +90,11 @@ void StreamPicture::launch(const std::string& application, const std::string& de
   perform(director_.launch(application, device, seconds()));
 }
 
-void StreamPicture::watch(bool anybody) {
+void StreamPicture::watch(bool anybody, bool isFar) {
+  if (anybody && !anybody_) {
+    flow_->begin(isFar);
+    encode_.setShare(isFar ? PictureFlow::smallFirst : 1);
+  }
   anybody_ = anybody;
   // Before the displays are known there is nothing to show; `listed` goes on then.
   if (director_.main() != 0 || !anybody) perform(director_.watch(anybody));

@@ -9,6 +9,7 @@
 #include "PlimHost/Stream/EncodeStage.h"
 #include "PlimHost/Stream/ScreenCapture.h"
 #include "PlimProtocol/Messages/Windows.h"
+#include "plim-host/Devices/PictureFlow.h"
 #include "plim-host/Loop/Event.h"
 
 namespace plim_host {
@@ -32,12 +33,13 @@ class StreamPicture {
   };
 
   explicit StreamPicture(Services services);
+  ~StreamPicture() { flow_->end(); }
 
   /// Somebody on a device chose what to see, or an application: its window is shown once it is there.
   void pick(const PlimProtocol::StreamSource& source, const std::string& device);
   void launch(const std::string& application, const std::string& device);
-  /// There is no picture while nobody looks.
-  void watch(bool anybody);
+  /// There is no picture while nobody looks. The first one is small for devices that are far away.
+  void watch(bool anybody, bool isFar);
   /// The host has read its windows and displays anew.
   void listed(Host& host);
 
@@ -61,6 +63,7 @@ class StreamPicture {
   std::optional<PlimCore::FrameFollow> follow_;
   Base::Timer::Alarm wake_;
 
+  const std::shared_ptr<PictureFlow> flow_ = std::make_shared<PictureFlow>();
   // In this order: the capture gives its frames to the encoder, and the worker alone works the capture.
   bool encoderFails_ = false;  // only the encoder's thread touches it
   EncodeStage encode_;

@@ -1,12 +1,17 @@
 #include "plim-host/Devices/StreamScreen.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Windows/HiddenWindows.h"
+#include "PlimHost/Windows/ScreenOwner.h"
+#include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -53,15 +58,19 @@ StreamScreen::StreamScreen(const PlimCore::Policy& policy, HostDesktop& desktop,
       act_(act),
       hands_(*desktop.input, policy, Base::monotonicClock()),
       picture_({policy, desktop, hands_, post,
-                [act](PlimCore::Action action, const std::string& device) {
-                  act(std::move(action), Actor::human(device));
+                [this](PlimCore::Action action, const std::string& device) {
+                  carryOut(std::move(action), Actor::human(device));
                 }}),
-      agentScreen_({policy, desktop, post, [this](uint32_t display, const std::string& device) {
-                      picture_.pick({.display = display}, device);
-                    }}) {}
+      agentScreen_(
+          {policy, desktop, post,
+           [this](uint32_t display, const std::string& device) { picture_.pick({.display = display}, device); }}),
+      inputs_({[this](const auto& move) { hands_.pointer(move); },
+               [this](const auto& scroll) {
+                 if (!meetsHidden(hands_.placeOf(scroll.x, scroll.y))) hands_.scroll(scroll);
+               }}) {}
 
 StreamScreen::~StreamScreen() {
-  ends_ = true;
+  inputs_.dropWaiting();
   letGo();
 }
 
@@ -72,7 +81,15 @@ void StreamScreen::greet(Host& host, Client& client) {
   } else {
     readApps(host);
   }
-  for (const auto& [application, icon] : icons_) client.send(MessageKind::appIcon, icon);
+}
+
+/// They take longer than the first picture, so they come after it.
+void StreamScreen::sendIcons(Host& host) {
+  for (auto& [link, client] : host.clients) {
+    const bool isShown = client.wants == Client::Wants::cards || !client.link || client.link->hasShownPicture();
+    if (!client.wants || !isShown || std::exchange(client.hasIcons, true)) continue;
+    for (const auto& [application, icon] : icons_) client.send(MessageKind::appIcon, icon);
+  }
 }
 
 void StreamScreen::take(const DeviceMessage& message) {
@@ -107,50 +124,69 @@ void StreamScreen::take(const DeviceMessage& message) {
 void StreamScreen::act(const DeviceMessage& message) {
   message.client.inputs++;
   std::optional<PlimCore::Action> action = decode<PlimCore::Action>(message.payload);
-  if (action) return act_(std::move(*action), Actor::human(message.client.name));
+  if (action) return carryOut(std::move(*action), Actor::human(message.client.name));
   logLine(fmt::format("action skipped, not one this host knows: {}, {} bytes", nameOf(message.payload),
                       message.payload.size()));
+}
+
+void StreamScreen::carryOut(PlimCore::Action action, const Actor& by) {
+  using PlimCore::Action;
+  const bool opens = action.as<Action::OpenApp>() || action.as<Action::OpenURL>();
+  const bool types = action.as<Action::Type>() || action.as<Action::Key>();
+  const auto work = [this, types, action = std::move(action), by] {
+    if (!types || !meetsHidden(std::nullopt)) act_(action, by);
+  };
+  opens ? void(opens_.post(work)) : inputs_.put("action", work);
 }
 
 void StreamScreen::point(const DeviceMessage& message) {
   auto& [host, link, client, kind, payload] = message;
   client.inputs++;
+  host.core.noteHumanInput();
   if (kind == MessageKind::pointer) {
     const auto event = PlimProtocol::PointerEvent::decode(payload);
     if (!event) return;
     client.pointer.clientMoved(event->x, event->y, Base::monotonicClock().now());
-    post(host, "pointer", event->phase == PlimProtocol::PointerEvent::Phase::up,
-         [this, event] { hands_.pointer(*event); });
+    if (event->phase == PlimProtocol::PointerEvent::Phase::move) return inputs_.put(*event);
+    inputs_.put("pointer", [this, event] {
+      if (!meetsHidden(*event)) hands_.pointer(*event);
+    });
   } else if (kind == MessageKind::scroll) {
-    if (const auto event = PlimProtocol::ScrollEvent::decode(payload)) {
-      post(host, "scroll", false, [this, event] { hands_.scroll(*event); });
-    }
+    if (const auto event = PlimProtocol::ScrollEvent::decode(payload)) inputs_.put(*event);
   } else if (const auto event = PlimProtocol::KeyEvent::decode(payload)) {
-    post(host, "key", !event->down, [this, event] { hands_.key(*event); });
+    inputs_.put("key", [this, event] {
+      if (!event->down || !meetsHidden(std::nullopt)) hands_.key(*event);
+    });
   }
 }
 
-void StreamScreen::post(Host& host, std::string_view kind, bool letsGo, std::function<void()> work) {
-  host.core.noteHumanInput();
-  // Whoever sends faster than the desktop takes it loses what is too much, but never the end of a press.
-  constexpr int most = 30;
-  if (!letsGo && waiting_ > most) return;
-  waiting_++;
-  input_.post([this, kind, work = std::move(work)] {
-    try {
-      if (!ends_) work();
-    } catch (const std::exception& error) {
-      logLine(std::string(kind) + ": " + error.what());
-    }
-    waiting_--;
-  });
+/// The end of a press always counts.
+bool StreamScreen::meetsHidden(const PlimProtocol::PointerEvent& event) {
+  return event.phase != PlimProtocol::PointerEvent::Phase::up && meetsHidden(hands_.placeOf(event.x, event.y));
+}
+
+bool StreamScreen::meetsHidden(const std::optional<Desktop::Point>& at) {
+  Desktop::Windows& windows = *desktop_.windows;
+  const std::optional<Desktop::Window> window =
+      at ? ScreenOwner(windows, *desktop_.apps).window(*at) : windows.active();
+  const bool isHidden = window && HiddenWindows::holds(*window, getpid());
+  if (isHidden && window->title != HiddenWindows::pillTitle) inTheWay_ = window->number;
+  return isHidden;
 }
 
 void StreamScreen::letGo() {
-  input_.post([this] { hands_.clientLeft(); });
+  inputs_.put("letting go", [this] { hands_.clientLeft(); });
 }
 
-void StreamScreen::watched(Host&, bool anybody) { picture_.watch(anybody); }
+void StreamScreen::takenOver() {
+  inputs_.put("taking over", [this] { hands_.takenOver(); });
+}
+
+void StreamScreen::watched(Host& host, bool anybody) {
+  picture_.watch(anybody, std::ranges::any_of(host.clients, [](const auto& each) {
+                   return each.second.link && each.second.link->isFar();
+                 }));
+}
 
 void StreamScreen::listed(Host& host) {
   picture_.listed(host);
@@ -160,6 +196,7 @@ void StreamScreen::listed(Host& host) {
     if (each.bundleID) applications.push_back(*each.bundleID);
   }
   readIcons(host, applications);
+  sendIcons(host);
 }
 
 void StreamScreen::changeQuality(Host& host, StreamQuality quality, const std::string& who) {
@@ -200,7 +237,9 @@ void StreamScreen::readIcons(Host& host, const std::vector<std::string>& applica
       if (!png) continue;
       post({"appIcon", [this, icon = PlimProtocol::AppIcon{each, std::move(*png)}](Host& host) {
               const std::string& bytes = icons_[icon.bundleID] = icon.encoded();
-              host.broadcast(MessageKind::appIcon, bytes);
+              for (const auto& [link, client] : host.clients) {
+                if (client.hasIcons) client.send(MessageKind::appIcon, bytes);
+              }
             }});
     }
   });

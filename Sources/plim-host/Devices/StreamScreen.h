@@ -6,6 +6,7 @@
 
 #include "PlimHost/Input/DeviceHands.h"
 #include "plim-host/Devices/AgentScreen.h"
+#include "plim-host/Devices/DeviceInputs.h"
 #include "plim-host/Devices/StreamPicture.h"
 #include "plim-host/Loop/DeviceScreen.h"
 
@@ -21,7 +22,7 @@ PlimCore::Policy::Quality numbersOf(PlimProtocol::StreamQuality quality, const P
 /// The person's desktop on their devices. It outlives the loop's run.
 class StreamScreen final : public DeviceScreen {
  public:
-  /// Has an action of the person on a device carried out. Returns at once.
+  /// Carries out an action of the person on a device. It takes as long as the desktop does.
   using Act = std::function<void(PlimCore::Action, PlimCore::Actor)>;
 
   StreamScreen(const PlimCore::Policy& policy, HostDesktop& desktop, const Post& post, const Act& act);
@@ -39,6 +40,8 @@ class StreamScreen final : public DeviceScreen {
   void take(const DeviceMessage& message) override;
   void watched(Host& host, bool anybody) override;
   void letGo() override;
+  void takenOver() override;
+  uint32_t inTheWay() const override { return inTheWay_; }
   void requestKeyframe() override { picture_.requestKeyframe(); }
   void listed(Host& host) override;
   void changeQuality(Host& host, PlimProtocol::StreamQuality quality, const std::string& who) override;
@@ -48,8 +51,11 @@ class StreamScreen final : public DeviceScreen {
  private:
   void act(const DeviceMessage& message);
   void point(const DeviceMessage& message);
-  /// The person's own input. It can wait for the desktop, so it does not go out on the loop.
-  void post(Host& host, std::string_view kind, bool letsGo, std::function<void()> work);
+  void carryOut(PlimCore::Action action, const PlimCore::Actor& by);
+  /// Whether the input would reach a window of ours that pictures leave out: at a place, or where the keyboard is.
+  bool meetsHidden(const std::optional<Desktop::Point>& at);
+  bool meetsHidden(const PlimProtocol::PointerEvent& event);
+  void sendIcons(Host& host);
   void readApps(Host& host);
   void readIcons(Host& host, const std::vector<std::string>& applications);
 
@@ -64,9 +70,9 @@ class StreamScreen final : public DeviceScreen {
   std::map<std::string, std::string> icons_;  // as they are sent, by application; every device has all of them
   std::set<std::string> iconsAsked_;
 
-  std::atomic<int> waiting_ = 0;
-  std::atomic<bool> ends_ = false;
-  Base::Worker input_{"plim.hands"};
+  std::atomic<uint32_t> inTheWay_ = 0;
+  Base::Worker opens_{"plim.opens"};  // a program takes its time to come up, and the person goes on meanwhile
+  DeviceInputs inputs_;
 };
 
 }  // namespace plim_host

@@ -38,7 +38,10 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
             .agentsStopped = wasStopped},
            {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, secrets.filter, settings,
             [&reports](const PlimCore::HumanTouch& touch) { reports.traces.add(touch); }}),
-      person(Desktop::watchPerson([this] { core.noteHumanInput(); })) {}
+      person(Desktop::watchPerson([this](bool throughProgram) {
+        // An agent's command may press keys as well, as xdotool does.
+        if (!throughProgram || !ShellRun::worksScreen()) core.noteHumanInput();
+      })) {}
 
 AgentCore::~AgentCore() { ShellRun::endAll(); }
 

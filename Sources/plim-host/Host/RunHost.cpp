@@ -14,7 +14,6 @@
 #include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/StreamScreen.h"
-#include "plim-host/Host/ActionFeed.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/EndWatch.h"
 #include "plim-host/Host/HostRecords.h"
@@ -137,9 +136,9 @@ void runHost(const Launch& launch) {
   const OutsideDoor outside(agents.ground(), remoteDoor);
   std::optional<DeviceLine> devices;  // ends after the host's state, which holds its links
   Host host = agents.host();
-  ActionFeed actions(host.core);
-  StreamScreen screen(host.policy, host.desktop, post,
-                      [&](auto action, auto by) { actions.put(std::move(action), std::move(by)); });
+  StreamScreen screen(host.policy, host.desktop, post, [&core = host.core](const auto& action, const auto& by) {
+    core.submit({.action = action, .by = by});
+  });
   host.screen = &screen;
   refreshOptions(host);
   // What it loads holds up every thread, so the first calls of agents get a moment before it.

@@ -34,6 +34,10 @@ class DeviceScreen {
   virtual void watched(Host& host, bool anybody) = 0;
   /// The device that drove the desktop is gone: what it held down is let go.
   virtual void letGo() = 0;
+  /// Another device drives the desktop from now on: what the one before held is called off, and let go.
+  virtual void takenOver() = 0;
+  /// The window of ours that took no input of a device the last time; 0 for none. Any thread.
+  virtual uint32_t inTheWay() const = 0;
   /// The next picture is to be a keyframe.
   virtual void requestKeyframe() = 0;
   /// The host has read its windows and displays anew.

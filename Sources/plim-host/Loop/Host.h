@@ -86,6 +86,7 @@ struct Client {
   std::optional<PlimProtocol::ClientStats> stats = {};
   std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
   bool watchesBrowser = false;
+  bool hasIcons = false;  ///< of all applications known so far
 };
 
 /// A card of the host itself, as devices show it.
@@ -173,6 +174,7 @@ struct Host {
   PlimProtocol::StreamQuality quality = PlimProtocol::StreamQuality::balanced;
   std::optional<PlimCore::PlimScreenRule> agentScreen = {};  ///< missing where agents cannot have their own
   PlimProtocol::WindowList windowList = {};
+  std::map<uint32_t, std::string> thumbnails = {};  ///< as devices have them, by window
   std::optional<PlimProtocol::CursorShape> cursorShape = {};
   PlimCore::PromptDesk desk = {};
   std::vector<PlimCard> cards = {};           ///< the host's own, oldest first

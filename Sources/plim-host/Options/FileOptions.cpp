@@ -37,7 +37,9 @@ HostOptionEntry folderEntry(const char* id, std::string PlimCore::CorePolicy::*f
   auto open = [=](Host& host, const PlimProtocol::ChangeOption&, const std::string&) {
     const auto path = PlimCore::FileShare::normalize(host.policy.*folder, Base::homeFolder().string());
     if (!path) return;
-    host.work.start([&apps = *host.desktop.apps, address = "file://" + Base::percentEncoded(*path, "/")] {
+    host.work.start([&apps = *host.desktop.apps, path = *path] {
+      Base::runGuarded("files", [&] { Base::makeFolders(path, 0700); });
+      const std::string address = "file://" + Base::percentEncoded(path, "/");
       if (Desktop::Apps::Failure failure = apps.openAddress(address, std::nullopt)) logLine(address + ": " + *failure);
     });
   };

@@ -26,16 +26,20 @@ TEST_F(PageReadingTest, JoinsTheWordsOfALineAsTheyStand) {
     <p>I agree to the <a href="/t">Terms </a>and <a href="/p">Privacy</a>.</p>
     <button><b>Pay</b> <i>now</i></button><button style="display:flex"><span>Add</span><span>item</span></button>
     <p><span style="display:inline-block;margin-right:8px">New</span><span style="display:inline-block">Sale</span></p>
-    <p><a href="/a">Home</a> | <a href="/b">Cart</a></p><p>Main St 1<br>Berlin</p>
+    <p><a href="/a">Home</a> | <a href="/b">Cart</a></p><p>Main St 1<br>Berlin</p><p>call&nbsp;<b>030</b></p><a href="/x"></a>
+    <button>Inbox<span style="display:inline-block;margin-left:6px">3</span></button>
+    <label><input type=radio style="position:absolute;width:1px;height:1px;overflow:hidden">Slow</label>
     <div><label><input type=checkbox>Send me <a href="/n">news</a></label></div>)html");
   const std::string page = outline();
   for (const char* line :
        {"\"Only $12.99 a month\"", "\"오늘 밤에는 비\"", "AXStaticText \"I agree to the Terms and Privacy.\"",
         "AXLink \"Terms\"", "AXButton \"Pay now\"", "AXButton \"Add item\"", "\"New Sale\"", "AXLink \"Home\"",
-        "\"Main St 1 Berlin\"", "AXCheckBox \"Send me news\" off", "AXLink \"news\""}) {
+        "\"Main St 1 Berlin\"", "\"call 030\"", "AXButton \"Inbox 3\"", "AXRadioButton \"Slow\" off",
+        "AXCheckBox \"Send me news\" off", "AXLink \"news\""}) {
     EXPECT_THAT(page, HasSubstr(line));
   }
-  EXPECT_THAT(page, AllOf(Not(HasSubstr("Home |")), Not(HasSubstr("AXStaticText \"Send me"))));
+  EXPECT_THAT(page,
+              AllOf(Not(HasSubstr("Home |")), Not(HasSubstr("AXLink\n")), Not(HasSubstr("AXStaticText \"Send me"))));
   find("to the Terms and");
   find("Main St 1 Berlin");
   EXPECT_THAT(words(), HasSubstr("I agree to the Terms and Privacy.\nPay now\nAdd item"));

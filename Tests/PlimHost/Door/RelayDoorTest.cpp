@@ -111,9 +111,24 @@ TEST_F(RelayDoorTest, RenewsBesideTheCallsOfAgents) {
     }
   });
   const DoorCertificate certificate(name());
+  /// A certificate of that age takes the place of the one on the disk.
   const auto became = [&](int days) {
-    std::filesystem::last_write_time(DoorCertificate::root() / name() / "chain.pem",
-                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(24 * days));
+    const Base::Path folder = DoorCertificate::root() / name(), settings = folder / "old.cnf";
+    const auto day = [](int from) {
+      return Base::Date{Base::Date::now().since1970 + from * 86400.0}.iso8601(false).substr(0, 10);
+    };
+    const auto compact = [&](int from) { return Base::replaced(day(from), "-", "") + "000000Z"; };
+    Base::writeFile(folder / "index.txt", "");
+    Base::writeFile(settings, "[ca]\ndefault_ca = d\n[d]\ndatabase = " + (folder / "index.txt").string() +
+                                  "\nnew_certs_dir = " + folder.string() +
+                                  "\nrand_serial = yes\ndefault_md = sha256\npolicy = p\n[p]\ncommonName = supplied\n");
+    const auto openssl = [](const std::vector<std::string>& arguments) {
+      const System::Finished done = System::run("openssl", arguments);
+      EXPECT_TRUE(done.exit.good()) << done.errors;
+    };
+    openssl({"req", "-new", "-key", folder / "key.pem", "-subj", "/CN=a", "-out", folder / "old.csr"});
+    openssl({"ca", "-batch", "-notext", "-selfsign", "-config", settings, "-keyfile", folder / "key.pem", "-in",
+             folder / "old.csr", "-startdate", compact(-days), "-enddate", compact(9), "-out", folder / "chain.pem"});
   };
   const auto old = Base::readFile(DoorCertificate::root() / name() / "chain.pem");
   became(365);

@@ -7,6 +7,7 @@
 #include "PlimCore/Admission/ActionCheck.h"
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/Focus.h"
+#include "PlimHost/Reader/Nodes.h"
 
 using namespace plim_host;
 using PlimCore::AXNode;
@@ -217,6 +218,8 @@ TEST_F(ReaderTest, SetsValuesAndSaysWhenItCannot) {
   accessibility->setFocused(reader.live(name).element);
   setValue(reader, "focused", "to the one in front");
   EXPECT_EQ(value(name), "to the one in front");
+  accessibility->conceal(reader.live(name).element);
+  EXPECT_EQ(node(reader.properties(name).value()).value, "•") << "nobody reads what a person gave";
   std::string label = id(fields, "AXStaticText", "Notes");
   EXPECT_EQ(failure([&] { setValue(reader, label, "x"); }),
             label + "'s value cannot be set; click it and type instead");

@@ -291,7 +291,9 @@ TEST_F(SignInTest, EndsAGrantWhoseTokenSomebodyTook) {
   const auto second = book.renew(first.refresh);
   ASSERT_TRUE(second);
   EXPECT_EQ(book.renew(first.refresh)->refresh, second->refresh) << "clients renew several times at once";
-  EXPECT_TRUE(book.renew(second->refresh)) << "a thief can renew twice";
+  EXPECT_EQ(book.renew(second->refresh)->access, second->access) << "and their calls are under way";
+  clock.advance(60);
+  EXPECT_NE(book.renew(second->refresh)->access, second->access) << "a thief can renew twice";
   clock.advance(60);
   EXPECT_TRUE(book.lives(first.id));
   EXPECT_FALSE(book.renew(first.refresh));

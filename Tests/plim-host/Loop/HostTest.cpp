@@ -1,10 +1,11 @@
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "Fakes/Eventually.h"
 #include "Fakes/FakeHost.h"
 #include "PlimHost/Person/StopFile.h"
-#include "plim-host/Host/ActionFeed.h"
+#include "plim-host/Devices/DeviceInputs.h"
 #include "plim-host/Loop/AgentSeen.h"
 #include "plim-host/Loop/HostLoop.h"
 #include "plim-host/Options/AgentStop.h"
@@ -81,19 +82,31 @@ TEST_F(HostTest, LogsAnEventThatHeldUpTheOthers) {
   EXPECT_THAT(log(0.5), EndsWith(" slow: the host loop spent 500 ms on clipboard\n"));
 }
 
-TEST_F(HostTest, SubmitsADevicesActionsInOrderWhateverBecomesOfThem) {
-  session.sink.onPerform = [](const Action& action) {
-    if (action.as<Action::Type>()->text == "2") throw std::runtime_error("no window");
-  };
+TEST(DeviceInputs, KeepTheirOrderAndLoseNothingButOldMoves) {
+  std::string done;
+  Base::Answer<bool> goesOn;
+  const auto at = [](float x) { return PlimProtocol::PointerEvent{.x = x}; };
   testing::internal::CaptureStdout();
   {
-    ActionFeed feed(session.core);
-    for (const char* text : {"1", "2", "3"}) feed.put({Action::Type{text}}, PlimCore::Actor::human("phone"));
+    DeviceInputs inputs({[&](const auto& move) { done += fmt::format("m{} ", move.x); },
+                         [&](const auto& scroll) { done += fmt::format("s{} ", scroll.dy); }});
+    inputs.put("wait", [&] { goesOn.wait(std::stop_token()); });
+    for (int letter = 0; letter < 100; letter++) {
+      inputs.put("letter", [&, letter] {
+        done += static_cast<char>('a' + letter % 26);
+        if (letter == 99) throw std::runtime_error("no window");
+      });
+    }
+    inputs.put(at(1));
+    inputs.put(at(2));
+    for (int each = 0; each < 3; each++) inputs.put(PlimProtocol::ScrollEvent{.dy = 1});
+    inputs.put("press", [&] { done += "press "; });
+    inputs.put(at(3));
+    goesOn.settle(true);
   }
-  EXPECT_THAT(testing::internal::GetCapturedStdout(), EndsWith(" action type: no window\n"));
-  std::vector<std::string> typed;
-  for (const auto& each : session.sink.performed()) typed.push_back(each.action.as<Action::Type>()->text);
-  EXPECT_THAT(typed, ElementsAre("1", "2", "3"));
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), EndsWith(" letter: no window\n"));
+  EXPECT_EQ(done.size(), 100 + std::string("m2 s3 press m3 ").size());
+  EXPECT_THAT(done, EndsWith("m2 s3 press m3 "));
 }
 
 }  // namespace

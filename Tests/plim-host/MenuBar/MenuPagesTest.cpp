@@ -5,7 +5,6 @@
 #include "Fakes/FakeHost.h"
 #include "PlimCore/Person/PersonCardID.h"
 #include "plim-host/Devices/Cards.h"
-#include "plim-host/Host/ActionFeed.h"
 #include "plim-host/MenuBar/MenuPicks.h"
 
 using namespace plim_host;

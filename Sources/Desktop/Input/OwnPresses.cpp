@@ -1,0 +1,53 @@
+#include "Desktop/Input/OwnPresses.h"
+
+#include <deque>
+#include <map>
+#include <mutex>
+#include <utility>
+
+#include "Base/Time/Clock.h"
+
+namespace Desktop::OwnPresses {
+namespace {
+
+constexpr double latest = 5;  // seconds after which the display will not tell of a press any more
+
+struct Presses {
+  std::deque<double> untold;  ///< when those were sent that the display has still to tell of
+  bool held = false;
+};
+
+double now() { return Base::monotonicClock().now(); }
+
+struct Book {
+  std::mutex lock;
+  std::map<std::pair<Kind, uint8_t>, Presses> presses;  // guarded by lock
+};
+
+Book& book() {
+  static Book book;
+  return book;
+}
+
+}  // namespace
+
+void note(Kind kind, uint8_t code, bool down) {
+  std::lock_guard hold(book().lock);
+  Presses& its = book().presses[{kind, code}];
+  its.held = down;
+  while (!its.untold.empty() && its.untold.front() < now() - latest) its.untold.pop_front();
+  if (down) its.untold.push_back(now());
+}
+
+bool take(Kind kind, uint8_t code) {
+  std::lock_guard hold(book().lock);
+  const auto its = book().presses.find({kind, code});
+  if (its == book().presses.end()) return false;
+  std::deque<double>& untold = its->second.untold;
+  while (!untold.empty() && untold.front() < now() - latest) untold.pop_front();
+  if (untold.empty()) return its->second.held;
+  untold.pop_front();
+  return true;
+}
+
+}  // namespace Desktop::OwnPresses

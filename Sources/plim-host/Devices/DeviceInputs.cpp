@@ -1,0 +1,67 @@
+#include "plim-host/Devices/DeviceInputs.h"
+
+#include "PlimHost/Log/Log.h"
+
+namespace plim_host {
+
+void DeviceInputs::put(const Move& move) {
+  {
+    std::lock_guard hold(lock_);
+    if (!waiting_.empty() && waiting_.back().move) {
+      waiting_.back().move = move;
+      return;
+    }
+  }
+  add({.name = "pointer", .move = move});
+}
+
+void DeviceInputs::put(const Scroll& scroll) {
+  {
+    std::lock_guard hold(lock_);
+    Scroll* last = !waiting_.empty() && waiting_.back().scroll ? &*waiting_.back().scroll : nullptr;
+    if (last && last->phase == scroll.phase) {
+      last->dx += scroll.dx;
+      last->dy += scroll.dy;
+      last->x = scroll.x;
+      last->y = scroll.y;
+      return;
+    }
+  }
+  add({.name = "scroll", .scroll = scroll});
+}
+
+void DeviceInputs::put(std::string_view name, std::function<void()> work) {
+  add({.name = name, .work = std::move(work)});
+}
+
+void DeviceInputs::add(Input input) {
+  {
+    std::lock_guard hold(lock_);
+    waiting_.push_back(std::move(input));
+  }
+  worker_.post([this] { carryOutNext(); });
+}
+
+void DeviceInputs::dropWaiting() {
+  std::lock_guard hold(lock_);
+  waiting_.clear();
+}
+
+void DeviceInputs::carryOutNext() {
+  std::optional<Input> next;
+  {
+    std::lock_guard hold(lock_);
+    if (waiting_.empty()) return;  // they were dropped
+    next = std::move(waiting_.front());
+    waiting_.pop_front();
+  }
+  try {
+    if (next->move) return hands_.move(*next->move);
+    if (next->scroll) return hands_.scroll(*next->scroll);
+    next->work();
+  } catch (const std::exception& error) {
+    logLine(std::string(next->name) + ": " + error.what());
+  }
+}
+
+}  // namespace plim_host
