@@ -86,7 +86,7 @@ TEST_F(AccessibilityTest, ReadsWhatAWindowShows) {
   EXPECT_EQ(accessibility->pid(application), app.pid());
   ASSERT_TRUE(eventually([&] { return bool(accessibility->focused(application).value); }));
   std::string text;
-  for (const auto& [element, it, level, children] : tree(application).nodes) {
+  for (const auto& [element, it, level, children, away] : tree(application).nodes) {
     text += std::string(level, ' ') + it.role.substr(2) + " " + it.label() + (it.value ? " = " + *it.value : "") +
             (it.enabled == true ? "" : " off") + (it.focused ? " focused" : "") + "\n";
   }
@@ -170,6 +170,20 @@ TEST_F(AccessibilityTest, ReadsWhatShowsOfAListWithAHundredThousandRows) {
   EXPECT_TRUE(eventually([&] { return firstRow() >= 100; }));
 }
 
+TEST_F(AccessibilityTest, KnowsOfRowsThatAreScrolledOutOfSight) {
+  TestApp app = TestApp::own("QtFields", {"0", "60"});
+  Element application = root(app);
+  find(application, "AXTable");
+  const Tree all = tree(application);
+  const auto table =
+      std::ranges::find_if(all.nodes, [](const auto& each) { return each.properties.role == "AXTable"; });
+  EXPECT_GT(table->away, 20u);
+  const Matches found = accessibility->search(accessibility->windows(application).value, "A of row 55", 5, 20);
+  ASSERT_EQ(found.elements.size(), 1u);
+  EXPECT_FALSE(table->properties.frame->meets(accessibility->read(found.elements[0]).frame.value()));
+  EXPECT_EQ(accessibility->reveal(found.elements[0]), Code::noValue) << "the wheel has to bring it there";
+}
+
 // The places beside the files stand in an area that scrolls.
 TEST_F(AccessibilityTest, ReadsWhatShowsOfAnAreaThatWasScrolledFar) {
   const Base::Path home = Base::homeFolder();
@@ -219,16 +233,55 @@ TEST_F(AccessibilityTest, WritesTextIntoFieldsOfEveryToolkit) {
   }
 }
 
-// GTK 4 tells places in its window only, so the pointer shows whether ours are right.
+// Toolkits count places in points of their own and from corners of their own, so the pointer shows whether ours are
+// right.
 TEST_F(AccessibilityTest, GivesFramesThatThePointerHits) {
-  TestApp calculator("gnome-calculator");
-  Element application = root(calculator);
-  Element field = find(application, "AXTextArea"), digit = find(application, "AXStaticText", "7");
-  ASSERT_TRUE(eventually([&] { return bool(accessibility->focusedWindow(application).value); }));
-  Point middle = accessibility->read(digit).frame.value().center();
-  input->button(middle, Button::left, true, 1);
-  input->button(middle, Button::left, false, 1);
-  EXPECT_TRUE(eventually([&] { return accessibility->read(field).value == "7"; }));
+  auto qt = [](std::string factor) { return TestApp::own("QtFields", {}, {{"QT_SCALE_FACTOR", std::move(factor)}}); };
+  auto gtk = [](std::string program, std::string factor) { return TestApp(program, {}, {{"GDK_SCALE", factor}}); };
+  struct Case {
+    TestApp app;
+    std::string_view role, label;
+    std::function<bool(const Element&, const Element&)> wasHit;  ///< by the application and the element
+  };
+  auto isFocused = [&](const Element& application, const Element& it) {
+    return accessibility->focused(application).value == it;
+  };
+  auto isSeven = [&](const Element& application, const Element&) {
+    return accessibility->read(find(application, "AXTextArea")).value == "7";
+  };
+  auto isGone = [&](const Element& application, const Element&) {
+    return accessibility->windows(application).value.empty();
+  };
+  auto isTicked = [&](const Element&, const Element& it) { return accessibility->read(it).value == "0"; };
+  Case cases[] = {{qt("1"), "AXTextArea", "Notes", isFocused},
+                  {qt("1.25"), "AXCheckBox", "Tick", isTicked},
+                  {qt("2"), "AXSecureTextField", "Password", isFocused},
+                  {gtk("gnome-calculator", "1"), "AXStaticText", "7", isSeven},
+                  {gtk("gnome-calculator", "2"), "AXStaticText", "7", isSeven},
+                  {TestApp("zenity", {"--entry", "--entry-text=Two"}, {{"GDK_SCALE", "2"}}), "AXButton", "OK", isGone}};
+  for (Case& each : cases) each.app.window();  // one that comes up later takes the keyboard
+  for (Case& each : cases) {
+    SCOPED_TRACE(fmt::format("{} {}", each.role, each.label));
+    const Window window = each.app.window();
+    const Element application = root(each.app);
+    EXPECT_EQ(windows->raise(window.number), Code::ok);
+    const Element it = find(application, each.role, each.label);
+    EXPECT_EQ(accessibility->windowNumber(accessibility->windowAround(it)), window.number);
+    const Rectangle frame = accessibility->read(it).frame.value();
+    EXPECT_EQ(accessibility->read(accessibility->at(application, frame.center()).value.value()).label(),
+              accessibility->read(it).label());
+    for (const Tree::Node& node : tree(application).nodes) {
+      if (node.element == it) EXPECT_EQ(node.properties.frame, frame);
+    }
+    // The corners are the element's too.
+    for (const Point& corner : {Point{frame.x + 2, frame.y + 2}, Point{frame.right() - 3, frame.bottom() - 3}}) {
+      EXPECT_EQ(accessibility->read(accessibility->at(application, corner).value.value()).label(),
+                accessibility->read(it).label());
+    }
+    input->button(frame.center(), Button::left, true, 1);
+    input->button(frame.center(), Button::left, false, 1);
+    EXPECT_TRUE(eventually([&] { return each.wasHit(application, it); }));
+  }
 }
 
 TEST_F(AccessibilityTest, FollowsTheKeyboardFocus) {

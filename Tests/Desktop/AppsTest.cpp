@@ -97,6 +97,37 @@ TEST_F(AppsTest, TellsTheApplicationsOfOneProcessApart) {
   }
 }
 
+// Any program can say that its window belongs to another's.
+TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
+  const std::string editor = "org.xfce.mousepad", permission = "com.apple.UserNotificationCenter";
+  PlainWindow main({50, 50, 400, 300});
+  main.setText("WM_CLASS", "editor" + std::string(1, '\0') + editor);
+  main.x().synchronise();
+  TestApp stranger("mousepad");
+  const std::filesystem::path portal = std::filesystem::path(std::getenv("HOME")) / "xdg-desktop-portal-test";
+  std::filesystem::copy_file("/usr/bin/zenity", portal, std::filesystem::copy_options::overwrite_existing);
+  struct Case {
+    std::string program, dialog;
+    uint32_t of;
+    std::string id;  ///< missing for a program of its own
+  };
+  for (const Case& c : std::initializer_list<Case>{{"zenity", "--question", main.number(), editor},
+                                                   {"zenity", "--question", stranger.window().number, ""},
+                                                   {portal, "--file-selection", stranger.window().number, editor},
+                                                   {portal, "--question", main.number(), permission}}) {
+    SCOPED_TRACE(c.program + " " + c.dialog);
+    TestApp dialog(c.program, {c.dialog});
+    const uint32_t number = dialog.window().number;
+    xcb_change_property(main.x(), XCB_PROP_MODE_REPLACE, number, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1,
+                        &c.of);
+    main.x().synchronise();
+    const std::string own = "pid " + std::to_string(dialog.pid());
+    EXPECT_TRUE(eventually([&] { return apps->ofPid(dialog.pid())->id == (c.id.empty() ? own : c.id); }))
+        << apps->ofPid(dialog.pid())->id;
+    EXPECT_EQ(apps->ofPid(dialog.pid())->pid, dialog.pid());
+  }
+}
+
 TEST_F(AppsTest, OpensWhatWritesAndRunsOn) {
   const std::filesystem::path data = std::filesystem::path(std::getenv("HOME")) / ".local/share";
   const std::filesystem::path written = data / "written";

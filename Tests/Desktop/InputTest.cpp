@@ -76,6 +76,17 @@ TEST_F(InputTest, MovesAndPresses) {
   EXPECT_EQ(whats(), (Whats{"move 10 20", "move 30 40", "+3", "move 35 45", "move 50 60", "-3"}));
 }
 
+// A real X server keeps the pointer on its monitors, where a press would hit something else.
+TEST_F(InputTest, PressesNothingWhereThePointerDoesNotGet) {
+  const Point beyond{2000, 300};
+  EXPECT_TRUE(input->move(beyond));
+  const bool comes = input->pointer() == beyond;
+  EXPECT_EQ(input->button(beyond, Button::left, true, 1), comes);
+  EXPECT_EQ(input->scroll(beyond, 0, 0, Input::Scroll::whole), comes) << "a turn would switch desktops there";
+  EXPECT_TRUE(input->button({20, 20}, Button::left, false, 1));
+  EXPECT_EQ(std::ranges::count(whats(), "+1"), 0);
+}
+
 TEST_F(InputTest, KeepsSingleClicksApart) {
   click({100, 100}, 1);
   click({100, 100}, 2);

@@ -3,6 +3,7 @@
 #include <unistd.h>
 #include <xcb/shape.h>
 
+#include "Desktop/Input/Input.h"
 #include "Desktop/PlainWindow.h"
 #include "Desktop/Rerun.h"
 
@@ -139,6 +140,25 @@ TEST_F(WindowsTest, KnowsWhatPanelsLeaveOfADisplay) {
   EXPECT_TRUE(displays[0].main && !displays[0].own);
   EXPECT_EQ(displays[0].frame, (Rectangle{0, 0, 1280, 800}));
   EXPECT_EQ(displays[0].visible, (Rectangle{0, 30, 1280, 770}));
+}
+
+// On a real X server nobody can click on a monitor without an output.
+TEST_F(WindowsTest, OffersNoDisplayWhereThePointerDoesNotGet) {
+  const std::vector<Display> before = windows->displays();
+  const auto input = makeInput();
+  EXPECT_TRUE(input->move({100, 100}));
+  try {
+    const uint32_t id = windows->makeDisplay("trial", 640, 480);
+    const std::vector<Display> now = windows->displays();
+    const Point middle = std::ranges::find(now, id, &Display::id)->frame.center();
+    EXPECT_EQ(input->pointer(), (Point{100, 100}));
+    EXPECT_TRUE(input->move(middle));
+    EXPECT_EQ(input->pointer(), middle);
+    windows->removeDisplay(id);
+  } catch (const DisplayRefused& refused) {
+    EXPECT_TRUE(std::string(refused.what()).find("keeps the pointer on real monitors") != std::string::npos);
+  }
+  EXPECT_EQ(windows->displays(), before);
 }
 
 TEST_F(WindowsTest, MakesADisplayOfItsOwn) {

@@ -16,8 +16,9 @@ class TestApp {
       : child_(launch(std::move(program), std::move(arguments), std::move(more))) {}
 
   /// One of Tests/Programs.
-  static TestApp own(const std::string& name, std::vector<std::string> arguments = {}) {
-    return TestApp(std::filesystem::canonical("/proc/self/exe").replace_filename(name), std::move(arguments));
+  static TestApp own(const std::string& name, std::vector<std::string> arguments = {}, System::Environment more = {}) {
+    return TestApp(std::filesystem::canonical("/proc/self/exe").replace_filename(name), std::move(arguments),
+                   std::move(more));
   }
 
   /// With a profile of its own, showing an address.

@@ -25,6 +25,15 @@ struct BrowserDesk : FakeObserver {
     return page;
   }
 
+  std::optional<std::string> tabWaitingForFile() override { return "plim.browser/m2"; }
+  std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>&) override {
+    looked = expect;
+    return std::nullopt;
+  }
+  std::optional<PlimCore::AXNode> inPage(const std::string&, const App&) override { return field; }
+
+  std::optional<std::string> looked;
+  std::optional<PlimCore::AXNode> field;
   std::vector<PlimCore::BrowserTabInfo> tabs = {{"plim.browser/m1", "A", true, {}},
                                                 {"plim.browser/m2", "B", false, "x"}};
   std::vector<ChromeWish> asked;
@@ -36,6 +45,19 @@ struct BrowserTools : testing::Test {
   FakeRunner fake;
   BrowserDesk desk;
 };
+
+TEST_F(BrowserTools, LooksAtTheTabThatGotTheFile) {
+  EXPECT_THAT(fake.say("attach_file", R"({"paths":["/home/ann/a.txt"]})"), testing::HasSubstr(R"("ok":true)"));
+  EXPECT_EQ(desk.looked, "plim.browser/m2");
+}
+
+TEST_F(BrowserTools, WipesNoLongTextUnasked) {
+  desk.field = PlimCore::AXNode{.role = "AXTextArea", .value = "one\ntwo\nthree"};
+  const std::string set = R"({"element":"b1.e2","value":"new")";
+  EXPECT_THAT(fake.say("set_value", set + "}"), StartsWith("would_replace: "));
+  EXPECT_THAT(fake.say("set_value", set + R"(,"replace":true})"),
+              testing::HasSubstr(R"("replaced":"one\ntwo\nthree")"));
+}
 
 TEST_F(BrowserTools, ListsTabsAndClosesOne) {
   EXPECT_EQ(fake.say("tabs", "{}"), R"({"tabs":[{"app":"plim.browser/m1","loading":true,"page":"A"},)"

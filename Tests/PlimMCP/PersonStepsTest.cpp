@@ -194,10 +194,18 @@ TEST_F(PersonSteps, WhatIsGivenReplacesWhatTheFieldHolds) {
   EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"code","via":"sms"})"), HasSubstr(R"("field_holds":6)"));
   EXPECT_THAT(typed(), ElementsAre("cmd+a", "222837"));
   EXPECT_THAT(observer.concealed, testing::Contains("org.app"));
+  observer.concealed.clear();
+  observer.first = {{FieldFocus::text, {}}};  // a terminal
+  call("hand_over", R"({"app":"org.app","kind":"code","via":"sms"})");
+  EXPECT_THAT(observer.concealed, ElementsAre()) << "the rest of it is read on";
+  EXPECT_EQ(typed().size(), 3);
   const size_t asked = desk.picks.size();
+  const int cards = session.person.cards;
   keepLogin("shop");
   observer.first = {{FieldFocus::other, {}}};
   EXPECT_THAT(call("sign_in", R"({"app":"org.app"})"), StartsWith("no_field: "));
+  EXPECT_THAT(call("type", R"({"app":"plim.browser/m1","text":"{{account:shop}}"})"), StartsWith("no_field: "));
+  EXPECT_EQ(session.person.cards, cards);
   EXPECT_EQ(desk.picks.size(), asked);
 }
 

@@ -12,6 +12,7 @@
 #include "Desktop/Accessibility/NameSearch.h"
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Places.h"
+#include "Desktop/Accessibility/Turns.h"
 #include "Desktop/Accessibility/Values.h"
 #include "Desktop/Accessibility/Walk.h"
 
@@ -35,14 +36,21 @@ class BusAccessibility : public Accessibility {
   }
   Reply<std::vector<Element>> windows(const Element& application) override {
     Reply<std::vector<Element>> all = children(application);
+    const auto menus =
+        talk(std::vector<Element>(), [&](Conversation& with) { return Places(with, windows_).openMenus(application); });
+    std::ranges::copy_if(menus, std::back_inserter(all.value),
+                         [&](const Element& each) { return std::ranges::count(all.value, each) == 0; });
     // Chromium lists what it shows only now and then, such as the choices under its address bar.
     bool mayBeHidden = all.value.size() > 1 && talk(false, [&](Conversation& with) {
                          return toolkitOf(with, application) == Toolkit::chromium;
                        });
     if (mayBeHidden) {
-      std::erase_if(all.value, [&](const Element& each) {
-        const Properties it = Accessibility::read(each);
-        return it.answered && it.title.empty() && !windowNumber(each);
+      const std::vector<Properties> read = this->read(all.value);
+      const std::vector<std::optional<uint32_t>> numbers = windowNumbers(all.value);
+      size_t at = 0;
+      std::erase_if(all.value, [&](const Element&) {
+        const size_t i = at++;
+        return read[i].answered && read[i].title.empty() && !numbers[i];
       });
     }
     return all;
@@ -57,10 +65,11 @@ class BusAccessibility : public Accessibility {
     bool mayBeHidden = false;
     Focus focus = talk(Focus{.code = Code::gone}, [&](Conversation& with) {
       Focus found = Lookup::focus(with, application);
+      Places places(with, windows_);
       for (std::optional<Focus::Part>* part : {&found.window, &found.element}) {
         if (!*part || !(*part)->properties.frame) continue;
-        Rectangle& frame = *(*part)->properties.frame;
-        frame = Places::moved(frame, Places::originOf(with, windows_, (*part)->element));
+        auto& frame = (*part)->properties.frame;
+        frame = places.onScreen((*part)->element, frame);
       }
       mayBeHidden = found.windows > 1 && toolkitOf(with, application) == Toolkit::chromium;
       found.answered = with.answered();
@@ -82,12 +91,15 @@ class BusAccessibility : public Accessibility {
     return talk(false, [&](Conversation& with) { return Desktop::isActing(with, window); });
   }
   Element windowAround(const Element& element) override {
-    return talk(element, [&](Conversation& with) { return Places::windowAround(with, element); });
+    return talk(element, [&](Conversation& with) { return Desktop::windowAround(with, element); });
   }
-  std::optional<uint32_t> windowNumber(const Element& window) override {
-    return talk<std::optional<uint32_t>>({}, [&](Conversation& with) -> std::optional<uint32_t> {
-      auto found = Places::windowOf(with, windows_, window);
-      return found ? std::optional(found->number) : std::nullopt;
+  std::optional<uint32_t> windowNumber(const Element& window) override { return windowNumbers({window}).front(); }
+  std::vector<std::optional<uint32_t>> windowNumbers(const std::vector<Element>& windows) override {
+    std::vector<std::optional<uint32_t>> all(windows.size());
+    return talk(all, [&](Conversation& with) {
+      Places places(with, windows_);
+      for (size_t i = 0; i < windows.size(); i++) all[i] = places.windowOf(windows[i]);
+      return all;
     });
   }
 
@@ -100,8 +112,9 @@ class BusAccessibility : public Accessibility {
                       [&all, i](Reading& reading) { all[i] = std::move(reading.properties); });
       }
       with.finish();
+      Places places(with, windows_);
       for (size_t i = 0; i < elements.size(); i++) {
-        if (all[i].frame) all[i].frame = Places::moved(*all[i].frame, Places::originOf(with, windows_, elements[i]));
+        all[i].frame = places.onScreen(elements[i], all[i].frame);
         all[i].answered = with.answered(elements[i].program());
       }
       return all;
@@ -110,7 +123,10 @@ class BusAccessibility : public Accessibility {
   Tree walk(const std::vector<Element>& from, const Walk& limits) override {
     return talk(Tree(), [&](Conversation& with) {
       std::vector<Root> roots;
-      for (const Element& each : from) roots.push_back({each, Places::originOf(with, windows_, each)});
+      Places places(with, windows_);
+      for (const Element& each : from) roots.push_back({each, places.groundOf(each)});
+      Turns::Turn turn(turns_);
+      with.onSlow([&] { turn.giveAway(); });
       return Desktop::walk(with, roots, limits);
     });
   }
@@ -126,11 +142,14 @@ class BusAccessibility : public Accessibility {
     return talk(nobody, [&](Conversation& with) { return Lookup::parent(with, element); });
   }
   Reply<std::optional<Element>> at(const Element& application, Point point) override {
-    return talk(nobody, [&](Conversation& with) { return Places::at(with, windows_, application, point); });
+    return talk(nobody, [&](Conversation& with) { return Places(with, windows_).at(application, point); });
   }
   Matches search(const std::vector<Element>& from, std::string_view text, size_t most, double seconds) override {
-    return talk(Matches{.whole = false},
-                [&](Conversation& with) { return searchNames(with, from, text, most, seconds); });
+    return talk(Matches{.whole = false}, [&](Conversation& with) {
+      Turns::Turn turn(turns_);
+      with.onSlow([&] { turn.giveAway(); });
+      return searchNames(with, from, text, most, seconds);
+    });
   }
   Reply<std::string> pageAddress(const Element& area) override;
   Reply<std::vector<MenuItem>> menuItems(const Element& menu) override {
@@ -167,6 +186,9 @@ class BusAccessibility : public Accessibility {
   Code setValue(const Element& element, std::string_view text) override {
     return talk(Code::gone, [&](Conversation& with) { return Fields::setValue(with, element, text); });
   }
+  bool isNumber(const Element& element) override {
+    return talk(false, [&](Conversation& with) { return Fields::isNumber(with, element); });
+  }
   bool canInsert(const Element& element) override {
     return talk(false, [&](Conversation& with) { return Fields::editable(with, element); });
   }
@@ -187,7 +209,7 @@ class BusAccessibility : public Accessibility {
   Reply<std::optional<Rectangle>> bounds(const Element& element, TextRange range) override {
     return talk<Reply<std::optional<Rectangle>>>({Code::gone, {}}, [&](Conversation& with) {
       auto reply = Fields::bounds(with, element, range);
-      if (reply.value) reply.value = Places::moved(*reply.value, Places::originOf(with, windows_, element));
+      reply.value = Places(with, windows_).onScreen(element, reply.value);
       return reply;
     });
   }
@@ -212,6 +234,7 @@ class BusAccessibility : public Accessibility {
   }
 
   Lines lines_;
+  Turns turns_;
   Windows& windows_;
 };
 

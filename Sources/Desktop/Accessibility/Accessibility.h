@@ -61,6 +61,7 @@ struct Tree {
     Properties properties;
     size_t level = 1;     ///< 1 for the elements that the walk began with
     size_t children = 0;  ///< how many the element has, whether or not they are among the nodes
+    size_t away = 0;      ///< how many rows of a list are left out since they are scrolled out of sight
   };
   std::vector<Node> nodes;
   size_t repeats = 0;    ///< how often an element was listed again under another parent
@@ -125,6 +126,7 @@ class Accessibility {
   /// Missing for our own process and for programs that do not show themselves.
   virtual std::optional<Element> application(int32_t pid) = 0;
   virtual std::optional<int32_t> pid(const Element& element) = 0;
+  /// Also open menus and lists of choices that lie in no other window.
   virtual Reply<std::vector<Element>> windows(const Element& application) = 0;
   virtual Reply<std::optional<Element>> focusedWindow(const Element& application) = 0;
   /// The element that has the keyboard when its program is in front.
@@ -138,6 +140,8 @@ class Accessibility {
   virtual Element windowAround(const Element& element) = 0;
   /// The number of a window element in `Windows`.
   virtual std::optional<uint32_t> windowNumber(const Element& window) = 0;
+  /// Of each its number, for a fraction of the questions of one after the other.
+  virtual std::vector<std::optional<uint32_t>> windowNumbers(const std::vector<Element>& windows) = 0;
 
   // Reading.
 
@@ -174,7 +178,10 @@ class Accessibility {
 
   /// Fields, and sliders and the like, which take numbers.
   virtual bool canSetValue(const Element& element) = 0;
+  /// Of what holds a number `notTaken` when it has another one then.
   virtual Code setValue(const Element& element, std::string_view text) = 0;
+  /// Whether the element's value is a number, as of a slider or a field with arrows.
+  virtual bool isNumber(const Element& element) = 0;
   /// Fields alone.
   virtual bool canInsert(const Element& element) = 0;
   /// Puts the text in place of the selection, with the caret behind it.

@@ -95,7 +95,7 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
 
 namespace {
 
-/// Elsewhere than in browsers, what is out of sight has no place, and what is in sight does not always say so.
+/// Elsewhere than in browsers and Qt, what is out of sight has no place, and what is in sight does not always say so.
 bool isInView(Conversation& conversation, const Element& element) {
   bool shows = false;
   std::optional<Rectangle> frame;
@@ -104,7 +104,9 @@ bool isInView(Conversation& conversation, const Element& element) {
   conversation.ask(element, Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
                    [&](Code, GVariant* values) { frame = Values::frame(values); });
   conversation.finish();
-  return frame && (shows || toolkitOf(conversation, element) != Toolkit::chromium);
+  const Toolkit toolkit = toolkitOf(conversation, element);
+  const bool tells = toolkit == Toolkit::chromium || toolkit == Toolkit::gecko || toolkit == Toolkit::qt;
+  return frame && (shows || !tells);
 }
 
 }  // namespace

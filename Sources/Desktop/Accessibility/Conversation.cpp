@@ -8,8 +8,6 @@
 
 namespace Desktop {
 
-namespace {}  // namespace
-
 Conversation::Conversation(std::shared_ptr<Line> line) : line_(std::move(line)), wire_(line_->wire()) {}
 
 Conversation::~Conversation() {
@@ -62,7 +60,7 @@ bool Conversation::step(double until) {
   for (auto& [program, lane] : lanes_) {
     if (lane.underWay > 0) first = std::min(first, lane.heard + line_->timeout());
   }
-  if (Message message = wire_->receive(first)) {
+  if (Message message = hear(first)) {
     land(message);
     while (Message another = wire_->next()) land(another);
     return true;
@@ -72,6 +70,15 @@ bool Conversation::step(double until) {
     if (lane.underWay > 0 && (!wire_->alive() || moment >= lane.heard + line_->timeout())) giveUp(lane);
   }
   return moment < until && !Base::currentStop().stop_requested();
+}
+
+Message Conversation::hear(double until) {
+  constexpr double moment = 0.1;
+  if (!slow_) return wire_->receive(until);
+  const double soon = std::min(until, Base::monotonicClock().now() + moment);
+  if (Message message = wire_->receive(soon)) return message;
+  std::exchange(slow_, nullptr)();
+  return wire_->receive(until);
 }
 
 void Conversation::sendAll() {

@@ -31,6 +31,9 @@ class Conversation {
   /// Asks for one property; `values` is its value alone.
   void get(const Element& whom, Method property, Answer answer);
 
+  /// Is called once, as soon as no answer came for a moment. From within `step`.
+  void onSlow(std::function<void()> call) { slow_ = std::move(call); }
+
   /// How many questions to a program have no answer yet.
   size_t open(const std::string& program) const;
   /// Whether all that the program was asked had an answer in time.
@@ -68,11 +71,13 @@ class Conversation {
 
   void sendAll();
   void send(Lane& lane);
+  Message hear(double until);
   void land(const Message& message);
   void giveUp(Lane& lane);
 
   const std::shared_ptr<Line> line_;
   std::unique_ptr<Wire> wire_;
+  std::function<void()> slow_;
   std::map<std::string, Lane> lanes_;
   std::map<uint32_t, Flight> flights_;  // by the number of the call
 };

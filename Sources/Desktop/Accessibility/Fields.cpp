@@ -3,7 +3,10 @@
 #include <atspi/atspi-constants.h>
 #include <gio/gio.h>
 
+#include <cmath>
+
 #include "Base/Text/Text.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Accessibility/Hands.h"
 #include "Desktop/Accessibility/Lookup.h"
 #include "Desktop/Accessibility/Names.h"
@@ -131,18 +134,38 @@ bool isNumber(Conversation& conversation, const Element& control) {
 
 namespace {
 
+/// The number itself: what a field shows of it, a program may not have taken yet.
+std::optional<double> numberOf(Conversation& conversation, const Element& control) {
+  std::optional<double> now;
+  conversation.get(control, Bus::currentValue, [&](Code, GVariant* values) { now = Values::real(values); });
+  conversation.finish();
+  return now;
+}
+
+/// `notTaken` when the control has another number afterwards, as behind its limits.
 Code setNumber(Conversation& conversation, const Element& control, std::string_view text) {
-  std::optional<double> number = Base::decimalNumber(text);
-  if (!number || !isNumber(conversation, control)) return Code::noAttribute;
-  return Hands(conversation, control)
-      .act(Bus::set,
-           g_variant_new("(ssv)", Bus::currentValue.interface, Bus::currentValue.name, g_variant_new_double(*number)));
+  const std::optional<double> number = Base::decimalNumber(Base::trimmed(text));
+  if (!number) return Code::notTaken;
+  const Code code = Hands(conversation, control)
+                        .act(Bus::set, g_variant_new("(ssv)", Bus::currentValue.interface, Bus::currentValue.name,
+                                                     g_variant_new_double(*number)));
+  if (code != Code::ok) return code;
+  // A browser has it in its page a little later.
+  constexpr double patience = 0.5, step = 0.01;
+  const double slack = 1e-6 * std::max(std::abs(*number), 1.0);
+  const bool taken = Base::within(patience, step, [&] {
+    const std::optional<double> now = numberOf(conversation, control);
+    return now && std::abs(*now - *number) <= slack;
+  });
+  return taken ? Code::ok : Code::notTaken;
 }
 
 }  // namespace
 
 Code setValue(Conversation& conversation, const Element& field, std::string_view text) {
-  if (!editable(conversation, field)) return setNumber(conversation, field, text);
+  // The text of a number field is not its number: the program goes on with the one before.
+  if (isNumber(conversation, field)) return setNumber(conversation, field, text);
+  if (!editable(conversation, field)) return Code::noAttribute;
   // GTK 4 answers that it set the contents, and does not; Qt leaves some of the old ones.
   if (Toolkit toolkit = toolkitOf(conversation, field); toolkit == Toolkit::gtk4 || toolkit == Toolkit::qt) {
     return replace(conversation, field, {0, theirLength(conversation, field).value.value_or(0)}, text);

@@ -45,15 +45,17 @@ void announce(const std::string& address) {
   x->synchronise();
 }
 
-/// Programs tell about their focus only when somebody is registered for it.
-void askForFocusEvents(Wire& ears) {
-  ears.ask("org.freedesktop.DBus", "/org/freedesktop/DBus", {"org.freedesktop.DBus", "AddMatch"},
-           g_variant_new("(s)",
-                         "type='signal',interface='org.a11y.atspi.Event.Object',member='StateChanged',arg0='focused'"),
-           Base::monotonicClock().now() + startTimeout);
-  ears.ask("org.a11y.atspi.Registry", "/org/a11y/atspi/registry", {"org.a11y.atspi.Registry", "RegisterEvent"},
-           g_variant_new("(sas)", "object:state-changed:focused", nullptr),
-           Base::monotonicClock().now() + startTimeout);
+/// Programs tell what gets the keyboard, and what shows and hides, only when somebody is registered for it.
+void askForEvents(Wire& ears) {
+  for (const std::string state : {"focused", "showing"}) {
+    const std::string rule =
+        "type='signal',interface='org.a11y.atspi.Event.Object',member='StateChanged',arg0='" + state + "'";
+    ears.ask("org.freedesktop.DBus", "/org/freedesktop/DBus", {"org.freedesktop.DBus", "AddMatch"},
+             g_variant_new("(s)", rule.c_str()), Base::monotonicClock().now() + startTimeout);
+    ears.ask("org.a11y.atspi.Registry", "/org/a11y/atspi/registry", {"org.a11y.atspi.Registry", "RegisterEvent"},
+             g_variant_new("(sas)", ("object:state-changed:" + state).c_str(), nullptr),
+             Base::monotonicClock().now() + startTimeout);
+  }
 }
 
 }  // namespace
@@ -64,7 +66,7 @@ std::shared_ptr<Line> Line::open(double timeout) {
   auto ears = address.empty() ? nullptr : Wire::open(address, Wire::To::bus, startTimeout);
   if (!ears) return nullptr;
   announce(address);
-  askForFocusEvents(*ears);
+  askForEvents(*ears);
   return std::shared_ptr<Line>(new Line(std::move(address), std::move(ears), timeout));
 }
 
@@ -85,8 +87,27 @@ void Line::listen(Wire& ears) {
 }
 
 void Line::hear(const Message& message) {
-  if (!message.sender() || !message.path() || !Values::switchedOn(message.values())) return;
-  setLastFocused(Element(message.sender(), message.path()));
+  if (!message.sender() || !message.path()) return;
+  const Element element(message.sender(), message.path());
+  const bool on = Values::switchedOn(message.values());
+  if (Values::text(message.values()) == "showing") return noteShown(element, on);
+  if (on) setLastFocused(element);
+}
+
+void Line::noteShown(const Element& element, bool shows) {
+  constexpr size_t most = 200;
+  std::lock_guard hold(lock_);
+  std::deque<Element>& shown = known_[element.program()].shown;
+  std::erase(shown, element);
+  if (shows) shown.push_front(element);
+  if (shown.size() > most) shown.pop_back();
+}
+
+std::vector<Element> Line::lastShown(const std::string& program) const {
+  std::lock_guard hold(lock_);
+  auto found = known_.find(program);
+  if (found == known_.end()) return {};
+  return {found->second.shown.begin(), found->second.shown.end()};
 }
 
 std::unique_ptr<Wire> Line::wire() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -17,7 +18,7 @@
 namespace Desktop {
 
 /// The toolkits that programs are made with, as far as their answers differ.
-enum class Toolkit { other, gtk3, gtk4, qt, chromium };
+enum class Toolkit { other, gtk3, gtk4, qt, chromium, gecko };
 
 /// The way to the accessibility bus, with what is known of the programs there. Any thread.
 class Line {
@@ -50,6 +51,9 @@ class Line {
   std::optional<Element> lastFocused(const std::string& program) const;
   void setLastFocused(const Element& element);
 
+  /// What last said that it shows, and did not hide since; the newest first.
+  std::vector<Element> lastShown(const std::string& program) const;
+
   /// Elements that read as password fields.
   bool concealed(const Element& element) const;
   void conceal(const Element& element);
@@ -75,12 +79,14 @@ class Line {
     std::optional<Toolkit> toolkit;
     std::optional<std::string> address;
     std::optional<Element> focused;
+    std::deque<Element> shown = {};
     std::unordered_set<Element> concealed = {};
   };
 
   Line(std::string address, std::unique_ptr<Wire> ears, double timeout);
   void listen(Wire& ears);
   void hear(const Message& message);
+  void noteShown(const Element& element, bool shows);
 
   const std::string address_;
   const double timeout_;

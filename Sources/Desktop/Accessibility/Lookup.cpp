@@ -18,7 +18,7 @@ namespace {
 /// What holds the focused element may call itself focused too.
 std::optional<Element> innermostFocused(Conversation& conversation, const Element& window) {
   std::optional<Element> found;
-  for (const Tree::Node& node : walk(conversation, {{window, Point()}}, {}).nodes) {
+  for (const Tree::Node& node : walk(conversation, {{window, Ground()}}, {}).nodes) {
     if (node.properties.focused) found = node.element;
   }
   return found;

@@ -1,7 +1,9 @@
 #include "Desktop/Accessibility/NameSearch.h"
 
+#include <atspi/atspi-constants.h>
 #include <gio/gio.h>
 
+#include <algorithm>
 #include <map>
 #include <unordered_set>
 
@@ -67,8 +69,29 @@ class NameSearch {
       } else if (count > LongList::most) {
         coming_[below(way, 0)] = {element, 0, count};
       } else if (count > 0) {
-        askChildren(element, way);
+        isShallow(way) ? askChildrenIfShown(element, way) : askChildren(element, way);
       }
+    });
+  }
+
+  /// Tabs lie near the top of a window. Below that it would only cost time to look whether each part shows.
+  static bool isShallow(const Way& way) {
+    constexpr size_t levels = 12;
+    return way.size() < 2 * levels;
+  }
+  void askChildrenIfShown(const Element& parent, const Way& way) {
+    open_++;
+    read(conversation_, parent, Detail::glance, [this, way](Reading& reading) {
+      open_--;
+      if (way.size() > 1 && (!reading.shown || (reading.isHiddenPage && !isInPage(way)))) return;
+      if (reading.role == ATSPI_ROLE_DOCUMENT_WEB) pages_.push_back(way);
+      askChildren(reading.element, way);
+    });
+  }
+
+  bool isInPage(const Way& way) const {
+    return std::ranges::any_of(pages_, [&](const Way& page) {
+      return page.size() < way.size() && std::equal(page.begin(), page.end(), way.begin());
     });
   }
 
@@ -105,7 +128,8 @@ class NameSearch {
 
   void keepIfShown(const Element& element, const Way& way) {
     read(conversation_, element, Detail::glance, [this, way](Reading& reading) {
-      if (reading.shown) found_.emplace(way, reading.element);
+      // Rows that are scrolled out of sight have a place and do not show.
+      if (reading.shown || reading.properties.frame) found_.emplace(way, reading.element);
     });
   }
 
@@ -115,6 +139,7 @@ class NameSearch {
   std::map<Way, Coming> coming_;
   std::unordered_set<Element> seen_;
   std::map<Way, Element> found_;
+  std::vector<Way> pages_;
   size_t open_ = 0;       ///< elements that are being asked
   bool endless_ = false;  ///< a list was left out
 };

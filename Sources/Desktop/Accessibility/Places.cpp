@@ -12,21 +12,30 @@
 #include "Desktop/Accessibility/Walk.h"
 #include "Desktop/X11/Connection.h"
 
-namespace Desktop::Places {
-
+namespace Desktop {
 namespace {
 
 /// A way up or down through elements is never longer.
 constexpr int mostSteps = 100;
 
-/// The window without title bar and borders.
-std::optional<Rectangle> inside(uint32_t number) {
+/// The windows without title bars and borders, each at its place.
+std::vector<std::optional<Rectangle>> contentsOf(const std::vector<const Window*>& windows) {
+  std::vector<std::optional<Rectangle>> all(windows.size());
   auto x = X11::shared();
-  if (!x) return std::nullopt;
-  auto size = X11_ASK(*x, get_geometry, number);
-  auto place = X11_ASK(*x, translate_coordinates, number, x->root(), 0, 0);
-  if (!size || !place) return std::nullopt;
-  return Rectangle{double(place->dst_x), double(place->dst_y), double(size->width), double(size->height)};
+  if (!x) return all;
+  std::vector<xcb_get_geometry_cookie_t> sizes;
+  std::vector<xcb_translate_coordinates_cookie_t> places;
+  for (const Window* each : windows) {
+    sizes.push_back(xcb_get_geometry(*x, each->number));
+    places.push_back(xcb_translate_coordinates(*x, each->number, x->root(), 0, 0));
+  }
+  for (size_t i = 0; i < windows.size(); i++) {
+    auto size = X11_TAKE(*x, get_geometry, sizes[i]);
+    auto place = X11_TAKE(*x, translate_coordinates, places[i]);
+    if (size && place)
+      all[i] = Rectangle{double(place->dst_x), double(place->dst_y), double(size->width), double(size->height)};
+  }
+  return all;
 }
 
 bool near(double a, double b, double slack) { return std::abs(a - b) <= slack; }
@@ -34,27 +43,35 @@ bool near(double a, double b, double slack) { return std::abs(a - b) <= slack; }
 /// GTK 4 gives no place, and leaves its shadow out of the size.
 constexpr double shadow = 64;
 
-bool fits(const Rectangle& element, const Rectangle& window, Toolkit toolkit) {
-  double slack = toolkit == Toolkit::gtk4 ? shadow : 2;
-  bool there = toolkit == Toolkit::gtk4 || (near(element.x, window.x, slack) && near(element.y, window.y, slack));
-  return there && near(element.width, window.width, slack) && near(element.height, window.height, slack);
+/// How a program counts if the rectangle that it tells is this one of the screen.
+struct Fit {
+  Ground ground;
+  int quality = 0;  ///< 1 when width and height agree, 2 when the size does, 3 when the place does too
+};
+
+/// The toolkits of GNOME know whole factors alone.
+Fit fit(const Rectangle& told, const Rectangle& lies, Toolkit toolkit) {
+  const bool isGTK4 = toolkit == Toolkit::gtk4;
+  const double steps = isGTK4 || toolkit == Toolkit::gtk3 ? 1 : 4;
+  auto factorOf = [&](double its, double ours) { return std::max(std::round(ours / its * steps), 1.0) / steps; };
+  const double factor = factorOf(told.width, lies.width);
+  if (factor != factorOf(told.height, lies.height)) return {};
+  const double width = told.width * factor, height = told.height * factor;
+  auto isAsLarge = [&](double slack) { return near(width, lies.width, slack) && near(height, lies.height, slack); };
+  if (isGTK4) {
+    const Point corner = {lies.x + (lies.width - width) / 2, lies.y + (lies.height - height) / 2};
+    return {{.lies = corner, .factor = factor}, isAsLarge(2 * factor) ? 3 : isAsLarge(shadow * factor) ? 2 : 1};
+  }
+  // What differs by a rounding is the same.
+  const double slack = 2 * factor;
+  const bool there = near(told.x * factor, lies.x, slack) && near(told.y * factor, lies.y, slack);
+  if (isAsLarge(slack) && there) return {{.factor = factor}, 3};
+  if (factor == 1 && !isAsLarge(slack)) return {{}, 1};
+  return {{{told.x, told.y}, {lies.x, lies.y}, factor}, isAsLarge(slack) ? 2 : 1};
 }
 
 size_t commonBeginning(std::string_view a, std::string_view b) {
   return std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin();
-}
-
-/// The one whose title begins most like this, whatever the program writes behind it.
-std::optional<Window> withTitleLike(const std::vector<Window>& windows, const std::string& title) {
-  std::optional<Window> best;
-  size_t most = 0;
-  for (const Window& each : windows) {
-    size_t common = each.title == title ? std::string::npos : commonBeginning(each.title.value_or(""), title);
-    if (common <= most) continue;
-    best = each;
-    most = common;
-  }
-  return best;
 }
 
 /// What the program says lies at a place, as it counts. Each element answers with what lies directly in it.
@@ -99,64 +116,166 @@ Element windowAround(Conversation& conversation, Element element) {
   return element;
 }
 
-std::optional<Window> windowOf(Conversation& conversation, Windows& windows, const Element& window) {
-  Properties element = Lookup::read(conversation, window, Detail::full).properties;
-  auto pid = Lookup::pidOf(conversation, window);
-  if (element.code != Code::ok || !pid) return std::nullopt;
-  std::vector<Window> candidates = windows.windows(false);
-  std::erase_if(candidates, [&](const Window& each) { return each.pid != *pid; });
-  if (element.frame) {
-    Toolkit toolkit = toolkitOf(conversation, window);
-    std::vector<Window> fitting;
-    for (const Window& each : candidates) {
-      auto inner = inside(each.number);
-      bool fit = fits(*element.frame, each.frame, toolkit) || (inner && fits(*element.frame, *inner, toolkit));
-      if (fit) fitting.push_back(each);
+const std::vector<Window>& Places::all() {
+  if (!all_) all_ = windows_.windows(false);
+  return *all_;
+}
+
+std::vector<Places::Listed> Places::listed(int32_t pid) {
+  std::vector<const Window*> its;
+  for (const Window& each : all()) {
+    if (each.pid == pid) its.push_back(&each);
+  }
+  const std::vector<std::optional<Rectangle>> contents = contentsOf(its);
+  std::vector<Listed> listed;
+  for (size_t i = 0; i < its.size(); i++)
+    listed.push_back({its[i], its[i]->frame, contents[i].value_or(its[i]->frame)});
+  return listed;
+}
+
+/// How a program counts that draws the desktop's background, which is on no list.
+std::optional<Ground> Places::onBackground(const Rectangle& told, Toolkit toolkit) {
+  std::vector<Rectangle> backgrounds;
+  for (const Display& each : windows_.displays()) backgrounds.push_back(each.frame);
+  if (auto x = X11::shared()) {
+    if (auto all = X11_ASK(*x, get_geometry, x->root()))
+      backgrounds.push_back({0, 0, double(all->width), double(all->height)});
+  }
+  for (const Rectangle& each : backgrounds) {
+    if (const Fit its = fit(told, each, toolkit); its.quality == 3) return its.ground;
+  }
+  return std::nullopt;
+}
+
+/// Among the windows that are where the program says, else among those as large, else among all, the one whose title
+/// begins most like the element's, whatever the program writes behind it.
+Places::Found Places::match(const Told& told, const std::vector<Listed>& listed, Toolkit toolkit) {
+  Found best;
+  std::pair<int, size_t> most = {0, 0};
+  for (const Listed& each : listed) {
+    Fit fits;
+    for (const Rectangle& lies : {each.content, each.frame}) {
+      const Fit its = told.frame ? fit(*told.frame, lies, toolkit) : Fit();
+      if (its.quality > fits.quality) fits = its;
     }
-    if (fitting.size() == 1) return fitting.front();
-    if (!fitting.empty()) candidates = std::move(fitting);
+    const std::string title = each.window->title.value_or("");
+    const size_t common = title == told.title ? std::string::npos : commonBeginning(title, told.title);
+    const std::pair rank = {fits.quality > 1 ? fits.quality : 0, common};
+    if (rank <= most) continue;
+    most = rank;
+    best = {each.window->number, fits.quality > 0 ? std::optional(fits.ground) : std::nullopt};
   }
-  return withTitleLike(candidates, element.title);
-}
-
-Point originOf(Conversation& conversation, Windows& windows, const Element& element) {
-  if (!element || toolkitOf(conversation, element) != Toolkit::gtk4) return {};
-  Element window = windowAround(conversation, element);
-  auto found = windowOf(conversation, windows, window);
-  auto outer = found ? inside(found->number) : std::nullopt;
-  auto frame = Lookup::read(conversation, window, Detail::full).properties.frame;
-  if (!outer || !frame) return {};
-  return {outer->x + (outer->width - frame->width) / 2, outer->y + (outer->height - frame->height) / 2};
-}
-
-Rectangle moved(const Rectangle& frame, Point by) {
-  return {frame.x + by.x, frame.y + by.y, frame.width, frame.height};
-}
-
-Reply<std::optional<Element>> at(Conversation& conversation, Windows& windows, const Element& application,
-                                 Point point) {
-  auto [code, all] = Lookup::children(conversation, application);
-  std::vector<Root> there;
-  for (const Reading& each : all) {
-    Point origin = originOf(conversation, windows, each.element);
-    auto frame = Lookup::read(conversation, each.element, Detail::full).properties.frame;
-    if (frame && moved(*frame, origin).contains(point)) there.push_back({each.element, origin});
+  if (most.first < 2 && told.frame) {
+    if (auto background = onBackground(*told.frame, toolkit)) best.ground = background;
   }
-  if (there.empty()) return {code, std::nullopt};
-  const Root* front = &there.front();
-  if (there.size() > 1) {
-    std::vector<Window> order = windows.windows(true);
-    auto place = [&](const Root& root) {
-      auto window = windowOf(conversation, windows, root.element);
-      return std::find_if(order.begin(), order.end(),
-                          [&](const Window& each) { return window && each.number == window->number; });
-    };
-    for (const Root& each : there) {
-      if (place(each) < place(*front)) front = &each;
-    }
-  }
-  Element asked = askedFor(conversation, front->element, {point.x - front->origin.x, point.y - front->origin.y});
-  return {code, innermost(conversation, {asked, front->origin}, point)};
+  return best;
 }
 
-}  // namespace Desktop::Places
+void Places::look(Program& program, const std::vector<Element>& windows) {
+  const auto pid = windows.empty() ? std::nullopt : Lookup::pidOf(conversation_, windows.front());
+  if (!pid) return;
+  std::vector<Told> told(windows.size());
+  for (size_t i = 0; i < windows.size(); i++) {
+    conversation_.get(windows[i], Bus::name,
+                      [&told, i](Code, GVariant* values) { told[i].title = Values::text(values); });
+    conversation_.ask(windows[i], Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+                      [&told, i](Code, GVariant* values) { told[i].frame = Values::frame(values); });
+  }
+  conversation_.finish();
+  const Toolkit toolkit = toolkitOf(conversation_, windows.front());
+  const std::vector<Listed> listed = this->listed(*pid);
+  for (size_t i = 0; i < windows.size(); i++) program.windows[windows[i]] = match(told[i], listed, toolkit);
+}
+
+Places::Program& Places::programOf(const Element& element) {
+  auto [known, isNew] = programs_.try_emplace(element.program());
+  Program& program = known->second;
+  if (!isNew) return program;
+  std::vector<Element> windows;
+  conversation_.ask(rootOf(element), Bus::getChildren, nullptr,
+                    [&](Code, GVariant* values) { windows = Values::elements(values); });
+  conversation_.finish();
+  look(program, windows);
+  bool same = true;
+  for (const auto& [window, found] : program.windows) {
+    if (!found.ground) continue;  // hidden, or nothing of the desktop's
+    same &= !program.ground || program.ground == found.ground;
+    program.ground = found.ground;
+  }
+  if (!same) program.ground.reset();
+  return program;
+}
+
+std::optional<uint32_t> Places::windowOf(const Element& window) {
+  if (!window) return std::nullopt;
+  Program& program = programOf(window);
+  if (!program.windows.contains(window)) look(program, {window});
+  return program.windows[window].number;
+}
+
+std::vector<Element> Places::openMenus(const Element& application) {
+  const auto pid = Lookup::pidOf(conversation_, application);
+  const bool any = pid && std::ranges::any_of(all(), [&](const Window& each) {
+                     return each.pid == *pid && each.layer > 0 && each.onScreen;
+                   });
+  if (!any) return {};
+  constexpr uint32_t roles[] = {ATSPI_ROLE_POPUP_MENU, ATSPI_ROLE_MENU, ATSPI_ROLE_LIST, ATSPI_ROLE_LIST_BOX};
+  std::vector<Reading> shown;
+  for (const Element& each : conversation_.line().lastShown(application.program())) {
+    read(conversation_, each, Detail::glance, [&](Reading& reading) {
+      if (reading.shown && std::ranges::count(roles, reading.role) > 0) shown.push_back(std::move(reading));
+    });
+  }
+  conversation_.finish();
+  const Toolkit toolkit = toolkitOf(conversation_, application);
+  std::vector<Listed> popups = listed(*pid);
+  std::erase_if(popups, [](const Listed& each) { return each.window->layer == 0 || !each.window->onScreen; });
+  std::vector<Element> open;
+  for (const Reading& each : shown) {
+    const auto told = Lookup::read(conversation_, each.element, Detail::full).properties.frame;
+    const bool isOne = told && std::ranges::any_of(popups, [&](const Listed& popup) {
+                         return fit(*told, popup.content, toolkit).quality == 3;
+                       });
+    if (isOne) open.push_back(each.element);
+  }
+  return open;
+}
+
+std::optional<Ground> Places::groundOf(const Element& element) {
+  if (!element) return std::nullopt;
+  Program& program = programOf(element);
+  if (auto known = program.windows.find(element); known != program.windows.end() && known->second.ground)
+    return known->second.ground;
+  if (program.ground) return program.ground;
+  const Element window = windowAround(conversation_, element);
+  if (!program.windows.contains(window)) look(program, {window});
+  return program.windows[window].ground;
+}
+
+std::optional<Rectangle> Places::onScreen(const Element& element, const std::optional<Rectangle>& told) {
+  const std::optional<Ground> ground = told ? groundOf(element) : std::nullopt;
+  return ground ? std::optional(ground->onScreen(*told)) : std::nullopt;
+}
+
+Reply<std::optional<Element>> Places::at(const Element& application, Point point) {
+  auto [code, windows] = Lookup::children(conversation_, application);
+  std::optional<Root> front;
+  size_t place = 0;
+  for (const Reading& each : windows) {
+    const std::optional<Ground> ground = groundOf(each.element);
+    const auto told = Lookup::read(conversation_, each.element, Detail::full).properties.frame;
+    if (!ground || !told || !ground->onScreen(*told).contains(point)) continue;
+    const auto number = windowOf(each.element);
+    const size_t its =
+        std::ranges::find_if(all(), [&](const Window& window) { return window.onScreen && window.number == number; }) -
+        all().begin();
+    if (front && its >= place) continue;
+    front = Root{each.element, *ground};
+    place = its;
+  }
+  if (!front) return {code, std::nullopt};
+  const Element asked = askedFor(conversation_, front->element, front->ground->within(point));
+  return {code, innermost(conversation_, {asked, front->ground}, point)};
+}
+
+}  // namespace Desktop

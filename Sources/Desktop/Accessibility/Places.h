@@ -1,26 +1,72 @@
 #pragma once
 
+#include <map>
 #include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
 
 #include "Desktop/Accessibility/Conversation.h"
+#include "Desktop/Accessibility/Ground.h"
 #include "Desktop/Geometry.h"
 #include "Desktop/Windows/Windows.h"
 
-/// Brings together where programs say that their elements are and where the desktop has their windows.
-namespace Desktop::Places {
+namespace Desktop {
 
 /// The window that an element lies in.
 Element windowAround(Conversation& conversation, Element element);
-/// Which of the desktop's windows a window element is. The bus has no word for it: the process, the place and the title
-/// tell.
-std::optional<Window> windowOf(Conversation& conversation, Windows& windows, const Element& window);
 
-/// Where the places that a program gives for an element count from. Only GTK 4 does not count from the desktop's
-/// corner.
-Point originOf(Conversation& conversation, Windows& windows, const Element& element);
-Rectangle moved(const Rectangle& frame, Point by);
+/// Brings together where programs say that their elements are and where the desktop has their windows. Lists both once:
+/// for one reading.
+class Places {
+ public:
+  Places(Conversation& conversation, Windows& windows) : conversation_(conversation), windows_(windows) {}
 
-/// The innermost element at a place.
-Reply<std::optional<Element>> at(Conversation& conversation, Windows& windows, const Element& application, Point point);
+  /// Which of the desktop's windows a window element is. The bus has no word for it: the process, the place and the
+  /// title tell.
+  std::optional<uint32_t> windowOf(const Element& window);
+  /// The open menus and lists of choices of a program that it does not count among its windows, the newest first.
+  std::vector<Element> openMenus(const Element& application);
 
-}  // namespace Desktop::Places
+  /// How its program counts places; missing when that cannot be told.
+  std::optional<Ground> groundOf(const Element& element);
+  /// A place on the screen; missing when there is none, or it cannot be told.
+  std::optional<Rectangle> onScreen(const Element& element, const std::optional<Rectangle>& told);
+
+  /// The innermost element at a place.
+  Reply<std::optional<Element>> at(const Element& application, Point point);
+
+ private:
+  /// A window of the desktop, with and without its title bar and borders.
+  struct Listed {
+    const Window* window;
+    Rectangle frame, content;
+  };
+  struct Found {
+    std::optional<uint32_t> number;
+    std::optional<Ground> ground;
+  };
+  /// What a program tells of a window.
+  struct Told {
+    std::string title;
+    std::optional<Rectangle> frame;
+  };
+  struct Program {
+    std::unordered_map<Element, Found> windows;
+    std::optional<Ground> ground;  ///< of all of its windows, where they have one
+  };
+
+  Program& programOf(const Element& element);
+  void look(Program& program, const std::vector<Element>& windows);
+  Found match(const Told& told, const std::vector<Listed>& listed, Toolkit toolkit);
+  std::vector<Listed> listed(int32_t pid);
+  std::optional<Ground> onBackground(const Rectangle& told, Toolkit toolkit);
+  const std::vector<Window>& all();
+
+  Conversation& conversation_;
+  Windows& windows_;
+  std::optional<std::vector<Window>> all_;
+  std::map<std::string, Program> programs_;  ///< by their names on the bus
+};
+
+}  // namespace Desktop

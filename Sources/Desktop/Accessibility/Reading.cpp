@@ -18,6 +18,7 @@ Toolkit toolkitNamed(std::string_view name) {
   if (name == "GTK") return Toolkit::gtk4;
   if (name == "Qt") return Toolkit::qt;
   if (name == "Chromium") return Toolkit::chromium;
+  if (name == "Gecko") return Toolkit::gecko;
   return Toolkit::other;
 }
 
@@ -97,6 +98,25 @@ class Job : public std::enable_shared_from_this<Job> {
                       }));
   }
 
+  bool inBrowser() const { return toolkit() == Toolkit::chromium || toolkit() == Toolkit::gecko; }
+
+  /// Whether the element's words are a text of its own, and no name or elements in it: so it is in documents, and in
+  /// the pages of all browsers but one.
+  bool holdsWords() const {
+    constexpr uint32_t inDocuments[] = {ATSPI_ROLE_HEADING, ATSPI_ROLE_PARAGRAPH, ATSPI_ROLE_PAGE,
+                                        ATSPI_ROLE_CAPTION, ATSPI_ROLE_FOOTNOTE,  ATSPI_ROLE_BLOCK_QUOTE};
+    constexpr uint32_t inPages[] = {
+        ATSPI_ROLE_SECTION,           ATSPI_ROLE_LABEL,          ATSPI_ROLE_LIST_ITEM,
+        ATSPI_ROLE_TABLE_CELL,        ATSPI_ROLE_STATIC,         ATSPI_ROLE_DESCRIPTION_TERM,
+        ATSPI_ROLE_DESCRIPTION_VALUE, ATSPI_ROLE_DOCUMENT_FRAME, ATSPI_ROLE_ARTICLE};
+    if (toolkit() == Toolkit::chromium || isField(it_.properties.role)) return false;
+    const bool isPage = toolkit() == Toolkit::gecko || toolkit() == Toolkit::other;
+    return std::ranges::count(inDocuments, it_.role) > 0 || (isPage && std::ranges::count(inPages, it_.role) > 0);
+  }
+
+  /// Qt tells where the rows of a list are that are scrolled out of sight, but not that they show.
+  bool mayBeScrolledAway() const { return toolkit() == Toolkit::qt && oneOf(it_.properties.role, {"AXRow", "AXCell"}); }
+
   Toolkit toolkit() const { return conversation_.line().toolkit(it_.element.program()).value_or(Toolkit::other); }
 
   /// Closed menus keep their contents in the tree, and say so in different ways.
@@ -112,10 +132,13 @@ class Job : public std::enable_shared_from_this<Job> {
     if (properties.code != Code::ok) return;
     properties.role = roleName(it_.role, it_.states);
     // A label of a web page is the frame around its words, and often around the field that they name.
-    if (it_.role == ATSPI_ROLE_LABEL && toolkit() == Toolkit::chromium) properties.role = "AXGroup";
+    if (it_.role == ATSPI_ROLE_LABEL && inBrowser()) properties.role = "AXGroup";
     if (conversation_.line().concealed(it_.element)) properties.role = "AXSecureTextField";
     if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
     it_.shown = isShown();
+    const bool holdsPage = it_.role == ATSPI_ROLE_DOCUMENT_WEB || it_.role == ATSPI_ROLE_INTERNAL_FRAME ||
+                           it_.role == ATSPI_ROLE_SCROLL_PANE;
+    it_.isHiddenPage = holdsPage && toolkit() == Toolkit::gecko && !it_.states.has(ATSPI_STATE_SHOWING);
     properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);
     properties.selected = it_.states.has(ATSPI_STATE_SELECTED);
     properties.loading = it_.role == ATSPI_ROLE_DOCUMENT_WEB && it_.states.has(ATSPI_STATE_BUSY);
@@ -127,8 +150,8 @@ class Job : public std::enable_shared_from_this<Job> {
       properties.enabled = true;
       properties.selected = false;
     }
-    if (detail_ == Detail::glance) return;
-    if (!it_.shown && detail_ != Detail::full) return;
+    if (!it_.shown && detail_ != Detail::full && mayBeScrolledAway()) return askFrame();
+    if (detail_ == Detail::glance || (!it_.shown && detail_ != Detail::full)) return;
     if (!commonAsked_) askCommon();
     if (detail_ != Detail::full) askChildren();
     if (detail_ == Detail::contents) {
@@ -155,14 +178,17 @@ class Job : public std::enable_shared_from_this<Job> {
     if (detail_ != Detail::contents) askName();
     if (detail_ == Detail::full) askDescription();
     // Only the frame tells what is drawn in GTK 3.
-    if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3) {
-      ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
-          [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
-    }
+    if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3) askFrame();
+  }
+
+  void askFrame() {
+    if (std::exchange(frameAsked_, true)) return;
+    ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+        [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
   }
 
   void askChildren() {
-    bool leaf = it_.role == ATSPI_ROLE_LABEL && toolkit() != Toolkit::chromium;
+    bool leaf = it_.role == ATSPI_ROLE_LABEL && !inBrowser();
     if (leaf) return;
     if (!LongList::mayBe(it_.role, toolkit())) return askAllChildren();
     get(Bus::childCount, [](Job& job, Code, GVariant* values) {
@@ -188,8 +214,12 @@ class Job : public std::enable_shared_from_this<Job> {
     if (ofClass) return;
     // The status bar of GTK 3 is a text, and hides what is in it.
     if (it_.role == ATSPI_ROLE_STATUS_BAR && it_.children.empty()) it_.properties.role = "AXStaticText";
+    if (name_.empty() && !words_.empty()) {
+      name_ = std::move(words_);
+      if (it_.properties.role == "AXGroup" || it_.properties.role == "AXUnknown") it_.properties.role = "AXStaticText";
+    }
     // A pop-up button is named by what is chosen in it.
-    bool chosen = it_.role == ATSPI_ROLE_COMBO_BOX && toolkit() != Toolkit::chromium;
+    bool chosen = it_.role == ATSPI_ROLE_COMBO_BOX && !inBrowser();
     if (chosen && !it_.properties.value) {
       it_.properties.value = std::move(name_);
     } else {
@@ -198,9 +228,8 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void askAttributes() {
-    bool inBrowser = toolkit() == Toolkit::chromium;
     bool worthIt =
-        inBrowser ? !isPlain(it_.properties.role) || it_.role == ATSPI_ROLE_LANDMARK : isField(it_.properties.role);
+        inBrowser() ? !isPlain(it_.properties.role) || it_.role == ATSPI_ROLE_LANDMARK : isField(it_.properties.role);
     if (toolkit() == Toolkit::qt || (!worthIt && detail_ != Detail::full)) return;
     ask(Bus::getAttributes, nullptr, [](Job& job, Code, GVariant* values) {
       auto attributes = Values::attributes(values);
@@ -243,27 +272,45 @@ class Job : public std::enable_shared_from_this<Job> {
         });
         return;
       case ATSPI_ROLE_COMBO_BOX:
-        if (toolkit() == Toolkit::chromium) askChoice();
+        if (inBrowser()) askChoice();
         break;
       default:
         break;
     }
+    if (holdsWords()) return askWords();
     if (!isField(it_.properties.role) && !isSheetCell(it_.role, it_.states)) return;
     ask(Bus::getText, g_variant_new("(ii)", 0, toolkit() == Toolkit::gtk4 ? G_MAXINT : -1),
         [](Job& job, Code code, GVariant* values) {
           std::string text = Values::text(values);
           if (code != Code::ok || (text.empty() && job.it_.properties.value)) return;
-          const bool inPage = job.toolkit() == Toolkit::chromium;
-          inPage&& RichText::hasMarks(text) ? job.askParts(std::move(text)) : job.setValue(std::move(text));
+          if (!job.inBrowser() || !RichText::hasMarks(text)) return job.setValue(std::move(text));
+          job.askParts(std::move(text),
+                       [](Job& job, std::optional<std::string> whole) { job.setValue(std::move(whole)); });
         });
   }
 
+  void askWords() {
+    ask(Bus::getText, g_variant_new("(ii)", 0, -1), [](Job& job, Code, GVariant* values) {
+      std::string text = Values::text(values);
+      const bool isOne = job.it_.role == ATSPI_ROLE_PARAGRAPH || job.it_.role == ATSPI_ROLE_HEADING;
+      // What is in a larger part comes as elements of their own.
+      if (RichText::withoutMarks(text).empty()) return;
+      if (!isOne || !RichText::hasMarks(text)) {
+        job.words_ = RichText::withoutMarks(text);
+      } else {
+        job.askParts(std::move(text), [](Job& job, std::optional<std::string> whole) {
+          job.words_ = RichText::withoutMarks(whole.value_or(""));
+        });
+      }
+    });
+  }
+
   void setValue(std::optional<std::string> value) { it_.properties.value = std::move(value); }
-  void askParts(std::string text) {
+  void askParts(std::string text, void (*take)(Job& job, std::optional<std::string> whole)) {
     open_++;
     RichText::read(conversation_, it_.element, std::move(text),
-                   [job = shared_from_this()](std::optional<std::string> whole) {
-                     job->setValue(std::move(whole));
+                   [job = shared_from_this(), take](std::optional<std::string> whole) {
+                     take(*job, std::move(whole));
                      if (--job->open_ == 0) job->goOn();
                    });
   }
@@ -323,8 +370,10 @@ class Job : public std::enable_shared_from_this<Job> {
   std::vector<Element> labels_;
   std::string name_;
   std::string description_;
+  std::string words_;  ///< of an element that has no name but these
   bool statesRead_ = false;
   bool commonAsked_ = false;
+  bool frameAsked_ = false;
   int open_ = 0;
   void (Job::*next_)() = nullptr;
 };

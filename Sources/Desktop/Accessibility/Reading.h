@@ -18,6 +18,9 @@ struct Reading {
   States states;
   bool shown = false;  ///< false for what is on no screen, such as the items of a closed menu
   std::vector<Element> children;
+  /// The page of a hidden tab, or what scrolls it. Only the outermost: in the tab in front, what is scrolled out of
+  /// sight looks the same.
+  bool isHiddenPage = false;
   int64_t unread = 0;  ///< how many children it has beside those; of a long list all, for the caller to choose from
 };
 

@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+#include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Values.h"
 
@@ -94,6 +95,8 @@ class Reader : public std::enable_shared_from_this<Reader> {
 }  // namespace
 
 bool hasMarks(const std::string& text) { return text.find(mark) != text.npos; }
+
+std::string withoutMarks(const std::string& text) { return std::string(Base::trimmed(Base::replaced(text, mark, ""))); }
 
 void read(Conversation& conversation, const Element& element, std::string text,
           std::function<void(std::optional<std::string>)> done) {

@@ -11,6 +11,8 @@ namespace Desktop::RichText {
 
 /// Whether something in the text is only marked.
 bool hasMarks(const std::string& text);
+/// The text's own words.
+std::string withoutMarks(const std::string& text);
 
 /// Puts what is in the element in place of the marks, each paragraph on a line of its own. Gives nothing for a text of
 /// too many parts. From within the conversation's `step`.

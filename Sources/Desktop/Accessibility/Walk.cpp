@@ -52,7 +52,7 @@ class Walker {
         horizon_(limits.elements) {}
 
   Tree walk(const std::vector<Root>& roots) {
-    for (uint32_t i = 0; i < roots.size(); i++) found(roots[i].element, {i}, roots[i].origin);
+    for (uint32_t i = 0; i < roots.size(); i++) found(roots[i].element, {i}, {roots[i].ground});
     do {
       startReading();
     } while (conversation_.step(end_));
@@ -62,14 +62,19 @@ class Walker {
   }
 
  private:
+  /// What an element has from those around it.
+  struct Around {
+    std::optional<Ground> ground;
+    bool inPage = false;
+  };
   struct Coming {
     Element element;
-    Point origin;
+    Around around;
   };
 
-  void found(const Element& element, Way way, Point origin) {
+  void found(const Element& element, Way way, const Around& around) {
     if (!seen_.insert(element).second) return;
-    coming_[element.program()].emplace(std::move(way), Coming{element, origin});
+    coming_[element.program()].emplace(std::move(way), Coming{element, around});
   }
 
   void startReading() {
@@ -80,49 +85,54 @@ class Walker {
         auto next = coming.extract(first);
         horizon_.add(next.key());
         read(conversation_, next.mapped().element, limits_.contentsOnly ? Detail::contents : Detail::walk,
-             [this, way = next.key(), origin = next.mapped().origin](Reading& reading) { came(reading, way, origin); });
+             [this, way = next.key(), around = next.mapped().around](Reading& reading) { came(reading, way, around); });
       }
     }
   }
 
-  void came(Reading& reading, const Way& way, Point origin) {
-    if (auto& frame = reading.properties.frame)
-      frame = Rectangle{frame->x + origin.x, frame->y + origin.y, frame->width, frame->height};
+  void came(Reading& reading, const Way& way, Around around) {
+    auto& frame = reading.properties.frame;
+    if (frame) frame = around.ground ? std::optional(around.ground->onScreen(*frame)) : std::nullopt;
+    reading.shown &= around.inPage || !reading.isHiddenPage;
+    around.inPage |= reading.properties.role == "AXWebArea";
     const Element element = reading.element;
     const bool shown = way.size() == 1 || belongs(reading);
     if (!shown) horizon_.remove(way);
     readings_.emplace(element, std::move(reading));
     if (!shown || way.size() >= limits_.levels) return;
-    if (readings_.at(element).unread == 0) return foundIn(element, way, origin);
-    readLongList(element, [this, element, way, origin](std::vector<Element> children) {
+    if (readings_.at(element).unread == 0) return foundIn(element, way, around);
+    readLongList(element, around.ground, [this, element, way, around](std::vector<Element> children) {
       Reading& list = readings_.at(element);
       list.unread -= std::min(list.unread, std::ssize(children));
       list.children = std::move(children);
-      foundIn(element, way, origin);
+      foundIn(element, way, around);
     });
   }
 
-  void foundIn(const Element& parent, const Way& way, Point origin) {
+  void foundIn(const Element& parent, const Way& way, const Around& around) {
     const std::vector<Element>& children = readings_.at(parent).children;
     size_t count = std::min(children.size(), limits_.childrenEach);
     for (uint32_t i = 0; i < count; i++) {
       Way further = way;
       further.push_back(i);
-      found(children[i], std::move(further), origin);
+      found(children[i], std::move(further), around);
     }
   }
 
-  void readLongList(const Element& list, LongList::Done done) {
+  void readLongList(const Element& list, const std::optional<Ground>& ground, LongList::Done done) {
     if (!isPage(list)) return LongList::readInSight(conversation_, list, std::move(done));
     const int64_t count = readings_.at(list).unread;
-    if (limits_.meeting) return LongList::readInArea(conversation_, list, count, *limits_.meeting, std::move(done));
+    if (limits_.meeting && ground) {
+      return LongList::readInArea(conversation_, list, count, ground->within(*limits_.meeting), std::move(done));
+    }
     const size_t most = std::min(limits_.elements, limits_.childrenEach);
     LongList::readRange(conversation_, list, 0, static_cast<int64_t>(std::min(most, static_cast<size_t>(count))),
                         std::move(done));
   }
   /// A browser has the elements of its pages ready, in sight or not.
   bool isPage(const Element& element) const {
-    return conversation_.line().toolkit(element.program()) == Toolkit::chromium;
+    const std::optional<Toolkit> toolkit = conversation_.line().toolkit(element.program());
+    return toolkit == Toolkit::chromium || toolkit == Toolkit::gecko;
   }
 
   bool belongs(const Reading& reading) const {
@@ -144,6 +154,13 @@ class Walker {
     bool mayHaveNone = (it.role == "AXCell" && around.role != "AXCell") || it.role == "AXRow" ||
                        child.role == ATSPI_ROLE_PAGE_TAB || child.role == ATSPI_ROLE_VIEWPORT;
     return !mayHaveNone && conversation_.line().toolkit(child.element.program()) == Toolkit::gtk3;
+  }
+
+  /// Whether a row has its place beyond the frame of its list, which shows. Hidden rows have none.
+  static bool isAway(const Reading& list, const Properties& around, const Reading& child) {
+    const auto& frame = child.properties.frame;
+    const bool isList = around.role == "AXTable" || around.role == "AXOutline" || around.role == "AXList";
+    return isList && list.shown && !child.shown && frame && around.frame && !frame->meets(*around.frame);
   }
 
   /// Boxes and tables of GTK 3 list what they hold as it was put in, often the last first: it goes from the top down,
@@ -202,6 +219,7 @@ class Walker {
     }
     sortAsRead(reading.children, tree_.nodes[place].properties);
     size_t count = std::min(reading.children.size(), limits_.childrenEach);
+    std::set<double> away;  // a row's cells lie side by side
     for (size_t i = 0; i < count; i++) {
       const Element& child = reading.children[i];
       auto known = readings_.find(child);
@@ -209,6 +227,8 @@ class Walker {
                   (!belongs(known->second) || isHidden(reading, tree_.nodes[place].properties, known->second));
       if (left) {
         tree_.nodes[place].children--;
+        const bool isRow = !limits_.meeting && isAway(reading, tree_.nodes[place].properties, known->second);
+        if (isRow) away.insert(known->second.properties.frame->y);
         continue;
       }
       if (!added_.contains(child) && tree_.nodes.size() >= limits_.elements) {
@@ -217,6 +237,7 @@ class Walker {
       }
       add(child, level + 1);
     }
+    tree_.nodes[place].away = away.size();
   }
 
   Conversation& conversation_;

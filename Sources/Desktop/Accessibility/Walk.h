@@ -5,16 +5,18 @@
 
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Accessibility/Conversation.h"
+#include "Desktop/Accessibility/Ground.h"
 
 namespace Desktop {
 
 /// The way from the first elements to one, as positions among siblings. Such ways sort as a person reads.
 using Way = std::vector<uint32_t>;
 
-/// An element to begin with, and where its program's own places begin on the screen.
+/// An element to begin with, and how its program counts places; missing where that cannot be told, and no place is
+/// then.
 struct Root {
   Element element;
-  Point origin;
+  std::optional<Ground> ground;
 };
 
 Tree walk(Conversation& conversation, const std::vector<Root>& from, const Walk& limits);

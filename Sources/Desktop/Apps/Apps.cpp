@@ -16,6 +16,7 @@
 #include "Desktop/Apps/Ids.h"
 #include "Desktop/Apps/Start.h"
 #include "Desktop/Windows/Windows.h"
+#include "Desktop/X11/Properties.h"
 #include "System/Processes/Child.h"
 
 namespace Desktop {
@@ -72,6 +73,11 @@ std::string folderBehind(const std::string& program) {
   fs::path real = fs::canonical(program, none);
   fs::path own = fs::path("/usr/lib") / real.filename();
   return real.parent_path() == "/usr/bin" && fs::is_directory(own, none) ? own : real.parent_path();
+}
+
+bool isFileChooser(xcb_window_t window) {
+  auto x = X11::shared();
+  return x && X11::Property(*x, window, "WM_WINDOW_ROLE").bytes() == "GtkFileChooserDialog";
 }
 
 /// Names the applications that may be meant, else all: nobody can guess their ids.
@@ -190,6 +196,8 @@ class DesktopApps : public Apps {
     auto all = catalogue_.all();
     std::string why;
     const InstalledApp* app = id ? Desktop::withId(all, *id) : openerOf(all, text, &why);
+    // That it shows already says nothing of what this start came to.
+    if (app && withId(app->id)) return Desktop::start(app->file, {text}, [] { return false; });
     if (app) return start(*app, {text});
     return id ? notInstalled(*all, *id) : why;
   }
@@ -253,8 +261,32 @@ class DesktopApps : public Apps {
     return all;
   }
 
+  /// The program for which a process shows all of its windows: its plug-ins' dialogs are a program's own, and so are
+  /// the choosers of files that the desktop's portal shows for it. All else that the portal shows asks the person for a
+  /// permission. Any program can say that its window belongs to another's, so there has to be more.
+  std::optional<pid_t> showsFor(pid_t pid, const std::vector<Window>& windows, std::string_view prompt) {
+    std::optional<pid_t> other;
+    for (const Window& each : windows) {
+      const std::optional<Window> its = each.belongsTo ? windows_.window(each.belongsTo) : std::nullopt;
+      if (!its || its->pid <= 0 || its->pid == pid || (other && other != its->pid)) return std::nullopt;
+      if (prompt == permissions && !isFileChooser(each.number)) return std::nullopt;
+      other = its->pid;
+    }
+    if (!other || (prompt != permissions && (!prompt.empty() || !startedBy(pid, *other)))) return std::nullopt;
+    return other;
+  }
+
   /// Missing for a process that is neither an application nor has windows.
   std::optional<App> describe(pid_t pid, const std::vector<Window>& windows) {
+    const std::string_view prompt = idOfPrompt(std::filesystem::path(programOf(pid)).filename().string());
+    const std::optional<pid_t> other = showsFor(pid, windows, prompt);
+    std::optional<App> app = other ? describeOne(*other, windowsOf(*other)) : std::nullopt;
+    if (!app) return describeOne(pid, windows);
+    app->pid = pid;
+    return app;
+  }
+
+  std::optional<App> describeOne(pid_t pid, const std::vector<Window>& windows) {
     std::vector<xcb_window_t> numbers;
     for (const Window& each : windows) numbers.push_back(each.number);
     auto all = catalogue_.all();

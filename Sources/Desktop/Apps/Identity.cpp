@@ -45,6 +45,17 @@ const InstalledApp* runningAs(const Catalogue::All& apps, pid_t pid) {
   return nullptr;
 }
 
+/// An application may bring several desktop files, for the desktop's background or for single folders: people know the
+/// one in their menus.
+const InstalledApp* asListed(const Catalogue::All& apps, const InstalledApp* found) {
+  if (!found || found->listed) return found;
+  const std::string program = std::filesystem::path(found->program).filename();
+  auto listed = first(apps, [&](const InstalledApp& each) {
+    return each.listed && std::filesystem::path(each.program).filename() == program;
+  });
+  return listed ? listed : found;
+}
+
 }  // namespace
 
 const InstalledApp* shownAs(const Catalogue::All& apps, xcb_window_t window) {
@@ -53,7 +64,8 @@ const InstalledApp* shownAs(const Catalogue::All& apps, xcb_window_t window) {
   X11::Property gtk(*x, window, "_GTK_APPLICATION_ID"), classes(*x, window, "WM_CLASS");
   if (std::string id = gtk.bytes().value_or(""); !id.empty()) {
     id.erase(std::find(id.begin(), id.end(), '\0'), id.end());
-    if (auto found = first(apps, [&](const InstalledApp& each) { return each.fileName == id; })) return found;
+    if (auto found = first(apps, [&](const InstalledApp& each) { return each.fileName == id; }))
+      return asListed(apps, found);
   }
   std::string both = classes.bytes().value_or("");
   std::vector<std::string_view> names = Base::split(both, '\0');
@@ -62,7 +74,7 @@ const InstalledApp* shownAs(const Catalogue::All& apps, xcb_window_t window) {
     auto found = first(apps, [&](const InstalledApp& each) { return each.windowClass == name; });
     if (!found)
       found = first(apps, [&](const InstalledApp& each) { return Base::sameIgnoringCase(each.fileName, name); });
-    if (found) return found;
+    if (found) return asListed(apps, found);
   }
   return nullptr;
 }
@@ -78,6 +90,20 @@ Launcher launcherOf(const Catalogue::All& apps, pid_t pid) {
   }
   if (!file.empty()) launcher.app = first(apps, [&](const InstalledApp& each) { return each.file == file; });
   return launcher;
+}
+
+bool startedBy(pid_t pid, pid_t other) {
+  constexpr int most = 20;
+  for (int i = 0; i < most && pid > 1; i++) {
+    const std::optional<std::string> status = Base::readFile("/proc/" + std::to_string(pid) + "/status");
+    constexpr std::string_view name = "\nPPid:";
+    const size_t at = status ? status->find(name) : std::string::npos;
+    if (at == std::string::npos) return false;
+    const std::string_view rest = std::string_view(*status).substr(at + name.size());
+    pid = static_cast<pid_t>(Base::wholeNumber(Base::trimmed(rest.substr(0, rest.find('\n')))).value_or(0));
+    if (pid == other) return true;
+  }
+  return false;
 }
 
 std::string programOf(pid_t pid) {

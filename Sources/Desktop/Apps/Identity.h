@@ -10,6 +10,9 @@ namespace Desktop {
 /// The path of the file that a process runs; empty when it is gone or another user's.
 std::string programOf(pid_t pid);
 
+/// Whether the process was started by the other one, or by one that this started.
+bool startedBy(pid_t pid, pid_t other);
+
 /// Which installed application a process is, told by how it was started, by what its windows say and by its program, in
 /// this order. Null when it is none.
 const InstalledApp* installedAppOf(const Catalogue::All& apps, pid_t pid, const std::vector<xcb_window_t>& windows);

@@ -25,8 +25,6 @@ constexpr Row browsers[] = {
     {"firefox-esr", "org.mozilla.firefox"},
 };
 
-constexpr std::string_view passwords = "com.apple.SecurityAgent", permissions = "com.apple.UserNotificationCenter";
-
 /// The beginnings of the programs' names.
 constexpr Row prompts[] = {
     {"polkit-", passwords},

@@ -9,6 +9,10 @@ namespace Desktop {
 /// browsers have those that the settings name.
 std::string idOfDesktopFile(std::string_view name);
 
+/// The ids of programs that ask the person for a password, and for a permission.
+inline constexpr std::string_view passwords = "com.apple.SecurityAgent",
+                                  permissions = "com.apple.UserNotificationCenter";
+
 /// The id that all programs share which ask the person for a password or a permission, by the name of the program file;
 /// empty for others.
 std::string_view idOfPrompt(std::string_view program);

@@ -89,8 +89,9 @@ std::optional<Cursor> ScreenCapture::cursor() {
 
 }  // namespace
 
-std::unique_ptr<Capture> makeCapture(Windows& windows, std::function<bool(const Window&)> hidden) {
-  return std::make_unique<ScreenCapture>(CaptureServices{windows, std::move(hidden)});
+std::unique_ptr<Capture> makeCapture(Windows& windows, std::function<bool(const Window&)> hidden,
+                                     std::function<bool()> locked) {
+  return std::make_unique<ScreenCapture>(CaptureServices{windows, std::move(hidden), std::move(locked)});
 }
 
 }  // namespace Desktop

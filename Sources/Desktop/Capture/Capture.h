@@ -77,7 +77,9 @@ class Capture {
   virtual std::optional<Cursor> cursor() = 0;
 };
 
-/// `hidden` picks the windows that no picture of a display may hold: what lies beneath them shows in their place.
-std::unique_ptr<Capture> makeCapture(Windows& windows, std::function<bool(const Window&)> hidden);
+/// `hidden` picks the windows that no picture of a display may hold: what lies beneath them shows in their place, and
+/// nothing of it while the screen is `locked`.
+std::unique_ptr<Capture> makeCapture(
+    Windows& windows, std::function<bool(const Window&)> hidden, std::function<bool()> locked = [] { return false; });
 
 }  // namespace Desktop

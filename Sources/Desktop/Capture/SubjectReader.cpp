@@ -3,6 +3,9 @@
 #include <fmt/format.h>
 #include <xcb/composite.h>
 
+#include <algorithm>
+#include <iterator>
+
 #include "Desktop/Capture/Composition.h"
 #include "Desktop/Windows/Windows.h"
 #include "Desktop/X11/Clients.h"
@@ -68,16 +71,55 @@ std::vector<xcb_window_t> SubjectReader::hiddenWindows(const Rectangle& part) co
   return X11::outermost(*x_, std::move(found));
 }
 
+/// Where something of the hidden windows may show, with the shadows around them.
+std::vector<Rectangle> SubjectReader::hiddenPlaces(const Rectangle& part) const {
+  constexpr double shadow = 48;
+  std::vector<Rectangle> places;
+  for (const Window& each : services_.windows.windows(true)) {
+    if (!services_.hidden(each)) continue;
+    const Rectangle& frame = each.frame;
+    const Rectangle place =
+        Rectangle{frame.x - shadow, frame.y - shadow, frame.width + 2 * shadow, frame.height + 2 * shadow}.common(part);
+    if (!place.empty()) places.push_back(place);
+  }
+  return places;
+}
+
+/// What lies there beneath the hidden windows; nothing behind a lock.
+X11::Pixmap SubjectReader::beneath(const Rectangle& place) const {
+  if (!services_.locked()) return composeWithout(*x_, place, [&] { return hiddenWindows(place); });
+  X11::Pixmap black(*x_);
+  xcb_create_pixmap(*x_, x_->screen().root_depth, black, x_->root(), place.width, place.height);
+  const X11::Resource<xcb_free_gc> brush(*x_);
+  xcb_create_gc(*x_, brush, black, XCB_GC_FOREGROUND, &x_->screen().black_pixel);
+  const xcb_rectangle_t all = {0, 0, uint16_t(place.width), uint16_t(place.height)};
+  xcb_poly_fill_rectangle(*x_, black, brush, 1, &all);
+  return black;
+}
+
+/// As the screen shows it, which only the screen knows where a compositor draws it. Only the places of hidden windows
+/// are put together from what lies there.
 Pixels SubjectReader::readDisplay(const Rectangle& part) {
   // Looked for before and after, for one that comes or goes meanwhile.
-  const bool before = !hiddenWindows(part).empty();
-  Pixels read;
-  if (!before) read = pixels_.read(x_->root(), part.x, part.y, part.width, part.height);
-  if (before || !hiddenWindows(part).empty()) {
-    lastSeen_->settle();
-    const X11::Pixmap composed = composeWithout(*x_, part, [&] { return hiddenWindows(part); });
-    read = pixels_.read(composed, 0, 0, part.width, part.height);
+  std::vector<Rectangle> places = hiddenPlaces(part);
+  if (places.empty()) {
+    const Pixels read = pixels_.read(x_->root(), part.x, part.y, part.width, part.height);
+    if (read.bytes && hiddenPlaces(part).empty()) return read;
   }
+  const X11::Pixmap screen(*x_);
+  xcb_create_pixmap(*x_, x_->screen().root_depth, screen, x_->root(), part.width, part.height);
+  const X11::Resource<xcb_free_gc> brush(*x_);
+  const uint32_t withWindows = XCB_SUBWINDOW_MODE_INCLUDE_INFERIORS;
+  xcb_create_gc(*x_, brush, x_->root(), XCB_GC_SUBWINDOW_MODE, &withWindows);
+  xcb_copy_area(*x_, x_->root(), screen, brush, part.x, part.y, 0, 0, part.width, part.height);
+  x_->synchronise();
+  std::ranges::move(hiddenPlaces(part), std::back_inserter(places));
+  if (!places.empty()) lastSeen_->settle();
+  for (const Rectangle& each : places) {
+    const X11::Pixmap patch = beneath(each);
+    xcb_copy_area(*x_, patch, screen, brush, 0, 0, each.x - part.x, each.y - part.y, each.width, each.height);
+  }
+  const Pixels read = pixels_.read(screen, 0, 0, part.width, part.height);
   if (!read.bytes) throw CaptureError("The display server gave no picture of the screen");
   return read;
 }

@@ -10,6 +10,7 @@ namespace Desktop {
 struct CaptureServices {
   Windows& windows;
   const std::function<bool(const Window&)> hidden;
+  const std::function<bool()> locked;
 };
 
 /// Reads what displays and windows show. For one thread at a time. Everything here throws CaptureError.
@@ -30,6 +31,8 @@ class SubjectReader {
   Pixels readWindow(xcb_window_t window, const Rectangle& part);
   Pixels readDisplay(const Rectangle& part);
   std::vector<xcb_window_t> hiddenWindows(const Rectangle& part) const;
+  std::vector<Rectangle> hiddenPlaces(const Rectangle& part) const;
+  X11::Pixmap beneath(const Rectangle& place) const;
 
   const std::shared_ptr<X11::Connection> x_;
   const CaptureServices& services_;

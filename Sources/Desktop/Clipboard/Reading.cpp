@@ -1,5 +1,7 @@
 #include "Desktop/Clipboard/Reading.h"
 
+#include <cstring>
+
 #include "Base/Text/Text.h"
 #include "Desktop/X11/Connection.h"
 
@@ -28,6 +30,15 @@ class Question {
     auto answer = take();
     if (!answer) return std::nullopt;
     return answer->type == x_.atom("INCR") ? takePieces() : std::optional(bytesOf(*answer));
+  }
+  /// Whether the kind stands on the holder's list. Some holders answer to any kind, with nothing or with their text.
+  bool offers(std::string_view kind) {
+    const std::string kinds = ask("TARGETS").value_or("");
+    const xcb_atom_t wanted = x_.atom(kind);
+    for (size_t i = 0; i + sizeof wanted <= kinds.size(); i += sizeof wanted) {
+      if (std::memcmp(kinds.data() + i, &wanted, sizeof wanted) == 0) return true;
+    }
+    return false;
   }
   std::optional<std::string> text() {
     if (std::optional<std::string> text = ask("UTF8_STRING")) return Base::repaired(*text);
@@ -87,7 +98,7 @@ std::optional<std::string> readClipboard() {
   if (!x) return std::nullopt;
   Question question(*x);
   // Looked at on both sides, since another text can come in between.
-  const auto isSecret = [&] { return question.ask(secretMark).has_value(); };
+  const auto isSecret = [&] { return question.offers(secretMark) || question.ask(secretMark) == "secret"; };
   if (isSecret()) return std::nullopt;
   std::optional<std::string> text = question.text();
   return isSecret() ? std::nullopt : text;

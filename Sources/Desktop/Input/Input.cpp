@@ -17,6 +17,7 @@
 #include "Desktop/Input/LentKeys.h"
 #include "Desktop/Input/OwnPresses.h"
 #include "Desktop/X11/Clients.h"
+#include "Desktop/X11/Pointer.h"
 
 namespace Desktop {
 namespace {
@@ -70,28 +71,34 @@ class XInput : public Input {
   }
 
   bool move(Point to) override {
-    return post([&](X11::Connection& x) { moveTo(x, to); });
+    return post([&](X11::Connection& x) { X11::movePointer(x, to); });
   }
 
   bool button(Point at, Button button, bool down, int count) override {
+    bool there = true;
     return post([&](X11::Connection& x) {
-      if (down) {
-        keepApart(at, button, count);
-      } else if (button == Button::left) {
-        letProgramsAgree(x, at);
-      }
-      moveTo(x, at);
-      constexpr uint8_t numbers[] = {1, 3, 2};
-      postButton(x, numbers[static_cast<int>(button)], down);
-    });
+             if (down) {
+               keepApart(at, button, count);
+             } else if (button == Button::left) {
+               letProgramsAgree(x, at);
+             }
+             // What is held is let go of wherever the pointer is.
+             there = reach(x, at) || !down;
+             constexpr uint8_t numbers[] = {1, 3, 2};
+             if (there) postButton(x, numbers[static_cast<int>(button)], down);
+           }) &&
+           there;
   }
 
   bool scroll(std::optional<Point> at, double dx, double dy, Scroll how) override {
+    bool there = true;
     return post([&](X11::Connection& x) {
-      if (at) moveTo(x, *at);
-      turnWheel(x, steps(dy, how, restOfY_), 4, 5);
-      turnWheel(x, steps(dx, how, restOfX_), 6, 7);
-    });
+             there = !at || reach(x, *at);
+             if (!there) return;
+             turnWheel(x, steps(dy, how, restOfY_), 4, 5);
+             turnWheel(x, steps(dx, how, restOfX_), 6, 7);
+           }) &&
+           there;
   }
 
   bool key(uint16_t code, bool down, uint64_t modifiers) override {
@@ -160,9 +167,9 @@ class XInput : public Input {
     return x->synchronise();
   }
 
-  static void moveTo(X11::Connection& x, Point to) {
-    auto whole = [](double place) { return static_cast<int16_t>(std::clamp(std::floor(place), 0.0, 32767.0)); };
-    xcb_test_fake_input(x, XCB_MOTION_NOTIFY, false, XCB_CURRENT_TIME, x.root(), whole(to.x), whole(to.y), 0);
+  /// Whether the pointer has come there; a hand on the mouse may have moved it on.
+  static bool reach(X11::Connection& x, Point to) {
+    return X11::reachesWithPointer(x, to) || X11::reachesWithPointer(x, to);
   }
   static void postButton(X11::Connection& x, uint8_t number, bool down) {
     OwnPresses::note(OwnPresses::Kind::button, number, down);
@@ -178,7 +185,7 @@ class XInput : public Input {
   void letProgramsAgree(X11::Connection& x, Point at) const {
     if (nearPress(at) || Clock::now() > pressedWhen_ + byHand) return;
     for (int i = 0; i < 4; i++) {
-      moveTo(x, {at.x + i % 2, at.y});
+      X11::movePointer(x, {at.x + i % 2, at.y});
       x.synchronise();
       std::this_thread::sleep_for(std::chrono::milliseconds(50));
     }

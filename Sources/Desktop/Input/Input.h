@@ -47,10 +47,12 @@ class Input {
   virtual bool allowed() = 0;
 
   virtual bool move(Point to) = 0;
-  /// Moves there first. `count` is 2 for the second press of a double click. A press with count 1 waits as long as
-  /// programs would take it for the second of a double click.
+  /// Moves there first, and presses nothing when the pointer does not get there: a display server keeps it on what its
+  /// monitors show. `count` is 2 for the second press of a double click. A press with count 1 waits as long as programs
+  /// would take it for the second of a double click.
   virtual bool button(Point at, Button button, bool down, int count) = 0;
-  /// In pixels; positive amounts show what lies below and to the right. Moves to `at` first where given.
+  /// In pixels; positive amounts show what lies below and to the right. Moves to `at` first where given, as a press
+  /// does.
   virtual bool scroll(std::optional<Point> at, double dx, double dy, Scroll how) = 0;
 
   /// A key by its code in the system's table (0 is the "a" key) with the modifiers that count for it: those not held

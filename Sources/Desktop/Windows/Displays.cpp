@@ -3,6 +3,7 @@
 #include <sys/uio.h>
 #include <xcb/randr.h>
 #include <xcb/xcbext.h>
+#include <xcb/xtest.h>
 
 #include <algorithm>
 #include <cmath>
@@ -10,6 +11,7 @@
 #include "Desktop/Windows/WindowActs.h"
 #include "Desktop/Windows/WindowList.h"
 #include "Desktop/X11/Clients.h"
+#include "Desktop/X11/Pointer.h"
 #include "Desktop/X11/Properties.h"
 
 namespace Desktop {
@@ -147,6 +149,15 @@ bool addMonitor(X11::Connection& x, uint32_t name, Point corner, int width, int 
   return !error && x.alive();
 }
 
+/// Whether clicks get there. Of a monitor without an output a server may show nothing, and keep the pointer off it.
+bool letsPointerIn(X11::Connection& x, Point middle) {
+  auto before = x.has(xcb_test_id) ? X11_ASK(x, query_pointer, x.root()) : nullptr;
+  if (!before) return true;
+  const bool came = X11::reachesWithPointer(x, middle);
+  X11::movePointer(x, {double(before->root_x), double(before->root_y)});
+  return came;
+}
+
 /// Windows that lie there come to the same place on the main display, as far as they fit.
 void moveWindowsHome(X11::Connection& x, const Rectangle& from, const Rectangle& home) {
   for (const Window& each : readWindows(x, X11::managedWindows(x))) {
@@ -234,9 +245,12 @@ uint32_t Displays::make(const std::string& name, int width, int height) {
   own_.push_back(id);
   remember(*x);
   if (place->screen != now) setScreenSize(*x, place->screen);
-  if (addMonitor(*x, id, place->corner, width, height)) return id;
+  const bool added = addMonitor(*x, id, place->corner, width, height);
+  if (added && letsPointerIn(*x, Rectangle{place->corner.x, place->corner.y, double(width), double(height)}.center()))
+    return id;
   removeLocked(*x, id);
-  throw DisplayRefused("the display server refused the monitor");
+  throw DisplayRefused(added ? "the display server keeps the pointer on real monitors, so nobody could click on another"
+                             : "the display server refused the monitor");
 }
 
 void Displays::remove(uint32_t id) {

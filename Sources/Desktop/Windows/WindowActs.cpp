@@ -68,6 +68,20 @@ class Act {
     std::vector<Window> found = readWindows(*x_, {window_});
     return found.empty() ? std::nullopt : std::optional(found.front());
   }
+  /// Waits until the frame has stood still for a moment, for one that is on its way.
+  void rest() {
+    constexpr auto still = std::chrono::milliseconds(60);
+    const auto end = std::chrono::steady_clock::now() + patience;
+    std::optional<Window> last = read();
+    while (last && std::chrono::steady_clock::now() < end) {
+      const auto until = std::chrono::steady_clock::now() + still;
+      while (x_->waitForEvent(until)) continue;
+      std::optional<Window> now = read();
+      if (now && now->frame == last->frame) return;
+      last = std::move(now);
+    }
+  }
+
   bool hasState(std::string_view name) {
     std::vector<uint32_t> state = Property(*x_, window_, "_NET_WM_STATE").numbers();
     return std::find(state.begin(), state.end(), x_->atom(name)) != state.end();
@@ -83,6 +97,14 @@ class Act {
 };
 
 constexpr uint32_t fromPager = 2;
+constexpr uint32_t placeByCorner = XCB_GRAVITY_NORTH_WEST | 1 << 8 | 1 << 9 | fromPager << 12;
+
+/// What the program draws around what a person sees as the window, on its four sides.
+std::vector<uint32_t> shadowOf(X11::Connection& x, xcb_window_t window) {
+  std::vector<uint32_t> shadow = Property(x, window, "_GTK_FRAME_EXTENTS").numbers();
+  shadow.resize(4);
+  return shadow;
+}
 
 /// Whether the one is the other, or a dialog of it.
 bool belongsTo(X11::Connection& x, xcb_window_t dialog, xcb_window_t window) {
@@ -121,10 +143,17 @@ struct Sizes {
   }
 };
 
+/// The state comes first, and the new frame after it.
 Code changeState(Act& act, bool on, std::string_view first, std::string_view second = {}) {
   X11::Connection& x = act.x();
+  const std::optional<Window> before = act.read();
   act.ask("_NET_WM_STATE", {on, x.atom(first), second.empty() ? 0 : x.atom(second), fromPager});
-  return act.await([&] { return act.hasState(first) == on && (second.empty() || act.hasState(second) == on); });
+  const Code code =
+      act.await([&] { return act.hasState(first) == on && (second.empty() || act.hasState(second) == on); });
+  if (code != Code::ok) return code;
+  act.await([&] { return before && act.read().value_or(*before).frame != before->frame; }, leave);
+  act.rest();
+  return code;
 }
 
 }  // namespace
@@ -133,6 +162,7 @@ Code raiseWindow(uint32_t number) {
   Act act(number);
   if (Code code = act.possible(); code != Code::ok) return code;
   X11::Connection& x = act.x();
+  const bool wasHidden = act.hasState("_NET_WM_STATE_HIDDEN");
   // Not every manager switches desktops for a window that is asked to the front.
   std::optional<uint32_t> desktop = Property(x, number, "_NET_WM_DESKTOP").number();
   constexpr uint32_t onAll = 0xffffffff;
@@ -141,7 +171,9 @@ Code raiseWindow(uint32_t number) {
   }
   act.ask("_NET_ACTIVE_WINDOW", {fromPager, XCB_CURRENT_TIME, 0});
   // A window that shows a dialog hands the keyboard on to it.
-  return act.await([&] { return belongsTo(x, X11::activeWindow(x).value_or(0), number); });
+  const Code code = act.await([&] { return belongsTo(x, X11::activeWindow(x).value_or(0), number); });
+  if (code == Code::ok && wasHidden) act.rest();
+  return code;
 }
 
 Code minimiseWindow(uint32_t number, bool on) {
@@ -159,16 +191,18 @@ Code moveWindow(uint32_t number, Point to) {
   Act act(number);
   if (Code code = act.possible({"_NET_WM_ACTION_MOVE"}); code != Code::ok) return code;
   // The manager places its frame; what a person sees as the window begins behind a shadow where the program draws one.
-  X11::Connection& x = act.x();
-  std::vector<uint32_t> shadow = Property(x, number, "_GTK_FRAME_EXTENTS").numbers();
-  shadow.resize(4);
+  const std::vector<uint32_t> shadow = shadowOf(act.x(), number);
+  const std::optional<Window> before = act.read();
   auto left = static_cast<int32_t>(std::lround(to.x)), top = static_cast<int32_t>(std::lround(to.y));
-  constexpr uint32_t placeByCorner = XCB_GRAVITY_NORTH_WEST | 1 << 8 | 1 << 9 | fromPager << 12;
   act.ask("_NET_MOVERESIZE_WINDOW", {placeByCorner, left - shadow[0], top - shadow[2]});
-  return act.await([&] {
+  const Code code = act.await([&] {
     std::optional<Window> now = act.read();
     return now && now->frame.x == left && now->frame.y == top;
   });
+  // Managers keep windows on the screen and off its panels: it lies as near as it may then.
+  const std::optional<Window> now = act.read();
+  const bool moved = now && before && now->frame != before->frame;
+  return code == Code::noAnswer && moved ? Code::ok : code;
 }
 
 Code resizeWindow(uint32_t number, Size to) {
@@ -178,9 +212,12 @@ Code resizeWindow(uint32_t number, Size to) {
   const Size frame{around.left + around.right, around.top + around.bottom};
   const Sizes sizes(act.x(), number);
   const Size size = sizes.nearest({to.width - frame.width, to.height - frame.height});
-  constexpr uint32_t sizeAlone = 1 << 10 | 1 << 11 | fromPager << 12;
-  act.ask("_NET_MOVERESIZE_WINDOW",
-          {sizeAlone, 0, 0, static_cast<uint32_t>(size.width), static_cast<uint32_t>(size.height)});
+  // Without its place some managers move a window by its title bar.
+  const Rectangle now = act.read().value_or(Window()).frame;
+  const std::vector<uint32_t> shadow = shadowOf(act.x(), number);
+  act.ask("_NET_MOVERESIZE_WINDOW", {placeByCorner | 1 << 10 | 1 << 11, static_cast<int32_t>(now.x) - shadow[0],
+                                     static_cast<int32_t>(now.y) - shadow[2], static_cast<uint32_t>(size.width),
+                                     static_cast<uint32_t>(size.height)});
   return act.await([&] {
     std::optional<Window> now = act.read();
     return now && std::abs(now->frame.width - frame.width - size.width) < sizes.steps.width &&

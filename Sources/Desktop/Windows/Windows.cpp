@@ -9,6 +9,7 @@
 #include "Desktop/Windows/WindowActs.h"
 #include "Desktop/Windows/WindowList.h"
 #include "Desktop/X11/Clients.h"
+#include "Desktop/X11/Properties.h"
 
 namespace Desktop {
 namespace {
@@ -38,6 +39,24 @@ class XWindows : public Windows {
     if (!window && hadActive_) window = nextActive();
     hadActive_ = window.has_value();
     return window;
+  }
+
+  int spaces() override {
+    auto x = X11::shared();
+    return x ? static_cast<int>(X11::Property(*x, x->root(), "_NET_NUMBER_OF_DESKTOPS").number().value_or(1)) : 1;
+  }
+
+  bool shellHasKeyboard() override {
+    auto x = X11::shared();
+    if (!x || X11::activeWindow(*x)) return false;
+    const auto manager = X11::Property(*x, x->root(), "_NET_SUPPORTING_WM_CHECK").number();
+    const auto focus = X11_ASK(*x, get_input_focus);
+    if (!manager || !focus || focus->focus <= XCB_INPUT_FOCUS_POINTER_ROOT || focus->focus == x->root()) return false;
+    // While no window has the keyboard, managers keep it in a tiny one of their own.
+    const auto size = X11_ASK(*x, get_geometry, focus->focus), screen = X11_ASK(*x, get_geometry, x->root());
+    const bool isLarge = size && screen && size->width >= screen->width && size->height >= screen->height;
+    const std::vector<pid_t> processes = X11::processesOf(*x, {*manager, focus->focus});
+    return isLarge && processes[0] > 0 && processes[0] == processes[1];
   }
 
   Code raise(uint32_t number) override { return raiseWindow(number); }
@@ -90,31 +109,48 @@ bool Window::blocks(const Window& other) const {
   return modal && onScreen && other.pid == pid && other.number != number && its;
 }
 
+namespace {
+
+/// What a window leaves of some parts of the screen.
+std::vector<Rectangle> uncovered(const std::vector<Rectangle>& parts, const Window& window) {
+  if (window.alpha < 1) return parts;
+  std::vector<Rectangle> left;
+  for (const Rectangle& part : parts) {
+    if (!window.frame.meets(part)) {
+      left.push_back(part);
+      continue;
+    }
+    const Rectangle common = window.frame.common(part);
+    const Rectangle around[] = {{part.x, part.y, part.width, common.y - part.y},
+                                {part.x, common.bottom(), part.width, part.bottom() - common.bottom()},
+                                {part.x, common.y, common.x - part.x, common.height},
+                                {common.right(), common.y, part.right() - common.right(), common.height}};
+    std::ranges::copy_if(around, std::back_inserter(left), [](const Rectangle& each) { return !each.empty(); });
+  }
+  return left;
+}
+
+}  // namespace
+
 std::vector<Window> showingIn(const Rectangle& area, const std::vector<Window>& frontToBack) {
   std::vector<Window> showing;
   std::vector<Rectangle> open = {area};  // what no window covers yet
   for (const Window& window : frontToBack) {
-    const Rectangle& frame = window.frame;
-    std::vector<Rectangle> left;
-    bool shows = false;
-    for (const Rectangle& part : open) {
-      const bool meets = frame.meets(part);
-      shows |= meets;
-      if (!meets || window.alpha < 1) {
-        left.push_back(part);
-        continue;
-      }
-      const Rectangle common = frame.common(part);
-      const Rectangle around[] = {{part.x, part.y, part.width, common.y - part.y},
-                                  {part.x, common.bottom(), part.width, part.bottom() - common.bottom()},
-                                  {part.x, common.y, common.x - part.x, common.height},
-                                  {common.right(), common.y, part.right() - common.right(), common.height}};
-      std::ranges::copy_if(around, std::back_inserter(left), [](const Rectangle& each) { return !each.empty(); });
+    if (std::ranges::any_of(open, [&](const Rectangle& part) { return window.frame.meets(part); })) {
+      showing.push_back(window);
     }
-    open = std::move(left);
-    if (shows) showing.push_back(window);
+    open = uncovered(open, window);
   }
   return showing;
+}
+
+std::vector<Rectangle> partsShowing(const Window& window, const std::vector<Window>& frontToBack) {
+  std::vector<Rectangle> parts = {window.frame};
+  for (const Window& each : frontToBack) {
+    if (each.number == window.number) break;
+    parts = uncovered(parts, each);
+  }
+  return parts;
 }
 
 std::unique_ptr<Windows> makeWindows() { return std::make_unique<XWindows>(); }

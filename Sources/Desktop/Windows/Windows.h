@@ -36,6 +36,9 @@ struct Window {
 /// Those of which something shows in the area, not covered by the ones before them.
 std::vector<Window> showingIn(const Rectangle& area, const std::vector<Window>& frontToBack);
 
+/// The parts of a window that none of the windows before it covers.
+std::vector<Rectangle> partsShowing(const Window& window, const std::vector<Window>& frontToBack);
+
 struct Display {
   uint32_t id = 0;  ///< stays the same for a monitor of the same name
   std::string name;
@@ -63,6 +66,11 @@ class Windows {
   virtual std::optional<Window> window(uint32_t number) = 0;
   /// The window that has the keyboard; missing when none has.
   virtual std::optional<Window> active() = 0;
+
+  /// How many desktops there are to switch between.
+  virtual int spaces() { return 1; }
+  /// Whether the keyboard belongs to what the window manager itself draws over all windows, as its own dialogs.
+  virtual bool shellHasKeyboard() { return false; }
 
   // Acts on a window answer `ok` when its state was as asked for within a second, `noAnswer` when it was not,
   // `noAttribute` when this window does not let itself be treated so, and `gone` when there is no such window.

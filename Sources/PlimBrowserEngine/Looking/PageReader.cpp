@@ -24,9 +24,22 @@ constexpr double readingWait = 12;  // seconds for a page of any size
 constexpr size_t manyElements = 20'000;
 constexpr size_t mostAsked = 60;  // elements of a page's own making that are asked what they are
 
+/// Of very large pages fewer readings are kept.
+bool tooMany(const std::deque<KeptPage>& pages) {
+  constexpr size_t most = 300'000, fewest = 4;
+  size_t elements = 0;
+  for (const KeptPage& each : pages) elements += each.elements->size();
+  return elements > most && pages.size() > fewest;
+}
+
 /// An element with its attributes, as a snapshot of it alone would have it.
 constexpr std::string_view portrait = R"(function() {
   const e = this, label = e.labels && e.labels[0], most = 4000;
+  const caption = label => {
+    const copy = label.cloneNode(true);
+    copy.querySelectorAll('select,input,textarea,style,script').forEach(it => it.remove());
+    return copy.textContent.slice(0, 400);
+  };
   // Of a long text what stands around the caret.
   const near = editor => {
     const text = editor.innerText, at = getSelection();
@@ -38,7 +51,7 @@ constexpr std::string_view portrait = R"(function() {
     return text.slice(from, from + most);
   };
   const all = Array.from(e.attributes || [], a => [a.name, a.value]);
-  if (label && !e.getAttribute('aria-label')) all.push(['aria-label', label.innerText.slice(0, 400)]);
+  if (label && !e.getAttribute('aria-label')) all.push(['aria-label', caption(label)]);
   const secret = e.type === 'password' || getComputedStyle(e).webkitTextSecurity !== 'none';
   const value = e.value === undefined ? null : String(e.value);
   return {name: e.nodeName, attributes: all, checked: !!e.checked, secret,
@@ -153,7 +166,7 @@ PlimCore::AXSnapshot PageReader::read(const std::string& tab) {
     snapshot.loading = it.loading;
     if (auto address = Base::URL::parse(it.url)) snapshot.site = address->host;
     it.pages.push_back({snapshot.id, std::make_shared<const std::vector<PageElement>>(std::move(page.elements))});
-    if (it.pages.size() > static_cast<size_t>(policy_.agentSnapshotsKept)) it.pages.pop_front();
+    while (it.pages.size() > static_cast<size_t>(policy_.agentSnapshotsKept) || tooMany(it.pages)) it.pages.pop_front();
   });
   return snapshot;
 }
@@ -310,7 +323,11 @@ std::optional<PageObject> PageReader::focused(const std::string& tab) {
       const JSON* node = answer["node"];
       if (!node) break;
       const std::string name = node->textAt("nodeName").value_or("");
-      if (name == "BODY" || name == "HTML") return std::nullopt;
+      if (name == "BODY" || name == "HTML") {
+        // Some editors are a frame of which the whole page is edited.
+        const bool isEditor = run(now, "function() { return this.isContentEditable }").boolean() == true;
+        return isEditor ? std::optional(now) : std::nullopt;
+      }
       const JSON* inner = (*node)["contentDocument"];
       const JSON* shadows = (*node)["shadowRoots"];
       if (!inner && shadows && shadows->array() && !shadows->array()->empty()) {

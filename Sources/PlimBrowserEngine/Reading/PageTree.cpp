@@ -312,7 +312,10 @@ class Builder {
     const std::string group = drawn ? groupName(at, index) : std::string();
     if (group.empty() && flowsInLine(display) && !mayName(at.page, index)) {
       const size_t before = out.count();
+      const bool isApart = speaksForItself(at.page, index);
+      if (isApart) out.end();
       children(at, index, around, out);
+      if (isApart) out.end();
       if (drawn && out.count() == before) silent(at, index, around, out);
       return;
     }
@@ -331,6 +334,12 @@ class Builder {
     place(node, at, index, around);
     node.children = std::move(nodes);
     out.push(std::move(node));
+  }
+
+  /// A caption or a message is no part of the words beside it, however close they stand.
+  static bool speaksForItself(const Document& page, int index) {
+    const std::string_view role = page.attribute(index, "role").value_or("");
+    return page.at(index).name == "LABEL" || role == "alert" || role == "status";
   }
 
   /// An element of the page's own making, which may have told the browser alone what it is.
@@ -477,6 +486,7 @@ class Builder {
     const bool isField =
         isTextField(role) || role == "AXPopUpButton" || role == "AXCheckBox" || role == "AXRadioButton";
     if (isField && (page.attribute(index, "required") || said("aria-required") == "true")) all.push_back("required");
+    if (isField && said("aria-invalid") == "true") all.push_back("invalid");
     if (isField && (page.attribute(index, "readonly") || said("aria-readonly") == "true")) all.push_back("read-only");
     return Base::joined(all, " ");
   }

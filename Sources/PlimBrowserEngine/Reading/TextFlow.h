@@ -27,6 +27,8 @@ class TextFlow {
   void text(PlimCore::AXNode piece, bool asWritten);
   void blank();
   void lineBreak();
+  /// What follows begins a line of its own.
+  void end();
   /// A link that says no more than its label. `inside`: what it held, for the blanks at its ends.
   void link(PlimCore::AXNode link, const TextFlow& inside);
   /// Anything else: it ends the line.
@@ -45,7 +47,6 @@ class TextFlow {
   };
 
   Line& line();
-  void end();
   void endWritten(PlimCore::AXNode node, const std::vector<std::pair<size_t, int64_t>>& starts);
 
   std::vector<PageElement>& found_;

@@ -25,6 +25,8 @@ struct AXSnapshot {
   std::vector<std::string> otherWindows;
   /// The windows that wait for a dialog to be closed, by handle, each with the dialog's title.
   std::map<int64_t, std::string> waiting;
+  /// Lists of which rows were left out since they are scrolled out of sight, by handle, each with their number.
+  std::map<int64_t, size_t> away;
   std::optional<std::string> site;
   std::optional<std::string> title;
 

@@ -31,7 +31,7 @@ class ElementWriter : public RowWriter {
     }
     // A row around a single control is left out, and so is a button around itself.
     const bool wraps = node.role == "AXRow" || node.role == "AXCell";
-    const bool bare = wraps && words.empty() && !node.selected && !node.focused;
+    const bool bare = wraps && words.empty() && !node.selected && !node.focused && node.state.empty();
     if (traits.control) unwrap(before, wraps ? std::string_view(node.role) : std::string_view(), bare);
   }
 
@@ -54,7 +54,7 @@ class ElementWriter : public RowWriter {
   }
 
   bool shows(const AXNode& node, RoleTraits traits, std::string_view words, std::string_view said) const {
-    if (node.focused || node.selected) return true;
+    if (node.focused || node.selected || !node.state.empty()) return true;
     if (style_.view == OutlineView::controls && !traits.control && node.actions.empty()) return false;
     if (node.role == "AXStaticText") return !words.empty() && !repeats(words, said);
     const bool repeated = words == said && !node.value;

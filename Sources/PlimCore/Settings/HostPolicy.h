@@ -162,6 +162,8 @@ struct HostPolicy : virtual CorePolicy {
 
   // History and short notices.
 
+  double lookAfter = 0.1;            // a look whether all that is shown is still true, this long after an event
+  double optionsWatched = 60.0;      // a device that asked for the options counts as looking at them for this long
   double historyRefresh = 2.0;       // time between refreshes of the history view
   double historyRunGap = 600.0;      // a longer pause between two deeds of an agent starts a new run
   double historyLive = 90.0;         // an agent shows as live this long after its last deed

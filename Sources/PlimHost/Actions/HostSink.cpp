@@ -155,6 +155,11 @@ void HostSink::perform(const Action& action) {
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::disk) {
     return onDisk(action, services_.vault, services_.policy);
   }
+  if (auto* it = action.as<Action::Desktop>()) {
+    const bool switches =
+        it->action == PlimCore::DesktopAction::nextSpace || it->action == PlimCore::DesktopAction::previousSpace;
+    if (switches && services_.windows.spaces() < 2) throw ActionFailed("there is only one space; nothing was switched");
+  }
   const Action::Key* key = action.as<Action::Key>();
   if (!key || !switchesWindows(key->combo)) return services_.input.perform(action);
   const uint32_t before = frontWindow();
@@ -175,31 +180,41 @@ void HostSink::inBrowser(const Action& action, const std::optional<std::string>&
   act(*services_.browser, action, app, services_.policy);
 }
 
+/// Turns the wheel over an element's list until it is in sight. What does not get there is refused later.
+void HostSink::bringIntoSight(const std::string& element) {
+  constexpr int turns = 60;
+  std::optional<Desktop::Point> last;
+  for (int i = 0; i < turns; i++) {
+    const std::optional<Away> away = scrolledAway(services_.reader, element);
+    const auto rest = away ? std::optional(Desktop::Point{away->dx, away->dy}) : std::nullopt;
+    if (!away || rest == last) return;
+    last = rest;
+    services_.input.perform({Action::Scroll{{Target::Point{away->at.x, away->at.y}}, away->dx, away->dy}});
+    Base::pause(Base::monotonicClock(), services_.policy.agentSettleStep);
+    services_.reader.forgetPlaces();
+  }
+}
+
 /// An element's middle, or the point as it is.
 Target HostSink::pointFor(const Target& target) {
   if (!target.element()) return target;
+  bringIntoSight(target.element()->id);
   return reach(target.element()->id, center(services_.reader, target.element()->id));
 }
 
-/// Some programs tell where things are in a new window only once the pointer has come into it.
+/// Some programs know where things are in a new window only once the pointer has moved in it.
 Target HostSink::reach(const std::string& element, Desktop::Point middle) {
-  const ScreenOwner screen(services_.windows, services_.apps);
-  auto numberAt = [&](Desktop::Point point) {
-    const std::optional<Desktop::Window> window = screen.window(point);
-    return window ? window->number : 0;
-  };
-  if (numberAt(services_.input.pointer().value_or(middle)) != numberAt(middle)) {
-    services_.input.perform({Action::Hover{{Target::Point{middle.x, middle.y}}}});
-    Base::pause(Base::monotonicClock(), services_.policy.agentSettleStep);
-    services_.reader.forgetPlaces();
-    middle = center(services_.reader, element);
-  }
+  services_.input.perform({Action::Hover{{Target::Point{middle.x, middle.y}}}});
+  Base::pause(Base::monotonicClock(), services_.policy.agentSettleStep);
+  services_.reader.forgetPlaces();
+  middle = center(services_.reader, element);
   return {Target::Point{middle.x, middle.y}};
 }
 
 void HostSink::click(const Action::Click& click) {
   if (!click.at.element()) return services_.input.perform({click});
   const std::string& id = click.at.element()->id;
+  bringIntoSight(id);
   std::optional<Desktop::Point> point = plim_host::click(services_.reader, id, click.button, click.count);
   if (!point) return;
   logLine("ax: " + id + " not pressed; clicking its center");

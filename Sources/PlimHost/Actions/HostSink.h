@@ -52,6 +52,7 @@ class HostSink : public PlimCore::InputSink {
 
  private:
   void inBrowser(const PlimCore::Action& action, const std::optional<std::string>& app);
+  void bringIntoSight(const std::string& element);
   PlimCore::Target pointFor(const PlimCore::Target& target);
   PlimCore::Target reach(const std::string& element, Desktop::Point middle);
   void click(const PlimCore::Action::Click& click);

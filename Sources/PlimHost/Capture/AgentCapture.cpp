@@ -28,6 +28,12 @@ Desktop::Picture shrunk(const Desktop::Picture& picture, int64_t longEdge) {
                         static_cast<int>(std::lround(picture.height() * factor)));
 }
 
+/// The smallest rectangle that holds both.
+Desktop::Rectangle around(const Desktop::Rectangle& a, const Desktop::Rectangle& b) {
+  const double left = std::min(a.x, b.x), top = std::min(a.y, b.y);
+  return {left, top, std::max(a.right(), b.right()) - left, std::max(a.bottom(), b.bottom()) - top};
+}
+
 }  // namespace
 
 struct AgentCapture::Subject {
@@ -75,6 +81,43 @@ std::optional<uint32_t> AgentCapture::frontWindow(const std::string& bundleID) c
   return std::nullopt;
 }
 
+AgentCapture::Over AgentCapture::popupsOver(uint32_t window, const Desktop::Rectangle& frame) const {
+  const std::vector<Desktop::Window> all = services_.windows.windows(true);
+  const auto its = std::ranges::find(all, window, &Desktop::Window::number);
+  Over over{{}, frame};
+  if (its == all.end()) return over;
+  std::copy_if(all.begin(), its, std::back_inserter(over.popups),
+               [&](const Desktop::Window& each) { return each.pid == its->pid && each.layer > 0; });
+  for (const Desktop::Window& each : over.popups) over.area = around(over.area, each.frame);
+  return over;
+}
+
+AgentCapture::Plain AgentCapture::plain(uint32_t window) const {
+  const Subject subject = subjectOf({ShotSource::Window{window}}, std::nullopt);
+  const Over over = popupsOver(window, subject.frame);
+  return {picturing(subject, over), {over.area.x, over.area.y}};
+}
+
+/// The part of the screen with the subject and what lies over it, and nothing else.
+Desktop::Picture AgentCapture::picturing(const Subject& subject, const Over& over) const {
+  const Desktop::Rectangle &area = over.area, alone = area.common(subject.frame);
+  Desktop::Picture picture = services_.capture.still({subject.subject, alone});
+  if (over.popups.empty()) return picture;
+  Desktop::Picture whole(static_cast<int>(area.width), static_cast<int>(area.height));
+  whole.fill({0, 0, area.width, area.height}, {});
+  whole.draw(picture, {alone.x - area.x, alone.y - area.y});
+  for (size_t i = over.popups.size(); i-- > 0;) {
+    const Desktop::Window& popup = over.popups[i];
+    try {
+      whole.draw(services_.capture.still({{Desktop::Subject::Kind::window, popup.number}}),
+                 {popup.frame.x - area.x, popup.frame.y - area.y});
+    } catch (const Desktop::CaptureError&) {
+      // It has closed meanwhile.
+    }
+  }
+  return whole;
+}
+
 AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::optional<Desktop::Rectangle>& region,
                                         int64_t longEdge, bool pointer) const {
   Subject subject = subjectOf(source, region);
@@ -84,22 +127,28 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   // The fields are looked for while the picture is taken and read.
   const auto* own = std::get_if<ShotSource::Window>(&source.value);
   const std::optional<uint32_t> window = own ? std::optional(own->id) : std::nullopt;
-  std::optional<std::vector<AXNode::Rect>> frames;
-  Base::Task looking("plim.secrets", [&] { frames = services_.secretFrames(area, window); });
-  Desktop::Picture picture = services_.capture.still({subject.subject, area});
+  const Over over = window && !region ? popupsOver(*window, area) : Over{{}, area};
+  area = over.area;
+  Covers covers;
+  Base::Task looking("plim.secrets", [&] { covers = services_.covers(area, window); });
+  Desktop::Picture picture = picturing(subject, over);
   const PlimCore::Policy& policy = services_.policy;
   std::vector<AXNode::Rect> boxes =
       ShotReader::secrets(services_.reader, picture, services_.filter, policy.agentShotReadPad);
   looking.join();
-  if (!frames) {
+  if (window && !covers.unchecked.empty()) {
     throw AgentError(
-        "could not check the screenshot for keys (not every application in it answered in time), so it was not sent");
+        "could not check the screenshot for keys (its application did not tell all in time), so it was not sent");
   }
   double width = picture.width(), height = picture.height();
-  std::ranges::copy(
-      PlimCore::ShotVeil::pixels(*frames, {area.x, area.y, area.width / width, width, height}, policy.agentShotVeilPad),
-      std::back_inserter(boxes));
-  for (const AXNode::Rect& box : boxes) picture.fill({box.x, box.y, box.width, box.height}, {});
+  auto inPicture = [&](const std::vector<AXNode::Rect>& frames) {
+    return PlimCore::ShotVeil::pixels(frames, {area.x, area.y, area.width / width, width, height},
+                                      policy.agentShotVeilPad);
+  };
+  std::ranges::copy(inPicture(covers.secrets), std::back_inserter(boxes));
+  for (const auto& each : {boxes, inPicture(covers.persons), inPicture(covers.unchecked)}) {
+    for (const AXNode::Rect& box : each) picture.fill({box.x, box.y, box.width, box.height}, {});
+  }
   // Only now: it would cover a part of what is read.
   if (auto cursor = pointer ? services_.capture.cursor() : std::nullopt) {
     picture.draw(cursor->picture,
@@ -108,7 +157,8 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   picture = shrunk(picture, longEdge);
   return {picture,
           {area.x, area.y, area.width / picture.width()},
-          static_cast<int64_t>(PlimCore::ShotVeil::distinct(boxes))};
+          static_cast<int64_t>(PlimCore::ShotVeil::distinct(boxes)),
+          !covers.unchecked.empty()};
 }
 
 }  // namespace plim_host

@@ -8,14 +8,14 @@
 
 #include "Desktop/Geometry.h"
 #include "Desktop/Picture.h"
-#include "PlimCore/Outline/AXNode.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimHost/Reader/SecretFrames.h"
 #include "PlimMCP/Runner/Shot.h"
 
 namespace Desktop {
 class Apps;
 class Capture;
 class TextReader;
-class Windows;
 }  // namespace Desktop
 namespace PlimCore {
 struct Policy;
@@ -35,17 +35,15 @@ class AgentCapture {
     Desktop::TextReader& reader;
     Desktop::Windows& windows;
     Desktop::Apps& apps;
-    /// The frames of secret fields in that part of the screen, or of that window wherever it is; missing when they
-    /// could not all be looked for.
-    std::function<std::optional<std::vector<PlimCore::AXNode::Rect>>(const Desktop::Rectangle&,
-                                                                     std::optional<uint32_t> window)>
-        secretFrames;
+    /// What to cover in that part of the screen, or of that window wherever it is.
+    std::function<Covers(const Desktop::Rectangle&, std::optional<uint32_t> window)> covers;
   };
 
   struct Still {
     Desktop::Picture picture;
     PlimMCP::ShotGeometry geometry;
-    int64_t hidden = 0;  ///< how many secrets are covered
+    int64_t hidden = 0;      ///< how many secrets are covered
+    bool unchecked = false;  ///< windows that could not be looked through are covered whole
   };
 
   explicit AgentCapture(Services services) : services_(std::move(services)) {}
@@ -54,6 +52,12 @@ class AgentCapture {
   /// drawn into the picture. Throws.
   Still still(const PlimMCP::ShotSource& source, const std::optional<Desktop::Rectangle>& region, int64_t longEdge,
               bool pointer = true) const;
+  /// What a window shows, with its secrets: only to be compared with, never for an agent. Throws.
+  struct Plain {
+    Desktop::Picture picture;
+    Desktop::Point corner;
+  };
+  Plain plain(uint32_t window) const;
   /// The application's window that lies in front of its others.
   std::optional<uint32_t> frontWindow(const std::string& bundleID) const;
 
@@ -61,6 +65,13 @@ class AgentCapture {
   struct Subject;
   Subject subjectOf(const PlimMCP::ShotSource& source, const std::optional<Desktop::Rectangle>& region) const;
   std::optional<Desktop::Point> frontCenter() const;
+  /// The open menus and tips of a window's application that lie before it, and the area of all together.
+  struct Over {
+    std::vector<Desktop::Window> popups;
+    Desktop::Rectangle area;
+  };
+  Over popupsOver(uint32_t window, const Desktop::Rectangle& frame) const;
+  Desktop::Picture picturing(const Subject& subject, const Over& over) const;
 
   const Services services_;
 };

@@ -14,10 +14,9 @@ namespace {
 using PlimCore::AXNode;
 
 /// The box of a part of a line, in whole pixels of the picture; the whole line's where its letters have no sure places.
-std::optional<AXNode::Rect> boxOf(const Desktop::TextLine& line, Base::Range part, const Desktop::Picture& picture,
+std::optional<AXNode::Rect> boxOf(const Desktop::TextLine& line, Base::Range part, double width, double height,
                                   double pad) {
   Desktop::Rectangle box = line.boxOf(part.from, part.size()).value_or(line.box);
-  double width = picture.width(), height = picture.height();
   AXNode::Rect share{box.x / width, 1 - box.bottom() / height, box.width / width, box.height / height};
   return PlimCore::ShotVeil::read(share, width, height, pad);
 }
@@ -55,18 +54,24 @@ std::vector<AXNode::Rect> secrets(Desktop::TextReader& reader, const Desktop::Pi
   for (const Desktop::TextLine& line :
        linesOf(reader, picture, {"en-US"}, "could not check the screenshot for keys (", "), so it was not sent")) {
     for (Base::Range run : filter.runs(line.text, PlimCore::TextSource::screenText)) {
-      if (auto box = boxOf(line, run, picture, pad)) boxes.push_back(*box);
+      if (auto box = boxOf(line, run, picture.width(), picture.height(), pad)) boxes.push_back(*box);
     }
   }
   return boxes;
 }
 
-std::vector<PlimCore::ReadText> find(Desktop::TextReader& reader, const Desktop::Picture& picture,
-                                     const std::string& text, bool exact, const std::vector<std::string>& languages) {
+std::vector<Desktop::TextLine> read(Desktop::TextReader& reader, const Desktop::Picture& picture,
+                                    const std::vector<std::string>& languages) {
+  return linesOf(reader, picture, languages, "could not read the window's text (", ")");
+}
+
+std::vector<PlimCore::ReadText> find(const std::vector<Desktop::TextLine>& lines, int width, int height,
+                                     const std::string& text, bool exact) {
   std::vector<PlimCore::ReadText> found;
-  for (const Desktop::TextLine& line : linesOf(reader, picture, languages, "could not read the window's text (", ")")) {
+  for (const Desktop::TextLine& line : lines) {
     std::optional<Base::Range> match = PlimCore::TextMatch::range(text, line.text, exact);
-    if (match) found.push_back({line.text, placeOf(line, *match)});
+    std::optional<AXNode::Rect> box = match ? boxOf(line, *match, width, height, 0) : std::nullopt;
+    if (box) found.push_back({line.text, *box});
   }
   return PlimCore::ReadText::reading(std::move(found));
 }

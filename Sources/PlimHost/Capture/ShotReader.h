@@ -9,6 +9,7 @@
 namespace Desktop {
 class Picture;
 class TextReader;
+struct TextLine;
 }  // namespace Desktop
 namespace PlimCore {
 class SecretFilter;
@@ -22,8 +23,11 @@ namespace plim_host::ShotReader {
 std::vector<PlimCore::AXNode::Rect> secrets(Desktop::TextReader& reader, const Desktop::Picture& picture,
                                             const PlimCore::SecretFilter& filter, double pad);
 
-/// The lines that hold the text, as a person reads them. Throws.
-std::vector<PlimCore::ReadText> find(Desktop::TextReader& reader, const Desktop::Picture& picture,
-                                     const std::string& text, bool exact, const std::vector<std::string>& languages);
+/// All lines of a window's picture. Throws.
+std::vector<Desktop::TextLine> read(Desktop::TextReader& reader, const Desktop::Picture& picture,
+                                    const std::vector<std::string>& languages);
+/// Those that hold the text, as a person reads them; `width` and `height` are the picture's.
+std::vector<PlimCore::ReadText> find(const std::vector<Desktop::TextLine>& lines, int width, int height,
+                                     const std::string& text, bool exact);
 
 }  // namespace plim_host::ShotReader

@@ -50,7 +50,7 @@ void DeviceHands::pointer(const PointerEvent& event) {
   if (event.phase == PointerEvent::Phase::move) {
     {
       std::lock_guard hold(lock_);
-      drags_ = drags_ || (held_ && lastPress_ && lastPress_->at != at);
+      drags_ = drags_ || (!held_.empty() && lastPress_ && lastPress_->at != at);
     }
     return check(input_.move(at));
   }
@@ -58,10 +58,10 @@ void DeviceHands::pointer(const PointerEvent& event) {
   int64_t count = 1;
   {
     std::lock_guard hold(lock_);
-    if (!down && !held_) return;
-    held_ = down ? std::optional(button) : std::nullopt;
+    if (!down && held_.erase(button) == 0) return;
     drags_ = false;
     if (down) {
+      held_.insert(button);
       lastPress_ = {at, clock_.now()};
       count = clicks_.down(at.x, at.y, clock_.now(), event.phase == PointerEvent::Phase::firstDown);
     } else {
@@ -106,19 +106,19 @@ void DeviceHands::key(const PlimProtocol::KeyEvent& event) {
 }
 
 void DeviceHands::letGoOfPointer() {
-  std::optional<Desktop::Button> held;
+  std::set<Desktop::Button> held;
   {
     std::lock_guard hold(lock_);
-    held = std::exchange(held_, std::nullopt);
+    held.swap(held_);
   }
-  if (held) input_.button(input_.pointer().value_or(Desktop::Point()), *held, false, 1);
+  for (Desktop::Button each : held) input_.button(input_.pointer().value_or(Desktop::Point()), each, false, 1);
 }
 
 void DeviceHands::takenOver() {
   bool drags;
   {
     std::lock_guard hold(lock_);
-    drags = held_ && drags_;
+    drags = !held_.empty() && drags_;
   }
   // Without a drag it would close a dialog.
   if (const auto escape = drags ? KeyCodes::code("escape") : std::nullopt) {

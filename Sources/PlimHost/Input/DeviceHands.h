@@ -3,6 +3,7 @@
 #include <limits>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -38,7 +39,7 @@ class DeviceHands {
   void scroll(const PlimProtocol::ScrollEvent& event);
   void key(const PlimProtocol::KeyEvent& event);
 
-  /// Lets go of the button, as when another picture is shown.
+  /// Lets go of all buttons, as when another picture is shown.
   void letGoOfPointer();
   /// Lets go of everything.
   void clientLeft();
@@ -59,8 +60,8 @@ class DeviceHands {
   Desktop::Input& input_;
   const PlimCore::TimeSource& clock_;
   mutable std::mutex lock_;
-  std::optional<Desktop::Button> held_;  // guarded by lock_, as all below
-  bool drags_ = false;                   ///< the pointer moved since the press
+  std::set<Desktop::Button> held_;  // guarded by lock_, as all below
+  bool drags_ = false;              ///< the pointer moved since the press
   PlimCore::ClickCount clicks_;
   PlimCore::HeldKeys keys_;
   Desktop::Rectangle area_;

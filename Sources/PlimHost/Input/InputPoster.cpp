@@ -1,7 +1,12 @@
 #include "PlimHost/Input/InputPoster.h"
 
-#include <algorithm>
+#include <fmt/format.h>
 
+#include <algorithm>
+#include <cmath>
+
+#include "Base/Text/Text.h"
+#include "Base/Threads/Within.h"
 #include "PlimHost/Input/DesktopShortcuts.h"
 #include "PlimHost/Input/KeyCodes.h"
 
@@ -28,17 +33,42 @@ Desktop::Button buttonOf(PlimCore::MouseButton button) {
 
 constexpr auto must = InputError::unless;
 
+/// The pointer stands still for a moment after a press, until the window manager has dealt with that.
+bool isAt(Desktop::Input& input, Desktop::Point place) {
+  constexpr double patience = 0.5, step = 0.005;
+  return Base::within(patience, step, [&] {
+    const std::optional<Desktop::Point> now = input.pointer();
+    return !now || (std::abs(now->x - place.x) < 2 && std::abs(now->y - place.y) < 2);
+  });
+}
+
+/// For what the pointer does at a place.
+void mustAt(Desktop::Input& input, Desktop::Point place, bool taken) {
+  if (!taken && !isAt(input, place)) throw InputError::outOfReach(place);
+  must(taken);
+}
+
 }  // namespace
 
 void InputError::unless(bool taken) {
   if (!taken) throw InputError("could not make an input event (is Accessibility allowed for plim?)");
 }
 
+InputError InputError::outOfReach(Desktop::Point place) {
+  return InputError(
+      fmt::format("the pointer does not get to {:.0f}, {:.0f}: no monitor shows that place. Nothing was pressed there",
+                  place.x, place.y));
+}
+
 void InputPoster::perform(const Action& action) {
   if (auto* it = action.as<Action::Click>()) return click(*it);
-  if (auto* it = action.as<Action::Hover>()) return must(input_.move(pointOf(it->at)));
+  if (auto* it = action.as<Action::Hover>()) {
+    const Desktop::Point at = pointOf(it->at);
+    return mustAt(input_, at, input_.move(at) && isAt(input_, at));
+  }
   if (auto* it = action.as<Action::Scroll>()) {
-    return must(input_.scroll(pointOf(it->at), it->dx, it->dy, Desktop::Input::Scroll::whole));
+    const Desktop::Point at = pointOf(it->at);
+    return mustAt(input_, at, input_.scroll(at, it->dx, it->dy, Desktop::Input::Scroll::whole));
   }
   if (auto* it = action.as<Action::Drag>()) return drag(*it);
   if (auto* it = action.as<Action::Type>()) return type(it->text);
@@ -53,6 +83,11 @@ void InputPoster::press(const PlimCore::KeyCombo& combo) {
   std::optional<uint16_t> code = KeyCodes::code(combo.key);
   if (!code) throw InputError("unknown key \"" + combo.key + "\"; a key is " + KeyCodes::names());
   uint64_t modifiers = KeyCodes::modifiers(combo.modifiers);
+  // On many layouts digits and signs take Shift.
+  if (modifiers == 0 && combo.key.size() == 1 && !Base::isLetter(static_cast<unsigned char>(combo.key.front()))) {
+    must(input_.type(combo.key));
+    return input_.settle();
+  }
   must(input_.key(*code, true, modifiers));
   must(input_.key(*code, false, modifiers));
   input_.settle();
@@ -62,21 +97,24 @@ void InputPoster::click(const Action::Click& click) {
   Desktop::Point at = pointOf(click.at);
   Desktop::Button button = buttonOf(click.button);
   for (int count = 1; count <= std::max<int64_t>(click.count, 1); count++) {
-    must(input_.button(at, button, true, count));
+    mustAt(input_, at, input_.button(at, button, true, count));
     must(input_.button(at, button, false, count));
   }
 }
 
 void InputPoster::drag(const Action::Drag& drag) {
   Desktop::Point from = pointOf(drag.from), to = pointOf(drag.to);
-  must(input_.button(from, Desktop::Button::left, true, 1));
+  mustAt(input_, from, input_.button(from, Desktop::Button::left, true, 1));
   int64_t steps = std::max<int64_t>(policy_.dragSteps, 1);
   bool moved = true;
   for (int64_t i = 1; i <= steps && moved; i++) {
     double part = static_cast<double>(i) / static_cast<double>(steps);
     moved = input_.move({from.x + (to.x - from.x) * part, from.y + (to.y - from.y) * part});
   }
-  must(input_.button(to, Desktop::Button::left, false, 1) && moved);
+  // What is carried goes back where it was.
+  const bool arrived = !moved || isAt(input_, to);
+  must(input_.button(arrived ? to : from, Desktop::Button::left, false, 1) && moved);
+  if (!arrived) throw InputError::outOfReach(to);
 }
 
 void InputPoster::show(PlimCore::DesktopAction action) {

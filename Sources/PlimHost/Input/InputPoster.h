@@ -17,6 +17,7 @@ struct InputError : PlimCore::AgentError {
 
   /// Throws unless the display took the event.
   static void unless(bool taken);
+  static InputError outOfReach(Desktop::Point place);
 };
 
 /// Turns actions into pointer and keyboard events, at points of the screen. Elements are found by the reader first.

@@ -103,7 +103,8 @@ PlimMCP::Capture HostObserver::capture(const PlimMCP::ShotSource& source, const 
   std::optional<Desktop::Rectangle> area;
   if (region) area = {region->x, region->y, region->width, region->height};
   AgentCapture::Still still = services_.shots.still(source, area, longEdge);
-  return {pngOf(still.picture), still.picture.width(), still.picture.height(), still.geometry, still.hidden};
+  return {pngOf(still.picture), still.picture.width(), still.picture.height(),
+          still.geometry,       still.hidden,          still.unchecked};
 }
 
 PlimCore::AXSnapshot HostObserver::outline(const OutlineWish& wish) {
@@ -192,10 +193,22 @@ void HostObserver::conceal(const std::string& app, const std::optional<std::stri
 std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text, bool exact, const std::string& app) {
   std::optional<uint32_t> window = frontWindow(app);
   if (!window) return std::nullopt;
-  AgentCapture::Still still = services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt,
-                                                    policy().agentReadTextLongEdge, false);
-  return PlimMCP::TextRead{
-      still.geometry, ShotReader::find(services_.text, still.picture, text, exact, policy().agentReadTextLanguages)};
+  Desktop::Point corner;
+  auto look = [&] {
+    AgentCapture::Plain plain = services_.shots.plain(*window);
+    corner = plain.corner;
+    return std::move(plain.picture);
+  };
+  auto read = [&] {
+    const AgentCapture::Still still = services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt,
+                                                            policy().agentReadTextLongEdge, false);
+    return TextBook::Page{still.geometry, still.picture.width(), still.picture.height(),
+                          ShotReader::read(services_.text, still.picture, policy().agentReadTextLanguages)};
+  };
+  TextBook::Page page = texts_.page(*window, look, read);
+  page.geometry.originX = corner.x;  // it may have moved since it was read
+  page.geometry.originY = corner.y;
+  return PlimMCP::TextRead{page.geometry, ShotReader::find(page.lines, page.width, page.height, text, exact)};
 }
 
 }  // namespace plim_host

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PlimHost/Capture/TextBook.h"
 #include "PlimMCP/Runner/Observer.h"
 
 namespace PlimCore {
@@ -66,6 +67,7 @@ class HostObserver : public PlimMCP::Observer {
 
  private:
   const Services services_;
+  TextBook texts_;
 };
 
 }  // namespace plim_host

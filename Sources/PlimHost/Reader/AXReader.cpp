@@ -121,10 +121,10 @@ void AXReader::Seen::check(const Desktop::Properties& now, const std::string& id
 
 /// What a person cannot work behind a dialog, an agent cannot either, although programs would take it.
 void AXReader::checkNotWaiting(const Desktop::App& app, const Desktop::Element& element, const std::string& id) const {
-  const std::vector<Desktop::Window> all = services_.windows.windows(true);
+  const std::vector<Desktop::Window> all = services_.windows.windows(false);
   if (std::ranges::none_of(all, [&](const auto& each) { return each.modal && each.pid == app.pid; })) return;
   const auto window = accessibility().windowNumber(accessibility().windowAround(element));
-  const auto dialog = window ? WindowControl::dialogOver(services_.windows, *window) : std::nullopt;
+  const auto dialog = window ? WindowControl::dialogOver(all, *window) : std::nullopt;
   if (!dialog) return;
   throw TargetError(TargetError::Kind::waiting,
                     fmt::format("{} is behind the dialog \"{}\"", id, dialog->title.value_or("")));
@@ -187,6 +187,10 @@ AXFailure AXFailure::noMenu(const std::vector<std::string>& missing, const std::
   constexpr size_t most = 20;
   std::vector<std::string> there(choices.begin(), choices.begin() + std::min(choices.size(), most));
   return AXFailure("no menu item " + Base::joined(missing, " > ") + "; there: " + Base::joined(there, ", "));
+}
+
+AXFailure AXFailure::noMenuBar(const std::string& app) {
+  return AXFailure(app + " has no menu bar; its menus are buttons in the window (find with role AXButton lists them)");
 }
 
 AXFailure AXFailure::notFilled(const std::string& menu) {

@@ -138,6 +138,7 @@ struct AXFailure : PlimCore::AgentError {
   static AXFailure noFrame(const std::string& id);
   static AXFailure notSettable(const std::string& id);
   static AXFailure noMenu(const std::vector<std::string>& missing, const std::vector<std::string>& choices);
+  static AXFailure noMenuBar(const std::string& app);
   static AXFailure notFilled(const std::string& menu);
   static AXFailure refused(const std::string& what, int32_t code);
 };

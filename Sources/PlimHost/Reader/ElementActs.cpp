@@ -10,6 +10,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Reader/Surroundings.h"
 #include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 
@@ -70,6 +71,25 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
 }
 
 }  // namespace
+
+std::optional<Away> scrolledAway(AXReader& reader, const std::string& id) {
+  const AXReader::Live live = reader.live(id);
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const Desktop::Properties it = accessibility.read(live.element);
+  if ((it.role != "AXRow" && it.role != "AXCell") || !it.frame) return std::nullopt;
+  const std::optional<Desktop::Element> list = enclosing(reader, live.element, {"AXTable", "AXOutline", "AXList"});
+  const auto around = list ? accessibility.read(*list).frame : std::nullopt;
+  const Desktop::Point middle = it.frame->center();
+  if (!around || around->contains(middle)) return std::nullopt;
+  if (accessibility.reveal(live.element) == Desktop::Code::ok) return std::nullopt;
+  const Desktop::App owner = reader.owner(live.element);
+  requireFront(reader, owner);
+  ScreenOwner(reader.services().windows, reader.services().apps)
+      .checkUncovered(around->center(), owner.pid.value_or(0), id);
+  auto beyond = [](double place, double from, double to) { return place < from || place >= to; };
+  return Away{around->center(), beyond(middle.x, around->x, around->right()) ? middle.x - around->center().x : 0,
+              beyond(middle.y, around->y, around->bottom()) ? middle.y - around->center().y : 0};
+}
 
 std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, PlimCore::MouseButton button,
                                     int64_t count) {
@@ -176,7 +196,12 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value)
     throw AXFailure::notSettable(id);
   }
   accessibility.setFocused(element);
-  must(accessibility.setValue(element, value));
+  const Desktop::Code code = accessibility.setValue(element, value);
+  if (code == Desktop::Code::notTaken && accessibility.isNumber(element)) {
+    throw AXFailure(id + " holds a number and did not take this one; it has " +
+                    accessibility.read(element).value.value_or("none") + " now. Click it and type what you want");
+  }
+  must(code);
 }
 
 }  // namespace plim_host

@@ -21,6 +21,14 @@ std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, Pli
 bool canPress(AXReader& reader, const Desktop::Element& element);
 /// Its middle, when its application is in front and nothing covers that point.
 Desktop::Point center(AXReader& reader, const std::string& id);
+/// Where the wheel brings an element nearer that is scrolled out of its list, and how far it has to go.
+struct Away {
+  Desktop::Point at;
+  double dx = 0, dy = 0;
+};
+/// Missing for what is in sight, or cannot be brought there by the wheel. Scrolls it itself where its program can.
+std::optional<Away> scrolledAway(AXReader& reader, const std::string& id);
+
 /// Also for "focused", the element that has the keyboard. Of a pop-up button the value is one of its choices.
 void setValue(AXReader& reader, const std::string& id, const std::string& value);
 

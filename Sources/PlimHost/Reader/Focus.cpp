@@ -15,6 +15,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
+#include "PlimHost/Reader/Surroundings.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "System/Processes/Age.h"
 
@@ -83,6 +84,17 @@ void noteSelection(AXReader& reader, Look& look) {
   if (!selected || selected->length == 0 || selected->length >= length) return;
   look.focus->notes.push_back(fmt::format("only characters {} to {} of {} are selected: typing replaces these",
                                           selected->from + 1, selected->from + selected->length, length));
+}
+
+/// What is written into a choice counts for the program only once Return is pressed there.
+void noteChoice(AXReader& reader, Look& look) {
+  const std::optional<PlimCore::AXNode>& field = look.focus->element;
+  if (!field || (field->role != "AXTextField" && field->role != "AXComboBox")) return;
+  const auto parent = reader.accessibility().parent(*look.element).value;
+  const std::string around = parent ? reader.accessibility().read(*parent).role : "";
+  const bool isChoice = field->role == "AXComboBox" || around == "AXComboBox" || around == "AXPopUpButton";
+  if (!isChoice || enclosing(reader, *look.element, {"AXWebArea"})) return;
+  look.focus->notes.push_back("a choice that can be written: what stands here counts once return is pressed in it");
 }
 
 /// Mixes values into one number, by which two states of a window are told apart.
@@ -158,6 +170,7 @@ std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::s
     }
     if (settled || clock.now() >= end || !Base::pauseUntil(clock, next)) {
       if (now.focus) noteSelection(reader, now);
+      if (now.focus) noteChoice(reader, now);
       return now.focus;
     }
     previous = std::move(now.focus);

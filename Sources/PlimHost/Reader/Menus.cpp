@@ -21,6 +21,7 @@ Desktop::Element menuBar(AXReader& reader, const std::optional<std::string>& id)
   auto application = reader.application(app);
   Desktop::Reply<std::optional<Desktop::Element>> bar{Desktop::Code::noAttribute, std::nullopt};
   if (application) bar = reader.accessibility().menuBar(*application);
+  if (!bar.value && bar.code == Desktop::Code::noAttribute && application) throw AXFailure::noMenuBar(app.name);
   if (!bar.value) throw AXFailure::refused("reading its menu bar", static_cast<int32_t>(bar.code));
   return *bar.value;
 }

@@ -29,21 +29,25 @@ namespace {
 std::vector<Element> frontFirst(const AXReader& reader, const std::vector<Element>& windows) {
   if (windows.size() < 2) return windows;
   const std::vector<Desktop::Window> order = reader.services().windows.windows(true);
+  const std::vector<std::optional<uint32_t>> numbers = reader.accessibility().windowNumbers(windows);
   std::multimap<size_t, Element> sorted;  // by their place in that order; those that do not show come last
-  for (const Element& each : windows) {
-    const auto number = reader.accessibility().windowNumber(each);
-    const auto place = std::ranges::find(order, number.value_or(0), &Desktop::Window::number);
-    sorted.emplace(place - order.begin(), each);
+  for (size_t i = 0; i < windows.size(); i++) {
+    const auto place = std::ranges::find(order, numbers[i].value_or(0), &Desktop::Window::number);
+    sorted.emplace(place - order.begin(), windows[i]);
   }
   std::vector<Element> all;
   for (auto& [place, window] : sorted) all.push_back(window);
   return all;
 }
 
-/// The one with the keyboard, else the frontmost.
+/// An open menu or list of choices, else the window with the keyboard, else the frontmost.
 std::optional<Element> mainWindow(const AXReader& reader, const Element& application,
                                   const std::vector<Element>& windows) {
   if (windows.size() > 1) {
+    const std::vector<Desktop::Properties> read = reader.accessibility().read(windows);
+    for (size_t i = 0; i < windows.size(); i++) {
+      if (read[i].role == "AXMenu" || read[i].role == "AXList") return windows[i];
+    }
     if (auto focused = reader.accessibility().focusedWindow(application).value) return focused;
   }
   return windows.empty() ? std::nullopt : std::optional(frontFirst(reader, windows).front());
@@ -52,14 +56,19 @@ std::optional<Element> mainWindow(const AXReader& reader, const Element& applica
 /// The windows of a reading that wait for a dialog, as the snapshot has them.
 std::map<int64_t, std::string> waitingIn(const AXReader& reader, pid_t pid, const Desktop::Tree& tree) {
   std::map<int64_t, std::string> waiting;
-  Desktop::Windows& windows = reader.services().windows;
-  const std::vector<Desktop::Window> all = windows.windows(true);
+  const std::vector<Desktop::Window> all = reader.services().windows.windows(false);
   if (std::ranges::none_of(all, [&](const auto& each) { return each.modal && each.pid == pid; })) return waiting;
+  std::vector<int64_t> handles;
+  std::vector<Element> windows;
   for (size_t i = 0; i < tree.nodes.size(); i++) {
-    const auto number =
-        tree.nodes[i].level == 1 ? reader.accessibility().windowNumber(tree.nodes[i].element) : std::nullopt;
-    const auto dialog = number ? WindowControl::dialogOver(windows, *number) : std::nullopt;
-    if (dialog) waiting.emplace(static_cast<int64_t>(i) + 1, dialog->title.value_or(""));
+    if (tree.nodes[i].level != 1) continue;
+    handles.push_back(static_cast<int64_t>(i) + 1);
+    windows.push_back(tree.nodes[i].element);
+  }
+  const std::vector<std::optional<uint32_t>> numbers = reader.accessibility().windowNumbers(windows);
+  for (size_t i = 0; i < windows.size(); i++) {
+    const auto dialog = numbers[i] ? WindowControl::dialogOver(all, *numbers[i]) : std::nullopt;
+    if (dialog) waiting.emplace(handles[i], dialog->title.value_or(""));
   }
   return waiting;
 }
@@ -174,6 +183,9 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
   snapshot.loading = loading;
   snapshot.otherWindows = std::move(subject.otherWindows);
   snapshot.waiting = waitingIn(*this, *subject.app.pid, tree);
+  for (size_t i = 0; i < tree.nodes.size(); i++) {
+    if (tree.nodes[i].away > 0) snapshot.away.emplace(static_cast<int64_t>(i) + 1, tree.nodes[i].away);
+  }
   if (!areas.empty()) snapshot.site = siteOf(accessibility().pageAddress(areas.front()).value);
   if (!tree.nodes.empty() && !tree.nodes.front().properties.title.empty()) {
     snapshot.title = tree.nodes.front().properties.title;
@@ -183,7 +195,7 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
         fmt::format("ax: {} listed {} elements again under another parent; read once", snapshot.app, tree.repeats));
   }
   const std::string text = scope.search.value_or("");
-  if (snapshot.truncated && !text.empty() && !shows(tree, text)) {
+  if ((snapshot.truncated || !snapshot.away.empty()) && !text.empty() && !shows(tree, text)) {
     searchBehind(subject.windows, text, tree, snapshot);
   }
   snapshot.id = fmt::format("s{}", PlimCore::IDRun::shared().next());

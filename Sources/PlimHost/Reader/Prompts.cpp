@@ -6,6 +6,7 @@
 
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/LogText.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -58,7 +59,7 @@ bool closeOwn(Desktop::Windows& windows) {
 /// The password's field, else the last.
 const Desktop::Element* fieldOf(const Desktop::Tree& window) {
   const Desktop::Element* last = nullptr;
-  for (const auto& [element, it, level, children] : window.nodes) {
+  for (const auto& [element, it, level, children, away] : window.nodes) {
     if (it.role == "AXSecureTextField") return &element;
     if (PersonPrompt::isField(it.role)) last = &element;
   }
@@ -83,6 +84,10 @@ std::optional<PersonPrompt> ownPrompt(Desktop::Windows& windows, uint32_t number
 std::vector<PersonPrompt> prompts(AXReader& reader) {
   std::vector<PersonPrompt> all;
   for (Open& each : openPrompts(reader)) all.push_back(std::move(each.prompt));
+  if (reader.services().windows.shellHasKeyboard()) {
+    all.push_back({.app = "the desktop's shell",
+                   .text = "it has the keyboard, as while it asks for a password; only the person can go on there"});
+  }
   return all;
 }
 

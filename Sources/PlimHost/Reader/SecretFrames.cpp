@@ -20,35 +20,9 @@ using PlimCore::AXNode;
 
 namespace {
 
-/// The windows of other programs that show in the area, or those of the program that has `only`; missing when one does
-/// not tell its own.
-std::optional<std::vector<Desktop::Element>> windowsIn(AXReader& reader, const Desktop::Rectangle& area,
-                                                       std::optional<uint32_t> only) {
-  std::set<pid_t> owners;
-  std::vector<Desktop::Element> all;
-  std::vector<Desktop::Window> shown = reader.services().windows.windows(!only);
-  // Pictures leave ours out, and show what lies beneath.
-  std::erase_if(shown, [](const Desktop::Window& each) { return isOurs(each.pid); });
-  if (!only) shown = Desktop::showingIn(area, shown);
-  for (const Desktop::Window& window : shown) {
-    if (only && window.number != *only) continue;
-    if (window.pid <= 0 || !owners.insert(window.pid).second) continue;
-    auto application = reader.accessibility().application(window.pid);
-    if (!application) continue;
-    auto [code, windows] = reader.accessibility().windows(*application);
-    if (code == Desktop::Code::noAnswer) return std::nullopt;
-    std::ranges::move(windows, std::back_inserter(all));
-  }
-  return all;
-}
-
 std::vector<AXNode::Rect> boxes(AXReader& reader, const Desktop::Tree::Node& node) {
   const Desktop::Properties& it = node.properties;
-  const PlimCore::Policy& policy = reader.policy();
   if (!it.frame) return {};
-  // What the person types into a prompt that only they answer is theirs.
-  const bool isField = PlimCore::PersonPrompt::isField(it.role);
-  if (isField && policy.agentHandsOffApps.contains(reader.owner(node.element).id)) return {rect(*it.frame)};
   const PlimCore::SecretFilter& filter = reader.services().filter;
   auto source = PlimCore::TextSource::element(it.role, {});
   std::vector<AXNode::Rect> all;
@@ -69,22 +43,113 @@ std::vector<AXNode::Rect> boxes(AXReader& reader, const Desktop::Tree::Node& nod
   return all;
 }
 
+/// A window as the desktop shows it and as its program tells it.
+struct Shown {
+  Desktop::Element element;
+  std::optional<uint32_t> number;  ///< missing for one that the desktop does not show, or not as it is told
+};
+
+/// Looks through the windows of a part of the screen.
+class Search {
+ public:
+  Search(AXReader& reader, const Desktop::Rectangle& area, std::optional<uint32_t> only)
+      : reader_(reader), area_(area), only_(only), windows_(reader.services().windows.windows(!only)) {
+    // Pictures leave ours out, and show what lies beneath.
+    std::erase_if(windows_, [](const Desktop::Window& each) { return isOurs(each.pid); });
+  }
+
+  Covers covers() {
+    const std::vector<Shown> shown = windowsThere();
+    Desktop::Tree tree = walk(shown);
+    if (isWhole(tree)) {
+      take(tree, shown);
+      return std::move(covers_);
+    }
+    // One that hangs or is too full takes nothing from the others.
+    for (const Shown& each : shown) {
+      tree = walk({each});
+      if (isWhole(tree)) take(tree, {each});
+      if (!isWhole(tree)) cover(each);
+    }
+    return std::move(covers_);
+  }
+
+ private:
+  static bool isWhole(const Desktop::Tree& tree) { return !tree.cut && tree.answered; }
+
+  /// Those of other programs. A program that does not tell its own is covered at once.
+  std::vector<Shown> windowsThere() {
+    std::set<pid_t> owners;
+    std::vector<Shown> all;
+    for (const Desktop::Window& window : only_ ? windows_ : Desktop::showingIn(area_, windows_)) {
+      if (only_ && window.number != *only_) continue;
+      if (window.pid <= 0 || !owners.insert(window.pid).second) continue;
+      auto application = reader_.accessibility().application(window.pid);
+      if (!application) continue;
+      auto [code, its] = reader_.accessibility().windows(*application);
+      if (code == Desktop::Code::noAnswer) coverAllOf(window.pid);
+      const auto numbers = reader_.accessibility().windowNumbers(its);
+      for (size_t i = 0; i < its.size(); i++) all.push_back({its[i], numbers[i]});
+    }
+    return all;
+  }
+
+  Desktop::Tree walk(const std::vector<Shown>& shown) {
+    std::vector<Desktop::Element> elements;
+    for (const Shown& each : shown) elements.push_back(each.element);
+    const PlimCore::Policy& policy = reader_.policy();
+    return reader_.accessibility().walk(elements, {.elements = static_cast<size_t>(policy.agentAXMaxNodes),
+                                                   .meeting = area_,
+                                                   .seconds = policy.agentShotVeilAXBudget});
+  }
+
+  void take(const Desktop::Tree& tree, const std::vector<Shown>& shown) {
+    for (const Desktop::Tree::Node& each : tree.nodes) {
+      const bool isWindow = each.level == 1;
+      // Where the window's places cannot be told, nobody knows where its secrets show.
+      if (isWindow && !each.properties.frame) cover(*std::ranges::find(shown, each.element, &Shown::element));
+      if (isPersons(each)) {
+        if (each.properties.frame) covers_.persons.push_back(rect(*each.properties.frame));
+        continue;
+      }
+      std::ranges::move(boxes(reader_, each), std::back_inserter(covers_.secrets));
+    }
+  }
+
+  /// What the person types into a prompt that only they answer is theirs.
+  bool isPersons(const Desktop::Tree::Node& node) const {
+    return PlimCore::PersonPrompt::isField(node.properties.role) &&
+           reader_.policy().agentHandsOffApps.contains(reader_.owner(node.element).id);
+  }
+
+  void cover(const Shown& shown) {
+    if (!shown.number) return;
+    const auto window = std::ranges::find(windows_, *shown.number, &Desktop::Window::number);
+    if (window != windows_.end()) cover(*window);
+  }
+  void coverAllOf(pid_t pid) {
+    for (const Desktop::Window& each : windows_) {
+      if (each.pid == pid && (!only_ || each.number == *only_)) cover(each);
+    }
+  }
+  void cover(const Desktop::Window& window) {
+    const std::vector<Desktop::Window> alone = {window};
+    for (const Desktop::Rectangle& each : Desktop::partsShowing(window, only_ ? alone : windows_)) {
+      if (each.meets(area_)) covers_.unchecked.push_back(rect(each));
+    }
+  }
+
+  AXReader& reader_;
+  const Desktop::Rectangle area_;
+  const std::optional<uint32_t> only_;
+  std::vector<Desktop::Window> windows_;
+  Covers covers_;
+};
+
 }  // namespace
 
-std::optional<std::vector<AXNode::Rect>> secretFrames(AXReader& reader, const Desktop::Rectangle& area,
-                                                      std::optional<uint32_t> window) {
-  const PlimCore::Policy& policy = reader.policy();
-  auto windows = windowsIn(reader, area, window);
-  if (!windows) return std::nullopt;
-  Desktop::Tree tree = reader.accessibility().walk(*windows, {.elements = static_cast<size_t>(policy.agentAXMaxNodes),
-                                                              .meeting = area,
-                                                              .seconds = policy.agentShotVeilAXBudget});
-  if (tree.cut || !tree.answered) return std::nullopt;
-  std::vector<AXNode::Rect> all;
-  for (const Desktop::Tree::Node& each : tree.nodes) {
-    for (AXNode::Rect& box : boxes(reader, each)) all.push_back(box);
-  }
-  return all;
+Covers coversOf(AXReader& reader, const Desktop::Rectangle& area, std::optional<uint32_t> window) {
+  return Search(reader, area, window).covers();
 }
 
 }  // namespace plim_host

@@ -10,9 +10,15 @@ namespace plim_host {
 
 class AXReader;
 
-/// Where secrets show in the windows of that part of the screen; missing when not all of it could be looked through in
-/// time.
-std::optional<std::vector<PlimCore::AXNode::Rect>> secretFrames(AXReader& reader, const Desktop::Rectangle& area,
-                                                                std::optional<uint32_t> window = {});
+/// What has to be covered in a picture of the screen.
+struct Covers {
+  std::vector<PlimCore::AXNode::Rect> secrets;
+  std::vector<PlimCore::AXNode::Rect> persons;    ///< fields that only the person fills, with something in them or not
+  std::vector<PlimCore::AXNode::Rect> unchecked;  ///< what shows of windows that could not be looked through in time
+  bool operator==(const Covers&) const = default;
+};
+
+/// Of the windows in that part of the screen, or of one window wherever it is.
+Covers coversOf(AXReader& reader, const Desktop::Rectangle& area, std::optional<uint32_t> window = {});
 
 }  // namespace plim_host

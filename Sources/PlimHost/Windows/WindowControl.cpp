@@ -63,14 +63,13 @@ pid_t owner(Desktop::Windows& windows, uint32_t id) {
 std::optional<Desktop::Element> element(Desktop::Accessibility& accessibility, uint32_t id, pid_t pid) {
   auto application = accessibility.application(pid);
   if (!application) return std::nullopt;
-  for (const Desktop::Element& each : accessibility.windows(*application).value) {
-    if (accessibility.windowNumber(each) == id) return each;
-  }
-  return std::nullopt;
+  const std::vector<Desktop::Element> windows = accessibility.windows(*application).value;
+  const auto numbers = accessibility.windowNumbers(windows);
+  const auto found = std::ranges::find(numbers, std::optional(id));
+  return found == numbers.end() ? std::nullopt : std::optional(windows[found - numbers.begin()]);
 }
 
-std::optional<Desktop::Window> dialogOver(Desktop::Windows& windows, uint32_t id) {
-  const std::vector<Desktop::Window> all = windows.windows(false);
+std::optional<Desktop::Window> dialogOver(const std::vector<Desktop::Window>& all, uint32_t id) {
   auto window = std::ranges::find(all, id, &Desktop::Window::number);
   if (window == all.end()) return std::nullopt;
   auto dialog = std::ranges::find_if(all, [&](const Desktop::Window& each) { return each.blocks(*window); });

@@ -36,7 +36,7 @@ pid_t owner(Desktop::Windows& windows, uint32_t id);
 /// The window in the outline of its process; missing when that does not show it.
 std::optional<Desktop::Element> element(Desktop::Accessibility& accessibility, uint32_t id, pid_t pid);
 /// The dialog until whose end the window waits; missing when it can be worked.
-std::optional<Desktop::Window> dialogOver(Desktop::Windows& windows, uint32_t id);
+std::optional<Desktop::Window> dialogOver(const std::vector<Desktop::Window>& all, uint32_t id);
 /// Throws Failure unless the window is as asked for afterwards.
 void perform(Desktop::Windows& windows, const PlimCore::WindowCommand& command, uint32_t id);
 

@@ -42,9 +42,15 @@ struct Wanted {
   std::optional<std::string> replaced = {};  ///< the value that a new one is set in place of
   std::optional<PasswordFill> password = {};
 
-  /// Whether it is told to the agent when it changes nothing.
-  bool checked() const {
-    return PlimCore::ActionCheck::applies(action) && PlimCore::surfaceOf(action, app) != AgentSurface::browser;
+  bool inBrowser() const { return PlimCore::surfaceOf(action, app) == AgentSurface::browser; }
+
+  /// What is to be compared with afterwards; missing for what is not checked.
+  std::optional<PlimCore::Glance> look(Observer& observer) const {
+    if (inBrowser()) return std::nullopt;
+    const Action::Names elements = action.elementIDs();
+    const auto element = elements.empty() ? std::nullopt : std::optional(elements.front());
+    if (PlimCore::ActionCheck::applies(action)) return observer.glance(element);
+    return action.as<Action::Type>() || action.as<Action::Key>() ? observer.quickGlance(element) : std::nullopt;
   }
 };
 
@@ -187,14 +193,10 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .inApp = wanted.app,
                                .endsApp = endsApp,
                                .summary = wanted.summary};
-  bool glances = runner.observer && wanted.checked();
-  Action::Names elements = wanted.action.elementIDs();
   Performed done;
   const size_t behind = behindSoFar();
   ScreenTurn turn = screenTurn(runner, wanted.action, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
-    if (glances && after != PlimCore::ScreenWait::Kind::otherAgent) {
-      done.before = runner.observer->glance(elements.empty() ? std::nullopt : std::optional(elements.front()));
-    }
+    if (runner.observer && after != PlimCore::ScreenWait::Kind::otherAgent) done.before = wanted.look(*runner.observer);
     return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
   });
   done.admission = std::move(turn.answer.admission);

@@ -41,13 +41,30 @@ void selectAll(CoreRunner& runner, const Caller& caller, const std::string& app)
                         pressed.structured.textAt("message").value_or("failed"));
 }
 
-/// A value that comes alone replaces what a field of one line holds, and nobody reads it there afterwards.
+/// A value that comes alone replaces what a field of one line holds, and nobody reads it there afterwards. Texts of
+/// many lines, such as a terminal's, go on.
 void makeReady(CoreRunner& runner, const Caller& caller, const std::string& app) {
-  if (!runner.observer) return;
-  const std::optional<PlimCore::FocusedInput> focus = runner.observer->focusedInput(app);
-  if (focus && focus->kind != PlimCore::FieldFocus::other && focus->held.value_or(0) != 0)
-    selectAll(runner, caller, app);
+  const auto focus = runner.observer ? runner.observer->focusedInput(app) : std::nullopt;
+  if (focus && focus->kind == PlimCore::FieldFocus::other && PlimCore::PlimBrowser::names(app)) {
+    // Nobody is asked about a value that would go nowhere.
+    throw ToolFailure(
+        "no_field",
+        "no field of the page has the focus, so the value would go nowhere; click the field and type again. "
+        "Nothing was sent");
+  }
+  if (!focus || focus->kind == PlimCore::FieldFocus::other || !focus->held) return;
+  if (*focus->held != 0) selectAll(runner, caller, app);
   runner.observer->conceal(app, std::nullopt);
+}
+
+/// An element as it is now; missing when nobody can tell.
+std::optional<PlimCore::AXNode> elementNow(const CoreRunner& runner, const std::string& element,
+                                           const std::optional<std::string>& app) {
+  if (!runner.observer) return std::nullopt;
+  if (auto node = runner.observer->inPage(element, app)) return node;
+  if (PlimCore::PlimBrowser::names(app) || element == PlimCore::ElementID::focused) return std::nullopt;
+  const std::optional<PlimCore::Glance> glance = runner.observer->quickGlance(element);
+  return glance ? glance->target : std::nullopt;
 }
 
 /// A password goes into no element that is known to show what it holds.
@@ -60,7 +77,8 @@ void checkElement(CoreRunner& runner, const Action& action, const std::optional<
         "that element shows what it holds, so a password does not go in; name the password field. Nothing "
         "was changed");
   }
-  if (!PasswordPut::standsAlone(set.value)) return;
+  const std::optional<PlimCore::AXNode> node = elementNow(runner, set.element, app);
+  if (!PasswordPut::standsAlone(set.value) || (node && node->role == "AXTextArea")) return;
   const std::optional<std::string> its = elementsApp(runner, action);
   runner.observer->conceal(its ? *its : app.value_or(""), set.element);
 }
@@ -75,12 +93,7 @@ const std::string* textOf(const Action& action) {
 }  // namespace
 
 bool showsItsText(const CoreRunner& runner, const std::string& element, const std::optional<std::string>& app) {
-  if (!runner.observer) return false;
-  std::optional<PlimCore::AXNode> node = runner.observer->inPage(element, app);
-  if (!node && !PlimCore::PlimBrowser::names(app) && element != PlimCore::ElementID::focused) {
-    const std::optional<PlimCore::Glance> glance = runner.observer->quickGlance(element);
-    if (glance) node = glance->target;
-  }
+  const std::optional<PlimCore::AXNode> node = elementNow(runner, element, app);
   return node && PlimCore::fieldFocusOf(node->role, std::nullopt) != PlimCore::FieldFocus::password;
 }
 

@@ -5,6 +5,7 @@
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/ActionPath.h"
 #include "PlimMCP/Calls/CallLog.h"
+#include "PlimMCP/Observe/ActionOutcome.h"
 #include "PlimMCP/Observe/ActionOutline.h"
 #include "PlimMCP/Runner/Targets.h"
 #include "PlimMCP/Tools/ToolArguments.h"
@@ -67,10 +68,12 @@ ActionOutline lookAfter(const std::vector<Step>& steps, const CoreRunner& runner
 ToolResult stopped(const ToolResult& result, const Step& step, JSON::Array done) {
   const size_t number = done.size() + 1;
   JSON::Object answer = result.members();
+  const std::optional<std::string> other = otherThanTyped(result);
+  if (other) answer = {{"code", "differs"}, {"holds", answer["holds"]}, {"after", answer["after"]}};
   answer["step"] = number;
   answer["done"] = std::move(done);
   answer["message"] = fmt::format("step {} ({}): {}; the steps after it did not run", number, step.tool,
-                                  result.structured.textAt("message").value_or("failed"));
+                                  other.value_or(result.structured.textAt("message").value_or("failed")));
   return {.structured = std::move(answer), .isError = true};
 }
 
@@ -83,7 +86,8 @@ ToolResult batch(CoreRunner& runner, const Call& call) {
   for (const Step& each : steps) {
     const Call inner{each.tool, each.arguments, call.caller};
     result = logged(runner, call.caller, "batch." + each.tool, {}, [&] { return act(runner, inner, each.action); });
-    if (result.isError) return stopped(result, each, std::move(done));
+    const bool isLast = &each == &steps.back();
+    if (result.isError || (!isLast && otherThanTyped(result))) return stopped(result, each, std::move(done));
     done.push_back(each.tool + " via " + result.structured.textAt("via").value_or("?"));
   }
 

@@ -5,6 +5,8 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
+#include "Base/Time/Clock.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -48,17 +50,19 @@ bool holds(const AXNode& field, const std::string& typed) {
   return behind.starts_with(U'.') && !Base::codePoints(text).ends_with(behind);
 }
 
+std::string shownValue(const AXNode& field, const CoreRunner& runner) {
+  return PlimCore::AXOutline::cut(*field.value, 80, PlimCore::TextSource::element(field.role, {}), runner.filter);
+}
+
 /// Why the typed text is not in the field that has the focus; missing when it is, or when that cannot be told.
 std::optional<std::string> notLanded(const std::string& typed, const std::optional<AXNode>& field,
                                      const CoreRunner& runner) {
   if (!field || !field->value || isSecure(*field) || typed.empty() || !staysInField(typed)) return std::nullopt;
   if (holds(*field, typed)) return std::nullopt;
-  std::string shown =
-      PlimCore::AXOutline::cut(*field->value, 80, PlimCore::TextSource::element(field->role, {}), runner.filter);
   return fmt::format(
       "the keys were sent, but the focused {} holds \"{}\", not the text; check it before typing again (status shows a "
       "prompt holding the keyboard), or set_value with element \"focused\" sets it directly",
-      field->role, shown);
+      field->role, shownValue(*field, runner));
 }
 
 std::optional<std::string> unchecked(const std::string& typed, const std::optional<AXNode>& field) {
@@ -143,15 +147,36 @@ class Outcome {
     return elementsApp(runner_, done_.action).value_or(std::string(PlimCore::PlimBrowser::bundleID));
   }
 
-  /// Most actions show at once that they took. The look takes the place of the first of two between which the focus has
-  /// to rest.
+  /// Most actions show at once that they took, and some programs need a moment for it. The last look takes the place of
+  /// the first of two between which the focus has to rest.
   std::optional<Observer::Seen> lookAtOnce() {
+    constexpr int looks = 4;
+    constexpr double between = 0.05;  // seconds
     if (!isComparable()) return std::nullopt;
-    const double at = runner_.clock.now();
-    std::optional<PlimCore::Glance> now = runner_.observer->glance(firstElement());
-    if (!now) return std::nullopt;
-    changed_ = !PlimCore::ActionCheck::same(*done_.before, *now);
-    return Observer::Seen{std::move(now->focus), at};
+    for (int i = 1;; i++) {
+      const double at = runner_.clock.now();
+      std::optional<PlimCore::Glance> now = glanceAgain();
+      if (!now) return std::nullopt;
+      changed_ = !PlimCore::ActionCheck::same(*done_.before, *now);
+      if (changed_ || i == looks || movesCaretAlone() || !Base::pause(Base::monotonicClock(), between)) {
+        return Observer::Seen{std::move(now->focus), at};
+      }
+    }
+  }
+
+  /// Whether the action is a key that changes nothing in a text but the place of the caret.
+  bool movesCaretAlone() const {
+    constexpr std::string_view keys[] = {"left", "right", "up", "down", "home", "end", "pageup", "pagedown"};
+    const Action::Key* key = done_.action.as<Action::Key>();
+    const std::optional<AXNode>& field = done_.before->focus.element;
+    return key && field && field->role.starts_with("AXText") &&
+           std::ranges::count(keys, Base::lower(key->combo.key)) > 0;
+  }
+
+  /// As much as was looked at before the action.
+  std::optional<PlimCore::Glance> glanceAgain() {
+    return PlimCore::ActionCheck::applies(done_.action) ? runner_.observer->glance(firstElement())
+                                                        : runner_.observer->quickGlance(firstElement());
   }
 
   /// Notes where the focus is once it rests. Gives the reason when typed text is not there.
@@ -174,9 +199,23 @@ class Outcome {
     if (PlimCore::carriesSecret(done_.action)) {
       return app_ ? emptyAfter(type->text, runner_.observer->focusedInput(*app_), inBrowser_) : std::nullopt;
     }
-    if (std::optional<std::string> lost = notLanded(type->text, focus->element, runner_)) return lost;
+    if (std::optional<std::string> lost = notLanded(type->text, focus->element, runner_)) {
+      if (!hasChanged(*focus->element)) return lost;
+      answer_["holds"] = shownValue(*focus->element, runner_);
+      answer_["check"] =
+          "the keys were sent, and the field holds something else than the typed text now: the program made this of "
+          "it. "
+          "Do not type it again before you know that it is wrong";
+      return std::nullopt;
+    }
     if (std::optional<std::string> note = unchecked(type->text, focus->element)) answer_["check"] = *note;
     return std::nullopt;
+  }
+
+  /// Whether the focused field holds something else than before the action.
+  bool hasChanged(const AXNode& field) const {
+    const std::optional<AXNode> before = done_.before ? done_.before->focus.element : std::nullopt;
+    return before && before->role == field.role && before->value && before->value != field.value;
   }
 
   /// Whether the action was in a window that has not the keyboard.
@@ -197,7 +236,7 @@ class Outcome {
 
   /// Doubts an action that has changed nothing, also now.
   void checkChange() {
-    if (changed_ || !isComparable()) return;
+    if (changed_ || !PlimCore::ActionCheck::applies(done_.action) || !isComparable()) return;
     std::optional<PlimCore::Glance> now = runner_.observer->glance(firstElement());
     if (!now) return;
     if (auto hint = PlimCore::ActionCheck::unchanged(done_.action, *done_.before, *now)) answer_["check"] = *hint;
@@ -265,6 +304,10 @@ class Outcome {
 
 ToolResult outcome(CoreRunner& runner, const Call& call, const DoneAction& done) {
   return Outcome(runner, call, done).answer();
+}
+
+std::optional<std::string> otherThanTyped(const ToolResult& result) {
+  return result.structured["holds"] ? result.structured.textAt("check") : std::nullopt;
 }
 
 ValueNow valueNow(CoreRunner& runner, const std::string& element) {

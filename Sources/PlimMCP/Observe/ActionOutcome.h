@@ -22,6 +22,10 @@ struct DoneAction {
 /// The answer to it.
 ToolResult outcome(CoreRunner& runner, const Call& call, const DoneAction& done);
 
+/// What to say where a program made something else of a typed text. That is no error, but steps which were planned to
+/// follow may rest on the text.
+std::optional<std::string> otherThanTyped(const ToolResult& result);
+
 /// The element that a value is to be set on: its present value, and its application as far as it is known.
 struct ValueNow {
   std::optional<std::string> value;

@@ -180,13 +180,27 @@ Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot
   return shown;
 }
 
-/// Whether a large part of the window tells nothing of what it shows, as drawn pages and some lists of files.
-bool hasMutePart(const PlimCore::AXNode& node, double window) {
-  constexpr double large = 1.0 / 3;
+/// How much of the window tells nothing of what it shows, as drawn pages and some lists of files and letters do. What
+/// is small only keeps other things apart.
+double mutePart(const PlimCore::AXNode& node, double window) {
+  if (node.role == "AXTextArea") return 0;  // what lies in it is its text
+  constexpr double small = 0.03;
   const bool isMute = node.children.empty() && node.label.empty() && node.value.value_or("").empty() &&
                       (node.role == "AXGroup" || node.role == "AXUnknown");
-  if (isMute && node.frame && node.frame->width * node.frame->height > large * window) return true;
-  return std::ranges::any_of(node.children, [&](const auto& each) { return hasMutePart(each, window); });
+  const double share = isMute && node.frame ? node.frame->width * node.frame->height / window : 0;
+  double all = share > small ? share : 0;
+  for (const PlimCore::AXNode& each : node.children) all += mutePart(each, window);
+  return all;
+}
+
+/// What each list holds beside the rows that show.
+JSON::Array rowsAway(const AXSnapshot& snapshot) {
+  JSON::Array all;
+  for (const auto& [handle, rows] : snapshot.away) {
+    all.push_back(
+        fmt::format("e{} has {} more rows, scrolled out of sight; find with their text reaches them", handle, rows));
+  }
+  return all;
 }
 
 /// A picture of what the outline shows, or why there is no window to picture. One that cannot be taken ends the call.
@@ -266,14 +280,16 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments, const std:
   Shown shown = write(answer, runner, *snapshot, rows, key, look, since, after.value_or(AfterAction()).told);
   bool full = static_cast<int64_t>(rows.size()) >= runner.policy.agentOutlineMaxRows;
   const std::optional<std::string> gap = gapIn(*snapshot);
-  answer["truncated"] = gap || full || shown.cut();
+  answer["truncated"] = gap || full || shown.cut() || !snapshot->away.empty();
   if (gap) answer["incomplete"] = *gap;
+  if (!snapshot->away.empty()) answer["out_of_sight"] = rowsAway(*snapshot);
   if (shown.cut()) {
     answer["cut"] = shown.howCut() + "; root (a line's id), find, a window or max_depth reads less";
   }
   const bool isMute = snapshot->root.children.empty();
   const bool isPartly = std::ranges::any_of(windowsOf(*snapshot), [](const PlimCore::AXNode* window) {
-    return window->frame && hasMutePart(*window, window->frame->width * window->frame->height);
+    constexpr double large = 1.0 / 3;
+    return window->frame && mutePart(*window, window->frame->width * window->frame->height) > large;
   });
   if ((isMute || isPartly) && !answer.contains("note")) {
     answer["note"] = std::string(isMute ? "this app" : "a large part of this window") +

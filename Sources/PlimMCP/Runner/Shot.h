@@ -41,7 +41,8 @@ struct Capture {
   int64_t width = 0;  ///< in pixels
   int64_t height = 0;
   ShotGeometry geometry;
-  int64_t hidden = 0;  ///< how many secrets were covered in black
+  int64_t hidden = 0;      ///< how many secrets were covered in black
+  bool unchecked = false;  ///< windows that could not be checked for secrets were covered whole
   bool operator==(const Capture&) const = default;
 };
 

@@ -97,7 +97,9 @@ Own ownOf(ActionName action) {
                {"count", whole({}, {.minimum = 1, .maximum = 3})}},
               {"target"}};
     case ActionName::type:
-      return {{{"text", text("\\n is Return. " + std::string(takesSecrets))}}, {"text"}};
+      return {{{"text",
+                text("\\n is Return. " + std::string(takesSecrets) + "; alone, one replaces what the field holds")}},
+              {"text"}};
     case ActionName::key:
       return {{{"key", text("a key or chord, e.g. cmd+s, cmd+plus")},
                {"modifiers", list({}, choice({"cmd", "shift", "option", "ctrl", "fn"}))}},

@@ -6,6 +6,7 @@
 #include "PlimMCP/Acting/TrailDoor.h"
 #include "PlimMCP/Acting/TrailNotes.h"
 #include "PlimMCP/Calls/CallLog.h"
+#include "PlimMCP/Observe/ActionOutcome.h"
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
@@ -63,6 +64,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
       return failed(result.structured.textAt("code").value_or("failed"),
                     result.structured.textAt("message").value_or(""));
     }
+    if (auto other = otherThanTyped(result)) return failed("differs", *other);
     if (step.tool == "open_url") noteTab(result.structured);
     return {TrailOutcome::Ok{TrailApps::after(result.structured)}};
   }

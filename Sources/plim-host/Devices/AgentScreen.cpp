@@ -41,7 +41,6 @@ void AgentScreen::watch() {
   services_.post({"plimScreen", [](Host& host) {
                     const ScreenFile::Settings saved = ScreenFile::load();
                     host.agentScreen.emplace(saved.asked, saved.automatic);
-                    refreshOptions(host);
                   }});
   do {
     int64_t monitors = 0;
@@ -49,9 +48,11 @@ void AgentScreen::watch() {
     for (const Desktop::Display& each : windows.displays()) {
       each.own ? own.push_back(each.id) : void(monitors++);
     }
-    services_.post({"plimScreen", [this, monitors, own](Host& host) {
+    services_.post({"plimScreen",
+                    [this, monitors, own](Host& host) {
                       counted(host, monitors, display_ && std::ranges::find(own, *display_) != own.end());
-                    }});
+                    },
+                    true});
   } while (Base::pause(Base::monotonicClock(), policy.monitorWatchInterval));
 }
 
@@ -88,6 +89,7 @@ void AgentScreen::listed(const Host& host) {
 void AgentScreen::carryOut(PlimScreenRule::Effect effect) {
   if (effect == PlimScreenRule::Effect::make) return make();
   if (effect != PlimScreenRule::Effect::remove) return;
+  services_.post(lookAnew());
   turn_++;
   showIt_ = false;
   if (display_) logLine(fmt::format("plim screen: removing display {}", *display_));
@@ -123,7 +125,6 @@ void AgentScreen::made(Host& host, uint32_t display) {
                       host.policy.plimScreenHeight));
   display_ = display;
   missed_ = 0;
-  refreshOptions(host);
 }
 
 void AgentScreen::failed(Host& host, const std::string& why) {
@@ -131,12 +132,10 @@ void AgentScreen::failed(Host& host, const std::string& why) {
   host.agentScreen->makeFailed(why);
   showIt_ = false;
   const std::optional<Asker> asker = std::exchange(asker_, std::nullopt);
-  refreshOptions(host);
   const auto device = asker && asker->link ? host.clients.find(*asker->link) : host.clients.end();
   if (device == host.clients.end()) return;
-  PlimProtocol::HostOptions options = hostOptions(host, device->second.language);
-  options.note = say(PlimWords::phrase("plim 화면을 만들지 못했어요: %@", why), device->second.language);
-  device->second.send(MessageKind::hostOptions, PlimProtocol::JSONWire::encode(options));
+  sendOptions(host, device->second,
+              say(PlimWords::phrase("plim 화면을 만들지 못했어요: %@", why), device->second.language));
 }
 
 void AgentScreen::ended(Host& host) {
@@ -144,7 +143,6 @@ void AgentScreen::ended(Host& host) {
   display_.reset();
   missed_ = 0;
   carryOut(host.agentScreen->ended());
-  refreshOptions(host);
 }
 
 }  // namespace plim_host

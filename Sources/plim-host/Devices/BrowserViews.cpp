@@ -30,20 +30,24 @@ void toWatchers(const Host& host, MessageKind kind, const std::string& payload) 
 }
 
 Event viewed(BrowserView view) {
-  return {"browserView", [view = std::move(view)](Host& host) {
+  return {"browserView",
+          [view = std::move(view)](Host& host) {
             BrowserShown& shown = host.browser;
             if (!shown.watched) return;  // it was on its way
             toWatchers(host, MessageKind::browserView, view.encoded());
             if (shown.windows && (shown.here || shown.turn.tab)) shown.windows->show(view);
             shown.last = view;
-          }};
+          },
+          true};
 }
 
 Event pointed(BrowserPointer pointer) {
-  return {"browserPointer", [pointer = std::move(pointer)](Host& host) {
+  return {"browserPointer",
+          [pointer = std::move(pointer)](Host& host) {
             toWatchers(host, MessageKind::browserPointer, encode(pointer));
             if (host.browser.windows && host.browser.here) host.browser.windows->point(pointer);
-          }};
+          },
+          true};
 }
 
 }  // namespace

@@ -78,17 +78,20 @@ void pointerMoved(Host& host, Desktop::Point to) {
 }  // namespace
 
 Event tick(std::optional<PointerSampler::Sample> pointer) {
-  return {"tick", [pointer = std::move(pointer)](Host& host) {
+  return {"tick",
+          [pointer = std::move(pointer)](Host& host) {
             host.broadcast(MessageKind::tick, "");
             lookAtRemoteDoor(host);
             if (!pointer) return;
             if (pointer->shape) cursorChanged(host, *pointer->shape);
             if (!host.area.empty()) pointerMoved(host, pointer->location);
-          }};
+          },
+          true};
 }
 
 Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Display> displays) {
-  return {"windows", [windows = std::move(windows), displays = std::move(displays)](Host& host) {
+  return {"windows",
+          [windows = std::move(windows), displays = std::move(displays)](Host& host) {
             host.windows = inOrder(windows, host.windows);
             host.displays = displays;
             std::erase_if(host.thumbnails, [&](const auto& each) {
@@ -96,7 +99,8 @@ Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Displ
             });
             sendWindowList(host);
             if (host.screen) host.screen->listed(host);
-          }};
+          },
+          true};
 }
 
 void sendWindowList(Host& host) {
@@ -112,19 +116,23 @@ void sendWindowList(Host& host) {
 }
 
 Event windowPictured(PlimProtocol::Thumbnail picture) {
-  return {"thumbnail", [picture = std::move(picture)](Host& host) {
+  return {"thumbnail",
+          [picture = std::move(picture)](Host& host) {
             std::string bytes = picture.encoded();
             std::string& last = host.thumbnails[picture.window];
             if (last == bytes) return;
             last = std::move(bytes);
             host.broadcast(MessageKind::thumbnail, last);
-          }};
+          },
+          true};
 }
 
 Event copied(std::string text) {
-  return {"clipboard", [text = std::move(text)](const Host& host) {
+  return {"clipboard",
+          [text = std::move(text)](const Host& host) {
             host.broadcast(MessageKind::clipboard, encode(PlimProtocol::ClipboardText{text}));
-          }};
+          },
+          true};
 }
 
 }  // namespace plim_host

@@ -24,11 +24,6 @@ namespace {
 using PlimProtocol::MessageKind;
 using PlimProtocol::JSONWire::encode;
 
-void sendOptions(const DeviceMessage& message, std::optional<std::string> note = {}) {
-  const Client& client = message.client;
-  client.send(MessageKind::hostOptions, encode(hostOptions(message.host, client.language).noting(std::move(note))));
-}
-
 /// Hands the record to the function, unless it cannot be read.
 template <class Record>
 void with(const DeviceMessage& message, const std::function<void(const Record&)>& handle) {
@@ -52,11 +47,13 @@ void request(const DeviceMessage& message) {
       tokenTold(message);
       return noteAudience(host);
     case MessageKind::fetchOptions:
-      sendOptions(message);
+      client.optionsAsked = Base::monotonicClock().now();
+      sendOptions(host, client);
       return readVault(host);  // another device may have changed it
     case MessageKind::changeOption:
       return with<PlimProtocol::ChangeOption>(message, [&](const auto& change) {
-        if (auto note = changeOption(host, change, client.name, link)) sendOptions(message, note);
+        client.options.reset();  // it gets them in any case, so that a switch shows what became of it
+        if (auto note = changeOption(host, change, client.name, link)) sendOptions(host, client, std::move(note));
       });
     case MessageKind::watchHistory:
       return with<PlimProtocol::HistoryAsk>(message, [&](const auto& ask) { watchHistory(host, ask, link); });

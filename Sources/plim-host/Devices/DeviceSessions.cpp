@@ -120,7 +120,8 @@ void watchersChanged(Host& host) {
 }
 
 Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame, std::shared_ptr<PictureFlow> flow) {
-  return {"encoded", [frame = std::move(frame), flow = std::move(flow)](Host& host) {
+  return {"encoded",
+          [frame = std::move(frame), flow = std::move(flow)](Host& host) {
             if (frame->isKeyframe) host.keyframes.keyframeSent();
             PictureFlow::Links links;
             bool someFellBehind = false;
@@ -135,7 +136,8 @@ Event pictured(std::shared_ptr<const PlimProtocol::VideoFrame> frame, std::share
               someFellBehind |= !verdict.send && client.link->hasShownPicture();
             }
             flow->sent(std::move(links), someFellBehind);
-          }};
+          },
+          true};
 }
 
 void wantKeyframe(Host& host) {

@@ -85,7 +85,7 @@ void sendRemoteDoor(Host& host, const Client& client) {
 }
 
 void lookAtRemoteDoor(Host& host) {
-  if (host.remoteDoorTold && host.remoteDoorTold->active) changed(host);
+  if (host.remoteDoorTold && host.remoteDoorTold->active && changed(host)) host.post(lookAnew());
 }
 
 }  // namespace plim_host

@@ -137,7 +137,7 @@ void StreamPicture::perform(const StreamDirector::Effects& effects) {
       });
     } else if (auto* wake = std::get_if<StreamDirector::Wake>(&effect)) {
       wake_ = services_.desktop.timer.at(wake->at, [this] {
-        services_.post({"directorWake", [this](Host&) { perform(director_.wake(seconds())); }});
+        services_.post({"directorWake", [this](Host&) { perform(director_.wake(seconds())); }, true});
       });
     } else if (auto* open = std::get_if<StreamDirector::Open>(&effect)) {
       services_.act({PlimCore::Action::OpenApp{open->bundleID}}, open->by);
@@ -193,7 +193,8 @@ void StreamPicture::follow(uint32_t window) {
                                  perform(director_.gone(window));
                                }});
       }
-      services_.post({"activeFrame", [this, window, frame = seen->frame](Host& host) { moved(host, window, frame); }});
+      services_.post(
+          {"activeFrame", [this, window, frame = seen->frame](Host& host) { moved(host, window, frame); }, true});
     } while (Base::pause(Base::monotonicClock(), services_.policy.activeWindowInterval));
   });
 }

@@ -206,7 +206,6 @@ void StreamScreen::changeQuality(Host& host, StreamQuality quality, const std::s
   logLine(fmt::format("quality {} by {}: scale {}, {} kbps", Base::textOf(quality), who, numbers.scale, numbers.kbps));
   picture_.setQuality(numbers);
   host.broadcast(MessageKind::hostSettings, settings(host));
-  refreshOptions(host);
 }
 
 void StreamScreen::readApps(Host& host) {
@@ -235,12 +234,14 @@ void StreamScreen::readIcons(Host& host, const std::vector<std::string>& applica
       if (Base::currentStop().stop_requested()) return;
       std::optional<std::string> png = WindowPictures::icon(*desktop_.apps, each, static_cast<int>(side));
       if (!png) continue;
-      post({"appIcon", [this, icon = PlimProtocol::AppIcon{each, std::move(*png)}](Host& host) {
+      post({"appIcon",
+            [this, icon = PlimProtocol::AppIcon{each, std::move(*png)}](Host& host) {
               const std::string& bytes = icons_[icon.bundleID] = icon.encoded();
               for (const auto& [link, client] : host.clients) {
                 if (client.hasIcons) client.send(MessageKind::appIcon, bytes);
               }
-            }});
+            },
+            true});
     }
   });
 }

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "Desktop/Capture/Capture.h"
+#include "Desktop/Session/Session.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
@@ -19,13 +20,15 @@ namespace plim_host {
 AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAnswers& answers)
     : desktop(ground.policy),
       browser(ground, secrets, answers, desktop),
-      capture(Desktop::makeCapture(*desktop.windows, [](const Desktop::Window& each) { return isOurs(each.pid); })),
+      capture(Desktop::makeCapture(
+          *desktop.windows, [](const Desktop::Window& each) { return isOurs(each.pid); },
+          [this] { return desktop.session->locked(); })),
       reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine}),
       input(*desktop.input, ground.policy),
       sink({ground.policy, secrets.filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard,
             &browser.browser, secrets.vault.store.get()}),
       shots({ground.policy, secrets.filter, *capture, *desktop.text, *desktop.windows, *desktop.apps,
-             [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }}),
+             [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }}),
       observer({reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *capture, *desktop.text,
                 *desktop.clipboard, *desktop.session},
                {.own = browser.browser, .persons = &browser.persons, .filter = secrets.filter}),

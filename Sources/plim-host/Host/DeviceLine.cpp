@@ -1,5 +1,8 @@
 #include "plim-host/Host/DeviceLine.h"
 
+#include <algorithm>
+#include <array>
+
 #include "Base/Text/URL.h"
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Settings/Policy.h"
@@ -27,8 +30,17 @@ using PlimCore::LaunchSwitch;
 
 namespace {
 
+/// Whether a device only moves, works what it sees, or tells how its line is.
+bool isQuiet(const PlimLink::LinkEvent& event) {
+  using enum PlimProtocol::MessageKind;
+  constexpr std::array quiet = {action, pointer, scroll, key, ping, pong, keyframeRequest, clientStats, viewport};
+  const auto* said = event.get<PlimLink::LinkEvent::Control>();
+  return said && std::ranges::find(quiet, said->kind) != quiet.end();
+}
+
 Event linkEvent(const DeviceLine::OnLink& onLink, const DeviceLine::Link& link, PlimLink::LinkEvent event) {
-  return {"link", [=, event = std::move(event)](Host& host) { onLink(host, link, event); }};
+  const bool quiet = isQuiet(event);
+  return {"link", [=, event = std::move(event)](Host& host) { onLink(host, link, event); }, quiet};
 }
 
 /// Until the loop has read the list.

@@ -15,6 +15,7 @@
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/StreamScreen.h"
 #include "plim-host/Host/AgentServices.h"
+#include "plim-host/Host/CutOffWatch.h"
 #include "plim-host/Host/EndWatch.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/MenuCommands.h"
@@ -140,10 +141,12 @@ void runHost(const Launch& launch) {
     core.submit({.action = action, .by = by});
   });
   host.screen = &screen;
-  refreshOptions(host);
+  host.look = showOptions;
+  showOptions(host);
   // What it loads holds up every thread, so the first calls of agents get a moment before it.
   devices.emplace(DeviceLine::Services{agents.ground(), deviceHeard, agents.records().reviewComments,
                                        agents.records().reviewDevices});
+  const CutOffWatch settings(PlimCore::PlimFolder::path(), [post] { post(lookAnew()); });
   watch.ready();
   devices->joins(host);
   beginUpdates(host);

@@ -12,7 +12,15 @@ struct Host;
 struct Event {
   std::string_view name;              ///< for the log; a literal
   std::function<void(Host&)> handle;  ///< never waits: work that takes time is started, and posts what came of it
+  /// It changes nothing that somebody may be shown elsewhere, as pictures, pings and pointer moves do not. After any
+  /// other event the host looks whether what it shows is still true.
+  bool isQuiet = false;
 };
+
+/// For what changed without an event: a file that another program wrote, or something that time alone ended.
+inline Event lookAnew() {
+  return {"lookAnew", [](Host&) {}};
+}
 
 /// The sending end of the host's one stream of events: any thread may post, and never waits.
 using Post = std::function<void(Event)>;

@@ -86,7 +86,9 @@ struct Client {
   std::optional<PlimProtocol::ClientStats> stats = {};
   std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
   bool watchesBrowser = false;
-  bool hasIcons = false;  ///< of all applications known so far
+  std::shared_ptr<const PlimProtocol::HostOptions> options = {};  ///< as it last got them, without a note
+  std::optional<double> optionsAsked = {};  ///< when it last asked for them, in seconds on the monotonic clock
+  bool hasIcons = false;                    ///< of all applications known so far
 };
 
 /// A card of the host itself, as devices show it.
@@ -162,6 +164,10 @@ struct Host {
   Base::Timer::Alarm goodbye = {};              ///< the end, once devices had time to hear of it
   Base::Task restart = {};                      ///< the same for a new start
   PlimProtocol::HostOptions shownOptions = {};  ///< as this desktop shows them
+  /// Gives everybody what has changed of what they are shown. Called a moment after each event that is not quiet.
+  std::function<void(Host&)> look = [](Host&) {};
+  std::optional<Base::Timer::Alarm> lookDue = {};
+  double lookTook = 0;  ///< seconds; dear looks come more seldom
 
   Reach reach = {};  ///< where devices find this machine
 
@@ -182,6 +188,7 @@ struct Host {
   std::atomic<bool>* seen = nullptr;          ///< whether somebody has the cards that are shown
   PlimMCP::SignIn* signIn = nullptr;          ///< asks who may come in
   PlimMCP::PairWindow* pairWindow = nullptr;  ///< lets other machines of the person ask for keys
+  Base::Timer::Alarm pairCloses = {};         ///< when it does so by itself
   UnlockState unlock = {};
   PlimCore::SecretFilter* filter = nullptr;  ///< it and the input put in the password that unlocks the screen
   PlimCore::InputSink* input = nullptr;

@@ -25,7 +25,8 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
       input(Desktop::makeInput()),
       clipboard(Desktop::makeClipboard()),
       capture(Desktop::makeCapture(
-          *windows, [](const Desktop::Window& window) { return HiddenWindows::holds(window, getpid()); })),
+          *windows, [](const Desktop::Window& window) { return HiddenWindows::holds(window, getpid()); },
+          [this] { return session->locked(); })),
       text(Desktop::makeTextReader(timer)) {}
 
 HostDesktop::~HostDesktop() = default;

@@ -15,6 +15,7 @@ struct HostHistory {
   };
 
   std::optional<Base::Timer::Alarm> refresh = {};  ///< once after several changes
+  Base::Timer::Alarm rests = {};                   ///< when the last agent no longer counts as at work
   // Of this desktop's own pane while it is open.
   std::optional<PlimProtocol::HistoryAsk> asked = {};
   std::optional<PlimProtocol::HistoryView> shown = {};

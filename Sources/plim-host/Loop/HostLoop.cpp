@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/HostRunFile.h"
 #include "PlimHost/Log/Log.h"
@@ -9,6 +11,26 @@
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {
+
+namespace {
+
+void lookSoon(Host& host) {
+  if (host.lookDue) return;
+  constexpr double rests = 20;  // times as long as a look took
+  const double wait = std::max(host.policy.lookAfter, rests * host.lookTook);
+  host.lookDue = host.timer.after(wait, [post = host.post] {
+    post({"look",
+          [](Host& host) {
+            host.lookDue.reset();
+            const double began = Base::monotonicClock().now();
+            host.look(host);
+            host.lookTook = Base::monotonicClock().now() - began;
+          },
+          true});
+  });
+}
+
+}  // namespace
 
 void HostLoop::run(Host& host) {
   auto show = [&] {
@@ -19,6 +41,7 @@ void HostLoop::run(Host& host) {
     timed(*event, host.policy, Base::monotonicClock(), [&] {
       Base::runGuarded(event->name, [&] { event->handle(host); });
       show();
+      if (!event->isQuiet) lookSoon(host);
     });
   }
 }

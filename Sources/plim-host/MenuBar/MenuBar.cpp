@@ -70,7 +70,7 @@ void MenuBar::showPill(const Host& host, double now) {
   windows_.showPill(wanted ? pillLook(host, stoppedAt_, now) : std::nullopt);
   // The panel tells of it too.
   if (const double left = agentAtWork(host, now); left > 0) {
-    rest_ = timer_.after(left, [post = post_] { post({"agentRests", [](Host&) {}}); });
+    rest_ = timer_.after(left, [post = post_] { post({"agentRests", [](Host&) {}, true}); });
   }
 }
 

@@ -42,7 +42,7 @@ Event drop(uint64_t link) {
 
 Event optionsWanted() {
   return {"menu optionsWanted", [](Host& host) {
-            host.shownOptions = hostOptions(host, host.language).noting(host.shownOptions.note);
+            showOptions(host);
             readVault(host);
           }};
 }

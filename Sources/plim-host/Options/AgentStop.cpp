@@ -17,7 +17,6 @@ void stopAgents(Host& host, bool stopped, std::string_view who) {
   logLine(std::string("agents ") + (stopped ? "stopped" : "go on") + " by " + std::string(who));
   host.broadcast(PlimProtocol::MessageKind::agentsStopped,
                  PlimProtocol::JSONWire::encode(PlimProtocol::AgentsStopped{stopped}));
-  refreshOptions(host);
 }
 
 }  // namespace plim_host

@@ -13,15 +13,12 @@ namespace plim_host {
 Event fillLineOpened() {
   return {"fillLineOpened", [](Host& host) {
             host.fills = true;
-            refreshOptions(host);
             refreshFillIDs(host);
           }};
 }
 
 Event browserFills() {
-  return {"browserFills", [](Host& host) {
-            if (!std::exchange(host.fillsBrowser, true)) refreshOptions(host);
-          }};
+  return {"browserFills", [](Host& host) { host.fillsBrowser = true; }};
 }
 
 void refreshFillIDs(Host& host) {

@@ -16,8 +16,6 @@ void send(const Host& host, const Client& client) {
 }
 
 void showAnew(Host& host) {
-  host.history.refresh.reset();
-  refreshOptions(host);  // some rows are of the history
   for (const auto& [link, client] : host.clients) {
     if (client.history) send(host, client);
   }
@@ -27,12 +25,22 @@ void showAnew(Host& host) {
 }  // namespace
 
 Event historyChanged() {
-  return {"historyChanged", [](Host& host) {
+  return {"historyChanged",
+          [](Host& host) {
             if (host.history.refresh) return;
             host.history.refresh = host.timer.after(host.policy.historyRefresh, [post = host.post] {
-              post({"historyDue", showAnew});
+              post({"historyDue", [](Host& host) {
+                      host.history.refresh.reset();
+                      showAnew(host);
+                    }});
             });
-          }};
+            // What is told as going on now ends by itself.
+            host.history.rests =
+                host.timer.after(host.policy.historyLive + host.policy.historyRefresh, [post = host.post] {
+                  post({"historyRests", showAnew, true});
+                });
+          },
+          true};
 }
 
 void watchHistory(Host& host, const HistoryAsk& ask, uint64_t link) {

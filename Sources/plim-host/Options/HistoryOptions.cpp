@@ -35,7 +35,7 @@ HostOptionEntry logEntry(std::string id, const char* section, const char* empty,
     if (rows.empty()) rows.push_back(row(id, "아직 없어요", say(PlimWords::phraseOf(empty), lang)));
     return rows;
   };
-  return {.id = id, .rows = rows, .many = true};
+  return {.id = id, .rows = rows, .many = true, .isRestless = true};
 }
 
 }  // namespace

@@ -51,7 +51,8 @@ struct HostOptionEntry {
   Pick pick = {};  ///< one of the three; all missing where rows only show something
   Later later = {};
   LaterFor laterFor = {};
-  bool many = false;  ///< it also has the rows whose ids go on behind "id."
+  bool many = false;        ///< it also has the rows whose ids go on behind "id."
+  bool isRestless = false;  ///< what its rows say changes with every step of an agent
 
   bool takes(std::string_view row) const { return row == id || (many && row.starts_with(id + ".")); }
 };

@@ -4,8 +4,11 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
+#include <ranges>
 
 #include "Base/UnlessEmpty.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -28,8 +31,28 @@ std::string logged(const ChangeOption& change) {
   return fmt::format("option {} = {}", change.id, isSecret ? "…" : change.value);
 }
 
-std::string encodedOptions(const Host& host, Lang lang) {
-  return PlimProtocol::JSONWire::encode(hostOptions(host, lang));
+using Book = std::shared_ptr<const HostOptions>;
+
+/// Whether they differ in more than rows that never rest.
+bool differ(const HostOptions& before, const HostOptions& now, const HostOptionEntries& book) {
+  if (before.pages != now.pages) return true;
+  std::vector<const HostOptionEntry*> restless;
+  for (const HostOptionEntry& entry : book) {
+    if (entry.isRestless) restless.push_back(&entry);
+  }
+  const auto rests = [&](const HostOption& row) {
+    return std::ranges::none_of(restless, [&](const HostOptionEntry* entry) { return entry->takes(row.id); });
+  };
+  return !std::ranges::equal(before.options | std::views::filter(rests), now.options | std::views::filter(rests));
+}
+
+/// Whether the device is to have these now.
+bool wants(const Host& host, const Client& client, const HostOptions& now) {
+  if (!client.options) return true;
+  if (*client.options == now) return false;
+  const bool isLooking =
+      client.optionsAsked && Base::monotonicClock().now() - *client.optionsAsked < host.policy.optionsWatched;
+  return isLooking || differ(*client.options, now, host.optionBook);
 }
 
 /// What there is to say of a change that threw. Beside its own control a row needs no name.
@@ -59,9 +82,8 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
       std::ranges::find_if(host.optionBook, [&](const HostOptionEntry& each) { return each.takes(change.id); });
   if (!options.accepts(change) || entry == host.optionBook.end() || !(entry->pick || entry->later || entry->laterFor)) {
     logLine(asked + ": nothing to do");
-    auto client = asker.device ? host.clients.find(*asker.device) : host.clients.end();
-    if (client != host.clients.end()) {
-      client->second.send(MessageKind::hostOptions, PlimProtocol::JSONWire::encode(options));
+    if (const auto client = host.clients.find(asker.device.value_or(0)); asker.device && client != host.clients.end()) {
+      sendOptions(host, client->second);
     }
     return Outcome();
   }
@@ -84,7 +106,6 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
     outcome = thrown(error);
     if (!outcome.isDone) return outcome;
   }
-  refreshOptions(host);
   return outcome;
 }
 
@@ -100,9 +121,32 @@ HostOptions hostOptions(const Host& host, Lang lang) {
   return options;
 }
 
-void refreshOptions(Host& host) {
-  host.shownOptions = hostOptions(host, host.language).noting(host.shownOptions.note);
-  host.broadcast(MessageKind::hostOptions, [&](Lang lang) { return encodedOptions(host, lang); });
+void showOptions(Host& host) {
+  std::map<Lang, Book> books;
+  const auto book = [&](Lang lang) -> const Book& {
+    Book& made = books[lang];
+    if (!made) made = std::make_shared<const HostOptions>(hostOptions(host, lang));
+    return made;
+  };
+  if (const HostOptions& now = *book(host.language);
+      now.options != host.shownOptions.options || now.pages != host.shownOptions.pages) {
+    host.shownOptions = now.noting(host.shownOptions.note);
+  }
+  std::map<Lang, std::string> written;
+  for (auto& [link, client] : host.clients) {
+    const Book& now = book(client.language);
+    if (!wants(host, client, *now)) continue;
+    std::string& bytes = written[client.language];
+    if (bytes.empty()) bytes = PlimProtocol::JSONWire::encode(*now);
+    client.send(MessageKind::hostOptions, bytes);
+    client.options = now;
+  }
+}
+
+void sendOptions(const Host& host, Client& client, std::optional<std::string> note) {
+  client.options = std::make_shared<const HostOptions>(hostOptions(host, client.language));
+  client.send(MessageKind::hostOptions, note ? PlimProtocol::JSONWire::encode(client.options->noting(std::move(note)))
+                                             : PlimProtocol::JSONWire::encode(*client.options));
 }
 
 std::optional<std::string> changeOption(Host& host, const ChangeOption& change, const std::string& who,

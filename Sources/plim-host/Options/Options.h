@@ -11,11 +11,18 @@
 /// The options as the host's loop serves them to the settings window and to devices.
 namespace plim_host {
 
+struct Client;
+
 /// All rows as they stand now.
 PlimProtocol::HostOptions hostOptions(const Host& host, PlimWords::Lang lang);
 
-/// Something that the rows show has changed: everybody gets them anew.
-void refreshOptions(Host& host);
+/// Compares all rows with what this desktop and each device last had, and gives them to those for whom they differ.
+/// Rows that change with every step of an agent reach a device along with the next other change, or at once for a while
+/// after it asked for the options.
+void showOptions(Host& host);
+
+/// Gives them to one device in any case.
+void sendOptions(const Host& host, Client& client, std::optional<std::string> note = {});
 
 /// Makes one change, when it is allowed. `who` asked for it, in the words of the log. Gives what the asker is to read:
 /// why not, or what became of it; whoever waits for a reply gets that instead.

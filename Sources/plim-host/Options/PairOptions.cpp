@@ -58,6 +58,7 @@ HostOptionEntry windowEntry() {
   auto pick = [](Host& host, const ChangeOption& change, const std::string& who) {
     if (!host.pairWindow) return;
     change.value == "on" ? host.pairWindow->open() : host.pairWindow->close();
+    host.pairCloses = host.timer.after(host.policy.pairWindowLife, [post = host.post] { post(lookAnew()); });
     logLine("pair window " + change.value + " by " + who);
   };
   return {.id = "pairWindow", .rows = rows, .pick = pick};

@@ -61,7 +61,7 @@ HostOptionEntry signInsEntry() {
     });
     logLine("sign-in " + id + " cut off by " + who);
   };
-  return {.id = std::string(signIns), .rows = signInRows, .pick = revoke, .many = true};
+  return {.id = std::string(signIns), .rows = signInRows, .pick = revoke, .many = true, .isRestless = true};
 }
 
 HostOptionEntry appsEntry() {

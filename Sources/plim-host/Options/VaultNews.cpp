@@ -70,7 +70,6 @@ void take(Host& host, const VaultHealthReport& report) {
   logLine("vault health: " + std::to_string(report.items.size()) + " to fix" +
           (report.breachesMissed ? "; breaches not looked up: " + *report.breachesMissed : ""));
   const std::vector<std::string> leaked = newlyBreached(check, report);
-  refreshOptions(host);
   if (leaked.empty()) return;
   const std::string names = Base::joined(leaked, ", ");
   host.notify(host, PlimWords::phrase("유출된 비밀번호가 있어요"),
@@ -84,7 +83,6 @@ Event vaultLockChanged(bool open) {
   return {"vaultLock", [open](Host& host) {
             logLine(std::string("vault: ") + (open ? "opened" : "locked"));
             if (!open) host.vault.holds->drop();
-            refreshOptions(host);
             if (open) runVaultCheck(host);
           }};
 }
@@ -98,7 +96,9 @@ Event vaultJoined(std::vector<std::string> names) {
           }};
 }
 
-Event vaultUsed() { return {"vaultUsed", refreshOptions}; }
+Event vaultUsed() {
+  return {"vaultUsed", [](Host&) {}};
+}
 
 Event vaultCheckDue() {
   return {"vaultCheckDue", [](Host& host) {

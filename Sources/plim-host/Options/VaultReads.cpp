@@ -87,7 +87,6 @@ void readVault(Host& host, std::optional<VaultJob> after) {
             take(host, snapshot);
             if (host.vaultCheck.due) vaultCheckDue().handle(host);
             if (isAsked) host.shownOptions.note.reset();  // it was about what was asked before
-            refreshOptions(host);
             if (isAsked) tell(host, asker, outcome);
           }});
   });
@@ -163,9 +162,7 @@ void tell(Host& host, const OptionAsker& asker, const Outcome& outcome) {
   }
   auto client = host.clients.find(*asker.device);
   if (client == host.clients.end()) return;
-  PlimProtocol::HostOptions options = hostOptions(host, client->second.language);
-  options.note = outcome.said;
-  client->second.send(PlimProtocol::MessageKind::hostOptions, PlimProtocol::JSONWire::encode(options));
+  sendOptions(host, client->second, outcome.said);
 }
 
 Lang languageOf(const Host& host, const OptionAsker& asker) {

@@ -100,6 +100,14 @@ TEST_F(HandsTest, TypesKeysWhereAPageListensToKeys) {
   EXPECT_EQ(title(), "pressed");
 }
 
+TEST_F(HandsTest, TypesIntoAnEditorThatIsAFrame) {
+  show(
+      R"html(<iframe title=Editor srcdoc="<body contenteditable aria-label=Text style='height:80px'></body>"></iframe>)html");
+  click("Text");
+  browser->type("Hello", "m1");
+  EXPECT_THAT(outline(), HasSubstr("AXTextArea \"Text\" = \"Hello\""));
+}
+
 TEST_F(HandsTest, ScrollsOnFromWhereTheBoxStands) {
   show(R"html(<div id=list style="height:200px;overflow:auto" onscroll="document.title = this.scrollTop"><p>First</p>
     <div style="height:5000px"></div><p>Last</p></div><div style="height:3000px"></div>)html");

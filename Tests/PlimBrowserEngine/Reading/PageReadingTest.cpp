@@ -70,13 +70,15 @@ TEST_F(PageReadingTest, TellsGroupsMapsAndStates) {
     <fieldset><legend>Billing address</legend><input aria-label=City readonly></fieldset>
     <div role=application aria-label="Town map" tabindex=0 style="height:300px"></div><div id=board tabindex=0
       style="height:300px"></div><button aria-expanded=false>Menu</button><details open><summary>More</summary>x</details>
-    <table><tr><th aria-sort=descending>Price</th><th>Name</th></tr></table><audio controls></audio>
+    <table><tr><th aria-sort=descending>Price</th><th aria-sort=ascending><button>Day</button></th><th>Name</th></tr></table><audio controls></audio>
+    <span role=alert>Too short</span><label>PIN<input aria-invalid=true></label>
     <iframe src="http://127.0.0.1:1/"></iframe>)html");
   const std::string page = outline();
   for (const char* line :
        {"AXGroup \"Shipping address\"", "AXTextField \"City\" required", "AXGroup \"Billing address\"",
         "AXTextField \"City\" read-only", "AXGroup \"Town map\"", "AXGroup #board", "AXButton \"Menu\" collapsed",
-        "AXButton \"More\" expanded", "\"Price\" sorted descending", "\"audio\"", "did not load"}) {
+        "AXButton \"More\" expanded", "\"Price\" sorted descending", "AXCell sorted ascending",
+        "AXStaticText \"Too short\"", "AXTextField \"PIN\" invalid", "\"audio\"", "did not load"}) {
     EXPECT_THAT(page, HasSubstr(line));
   }
 }

@@ -69,6 +69,19 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   EXPECT_TRUE(eventually([&] { return value(text) == "two threeone "; })) << "carried to the end: " << value(text);
 }
 
+TEST_F(HostSinkTest, BringsRowsIntoSightBeforeItClicksThem) {
+  TestApp app = TestApp::own("QtFields", {"0", "60"});
+  bringToFront(app);
+  for (const std::string row : {"A of row 55", "A of row 2"}) {
+    const PlimCore::AXSnapshot found = reader.read({.search = row});
+    const PlimCore::AXNode* cell = find(found.root, "AXCell", row);
+    ASSERT_TRUE(cell) << row;
+    const std::string id = PlimCore::ElementID{found.id, cell->handle}.text();
+    sink.perform({Action::Click{element(id)}}, *found.bundleID);
+    EXPECT_TRUE(eventually([&] { return reader.properties(id)->selected; })) << row;
+  }
+}
+
 /// A dialog of GTK 3 acts on a key only after a while, and completes the path that one types.
 TEST_F(HostSinkTest, SavesAndOpensInDialogsAndGoesOnBehindThem) {
   const Base::Path folder = Base::homeFolder() / "papers", old = folder / "report-old.txt", note = folder / "note";

@@ -102,8 +102,7 @@ struct AgentBrowserTest : TestDesktop {
   Base::Timer timer{Base::monotonicClock()};
   std::unique_ptr<Desktop::TextReader> text = Desktop::makeTextReader(timer);
   std::unique_ptr<Desktop::Session> session = Desktop::makeSession(System::ownEnvironment()["HOME"], [](auto&) {});
-  AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps,
-                      [](auto&, auto) { return std::vector<PlimCore::AXNode::Rect>(); }}};
+  AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps, [](auto&, auto) { return Covers(); }}};
   BrowserObserver observer{{reader, shots, *apps, *windows, *input, *capture, *text, *clipboard, *session},
                            {browser, nullptr, filter}};
   const Target element{Target::Element{"b1.e2"}}, point{Target::Point{1, 2}};

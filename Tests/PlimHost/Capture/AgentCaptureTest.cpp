@@ -24,9 +24,8 @@ struct AgentCaptureTest : TestDesktop {
       *windows, [](const Desktop::Window& window) { return HiddenWindows::holds(window, getpid()); });
   Base::Timer timer{Base::monotonicClock()};
   std::unique_ptr<Desktop::TextReader> text = Desktop::makeTextReader(timer);
-  AgentCapture shots{
-      {policy, filter, *capture, *text, *windows, *apps,
-       [this](const Desktop::Rectangle& area, auto window) { return secretFrames(reader, area, window); }}};
+  AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps,
+                      [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }}};
 
   /// The brightest part of a pixel; 0 is black.
   static int brightness(const Desktop::Picture& picture, Desktop::Point at) {
@@ -51,9 +50,10 @@ TEST_F(AgentCaptureTest, ShowsTheScreenWithEverySecretCovered) {
   EXPECT_EQ(still.picture.width(), 1280);
   EXPECT_GE(still.hidden, 1);
   // Above and below the letters the field itself is covered too.
-  Desktop::Point secret = middleOf(name), plain = middleOf(mail);
+  const Desktop::Rectangle other = *reader.properties(mail)->frame;
+  const Desktop::Point secret = middleOf(name), plain{other.right() - 20, other.center().y};
   for (int y = -5; y <= 5; y++) EXPECT_EQ(brightness(still.picture, {secret.x, secret.y + y}), 0);
-  EXPECT_GT(brightness(still.picture, {plain.x, plain.y - 5}), 200);
+  EXPECT_GT(brightness(still.picture, plain), 200);
 
   Desktop::Rectangle frame = app.window().frame;
   AgentCapture::Still part = shots.still({ShotSource::Window{app.window().number}}, frame, 100);

@@ -17,6 +17,7 @@ namespace {
 struct Written : Desktop::Input {
   std::string events;
   std::vector<Desktop::HotKey> keys;
+  std::optional<Desktop::Point> kept;  ///< where the display keeps the pointer
 
   bool allowed() override { return true; }
   bool move(Desktop::Point to) override { return write(fmt::format("move {},{}", to.x, to.y)); }
@@ -31,7 +32,7 @@ struct Written : Desktop::Input {
   }
   bool type(std::string_view text) override { return write(fmt::format("type {}", text)); }
   std::shared_ptr<const void> prepare(std::string_view) override { return {}; }
-  std::optional<Desktop::Point> pointer() override { return {}; }
+  std::optional<Desktop::Point> pointer() override { return kept; }
   std::vector<Desktop::HotKey> hotKeys() override { return keys; }
 
   bool write(const std::string& event) {
@@ -73,6 +74,8 @@ TEST_F(InputPosterTest, TurnsActionsIntoEvents) {
            {{Action::Drag{at(0, 0), at(10, 20)}}, "down0 0,0 x1; move 5,10; move 10,20; up0 10,20 x1"},
            {{Action::Type{"a\nb"}}, "type a\nb"},
            {{Action::Key{{"S", {"cmd", "Shift"}}}}, "press1+120000; let go1+120000"},
+           {{Action::Key{{"1", {}}}}, "type 1"},
+           {{Action::Key{{"1", {"cmd"}}}}, "press18+100000; let go18+100000"},
            {{Action::Key{{"S", {"Hyper"}}}}, "unknown modifier \"Hyper\"; there are cmd, shift, option, ctrl and fn"},
            {{Action::Hover{{PlimCore::Target::Element{"s1.e2"}}}}, "element s1.e2 needs the accessibility reader"},
            {{Action::QuitApp{"x"}}, "quitApp is not an input action"},
@@ -80,6 +83,14 @@ TEST_F(InputPosterTest, TurnsActionsIntoEvents) {
     EXPECT_EQ(perform(c.action), c.events);
   }
   EXPECT_THAT(perform({Action::Key{{"ß", {}}}}), testing::HasSubstr("unknown key \"ß\"; a key is a letter"));
+}
+
+TEST_F(InputPosterTest, DropsNothingWhereThePointerDoesNotGet) {
+  policy.dragSteps = 1;
+  input.kept = Desktop::Point{99, 5};
+  const std::string why = " does not get to 500, 5: no monitor shows that place. Nothing was pressed there";
+  EXPECT_EQ(perform({Action::Drag{at(99, 5), at(500, 5)}}), "down0 99,5 x1; move 500,5; up0 99,5 x1the pointer" + why);
+  EXPECT_EQ(perform({Action::Hover{at(500, 5)}}), "move 500,5the pointer" + why);
 }
 
 /// What a menu says of a shortcut can be pressed.

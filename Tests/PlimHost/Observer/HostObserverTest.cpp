@@ -24,8 +24,7 @@ struct HostObserverTest : TestDesktop {
   std::unique_ptr<Desktop::TextReader> text = Desktop::makeTextReader(timer);
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
   std::unique_ptr<Desktop::Session> session = Desktop::makeSession(System::ownEnvironment()["HOME"], [](auto&) {});
-  AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps,
-                      [](auto&, auto) { return std::vector<PlimCore::AXNode::Rect>(); }}};
+  AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps, [](auto&, auto) { return Covers(); }}};
   HostObserver observer{{reader, shots, *apps, *windows, *input, *capture, *text, *clipboard, *session}};
 };
 

@@ -75,18 +75,23 @@ TEST_F(PlacesTest, FindsWhereSecretsShow) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);
   Desktop::Rectangle screen = windows->displays().front().frame;
-  EXPECT_EQ(secretFrames(reader, screen), std::vector<PlimCore::AXNode::Rect>());
+  EXPECT_EQ(coversOf(reader, screen), Covers());
   std::string name = id(app, "AXTextField", "Name");
   setValue(reader, name, "한글 hunter2 tail");
   auto field = *reader.properties(name)->frame;
-  std::vector<PlimCore::AXNode::Rect> frames = secretFrames(reader, screen).value();
+  std::vector<PlimCore::AXNode::Rect> frames = coversOf(reader, screen).secrets;
   ASSERT_EQ(frames.size(), 1u);
   EXPECT_GT(frames[0].x, field.x + 10) << "only the secret part";
   EXPECT_LT(frames[0].width, field.width / 2);
   Desktop::Rectangle elsewhere = {screen.right() - 5, screen.bottom() - 5, 5, 5};
-  EXPECT_EQ(secretFrames(reader, elsewhere), std::vector<PlimCore::AXNode::Rect>());
+  EXPECT_EQ(coversOf(reader, elsewhere), Covers());
   kill(app.pid(), SIGSTOP);
-  EXPECT_EQ(secretFrames(reader, screen), std::nullopt) << "nobody knows what else shows there";
+  const Desktop::Rectangle window = app.window().frame;
+  const Covers covers = coversOf(reader, screen);
+  EXPECT_THAT(covers.unchecked,
+              testing::ElementsAre(PlimCore::AXNode::Rect{window.x, window.y, window.width, window.height}))
+      << "nobody knows what else shows there";
+  EXPECT_EQ(covers.secrets, std::vector<PlimCore::AXNode::Rect>());
   kill(app.pid(), SIGCONT);
 }
 
@@ -99,7 +104,7 @@ TEST_F(PlacesTest, TellsNothingOfWhatThePersonTypesIntoAPrompt) {
   EXPECT_EQ(settledFocus(reader, std::nullopt, std::nullopt)->element.value().value, std::nullopt);
   EXPECT_EQ(glance(reader, field)->target.value().value, std::nullopt);
   const auto frame = *reader.properties(field)->frame;
-  EXPECT_THAT(secretFrames(reader, windows->displays().front().frame).value(),
+  EXPECT_THAT(coversOf(reader, windows->displays().front().frame).persons,
               testing::Contains(PlimCore::AXNode::Rect{frame.x, frame.y, frame.width, frame.height}));
 }
 

@@ -57,6 +57,26 @@ TEST_F(ActionOutcome, TellsWhenTypedTextIsNotInTheField) {
   EXPECT_THAT(type("각"), StartsWith("{"));
 }
 
+TEST_F(ActionOutcome, TakesWhatAProgramMadeOfATextForNoError) {
+  std::string before = "0";
+  fake.observer.onGlance = [&](const auto&) {
+    PlimCore::AXNode field = element(5, "AXTextField", "Name");
+    field.value = before;
+    return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor", .element = field}};
+  };
+  focus("48");
+  const std::string sum = R"({"text":"12*4=","app":"org.editor"})";
+  const JSON answer = fake.call("type", sum).structured;
+  EXPECT_EQ(*answer["ok"], JSON(true));
+  EXPECT_EQ(answer.textAt("holds"), "48");
+  // What was planned to follow rests on the text.
+  const std::string step = R"({"tool":"type","arguments":)" + sum + "}";
+  EXPECT_THAT(fake.say("batch", R"({"steps":[)" + step + "," + step + "]}"), StartsWith("differs: step 1 (type): "));
+  EXPECT_THAT(fake.say("batch", R"({"steps":[)" + step + "]}"), StartsWith("{"));
+  before = "48";
+  EXPECT_THAT(fake.say("type", sum), StartsWith("not_landed: "));
+}
+
 TEST_F(ActionOutcome, TellsWhenAKeptValueDidNotGoIn) {
   focus("");
   fake.observer.input = PlimCore::FocusedInput{PlimCore::FieldFocus::text, 0};

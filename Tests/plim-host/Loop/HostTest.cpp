@@ -46,7 +46,7 @@ TEST_F(HostTest, KeepsAgentsStoppedOverTheNextStart) {
   stopAgents(host, true, "phone 1");
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               testing::AllOf(HasSubstr(" agents stopped by the Mac's menu bar\n"), testing::Not(HasSubstr("phone 1"))));
-  ASSERT_EQ(sent.size(), 4u) << "and the options anew";
+  ASSERT_EQ(sent.size(), 2u);
   EXPECT_EQ(sent[0], R"(1 33 {"stopped":true})");
   EXPECT_EQ(sent[1], R"(2 33 {"stopped":true})");
   EXPECT_TRUE(session.core.agentsStopped());
@@ -58,6 +58,25 @@ TEST_F(HostTest, KeepsAgentsStoppedOverTheNextStart) {
 
   Base::writeFile(StopFile::file().path(), "{\"stop");
   EXPECT_TRUE(StopFile::load()) << "in doubt nothing runs";
+}
+
+TEST_F(HostTest, LooksAtAllThatItShowsAfterWhatMayHaveChangedIt) {
+  HostLoop loop;
+  const Post post = host.post = loop.post();
+  int looks = 0;
+  host.look = [&](Host&) { ++looks; };
+  const auto after = [&](Event event) {
+    post(std::move(event));
+    post({"time", [this](Host&) { session.clock.advance(session.policy.lookAfter); }, true});
+  };
+  after({"tick", [](Host&) {}, true});
+  post({"still", [&](Host&) { EXPECT_EQ(looks, 0); }, true});
+  after({"file", [](Host&) {}});
+  Base::Task end("end", [&] {
+    EXPECT_TRUE(eventually([&] { return looks == 1; }));
+    loop.end();
+  });
+  loop.run(host);
 }
 
 TEST_F(HostTest, SaysGoodbyeOnceAndEndsWhenDevicesHadTimeToHearIt) {

@@ -77,11 +77,34 @@ TEST_F(OptionsTest, ShowHowTheVaultIsSetAboveWhatItHolds) {
 }
 
 TEST_F(OptionsTest, ReachEverybodyInTheirLanguage) {
-  refreshOptions(host);
+  showOptions(host);
   ASSERT_EQ(sent.size(), 2u);
   EXPECT_THAT(sent[0], AllOf(StartsWith("1 41 "), HasSubstr("에이전트 허용")));
   EXPECT_THAT(sent[1], AllOf(StartsWith("2 41 "), HasSubstr("Allow agents")));
   EXPECT_THAT(host.shownOptions.row("agents")->title, "에이전트 허용");
+}
+
+TEST_F(OptionsTest, ReachOnlyThoseForWhomTheyDiffer) {
+  showOptions(host);
+  sent.clear();
+  showOptions(host);
+  EXPECT_THAT(sent, ElementsAre()) << "nothing is new";
+
+  HistoryBook::Logs logs;
+  host.history.logs = [&] { return logs; };
+  logs.deeds.push_back({});
+  showOptions(host);
+  EXPECT_THAT(sent, ElementsAre()) << "an agent's step alone reaches no device";
+  EXPECT_TRUE(host.shownOptions.row("deeds.0")->value != "") << "but this desktop's windows";
+  host.clients.at(2).optionsAsked = Base::monotonicClock().now();
+  showOptions(host);
+  ASSERT_EQ(sent.size(), 1u) << "but one that has just asked for them";
+  EXPECT_THAT(sent[0], StartsWith("2 41 "));
+
+  sent.clear();
+  host.quality = PlimProtocol::StreamQuality::sharp;
+  showOptions(host);
+  EXPECT_EQ(sent.size(), 2u);
 }
 
 TEST_F(OptionsTest, ChangeOnlyWhatIsOffered) {
@@ -125,7 +148,6 @@ TEST_F(OptionsTest, TellWhatBecameOfAChange) {
   EXPECT_EQ(note("broken", 2), "Couldn't save 'Cut off', so it is unchanged: disk full");
   EXPECT_TRUE(sent.empty());
   EXPECT_EQ(note("done", 2), "It's off");
-  EXPECT_EQ(sent.size(), 2u);
 }
 
 TEST_F(OptionsTest, AreKeptInTheirFiles) {
@@ -156,7 +178,7 @@ TEST_F(OptionsTest, AreKeptInTheirFiles) {
 TEST_F(OptionsTest, AddAndRemoveCommands) {
   ShellFile::change([](auto& settings) { settings.commands = {"git status"}; });
   EXPECT_THAT(change("shell.commands.add", "  =swift \t build "), HasSubstr(" shell: =swift build allowed by phone\n"));
-  EXPECT_THAT(change("shell.commands.add", "=swift build"), Not(HasSubstr("allowed")));
+  EXPECT_THAT(change("shell.commands.add", "=swift build"), Not(HasSubstr("allowed by")));
   EXPECT_THAT(change("shell.commands.add", " = "), EndsWith("'Add to the allowed list': Write the command to add"));
   const HostOptions options = hostOptions(host, Lang::en);
   auto added = std::ranges::find(options.options, "swift build", &HostOption::title);

@@ -43,6 +43,7 @@ struct VaultOptionsTest : FakeHost {
       event.handle(host);
       isRead = event.name == std::string_view("vaultRead") && host.vaultShown.reading == 0;
     }
+    showOptions(host);
   }
   HostOption row(const std::string& id) {
     const PlimProtocol::HostOptions options = hostOptions(host, Lang::en);

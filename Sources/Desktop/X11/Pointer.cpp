@@ -1,0 +1,33 @@
+#include "Desktop/X11/Pointer.h"
+
+#include <xcb/xtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "Base/Threads/Within.h"
+
+namespace Desktop::X11 {
+namespace {
+
+int16_t whole(double place) { return static_cast<int16_t>(std::clamp(std::floor(place), 0.0, 32767.0)); }
+
+}  // namespace
+
+void movePointer(Connection& connection, Point to) {
+  xcb_test_fake_input(connection, XCB_MOTION_NOTIFY, false, XCB_CURRENT_TIME, connection.root(), whole(to.x),
+                      whole(to.y), 0);
+}
+
+bool reachesWithPointer(Connection& connection, Point to) {
+  movePointer(connection, to);
+  // It stands still for a moment after a press, until the window manager has dealt with that.
+  constexpr double patience = 0.5, step = 0.005;
+  return Base::within(patience, step, [&] {
+    auto now = X11_ASK(connection, query_pointer, connection.root());
+    // The edges of the screen are as near as one comes to what lies on them.
+    return !now || (std::abs(now->root_x - whole(to.x)) <= 1 && std::abs(now->root_y - whole(to.y)) <= 1);
+  });
+}
+
+}  // namespace Desktop::X11

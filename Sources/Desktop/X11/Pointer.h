@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Desktop/Geometry.h"
+#include "Desktop/X11/Connection.h"
+
+namespace Desktop::X11 {
+
+/// Moves the pointer as a mouse would. The server has to have `xcb_test_id`.
+void movePointer(Connection& connection, Point to);
+
+/// Moves it and tells whether it came there: some servers keep it on what their monitors show.
+bool reachesWithPointer(Connection& connection, Point to);
+
+}  // namespace Desktop::X11
