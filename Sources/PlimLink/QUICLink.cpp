@@ -111,7 +111,7 @@ bool QUICLink::hasShownPicture() const {
 }
 
 void QUICLink::ready(const System::QUIC::Peer& peer) {
-  constexpr double far = 0.06;
+  constexpr double far = 0.04;
   isFar_ = peer.roundTrip > far;
   if (peer.certificate) peerKey_ = KeyFingerprint::ofCertificate(*peer.certificate);
   std::lock_guard hold(lock_);

@@ -80,7 +80,7 @@ class PrivateBrowserTest : public testing::Test {
                    .askTyped = [this](const auto&, const auto& choices, const auto&, double) -> BrowserPerson::Typed {
                      return {choices.front(), letters};
                    },
-                   .turn = [this](const auto& turn) { turns.put(turn); },
+                   .turn = [this](const auto& turn, const auto&) { turns.put(turn); },
                    .holdKey = [](const std::string& text) -> std::optional<std::string> {
                      return text.starts_with("KEY") ? std::optional("{{secret:1}}") : std::nullopt;
                    }},

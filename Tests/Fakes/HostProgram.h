@@ -14,7 +14,7 @@ class HostProgram {
  public:
   explicit HostProgram(bool menuBar = false, const std::vector<std::string>& more = {}) {
     if (!menuBar) arguments_.push_back("--no-menu-bar");
-    arguments_.insert(arguments_.end(), more.begin(), more.end());
+    arguments_.insert(arguments_.begin(), more.begin(), more.end());  // the first of two counts
     if (!std::filesystem::exists(identity_)) Base::writeFile(identity_, newIdentity());
     const Base::Descriptor output(open(log_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
     child_.emplace(System::Launch{

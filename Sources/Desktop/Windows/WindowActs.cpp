@@ -1,5 +1,6 @@
 #include "Desktop/Windows/WindowActs.h"
 
+#include <xcb/shape.h>
 #include <xcb/xcb_icccm.h>
 
 #include <algorithm>
@@ -157,6 +158,34 @@ Code changeState(Act& act, bool on, std::string_view first, std::string_view sec
 }
 
 }  // namespace
+
+Code keepWindowInView(uint32_t number, bool on) {
+  Act act(number);
+  if (Code code = act.possible(); code != Code::ok) return code;
+  constexpr uint32_t onAll = 0xffffffff;
+  const uint32_t here = Property(act.x(), act.x().root(), "_NET_CURRENT_DESKTOP").number().value_or(0);
+  act.ask("_NET_WM_DESKTOP", {on ? onAll : here, fromPager});
+  return changeState(act, on, "_NET_WM_STATE_ABOVE");
+}
+
+std::shared_ptr<const void> letThroughWindows(const std::vector<uint32_t>& windows) {
+  const std::shared_ptr<X11::Connection> x = windows.empty() ? nullptr : X11::shared();
+  if (!x || !x->has(xcb_shape_id)) return nullptr;
+  std::vector<xcb_window_t> all(windows.begin(), windows.end());
+  for (const xcb_window_t frame : X11::outermost(*x, all)) {
+    if (std::ranges::find(all, frame) == all.end()) all.push_back(frame);
+  }
+  for (const xcb_window_t each : all) {
+    xcb_shape_rectangles(*x, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT, XCB_CLIP_ORDERING_UNSORTED, each, 0, 0, 0, nullptr);
+  }
+  x->synchronise();
+  return {x.get(), [x, all](const void*) {
+            for (const xcb_window_t each : all) {
+              xcb_shape_mask(*x, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT, each, 0, 0, XCB_NONE);
+            }
+            x->synchronise();
+          }};
+}
 
 Code raiseWindow(uint32_t number) {
   Act act(number);

@@ -7,6 +7,8 @@ namespace Desktop {
 
 Code raiseWindow(uint32_t number);
 Code minimiseWindow(uint32_t number, bool on);
+Code keepWindowInView(uint32_t number, bool on);
+std::shared_ptr<const void> letThroughWindows(const std::vector<uint32_t>& windows);
 Code moveWindow(uint32_t number, Point to);
 Code resizeWindow(uint32_t number, Size to);
 Code closeWindow(uint32_t number);

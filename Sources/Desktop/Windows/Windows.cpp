@@ -66,6 +66,11 @@ class XWindows : public Windows {
   Code close(uint32_t number) override { return closeWindow(number); }
   Code zoom(uint32_t number) override { return zoomWindow(number); }
   Code fullScreen(uint32_t number, bool on) override { return setFullScreen(number, on); }
+  Code keepInView(uint32_t number, bool on) override { return keepWindowInView(number, on); }
+
+  std::shared_ptr<const void> letThrough(const std::vector<uint32_t>& windows) override {
+    return letThroughWindows(windows);
+  }
 
   std::vector<Display> displays() override { return displays_.list(); }
   std::vector<std::string> cannotMakeDisplay(int width, int height) override {

@@ -86,6 +86,11 @@ class Windows {
   /// Fills the display, or goes back when it does already.
   virtual Code zoom(uint32_t number) = 0;
   virtual Code fullScreen(uint32_t number, bool on) = 0;
+  /// Above the others and on every desktop, or as usual on this one. It does not get the keyboard.
+  virtual Code keepInView(uint32_t number, bool on) = 0;
+
+  /// For as long as the answer lives, presses go through these windows to what lies below them.
+  [[nodiscard]] virtual std::shared_ptr<const void> letThrough(const std::vector<uint32_t>& windows) = 0;
 
   /// The main display first, then from left to right.
   virtual std::vector<Display> displays() = 0;

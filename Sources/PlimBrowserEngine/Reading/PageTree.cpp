@@ -241,7 +241,7 @@ class Builder {
   void element(const Place& at, int index, const Surroundings& around, TextFlow& out) {
     const Document& page = at.page;
     const Document::Element& it = page.at(index);
-    if (it.name == "IFRAME" || it.name == "FRAME") return frame(at, index, around, out);
+    if (it.name == "IFRAME" || it.name == "FRAME" || holdsPage(at, index)) return frame(at, index, around, out);
     std::string_view role = pageRole(page, index);
     if (!role.empty() && !shows(at, index, around)) role = {};
     if (role.empty())
@@ -282,6 +282,13 @@ class Builder {
       return out.link(std::move(node), inside);
     }
     out.push(std::move(node));
+  }
+
+  /// An object that shows a page, as a frame does.
+  bool holdsPage(const Place& at, int index) const {
+    const Document::Element& it = at.page.at(index);
+    if (it.name != "OBJECT" && it.name != "EMBED") return false;
+    return it.document >= 0 || std::ranges::find(parts_, nameAt(at, index), &PagePart::owner) != parts_.end();
   }
 
   static bool isEnabled(std::string_view role, const Surroundings& around) {

@@ -11,6 +11,13 @@
 
 namespace PlimBrowserEngine {
 
+/// Why a tab is the person's turn. Both can be empty.
+struct TurnAsked {
+  std::string who;   ///< the agent, by its name
+  std::string said;  ///< its own words
+  bool operator==(const TurnAsked&) const = default;
+};
+
 /// How the agent browser reaches the person. Any thread may call.
 struct BrowserPerson {
   /// Chooses how a block is met, at once.
@@ -31,7 +38,7 @@ struct BrowserPerson {
   std::function<Typed(const PlimWords::Phrase& question, const Choices& choices, const std::string& tab, double wait)>
       askTyped;
   /// Tells which tab is the person's turn; returns at once.
-  std::function<void(const PlimProtocol::TabTurn&)> turn;
+  std::function<void(const PlimProtocol::TabTurn&, const TurnAsked&)> turn;
   /// Holds the text of a private key that a page gave; the reference for it, or nothing for other texts.
   std::function<std::optional<std::string>(const std::string& text)> holdKey;
 };

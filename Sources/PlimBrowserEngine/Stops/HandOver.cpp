@@ -56,7 +56,7 @@ void HandOver::meet(const Stop& stop, const std::string& tab) {
                                            services_.policy.browserAskWait);
   services_.log("tab " + tab + ": " + block.word() + " on " + plainAddress(block.url) + ": the person chose " +
                 said(choice));
-  if (!choice) throw BrowserBlocked(block, {Plain::unanswered});
+  if (!choice) throw BrowserBlocked(block, {services_.person.getsCards() ? Plain::unanswered : Plain::nobody});
   follow(*choice, stop, tab);
 }
 
@@ -86,7 +86,7 @@ void HandOver::live(const Stop& stop, const std::string& tab, const std::vector<
   if (end.rounds) return loop(stop, tab, end.rounds, also);
   services_.log("tab " + tab + ": the person's turn for " + block.word() + " on " + block.site() +
                 " ended: " + (end.unseen ? "nobody could see it" : said(end.choice)));
-  if (end.unseen) throw BrowserBlocked(block, {Plain::unanswered});
+  if (end.unseen) throw BrowserBlocked(block, {Plain::nobody});
   if (!end.choice) throw BrowserBlocked(block, {BrowserBlocked::End::Unfinished{std::floor(end.seconds)}});
   if (end.choice->kind != Kind::done && end.choice->kind != Kind::enter) return follow(*end.choice, stop, tab);
   finished(block, tab);
@@ -107,7 +107,7 @@ void HandOver::loop(const Stop& stop, const std::string& tab, int64_t rounds, st
     looping_.insert(block.site());
   }
   also.push_back({Kind::decline, {}});
-  const auto choice = services_.person.ask(BlockRule::looped(block), BlockRule::afterLoop(std::move(also)), {},
+  const auto choice = services_.person.ask(BlockRule::looped(block), offered(BlockRule::afterLoop(std::move(also))), {},
                                            services_.policy.browserAskWait);
   services_.log("tab " + tab + ": captcha on " + block.site() + " looped " + std::to_string(rounds) +
                 " times on the tab; the person chose " + said(choice));
@@ -143,7 +143,7 @@ bool HandOver::answered(const Stop& dialog, const std::string& tab) {
   try {
     meet(dialog, tab);
   } catch (const BrowserBlocked& blocked) {
-    return blocked.end != BrowserBlocked::End{Plain::unanswered};
+    return blocked.end != BrowserBlocked::End{Plain::unanswered} && blocked.end != BrowserBlocked::End{Plain::nobody};
   } catch (const PlimCore::AgentError&) {
     return false;
   }

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "PlimBrowserEngine/Stops/OpenLists.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Person/PersonInput.h"
 #include "PlimCore/Person/TypedCaptcha.h"
@@ -72,7 +73,7 @@ LiveTurn::End LiveTurn::run(const Block& block, const std::string& tab, const st
     }
   }
   end.seconds = clock.now() - began;
-  services_.person.turn({});
+  services_.person.turn({}, {});
   services_.watch.follow();
   return end;
 }
@@ -123,7 +124,8 @@ void LiveTurn::closeWindow(const std::string& tab) {
 }
 
 void LiveTurn::tell(const Block& block, const std::string& tab, const std::optional<Box>& focus) {
-  services_.person.turn({tab, block.site(), block.word(), focus});
+  const PlimCore::Actor* who = PlimCore::Actor::current.get();
+  services_.person.turn({tab, block.site(), block.word(), focus}, {who ? who->name() : "", block.detail});
 }
 
 std::optional<LiveTurn::Box> LiveTurn::focus(const Block& block, const std::string& tab) {

@@ -6,6 +6,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Shared/NobodyToAsk.h"
 
 namespace PlimCore {
 namespace {
@@ -32,7 +33,8 @@ BrowserBlocked::BrowserBlocked(Block block, End end)
 
 std::string_view BrowserBlocked::End::word() const {
   constexpr std::array<std::string_view, 4> words = {"refused", "unfinished", "file_wanted", "looped"};
-  constexpr std::array<std::string_view, 5> plain = {"unanswered", "declined", "closed", "own_chrome", "with_person"};
+  constexpr std::array<std::string_view, 6> plain = {"unanswered", "declined",    "closed",
+                                                     "own_chrome", "with_person", "nobody"};
   const Plain* end = std::get_if<Plain>(&value);
   return end ? plain[static_cast<size_t>(*end)] : words[value.index()];
 }
@@ -67,6 +69,8 @@ std::string BrowserBlocked::End::next() const {
     case Plain::ownChrome:
       return fmt::format("the person chose their own Chrome: carry on in {} on the screen, as they see it",
                          PlimBrowser::personsChrome);
+    case Plain::nobody:
+      return std::string(nobodyToAsk);
     case Plain::withPerson:
       return "the person has it now; call tabs, which shows with_person until they finish, then go on: the tab's next "
              "result says how it went";

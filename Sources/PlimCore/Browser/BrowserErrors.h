@@ -61,7 +61,7 @@ struct BrowserBlocked : AgentError {
       int64_t rounds;
       bool operator==(const Looped&) const = default;
     };
-    enum class Plain { unanswered, declined, closed, ownChrome, withPerson };
+    enum class Plain { unanswered, declined, closed, ownChrome, withPerson, nobody };
 
     std::variant<Refused, Unfinished, FileWanted, Looped, Plain> value;
 

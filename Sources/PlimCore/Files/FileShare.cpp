@@ -18,14 +18,16 @@ std::string comparable(std::string_view path) {
 
 /// Refuses a normalised path that agents never reach.
 std::optional<Admission> protection(std::string_view path, const CorePolicy& policy, std::string_view home) {
-  std::string wanted = comparable(path);
-  for (const std::string& each : policy.fileNever) {
+  const std::string wanted = comparable(path);
+  const auto refusal = [&](const std::string& each) -> std::optional<Admission> {
     std::optional<std::string> never = normalize(each, home);
-    if (never && inside(wanted, comparable(*never))) {
-      return Admission{Admission::Denied{each + " is never reached by agents"}};
-    }
+    if (!never || !inside(wanted, comparable(*never))) return std::nullopt;
+    return Admission{Admission::Denied{each + " is never reached by agents"}};
+  };
+  for (const std::string& each : policy.fileNever) {
+    if (std::optional<Admission> no = refusal(each)) return no;
   }
-  return std::nullopt;
+  return refusal("~/Library/Logs/ostrel");  // older companions of the approval queue announce their door there
 }
 
 /// Percent escapes become their bytes; whatever is none stays, as lenient readers of addresses have it.

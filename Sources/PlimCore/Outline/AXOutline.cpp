@@ -58,7 +58,9 @@ std::string AXOutline::cut(std::string_view text, size_t count, const TextSource
 
 std::string AXOutline::describe(const AXNode& node, const TextPlace& at, const CorePolicy& policy,
                                 const SecretFilter& filter) {
-  return ElementLine(at, policy, filter).of(node, ElementLine::words(node));
+  const bool isNamed = !ElementLine::words(node).empty() || node.value || !traitsOf(node.role).control;
+  const std::string inside = isNamed ? std::string() : ElementLine::wordsInside(node).all;
+  return ElementLine(at, policy, filter).of(node, isNamed ? ElementLine::words(node) : std::string_view(inside));
 }
 
 namespace {

@@ -36,7 +36,7 @@ class QueueLine {
     const Base::Clock& clock;
     const Base::WallClock& wallClock;
     Base::Path settingsFile;
-    Base::Path seatFile;
+    std::vector<Base::Path> seatFiles;
     Log log;
     Observe observe;
   };

@@ -32,18 +32,6 @@ std::optional<pid_t> pidIn(const std::string& bytes) {
   return std::nullopt;
 }
 
-}  // namespace
-
-Base::Path file() { return Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json"; }
-
-bool Door::isGone() const { return pid && kill(*pid, 0) < 0 && errno != EPERM; }
-
-std::string Door::process() const {
-  if (!pid) return "no pid in host-ask.json";
-  std::string name = "pid " + std::to_string(*pid);
-  return isGone() ? name + " is gone: the seat is not running" : name + " is alive: busy";
-}
-
 Door look(const Base::Path& file) {
   std::optional<std::string> bytes;
   try {
@@ -56,6 +44,28 @@ Door look(const Base::Path& file) {
   std::optional<std::string> url = PlimMCP::ApprovalWire::seatURL(*bytes);
   if (!url) return {Door::State::unusable, {}, pidIn(*bytes)};
   return {Door::State::open, *url, pidIn(*bytes)};
+}
+
+}  // namespace
+
+std::vector<Base::Path> files() { return {Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json"}; }
+
+bool Door::isGone() const { return pid && kill(*pid, 0) < 0 && errno != EPERM; }
+
+std::string Door::process() const {
+  if (!pid) return "no pid in host-ask.json";
+  std::string name = "pid " + std::to_string(*pid);
+  return isGone() ? name + " is gone: the seat is not running" : name + " is alive: busy";
+}
+
+Door look(const std::vector<Base::Path>& files) {
+  Door first;
+  for (const Base::Path& each : files) {
+    Door door = look(each);
+    if (door.state == Door::State::open && !door.isGone()) return door;
+    if (first.state == Door::State::missing) first = std::move(door);
+  }
+  return first;
 }
 
 }  // namespace plim_host::QueueSeat

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "Base/Files/Files.h"
 
@@ -11,7 +12,8 @@
 /// never write.
 namespace plim_host::QueueSeat {
 
-Base::Path file();
+/// Where that file can lie: older companions write the second one.
+std::vector<Base::Path> files();
 
 struct Door {
   enum class State {
@@ -30,6 +32,7 @@ struct Door {
   /// For logs.
   std::string process() const;
 };
-Door look(const Base::Path& file);
+/// The first door that can be used, or else why there is none.
+Door look(const std::vector<Base::Path>& files);
 
 }  // namespace plim_host::QueueSeat

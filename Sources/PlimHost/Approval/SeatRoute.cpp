@@ -47,7 +47,7 @@ std::optional<QueuedPost> SeatRoute::post(const ApprovalQueueSettings& settings,
   }
   if (!answered) {
     line_.log("the seat's door did not answer ask " + letter.id + " in " + std::to_string(tries) + " sends (" +
-              QueueSeat::look(line_.services().seatFile).process() + "); keeping it on the seat, reading it again");
+              QueueSeat::look(line_.services().seatFiles).process() + "); keeping it on the seat, reading it again");
     return QueuedPost::asked(QueuedTicket::seat(letter.id, body));
   }
   line_.log("ask " + letter.id + " not made after " + std::to_string(tries) +
@@ -82,7 +82,7 @@ bool SeatRoute::refusesAsk(const ApprovalQueueSettings& settings, const Reply& r
 
 QueuedVerdict SeatRoute::verdict(const ApprovalQueueSettings& settings, const Seat& ask,
                                  const std::optional<std::string>& requestID) {
-  QueueSeat::Door door = QueueSeat::look(line_.services().seatFile);
+  QueueSeat::Door door = QueueSeat::look(line_.services().seatFiles);
   if (door.state != QueueSeat::Door::State::open) return QueuedVerdict::waiting;
   std::optional<Reply> reply = send(settings, door, "GET", "asks/" + ask.id);
   if (!reply) return QueuedVerdict::waiting;
@@ -106,7 +106,7 @@ QueuedVerdict SeatRoute::askAgain(const ApprovalQueueSettings& settings, const Q
 
 void SeatRoute::withdraw(const ApprovalQueueSettings& settings, const Seat& ask, const std::string& note, bool returned,
                          const std::optional<std::string>& requestID) {
-  QueueSeat::Door door = QueueSeat::look(line_.services().seatFile);
+  QueueSeat::Door door = QueueSeat::look(line_.services().seatFiles);
   if (door.state != QueueSeat::Door::State::open) {
     line_.log("ask " + ask.id + " not withdrawn: no seat door");
     return;

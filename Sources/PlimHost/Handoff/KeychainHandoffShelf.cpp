@@ -19,7 +19,9 @@ using PlimCore::VaultItem;
 using PlimMCP::Handoff::Address;
 
 SecretRef refOf(const std::string& name) { return {SecretRef::Kind::named, name}; }
-SecretUse useOf(const std::string& by) { return SecretUse::agent(std::nullopt, AgentDoor::local, by, false); }
+SecretUse useOf(const std::string& by, bool leave = false) {
+  return SecretUse::agent(std::nullopt, AgentDoor::local, by, leave);
+}
 /// As the filter is asked for a value.
 Action typing(const std::string& name) { return {Action::Type{refOf(name).description()}}; }
 
@@ -54,9 +56,21 @@ KeychainHandoffShelf::KeychainHandoffShelf(FileFilter& filter, Desktop::Keyring&
 
 PlimCore::SecretStore& KeychainHandoffShelf::vault() const { return *filter_.parts().store; }
 
-std::optional<std::string> KeychainHandoffShelf::vaultValue(const std::string& name, const std::string& by) {
+std::vector<PlimCore::VaultLeave> KeychainHandoffShelf::leaving(const std::string& name) const {
+  return filter_.leaving(typing(name), AgentDoor::local, [] { return std::nullopt; });
+}
+
+std::vector<std::string> KeychainHandoffShelf::placesOf(const std::string& name) {
+  const std::vector<PlimCore::VaultLeave> leaves = leaving(name);
+  return leaves.empty() ? std::vector<std::string>() : leaves.front().places;
+}
+
+std::optional<std::string> KeychainHandoffShelf::vaultValue(const std::string& name, const std::string& by,
+                                                            const std::vector<std::string>& warned) {
   try {
-    const PlimCore::Resolved resolved = filter_.resolve(typing(name), useOf(by));
+    if (auto why = refusesToGive(name)) throw std::runtime_error(*why);
+    const bool knew = !warned.empty() && placesOf(name) == warned;
+    const PlimCore::Resolved resolved = filter_.resolve(typing(name), useOf(by, knew));
     return resolved.action.as<Action::Type>()->text;
   } catch (const PlimCore::SecretUnknown&) {
     return std::nullopt;
@@ -69,12 +83,9 @@ std::optional<std::string> KeychainHandoffShelf::refusesToGive(const std::string
   if (!item->kind.forAgents() || !item->hasPassword) {
     return "the vault item " + name + " has no value that can be moved; nothing was asked";
   }
-  const auto leaving = filter_.leaving(typing(name), AgentDoor::local, [] { return std::nullopt; });
-  if (leaving.empty()) return std::nullopt;
-  return "the vault item " + name + " is kept " +
-         (leaving.front().hidden ? "off limits to agents"
-                                 : "for " + Base::joined(leaving.front().places, ", ") + " alone") +
-         "; nothing was asked";
+  const std::vector<PlimCore::VaultLeave> leaves = leaving(name);
+  if (leaves.empty() || !leaves.front().hidden) return std::nullopt;
+  return "the vault item " + name + " is kept off limits to agents; nothing was asked";
 }
 
 std::optional<std::string> KeychainHandoffShelf::refusesToKeep(const std::string& name, bool replace) {
@@ -99,8 +110,8 @@ std::optional<std::string> KeychainHandoffShelf::forbids(const std::optional<std
     return "plim's own vault is not a place to write to";
   }
   if (holds(group)) return std::nullopt;
-  return "plim.app has no right to the keychain group " + group +
-         ": it is signed without it (scripts/host-app.sh, and a profile that allows it)";
+  return "plim may not touch the keychain group " + group + ": the person has not listed it in " +
+         groups_.path().string() + " (a list of texts); tell them";
 }
 
 bool KeychainHandoffShelf::holds(const std::string& group) const {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Base/Files/JSONFile.h"
+#include "PlimCore/Secrets/SecretUse.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimMCP/HandoffDoor/HandoffShelf.h"
 
@@ -26,7 +27,9 @@ class KeychainHandoffShelf : public PlimMCP::HandoffShelf {
   /// What is read from the vault passes the filter's checks and logs. References outlive the shelf.
   KeychainHandoffShelf(FileFilter& filter, Desktop::Keyring& keyring, const Base::Path& folder, Log log);
 
-  std::optional<std::string> vaultValue(const std::string& name, const std::string& by) override;
+  std::vector<std::string> placesOf(const std::string& name) override;
+  std::optional<std::string> vaultValue(const std::string& name, const std::string& by,
+                                        const std::vector<std::string>& warned) override;
   std::optional<std::string> refusesToGive(const std::string& name) override;
   std::optional<std::string> refusesToKeep(const std::string& name, bool replace) override;
   void keep(const std::string& value, const std::string& name, const std::optional<std::string>& collection,
@@ -41,6 +44,7 @@ class KeychainHandoffShelf : public PlimMCP::HandoffShelf {
   void record(const PlimMCP::HandoffDone& done) override;
 
  private:
+  std::vector<PlimCore::VaultLeave> leaving(const std::string& name) const;
   bool holds(const std::string& group) const;
   PlimCore::SecretStore& vault() const;
 

@@ -54,16 +54,22 @@ std::optional<std::string> MacOwner::confirm(const std::string& reason) const {
 void MacOwner::ask(const PlimProtocol::HostOption::Choice& choice, std::function<void()> then,
                    std::function<void()> otherwise) {
   if (!choice.owner.value_or(false)) return then();
-  asking_.start([this, then = std::move(then), otherwise = std::move(otherwise)] {
+  ask(say(phrase("plim 금고를 열어요"), lang_), say(phrase("금고를 열지 못했어요"), lang_), std::move(then),
+      std::move(otherwise));
+}
+
+void MacOwner::ask(const std::string& reason, const std::string& failure, std::function<void()> then,
+                   std::function<void()> otherwise) {
+  asking_.start([=, this, then = std::move(then), otherwise = std::move(otherwise)] {
     std::string why;
     try {
-      const Outcome outcome = check(say(phrase("plim 금고를 열어요"), lang_));
+      const Outcome outcome = check(reason);
       if (outcome == Outcome::confirmed) return then();
       if (outcome == Outcome::refused) why = say(phrase("본인 확인을 하지 못했어요"), lang_);
     } catch (const std::exception& error) {
       why = error.what();
     }
-    if (!why.empty()) windows_.alert(say(phrase("금고를 열지 못했어요"), lang_), why);
+    if (!why.empty()) windows_.alert(failure, why);
     otherwise();
   });
 }

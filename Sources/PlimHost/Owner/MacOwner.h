@@ -25,6 +25,9 @@ class MacOwner {
   void ask(
       const PlimProtocol::HostOption::Choice& choice, std::function<void()> then,
       std::function<void()> otherwise = [] {});
+  /// The same for something else: `failure` stands above the reason why it did not come to it.
+  void ask(const std::string& reason, const std::string& failure, std::function<void()> then,
+           std::function<void()> otherwise);
 
  private:
   System::OwnerCheck::Outcome check(const std::string& reason) const;

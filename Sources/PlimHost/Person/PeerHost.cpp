@@ -20,7 +20,9 @@ PlimMCP::PeerLink PeerHost::link(const std::optional<std::string>& computer) {
           .client = [this](const PlimMCP::Peer& peer) { return client(peer); },
           .shown =
               [this](const std::string& number, const PlimMCP::Peer& peer) {
-                showing_.start([this, card = numberCard(number, peer)] { desk_.ask(card, policy_.pairCardLife); });
+                return std::make_shared<Base::Task>("plim.peer-card", [this, card = numberCard(number, peer)] {
+                  desk_.ask(card, policy_.pairCardLife);
+                });
               }};
 }
 
@@ -68,7 +70,7 @@ std::string PeerHost::selfName(const std::optional<std::string>& computer) {
 }
 
 PlimMCP::PhoneCard PeerHost::numberCard(const std::string& number, const PlimMCP::Peer& peer) {
-  return {.text = phrase("%@ 맥북이 이 Mac의 에이전트 열쇠를 받으려고 해요. 그 카드에서 이 번호를 골라요: %@",
+  return {.text = phrase("이 컴퓨터가 %@에 에이전트 열쇠를 청해요. %@의 카드에서 이 번호를 골라 주세요: %@", peer.name,
                          peer.name, number),
           .buttons = {phrase("알겠어요")},
           .note = phrase("번호는 이 카드에만 떠요")};

@@ -45,7 +45,6 @@ class PeerHost {
   PlimMCP::PhoneConfirmer& desk_;
   const System::HTTPS::Caller& web_;
   const PlimCore::Policy& policy_;
-  Base::Tasks showing_{"plim.peer-card"};
 };
 
 }  // namespace plim_host

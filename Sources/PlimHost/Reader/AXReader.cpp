@@ -11,6 +11,7 @@
 #include "PlimCore/Outline/AXDelivery.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Outline/IDRun.h"
+#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/Nodes.h"
 #include "PlimHost/Windows/OwnProgram.h"
@@ -116,6 +117,8 @@ void AXReader::Seen::check(const Desktop::Properties& now, const std::string& id
   if (now.code != Desktop::Code::ok) return;
   const bool reused = role == "AXRow" || role == "AXCell";
   if (now.role == role && (!reused || now.label() == label)) return;
+  if (now.role == "AXSecureTextField" && PlimCore::PersonPrompt::isField(role))
+    return;  // it was told to hide what it holds
   throw TargetError(TargetError::Kind::stale, id + " changed: it is something else now");
 }
 

@@ -14,7 +14,7 @@ using Terminal = VaultInputCommand::Terminal;
 namespace Plan = PlimMCP::VaultInputGrantPlan;
 
 constexpr const char* usage =
-    "usage: plim-host vault-input [grants | grant <key-id> <name> --agents all|local [--shelf <name>]... | revoke "
+    "usage: plim-host vault-input [grants | grant <key-id> <name> --agents all [--shelf <name>]... | revoke "
     "<key-id> <name>]";
 
 AgentKeyFile keyFile() { return {PlimCore::PlimFolder::path(), logLine}; }
@@ -31,7 +31,7 @@ void list(const std::string& storeID, const Terminal& terminal) {
   }
   if (none) {
     terminal.print(
-        "No agent key may ask for secure input yet (plim-host vault-input grant <key-id> <name> --agents local|all).");
+        "No agent key may ask for secure input yet (plim-host vault-input grant <key-id> <name> --agents all).");
   }
 }
 
@@ -54,8 +54,11 @@ Wish wished(const std::vector<std::string>& arguments) {
       throw std::runtime_error(usage);
     }
   }
-  if (wish.agents.empty()) {
-    throw std::runtime_error("Say who may be shown the item: --agents all or --agents local.");
+  if (wish.agents.empty()) throw std::runtime_error("Say who may be shown the item: --agents all.");
+  if (wish.agents == "local") {
+    throw std::runtime_error(
+        "Nothing was granted: only agents from elsewhere can ask for secure input, and they could not use an item for "
+        "local agents. Take --agents all.");
   }
   return wish;
 }
@@ -68,12 +71,6 @@ void grant(const std::vector<std::string>& arguments, const std::string& storeID
   if (const auto why = terminal.confirm(PlimWords::phraseOf(summary))) throw std::runtime_error(*why);
   file.changeChecked(false, [&](std::vector<Key>& keys) { keys = Plan::adding(grant, wish.key, keys).keys; });
   terminal.print("Granted. " + summary);
-  if (wish.agents == "local") {
-    terminal.print(
-        "Note: vault_input is listed on the remote door only. A key that asks through the local door is refused with "
-        "not_authorized; with --agents local the item is visible to local agents only. For a remote-door key use "
-        "--agents all.");
-  }
 }
 
 void revoke(const std::string& key, const std::string& name, const std::string& storeID, const Terminal& terminal) {

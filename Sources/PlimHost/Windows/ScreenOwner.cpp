@@ -6,12 +6,14 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/Errors.h"
+#include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
 
 std::optional<Desktop::Window> ScreenOwner::window(Desktop::Point point) const {
   for (Desktop::Window& each : windows_.windows(true)) {
+    if (HiddenWindows::holds(each, getpid())) continue;  // presses for agents go through it
     if (each.pid > 0 && each.alpha > 0 && each.frame.contains(point)) return std::move(each);
   }
   return std::nullopt;

@@ -32,7 +32,7 @@ class ScreenOwner {
 
   ScreenOwner(Desktop::Windows& windows, Desktop::Apps& apps) : windows_(windows), apps_(apps) {}
 
-  /// The frontmost one there.
+  /// The frontmost one there, of those that agents and devices see.
   std::optional<Desktop::Window> window(Desktop::Point point) const;
   std::optional<Owner> at(Desktop::Point point) const;
   /// Throws HandsOff when a prompt that only the person answers shows there, and TargetError when it is a window of

@@ -89,6 +89,9 @@ std::optional<QueuedAsk> CardMirror::handoffAsk(const SignInCard& card, double l
   std::string why = "plim: " + card.asker + "이(가) 요청해요. 값은 화면에 나오지 않아요.";
   auto* move = std::get_if<Handoff::Card::Move>(&card.handoff->value);
   if (move && move->note) why += " 요청한 쪽이 적은 설명(plim가 확인한 것이 아니에요): " + *move->note;
+  if (move && !move->keptFor.empty()) {
+    why += " " + inKorean(PlimWords::phrase("이 값은 %@에 쓰려고 둔 거예요.", Base::joined(move->keptFor, ", ")));
+  }
   why += " 지금 직접 하는 중일 때만 승인해 주세요. " + std::string(closesItself);
   why = CardWords::straight(std::move(why));
   if (Base::characters(why) > *budget) return std::nullopt;

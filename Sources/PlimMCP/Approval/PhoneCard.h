@@ -35,8 +35,6 @@ struct PhoneCard {
   std::optional<PlimCore::AutoAnswer> auto_ = {};  ///< what a standing approval may answer
   std::optional<int64_t> primary = {};
   std::optional<std::string> who = {};  ///< the agent that asks, by its name; missing for the host
-  /// The note on this machine's own screen, where the other one is about phones; an empty one for none.
-  std::optional<PlimWords::Phrase> noteHere = {};
 
   /// The button that the card is about.
   std::optional<int64_t> doing() const;

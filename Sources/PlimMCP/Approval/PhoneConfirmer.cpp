@@ -7,6 +7,7 @@
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/ToolPolicy.h"
+#include "PlimCore/Shared/NobodyToAsk.h"
 
 namespace PlimMCP {
 
@@ -49,10 +50,6 @@ namespace {
 constexpr double queueFirst = 2;  // seconds that the queue has to find an earlier yes before the card shows
 const std::string queueName = "승인 대기열";
 const std::string choiceName = "Vemo";
-const std::string nobodyText =
-    "nobody can be asked now, so nothing was done: no device of the person shows plim's cards, and this could not go "
-    "to their approval queue, which takes only calls with X-Conv and X-Phone. Tell the person: they can connect one, "
-    "or allow such steps beforehand in plim's options";
 
 std::string korean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
 
@@ -96,10 +93,9 @@ PhoneConfirmer::~PhoneConfirmer() = default;
 
 /// Hands the card to the desk. `by` is the agent behind it.
 PhoneConfirmer::Open PhoneConfirmer::open(Card card, CardDesk::Asking how, const PlimCore::Actor* by) {
-  if (by && by->isAgent()) card.who = by->name();
+  if (by) card.who = by->client();
   if (!card.note && asksFaceID(card)) {
     card.note = PlimWords::phrase("누르면 이 폰이 Face ID(또는 Touch ID)로 확인해요.");
-    card.noteHere = PlimWords::Phrase();
   }
   how.by = by ? askerOf(*by) : "";
   how.elsewhere = mirror_ && by && by->session();
@@ -127,7 +123,7 @@ Confirmation PhoneConfirmer::confirm(const Step& step, const std::optional<std::
       if (isLeft(*pending) && pending->allowed && !asked(step)) services_.yeses.keep(step, pending->id);
       return Confirmation::stillAsking;
     }
-    if (pending->unseen) throw PlimCore::CannotAsk(nobodyText);
+    if (pending->unseen) throw PlimCore::CannotAsk(std::string(PlimCore::nobodyToAsk));
     if (!pending->allowed) return Confirmation::no;
     if (!std::exchange(pending->used, true)) return Confirmation::yes;
   }
@@ -312,7 +308,7 @@ PersonDesk::Answer PhoneConfirmer::pickOn(const std::string& key, Card card) {
     picking_.emplace(key, pending);
   }
   if (wait(hold, *pending, until)) {
-    if (pending->unseen) throw PlimCore::CannotAsk(nobodyText);
+    if (pending->unseen) throw PlimCore::CannotAsk(std::string(PlimCore::nobodyToAsk));
     return outcome(*pending);
   }
   if (isLeft(*pending) && !picking_.contains(key)) keep(key, pending);

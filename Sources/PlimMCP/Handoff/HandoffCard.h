@@ -65,7 +65,8 @@ struct Card {
     Source source;
     Place to;
     bool replace;
-    std::optional<std::string> note;  ///< the asker's own words
+    std::optional<std::string> note;        ///< the asker's own words
+    std::vector<std::string> keptFor = {};  ///< the places that the value would leave
     bool operator==(const Move&) const = default;
   };
 

@@ -33,8 +33,12 @@ Secret keyOfPeer(const std::string& mac, const Source::AgentKey& source, const H
   if (!peer) throw HandoffMissing(mac);
   const PeerLink& link = services.peers->link;
   KeyBook::Material made = services.signIn.agentKeys()->prepare(source.agent, source.reach);
+  std::shared_ptr<void> shown;
   const auto answer = link.client(*peer).ask({link.selfName, source.agent, source.reach, made.record.hash},
-                                             [&](const std::string& number) { link.shown(number, *peer); });
+                                             [&](const std::string& number) {
+                                               shown.reset();  // the number before
+                                               shown = link.shown(number, *peer);
+                                             });
   if (auto* failure = std::get_if<PairClient::Failure>(&answer)) {
     if (failure->retryAfter) handoffs.rests->note(mac, static_cast<double>(*failure->retryAfter));
     throw PeerRefused(failure->code);
@@ -48,8 +52,12 @@ std::string restOf(double seconds) {
 
 class Carrying {
  public:
-  Carrying(const Request& request, const HandoffKey& by, const Handoffs& handoffs)
-      : request_(request), by_(by), handoffs_(handoffs), services_(handoffs.services) {}
+  Carrying(const Asked& asked, const Handoffs& handoffs)
+      : request_(asked.request),
+        by_(asked.by),
+        keptFor_(asked.keptFor),
+        handoffs_(handoffs),
+        services_(handoffs.services) {}
 
   /// Throws what went wrong; then no key is left that was made for the move.
   JSON::Object run() {
@@ -64,7 +72,7 @@ class Carrying {
 
  private:
   Secret take(const Source::Vault& source) const {
-    std::optional<std::string> value = services_.shelf.vaultValue(source.name, by_.who());
+    std::optional<std::string> value = services_.shelf.vaultValue(source.name, by_.who(), keptFor_);
     if (!value) throw HandoffMissing(source.name);
     return {.value = std::move(*value)};
   }
@@ -113,24 +121,26 @@ class Carrying {
 
   const Request& request_;
   const HandoffKey& by_;
+  const std::vector<std::string>& keptFor_;
   const Handoffs& handoffs_;
   const Services& services_;
 };
 
 }  // namespace
 
-HTTPResponse carryOut(const Request& request, const HandoffKey& by, const Handoffs& handoffs) {
-  if (!handoffs.services.keys.has(by)) return wasCut();
+HTTPResponse carryOut(const Asked& asked, const Handoffs& handoffs) {
+  if (!handoffs.services.keys.has(asked.by)) return wasCut();
   try {
-    return doorAnswer(200, Carrying(request, by, handoffs).run());
+    return doorAnswer(200, Carrying(asked, handoffs).run());
   } catch (const HandoffExists& error) {
     return doorFailure(409, "exists", error.what());
   } catch (const HandoffMissing& error) {
     return doorFailure(400, "unknown_item", error.what());
   } catch (const PeerRefused& error) {
     const std::string code = error.what();
+    const std::string& mac = *asked.request.mac;
     return doorFailure(PeerLink::status(code), code,
-                       *request.mac + " did not give the key: " + code + restOf(handoffs.rests->left(*request.mac)));
+                       mac + " did not give the key: " + code + restOf(handoffs.rests->left(mac)));
   } catch (const std::exception& error) {
     return doorFailure(502, "write_failed", error.what());
   }

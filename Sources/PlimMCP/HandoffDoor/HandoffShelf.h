@@ -3,6 +3,7 @@
 #include <optional>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "PlimMCP/Handoff/HandoffCard.h"
 
@@ -49,8 +50,13 @@ class HandoffShelf {
 
   virtual ~HandoffShelf() = default;
 
-  /// A value of the vault, read for that holder of a key; missing when there is no such item.
-  virtual std::optional<std::string> vaultValue(const std::string& name, const std::string& by) = 0;
+  /// The places for which alone the vault keeps an item; none for one that may go anywhere. The person is warned of
+  /// them.
+  virtual std::vector<std::string> placesOf(const std::string& name) = 0;
+  /// A value of the vault, read for that holder of a key; missing when there is no such item. `warned`: the places that
+  /// the person knew of when they approved. Throws when it is kept for others by now.
+  virtual std::optional<std::string> vaultValue(const std::string& name, const std::string& by,
+                                                const std::vector<std::string>& warned) = 0;
   /// Why an item that the vault has may not leave it so; missing when it may.
   virtual std::optional<std::string> refusesToGive(const std::string& name) = 0;
   /// Why the vault would not take a value under that name; missing when it would.

@@ -22,14 +22,15 @@ struct Asked {
   Request request;
   HandoffKey by;
   Session session;
-  std::string from;   ///< the source, for the log
-  bool hold = false;  ///< the asker comes back for the answer
+  std::string from;                       ///< the source, for the log
+  bool hold = false;                      ///< the asker comes back for the answer
+  std::vector<std::string> keptFor = {};  ///< the places that the value would leave
 };
 /// Asks the person, or finds the ask that is open already.
 HTTPResponse askMove(const Asked& asked, Handoffs& handoffs);
 
 /// Moves the secret after the person has approved, and gives the answer for the asker.
-HTTPResponse carryOut(const Request& request, const HandoffKey& by, const Handoffs& handoffs);
+HTTPResponse carryOut(const Asked& asked, const Handoffs& handoffs);
 
 /// GET and DELETE on an ask, and GET /handoff/features.
 HTTPResponse heldAsk(const HTTPRequest& request, const HandoffKey& by, Handoffs& handoffs);

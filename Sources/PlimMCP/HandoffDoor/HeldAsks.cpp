@@ -93,7 +93,7 @@ void settle(const std::string& id, const Asked& asked, std::optional<bool> appro
     outcome = Outcome::declined;
     end = {State::refused};
   } else if (approved && handoffs.asks->begin(id)) {
-    HTTPResponse response = carryOut(asked.request, asked.by, handoffs);
+    HTTPResponse response = carryOut(asked, handoffs);
     const bool moved = response.status == 200;
     outcome = moved ? Outcome::moved : Outcome::failed;
     end = {moved ? State::moved : State::failed, std::move(response.body), response.status};
@@ -105,19 +105,19 @@ void settle(const std::string& id, const Asked& asked, std::optional<bool> appro
 void raise(const std::string& id, const Asked& asked, Handoffs& handoffs) try {
   SignIn& signIn = handoffs.services.signIn;
   const Request& request = asked.request;
-  const SignIn::Held held =
-      signIn.hold({.asker = asked.by.who(),
-                   .handoff = Handoff::Card{Card::Move{request.source, request.to, request.replace, request.note}},
-                   .session = asked.session},
-                  {PlimCore::CardAsk::Handoff{asked.by.who(), asked.from, request.to.text()}},
-                  {.by = asked.by.id,
-                   .life = signIn.policy().handoffHoldLife,
-                   .deviceLife = signIn.policy().handoffCardLife,
-                   .inRequest = [asks = handoffs.asks, id] { return asks->isAttended(id); },
-                   .ended =
-                       [moving = handoffs.moving, &handoffs, id, asked](std::optional<bool> approved) {
-                         moving->start([&handoffs, id, asked, approved] { settle(id, asked, approved, handoffs); });
-                       }});
+  const SignIn::Held held = signIn.hold(
+      {.asker = asked.by.who(),
+       .handoff = Handoff::Card{Card::Move{request.source, request.to, request.replace, request.note, asked.keptFor}},
+       .session = asked.session},
+      {PlimCore::CardAsk::Handoff{asked.by.who(), asked.from, request.to.text()}},
+      {.by = asked.by.id,
+       .life = signIn.policy().handoffHoldLife,
+       .deviceLife = signIn.policy().handoffCardLife,
+       .inRequest = [asks = handoffs.asks, id] { return asks->isAttended(id); },
+       .ended =
+           [moving = handoffs.moving, &handoffs, id, asked](std::optional<bool> approved) {
+             moving->start([&handoffs, id, asked, approved] { settle(id, asked, approved, handoffs); });
+           }});
   const double expiresAt = held.until - signIn.now() + handoffs.services.wall.since1970();
   const bool open = handoffs.asks->raised(id, held.id, expiresAt, held.queued ? asked.session : std::nullopt);
   if (!open) signIn.withdraw(held.id);  // taken back before the card had its number

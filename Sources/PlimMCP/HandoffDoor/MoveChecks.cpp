@@ -135,7 +135,15 @@ HTTPResponse move(const JSON::Object& body, const HandoffKey& by, Handoffs& hand
   if (Refusal refusal = Checks(request, by, handoffs).refusal()) return *refusal;
   if (body.isTrue("dry_run")) return tried(request.to);
   std::string from = textOf(request.source);
-  return askMove({std::move(request), by, session, std::move(from), body.isTrue("hold")}, handoffs);
+  std::vector<std::string> keptFor;
+  if (const auto* vault = std::get_if<Source::Vault>(&request.source.value)) {
+    try {
+      keptFor = handoffs.services.shelf.placesOf(vault->name);
+    } catch (const std::exception& error) {
+      return doorFailure(502, "write_failed", error.what());
+    }
+  }
+  return askMove({std::move(request), by, session, std::move(from), body.isTrue("hold"), std::move(keptFor)}, handoffs);
 }
 
 }  // namespace PlimMCP::Handoff

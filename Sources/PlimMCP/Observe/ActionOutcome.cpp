@@ -147,21 +147,38 @@ class Outcome {
     return elementsApp(runner_, done_.action).value_or(std::string(PlimCore::PlimBrowser::bundleID));
   }
 
-  /// Most actions show at once that they took, and some programs need a moment for it. The last look takes the place of
-  /// the first of two between which the focus has to rest.
+  /// Most actions show at once that they took. The look takes the place of the first of two between which the focus has
+  /// to rest.
   std::optional<Observer::Seen> lookAtOnce() {
-    constexpr int looks = 4;
-    constexpr double between = 0.05;  // seconds
     if (!isComparable()) return std::nullopt;
-    for (int i = 1;; i++) {
-      const double at = runner_.clock.now();
-      std::optional<PlimCore::Glance> now = glanceAgain();
-      if (!now) return std::nullopt;
-      changed_ = !PlimCore::ActionCheck::same(*done_.before, *now);
-      if (changed_ || i == looks || movesCaretAlone() || !Base::pause(Base::monotonicClock(), between)) {
-        return Observer::Seen{std::move(now->focus), at};
-      }
+    const double at = runner_.clock.now();
+    const bool whole = PlimCore::ActionCheck::applies(done_.action);
+    std::optional<PlimCore::Glance> now =
+        whole ? runner_.observer->glance(firstElement()) : runner_.observer->quickGlance(firstElement());
+    if (!now) return std::nullopt;
+    changed_ = !PlimCore::ActionCheck::same(*done_.before, *now);
+    const bool isTyped = done_.action.as<Action::Key>() || done_.action.as<Action::Type>();
+    if (!changed_ && isTyped && !movesCaretAlone()) {
+      if (auto later = lookOn()) return later;
     }
+    return Observer::Seen{std::move(now->focus), at};
+  }
+
+  /// Some programs need a moment for a key. Missing when the focus stays as it was before.
+  std::optional<Observer::Seen> lookOn() {
+    constexpr int looks = 3;
+    constexpr double between = 0.05;  // seconds
+    PlimCore::Glance before = *done_.before;
+    before.window.reset();
+    for (int i = 0; i < looks && Base::pause(Base::monotonicClock(), between); i++) {
+      const double at = runner_.clock.now();
+      std::optional<PlimCore::Glance> now = runner_.observer->quickGlance(firstElement());
+      if (!now) return std::nullopt;
+      now->window.reset();
+      changed_ = !PlimCore::ActionCheck::same(before, *now);
+      if (changed_) return Observer::Seen{std::move(now->focus), at};
+    }
+    return std::nullopt;
   }
 
   /// Whether the action is a key that changes nothing in a text but the place of the caret.
@@ -171,12 +188,6 @@ class Outcome {
     const std::optional<AXNode>& field = done_.before->focus.element;
     return key && field && field->role.starts_with("AXText") &&
            std::ranges::count(keys, Base::lower(key->combo.key)) > 0;
-  }
-
-  /// As much as was looked at before the action.
-  std::optional<PlimCore::Glance> glanceAgain() {
-    return PlimCore::ActionCheck::applies(done_.action) ? runner_.observer->glance(firstElement())
-                                                        : runner_.observer->quickGlance(firstElement());
   }
 
   /// Notes where the focus is once it rests. Gives the reason when typed text is not there.

@@ -1,4 +1,6 @@
 #include "PlimMCP/Observe/AnswerParts.h"
+
+#include <cmath>
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Texts/AgentText.h"
@@ -6,7 +8,11 @@
 namespace PlimMCP {
 
 JSON frameJSON(const PlimCore::AXNode::Rect& frame) {
-  return {{"x", frame.x}, {"y", frame.y}, {"width", frame.width}, {"height", frame.height}};
+  // A part of a point tells an agent nothing, and pages have many.
+  return {{"x", std::round(frame.x)},
+          {"y", std::round(frame.y)},
+          {"width", std::round(frame.width)},
+          {"height", std::round(frame.height)}};
 }
 
 std::optional<std::string> gapIn(const PlimCore::AXSnapshot& snapshot) {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -58,7 +59,8 @@ struct PairClient {
 struct PeerLink {
   std::string selfName;  ///< this machine's, for its peers
   std::function<PairClient(const Peer&)> client;
-  std::function<void(const std::string& number, const Peer&)> shown;
+  /// Shows the person the number to pick on the peer, for as long as what it gives lives; returns at once.
+  std::function<std::shared_ptr<void>(const std::string& number, const Peer&)> shown;
 
   /// The status with which this machine's door passes a failure on.
   static int status(std::string_view code);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "PlimBrowserEngine/WatchedBrowser.h"
+#include "PlimCore/Records/AgentWords.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Devices/Pushes.h"
@@ -106,8 +107,8 @@ Event watchTab(bool on) {
           }};
 }
 
-Event browserTurned(TabTurn turn) {
-  return {"browserTurn", [turn = std::move(turn)](Host& host) {
+Event browserTurned(TabTurn turn, PlimBrowserEngine::TurnAsked asked) {
+  return {"browserTurn", [turn = std::move(turn), asked = std::move(asked)](Host& host) {
             BrowserShown& shown = host.browser;
             const bool same = turn.tab && turn.tab == shown.turn.tab;
             shown.turn = turn;
@@ -123,9 +124,10 @@ Event browserTurned(TabTurn turn) {
               return;
             }
             if (!turn.tab) return shown.windows->endTurn();
-            shown.windows->turn(turn, [browser = shown.browser](BrowserHand hand) {
-              if (browser) browser->hand(std::move(hand));
-            });
+            shown.windows->turn(turn, {PlimCore::AgentWords::name(asked.who, host.language), asked.said},
+                                [browser = shown.browser](BrowserHand hand) {
+                                  if (browser) browser->hand(std::move(hand));
+                                });
             // The next picture comes only when something changes.
             if (shown.last) shown.windows->show(*shown.last);
           }};

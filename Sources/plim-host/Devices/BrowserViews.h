@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "PlimBrowserEngine/Stops/BrowserPerson.h"
 #include "PlimProtocol/Messages/Browser.h"
 #include "plim-host/Loop/Event.h"
 
@@ -27,6 +28,6 @@ void browserHanded(Host& host, const PlimProtocol::BrowserHand& hand, const std:
 /// Opens or closes this desktop's window to watch.
 Event watchTab(bool on);
 /// Another tab is the person's turn, or none.
-Event browserTurned(PlimProtocol::TabTurn turn);
+Event browserTurned(PlimProtocol::TabTurn turn, PlimBrowserEngine::TurnAsked asked = {});
 
 }  // namespace plim_host

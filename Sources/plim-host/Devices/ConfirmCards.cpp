@@ -1,10 +1,16 @@
 #include "plim-host/Devices/ConfirmCards.h"
 
+#include <map>
+
 #include "Base/Time/Clock.h"
 #include "Base/UnlessEmpty.h"
+#include "Desktop/Apps/Apps.h"
 #include "PlimCore/Person/PersonCardID.h"
+#include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Vault/VaultGate.h"
+#include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostVault.h"
 
 namespace plim_host {
@@ -15,13 +21,15 @@ using PlimCore::PersonCardID;
 using PlimMCP::PhoneCard;
 using PlimProtocol::onlyTrue;
 using PlimWords::Lang;
+using PlimWords::phrase;
+using PlimWords::Phrase;
 
 PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t>& opens, Lang lang) {
-  const std::optional<PlimWords::Phrase> note =
-      opens.empty() ? card.note : PlimWords::phrase("금고가 잠겨 있어요. 고르면 이 폰의 Face ID로 금고를 열어요.");
+  const std::optional<Phrase> note =
+      opens.empty() ? card.note : phrase("금고가 잠겨 있어요. 고르면 이 폰의 Face ID로 금고를 열어요.");
   const std::optional<CardField>& takes = card.takes;
   std::vector<std::string> buttons;
-  for (const PlimWords::Phrase& each : card.buttons) buttons.push_back(say(each, lang));
+  for (const Phrase& each : card.buttons) buttons.push_back(say(each, lang));
   return {.id = PersonCardID::confirm(card.id).wire(),
           .app = "plim",
           .text = say(card.text, lang),
@@ -43,6 +51,55 @@ PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t
           .primary = card.doing()};
 }
 
+/// The name by which the person knows what a card calls by its id.
+std::string nameOf(const std::string& text, HostDesktop& desktop) {
+  const bool isId = text.find('.') != text.npos && text.find_first_of(" /\n") == text.npos;
+  const std::optional<Desktop::App> app = isId ? desktop.apps->withId(text) : std::nullopt;
+  return app ? app->name : text;
+}
+
+/// What speaks of the phone that shows the card, and what the panel says instead.
+const std::map<std::string, std::string>& saidHere() {
+  static const std::map<std::string, std::string> texts = {
+      {"누르면 이 폰이 Face ID(또는 Touch ID)로 확인해요.", ""},
+      {"고르면 이 폰의 Face ID를 물어요. 패스키는 에이전트에게 보이지 않아요.", "패스키는 에이전트에게 보이지 않아요."},
+      {"가려진 값은 Mac에서 실행 직전에 넣어요. 에이전트와 이 폰은 값을 보지 못해요.",
+       "가려진 값은 실행 직전에 넣어요. 에이전트는 값을 보지 못해요."},
+      {"허용하면 plim가 지금 열린 그 창의 암호 칸에 값을 넣고 버튼을 눌러요. 에이전트와 이 폰은 값을 보지 못해요. "
+       "무슨 창인지 모르면 거절해 주세요.",
+       "허용하면 plim가 지금 열린 그 창의 암호 칸에 값을 넣고 버튼을 눌러요. 에이전트는 값을 보지 못해요. "
+       "무슨 창인지 모르면 거절해 주세요."},
+      {"Mac 앞에 없으면 폰에서 Mac 화면을 열어 해도 돼요. 다 하면 %@를 눌러 주세요.", "다 하면 %@를 눌러 주세요."},
+      {"승인하면 이 폰의 Face ID를 묻고, Mac의 Touch ID 창은 닫혀요. 하지 않은 일이면 거절해 주세요.",
+       "하지 않은 일이면 거절해 주세요."},
+      {"번호가 폰에 안 떠 있으면 내가 한 일이 아니니 거절해요",
+       "번호가 그 컴퓨터에 떠 있지 않으면 내가 한 일이 아니니 거절해 주세요"}};
+  return texts;
+}
+
+/// A text for the panel, where the command and the agent's account of it stand apart.
+Phrase forHere(Phrase text, const PhoneCard& card, HostDesktop& desktop) {
+  if (const auto other = saidHere().find(text.key); other != saidHere().end()) text.key = other->second;
+  for (Phrase::Value& each : text.values) {
+    if (auto* given = std::get_if<std::string>(&each.value)) {
+      *given = *given == card.command ? "" : nameOf(*given, desktop);
+      continue;
+    }
+    Phrase& inner = std::get<Phrase>(each.value);
+    const bool isAccount = card.said && inner.values == std::vector<Phrase::Value>{*card.said};
+    const bool isAsker = inner == phrase("에이전트가") || inner == phrase("원격 에이전트가");
+    const std::string who = isAsker ? PlimCore::AgentWords::name(card.who.value_or(""), Lang::ko) : "";
+    if (isAccount) {
+      inner = {};
+    } else if (isAsker && who != say(phrase("에이전트"), Lang::ko)) {
+      inner = phrase("%@이(가)", who);
+    } else {
+      inner = forHere(std::move(inner), card, desktop);
+    }
+  }
+  return text;
+}
+
 }  // namespace
 
 PlimCard shownCard(const Host& host, const PhoneCard& card) {
@@ -52,7 +109,8 @@ PlimCard shownCard(const Host& host, const PhoneCard& card) {
           .at = Base::monotonicClock().now(),
           .vault = card.vault,
           .locked = locked,
-          .here = {.who = card.who.value_or(""), .note = card.noteHere}};
+          .here = PlimCard::Here{forHere(card.text, card, host.desktop),
+                                 forHere(card.note.value_or(Phrase()), card, host.desktop)}};
 }
 
 }  // namespace plim_host

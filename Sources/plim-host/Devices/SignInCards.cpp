@@ -78,7 +78,11 @@ Phrase said(const Move& move, const std::string& asker, Lang lang) {
 
 Phrase textOf(const SignInCard& card, Lang lang) {
   if (card.handoff) {
-    if (const Move* move = std::get_if<Move>(&card.handoff->value)) return said(*move, card.asker, lang);
+    if (const Move* move = std::get_if<Move>(&card.handoff->value)) {
+      const Phrase text = said(*move, card.asker, lang);
+      if (move->keptFor.empty()) return text;
+      return phrase("%@\n%@", text, phrase("이 값은 %@에 쓰려고 둔 거예요.", Base::joined(move->keptFor, ", ")));
+    }
     const auto& [groups, to] = std::get<PlimMCP::Handoff::Card::Key>(card.handoff->value);
     return phrase(
         "%@ 프로그램이 금고 값을 키체인으로 옮길 수 있는 열쇠를 받으려고 해요. 쓸 수 있는 키체인 그룹: %@. 열쇠는 "
@@ -129,7 +133,9 @@ PlimCard shownCard(const Host& host, const SignInCard& card) {
           .make = [=](Lang lang) { return shown(card, life, locked, lang); },
           .at = Base::monotonicClock().now(),
           .vault = vault,
-          .locked = locked};
+          .locked = locked,
+          .here = PlimCard::Here{textOf(card, host.language),
+                                 card.number.empty() ? Phrase() : phrase("브라우저의 번호 %@", card.number)}};
 }
 
 }  // namespace plim_host

@@ -38,7 +38,8 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
             .agentsStopped = wasStopped},
            {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, secrets.filter, settings,
             [&reports](const PlimCore::HumanTouch& touch) { reports.traces.add(touch); }}),
-      person(Desktop::watchPerson([this](bool throughProgram) {
+      person(Desktop::watchPerson([this, &desktop](bool throughProgram) {
+        if (!throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
         // An agent's command may press keys as well, as xdotool does.
         if (!throughProgram || !ShellRun::worksScreen()) core.noteHumanInput();
       })) {}

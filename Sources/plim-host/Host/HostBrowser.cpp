@@ -31,7 +31,8 @@ struct BlockCard {
 
   PlimBrowserEngine::BrowserPerson::Typed ask(PlimMCP::PhoneConfirmer& confirmer, double wait) const {
     const auto tap = confirmer.ask(card, wait);
-    if (!tap || !card.hasButton(tap->button)) return {};
+    if (!tap) return {};
+    if (!card.hasButton(tap->button)) return {AskChoice{AskChoice::Kind::decline, {}}};
     return {choices[static_cast<size_t>(tap->button)], tap->text};
   }
 
@@ -69,7 +70,7 @@ PlimBrowserEngine::BrowserPerson person(const Ground& ground, PersonAnswers& ans
             it.card.takes = PlimCore::CardField::captcha();
             return it.ask(confirmer, wait);
           },
-      .turn = [post = ground.post](const auto& turn) { post(browserTurned(turn)); },
+      .turn = [post = ground.post](const auto& turn, const auto& asked) { post(browserTurned(turn, asked)); },
       .holdKey = [&keys](const std::string& text) { return keys.hold(text); }};
 }
 

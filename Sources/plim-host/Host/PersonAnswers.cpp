@@ -1,6 +1,7 @@
 #include "plim-host/Host/PersonAnswers.h"
 
 #include "PlimHost/Approval/ApprovalsFile.h"
+#include "PlimHost/Approval/QueueSeat.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/CardNumbers.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -15,7 +16,7 @@ PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, H
                              PlimCore::CardAnswers& history)
     : yeses(ground.clock, ground.policy, logLine),
       queue({ground.policy, ground.web, ground.clock, ground.wall, ground.folder / "approval-queue.json",
-             Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json", logLine, reports.observe()}),
+             QueueSeat::files(), logLine, reports.observe()}),
       desk({.clock = ground.clock,
             .show = [post = ground.post](const auto& card) { post(cardAsked(card)); },
             .gone = [post = ground.post](int64_t number) { post(cardGone(number)); },

@@ -93,11 +93,9 @@ struct Client {
 
 /// A card of the host itself, as devices show it.
 struct PlimCard {
-  /// What this desktop says otherwise than a phone.
+  /// What this desktop's panel says in place of what phones say.
   struct Here {
-    std::string who = {};                        ///< asks; empty for the host itself
-    std::optional<PlimWords::Phrase> text = {};  ///< without the asker's own words and what stands apart
-    std::optional<PlimWords::Phrase> note = {};  ///< an empty one for none
+    PlimWords::Phrase text, note;
   };
 
   int64_t id = 0;  ///< on the wire
@@ -105,7 +103,7 @@ struct PlimCard {
   double at = 0;                    ///< when it was put up, in seconds on the monotonic clock
   std::vector<int64_t> vault = {};  ///< buttons that need the vault open
   bool locked = false;              ///< the vault, when the card was put up: those buttons open it
-  Here here = {};
+  std::optional<Here> here = {};
 
   std::vector<int64_t> opens() const { return locked ? vault : std::vector<int64_t>(); }
 };

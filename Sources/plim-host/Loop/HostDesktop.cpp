@@ -11,10 +11,16 @@
 #include "Desktop/TextReader/TextReader.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Input/SeeThroughInput.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 
 namespace plim_host {
+namespace {
+
+bool isUnseen(const Desktop::Window& window) { return HiddenWindows::holds(window, getpid()); }
+
+}  // namespace
 
 HostDesktop::HostDesktop(const PlimCore::Policy& policy)
     : timer(Base::monotonicClock()),
@@ -22,11 +28,9 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
       windows(Desktop::makeWindows()),
       apps(Desktop::makeApps(*windows, [this] { return session->locked(); })),
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
-      input(Desktop::makeInput()),
+      input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, isUnseen)),
       clipboard(Desktop::makeClipboard()),
-      capture(Desktop::makeCapture(
-          *windows, [](const Desktop::Window& window) { return HiddenWindows::holds(window, getpid()); },
-          [this] { return session->locked(); })),
+      capture(Desktop::makeCapture(*windows, isUnseen, [this] { return session->locked(); })),
       text(Desktop::makeTextReader(timer)) {}
 
 HostDesktop::~HostDesktop() = default;

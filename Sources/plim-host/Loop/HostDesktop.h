@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 #include "Base/Threads/Timer.h"
@@ -33,6 +34,8 @@ struct HostDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard;
   std::unique_ptr<Desktop::Capture> capture;
   std::unique_ptr<Desktop::TextReader> text;
+  /// When a key or button of the person's own devices went down last, on the monotonic clock.
+  std::atomic<double> pressed = -1e9;
 };
 
 }  // namespace plim_host

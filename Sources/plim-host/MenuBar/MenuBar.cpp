@@ -1,8 +1,10 @@
 #include "plim-host/MenuBar/MenuBar.h"
 
 #include "Desktop/Session/Session.h"
+#include "PlimHost/Log/Log.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Shell/ShellRun.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -25,23 +27,35 @@ Event commandPicked(MenuCommand command) {
 
 MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
     : windows_(windows), timer_(host.timer), post_(host.post), stopped_(host.agentsStopped) {
+  // An agent's own command could press what its agent asks for; it may only stop.
+  const auto byPerson = [&pressed = host.desktop.pressed](auto pick) {
+    return [&pressed, pick = std::move(pick)](const auto&... picked) {
+      constexpr double moment = 1;  // seconds from a press until it is let go
+      const bool isPersons = !ShellRun::worksScreen() || Base::monotonicClock().now() - pressed < moment;
+      if (isPersons) return pick(picked...);
+      logLine("menu: a press was left out: a command of an agent works the screen");
+    };
+  };
   windows_.begin(
       {.opened = [post = post_] { post(MenuPicks::optionsWanted()); },
-       .stopAgents = [post = post_](bool stopped) { post(MenuPicks::stopAgents(stopped)); },
-       .quality = [post = post_](int place) { post(MenuPicks::quality(PlimProtocol::StreamQuality(place))); },
-       .answer =
+       .stopAgents = [post = post_, goOn = byPerson([post = post_] { post(MenuPicks::stopAgents(false)); })](
+                         bool stopped) { return stopped ? post(MenuPicks::stopAgents(true)) : goOn(); },
+       .quality = byPerson([post = post_](int place) { post(MenuPicks::quality(PlimProtocol::StreamQuality(place))); }),
+       .answer = byPerson(
            [post = post_, &owner](const MenuPage::Question& question, int64_t button, const std::string& typed) {
              const PlimProtocol::PromptChoice choice{question.id, button,
                                                      typed.empty() ? std::nullopt : std::optional(typed)};
-             const bool isOwners = std::ranges::find(question.owner, button) != question.owner.end();
-             owner.ask({.owner = isOwners}, [=] { post(MenuPicks::answer(choice)); });
-           },
-       .settle =
-           [post = post_, &owner](const MenuPage::Waiting& row) {
-             owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id}, {})); });
-           },
-       .drop = [post = post_](uint64_t link) { post(MenuPicks::drop(link)); },
-       .command = [post = post_](MenuCommand command) { post(commandPicked(command)); }},
+             const auto answer = [=] { post(MenuPicks::answer(choice)); };
+             if (std::ranges::find(question.owner, button) == question.owner.end()) return answer();
+             const std::string& title = question.buttons.at(static_cast<size_t>(button));
+             owner.ask(title + ": " + question.text, title, answer, [] {});
+           }),
+       .keepAbove = [post = post_](uint32_t window, bool above) { post(MenuPicks::keepAbove(window, above)); },
+       .settle = byPerson([post = post_, &owner](const MenuPage::Waiting& row) {
+         owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id}, {})); });
+       }),
+       .drop = byPerson([post = post_](uint64_t link) { post(MenuPicks::drop(link)); }),
+       .command = byPerson([post = post_](MenuCommand command) { post(commandPicked(command)); })},
       // At login the tray may come after the host.
       ServiceCommands::isThisProcess() ? secondsForTray : 0);
   host.faces.push_back([this](const Host& host) { show(host); });

@@ -86,9 +86,11 @@ std::vector<MenuPage::Question> questions(const Host& host) {
     PlimProtocol::PromptShown it = card.make(host.language);
     MenuPage::Question question{
         .id = it.id, .text = it.text, .buttons = it.buttons, .primary = it.primary.value_or(-1)};
+    if (card.here) question.text = Base::trimmed(say(card.here->text, host.language));
+    question.command = it.command.value_or("");
+    question.said = it.said.value_or("");
     question.value = it.value ? *it.value : it.code.value_or("");
-    // While the vault is locked, the note is about unlocking it with the device that shows the card.
-    if (!it.opens) question.note = card.here.note ? say(*card.here.note, host.language) : it.note.value_or("");
+    question.note = card.here ? say(card.here->note, host.language) : it.note.value_or("");
     question.owner = ownersButtons(card, it);
     question.takes = it.field.value_or(false)                     ? Takes::secret
                      : it.oneTimeCode.value_or(false) || it.entry ? Takes::text

@@ -1,10 +1,12 @@
 #include "plim-host/MenuBar/MenuPicks.h"
 
+#include "Desktop/Windows/Windows.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Options/AgentStop.h"
 #include "plim-host/Options/HistoryNews.h"
 #include "plim-host/Options/Options.h"
@@ -26,6 +28,12 @@ Event quality(PlimProtocol::StreamQuality quality) {
 
 Event answer(PlimProtocol::PromptChoice choice) {
   return {"menu answer", [choice = std::move(choice)](Host& host) { cardChosen(host, choice, OwnScreen::who); }};
+}
+
+Event keepAbove(uint32_t window, bool above) {
+  return {"menu keepAbove", [=](Host& host) {
+            host.work.start([=, &windows = *host.desktop.windows] { windows.keepInView(window, above); });
+          }};
 }
 
 Event drop(uint64_t link) {

@@ -16,6 +16,8 @@ Event stopAgents(bool stopped);
 Event quality(PlimProtocol::StreamQuality quality);
 /// To a card that devices show too.
 Event answer(PlimProtocol::PromptChoice choice);
+/// One of this program's windows.
+Event keepAbove(uint32_t window, bool above);
 /// Ends the session of a device, by the number of its link.
 Event drop(uint64_t link);
 /// A window with options opens: they are read afresh.

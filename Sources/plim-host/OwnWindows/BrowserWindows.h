@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "PlimBrowserEngine/Stops/BrowserPerson.h"
 #include "PlimProtocol/Messages/PointerShow.h"
 
 namespace plim_host {
@@ -19,7 +20,8 @@ class BrowserWindows {
   virtual void play(const PlimProtocol::PointerShow::Tutorial& tour) = 0;
 
   /// Opens the window for the turn, in place of another's. `hand` takes what the person does there, also its end.
-  virtual void turn(const PlimProtocol::TabTurn& turn, std::function<void(PlimProtocol::BrowserHand)> hand) = 0;
+  virtual void turn(const PlimProtocol::TabTurn& turn, const PlimBrowserEngine::TurnAsked& asked,
+                    std::function<void(PlimProtocol::BrowserHand)> hand) = 0;
   virtual void endTurn() = 0;
 
   /// A new picture, for each open window that shows this tab.

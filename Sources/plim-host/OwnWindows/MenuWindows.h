@@ -21,14 +21,16 @@ struct MenuPage {
     std::optional<PlimProtocol::HostOption::Choice> action;
     bool operator==(const Waiting&) const = default;
   };
-  /// What an agent needs the person's word for. Devices show it too, and the first answer counts.
+  /// What somebody needs the person's word for. Devices show it too, and the first answer counts.
   struct Question {
     enum class Takes { nothing, text, secret };
 
     int64_t id = 0;  ///< of its card
     std::string text;
-    std::string value;  ///< that it is about, where the text leaves it out; empty for none
-    std::string note;   ///< empty for none
+    std::string command;  ///< that would run; empty for none, as all below
+    std::string said;     ///< the asker's own words, of which plim knows nothing
+    std::string value;    ///< that it is about, where the text leaves it out
+    std::string note;
     std::vector<std::string> buttons;
     int64_t primary = -1;
     std::vector<int64_t> owner;  ///< buttons that only the owner of this machine may press
@@ -102,6 +104,8 @@ class MenuWindows {
     std::function<void(bool)> stopAgents;
     std::function<void(int place)> quality;
     std::function<void(const MenuPage::Question&, int64_t button, const std::string& typed)> answer;
+    /// A window of ours stays above the others, or no longer.
+    std::function<void(uint32_t window, bool above)> keepAbove;
     std::function<void(const MenuPage::Waiting&)> settle;
     std::function<void(uint64_t link)> drop;
     std::function<void(MenuCommand)> command;
@@ -113,7 +117,7 @@ class MenuWindows {
   virtual void show(const MenuPage& page) = 0;
   /// Opens the panel and brings it to the front.
   virtual void open() = 0;
-  /// Shows the panel until its questions are answered; the person goes on typing where they are.
+  /// Shows the panel above all windows until its questions are answered; the person goes on typing where they are.
   virtual void ask() = 0;
   /// Missing, it goes away.
   virtual void showPill(const std::optional<PillLook>& look) = 0;

@@ -59,6 +59,14 @@ TEST_F(PageReadingTest, KeepsTheLinesOfPlainText) {
   EXPECT_EQ(words(), "  if x:\n    return");
 }
 
+TEST_F(PageReadingTest, ShowsPagesInObjects) {
+  serve("/inner", "<button onclick=\"parent.document.title = 'pressed'\">Inside</button>");
+  show("<object data=/inner width=300 height=100></object>");
+  ASSERT_TRUE(eventually([&] { return outline().find("AXButton \"Inside\"") != std::string::npos; }));
+  click("Inside");
+  EXPECT_EQ(browser->focus("m1")->window, "pressed");
+}
+
 TEST_F(PageReadingTest, ShowsWhatAnEditorHolds) {
   show(R"html(<div contenteditable aria-label=To><span>Ann <button aria-label="Remove Ann">x</button></span></div>
     <div contenteditable aria-label=Body><p>One</p><p>Two</p></div>)html");

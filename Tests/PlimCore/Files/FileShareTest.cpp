@@ -70,6 +70,7 @@ TEST(FileShare, NeverReachesProtectedPaths) {
       {"~/.thunderbird/x.default/logins.json", "~/.thunderbird is never reached by agents"},
       {"~/.config/BraveSoftware/Brave-Browser/Default/Cookies", "~/.config/BraveSoftware is never reached by agents"},
       {"~/Library/Logs/queue-porch/host-ask.json", "~/Library/Logs/queue-porch is never reached by agents"},
+      {"~/Library/Logs/ostrel/host-ask.json", "~/Library/Logs/ostrel is never reached by agents"},
   };
   for (const auto& [path, answer] : cases) {
     EXPECT_EQ(verdict(Action{Action::KeepFile{path, "a", false, {}}}, AgentDoor::local), answer) << path;

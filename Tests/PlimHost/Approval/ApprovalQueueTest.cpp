@@ -62,7 +62,7 @@ class Client {
                           .clock = Base::monotonicClock(),
                           .wallClock = Base::systemWallClock(),
                           .settingsFile = settings,
-                          .seatFile = seat,
+                          .seatFiles = {seat, Base::homeFolder() / "Library/Logs/ostrel/host-ask.json"},
                           .log = [this](const std::string& line) { note(line); },
                           .observe =
                               [this](const std::string&, auto, const ApprovalObservation::Evidence& evidence) {

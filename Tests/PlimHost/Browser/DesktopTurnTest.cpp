@@ -57,7 +57,7 @@ struct DesktopTurnTest : TestDesktop {
                   .ask = [this](const auto&, const auto& choices, const auto& sight,
                                 double) { return answer(choices, sight); },
                   .askTyped = {},
-                  .turn = [](const auto&) {},
+                  .turn = [](const auto&, const auto&) {},
                   .holdKey = [](const std::string&) { return std::nullopt; }},
        .log = [](const std::string&) {},
        .readFile = [](const std::string&) { return ""; },

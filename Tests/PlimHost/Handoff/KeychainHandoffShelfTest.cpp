@@ -45,7 +45,7 @@ struct KeychainHandoffShelfTest : testing::Test {
 };
 
 TEST_F(KeychainHandoffShelfTest, TouchesTheGroupsThatThePersonLists) {
-  EXPECT_THAT(*shelf.forbids("imap", mail.group), testing::StartsWith("plim.app has no right to the keychain group"));
+  EXPECT_THAT(*shelf.forbids("imap", mail.group), testing::HasSubstr((folder / "keychain-groups.json").string()));
   Base::makeFolders(folder);
   Base::writeFile(folder / "keychain-groups.json", R"(["ABCDE12345.mail", "ABCDE12345.web.*"])");
   struct Case {
@@ -69,14 +69,20 @@ TEST_F(KeychainHandoffShelfTest, TouchesTheGroupsThatThePersonLists) {
 }
 
 TEST_F(KeychainHandoffShelfTest, GivesWhatAgentsMayHaveOnThisMachine) {
-  EXPECT_EQ(shelf.vaultValue("value", "Mailer"), "vault-value-1");
-  EXPECT_EQ(shelf.vaultValue("gone", "Mailer"), std::nullopt);
+  EXPECT_EQ(shelf.vaultValue("value", "Mailer", {}), "vault-value-1");
+  EXPECT_EQ(shelf.vaultValue("gone", "Mailer", {}), std::nullopt);
   EXPECT_EQ(uses->all().at(0).client, "Mailer");
   EXPECT_EQ(shelf.refusesToGive("value"), std::nullopt);
   EXPECT_EQ(shelf.refusesToGive("login"), std::nullopt);
-  for (const char* name : {"bound", "hidden", "note"}) EXPECT_TRUE(shelf.refusesToGive(name)) << name;
-  for (const char* name : {"bound", "hidden"}) EXPECT_ANY_THROW(shelf.vaultValue(name, "Mailer")) << name;
-  EXPECT_EQ(shelf.vaultValue("note", "Mailer"), std::nullopt);
+  for (const char* name : {"hidden", "note"}) EXPECT_TRUE(shelf.refusesToGive(name)) << name;
+  for (const char* name : {"bound", "hidden", "note"}) EXPECT_ANY_THROW(shelf.vaultValue(name, "Mailer", {})) << name;
+
+  // The person read on their card where it belongs.
+  const std::vector<std::string> places = shelf.placesOf("bound");
+  EXPECT_EQ(shelf.refusesToGive("bound"), std::nullopt);
+  EXPECT_EQ(places.size(), 1u);
+  EXPECT_TRUE(shelf.vaultValue("bound", "Mailer", places));
+  EXPECT_ANY_THROW(shelf.vaultValue("bound", "Mailer", {"another.example"}));
 
   shelf.record({"Mailer", {PlimMCP::Handoff::Source::Vault{"value"}}, {mail}, PlimMCP::HandoffDone::Outcome::declined});
   EXPECT_EQ(uses->all().at(0).outcome, PlimCore::VaultUse::Outcome::declined);

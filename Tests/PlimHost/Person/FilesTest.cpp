@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
 
+#include "Fakes/Eventually.h"
 #include "Fakes/FakeClock.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Person/CardNumbers.h"
@@ -121,6 +123,23 @@ TEST_F(PersonFiles, GiveEachRunCardNumbersOfItsOwn) {
   Base::writeFile(numbers, "{");
   int64_t byChance = firstCardNumber(numbers, CardNumbers::confirms, log);
   EXPECT_EQ(firstCardNumber(numbers, CardNumbers::confirms, log), byChance + 100'000);
+}
+
+/// A list of thousands is not written with each call of an agent, but for what must outlive the next moment.
+TEST_F(PersonFiles, GatherChangesUnlessOneCannotWait) {
+  std::filesystem::create_directories(folder);
+  const ListFile<std::string> file(folder / "deeds.json", log);
+  std::atomic<int> readings = 0;
+  constexpr double longerThanAnyTest = 100000;
+  {
+    ListWriter<std::string> writer(
+        file, [&] { return std::vector{std::to_string(++readings)}; }, longerThanAnyTest);
+    for (int i = 0; i < 100; i++) writer.changed(false);
+    writer.changed(true);
+    EXPECT_TRUE(eventually([&] { return file.load() == std::vector<std::string>{"1"}; }));
+    writer.changed(false);
+  }
+  EXPECT_EQ(file.load(), std::vector<std::string>{"2"}) << "its end waits for the last one";
 }
 
 TEST_F(PersonFiles, MoveTimesOfTheMachineToTheCalendar) {

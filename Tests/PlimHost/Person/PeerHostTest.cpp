@@ -50,7 +50,7 @@ class PeerHostAsking : public testing::Test {
   const System::HTTPS::Client web{identity.certificate()};
   const PlainFilter filter;
   PlimCore::YesBook yeses{Base::monotonicClock(), policy};
-  std::atomic<int> cards = 0;
+  std::atomic<int> cards = 0, gone = 0;
   std::string shown;  // guarded by cards
   PlimMCP::CardDesk open{{.clock = Base::monotonicClock(),
                           .show =
@@ -58,7 +58,7 @@ class PeerHostAsking : public testing::Test {
                                 shown = PlimWords::say(std::get<PlimMCP::PhoneCard>(card).text, PlimWords::Lang::en);
                                 cards++;
                               },
-                          .gone = [](int64_t) {}}};
+                          .gone = [this](int64_t) { gone++; }}};
   PlimMCP::PhoneConfirmer desk{{.policy = policy,
                                 .clock = Base::monotonicClock(),
                                 .filter = filter,
@@ -76,16 +76,20 @@ TEST_F(PeerHostAsking, SignsAndShowsTheNumber) {
   EXPECT_EQ(link.selfName, "studio");
   PlimMCP::Peer attic{"attic", "a1", peer.address(), 0};
   std::string number;
+  std::shared_ptr<void> card;
   auto ask = [&] {
     return link.client(attic).ask({link.selfName, "Ann", {{"Work"}, {}, false}, "hash"},
-                                  [&](const std::string& each) { link.shown(number = each, attic); });
+                                  [&](const std::string& each) { card = link.shown(number = each, attic); });
   };
   const auto outcome = ask();
   ASSERT_TRUE(std::holds_alternative<PlimMCP::PairClient::Done>(outcome))
       << std::get<PlimMCP::PairClient::Failure>(outcome).code;
   EXPECT_EQ(std::get<PlimMCP::PairClient::Done>(outcome).keyID, "k1");
   ASSERT_TRUE(eventually([&] { return cards == 1; }));
-  EXPECT_EQ(shown, "attic wants this Mac's agent key. Pick this number on its card: " + number);
+  EXPECT_EQ(shown, "This computer asks attic for an agent key. Pick this number on attic's card: " + number);
+  EXPECT_EQ(cards - gone, 1);
+  card.reset();
+  EXPECT_EQ(cards - gone, 0) << "it ends with the ask";
   EXPECT_EQ(peer.requests().at(0).path, "/pairs/challenge");
   EXPECT_EQ(peer.requests().at(1).headers.at("content-type"), "application/json");
 

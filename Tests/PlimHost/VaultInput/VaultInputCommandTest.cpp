@@ -87,6 +87,7 @@ TEST_F(VaultInputCommandTest, LetsKeysAsk) {
            {{"grant", "k", "token", "--agents"}, "(usage: "},
            {{"grant", "k", "token", "--for", "all"}, "(usage: "},
            {{"grant", "k", "token"}, "Say who may be shown the item"},
+           {{"grant", "k", "token", "--agents", "local"}, "Nothing was granted"},
            {{"grant", "k", "token", "--agents", "none"}, "not a valid name"},
            {{"grant", "Ann", "token", "--agents", "all"}, "No agent key is called \"Ann\""},
            {{"grant", "k", "other", "--agents", "all"}, "never widens"},
@@ -102,11 +103,11 @@ TEST_F(VaultInputCommandTest, LetsKeysAsk) {
 
   const std::string summary =
       "Agent Ann (key k) may ask you to type a new secret named deploy on your phone, kept only in the separate input "
-      "vault (shelf Home, Work, agents: local). It never sees the value.";
-  EXPECT_THAT(run({"grant", "k", "deploy", "--shelf", "Work", "--agents", "local", "--shelf", "Home"}),
-              StartsWith("Granted. " + summary + "\nNote: "));
+      "vault (shelf Home, Work, agents: all). It never sees the value.";
+  EXPECT_THAT(run({"grant", "k", "deploy", "--shelf", "Work", "--agents", "all", "--shelf", "Home"}),
+              StartsWith("Granted. " + summary));
   EXPECT_EQ(reasons.back(), summary);
-  EXPECT_THAT(run({"grant", "k", "deploy", "--agents", "local", "--shelf", "Home", "--shelf", "Work"}),
+  EXPECT_THAT(run({"grant", "k", "deploy", "--agents", "all", "--shelf", "Home", "--shelf", "Work"}),
               HasSubstr("already has"));
   EXPECT_EQ(run({"grants"}), "k  Ann  " + summary);
   EXPECT_THAT(run({"revoke", "k", "deploy"}), StartsWith("Took back the declaration for deploy from key k."));

@@ -503,6 +503,38 @@ TEST(ApprovalQueue, KeepsTheAskOfSomeStepsForALateYes) {
   EXPECT_TRUE(eventually([&] { return queue.was("withdraw c/1 plim 카드의 시간이 지났어요"); }));
 }
 
+/// What the person said yes to in the queue long after the card is asked anew once that yes is old.
+TEST(ApprovalQueue, ForgetsAnAskThatIsOlderThanItsLife) {
+  FakeQueue queue;
+  std::atomic<int> asks = 0;
+  std::atomic<bool> yes = false;
+  queue.onPost = [&] { return QueuedPost::asked(QueuedTicket::network("c", ++asks)); };
+  queue.onVerdict = [&](const QueuedTicket& ticket) {
+    return yes && ticket.name() == "c/1" ? QueuedVerdict::yes : QueuedVerdict::waiting;
+  };
+  Person person(&queue);
+  auto first = confirm(person, push("/a"));
+  leave(person, first);
+  person.clock.advance(person.policy.agentConfirmTimeout);
+  EXPECT_TRUE(eventually([&] { return person.noted("the ask c/1 stays open for a late yes"); }));
+  yes = true;
+  person.clock.advance(person.policy.agentQueuedLives);
+  auto next = confirm(person, push("/a"));
+  EXPECT_TRUE(eventually([&] { return next.isOver() || !person.isQuiet(); }));
+  if (!person.isQuiet()) person.desk.answer(person.card().id, 0);
+  EXPECT_EQ(next.result(), Confirmation::no);
+  EXPECT_EQ(asks, 2);
+}
+
+/// An earlier yes in the queue spares the person the card, and their phone the ringing.
+TEST(ApprovalQueue, ShowsNoCardForWhatIsAllowedThere) {
+  FakeQueue queue;
+  queue.onPost = [] { return QueuedPost::reused(); };
+  Person person(&queue);
+  EXPECT_EQ(confirm(person, push("/a")).result(), Confirmation::yes);
+  EXPECT_EQ(person.shownCards(), 0u);
+}
+
 TEST(ApprovalQueue, SeesNoKnownSecretAndNoStepForFaceID) {
   FakeQueue queue;
   Person person(&queue);

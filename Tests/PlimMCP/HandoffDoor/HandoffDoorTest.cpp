@@ -17,8 +17,13 @@ struct Shelf : HandoffShelf {
   std::map<string, string> keychain;  // by the address's text
   std::function<void()> beforeWrite = [] {};
   bool broken = false;  // nothing can be written
+  std::vector<string> keptFor;
 
-  std::optional<string> vaultValue(const string& name, const string&) override { return in(vault, name); }
+  std::vector<string> placesOf(const string&) override { return keptFor; }
+  std::optional<string> vaultValue(const string& name, const string&, const std::vector<string>& warned) override {
+    if (warned != keptFor) throw std::runtime_error("it is kept for other places by now");
+    return in(vault, name);
+  }
   std::optional<string> refusesToGive(const string&) override { return {}; }
   std::optional<string> refusesToKeep(const string& name, bool replace) override {
     const bool fits = !vault.contains(name) || (replace && name != "login");
@@ -294,6 +299,15 @@ TEST_F(HandoffDoorTest, MovesNothingThatWasTakenBack) {
   EXPECT_TRUE(eventually([&] { return handoffs.moving->running() == 0; }));
   EXPECT_EQ(shelf.done(), std::vector{HandoffDone::Outcome::timedOut});
 
+  // The person's yes comes a moment after the asker thought again.
+  const string late = *JSON::parse(request("POST", "/handoff", held).body).textAt("ask");
+  const int64_t open = devices.last().id;
+  EXPECT_TRUE(handoffs.asks->withdraw(late));
+  EXPECT_TRUE(signIn.answer(open, true, "phone"));
+  EXPECT_TRUE(eventually([&] { return handoffs.moving->running() == 0; }));
+  EXPECT_EQ(JSON::parse(request("GET", "/handoff/" + late).body).textAt("state"), "withdrawn");
+  EXPECT_EQ(kept("imap"), "");
+
   // The secret is on its way when the asker thinks again.
   Base::Answer<bool> writing, goOn;
   shelf.beforeWrite = [&] {
@@ -301,7 +315,7 @@ TEST_F(HandoffDoorTest, MovesNothingThatWasTakenBack) {
     goOn.wait();
   };
   auto moved = std::async(std::launch::async, [&] { return request("POST", "/handoff", move); });
-  ASSERT_TRUE(eventually([&] { return devices.last().id != card; }));
+  ASSERT_TRUE(eventually([&] { return devices.last().id != open; }));
   signIn.answer(devices.last().id, true, "phone");
   writing.wait();
   const string next = "/handoff/" + *JSON::parse(request("POST", "/handoff", held).body).textAt("ask");
@@ -322,6 +336,31 @@ TEST_F(HandoffDoorTest, AsksAgainWhenNobodyAnswered) {
   EXPECT_TRUE(eventually([&] { return !shelf.done().empty(); }));
   EXPECT_EQ(answered("/handoff", move, true).status, 200);
   EXPECT_NE(devices.last().id, card);
+}
+
+TEST_F(HandoffDoorTest, TellsHowLongAnAskCanBeAnswered) {
+  const auto held = [&](int item) {
+    return R"({"from":{"vault":"mail"},"hold":true,"to":)" + at("a" + std::to_string(item)) + "}";
+  };
+  const JSON first = JSON::parse(request("POST", "/handoff", held(0)).body);
+  EXPECT_EQ(first.wholeAt("expires_in"), int64_t(policy.handoffCardLife)) << "there is no queue where it would go on";
+  for (size_t i = 1; i < CardDesk::mostOfOne; i++) {
+    EXPECT_EQ(request("POST", "/handoff", held(int(i))).status, 202);
+  }
+  EXPECT_EQ(errorOf(request("POST", "/handoff", held(99))), "too_many");
+  EXPECT_EQ(request("POST", "/handoff", held(99), newKey("Other")).status, 202);
+  EXPECT_EQ(request("POST", "/handoff", held(0)).status, 202) << "that one is open already";
+}
+
+/// A login belongs to a site; a mail program may have it all the same.
+TEST_F(HandoffDoorTest, WarnsOfPlacesThatAValueLeaves) {
+  shelf.keptFor = {"mail.example"};
+  auto response = std::async(std::launch::async, [&] { return request("POST", "/handoff", move); });
+  ASSERT_TRUE(eventually([&] { return devices.last().id != 0; }));
+  EXPECT_EQ(std::get<Handoff::Card::Move>(devices.last().handoff->value).keptFor, shelf.keptFor);
+  signIn.answer(devices.last().id, true, "phone");
+  EXPECT_EQ(response.get().status, 200);
+  EXPECT_EQ(kept("imap"), "vault-secret");
 }
 
 TEST_F(HandoffDoorTest, GivesKeysToPrograms) {

@@ -29,7 +29,8 @@ struct BrowserViewsTest : FakeHost, PlimBrowserEngine::WatchedBrowser, BrowserWi
   void watch(std::function<void()>) override { asked.push_back("window"); }
   void endWatch() override { asked.push_back("window closed"); }
   void play(const PlimProtocol::PointerShow::Tutorial&) override {}
-  void turn(const PlimProtocol::TabTurn& turn, std::function<void(PlimProtocol::BrowserHand)>) override {
+  void turn(const PlimProtocol::TabTurn& turn, const PlimBrowserEngine::TurnAsked&,
+            std::function<void(PlimProtocol::BrowserHand)>) override {
     asked.push_back("turn " + *turn.tab);
   }
   void endTurn() override { asked.push_back("turn over"); }

@@ -9,6 +9,7 @@
 #include "plim-host/Devices/DeviceSessions.h"
 
 using namespace plim_host;
+using PlimMCP::CardDesk;
 using testing::AllOf;
 using testing::Contains;
 using testing::HasSubstr;
@@ -61,6 +62,20 @@ TEST_F(CardsTest, AStepIsOnEveryDeviceUntilOneAnswers) {
   heard(cardAsked(card));
   chosen(-1'000'007, 2);
   EXPECT_FALSE(vault.gate->isOpen()) << "no such button";
+}
+
+/// Nobody was asked who they are when they saw it.
+TEST_F(CardsTest, AYesFromBeforeTheVaultWasLockedOpensNothing) {
+  vault.gate->open();
+  const CardDesk::Asked asked = desk.ask(card, {.life = 60});
+  card.id = asked.id;
+  EXPECT_THAT(heard(cardAsked(card)), testing::Each(testing::Not(HasSubstr("opens"))));
+  vault.gate->close();
+  EXPECT_THAT(chosen(-asked.id, 1), IsEmpty()) << "the desk shows it anew";
+  EXPECT_FALSE(vault.gate->isOpen());
+  EXPECT_FALSE(asked.end->settled());
+  EXPECT_FALSE(desk.answer(asked.id, 1)) << "under another number";
+  EXPECT_TRUE(desk.answer(asked.id + 1, 1));
 }
 
 TEST_F(CardsTest, SignInsKeysAndMovesSayWhatTheyAsk) {

@@ -1,9 +1,15 @@
 #include <gmock/gmock.h>
 
+#include <future>
+
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Person/PinComment.h"
+#include "PlimHost/Shell/ShellFile.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "System/HTTPS/Client.h"
+#include "System/Net/Listener.h"
 
 using testing::HasSubstr;
 
@@ -30,8 +36,69 @@ struct PanelTest : TestDesktop {
     })) << button;
   }
 
-  HostProgram host{true};
+  /// What the agent gets for a command that needs the person's yes. It waits for them.
+  std::future<std::string> command(const std::string& command) {
+    plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::ask; });
+    EXPECT_TRUE(eventually([&] { return shown("plim").has_value(); }));
+    return std::async(std::launch::async, [this, command] {
+      const Base::JSON call = {
+          {"jsonrpc", "2.0"},
+          {"id", 1},
+          {"method", "tools/call"},
+          {"params", Base::JSON{{"name", "shell"}, {"arguments", Base::JSON{{"command", command}}}}}};
+      const std::string token = Base::readFile(PlimCore::PlimFolder::path() / "mcp-token").value();
+      return System::HTTPS::Client()
+          .send({.method = "POST",
+                 .url = "http://127.0.0.1:" + port + "/mcp",
+                 .headers = {{"Authorization", "Bearer " + token}},
+                 .body = call.encoded()})
+          .body;
+    });
+  }
+  /// The button with that answer in the same card as the text; missing when the panel shows no such question.
+  std::optional<Desktop::Point> answerTo(std::string_view question, std::string_view button) {
+    const std::optional<Desktop::Window> panel = shown("plim");
+    if (!panel) return std::nullopt;
+    const PlimCore::AXSnapshot snapshot = readIfPossible({.window = panel->number});
+    std::optional<Desktop::Point> found;
+    bool isIt = false;
+    const std::function<void(const PlimCore::AXNode&)> look = [&](const PlimCore::AXNode& node) {
+      if (node.label == question) isIt = true;
+      if (isIt && !found && node.role == "AXButton" && node.label == button && node.frame) {
+        found = {node.frame->x + node.frame->width / 2, node.frame->y + node.frame->height / 2};
+      }
+      for (const PlimCore::AXNode& child : node.children) look(child);
+    };
+    look(snapshot.root);
+    return found;
+  }
+
+  const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
+  HostProgram host{true, {"--mcp-port", port}};
 };
+
+/// With a double click, or when another question goes away as they press.
+TEST_F(PanelTest, AnswersTheQuestionThatThePersonChose) {
+  std::future<std::string> first = command("echo first ran");
+  std::optional<Desktop::Point> allow;
+  ASSERT_TRUE(eventually([&] { return (allow = answerTo("echo first ran", "허용")).has_value(); })) << host.log();
+  std::future<std::string> second = command("echo second ran");
+  ASSERT_TRUE(eventually([&] { return answerTo("echo second ran", "허용").has_value(); })) << host.log();
+  EXPECT_EQ(answerTo("echo first ran", "허용"), allow) << "it stays where it is";
+  ASSERT_TRUE(eventually([&] {
+    clickAt(*allow);  // one that has just come takes no press
+    return first.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
+  }));
+  ASSERT_TRUE(eventually([&] { return !answerTo("echo first ran", "허용"); }));
+  clickAt(*allow);  // the second question has moved there
+  EXPECT_THAT(first.get(), HasSubstr("first ran\\n"));
+  ASSERT_TRUE(eventually([&] {
+    const std::optional<Desktop::Point> decline = answerTo("echo second ran", "거절");
+    if (decline) clickAt(*decline);
+    return second.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
+  }));
+  EXPECT_THAT(second.get(), HasSubstr("not_approved"));
+}
 
 TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   press("plim", "멈추기");

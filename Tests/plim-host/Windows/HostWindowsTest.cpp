@@ -37,7 +37,10 @@ struct HostWindowsTest : TestDesktop {
     EXPECT_TRUE(came) << title;
     if (!came) return {};
     const ScreenOwner owner(*windows, *apps);
-    EXPECT_THROW(owner.checkHandsOff(active->frame.center(), policy), PlimCore::TargetError) << "agents work in it";
+    const std::optional<Desktop::Window> pressed = owner.window(active->frame.center());
+    if (pressed && pressed->number == active->number) {
+      EXPECT_THROW(owner.checkHandsOff(active->frame.center(), policy), PlimCore::TargetError) << "agents work in it";
+    }
     EXPECT_THROW(owner.checkHandsOff(apps->front()->id, policy), PlimCore::TargetError) << "agents work in it";
     return *active;
   }
@@ -175,7 +178,7 @@ struct HostWindowsTest : TestDesktop {
       hand.tab = "7";
       EXPECT_EQ(hands.take(), Base::toJSON(hand).encoded());
     };
-    tabs.turn({.tab = "7", .site = "a.example"}, [&](BrowserHand hand) {
+    tabs.turn({.tab = "7", .site = "a.example"}, {"Claude", "Accept the terms"}, [&](BrowserHand hand) {
       hand.held.reset();
       hands.put(Base::toJSON(hand).encoded());
     });

@@ -70,13 +70,14 @@ FittedPage::FittedPage(QWidget* content, int width) : ScrollPage(content), width
   content->installEventFilter(this);
 }
 
-void FittedPage::fit() {
+void FittedPage::fit(int beside) {
+  beside_ = beside;
   constexpr int aroundWindows = 48;  // title bar and edges
   const QLayout& content = *widget()->layout();
   const int height =
       content.hasHeightForWidth() ? content.totalHeightForWidth(width_) : content.totalSizeHint().height();
   if (height <= 0) return;  // content that is not laid out yet: a window without a height would leave the screen
-  setFixedSize(width_, std::min(height, screen()->availableGeometry().height() - aroundWindows));
+  setFixedSize(width_, std::min(height, screen()->availableGeometry().height() - aroundWindows - beside));
 }
 
 bool FittedPage::eventFilter(QObject* of, QEvent* event) {

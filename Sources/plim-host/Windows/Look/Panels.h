@@ -45,13 +45,16 @@ class ScrollPage : public QScrollArea {
 class FittedPage : public ScrollPage {
  public:
   FittedPage(QWidget* content, int width);
-  void fit();
+  /// `beside`: the height that the rest of the window takes.
+  void fit(int beside);
+  void fit() { fit(beside_); }
 
  protected:
   bool eventFilter(QObject* of, QEvent* event) override;
 
  private:
   const int width_;
+  int beside_ = 0;
 };
 
 }  // namespace plim_host

@@ -121,7 +121,7 @@ QPixmap dot(int side, QRgb color) {
   return picture;
 }
 
-QIcon ownIcon(int devices) {
+QIcon ownIcon(int devices, bool waits) {
   constexpr int side = 64;
   QPixmap pixmap(side, side);
   pixmap.fill(Qt::transparent);
@@ -141,6 +141,11 @@ QIcon ownIcon(int devices) {
     painter.drawEllipse(28, 28, 36, 36);
     painter.setPen(QColor(Shade::onMint));
     painter.drawText(QRect(28, 28, 36, 36), Qt::AlignCenter, QString::number(devices));
+  }
+  if (waits) {
+    painter.setPen(QPen(QColor(Shade::onAmber), 3));
+    painter.setBrush(QColor(Shade::amber));
+    painter.drawEllipse(34, 2, 28, 28);
   }
   painter.end();
   return pixmap;

@@ -12,7 +12,8 @@ QPixmap symbol(const std::string& name, int side, QRgb color);
 QPixmap dot(int side, QRgb color);
 
 /// The picture by which the person knows the program: two windows, one over the other, with a light edge that also
-/// shows on a light tray. The number of devices stands in its corner, since trays show no text.
-QIcon ownIcon(int devices = 0);
+/// shows on a light tray. The number of devices stands in its corner, since trays show no text, and a
+/// mark tells that something waits for the person.
+QIcon ownIcon(int devices = 0, bool waits = false);
 
 }  // namespace plim_host

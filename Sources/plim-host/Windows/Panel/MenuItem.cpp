@@ -18,7 +18,7 @@ void MenuItem::start(double patience) {
   panel_ = std::make_unique<MenuPanel>(picks_);
   pill_ = std::make_unique<AgentPill>(picks_.stopAgents);
   item_ = std::make_unique<QSystemTrayIcon>();
-  count(0);
+  showState(0, false);
   connect(item_.get(), &QSystemTrayIcon::activated, this, &MenuItem::toggle);
   item_->show();
   // The panel is the only way in where there is no tray.
@@ -30,7 +30,7 @@ void MenuItem::start(double patience) {
 }
 
 void MenuItem::toggle() {
-  if (panel_->isVisible()) return panel_->hide();
+  if (panel_->isInUse()) return panel_->hide();
   if (!panel_->justClosed()) openPanel();
 }
 
@@ -43,9 +43,11 @@ void MenuItem::openPanel() {
 
 void MenuItem::show(const MenuPage& page) {
   later(this, [this, page] {
-    if (page.questions.empty() && std::exchange(asks_, false)) panel_->hide();
+    const bool waits = !page.questions.empty();
+    if (!waits && std::exchange(asks_, false)) panel_->hide();
+    if (!waits) panel_->rest();
     panel_->show(page);
-    count(int(page.devices.size()));
+    showState(int(page.devices.size()), waits);
   });
 }
 
@@ -55,9 +57,8 @@ void MenuItem::open() {
 
 void MenuItem::ask() {
   later(this, [this] {
-    if (panel_->isVisible()) return;
-    asks_ = QSystemTrayIcon::isSystemTrayAvailable();
-    panel_->openAsWindow(true);
+    asks_ |= !panel_->isVisible() && QSystemTrayIcon::isSystemTrayAvailable();
+    panel_->comeUp();
   });
 }
 
@@ -65,9 +66,9 @@ void MenuItem::showPill(const std::optional<PillLook>& look) {
   later(this, [this, look] { pill_->show(look); });
 }
 
-void MenuItem::count(int devices) {
-  if (std::exchange(devices_, devices) == devices) return;
-  item_->setIcon(ownIcon(devices));
+void MenuItem::showState(int devices, bool waits) {
+  if (std::exchange(state_, std::pair(devices, waits)) == state_) return;
+  item_->setIcon(ownIcon(devices, waits));
   item_->setToolTip(devices > 0 ? "plim " + QString::number(devices) : "plim");
 }
 

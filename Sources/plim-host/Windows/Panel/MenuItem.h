@@ -21,14 +21,14 @@ class MenuItem : public QObject, public MenuWindows {
   void start(double patience);
   void toggle();
   void openPanel();
-  void count(int devices);
+  void showState(int devices, bool waits);
 
   Picks picks_;
   std::unique_ptr<QSystemTrayIcon> item_;
   std::unique_ptr<MenuPanel> panel_;
   std::unique_ptr<AgentPill> pill_;
-  int devices_ = -1;
-  bool asks_ = false;  ///< the panel is open for its questions alone
+  std::pair<int, bool> state_{-1, false};  ///< devices, and whether something waits
+  bool asks_ = false;                      ///< the panel is open for its questions alone
 };
 
 }  // namespace plim_host

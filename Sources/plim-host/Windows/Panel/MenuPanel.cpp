@@ -1,16 +1,18 @@
 #include "plim-host/Windows/Panel/MenuPanel.h"
 
 #include <QGuiApplication>
-#include <QLineEdit>
 #include <QPainter>
 #include <QScreen>
+#include <QScrollBar>
 #include <QShortcut>
+#include <QWindow>
 
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
+#include "plim-host/Windows/Panel/QuestionCard.h"
 
 namespace plim_host {
 namespace {
@@ -81,22 +83,37 @@ MenuPanel::MenuPanel(const MenuWindows::Picks& picks)
   setFocusPolicy(Qt::ClickFocus);
   auto* whole = column(this, 1, 0);
   whole->setSizeConstraint(QLayout::SetFixedSize);
+  auto* top = column(top_, margin - 1, 12);
+  top->setContentsMargins(margin - 1, margin - 1, margin - 1, 0);
+  whole->addWidget(top_);
   whole->addWidget(page_);
-  add([](auto& a, auto& b) { return a.connected == b.connected && a.devices.empty() == b.devices.empty(); },
+  add(
+      top, [](auto& a, auto& b) { return a.connected == b.connected && a.devices.empty() == b.devices.empty(); },
       [this](auto& page) { return header(page); });
-  add([](auto& a, auto& b) { return a.questions == b.questions; }, [this](auto& page) { return questions(page); });
-  add([](auto& a, auto& b) { return a.waiting == b.waiting && a.devices == b.devices; },
+  add(
+      top, [](auto& a, auto& b) { return a.agent == b.agent; }, [this](auto& page) { return agent(page.agent); });
+  column(questions_, 0, 12);
+  column_->addWidget(questions_);
+  add(
+      column_, [](auto& a, auto& b) { return a.waiting == b.waiting && a.devices == b.devices; },
       [this](auto& page) { return cards(page); });
-  add([](auto& a, auto& b) { return a.agent == b.agent; }, [this](auto& page) { return agent(page.agent); });
-  add([](auto& a, auto& b) { return a.chosenQuality == b.chosenQuality; },
+  add(
+      column_, [](auto& a, auto& b) { return a.agent.lines == b.agent.lines; },
+      [this](auto& page) { return acts(page.agent); });
+  add(
+      column_, [](auto& a, auto& b) { return a.chosenQuality == b.chosenQuality; },
       [this](auto& page) { return quality(page); });
   column_->addWidget(separator());
-  add([](auto& a, auto& b) { return a.rows == b.rows; }, [this](auto& page) { return rows(page); });
+  add(
+      column_, [](auto& a, auto& b) { return a.rows == b.rows; }, [this](auto& page) { return rows(page); });
   later_.setSingleShot(true);
   later_.setInterval(shortestRenewal);
-  connect(&later_, &QTimer::timeout, this, &MenuPanel::renew);
-  closed_.setSingleShot(true);
-  closed_.setInterval(reopenPause);
+  connect(&later_, &QTimer::timeout, this, qOverload<>(&MenuPanel::renew));
+  for (QTimer* each : {&closed_, &left_}) {
+    each->setSingleShot(true);
+    each->setInterval(reopenPause);
+  }
+  connect(page_->verticalScrollBar(), &QScrollBar::valueChanged, this, [this] { cardsPlaced(true); });
   // As in a menu; the buttons' own keys would stay among neighbours.
   auto onKey = [this](const QKeySequence& key, auto work) {
     connect(new QShortcut(key, this), &QShortcut::activated, this, work);
@@ -107,10 +124,10 @@ MenuPanel::MenuPanel(const MenuWindows::Picks& picks)
   onKey(Qt::CTRL | Qt::Key_Comma, [this] { pick(MenuCommand::settings); });
 }
 
-void MenuPanel::add(decltype(Part::same) same, decltype(Part::make) make) {
+void MenuPanel::add(QVBoxLayout* to, decltype(Part::same) same, decltype(Part::make) make) {
   auto* place = new QWidget;
   column(place, 0, 0);
-  column_->addWidget(place);
+  to->addWidget(place);
   parts_.push_back({place, std::move(same), std::move(make)});
 }
 
@@ -124,23 +141,53 @@ void MenuPanel::renew() {
   if (isVisible() && QGuiApplication::mouseButtons() != Qt::NoButton) return later_.start();
   const MenuPage before = std::exchange(shown_, wanted_);
   for (const Part& part : parts_) {
-    if (!isNew_ && part.same(before, shown_)) continue;
-    const QWidget* focused = part.place->isAncestorOf(focusWidget()) ? focusWidget() : nullptr;
-    const QString name = focused ? focused->objectName() : QString();
-    if (QLayoutItem* old = part.place->layout()->takeAt(0)) {
-      delete old->widget();
-      delete old;
-    }
-    QWidget* made = part.make(shown_);
-    part.place->setVisible(made);
-    if (!made) continue;
-    part.place->layout()->addWidget(made);
-    made->show();  // until then it takes no room
-    if (auto* again = name.isEmpty() ? nullptr : made->findChild<QWidget*>(name)) again->setFocus();
+    if (isNew_ || !part.same(before, shown_)) renew(part);
   }
+  renewQuestions();
   isNew_ = false;
-  page_->fit();
+  page_->fit(top_->sizeHint().height());
   layout()->activate();
+  cardsPlaced(false);
+}
+
+void MenuPanel::renew(const Part& part) {
+  const QWidget* focused = part.place->isAncestorOf(focusWidget()) ? focusWidget() : nullptr;
+  const QString name = focused ? focused->objectName() : QString();
+  if (focused) setFocus();  // or it would go to whatever comes next
+  if (QLayoutItem* old = part.place->layout()->takeAt(0)) {
+    delete old->widget();
+    delete old;
+  }
+  QWidget* made = part.make(shown_);
+  part.place->setVisible(made);
+  if (!made) return;
+  part.place->layout()->addWidget(made);
+  made->show();  // until then it takes no room
+  if (auto* again = name.isEmpty() ? nullptr : made->findChild<QWidget*>(name)) again->setFocus();
+}
+
+/// A card stays as long as its question does.
+void MenuPanel::renewQuestions() {
+  std::erase_if(cards_, [this](QuestionCard* card) {
+    if (std::ranges::find(shown_.questions, card->question()) != shown_.questions.end()) return false;
+    if (card->isAncestorOf(focusWidget())) setFocus();  // an answer gets the keyboard from the person alone
+    delete card;
+    return true;
+  });
+  auto* all = static_cast<QVBoxLayout*>(questions_->layout());
+  for (size_t at = 0; at < shown_.questions.size(); at++) {
+    const MenuPage::Question& question = shown_.questions[at];
+    if (at < cards_.size() && cards_[at]->question() == question) continue;
+    auto* card = new QuestionCard(question, panelWidth - 2 * margin, picks_.answer);
+    cards_.insert(cards_.begin() + ptrdiff_t(at), card);
+    all->insertWidget(int(at), card);
+    card->show();
+  }
+  questions_->setVisible(!cards_.empty());
+}
+
+void MenuPanel::cardsPlaced(bool byPerson) {
+  for (QuestionCard* each : cards_) each->placed(byPerson);
 }
 
 void MenuPanel::openAt(const QRect& item) {
@@ -158,21 +205,53 @@ void MenuPanel::openAt(const QRect& item) {
   bringToFront(*this);
 }
 
-void MenuPanel::openAsWindow(bool quietly) {
-  if (windowType() != Qt::Window || isNew_) {
-    setWindowFlags(Qt::Window);
-    renew();
-    const QRect room = QGuiApplication::primaryScreen()->availableGeometry();
-    move(room.right() - width() - 3 * edge, room.top() + 3 * edge);
-  }
+/// At the edge of the screen, unless the person has it elsewhere already.
+void MenuPanel::becomeWindow(Qt::WindowFlags more) {
+  const bool wasWindow = windowType() == Qt::Window && !isNew_;
+  if (std::exchange(more_, more) != more || !wasWindow) setWindowFlags(Qt::Window | more);
   renew();
+  if (wasWindow) return;
+  const QRect room = QGuiApplication::primaryScreen()->availableGeometry();
+  move(room.right() - width() - 3 * edge, room.top() + 3 * edge);
+}
+
+void MenuPanel::openAsWindow(bool quietly) {
+  becomeWindow({});
   setAttribute(Qt::WA_ShowWithoutActivating, quietly);
   if (quietly) return QWidget::show();
   bringToFront(*this);
 }
 
+void MenuPanel::comeUp() {
+  if (isVisible() && !isMinimized()) {
+    if (!isMenu()) picks_.keepAbove(uint32_t(winId()), above_ = true);
+    return;
+  }
+  // Window managers give a new window the keyboard, or put it behind the one that has it, unless it takes no keys and
+  // belongs above the others from the start.
+  constexpr int untilManaged = 500;
+  hide();
+  becomeWindow(Qt::WindowStaysOnTopHint);
+  setAttribute(Qt::WA_ShowWithoutActivating);
+  winId();  // makes the window
+  windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus);
+  showNormal();
+  above_ = true;
+  QTimer::singleShot(untilManaged, this, [this] {
+    windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, false);
+    if (above_ && isVisible()) picks_.keepAbove(uint32_t(winId()), true);
+  });
+}
+
+void MenuPanel::rest() {
+  if (std::exchange(above_, false) && isVisible() && !isMenu()) picks_.keepAbove(uint32_t(winId()), false);
+}
+
 void MenuPanel::changeEvent(QEvent* event) {
-  if (event->type() == QEvent::ActivationChange && isMenu() && !isActiveWindow()) hide();
+  if (event->type() == QEvent::ActivationChange && !isActiveWindow()) {
+    left_.start();
+    if (isMenu()) hide();
+  }
   QWidget::changeEvent(event);
 }
 
@@ -195,49 +274,6 @@ QWidget* MenuPanel::header(const MenuPage& page) const {
   items->addWidget(picture(dot(dotSide, page.devices.empty() ? Shade::tertiary : Shade::mint)));
   items->addWidget(line(page.connected, {.color = Shade::secondary}));
   return made;
-}
-
-QWidget* MenuPanel::questions(const MenuPage& page) const {
-  if (page.questions.empty()) return nullptr;
-  auto* made = new QWidget;
-  auto* all = column(made, 0, 12);
-  for (const MenuPage::Question& each : page.questions) all->addWidget(question(each));
-  return made;
-}
-
-QWidget* MenuPanel::question(const MenuPage::Question& question) const {
-  using Takes = MenuPage::Question::Takes;
-  auto* card = new Card;
-  card->setBorder(Shade::over(Shade::amber, 0.4, Shade::surface), 1);
-  auto* items = column(card, 12, 8);
-  items->addWidget(lines(question.text, {.weight = QFont::DemiBold}));
-  if (!question.value.empty()) items->addWidget(wrapped(question.value, {.pixels = 12, .fixed = true}));
-  if (!question.note.empty()) items->addWidget(lines(question.note, {.pixels = 12, .color = Shade::secondary}));
-  QLineEdit* typed = nullptr;
-  if (question.takes != Takes::nothing) {
-    typed = new QLineEdit;
-    typed->setObjectName("typed");
-    if (question.takes == Takes::secret) typed->setEchoMode(QLineEdit::Password);
-    items->addWidget(typed);
-  }
-  std::vector<MacActionStyle*> buttons;
-  int wide = 0;
-  for (size_t at = 0; at < question.buttons.size(); at++) {
-    const auto button = static_cast<int64_t>(at);
-    auto answer = [this, question, button, typed] {
-      picks_.answer(question, button, typed ? typed->text().toStdString() : "");
-    };
-    buttons.push_back(small(question.buttons[at], button == question.primary ? Kind::primary : Kind::secondary,
-                            ("answer " + std::to_string(at)).c_str(), answer));
-    wide += buttons.back()->sizeHint().width() + 8;
-  }
-  const bool fits = wide <= panelWidth - 2 * (margin + 12);
-  auto* answers = new QBoxLayout(fits ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
-  answers->setSpacing(8);
-  if (fits) answers->addStretch(1);
-  for (MacActionStyle* each : buttons) answers->addWidget(each);
-  items->addLayout(answers);
-  return card;
 }
 
 QWidget* MenuPanel::cards(const MenuPage& page) const {
@@ -298,26 +334,27 @@ QWidget* MenuPanel::agent(const MenuPage::Agent& agent) const {
   status->addWidget(small(agent.button, agent.atWork ? Kind::warning : Kind::outlined, "stop",
                           [this, stop = !agent.stopped] { picks_.stopAgents(stop); }));
   items->addLayout(status);
-  if (!agent.who.empty()) items->addWidget(lines(agent.who, {.pixels = 12, .color = Shade::secondary}));
-  if (!agent.lines.empty()) {
-    auto* acts = new QVBoxLayout;
-    acts->setSpacing(6);
-    for (const MenuPage::Line& each : agent.lines) {
-      auto* act = new QHBoxLayout;
-      act->setSpacing(8);
-      act->addWidget(line(each.time, {.pixels = 12, .color = Shade::secondary, .fixed = true}));
-      act->addWidget(line(each.text, {.pixels = 12}), 1);
-      if (!each.risk.empty()) {
-        auto* badge = new Card(Shade::surface, 9);
-        badge->setBorder(Shade::line, 1);
-        auto* inside = row(badge, 1, 0);
-        inside->setContentsMargins(7, 1, 7, 1);
-        inside->addWidget(line(each.risk, {.pixels = 11, .color = Shade::secondary}));
-        act->addWidget(badge);
-      }
-      acts->addLayout(act);
+  if (!agent.who.empty()) items->addWidget(line(agent.who, {.pixels = 12, .color = Shade::secondary}));
+  return card;
+}
+
+QWidget* MenuPanel::acts(const MenuPage::Agent& agent) const {
+  auto* card = new Card;
+  auto* items = column(card, 12, 6);
+  for (const MenuPage::Line& each : agent.lines) {
+    auto* act = new QHBoxLayout;
+    act->setSpacing(8);
+    act->addWidget(line(each.time, {.pixels = 12, .color = Shade::secondary, .fixed = true}));
+    act->addWidget(line(each.text, {.pixels = 12}), 1);
+    if (!each.risk.empty()) {
+      auto* badge = new Card(Shade::surface, 9);
+      badge->setBorder(Shade::line, 1);
+      auto* inside = row(badge, 1, 0);
+      inside->setContentsMargins(7, 1, 7, 1);
+      inside->addWidget(line(each.risk, {.pixels = 11, .color = Shade::secondary}));
+      act->addWidget(badge);
     }
-    items->addLayout(acts);
+    items->addLayout(act);
   }
   items->addWidget(lines(agent.note, {.pixels = 11, .color = Shade::tertiary}));
   return card;

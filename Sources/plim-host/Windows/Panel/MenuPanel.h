@@ -10,6 +10,7 @@ class QVBoxLayout;
 namespace plim_host {
 
 class FittedPage;
+class QuestionCard;
 
 /// The panel: who is connected, what waits for the person, what agents do, and what can be opened from here.
 class MenuPanel : public QWidget {
@@ -21,12 +22,18 @@ class MenuPanel : public QWidget {
   void openAt(const QRect& item);
   /// `quietly`: the person goes on typing where they are.
   void openAsWindow(bool quietly);
+  /// In front of all windows, on every desktop, and without the keyboard; until `rest`.
+  void comeUp();
+  void rest();
   /// It was closed by the click that now asks for it.
   bool justClosed() const { return closed_.isActive(); }
+  /// The person works in it, or did until that click.
+  bool isInUse() const { return isVisible() && (isMenu() || isActiveWindow() || left_.isActive()); }
 
  protected:
   void hideEvent(QHideEvent*) override { closed_.start(); }
   void changeEvent(QEvent* event) override;
+  void moveEvent(QMoveEvent*) override { cardsPlaced(false); }
   void paintEvent(QPaintEvent*) override;
 
  private:
@@ -36,28 +43,36 @@ class MenuPanel : public QWidget {
     std::function<bool(const MenuPage& before, const MenuPage& now)> same;
     std::function<QWidget*(const MenuPage&)> make;
   };
-  void add(decltype(Part::same) same, decltype(Part::make) make);
+  void add(QVBoxLayout* to, decltype(Part::same) same, decltype(Part::make) make);
   bool isMenu() const { return windowType() == Qt::Tool; }
+  void becomeWindow(Qt::WindowFlags more);
   void renew();
+  void renew(const Part& part);
+  void renewQuestions();
+  void cardsPlaced(bool byPerson);
   void pick(MenuCommand command);
 
   QWidget* header(const MenuPage& page) const;
-  QWidget* questions(const MenuPage& page) const;
-  QWidget* question(const MenuPage::Question& question) const;
   QWidget* cards(const MenuPage& page) const;
   QWidget* device(const MenuPage& page, const MenuPage::Device& device) const;
   QWidget* agent(const MenuPage::Agent& agent) const;
+  QWidget* acts(const MenuPage::Agent& agent) const;
   QWidget* quality(const MenuPage& page) const;
   QWidget* rows(const MenuPage& page);
 
   const MenuWindows::Picks& picks_;
   QWidget* const content_ = new QWidget;
   FittedPage* const page_;
+  QWidget* const top_ = new QWidget;  ///< stays in sight while the rest scrolls
   QVBoxLayout* const column_;
+  QWidget* const questions_ = new QWidget;
+  std::vector<QuestionCard*> cards_;
   std::vector<Part> parts_;
   MenuPage wanted_, shown_;
   bool isNew_ = true;
-  QTimer later_, closed_;
+  bool above_ = false;
+  Qt::WindowFlags more_ = {};  ///< of the window that it is
+  QTimer later_, closed_, left_;
 };
 
 }  // namespace plim_host

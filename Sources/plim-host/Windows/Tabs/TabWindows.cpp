@@ -35,9 +35,10 @@ void TabWindows::play(const PlimProtocol::PointerShow::Tutorial& tour) {
   });
 }
 
-void TabWindows::turn(const PlimProtocol::TabTurn& turn, std::function<void(PlimProtocol::BrowserHand)> hand) {
+void TabWindows::turn(const PlimProtocol::TabTurn& turn, const PlimBrowserEngine::TurnAsked& asked,
+                      std::function<void(PlimProtocol::BrowserHand)> hand) {
   later(this, [=, this, hand = std::move(hand)] {
-    turn_ = turn.tab ? std::make_unique<TurnWindow>(turn, lang_, hand) : nullptr;
+    turn_ = turn.tab ? std::make_unique<TurnWindow>(turn, asked, lang_, hand) : nullptr;
     if (turn_) comeUp(*turn_);
   });
 }

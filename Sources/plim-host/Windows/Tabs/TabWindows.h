@@ -21,7 +21,8 @@ class TabWindows : public QObject, public BrowserWindows {
   void watch(std::function<void()> closed) override;
   void endWatch() override;
   void play(const PlimProtocol::PointerShow::Tutorial& tour) override;
-  void turn(const PlimProtocol::TabTurn& turn, std::function<void(PlimProtocol::BrowserHand)> hand) override;
+  void turn(const PlimProtocol::TabTurn& turn, const PlimBrowserEngine::TurnAsked& asked,
+            std::function<void(PlimProtocol::BrowserHand)> hand) override;
   void endTurn() override;
   void show(const PlimProtocol::BrowserView& view) override;
   void point(const PlimProtocol::BrowserPointer& pointer) override;

@@ -44,6 +44,17 @@ const char* nameOf(int key) {
   }
 }
 
+/// What the person is to do there, as the agent says.
+QWidget* wishOf(const PlimBrowserEngine::TurnAsked& asked, PlimWords::Lang lang) {
+  constexpr int mostLines = 4;
+  auto* made = new QWidget;
+  auto* items = column(made, 0, 2);
+  items->setContentsMargins(12, 8, 12, 8);
+  items->addWidget(plain(wrapped(say(phrase("%@의 부탁이에요", asked.who), lang), {.weight = QFont::DemiBold})));
+  items->addWidget(plain(wrapped("“" + asked.said + "”", {.color = Shade::secondary}, mostLines)));
+  return made;
+}
+
 }  // namespace
 
 TabHands::TabHands(std::string tab, Hand hand) : tab_(std::move(tab)), hand_(std::move(hand)) {
@@ -109,7 +120,8 @@ void TabHands::type(const QString& text) {
   hand_({.tab = tab_, .kind = Kind::text, .text = text.toStdString()});
 }
 
-TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, PlimWords::Lang lang, const TabHands::Hand& hand)
+TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, const PlimBrowserEngine::TurnAsked& asked,
+                       PlimWords::Lang lang, const TabHands::Hand& hand)
     : tab_(*turn.tab),
       decline_([hand, tab = tab_] { hand({.tab = tab, .kind = Kind::decline}); }),
       hands_(new TabHands(tab_, hand)) {
@@ -133,6 +145,7 @@ TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, PlimWords::Lang lang, 
   add(phrase("다 했어요"), MacActionStyle::Kind::primary,
       [hand, tab = tab_] { hand({.tab = tab, .kind = Kind::done}); });
   QVBoxLayout* all = column(this, 0, 0);
+  if (!asked.said.empty()) all->addWidget(wishOf(asked, lang));
   all->addWidget(hands_, 1);
   all->addLayout(bar);
   hands_->setFocus();

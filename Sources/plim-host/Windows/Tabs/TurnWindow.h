@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PlimBrowserEngine/Stops/BrowserPerson.h"
 #include "PlimProtocol/Messages/Browser.h"
 #include "PlimWords/Phrase.h"
 #include "plim-host/Windows/Tabs/TabPicture.h"
@@ -42,7 +43,8 @@ class TabHands : public TabPicture {
 /// tries to declines.
 class TurnWindow : public QWidget {
  public:
-  TurnWindow(const PlimProtocol::TabTurn& turn, PlimWords::Lang lang, const TabHands::Hand& hand);
+  TurnWindow(const PlimProtocol::TabTurn& turn, const PlimBrowserEngine::TurnAsked& asked, PlimWords::Lang lang,
+             const TabHands::Hand& hand);
 
   const std::string& tab() const { return tab_; }
   void draw(const PlimProtocol::BrowserView& view) { hands_->showPicture(view.jpeg); }

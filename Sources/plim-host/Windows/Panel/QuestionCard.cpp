@@ -1,0 +1,104 @@
+#include "plim-host/Windows/Panel/QuestionCard.h"
+
+#include <QGraphicsOpacityEffect>
+#include <QLineEdit>
+#include <algorithm>
+
+#include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Texts.h"
+
+namespace plim_host {
+namespace {
+
+constexpr int inset = 12;
+constexpr int restTime = 1000;    // milliseconds
+constexpr int highestText = 160;  // what is longer scrolls
+constexpr double restingOpacity = 0.5;
+
+/// The text, within a page of its own where it is long: the buttons below stay in sight.
+QWidget* bounded(const std::string& text, int width, const Type& type) {
+  QLabel* label = wrapped(text, type);
+  if (label->heightForWidth(width) <= highestText) return plain(label);
+  auto* page = new ScrollPage(label);
+  label->setAlignment(Qt::AlignTop | Qt::AlignLeft);
+  page->setFixedHeight(highestText);
+  page->setFocusPolicy(Qt::StrongFocus);  // its keys scroll
+  return page;
+}
+
+}  // namespace
+
+QuestionCard::QuestionCard(const MenuPage::Question& question, int width, Answer answer)
+    : question_(question), answer_(std::move(answer)) {
+  setBorder(Shade::over(Shade::amber, 0.4, Shade::surface), 1);
+  const int inside = width - 2 * inset;
+  auto* items = column(this, inset, 8);
+  auto add = [&](const std::string& text, const Type& type) {
+    if (!text.empty()) items->addWidget(bounded(text, inside, type));
+  };
+  add(question.text, {.weight = QFont::DemiBold});
+  add(question.command, {.pixels = 12, .fixed = true});
+  add(question.value, {.pixels = 12, .fixed = true});
+  if (!question.said.empty()) add("“" + question.said + "”", {.pixels = 12, .color = Shade::secondary});
+  add(question.note, {.pixels = 12, .color = Shade::secondary});
+  using Takes = MenuPage::Question::Takes;
+  if (question.takes != Takes::nothing) {
+    typed_ = new QLineEdit;
+    typed_->setObjectName("typed");
+    if (question.takes == Takes::secret) typed_->setEchoMode(QLineEdit::Password);
+    items->addWidget(typed_);
+  }
+  answers_ = answers(inside);
+  items->addWidget(answers_);
+  resting_.setSingleShot(true);
+  resting_.setInterval(restTime);
+  connect(&resting_, &QTimer::timeout, this, [this] { answers_->graphicsEffect()->setEnabled(false); });
+  rest();
+}
+
+/// The buttons, in a row where they fit.
+QWidget* QuestionCard::answers(int width) {
+  constexpr int between = 8;
+  std::vector<MacActionStyle*> buttons;
+  int wide = -between;
+  for (size_t at = 0; at < question_.buttons.size(); at++) {
+    const auto button = static_cast<int64_t>(at);
+    const auto kind = button == question_.primary ? MacActionStyle::Kind::primary : MacActionStyle::Kind::secondary;
+    buttons.push_back(new MacActionStyle(question_.buttons[at], kind, MacActionStyle::Size::small,
+                                         [this, button] { press(button); }));
+    wide += buttons.back()->sizeHint().width() + between;
+  }
+  auto* made = new QWidget;
+  const bool fits = wide <= width;
+  auto* all = new QBoxLayout(fits ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom, made);
+  all->setContentsMargins(0, 0, 0, 0);
+  all->setSpacing(between);
+  if (fits) all->addStretch(1);
+  for (MacActionStyle* each : buttons) all->addWidget(each);
+  auto* faded = new QGraphicsOpacityEffect(made);
+  faded->setOpacity(restingOpacity);
+  made->setGraphicsEffect(faded);
+  return made;
+}
+
+void QuestionCard::press(int64_t button) {
+  placed(false);
+  if (!resting_.isActive()) answer_(question_, button, typed_ ? typed_->text().toStdString() : "");
+}
+
+void QuestionCard::placed(bool byPerson) {
+  const QPoint now = mapToGlobal(QPoint());
+  if (std::exchange(place_, now) != now && !byPerson) rest();
+}
+
+void QuestionCard::rest() {
+  answers_->graphicsEffect()->setEnabled(true);
+  resting_.start();
+}
+
+void QuestionCard::showEvent(QShowEvent* event) {
+  Card::showEvent(event);
+  rest();
+}
+
+}  // namespace plim_host

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QPoint>
+#include <QTimer>
+
+#include "plim-host/OwnWindows/MenuWindows.h"
+#include "plim-host/Windows/Look/Panels.h"
+
+class QLineEdit;
+
+namespace plim_host {
+
+/// A question in the panel. It lives as long as the question does, so what the person types there stays. While it has
+/// just come or moved it takes no press: that was meant for what stood there before.
+class QuestionCard : public Card {
+ public:
+  using Answer = std::function<void(const MenuPage::Question&, int64_t button, const std::string& typed)>;
+  QuestionCard(const MenuPage::Question& question, int width, Answer answer);
+
+  const MenuPage::Question& question() const { return question_; }
+  /// Looks where it is now. `byPerson`: they moved it themselves.
+  void placed(bool byPerson);
+
+ protected:
+  void showEvent(QShowEvent* event) override;
+
+ private:
+  void press(int64_t button);
+  void rest();
+  QWidget* answers(int width);
+
+  const MenuPage::Question question_;
+  const Answer answer_;
+  QLineEdit* typed_ = nullptr;
+  QWidget* answers_ = nullptr;
+  QPoint place_;
+  QTimer resting_;
+};
+
+}  // namespace plim_host
