@@ -65,8 +65,11 @@ TEST(Phrase, IsSaidInBothLanguages) {
 }
 
 TEST(Phrase, FillsInAnotherOrderWhereEnglishAsksForIt) {
-  const Words::Row& row = Words::cards[66];
-  ASSERT_NE(row.english.find("%1$@"), std::string_view::npos);
+  const auto found = std::ranges::find_if(Words::cards, [](const Words::Row& row) {
+    return row.english.find("%1$@") != row.english.npos && row.english.find("%4$@") != row.english.npos;
+  });
+  ASSERT_NE(found, std::end(Words::cards));
+  const Words::Row& row = *found;
   std::string said = say({std::string(row.korean), {"<A>", "<B>", "<C>", "<D>"}}, Lang::en);
   std::string order;
   for (size_t at = said.find('<'); at != std::string::npos; at = said.find('<', at + 1)) order += said[at + 1];

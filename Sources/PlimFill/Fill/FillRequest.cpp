@@ -111,8 +111,12 @@ FillReply FillRequest::get(const FillAsk& ask, const char* failure) const {
 }
 
 FillReply FillRequest::take(const FillEntry& entry) const {
-  if (const auto* passkey = std::get_if<FillWish::Passkey>(&wish_.value)) {
-    if (!entry.credential) throw Failed(phrase("%@에서 이 패스키를 찾지 못했어요", entry.name));
+  const auto* passkey = std::get_if<FillWish::Passkey>(&wish_.value);
+  // Passwords stand beside the passkeys of a site, but whoever asked for that login's signature gets nothing else.
+  if (passkey && passkey->record && !entry.credential) {
+    throw Failed(phrase("%@에서 이 패스키를 찾지 못했어요", entry.name));
+  }
+  if (passkey && entry.credential) {
     return get<FillReply::Assertion>({FillAsk::Assert{entry.name, *entry.credential, passkey->clientDataHash}},
                                      "패스키로 로그인하지 못했어요");
   }

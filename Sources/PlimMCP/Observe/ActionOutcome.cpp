@@ -37,13 +37,24 @@ bool staysInField(const std::string& typed) {
 /// For comparing: editors of web pages keep a space at an end, or next to another, as one that does not break.
 std::string plain(std::string_view text) { return Base::nfc(Base::replaced(text, "\u00A0", " ")); }
 
+/// Forms write the numbers of cards, accounts and phones in groups while they are typed.
+bool isGrouped(const std::string& value, const std::string& typed) {
+  auto bare = [](const std::string& text) {
+    std::u32string points = Base::codePoints(text);
+    std::erase_if(points, [](char32_t each) { return !Base::isAlphanumeric(each); });
+    return points;
+  };
+  const std::u32string whole = bare(typed);
+  return !whole.empty() && bare(value) == whole;
+}
+
 /// Whether the field shows what was typed, behind whatever it held before. In a field of one line no more words may
 /// follow: they are a completion, or the rest of what was selected only in part. Units, signs and the ending of a
 /// file's name are fine, but for one that was typed as well.
 bool holds(const AXNode& field, const std::string& typed) {
   const std::string value = plain(*field.value), text = plain(typed);
   const size_t at = value.rfind(text);
-  if (at == std::string::npos) return false;
+  if (at == std::string::npos) return isGrouped(value, text);
   const std::u32string behind = Base::codePoints(std::string_view(value).substr(at + text.size()));
   auto isWord = [](char32_t each) { return Base::isLetter(each) || Base::isDigit(each); };
   if (field.role == "AXTextArea" || std::ranges::none_of(behind, isWord) || behind.starts_with(U' ')) return true;

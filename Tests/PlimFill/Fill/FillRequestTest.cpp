@@ -40,12 +40,16 @@ TEST_F(FillRequestTest, FillsWhatWasChosen) {
                                 R"({"code":{"_0":"shop"}})"));
 }
 
-TEST_F(FillRequestTest, SignsWithPasskeysAlone) {
-  replies = {{FillReply::List{{.passkeys = {key}, .fit = {shop}}}}, {FillReply::Assertion{}}};
+TEST_F(FillRequestTest, SignsWithPasskeysAndFillsPasswordsBeside) {
+  replies = {{FillReply::List{{.passkeys = {key}, .fit = {shop}}}},
+             {FillReply::Assertion{}},
+             {FillReply::Password{"me", "pw"}}};
   const FillRequest filling = request({FillWish::Passkey{"a.com", {}, {"hash"}, {"https://a.com"}, {}}});
   EXPECT_EQ(std::get<FillRequest::Offer>(filling.start()).chosen, std::nullopt);
   EXPECT_EQ(filling.take(key), (FillReply{FillReply::Assertion{}}));
-  EXPECT_THROW(filling.take(shop), FillRequest::Failed) << "whoever wants a signature gets no password";
+  EXPECT_EQ(filling.take(shop), (FillReply{FillReply::Password{"me", "pw"}}));
+  const FillRequest signing = request({FillWish::Passkey{"a.com", {}, {"hash"}, {"https://a.com"}, "shop"}});
+  EXPECT_THAT([&] { signing.take(shop); }, ThrowsMessage<Failed>("shop에서 이 패스키를 찾지 못했어요"));
 }
 
 TEST_F(FillRequestTest, KeepsNewPasskeys) {

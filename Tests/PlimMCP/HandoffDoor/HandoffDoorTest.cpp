@@ -116,6 +116,7 @@ class HandoffDoorTest : public RemoteDoor {
   MemoryRecords<HandoffKey> handoffStore;
   HandoffKeys handoffKeys{clock, handoffStore};
   MemoryRecords<HandoffKeyUnwritten> unwritten;
+  MemoryRecords<Peer> peers;
   std::optional<VaultNames> names = VaultNames{{"Work"}, {"mail", "login"}};
   Handoffs handoffs{{.signIn = signIn,
                      .keys = handoffKeys,
@@ -125,6 +126,7 @@ class HandoffDoorTest : public RemoteDoor {
                      .wall = clock,
                      .names = [this] { return names; },
                      .remoteURL = [] { return "https://mac.example"; },
+                     .peers = HandoffPeers{Peers(peers), {}},
                      .selfName = "studio"}};
   string newKey(const string& label) {
     const HandoffKeys::Material made = handoffKeys.prepare(label, {group});
@@ -180,6 +182,20 @@ TEST_F(HandoffDoorTest, RefusesBeforeThePersonIsAsked) {
   EXPECT_EQ(errorOf(request("POST", "/handoff", move)), "vault_unreadable");
   EXPECT_TRUE(devices.shown.empty());
   EXPECT_TRUE(shelf.done().empty());
+}
+
+TEST_F(HandoffDoorTest, AsksNobodyForAMachineThatRests) {
+  Peers(peers).add({"loft", "id", "https://loft.example", 1});
+  const string body = R"({"from":{"agentKey":{"agent":"Ann","mac":"loft"}},"to":)" + at("imap") + R"(,"dry_run":true})";
+  EXPECT_EQ(request("POST", "/handoff", body).status, 200);
+  handoffs.rests->note("loft", 40);
+  const HTTPResponse response = request("POST", "/handoff", body);
+  EXPECT_EQ(response.status, 429);
+  EXPECT_EQ(errorOf(response), "cooling");
+  EXPECT_NE(response.body.find("for 40 s more"), string::npos) << response.body;
+  clock.advance(41);
+  EXPECT_EQ(request("POST", "/handoff", body).status, 200);
+  EXPECT_TRUE(devices.shown.empty());
 }
 
 TEST_F(HandoffDoorTest, MovesWhatThePersonApproves) {

@@ -41,6 +41,9 @@ TEST_F(ActionOutcome, TellsWhenTypedTextIsNotInTheField) {
     focus(fine);
     EXPECT_THAT(type("letter.txt"), StartsWith("{")) << fine;
   }
+  focus("4111 1111 1111 1111");
+  EXPECT_THAT(type("4111111111111111"), StartsWith("{")) << "a form writes it in groups";
+  EXPECT_THAT(type("4111111111111112"), StartsWith("not_landed: "));
   focus("");
   EXPECT_EQ(type("hello"),
             "not_landed: the keys were sent, but the focused AXTextField holds \"\", not the text; check it before "

@@ -98,7 +98,7 @@ MenuPanel::MenuPanel(const MenuWindows::Picks& picks)
       column_, [](auto& a, auto& b) { return a.waiting == b.waiting && a.devices == b.devices; },
       [this](auto& page) { return cards(page); });
   add(
-      column_, [](auto& a, auto& b) { return a.agent.lines == b.agent.lines; },
+      column_, [](auto& a, auto& b) { return a.agent.lines == b.agent.lines && a.agent.note == b.agent.note; },
       [this](auto& page) { return acts(page.agent); });
   add(
       column_, [](auto& a, auto& b) { return a.chosenQuality == b.chosenQuality; },
@@ -231,9 +231,10 @@ void MenuPanel::comeUp() {
   // belongs above the others from the start.
   constexpr int untilManaged = 500;
   hide();
-  becomeWindow(Qt::WindowStaysOnTopHint);
   setAttribute(Qt::WA_ShowWithoutActivating);
-  winId();  // makes the window
+  becomeWindow(Qt::WindowStaysOnTopHint);
+  winId();                                                        // makes the window
+  windowHandle()->setProperty("_q_showWithoutActivating", true);  // one made before does not look at the attribute
   windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus);
   showNormal();
   above_ = true;
@@ -339,6 +340,7 @@ QWidget* MenuPanel::agent(const MenuPage::Agent& agent) const {
 }
 
 QWidget* MenuPanel::acts(const MenuPage::Agent& agent) const {
+  if (agent.lines.empty() && agent.note.empty()) return nullptr;
   auto* card = new Card;
   auto* items = column(card, 12, 6);
   for (const MenuPage::Line& each : agent.lines) {
@@ -356,7 +358,7 @@ QWidget* MenuPanel::acts(const MenuPage::Agent& agent) const {
     }
     items->addLayout(act);
   }
-  items->addWidget(lines(agent.note, {.pixels = 11, .color = Shade::tertiary}));
+  if (!agent.note.empty()) items->addWidget(lines(agent.note, {.pixels = 11, .color = Shade::tertiary}));
   return card;
 }
 
