@@ -49,7 +49,8 @@ namespace Base {
 struct JSONForm {
   enum class Dates { since2001, since1970, iso8601 };
   Dates dates = Dates::since2001;
-  /// An entry of an outermost list or map that cannot be read is left out; else it is an error.
+  /// An entry of an outermost list or map that cannot be read is left out; else it is an error, as it always is in a
+  /// map of settings, whose keys are known.
   bool leavesOut = false;
 
   /// For what lies within such a list.
@@ -213,7 +214,7 @@ void read(T& value, const JSON& json, const JSONForm& form) {
           value.emplace(key, std::move(inner));
         }
       } catch (const JSONError& error) {
-        if (!form.leavesOut) failedAt(key, error);
+        if (HasTexts<typename T::key_type> || !form.leavesOut) failedAt(key, error);
       }
     }
   } else if constexpr (IsList<T>) {
