@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "PlimVault/Book/VaultJoins.h"
+#include "PlimWords/Phrase.h"
 
 /// How a device gets into the vault through the person's account instead of a typed code. A server passes all on
 /// between the two devices, and could put keys of its own in place of theirs. So the person compares six digits that
@@ -14,7 +15,7 @@
 // For programs that use this library from outside: none here does.
 namespace PlimVault {
 
-struct AccountJoinError : std::runtime_error {
+struct AccountJoinError : PlimWords::SpokenError {
   enum class Kind {
     broken,  ///< the asking device said something else at first
     taken,   ///< by another approver
