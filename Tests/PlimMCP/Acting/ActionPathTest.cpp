@@ -122,8 +122,9 @@ TEST_F(ActionPathTest, TheLogHasOnceThatAnotherAgentKeptTheScreen) {
   fake.session.clock.hurries = true;
   fake.session.policy.agentScreenCallWait = 5;
   const std::string click = R"({"element":"s3.e1","observe":false})";
+  fake.caller.identity = "one";
   EXPECT_FALSE(fake.call("click", click).isError);
-  fake.caller = {"key", "k1", Caller::Way::agentKey};
+  fake.caller.identity = "another";
   EXPECT_TRUE(fake.say("click", click).starts_with("screen_busy: "));
   const std::vector<FakeLog::Entry> logged = fake.session.log.entries();
   ASSERT_EQ(logged.size(), 2u);
