@@ -54,8 +54,8 @@ TEST(Net, TakesNobodyElsesPrograms) {
   Base::Task accepting("accept", [&] { taken = listener.accept(); });
   const std::string port = std::to_string(listener.port());
   const std::string call = "import socket; print(socket.create_connection(('127.0.0.1', " + port + ")).recv(1))";
-  const Finished other =
-      run("setpriv", {"--reuid=65534", "--regid=65534", "--clear-groups", "python3", "-c", call}, {.seconds = 30});
+  const Finished other = run(
+      "setpriv", {"--reuid=65534", "--regid=65534", "--clear-groups", "/usr/bin/python3", "-c", call}, {.seconds = 30});
   EXPECT_EQ(other.output, "b''\n") << other.errors;
   const std::unique_ptr<Stream> own = connect("127.0.0.1", listener.port());
   accepting.join();
