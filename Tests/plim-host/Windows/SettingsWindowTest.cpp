@@ -79,7 +79,7 @@ TEST_F(SettingsWindowTest, KeepsWhatWasTypedUntilItIsTaken) {
   press(settings, "AXRadioButton", "에이전트");
   element(settings, "AXStaticText", "에이전트 허용");
   System::run("xdotool", {"mousemove", "700", "500", "click", "--repeat", "60", "--delay", "10", "5"});
-  const auto field = [&] { return element(settings, "AXTextField", "열쇠를 청할 Mac 적기"); };
+  const auto field = [&] { return element(settings, "AXTextField", "열쇠를 청할 컴퓨터 적기"); };
   accessibility->setFocused(field().element);
   keys({"x", "Return"});
   element(settings, "AXStaticText", "이름과 주소를 빈칸으로 나누어 써 주세요");
