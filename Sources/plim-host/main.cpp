@@ -16,6 +16,7 @@
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/Doorbell.h"
 #include "plim-host/Start/OneHost.h"
+#include "plim-host/Start/OwnHome.h"
 #include "plim-host/Start/Setup.h"
 
 using namespace plim_host;
@@ -49,6 +50,7 @@ int main(int count, char** texts) {
                               service ? std::optional<std::string>(service) : std::nullopt)) {
     return openApplication({});
   }
+  requireOwnHome();
   Launch launch = launchOf(arguments);
   launch.identity = identityOf(launch);
   std::printf("host key %s\n", PlimLink::KeyFingerprint::ofCertificate(launch.identity.certificates.at(0))->c_str());
@@ -59,6 +61,7 @@ int main(int count, char** texts) {
   }
   nameDisplayKey();
   const std::optional<Base::FileLock> folder = holdFolder();
+  closeOwnFolders();
   allowManyDescriptors();
   runHost(launch);
   // Everything of ours has ended. Threads of libraries have not, and can trip over what a usual exit takes down.

@@ -12,6 +12,7 @@
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Start/CommandLine.h"
+#include "plim-host/Start/OwnHome.h"
 
 namespace plim_host {
 namespace {
@@ -35,6 +36,18 @@ HostOptionEntry permissionEntry(const char* id, const char* title, const char* m
     return std::vector{std::move(row)};
   };
   return {.id = id, .rows = rows};
+}
+
+/// Only where something is wrong.
+std::vector<HostOption> lockRows(const Host&, Lang lang) {
+  if (homeHasLocks()) return {};
+  HostOption row = RowPlace{"files.locks", mac, "설정 저장"}.row(lang, say(phrase("꺼짐"), lang));
+  row.change = HostOption::Change::elsewhere;
+  row.waits = true;
+  row.how = say(phrase("홈 폴더가 있는 디스크에서 파일을 잠글 수 없어 바꾼 것이 저장되지 않아요. 홈 폴더를 이 컴퓨터의 "
+                       "디스크로 옮겨 주세요."),
+                lang);
+  return {std::move(row)};
 }
 
 std::vector<HostOption> serviceRows(const Host&, Lang lang) {
@@ -84,6 +97,7 @@ HostOptionEntries macOptions() {
                           "없으면 폰과 에이전트의 클릭과 입력이 이 Mac에 닿지 않아요. at-spi2-core를 설치하고 다시 "
                           "로그인해 주세요.",
                           [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
+          {.id = "files.locks", .rows = lockRows},
           {.id = "service", .rows = serviceRows},
           switchEntry({"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar),
           {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Files/WholeFile.h"
 #include "PlimHost/Log/Log.h"
 
 namespace plim_host {
@@ -40,6 +41,9 @@ using TextOf = std::function<std::string(LaunchSetting)>;
 using Map = std::map<std::string, Saved>;
 
 Base::JSONFile<Map> file() { return PlimCore::PlimFolder::file<Map>("launch.json"); }
+
+/// All of it or nothing: a missing entry could let agents into more applications. Throws FileError or JSONError.
+Map whole() { return PlimCore::readWhole<Map>(file().path()).value_or(Map()); }
 
 std::string keyOf(auto which) { return std::string(Base::textOf(which)); }
 
@@ -84,7 +88,7 @@ std::string inQuotes(std::string_view text) {
 
 /// Changes one member under the lock.
 void put(const std::string& key, Saved value) {
-  file().change(Map(), [&](Map& map) { map[key] = std::move(value); });
+  file().changeFrom(whole, [&](Map& map) { map[key] = std::move(value); });
 }
 
 template <class T>
@@ -105,7 +109,7 @@ const Base::Path& path() {
 
 std::optional<std::string> problem() {
   try {
-    file().read();
+    whole();
     return std::nullopt;
   } catch (const std::exception& error) {
     return error.what();
@@ -114,7 +118,7 @@ std::optional<std::string> problem() {
 
 std::map<std::string, Saved> all() {
   try {
-    return file().read().value_or(Map());
+    return whole();
   } catch (const std::exception& error) {
     logLine("launch.json: " + std::string(error.what()) + "; starting with the flags only");
     return {};
