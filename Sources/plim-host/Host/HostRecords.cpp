@@ -15,8 +15,9 @@ namespace {
 
 /// How long calls are kept. One start with a wrong clock would else let all of them go.
 double daysOfCalls(const PlimCore::Policy& policy) {
+  constexpr long unknown = 16'000'000;  // the largest error that the system tells, in microseconds
   timex clock{};
-  const bool isSynchronised = adjtimex(&clock) >= 0 && (clock.status & STA_UNSYNC) == 0;
+  const bool isSynchronised = adjtimex(&clock) >= 0 && clock.maxerror < unknown;
   return isSynchronised ? static_cast<double>(policy.agentCallsDays) : PlimMCP::CallKeeper::Kept().days;
 }
 
