@@ -39,7 +39,7 @@ HostOptionEntry permissionEntry(const char* id, const char* title, const char* m
 }
 
 /// Only where something is wrong.
-std::vector<HostOption> lockRows(const Host&, Lang lang) {
+std::vector<HostOption> fileLockRows(const Host&, Lang lang) {
   if (homeHasLocks()) return {};
   HostOption row = RowPlace{"files.locks", mac, "설정 저장"}.row(lang, say(phrase("꺼짐"), lang));
   row.change = HostOption::Change::elsewhere;
@@ -97,7 +97,7 @@ HostOptionEntries macOptions() {
                           "없으면 폰과 에이전트의 클릭과 입력이 이 Mac에 닿지 않아요. at-spi2-core를 설치하고 다시 "
                           "로그인해 주세요.",
                           [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
-          {.id = "files.locks", .rows = lockRows},
+          {.id = "files.locks", .rows = fileLockRows},
           {.id = "service", .rows = serviceRows},
           switchEntry({"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar),
           {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
