@@ -76,10 +76,11 @@ TEST_F(AgentKeyFileTest, FailsWhenTheKeysCannotBeWritten) {
 /// A newer build would let its key in again.
 TEST_F(AgentKeyFileTest, CutsOffAlsoWhatItCannotRead) {
   const std::string newer = R"({"id":"n1","agent":["Nia"]})";
-  Base::writeFile(keys.file.path(), R"([{"id":"a1","agent":"Ann","made":1,"hash":"h","reach":{}},)" + newer + "]");
+  Base::writeFile(keys.file.path(), "[" + newer + "]");
+  keys.change([](std::vector<Key>& all) { all.push_back({.id = "a1"}); });
   EXPECT_FALSE(say(AgentKeyFile::command, {}).holds("n1")) << "it lets nobody in here";
   say(AgentKeyFile::command, {"revoke", "a1"});
-  EXPECT_EQ(Base::JSON::parse(*Base::readFile(keys.file.path())), Base::JSON::parse("[" + newer + "]"));
+  EXPECT_TRUE(Base::JSON::parse(*Base::readFile(keys.file.path())) == Base::JSON::parse("[" + newer + "]"));
   EXPECT_TRUE(say(AgentKeyFile::command, {"revoke", "all"}).holds("Cut off 1 agent key."));
   EXPECT_EQ(Base::readFile(keys.file.path()), "[]");
 }
