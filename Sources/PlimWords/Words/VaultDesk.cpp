@@ -195,6 +195,12 @@ static constexpr Row vaultDeskRows[] = {
     {"Chromium이 있어야 해요", "Chromium is needed"},
     {"%@에 확장 프로그램을 한 번 불러오면 돼요", "Load the extension into %@ once"},
     {"켜짐: %@의 로그인 칸에서 plim 표시를 눌러 채워요", "On: press the plim mark in the sign-in fields of %@"},
+    {"이름은 소문자·숫자·-·_ 로만 써요", "A name has lower-case letters, digits, - and _ alone"},
+    {"이미 있는 이름이에요", "The name is taken"},
+    {"이 컴퓨터는 다른 이름으로 이미 있어요", "That computer is there already, under another name"},
+    {"목록을 쓰지 못했어요", "The list could not be written"},
+    {"이름과 주소를 빈칸으로 나누어 써 주세요", "Type a name and an address with a space between them"},
+    {"원격 문의 주소가 아니에요", "That is no address of a remote door"},
     // clang-format on
 };
 constinit const Table vaultDesk = vaultDeskRows;

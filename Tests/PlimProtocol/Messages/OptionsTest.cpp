@@ -65,7 +65,7 @@ TEST(HostOptions, TakeOnlyWhatTheyOffer) {
            {{"port", "x"}, {}, true},
            {{"port", "open"}, {}, true},
            {{"port", "1"}, {}, false},
-           {{"read", "x"}, "'Tread' changes when plim-host starts again: ", false},
+           {{"read", "x"}, "'Tread' changes when plim-host starts again", false},
            {{"far", "x"}, "'Tfar' is changed on the Mac: so", false},
            {{"far", "go"}, {}, true},
            {{"none", "x"}, "plim on this Mac doesn't know that option. Start a newer plim-host on the Mac.", false}}) {

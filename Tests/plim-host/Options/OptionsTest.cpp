@@ -246,9 +246,9 @@ TEST_F(OptionsTest, ShareKeysWithOtherMachines) {
 
   const std::string door = "https://m-" + std::string(32, 'a') + ".plim.example";
   EXPECT_EQ(value("peers"), "None");
-  EXPECT_THAT(change("peerAdd", "attic"), EndsWith(" peer add by phone refused: shape\n-"));
-  EXPECT_THAT(change("peerAdd", "attic https://plim.example"), EndsWith(" refused: door\n-"));
-  EXPECT_THAT(change("peerAdd", "Attic " + door), EndsWith(" peer Attic add by phone refused: bad_name\n-"));
+  EXPECT_THAT(change("peerAdd", "attic"), EndsWith("': Type a name and an address with a space between them"));
+  EXPECT_THAT(change("peerAdd", "attic https://plim.example"), EndsWith("': That is no address of a remote door"));
+  EXPECT_THAT(change("peerAdd", "Attic " + door), HasSubstr("': A name has lower-case letters"));
   EXPECT_THAT(change("peerAdd", "attic " + door + "/"), EndsWith(" peer attic added by phone\n-"));
   EXPECT_EQ(value("peers.attic"), door);
   EXPECT_THAT(change("peers.attic", "forget"), EndsWith(" peer attic forgotten by phone\n-"));

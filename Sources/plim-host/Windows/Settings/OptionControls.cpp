@@ -6,6 +6,7 @@
 
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Windows/Look/ChoiceMenu.h"
+#include "plim-host/Windows/Look/LongList.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Picks.h"
@@ -90,6 +91,7 @@ class TextField : public QWidget {
                                [this] { save(); });
     problem_ = wrapped("", {.pixels = 12, .color = Shade::amber});
     problem_->setFixedWidth(fieldWidth);
+    problem_->hide();
     line->addWidget(text_);
     line->addWidget(save_);
     line->addStretch();
@@ -112,8 +114,13 @@ class TextField : public QWidget {
     if (text_->text() != text) text_->setText(text);
     text_->setReadOnly(isDraft && draft->second.isSent);
     save_->setVisible(typed() != option_.picked());
-    problem_->setText(QString::fromStdString(isDraft ? draft->second.problem : ""));
-    problem_->setVisible(isDraft && !draft->second.problem.empty());
+    const QString problem = QString::fromStdString(isDraft ? draft->second.problem : "");
+    if (problem == problem_->text()) return;
+    problem_->setText(problem);
+    problem_->setVisible(!problem.isEmpty());
+    for (QWidget* above = parentWidget(); above; above = above->parentWidget()) {
+      if (auto* list = dynamic_cast<LongList*>(above)) later(list, [list] { list->refit(); });
+    }
   }
 
  private:

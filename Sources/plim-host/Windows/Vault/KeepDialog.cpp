@@ -76,8 +76,7 @@ KeepDialog::KeepDialog(std::shared_ptr<const KeepForm> form) : form_(std::move(f
   layOut(*grid_);
   content->addWidget(page_ = new ScrollPage(fields_));
 
-  problem_ = paragraph("");
-  setType(*problem_, {.color = Shade::amber});
+  problem_ = wrapped("", {.color = Shade::amber});
   problem_->hide();
   content->addWidget(problem_);
   keep_ = addButtons(
