@@ -104,6 +104,7 @@ HostOptionEntries macOptions() {
           "permission.input", "손쉬운 사용 (입력)",
           [] { return phrase("에이전트와 폰이 프로그램을 읽지 못해요. %@", readingAdvice()); },
           [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
+      {.id = "files.locks", .rows = fileLockRows},
       {.id = "service", .rows = serviceRows},
       switchEntry(
           {"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar,
