@@ -206,7 +206,16 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     return sink.startShell(shell->command, environment);
   }
   // Before and after, as a text can lead from field to field, and as half of it may go in.
-  if (conceals) sink.conceal(given, request.inApp);
+  const bool pastes = conceals && !carriesSecret(given);
+  const bool hides = conceals && (!pastes || surfaceOf(given, request.workplace()) == AgentSurface::screen);
+  auto conceal = [&] {
+    if (hides) sink.conceal(given, request.inApp);
+    if (!hides || !pastes) return;
+    std::optional<SignInPlace> at = place({Action::Type{}}, request.inApp);
+    if (!at && request.workplace()) at = SignInPlace::app(*request.workplace());
+    services_.filter.resolve(given, SecretUse::agent(std::move(at), *request.by.door(), request.by.client(), leave));
+  };
+  conceal();
   if (quietly) {
     sink.performQuietly(action, request.inApp);
   } else if (request.inApp) {
@@ -214,7 +223,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   } else {
     sink.perform(action);
   }
-  if (conceals) sink.conceal(given, request.inApp);
+  conceal();
   return nullptr;
 }
 
