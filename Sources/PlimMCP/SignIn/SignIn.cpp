@@ -31,6 +31,7 @@ constexpr size_t mostBegun = 100;     // sign-ins whose browser has not come bac
 constexpr ptrdiff_t mostOpen = 4;     // cards of sign-ins side by side
 constexpr double silentBrowser = 10;  // seconds; the page comes back every 2
 constexpr double turn = 30;           // seconds after which a card gives way to others that wait
+constexpr double longestWait = 600;   // seconds until a sign-in has its turn
 constexpr double firstQuiet = 60;     // seconds after a no in which a card wakes no phone; twice as long after the next
 constexpr int longestQuiet = 10;      // so often
 constexpr int64_t noCard = 0;
@@ -166,9 +167,9 @@ HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer,
                                const std::optional<std::string>& browser) {
   if (std::optional<HTTPResponse> refusal = this->refusal(query)) return *refusal;
   if (!services_.desk.isSeen()) return HTTPResponse::text(503, nobodyText);
-  const double life = services_.policy.mcpSignInAskLife;
+  const double life = longestWait + services_.policy.mcpSignInAskLife;  // of the browser's cookie
   const std::string key = randomToken();
-  Ask ask{.fields = query, .browser = randomToken(), .issuer = issuer, .until = now() + life};
+  Ask ask{.fields = query, .browser = randomToken(), .issuer = issuer, .until = now() + longestWait};
   HTTPResponse response = redirect("/authorize/wait?key=" + key);
   response.headers["Set-Cookie"] = std::string(cookieName) + "=" + ask.browser +
                                    "; Path=/authorize; Max-Age=" + std::to_string(static_cast<int64_t>(life)) +

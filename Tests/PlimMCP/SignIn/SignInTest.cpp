@@ -274,7 +274,7 @@ TEST_F(SignInTest, GivesEachSignInItsTurn) {
     cookie = begun.headers["Set-Cookie"];
     return std::pair(page, cookie);
   };
-  for (int i = 0; i < 8; i++) {
+  for (int i = 0; i < 24; i++) {
     strangers.push_back(another());
     look();
     clock.advance(0.1);
@@ -282,7 +282,7 @@ TEST_F(SignInTest, GivesEachSignInItsTurn) {
   const auto own = another();
   EXPECT_EQ(look().status, 429);
   int status = 429;
-  for (int looks = 0; looks < 50 && status == 429; looks++) {
+  for (int looks = 0; looks < 200 && status == 429; looks++) {
     clock.advance(2);
     for (auto& each : strangers) {
       std::tie(page, cookie) = each;
