@@ -33,6 +33,10 @@ SessionCore::~SessionCore() = default;
 
 Admission SessionCore::submit(const Request& request) { return carryOut(request).admission; }
 
+void SessionCore::gaveUp(const Request& request, const Admission& busy) {
+  record(request, busy, services_.clock.now());
+}
+
 void SessionCore::noteHumanInput() {
   Base::Monitor::Hold hold(monitor_);
   arbiter_.humanInput(services_.clock.now());
@@ -310,7 +314,7 @@ void SessionCore::record(const Request& request, const Admission& outcome, doubl
 
 /// Turns the action away.
 SessionCore::Done SessionCore::ended(const Request& request, Admission outcome, double at) {
-  record(request, outcome, at);
+  if (!outcome.as<Admission::ScreenBusy>()) record(request, outcome, at);
   return {std::move(outcome), nullptr};
 }
 
