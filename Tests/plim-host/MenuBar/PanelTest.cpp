@@ -81,19 +81,19 @@ struct PanelTest : TestDesktop {
 TEST_F(PanelTest, AnswersTheQuestionThatThePersonChose) {
   std::future<std::string> first = command("echo first ran");
   std::optional<Desktop::Point> allow;
-  ASSERT_TRUE(eventually([&] { return (allow = answerTo("echo first ran", "허용")).has_value(); })) << host.log();
+  ASSERT_TRUE(eventually([&] { return (allow = answerTo("echo first ran", "Allow")).has_value(); })) << host.log();
   std::future<std::string> second = command("echo second ran");
-  ASSERT_TRUE(eventually([&] { return answerTo("echo second ran", "허용").has_value(); })) << host.log();
-  EXPECT_EQ(answerTo("echo first ran", "허용"), allow) << "it stays where it is";
+  ASSERT_TRUE(eventually([&] { return answerTo("echo second ran", "Allow").has_value(); })) << host.log();
+  EXPECT_EQ(answerTo("echo first ran", "Allow"), allow) << "it stays where it is";
   ASSERT_TRUE(eventually([&] {
     clickAt(*allow);  // one that has just come takes no press
     return first.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
   }));
-  ASSERT_TRUE(eventually([&] { return !answerTo("echo first ran", "허용"); }));
+  ASSERT_TRUE(eventually([&] { return !answerTo("echo first ran", "Allow"); }));
   clickAt(*allow);  // the second question has moved there
   EXPECT_THAT(first.get(), HasSubstr("first ran\\n"));
   ASSERT_TRUE(eventually([&] {
-    const std::optional<Desktop::Point> decline = answerTo("echo second ran", "거절");
+    const std::optional<Desktop::Point> decline = answerTo("echo second ran", "Decline");
     if (decline) clickAt(*decline);
     return second.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
   }));
