@@ -8,7 +8,6 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
-#include "PlimCore/Files/WholeFile.h"
 #include "PlimHost/Log/Log.h"
 
 namespace plim_host {
@@ -44,8 +43,11 @@ using Map = std::map<std::string, Saved>;
 
 Base::JSONFile<Map> file() { return PlimCore::PlimFolder::file<Map>("launch.json"); }
 
-/// All of it or nothing: a missing entry could let agents into more applications. Throws FileError or JSONError.
-Map whole() { return PlimCore::readWhole<Map>(file().path()).value_or(Map()); }
+/// All of it or an error, since the person writes it too and is told of a slip.
+Map saved() {
+  const std::optional<std::string> bytes = Base::readFile(file().path());
+  return bytes ? Base::fromJSON<Map>(Base::JSON::parse(*bytes)) : Map();
+}
 
 std::string keyOf(auto which) { return std::string(Base::textOf(which)); }
 
@@ -98,7 +100,7 @@ void tellOnce(const std::string& problem) {
 
 /// Changes one member under the lock.
 void put(const std::string& key, Saved value) {
-  file().changeFrom(whole, [&](Map& map) { map[key] = std::move(value); });
+  file().changeFrom(saved, [&](Map& map) { map[key] = std::move(value); });
 }
 
 template <class T>
@@ -119,7 +121,7 @@ const Base::Path& path() {
 
 std::optional<std::string> problem() {
   try {
-    whole();
+    saved();
     return std::nullopt;
   } catch (const std::exception& error) {
     return error.what();
@@ -128,7 +130,7 @@ std::optional<std::string> problem() {
 
 std::map<std::string, Saved> all() {
   try {
-    return whole();
+    return saved();
   } catch (const std::exception& error) {
     tellOnce(error.what());
     return {};

@@ -16,7 +16,11 @@ using Desktop::Properties;
 
 /// The window of a running host, worked as somebody does who has its texts read out.
 struct SettingsWindowTest : TestDesktop {
-  ~SettingsWindowTest() override { std::filesystem::remove_all(PlimCore::PlimFolder::path()); }
+  SettingsWindowTest() { setenv("LANG", "ko_KR.UTF-8", true); }  // for the host
+  ~SettingsWindowTest() override {
+    unsetenv("LANG");
+    std::filesystem::remove_all(PlimCore::PlimFolder::path());
+  }
 
   /// What shows in the host's window of that title.
   std::vector<Desktop::Tree::Node> shown(const std::string& title) {
