@@ -228,6 +228,13 @@ TEST_F(OptionsTest, OpenTheVaultToKeysOfAgents) {
 TEST_F(OptionsTest, ShareKeysWithOtherMachines) {
   PlimMCP::PairWindow window(session.policy, session.clock, session.clock);
   host.pairWindow = &window;
+  change("pairWindow", "on");
+  EXPECT_FALSE(window.isOpen()) << "nobody could come";
+  EXPECT_EQ(value("pairWindow"), "No door for AI from outside");
+  launch.switches.at(PlimCore::LaunchSwitch::mcpRelay).on = true;
+  EXPECT_EQ(value("pairWindow"), "No door for AI from outside") << "it has no service";
+  session.policy.serviceURL = session.policy.acmeDirectory = "https://127.0.0.1";
+  session.policy.mcpRelayHost = "127.0.0.1";
   EXPECT_THAT(change("pairWindow", "on"), EndsWith(" pair window on by phone\n-"));
   EXPECT_TRUE(window.isOpen());
   EXPECT_EQ(value("pairWindow"), "on");
