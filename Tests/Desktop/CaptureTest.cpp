@@ -228,13 +228,13 @@ TEST_F(CaptureTest, StreamsADisplayAtMostSoOftenAndRestsWithIt) {
   Watcher watcher;
   const double start = Base::monotonicClock().now();
   auto stream = capture->stream(watcher.movie({Subject::Kind::display, screen.id}, 640, 400, 20));
-  for (int i = 0; i < 300; i++) {
-    window.paint(i % 2 ? red : green);
-    std::this_thread::sleep_for(std::chrono::milliseconds(2));
-  }
-  const double most = (Base::monotonicClock().now() - start) * 20 + 2;
-  EXPECT_GT(watcher.count(), 2);
-  EXPECT_LT(watcher.count(), most);
+  bool isRed = false;
+  int shown = 0;
+  EXPECT_TRUE(eventually([&] {
+    window.paint(std::exchange(isRed, !isRed) ? red : green);
+    return (shown = watcher.count()) > 10;
+  }));
+  EXPECT_LT(shown, (Base::monotonicClock().now() - start) * 20 + 2);
   // What changes beside the display is nothing new on it.
   int last = -1;
   EXPECT_TRUE(eventually([&] {

@@ -151,7 +151,10 @@ TEST(QUICLink, ReadsNoMoreThanIsHandled) {
   const std::string payload(1000, 'x');
   for (int number = 0; number < 5000; number++) both.phone.send(MessageKind::tick, payload);
   ASSERT_TRUE(eventually([&] { return both.host.waiting() > 100; }));
-  std::this_thread::sleep_for(std::chrono::milliseconds(300));
+  for (int turns = 0; turns < 100; turns++) {  // of the link's loop, in which it could read on
+    both.host.link()->sendControl(MessageKind::tick, "");
+    ASSERT_TRUE(both.phone.next(MessageKind::tick));
+  }
   EXPECT_LT(both.host.waiting(), 300u);
   for (int number = 0; number < 5000; number++) ASSERT_TRUE(both.host.next<LinkEvent::Control>()) << number;
 }

@@ -53,10 +53,10 @@ TEST(Net, TakesNobodyElsesPrograms) {
   std::unique_ptr<Stream> taken;
   Base::Task accepting("accept", [&] { taken = listener.accept(); });
   const std::string port = std::to_string(listener.port());
-  const std::string call = "import socket; print(socket.create_connection(('127.0.0.1', " + port + ")).recv(1))";
-  const Finished other = run(
-      "setpriv", {"--reuid=65534", "--regid=65534", "--clear-groups", "/usr/bin/python3", "-c", call}, {.seconds = 30});
-  EXPECT_EQ(other.output, "b''\n") << other.errors;
+  const std::string call = "exec 3<>/dev/tcp/127.0.0.1/" + port + "; wc -c <&3";
+  const Finished other =
+      run("setpriv", {"--reuid=65534", "--regid=65534", "--clear-groups", "/bin/bash", "-c", call}, {.seconds = 30});
+  EXPECT_EQ(other.output, "0\n") << other.errors;
   const std::unique_ptr<Stream> own = connect("127.0.0.1", listener.port());
   accepting.join();
   EXPECT_EQ(ownerOfSocket("127.0.0.1", taken->peer().port, listener.port()), getuid());

@@ -53,18 +53,18 @@ std::string E2EStore::place() const {
 }
 
 std::unique_lock<std::mutex> E2EStore::turn() {
-  const double came = Base::monotonicClock().now();
+  const double came = services_.time.now();
   std::unique_lock hold(lock_);
   if (silence_ && came <= silentUntil_) std::rethrow_exception(silence_);
   return hold;
 }
 
 std::optional<VaultState> E2EStore::read(const std::string& vault) {
-  const double began = Base::monotonicClock().now();
+  const double began = services_.time.now();
   try {
     return server().read(vault, sealer());
   } catch (const std::exception&) {
-    const double now = Base::monotonicClock().now(), waited = now - began;
+    const double now = services_.time.now(), waited = now - began;
     if (waited > quick && !Base::currentStop().stop_requested()) {
       silence_ = std::current_exception();
       silentUntil_ = now + waited;

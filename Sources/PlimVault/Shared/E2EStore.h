@@ -46,6 +46,7 @@ class E2EStore : public PlimCore::SecretStore {
     const Base::WallClock& clock;
     /// Told the names of members that others let in since this device looked; returns at once.
     std::function<void(const std::vector<std::string>&)> joined = {};
+    const Base::Clock& time = Base::monotonicClock();  ///< for how long the server kept somebody waiting
   };
   explicit E2EStore(Services services);
 

@@ -50,7 +50,7 @@ static constexpr Row vaultDeskRows[] = {
     {"에이전트마다 쓸 수 있는 모음과 값을 여기서 바꿔요", "Change here which groups and values each agent may use"},
     {"만든 날", "Made"},
     {"열쇠 번호", "Key number"},
-    {"값 %@개", "%@ values"},
+    {"값 %@개", "%@ [value|values]"},
     {"모음에 나중에 넣은 항목도 바로 열려요. 켜면 그 모음의 값을 이 에이전트가 써요.",
      "Items put into a group later open at once too. When on, this agent uses the values of that group."},
     {"금고에 모음이 없어요", "The vault has no groups"},
@@ -147,6 +147,15 @@ static constexpr Row vaultDeskRows[] = {
     {"금고에 남는 기기가 없어서 나갈 수 없어요", "No device would stay in the vault, so this one can't leave"},
     {"서버가 지난 기기 목록(%@)을 다시 보냈어요 (이 Mac이 본 것은 %@이에요)",
      "The server sent an older list of devices (%@; this Mac has seen %@)"},
+    {"%@ 계정에 닿지 못했어요: %@", "The account at %@ could not be reached: %@"},
+    {"%@ 계정이 거절했어요 (%@): %@", "The account at %@ refused (%@): %@"},
+    {"들어오려는 기기가 처음 보낸 것과 나중에 보낸 것이 달라요. 서버가 끼어들었을 수 있어서 멈췄어요",
+     "The device that wants to come in sent something else than at first. The server may have changed it, so plim stopped"},
+    {"다른 기기가 먼저 허락하고 있어요", "Another device is letting it in already"},
+    {"들어가기 요청이 사라졌어요 (시간이 지났거나 거절됐어요)", "The request to come in is gone (its time is up, or it was declined)"},
+    {"숫자를 맞춰 본 기기가 아닌 곳에서 답이 왔어요. 서버가 끼어들었을 수 있어서 멈췄어요",
+     "The answer came from another device than the one whose digits you compared. The server may have changed it, so plim stopped"},
+
     {"%@단어여야 해요 (%@단어를 받았어요)", "It takes %@ words (there are %@)"},
     {"%@번째 단어가 단어 목록에 없어요", "Word %@ is not on the list of words"},
     {"복구 코드의 바탕이 %@바이트여야 해요 (%@바이트를 받았어요)", "A recovery code is made of %@ bytes (there are %@)"},
@@ -195,6 +204,12 @@ static constexpr Row vaultDeskRows[] = {
     {"Chromium이 있어야 해요", "Chromium is needed"},
     {"%@에 확장 프로그램을 한 번 불러오면 돼요", "Load the extension into %@ once"},
     {"켜짐: %@의 로그인 칸에서 plim 표시를 눌러 채워요", "On: press the plim mark in the sign-in fields of %@"},
+    {"이름은 소문자·숫자·-·_ 로만 써요", "A name has lower-case letters, digits, - and _ alone"},
+    {"이미 있는 이름이에요", "The name is taken"},
+    {"이 컴퓨터는 다른 이름으로 이미 있어요", "That computer is there already, under another name"},
+    {"목록을 쓰지 못했어요", "The list could not be written"},
+    {"이름과 주소를 빈칸으로 나누어 써 주세요", "Type a name and an address with a space between them"},
+    {"원격 문의 주소가 아니에요", "That is no address of a remote door"},
     // clang-format on
 };
 constinit const Table vaultDesk = vaultDeskRows;

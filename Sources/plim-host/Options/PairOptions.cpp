@@ -8,6 +8,7 @@
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
+#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {
@@ -119,18 +120,24 @@ HostOptionEntry peersEntry() {
 }
 
 /// Adds a peer as it was typed; gives why not.
-std::string addPeer(const std::string& text, const std::string& who) {
+PlimWords::Phrase whyNotAdded(PlimMCP::PairRefusal refusal) {
+  using enum PlimMCP::PairRefusal;
+  if (refusal == badName) return phrase("이름은 소문자·숫자·-·_ 로만 써요");
+  if (refusal == nameTaken) return phrase("이미 있는 이름이에요");
+  return refusal == paired ? phrase("이 컴퓨터는 다른 이름으로 이미 있어요") : phrase("목록을 쓰지 못했어요");
+}
+
+void addPeer(const std::string& text, const std::string& who) {
   const auto entry = Peers::entry(text, Base::systemWallClock().since1970());
   if (const auto* error = std::get_if<Peers::EntryError>(&entry)) {
-    return "peer add by " + who + " refused: " + std::string(Base::textOf(*error));
+    throw OptionRefused(*error == Peers::EntryError::shape ? phrase("이름과 주소를 빈칸으로 나누어 써 주세요")
+                                                           : phrase("원격 문의 주소가 아니에요"));
   }
   const Peer& peer = std::get<Peer>(entry);
   PeerFile file = peerFile();
   const auto added = Peers(file).add(peer);
-  if (const auto* refusal = std::get_if<PlimMCP::PairRefusal>(&added)) {
-    return "peer " + peer.name + " add by " + who + " refused: " + std::string(Base::textOf(*refusal));
-  }
-  return "peer " + peer.name + " added by " + who;
+  if (const auto* refusal = std::get_if<PlimMCP::PairRefusal>(&added)) throw OptionRefused(whyNotAdded(*refusal));
+  logLine("peer " + peer.name + " added by " + who);
 }
 
 HostOptionEntry addEntry() {
@@ -143,7 +150,7 @@ HostOptionEntry addEntry() {
                   lang);
     return std::vector{row};
   };
-  auto add = [](Host&, const ChangeOption& change, const std::string& who) { logLine(addPeer(change.value, who)); };
+  auto add = [](Host&, const ChangeOption& change, const std::string& who) { addPeer(change.value, who); };
   return {.id = "peerAdd", .rows = rows, .pick = add};
 }
 

@@ -1,6 +1,8 @@
+#include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Service/Launcher.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -18,11 +20,18 @@ namespace OptionPages = PlimProtocol::OptionPages;
 
 constexpr const char* pill = "agentPill";
 
+/// As one word of a command.
+std::string shellWord(const std::string& text) { return "'" + Base::replaced(text, "'", "'\\''") + "'"; }
+
 std::vector<HostOption> deviceRows(const Host& host, Lang lang) {
   HostOption row = RowPlace{"devices", OptionPages::devices, "연결을 허용한 기기"}.row(
       lang, say(phrase("%@대", host.devices.devices().size()), lang));
   row.change = HostOption::Change::elsewhere;
-  row.how = say(phrase("plim-host devices, plim-host forget <이름>"), lang);
+  row.how = say(phrase("plim 패널의 ‘폰 연결하기…’로 더해요"), lang);
+  for (const auto& device : host.devices.devices()) {
+    *row.how +=
+        "\n" + say(phrase("%@ 끊기: %@", device.name, Launcher::typed() + " forget " + shellWord(device.name)), lang);
+  }
   return {std::move(row)};
 }
 
@@ -32,7 +41,7 @@ std::vector<HostOption> welcomeRows(const Host& host, Lang lang) {
       lang,
       Base::isSetUp(page) ? page : say(phrase("%@이(가) 아직 설정되지 않았어요", host.policy.serviceDomain), lang));
   row.change = HostOption::Change::elsewhere;
-  if (host.ownScreen && host.ownScreen->welcome) {
+  if (Base::isSetUp(page) && host.ownScreen && host.ownScreen->welcome) {
     row.action = RowChoice{HostOption::pad, "시작",
                            "폰이 트랙패드가 되고 Mac에 '폰으로 여기를 눌러 보세요'가 떠요. 누르면 브라우저에서 체험이 "
                            "이어져요"}

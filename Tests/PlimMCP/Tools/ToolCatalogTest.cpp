@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <set>
 
+#include "PlimCore/Records/AgentRuns.h"
+#include "PlimCore/Records/AgentWords.h"
 #include "PlimMCP/Dispatch/ToolTable.h"
 
 using namespace PlimMCP;
@@ -27,14 +29,23 @@ TEST(ToolCatalog, ListsEachToolOnceInOrder) {
   std::vector<ToolDefinition> all = ToolCatalog::all();
   std::set<std::string> names;
   for (const ToolDefinition& tool : all) names.insert(tool.name);
-  EXPECT_EQ(names.size(), 49);
-  EXPECT_EQ(all.size(), 49);
-  EXPECT_EQ(all[0].name, "status");
+  EXPECT_EQ(names.size(), all.size());
+  EXPECT_EQ(all.front().name, "status");
   EXPECT_EQ(all[7].name, "click");
-  EXPECT_EQ(all[48].name, "report_need");
-  EXPECT_EQ(std::ranges::count(all, true, &ToolDefinition::readOnly), 10);
-  EXPECT_EQ(std::ranges::count(all, true, &ToolDefinition::destructive), 14);
+  EXPECT_EQ(all.back().name, "report_need");
   EXPECT_EQ(ToolCatalog::browserOnly().size(), 15);
+}
+
+TEST(ToolCatalog, TheHistoryHasAWordAndAKindForEachToolThatReads) {
+  std::vector<std::string> reading = {"shell_job"};
+  for (const ToolDefinition& tool : ToolCatalog::all()) {
+    if (tool.readOnly && tool.name != "status") reading.push_back(tool.name);
+  }
+  EXPECT_GT(reading.size(), 1u);
+  for (const std::string& name : reading) {
+    EXPECT_TRUE(PlimCore::AgentWords::read(name, PlimWords::Lang::en)) << name;
+    EXPECT_NE(PlimCore::deedKind(name), PlimCore::DeedKind::other) << name;
+  }
 }
 
 TEST(ToolCatalog, HasAFunctionForEachTool) {

@@ -8,7 +8,6 @@
 #include <thread>
 #include <utility>
 
-#include "Fakes/Eventually.h"
 #include "Fakes/FakeClock.h"
 #include "Fakes/MemoryVaultDevice.h"
 #include "Fakes/VaultService.h"
@@ -45,7 +44,8 @@ struct E2EStoreTest : testing::Test {
     Mac(E2EStoreTest& test, const std::string& name)
         : store({std::make_shared<HTTPVaultServer>(test.policy, test.service), device,
                  std::make_shared<CryptoSealer>(System::P256Key::make(), System::P256Key::make()), name, test.policy,
-                 test.clock, [this](const auto& names) { std::ranges::copy(names, std::back_inserter(told)); }}) {}
+                 test.clock, [this](const auto& names) { std::ranges::copy(names, std::back_inserter(told)); },
+                 test.clock}) {}
     std::shared_ptr<MemoryVaultDevice> device = std::make_shared<MemoryVaultDevice>();
     std::vector<std::string> told;  // names of new members
     E2EStore store;
@@ -101,7 +101,7 @@ TEST_F(E2EStoreTest, WaitsOnceForAServerThatIsAway) {
   std::atomic<int> asked = 0;
   service.meddling = [&](const auto&, VaultService::Answer& answer) {
     asked++;
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    clock.advance(2);
     answer = {503};
   };
   std::vector<std::future<void>> calls;
@@ -109,13 +109,9 @@ TEST_F(E2EStoreTest, WaitsOnceForAServerThatIsAway) {
   for (auto& each : calls) EXPECT_ANY_THROW(each.get());
   EXPECT_EQ(asked, 1);
   service.meddling = {};
-  EXPECT_TRUE(eventually([&] {
-    try {
-      return a.store.items().size() == 1;
-    } catch (const std::exception&) {
-      return false;
-    }
-  }));
+  EXPECT_ANY_THROW(a.store.items());
+  clock.advance(3);
+  EXPECT_EQ(a.store.items().size(), 1u);
 }
 
 TEST_F(E2EStoreTest, BothDevicesChangeIt) {
@@ -151,7 +147,7 @@ TEST_F(E2EStoreTest, WhoWritesSecondStartsAgain) {
 
   others = 3;
   EXPECT_THAT([&] { a.store.keep("4", item("four")); },
-              ThrowsMessage<E2EError>("다른 기기가 계속 먼저 써서 3번 모두 못 썼어요"));
+              ThrowsMessage<E2EError>("Other devices kept writing first, so all 3 tries failed"));
   EXPECT_EQ(b.store.value("four"), std::nullopt);
 }
 
@@ -243,7 +239,7 @@ TEST_F(E2EStoreTest, AJoinThatFailedHalfWayCanBeTriedAgain) {
 TEST_F(E2EStoreTest, AVaultThatTheServerDidNotTakeLeavesNothingBehind) {
   service.meddling = [&](const WebServer::Request&, VaultService::Answer& answer) { answer = {500, "full"}; };
   EXPECT_THAT([&] { a.store.keep("1", item("one")); },
-              ThrowsMessage<VaultServerError>("plim.example 금고가 거절했어요 (500): full"));
+              ThrowsMessage<VaultServerError>("The vault at plim.example refused (500): full"));
   EXPECT_EQ(a.store.here(), (E2EStore::Here{false, false}));
 }
 

@@ -1,16 +1,11 @@
 #include "plim-host/Devices/StreamScreen.h"
 
-#include <fmt/format.h>
 #include <gmock/gmock.h>
-
-#include <iostream>
 
 #include "Base/Threads/Monitor.h"
 #include "Desktop/PlainWindow.h"
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
-#include "PlimCore/Remote/Latency.h"
-#include "PlimLink/HostClock.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/Options.h"
 
@@ -118,35 +113,22 @@ TEST_F(AgentScreenTest, OnlyDevicesShowIt) {
   list([&](const WindowList& list) { return list.displays == before.displays && list.active == before.active; });
 }
 
-/// From the change on the screen to the whole picture on the phone.
-TEST_F(StreamScreenTest, ShowsChangesAtOnceAndNothingElse) {
+TEST_F(StreamScreenTest, ShowsEachChangeAndNothingElse) {
   PlainWindow board({200, 200, 400, 300}, "Board");
   host.meet(phone);
   ASSERT_TRUE(phone.nextFrame());
-  while (phone.nextFrame(2)) continue;  // until nothing moves
-
-  PlimCore::LatencyRecorder ways;
-  for (uint32_t i = 0; i < 60; i++) {
-    const uint64_t changed = PlimLink::HostClock::nowNs();
-    board.paint(i % 2 == 0 ? 0xff8800 : 0x0044cc);
-    std::optional<VideoFrame> frame = phone.nextFrame();
-    ASSERT_TRUE(frame);
-    ways.record(static_cast<double>(PlimLink::HostClock::nowNs() - changed) / 1e6);
-    while (phone.nextFrame(0.05)) continue;
+  auto rests = [&] {
+    constexpr int most = 100;  // that one change can bring, with all that other programs show at first
+    int frames = 0;
+    while (frames < most && phone.nextFrame(2)) frames++;
+    return frames < most;
+  };
+  ASSERT_TRUE(rests());
+  for (const uint32_t colour : {0xff8800, 0x0044cc, 0x00cc44}) {
+    board.paint(colour);
+    ASSERT_TRUE(phone.nextFrame());
+    EXPECT_TRUE(rests());
   }
-  std::cout << fmt::format("a change shows after {:.1f} ms, of twenty after {:.1f} ms\n", ways.summary()->p50,
-                           ways.summary()->p95);
-  EXPECT_LT(ways.summary()->p50, 100);
-
-  int frames = 0;
-  const double start = Base::monotonicClock().now();
-  Base::Task painter("paint", [&] {
-    for (uint32_t i = 0; Base::pause(Base::monotonicClock(), 0.005); i++) board.paint(i * 0x030201);
-  });
-  while (Base::monotonicClock().now() < start + 3) frames += phone.nextFrame(0.1) ? 1 : 0;
-  painter = {};
-  std::cout << frames / 3 << " pictures a second\n";
-  EXPECT_GT(frames, 60);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/ListFile.h"
+#include "System/Processes/Child.h"
 
 namespace plim_host {
 namespace {
@@ -66,6 +67,20 @@ TEST_F(SettingsWindowTest, ChangesTheHostAndFollowsIt) {
       eventually([&] { return element(settings, "AXCheckBox", "원격 에이전트도 쓰기").properties.value == "1"; }));
   keys({"space"});
   EXPECT_TRUE(eventually([&] { return !BrowserFile::load().remote; })) << "the keyboard stays with the switch";
+}
+
+/// A refusal stands beside the field, in which all stays as it was typed.
+TEST_F(SettingsWindowTest, KeepsWhatWasTypedUntilItIsTaken) {
+  const HostProgram host(true);
+  press("plim", "AXButton", "설정…");
+  press(settings, "AXRadioButton", "에이전트");
+  element(settings, "AXStaticText", "에이전트 허용");
+  System::run("xdotool", {"mousemove", "700", "500", "click", "--repeat", "60", "--delay", "10", "5"});
+  const auto field = [&] { return element(settings, "AXTextField", "열쇠를 청할 Mac 적기"); };
+  accessibility->setFocused(field().element);
+  keys({"x", "Return"});
+  element(settings, "AXStaticText", "이름과 주소를 빈칸으로 나누어 써 주세요");
+  EXPECT_EQ(field().properties.value, "x");
 }
 
 /// A search narrows the list, and the entry that was opened tells its steps.

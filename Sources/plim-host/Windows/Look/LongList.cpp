@@ -93,6 +93,16 @@ void LongList::focusAgain(const Focused& before) {
   }
 }
 
+void LongList::refit() {
+  const std::optional<Anchor> before = anchor();
+  for (Place& each : places_) {
+    if (each.made) measure(each);
+  }
+  place();
+  keep(before);
+  fill();
+}
+
 void LongList::toTop() { verticalScrollBar()->setValue(0); }
 
 void LongList::focus(const std::string& key) {

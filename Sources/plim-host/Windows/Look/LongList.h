@@ -26,6 +26,8 @@ class LongList : public QScrollArea {
   /// what is made anew for a key, the one with the same object name; after something that is gone, with the next.
   void hold(std::vector<Item> items);
   void toTop();
+  /// Gives each row the height that it wants by now.
+  void refit();
   /// Goes to the thing and gives it the keyboard.
   void focus(const std::string& key);
 

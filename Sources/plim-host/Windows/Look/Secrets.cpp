@@ -62,8 +62,14 @@ SecretText::SecretText(const std::string& text, double clears) : clears_(clears)
 }
 
 void SecretText::keyPressEvent(QKeyEvent* event) {
-  if (!event->matches(QKeySequence::Copy) && !event->matches(QKeySequence::Cut)) return QLineEdit::keyPressEvent(event);
-  if (hasSelectedText()) copySecret(selectedText().toStdString(), clears_);
+  if (event->matches(QKeySequence::Copy) || event->matches(QKeySequence::Cut)) {
+    if (hasSelectedText()) copySecret(selectedText().toStdString(), clears_);
+    return;
+  }
+  QLineEdit::keyPressEvent(event);
+  // What is selected by keys went there; nobody can have asked for it yet.
+  QClipboard* clipboard = QApplication::clipboard();
+  if (clipboard->ownsSelection()) clipboard->clear(QClipboard::Selection);
 }
 
 void SecretText::paintEvent(QPaintEvent* event) {

@@ -4,8 +4,10 @@
 #include <QLineEdit>
 #include <QPainter>
 
+#include "Base/Text/Text.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Windows/Look/ChoiceMenu.h"
+#include "plim-host/Windows/Look/LongList.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Picks.h"
@@ -27,6 +29,7 @@ constexpr int fieldWidth = 200;
 constexpr std::string_view vaultItem = "vault.";  ///< its name follows
 
 QWidget* valueText(const HostOption& option) {
+  if (sentenceOf(option)) return new QWidget;
   const std::string value = option.valueTitle();
   return new FittedLabel(value.empty() ? "–" : value, {.color = Shade::secondary});
 }
@@ -90,6 +93,7 @@ class TextField : public QWidget {
                                [this] { save(); });
     problem_ = wrapped("", {.pixels = 12, .color = Shade::amber});
     problem_->setFixedWidth(fieldWidth);
+    problem_->hide();
     line->addWidget(text_);
     line->addWidget(save_);
     line->addStretch();
@@ -112,8 +116,13 @@ class TextField : public QWidget {
     if (text_->text() != text) text_->setText(text);
     text_->setReadOnly(isDraft && draft->second.isSent);
     save_->setVisible(typed() != option_.picked());
-    problem_->setText(QString::fromStdString(isDraft ? draft->second.problem : ""));
-    problem_->setVisible(isDraft && !draft->second.problem.empty());
+    const QString problem = QString::fromStdString(isDraft ? draft->second.problem : "");
+    if (problem == problem_->text()) return;
+    problem_->setText(problem);
+    problem_->setVisible(!problem.isEmpty());
+    for (QWidget* above = parentWidget(); above; above = above->parentWidget()) {
+      if (auto* list = dynamic_cast<LongList*>(above)) later(list, [list] { list->refit(); });
+    }
   }
 
  private:
@@ -202,6 +211,14 @@ QWidget* keepButton(const HostOption& option, OptionRows& rows) {
 }
 
 }  // namespace
+
+std::optional<std::string> sentenceOf(const HostOption& option) {
+  constexpr size_t longestValue = 40;
+  const Kind kind = option.control().kind;
+  const std::string value = option.valueTitle();
+  const bool isShown = kind == Kind::shown || kind == Kind::button;
+  return isShown && Base::characters(value) > longestValue ? std::optional(value) : std::nullopt;
+}
 
 QWidget* optionControl(const HostOption& option, OptionRows& rows) {
   const HostOption::Control control = option.control();
