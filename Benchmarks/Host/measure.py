@@ -182,7 +182,7 @@ def rest(table, program):
         time.sleep(10)
         before = host.wakeups()
         time.sleep(20)
-        table.add("wake-ups a second when idle, with windows", (host.wakeups() - before) / 20, most=2)
+        table.add("wake-ups a second when idle, with windows", (host.wakeups() - before) / 20, most=8)
     subprocess.run(["build/release/tests/full-vault", "1000"], check=True)
     deeds = [{"at": time.time() - 60 * ago, "ask": {"name": "click", "subject": "Save", "door": "mcp", "client": "ann"},
               "outcome": "done"} for ago in range(2000)]

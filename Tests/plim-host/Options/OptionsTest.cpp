@@ -15,6 +15,7 @@
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimMCP/Pairing/PairWindow.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Options/HistoryNews.h"
 #include "plim-host/Options/OptionRows.h"
 
 using namespace plim_host;
@@ -105,6 +106,19 @@ TEST_F(OptionsTest, ReachOnlyThoseForWhomTheyDiffer) {
   host.quality = PlimProtocol::StreamQuality::sharp;
   showOptions(host);
   EXPECT_EQ(sent.size(), 2u);
+}
+
+/// Also where no agent has done anything since the host started.
+TEST_F(OptionsTest, TellWhenARunNoLongerGoesOn) {
+  const double last = Base::systemWallClock().since1970() - 10;
+  host.history.logs = [&] { return HistoryBook::Logs{.deeds = {{.at = last}}}; };
+  watchHistory(host, {.watch = true});
+  EXPECT_EQ(host.history.shown->entries.at(0).live, true);
+  session.clock.advance(session.policy.historyLive - 9);
+  const Event rests = *events.take();
+  session.policy.historyLive = 5;  // by then
+  rests.handle(host);
+  EXPECT_EQ(host.history.shown->entries.at(0).live, false);
 }
 
 TEST_F(OptionsTest, ChangeOnlyWhatIsOffered) {
