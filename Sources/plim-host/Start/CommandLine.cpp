@@ -101,7 +101,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{OwnerProgram::word, OwnerProgram::command},
       SubCommand{"launcher", Launcher::command},
       SubCommand{"open", openApplication},
-      SubCommand{"pair", pairDevice, true, ""},
+      SubCommand{"pair", pairDevice, true, "[host flags]"},
       SubCommand{"relay", RelayUsage::command, false, ""},
       SubCommand{"service", ServiceCommands::command, true,
                  "[install [host flags] | restart [--now] | reload | uninstall]"},
