@@ -59,7 +59,6 @@ TEST_F(SettingsWindowTest, ChangesTheHostAndFollowsIt) {
   press(settings, "AXRadioButton", "브라우저");
   const Desktop::Tree::Node box = element(settings, "AXCheckBox", "원격 에이전트도 쓰기");
   EXPECT_EQ(box.properties.value, "0");
-  EXPECT_GE(box.properties.frame->width, 38) << "all of the switch, not a mark at its edge";
   accessibility->setFocused(box.element);
   keys({"space"});
   EXPECT_TRUE(eventually([&] { return BrowserFile::load().remote; })) << host.log();

@@ -117,7 +117,6 @@ Switch::Switch(const std::string& name, bool on, std::function<void(bool)> switc
   setAccessibleName(QString::fromStdString(name));
   setChecked(on);
   setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-  pressWhole(*this);
   onPick(*this, [on, switched = std::move(switched)] { switched(!on); });
 }
 

@@ -62,6 +62,7 @@ class Switch : public QCheckBox {
 
  protected:
   void paintEvent(QPaintEvent*) override;
+  bool hitButton(const QPoint& at) const override { return rect().contains(at); }
 };
 
 /// Up to three choices side by side. It shows what is chosen, and leaves a pick to whoever is told of it.

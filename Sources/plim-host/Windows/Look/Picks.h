@@ -12,7 +12,7 @@ void onPick(QAbstractButton& button, std::function<void()> picked);
 /// Shows that it is chosen, or not, without a pick.
 void showChosen(QAbstractButton& button, bool chosen);
 
-/// It is pressed as a whole, whatever a layout put on it, and programs that read the screen find all of it.
+/// It is pressed as a whole, whatever a layout put on it.
 void pressWhole(QAbstractButton& button);
 
 }  // namespace plim_host

@@ -21,6 +21,7 @@ class ChoiceCard : public QRadioButton {
 
  protected:
   void paintEvent(QPaintEvent*) override;
+  bool hitButton(const QPoint& at) const override { return rect().contains(at); }
 };
 
 }  // namespace plim_host
