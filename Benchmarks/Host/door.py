@@ -83,7 +83,7 @@ class Agent:
 class Host:
     """A host that runs until it is told to stop. `started`: seconds from its start to its first answer."""
 
-    def __init__(self, program):
+    def __init__(self, program, windows=False):
         identity = FOLDER / "plim-spike.p12"
         if not identity.exists():
             FOLDER.mkdir(parents=True, exist_ok=True)
@@ -93,7 +93,7 @@ class Host:
         self.log = open(HOME / "host.log", "ab")
         began = time.monotonic()
         self.process = subprocess.Popen(
-            [program, "--no-menu-bar", "--identity", identity, "--port", "0", "--mcp-port", str(self.port)],
+            [program, *([] if windows else ["--no-menu-bar"]), "--identity", identity, "--port", "0", "--mcp-port", str(self.port)],
             stdin=subprocess.DEVNULL, stdout=self.log, stderr=self.log)
         self.wait(began + PATIENCE)
         self.started = time.monotonic() - began
@@ -128,6 +128,15 @@ class Host:
         """MiB that it and all that it started hold."""
         return sum(int(line.split()[1]) / 1024 for each in self.family()
                    for line in read(f"/proc/{each}/status").splitlines() if line.startswith("VmRSS:"))
+
+    def wakeups(self):
+        """How often its threads have gone to sleep so far."""
+        return sum(int(line.split()[1]) for each in self.family() for task in os.listdir(f"/proc/{each}/task")
+                   for line in read(f"/proc/{each}/task/{task}/status").splitlines() if line.startswith("voluntary"))
+
+    def written(self):
+        """Bytes that it has given to files so far."""
+        return sum(int(line.split()[1]) for line in read(f"/proc/{self.process.pid}/io").splitlines() if line.startswith("write_bytes"))
 
 
 def read(path):

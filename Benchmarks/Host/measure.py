@@ -3,7 +3,7 @@ import argparse, contextlib, json, multiprocessing, statistics, subprocess, sys,
 
 import soak
 from bus import Listener, bare
-from door import Agent, Host
+from door import FOLDER, Agent, Host
 from screen import Ticker, Watcher
 
 CONNECTIONS = 8
@@ -30,8 +30,8 @@ class Table:
 
 
 @contextlib.contextmanager
-def running(program):
-    host = Host(program)
+def running(program, windows=False):
+    host = Host(program, windows)
     try:
         yield host
     finally:
@@ -176,6 +176,34 @@ def phone(table, program):
             ticker.stop()
 
 
+def rest(table, program):
+    """What goes on while nobody looks: nothing that grows with what is kept."""
+    with running(program, windows=True) as host:
+        time.sleep(10)
+        before = host.wakeups()
+        time.sleep(20)
+        table.add("wake-ups a second when idle, with windows", (host.wakeups() - before) / 20, most=8)
+    subprocess.run(["build/release/tests/full-vault", "1000"], check=True)
+    deeds = [{"at": time.time() - 60 * ago, "ask": {"name": "click", "subject": "Save", "door": "mcp", "client": "ann"},
+              "outcome": "done"} for ago in range(2000)]
+    (FOLDER / "agent-deeds.json").write_text(json.dumps(deeds))
+    watcher = Watcher()
+    with running(program) as host, board(host, 20) as (agent, seen):
+        try:
+            watcher.watch()
+            time.sleep(5)
+            told, written, calls, began = watcher.told, host.written(), 0, time.monotonic()
+            while time.monotonic() < began + 20:
+                agent.call("key", key="tab", app=seen["bundle_id"], observe=False)
+                calls += 1
+                time.sleep(0.2)
+            table.add("told to a phone at rest while an agent works", (watcher.told - told) / 20 / 1024, " KiB/s", most=10)
+            time.sleep(5)
+            table.add("written to the disk for each call", (host.written() - written) / calls / 1024, " KiB", most=100)
+        finally:
+            watcher.stop()
+
+
 def vault(table, _):
     """Of 2,000 items, without a host around."""
     for program, name, what, most in (("PlimVault", "list", "vault: list", 10), ("PlimVault", "search", "vault: search", 10),
@@ -186,7 +214,7 @@ def vault(table, _):
         table.add(what, json.loads(run.stdout)["benchmarks"][0]["real_time"], " ms", most=most)
 
 
-PARTS = {"start": start, "calls": calls, "outline": outline, "actions": actions, "phone": phone, "vault": vault}
+PARTS = {"start": start, "calls": calls, "outline": outline, "actions": actions, "phone": phone, "rest": rest, "vault": vault}
 
 
 def main():

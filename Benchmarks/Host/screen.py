@@ -16,6 +16,7 @@ class Watcher:
         (FOLDER / "devices.json").write_text(
             json.dumps([{"key": key, "name": "Phone", "pairedAt": "2027-01-01T00:00:00Z"}]))
         self.pictures = []  # when each came, in seconds
+        self.told = 0  # bytes of everything else
 
     def watch(self):
         port = (HOME / "host.log").read_text().rpartition("devices on port ")[2].split()[0]
@@ -30,6 +31,9 @@ class Watcher:
         for line in self.process.stdout:
             if line.startswith("picture at "):
                 self.pictures.append(float(line.split()[2]))
+            else:
+                words = line.split()
+                self.told += int(words[1]) if words[2:] == ["bytes"] else len(line.encode())
 
     def since(self, moment):
         """The first picture after it; waits for one."""

@@ -129,13 +129,12 @@ std::string symbol(std::string_view group) {
 std::vector<OptionPage> pages(const Rows& rows, PlimWords::Lang lang) {
   std::vector<OptionPage> pages;
   for (const Page& page : all()) {
-    Rows its;
-    std::ranges::copy_if(rows, std::back_inserter(its), [&](const HostOption& row) { return row.group == page.title; });
-    if (its.empty()) continue;
-    pages.push_back({page.titleIn(lang), std::string(page.symbol), summary(page, its, lang), std::string(page.key)});
+    if (std::ranges::find(rows, page.title, &HostOption::group) == rows.end()) continue;
+    pages.push_back({page.titleIn(lang), std::string(page.symbol), summary(page, rows, lang), std::string(page.key)});
   }
-  for (const std::string& group : HostOptions{rows}.groups()) {
-    if (!ofTitle(group)) pages.push_back({group, symbol(group), "", {}});
+  for (const HostOption& row : rows) {
+    if (ofTitle(row.group) || std::ranges::find(pages, row.group, &OptionPage::title) != pages.end()) continue;
+    pages.push_back({row.group, symbol(row.group), "", {}});
   }
   return pages;
 }

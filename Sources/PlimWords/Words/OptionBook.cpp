@@ -146,6 +146,7 @@ static constexpr Row optionBookRows[] = {
     {"연결 > AI가 밖에서 들어오기를 켜고 plim를 다시 시작해요",
      "Turn on Connection > AI from outside and start plim again"},
     {"까닭 모름", "no reason given"},
+    {"밖에서 들어오는 문이 없어요", "No door for AI from outside"},
     {"services.json에 %@ 대신 쓸 서비스가 없어요", "services.json names no service in place of %@"},
     {"열지 못함", "Couldn't open"},
     {"%@에 문을 열지 못했어요: %@. 다시 해 보는 중이에요",

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "Base/Threads/Timer.h"
 #include "PlimHost/History/HistoryBook.h"
 
@@ -15,7 +17,9 @@ struct HostHistory {
   };
 
   std::optional<Base::Timer::Alarm> refresh = {};  ///< once after several changes
-  Base::Timer::Alarm rests = {};                   ///< when the last agent no longer counts as at work
+  static constexpr double never = std::numeric_limits<double>::infinity();
+  double restsAt = never;         ///< when a run that is shown as going on no longer counts so, in seconds since 1970
+  Base::Timer::Alarm rests = {};  ///< at that moment
   // Of this desktop's own pane while it is open.
   std::optional<PlimProtocol::HistoryAsk> asked = {};
   std::optional<PlimProtocol::HistoryView> shown = {};

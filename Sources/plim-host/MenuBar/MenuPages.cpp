@@ -108,16 +108,21 @@ std::vector<MenuPage::Waiting> waiting(const Host& host) {
   return all;
 }
 
+PlimWords::Phrase waitingAgent(const Host& host) {
+  return phrase("%@가 기다리는 중", AgentWords::name(host.lastAgent->sight.acted.client, host.language));
+}
+
 MenuPage::Agent agent(const Host& host, double now) {
   const Lang lang = host.language;
   const bool atWork = agentAtWork(host, now) > 0;
-  const char* status = host.agentsStopped              ? "에이전트를 멈췄어요"
-                       : !atWork                       ? "에이전트 대기"
-                       : host.lastAgent->sight.reading ? "에이전트가 보는 중"
-                                                       : "에이전트가 조작 중";
+  const PlimWords::Phrase status = host.agentsStopped                   ? phrase("에이전트를 멈췄어요")
+                                   : !atWork                            ? phrase("에이전트 대기")
+                                   : host.lastAgent->sight.waitingUntil ? waitingAgent(host)
+                                   : host.lastAgent->sight.reading      ? phrase("에이전트가 보는 중")
+                                                                        : phrase("에이전트가 조작 중");
   MenuPage::Agent agent{.stopped = host.agentsStopped,
                         .atWork = atWork,
-                        .status = say(phraseOf(status), lang),
+                        .status = say(status, lang),
                         .note = say(phrase("사람이 마우스, 키보드, 폰을 만지면 %@초 동안 자동으로 멈춰요.",
                                            static_cast<int64_t>(host.policy.humanGrace)),
                                     lang),
@@ -160,7 +165,8 @@ std::vector<MenuPage::Row> rows(const Host& host) {
 
 double agentAtWork(const Host& host, double now) {
   if (host.agentsStopped || !host.lastAgent) return 0;
-  return std::max(0.0, host.lastAgent->at + host.policy.agentBannerLife - now);
+  const auto& [sight, at] = *host.lastAgent;
+  return std::max(0.0, sight.waitingUntil.value_or(at + host.policy.agentBannerLife) - now);
 }
 
 MenuPage menuPage(const Host& host, double now) {
@@ -197,11 +203,11 @@ std::optional<PillLook> pillLook(const Host& host, std::optional<double> stopped
   const auto& [client, action, summary] = sight.acted;
   const std::string who = AgentWords::name(client, lang);
 
+  const double left = agentAtWork(host, now);
+  if (left <= 0) return std::nullopt;
   if (sight.waitingUntil) {
-    const double left = *sight.waitingUntil - now;
-    if (left <= 0) return std::nullopt;
     return PillLook{.mark = PillLook::Mark::waiting,
-                    .title = say(phrase("%@가 기다리는 중", who), lang),
+                    .title = say(waitingAgent(host), lang),
                     .detail =
                         [lang](double left) {
                           return say(phrase("Mac을 쓰는 동안 멈췄어요 · %@초 뒤 이어서", fmt::format("{:.1f}", left)),
@@ -211,8 +217,6 @@ std::optional<PillLook> pillLook(const Host& host, std::optional<double> stopped
                     .seconds = left,
                     .total = std::max(0.1, *sight.waitingUntil - at)};
   }
-  const double left = agentAtWork(host, now);
-  if (left <= 0) return std::nullopt;
   if (sight.reading) {
     return PillLook{.mark = PillLook::Mark::reading,
                     .title = say(phrase("%@ 보는 중 · %@", who, AgentWords::read(action, lang).value_or(action)), lang),

@@ -10,7 +10,8 @@ struct Host;
 /// `now` is on the monotonic clock, here and below.
 MenuPage menuPage(const Host& host, double now);
 
-/// Seconds for which the last deed of an agent still counts as work; 0 when none does.
+/// Seconds for which the last deed of an agent still counts as work, or for which it waits for the person; 0 when none
+/// does.
 double agentAtWork(const Host& host, double now);
 
 /// Missing when there is nothing to tell. `stoppedAt`: when the person stopped the agents, if they are.

@@ -1,5 +1,7 @@
 #include "plim-host/Options/HistoryNews.h"
 
+#include <algorithm>
+
 #include "PlimCore/Settings/Policy.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "plim-host/Loop/Host.h"
@@ -9,17 +11,41 @@ namespace plim_host {
 namespace {
 
 using PlimProtocol::HistoryAsk;
+using PlimProtocol::HistoryView;
 
-void send(const Host& host, const Client& client) {
+void showAnew(Host& host);
+
+/// What is told as going on now ends by itself, and is shown anew then.
+HistoryView watched(Host& host, const HistoryAsk& ask, PlimWords::Lang lang) {
+  constexpr double moment = 0.1;
+  HistoryView view = historyView(host, ask, lang);
+  const double now = Base::systemWallClock().since1970();
+  for (const PlimProtocol::HistoryEntry& entry : view.entries) {
+    const double ends = entry.until.value_or(entry.at) + host.policy.historyLive + moment;
+    if (!entry.live.value_or(false) || ends >= host.history.restsAt) continue;
+    host.history.restsAt = ends;
+    host.history.rests = host.timer.after(std::max(moment, ends - now), [post = host.post] {
+      post({"historyRests",
+            [](Host& host) {
+              host.history.restsAt = HostHistory::never;
+              showAnew(host);
+            },
+            true});
+    });
+  }
+  return view;
+}
+
+void send(Host& host, const Client& client) {
   client.send(PlimProtocol::MessageKind::history,
-              PlimProtocol::JSONWire::encode(historyView(host, *client.history, client.language)));
+              PlimProtocol::JSONWire::encode(watched(host, *client.history, client.language)));
 }
 
 void showAnew(Host& host) {
   for (const auto& [link, client] : host.clients) {
     if (client.history) send(host, client);
   }
-  if (host.history.asked) host.history.shown = historyView(host, *host.history.asked, host.language);
+  if (host.history.asked) host.history.shown = watched(host, *host.history.asked, host.language);
 }
 
 }  // namespace
@@ -34,11 +60,6 @@ Event historyChanged() {
                       showAnew(host);
                     }});
             });
-            // What is told as going on now ends by itself.
-            host.history.rests =
-                host.timer.after(host.policy.historyLive + host.policy.historyRefresh, [post = host.post] {
-                  post({"historyRests", showAnew, true});
-                });
           },
           true};
 }
@@ -52,7 +73,7 @@ void watchHistory(Host& host, const HistoryAsk& ask, uint64_t link) {
 
 void watchHistory(Host& host, const HistoryAsk& ask) {
   host.history.asked = ask.watch ? std::optional(ask) : std::nullopt;
-  host.history.shown = ask.watch ? std::optional(historyView(host, ask, host.language)) : std::nullopt;
+  host.history.shown = ask.watch ? std::optional(watched(host, ask, host.language)) : std::nullopt;
 }
 
 PlimProtocol::HistoryView historyView(const Host& host, const HistoryAsk& ask, PlimWords::Lang lang) {

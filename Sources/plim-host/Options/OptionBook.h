@@ -36,4 +36,7 @@ HostOptionEntries updateOptions();
 HostOptionEntries trailOptions();
 HostOptionEntries advancedOptions();
 
+/// Why nobody can come in from elsewhere; missing where that door is open or about to be.
+std::optional<PlimWords::Phrase> whyNoOutsideDoor(const Host& host);
+
 }  // namespace plim_host

@@ -113,6 +113,7 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
 
 HostOptions hostOptions(const Host& host, Lang lang) {
   std::vector<HostOption> rows;
+  rows.reserve(host.shownOptions.options.size());  // thousands with a full vault
   for (const HostOptionEntry& entry : host.optionBook) {
     std::ranges::move(entry.rows(host, lang), std::back_inserter(rows));
   }

@@ -50,9 +50,15 @@ HostOptionEntry windowEntry() {
   const std::vector<RowChoice> choices = onOff("몇 분 동안, 짝이 하나 맺히면 꺼져요. 폰에서 번호를 골라야 해요",
                                                "다른 Mac이 짝을 청해도 카드 없이 거절해요");
   auto rows = [=](const Host& host, Lang lang) {
+    const RowPlace place = {"pairWindow", agent, "다른 Mac의 짝 받기", pairSection};
+    if (const std::optional<PlimWords::Phrase> why = whyNoOutsideDoor(host)) {
+      HostOption row = place.row(lang, say(phrase("밖에서 들어오는 문이 없어요"), lang));
+      row.change = HostOption::Change::elsewhere;
+      row.how = say(*why, lang);
+      return std::vector{row};
+    }
     const bool open = host.pairWindow && host.pairWindow->isOpen();
-    HostOption row =
-        RowPlace{"pairWindow", agent, "다른 Mac의 짝 받기", pairSection}.row(lang, open ? "on" : "off", choices);
+    HostOption row = place.row(lang, open ? "on" : "off", choices);
     row.how = say(phrase("이 Mac의 원격 문으로 다른 Mac이 짝을 청할 때만"), lang);
     return std::vector{row};
   };

@@ -24,11 +24,8 @@ struct Address {
 
 Address addressShown(const Host& host) {
   const std::string& service = host.policy.serviceDomain;
-  if (!host.launch.on(PlimCore::LaunchSwitch::mcpRelay)) {
-    return {"꺼짐", "연결 > AI가 밖에서 들어오기를 켜고 plim를 다시 시작해요"};
-  }
-  if (const std::string missing = RelayDoor::missingService(host.policy); !missing.empty()) {
-    return {"열지 못함", phrase("services.json에 %@ 대신 쓸 서비스가 없어요", missing)};
+  if (const std::optional<PlimWords::Phrase> why = whyNoOutsideDoor(host)) {
+    return {host.launch.on(PlimCore::LaunchSwitch::mcpRelay) ? "열지 못함" : "꺼짐", *why};
   }
   const std::optional<RemoteDoorFile::State> state = RemoteDoorFile::load();
   if (!state) return {"여는 중", phrase("%@에 이 Mac의 문을 여는 중이에요", service)};
@@ -58,6 +55,15 @@ void copyAddress(Host& host, const PlimProtocol::ChangeOption&, const std::strin
 }
 
 }  // namespace
+
+std::optional<PlimWords::Phrase> whyNoOutsideDoor(const Host& host) {
+  if (!host.launch.on(PlimCore::LaunchSwitch::mcpRelay)) {
+    return phrase("연결 > AI가 밖에서 들어오기를 켜고 plim를 다시 시작해요");
+  }
+  const std::string missing = RelayDoor::missingService(host.policy);
+  if (missing.empty()) return std::nullopt;
+  return phrase("services.json에 %@ 대신 쓸 서비스가 없어요", missing);
+}
 
 HostOptionEntries remoteDoorOptions() {
   return {{.id = "remoteDoor.address", .rows = addressRows, .pick = copyAddress}};

@@ -106,6 +106,7 @@ std::vector<HostOption> itemRows(const Host& host, Lang lang) {
                          "않고, 에이전트는 이름과 사이트만 봐요"}
                    .in(lang);
   std::vector<HostOption> rows = {head};
+  rows.reserve(1 + items->size());
   for (const KeptSecret& kept : *items) rows.push_back(itemRow(kept, lang));
   return rows;
 }
@@ -181,6 +182,7 @@ HostOptionEntry scopeEntry(const Scope& scope) {
     std::vector<HostOption> rows;
     const std::vector<KeptSecret>* items = host.vaultShown.snapshot.names.read();
     if (!items) return rows;
+    rows.reserve(items->size());
     const std::vector<RowChoice> choices = choicesOf(scope, host);
     for (const KeptSecret& kept : *items) {
       if (!scope.has(kept.item)) continue;

@@ -113,7 +113,9 @@ TEST_F(MenuPagesTest, ThePillFollowsTheLastDeed) {
   acted(100, "click", {}, false, 102.5);
   EXPECT_THAT(pill(101), HasSubstr("is waiting / Paused while you use the computer · goes on in 1.5 s / 15"));
   EXPECT_EQ(pillLook(host, {}, 101)->total, 2.5);
+  EXPECT_THAT(menuPage(host, 101).agent.status, testing::EndsWith("is waiting"));
   EXPECT_EQ(pill(102.5), "");
+  EXPECT_EQ(menuPage(host, 102.5).agent.status, "No agent at work") << "the panel says what the pill says";
 
   host.agentsStopped = true;
   EXPECT_EQ(pill(101), "") << "they were stopped long ago";

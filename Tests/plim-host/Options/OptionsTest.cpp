@@ -15,6 +15,7 @@
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimMCP/Pairing/PairWindow.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "plim-host/Options/HistoryNews.h"
 #include "plim-host/Options/OptionRows.h"
 
 using namespace plim_host;
@@ -105,6 +106,19 @@ TEST_F(OptionsTest, ReachOnlyThoseForWhomTheyDiffer) {
   host.quality = PlimProtocol::StreamQuality::sharp;
   showOptions(host);
   EXPECT_EQ(sent.size(), 2u);
+}
+
+/// Also where no agent has done anything since the host started.
+TEST_F(OptionsTest, TellWhenARunNoLongerGoesOn) {
+  const double last = Base::systemWallClock().since1970() - 10;
+  host.history.logs = [&] { return HistoryBook::Logs{.deeds = {{.at = last}}}; };
+  watchHistory(host, {.watch = true});
+  EXPECT_EQ(host.history.shown->entries.at(0).live, true);
+  session.clock.advance(session.policy.historyLive - 9);
+  const Event rests = *events.take();
+  session.policy.historyLive = 5;  // by then
+  rests.handle(host);
+  EXPECT_EQ(host.history.shown->entries.at(0).live, false);
 }
 
 TEST_F(OptionsTest, ChangeOnlyWhatIsOffered) {
@@ -228,6 +242,13 @@ TEST_F(OptionsTest, OpenTheVaultToKeysOfAgents) {
 TEST_F(OptionsTest, ShareKeysWithOtherMachines) {
   PlimMCP::PairWindow window(session.policy, session.clock, session.clock);
   host.pairWindow = &window;
+  change("pairWindow", "on");
+  EXPECT_FALSE(window.isOpen()) << "nobody could come";
+  EXPECT_EQ(value("pairWindow"), "No door for AI from outside");
+  launch.switches.at(PlimCore::LaunchSwitch::mcpRelay).on = true;
+  EXPECT_EQ(value("pairWindow"), "No door for AI from outside") << "it has no service";
+  session.policy.serviceURL = session.policy.acmeDirectory = "https://127.0.0.1";
+  session.policy.mcpRelayHost = "127.0.0.1";
   EXPECT_THAT(change("pairWindow", "on"), EndsWith(" pair window on by phone\n-"));
   EXPECT_TRUE(window.isOpen());
   EXPECT_EQ(value("pairWindow"), "on");
