@@ -11,6 +11,7 @@
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
+#include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Start/LaunchFile.h"
