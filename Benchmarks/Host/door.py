@@ -2,7 +2,7 @@
 import json, os, pathlib, socket, subprocess, time
 
 HOME = pathlib.Path.home()
-FOLDER = HOME / "Library/Application Support/plim"
+FOLDER = HOME / ".config/plim"
 PATIENCE = 60  # seconds that one answer may take
 
 

@@ -9,13 +9,17 @@ namespace {
 /// Writes a text with its slots filled, reading it once from left to right.
 class Filling {
  public:
-  Filling(std::string_view text, const std::vector<std::string>& said) : rest_(text), said_(said) {}
+  /// `counts`: the text is one of ours and may have words that follow a number.
+  Filling(std::string_view text, const std::vector<std::string>& said, bool counts)
+      : rest_(text), said_(said), marks_(counts ? "%[" : "%") {}
 
   std::string run() {
-    for (size_t at = rest_.find('%'); at != std::string_view::npos; at = rest_.find('%')) {
+    for (size_t at = rest_.find_first_of(marks_); at != std::string_view::npos; at = rest_.find_first_of(marks_)) {
+      const char mark = rest_[at];
       out_ += rest_.substr(0, at);
       rest_.remove_prefix(at + 1);
-      if (!percentSign() && !nextSlot() && !numberedSlot()) out_ += '%';
+      const bool isTaken = mark == '[' ? countedWord() : percentSign() || nextSlot() || numberedSlot();
+      if (!isTaken) out_ += mark;
     }
     out_ += rest_;
     return std::move(out_);
@@ -35,7 +39,7 @@ class Filling {
     if (!rest_.starts_with('@')) return false;
     rest_.remove_prefix(1);
     size_t slot = slot_++;
-    out_ += slot < said_.size() ? said_[slot] : "%@";
+    fill(slot + 1, "%@");
     return true;
   }
 
@@ -46,13 +50,26 @@ class Filling {
     if (!number || *number < 1) return false;
     rest_.remove_prefix(dollar + 2);
     auto slot = static_cast<uint64_t>(*number);
-    out_ += slot <= said_.size() ? said_[slot - 1] : "%" + std::to_string(slot) + "$@";
+    fill(slot, "%" + std::to_string(slot) + "$@");
     return true;
+  }
+
+  bool countedWord() {
+    const size_t bar = rest_.find('|'), end = rest_.find(']');
+    if (end == std::string_view::npos || bar > end) return false;
+    out_ += last_ == "1" ? rest_.substr(0, bar) : rest_.substr(bar + 1, end - bar - 1);
+    rest_.remove_prefix(end + 1);
+    return true;
+  }
+
+  void fill(uint64_t slot, const std::string& missing) {
+    out_ += last_ = slot <= said_.size() ? said_[slot - 1] : missing;
   }
 
   std::string_view rest_;
   const std::vector<std::string>& said_;
-  std::string out_;
+  const std::string_view marks_;
+  std::string out_, last_;
   size_t slot_ = 0;
 };
 
@@ -83,6 +100,11 @@ Lang langOfTag(std::optional<std::string_view> tag) {
   std::string plain = Base::replaced(Base::lower(tag.value_or("")), "_", "-");
   std::vector<std::string_view> pieces = Base::split(plain, '-');
   return !pieces.empty() && pieces.front() == "en" ? Lang::en : Lang::ko;
+}
+
+Lang langHere(std::optional<std::string_view> tag, const std::function<bool()>& showsKorean) {
+  const bool isChosen = tag && !tag->empty() && tag != "C" && tag != "POSIX";
+  return isChosen && langOfTag(tag) == Lang::ko && showsKorean() ? Lang::ko : Lang::en;
 }
 
 bool operator==(const Phrase& a, const Phrase& b) { return Base::same(a.key, b.key) && a.values == b.values; }
@@ -116,8 +138,8 @@ Phrase phraseOf(std::string_view text) { return {Base::replaced(text, "%", "%%")
 std::string say(const Phrase& phrase, Lang lang) {
   std::vector<std::string> values;
   for (const Phrase::Value& each : phrase.values) values.push_back(said(each, lang));
-  std::optional<std::string_view> english = lang == Lang::en ? Words::english(phrase.key) : std::nullopt;
-  return Filling(english.value_or(phrase.key), values).run();
+  const std::optional<std::string_view> known = Words::text(phrase.key, lang);
+  return Filling(known.value_or(phrase.key), values, known.has_value()).run();
 }
 
 Phrase whyOf(const std::exception& error) {

@@ -28,6 +28,10 @@ constexpr auto textsOf(Lang) { return Base::texts<Lang>({{Lang::ko, "ko"}, {Lang
 /// The language of a tag such as "en-US" or "en_GB": English for English, Korean for everything else.
 Lang langOfTag(std::optional<std::string_view> tag);
 
+/// In which the person at this machine reads: as above, but English for whoever chose no language, and where no font
+/// shows Korean.
+Lang langHere(std::optional<std::string_view> tag, const std::function<bool()>& showsKorean);
+
 /// A sentence with its values, to be said later and perhaps elsewhere: it travels in messages to devices.
 struct Phrase {
   struct Value;
@@ -84,9 +88,9 @@ Phrase phraseOf(std::string_view text);
 
 std::string say(const Phrase& phrase, Lang lang);
 
-/// An error that a person reads, in their language; `what()` says it in Korean.
+/// An error that a person reads as `say(whyOf(error), lang)`; `what()` is English, for the log and for agents.
 struct SpokenError : std::runtime_error {
-  explicit SpokenError(Phrase why) : std::runtime_error(say(why, Lang::ko)), why(std::move(why)) {}
+  explicit SpokenError(Phrase why) : std::runtime_error(say(why, Lang::en)), why(std::move(why)) {}
   Phrase why;
 };
 /// Any error, to be said within another phrase.

@@ -3,16 +3,32 @@
 #include <unordered_map>
 
 #include "Base/Text/Text.h"
+#include "PlimWords/Phrase.h"
 
 namespace PlimWords::Words {
 namespace {
 
-using Merged = std::unordered_map<std::string_view, std::string_view>;
+constexpr std::string_view machine = "Mac", ownMachine = "computer";
+
+struct Texts {
+  std::string korean, english;
+};
+using Merged = std::unordered_map<std::string_view, Texts>;
+
+Texts inOwnWords(const Row& row) {
+  Texts own{std::string(row.korean), std::string(row.english)};
+  for (const Row& noun : koreanNouns) own.korean = Base::replaced(own.korean, noun.korean, noun.english);
+  const bool begins = own.english.starts_with(machine);
+  own.english = Base::replaced(own.english, machine, ownMachine);
+  if (begins) own.english.front() = 'C';
+  return own;
+}
 
 Merged merged() {
   Merged all;
+  for (const OwnRow& row : desktop) all.emplace(row.key, Texts{std::string(row.korean), std::string(row.english)});
   for (Table table : parts()) {
-    for (const Row& row : table) all.emplace(row.korean, row.english);
+    for (const Row& row : table) all.try_emplace(row.korean, inOwnWords(row));
   }
   return all;
 }
@@ -24,12 +40,12 @@ std::span<const Table> parts() {
   return all;
 }
 
-std::optional<std::string_view> english(std::string_view key) {
+std::optional<std::string_view> text(std::string_view key, Lang lang) {
   static const Merged all = merged();
   auto found = all.find(key);
   if (found == all.end()) found = all.find(Base::nfc(key));
   if (found == all.end()) return std::nullopt;
-  return found->second;
+  return lang == Lang::en ? found->second.english : found->second.korean;
 }
 
 }  // namespace PlimWords::Words

@@ -2,10 +2,18 @@
 
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 
 /// The English of every phrase, by its Korean key. To change a text, change its row in the table it stands in. The
-/// English has the slots of its key, as "%@" in the same order or as "%2$@" where it needs another.
+/// English has the slots of its key, as "%@" in the same order or as "%2$@" where it needs another. Of "[value|values]"
+/// it takes the word that goes with the number before it.
+///
+/// Keys travel to phones and keep their words. What this machine says in their place is `text`.
+namespace PlimWords {
+enum class Lang;
+}
+
 namespace PlimWords::Words {
 
 struct Row {
@@ -25,10 +33,18 @@ extern const Table panel;
 extern const Table settings;
 extern const Table vaultDesk;
 
-/// All of them. Where two tables have the same key, the earlier one counts.
+/// What this desktop says for a key, in place of the key and of its English.
+struct OwnRow {
+  std::string_view key, korean, english;
+};
+extern const std::span<const OwnRow> desktop;
+extern const Table koreanNouns;  ///< the machine with its particles, as keys and as this desktop says it
+
+/// All tables of English texts. Where two tables have the same key, the earlier one counts.
 std::span<const Table> parts();
 
-/// The English text of a key; missing when no table has it. A decomposed key finds its composed form.
-std::optional<std::string_view> english(std::string_view key);
+/// What a person reads for a key, its slots not yet filled. A decomposed key finds its composed form. Missing where no
+/// table has the key: it is a text that only running brought up.
+std::optional<std::string_view> text(std::string_view key, Lang lang);
 
 }  // namespace PlimWords::Words

@@ -10,6 +10,7 @@
 #include <syslog.h>
 
 #include <QApplication>
+#include <QFontDatabase>
 #include <QLocale>
 #include <iostream>
 #include <iterator>
@@ -65,8 +66,9 @@ int main(int count, char** arguments) {
   if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) return needsPerson;
 
   const QApplication application(count, arguments);
-  plim_autofill::Sheet sheet(PlimFill::FillRequest(std::move(*wish), asked),
-                             PlimWords::langOfTag(QLocale::system().name().toStdString()));
+  const PlimWords::Lang language = PlimWords::langHere(
+      QLocale::system().name().toStdString(), [] { return !QFontDatabase::families(QFontDatabase::Korean).isEmpty(); });
+  plim_autofill::Sheet sheet(PlimFill::FillRequest(std::move(*wish), asked), language);
   sheet.exec();
   mark(sheet.answer() ? "completing" : "cancelled");
   if (!sheet.answer()) return cancelled;

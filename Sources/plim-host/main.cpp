@@ -15,6 +15,7 @@
 #include "plim-host/Host/RunHost.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/Doorbell.h"
+#include "plim-host/Start/OldPlaces.h"
 #include "plim-host/Start/OneHost.h"
 #include "plim-host/Start/Setup.h"
 
@@ -49,6 +50,7 @@ int main(int count, char** texts) {
                               service ? std::optional<std::string>(service) : std::nullopt)) {
     return openApplication({});
   }
+  moveOldPlaces();
   Launch launch = launchOf(arguments);
   launch.identity = identityOf(launch);
   std::printf("host key %s\n", PlimLink::KeyFingerprint::ofCertificate(launch.identity.certificates.at(0))->c_str());

@@ -138,7 +138,7 @@ TEST_F(JSONFileTest, ReadsDatesInTheFormOfTheFile) {
   EXPECT_EQ(readFile(dates.path()), "[\n  \"2024-05-01T09:30:00Z\"\n]");
   EXPECT_EQ(dates.read(), (std::vector<Date>{{1714555800}}));
   writeFile(dates.path(), R"(["2024-05-01T09:30:00.5Z"])");
-  EXPECT_EQ(dates.read(), std::vector<Date>()) << "not in this form";
+  EXPECT_THROW(dates.read(), JSONError);
 }
 
 TEST(LastSeen, GivesTheValueBeforeWhenItWasAnother) {

@@ -106,7 +106,7 @@ TEST_F(BrowserTools, HandsATabToThePerson) {
       {R"({"app":"org.mail","kind":"sign_in"})", "bad_arguments: app takes your tab's app id"},
       {R"({"app":"plim.browser/m1","kind":"dialog"})", "bad_arguments: kind is one of sign_in, captcha, action"},
       {R"({"app":"plim.browser/m1","kind":"action","why":""})", "bad_arguments: kind action needs why"},
-      {R"({"app":"org.mail","kind":"code"})", "failed: this Mac cannot ask the person"},
+      {R"({"app":"org.mail","kind":"code"})", "failed: this computer cannot ask the person"},
   };
   for (auto [arguments, message] : wrong) EXPECT_THAT(fake.say("hand_over", arguments), StartsWith(message));
   EXPECT_FALSE(desk.said);

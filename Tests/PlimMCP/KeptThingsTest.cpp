@@ -134,7 +134,7 @@ TEST_F(Comments, OneShowsAllOfItself) {
   fake.session.filter.know("hunter2", "{{secret:1}}");
   board.add({.text = "this", .whole = "whole", .element = field, .picture = "gone"}, 0);
   ToolResult result = fake.call("comments", R"({"id":"c1","wait":3})");
-  EXPECT_EQ(*result.structured["picture"], JSON("gone from this Mac"));
+  EXPECT_EQ(*result.structured["picture"], JSON("gone from this computer"));
   EXPECT_EQ(*result.structured["whole_picture"], JSON(0));
   const JSON& element = *result.structured["element"];
   EXPECT_EQ(*element["source"], JSON("Main.cpp:7"));
@@ -170,11 +170,11 @@ TEST_F(Comments, AreWaitedFor) {
 
 TEST(Kept, ThingsNeedAPlace) {
   FakeRunner fake;
-  EXPECT_EQ(fake.say("comments", "{}"), "failed: this Mac keeps no comments");
-  EXPECT_EQ(fake.say("recipes", "{}"), "failed: this Mac keeps no recipes");
-  EXPECT_EQ(fake.say("report_need", "{}"), "failed: this Mac keeps no needs");
-  EXPECT_EQ(fake.say("trails", "{}"), "failed: this Mac keeps no trails");
-  EXPECT_EQ(fake.say("trails", R"({"run":true})"), "failed: this Mac keeps no trails");
+  EXPECT_EQ(fake.say("comments", "{}"), "failed: this computer keeps no comments");
+  EXPECT_EQ(fake.say("recipes", "{}"), "failed: this computer keeps no recipes");
+  EXPECT_EQ(fake.say("report_need", "{}"), "failed: this computer keeps no needs");
+  EXPECT_EQ(fake.say("trails", "{}"), "failed: this computer keeps no trails");
+  EXPECT_EQ(fake.say("trails", R"({"run":true})"), "failed: this computer keeps no trails");
 }
 
 }  // namespace

@@ -58,7 +58,7 @@ TEST_F(HandOverInput, IsKeptWhereThePersonSaysSo) {
   EXPECT_EQ(
       ask(R"("what":"password","element":"s1.e2")"),
       "use_sign_in: the vault keeps a login for shop.example (shop.example): call sign_in with the password field "
-      "focused; the person picks it on their phone and only the password goes in");
+      "focused; the person picks it and only the password goes in");
   give("x", 3);
   EXPECT_THAT(ask(R"("what":"name","account":"{{vault:a}}{{vault:b}}")"),
               HasSubstr(R"("not_kept":"the value went in, but the vault did not keep it: )"));

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
 
 #include "Base/Text/Text.h"
@@ -16,6 +17,16 @@ TEST(Lang, FromATag) {
   }
   for (const char* tag : {"", "--", "eng", "ko-KR", "ja"}) EXPECT_EQ(langOfTag(tag), Lang::ko) << tag;
   EXPECT_EQ(langOfTag(std::nullopt), Lang::ko);
+}
+
+TEST(Lang, OfThePersonHere) {
+  const std::function<bool()> yes = [] { return true; }, no = [] { return false; };
+  for (const char* tag : {"", "C", "POSIX", "en-GB"}) EXPECT_EQ(langHere(tag, yes), Lang::en) << tag;
+  EXPECT_EQ(langHere(std::nullopt, yes), Lang::en);
+  for (const char* tag : {"ko-KR", "de-DE"}) {
+    EXPECT_EQ(langHere(tag, yes), Lang::ko) << tag;
+    EXPECT_EQ(langHere(tag, no), Lang::en) << tag;
+  }
 }
 
 /// How many slots a text has, and whether each of them is filled by a value of its own.
@@ -37,13 +48,50 @@ TEST(Words, HaveAnEnglishTextForEachKeyWithItsSlots) {
     for (const Words::Row& row : table) {
       EXPECT_TRUE(keys.insert(row.korean).second) << "twice: " << row.korean;
       EXPECT_EQ(row.korean, Base::nfc(row.korean));
-      EXPECT_EQ(Words::english(row.korean), row.english);
+      EXPECT_TRUE(Words::text(row.korean, Lang::en));
       EXPECT_EQ(slotsOf(row.korean), slotsOf(row.english)) << row.korean;
     }
   }
   const std::vector<size_t> least = {275, 234, 184, 82, 25, 15, 10, 30};
   ASSERT_GE(sizes.size(), least.size());
   for (size_t i = 0; i < least.size(); i++) EXPECT_GE(sizes[i], least[i]) << "words are missing in part " << i;
+}
+
+/// What people read speaks of the desktop in front of them; keys, which travel, keep their words.
+TEST(Words, NameNothingThatThisDesktopDoesNotHave) {
+  std::vector<std::string_view> keys;
+  for (Words::Table table : Words::parts()) {
+    for (const Words::Row& row : table) keys.push_back(row.korean);
+  }
+  const size_t count = keys.size();
+  for (const Words::OwnRow& row : Words::desktop) {
+    EXPECT_NE(std::ranges::find(keys, row.key), keys.end()) << "nobody says " << row.key;
+    keys.push_back(row.key);
+  }
+  ASSERT_GT(keys.size(), count);
+  for (std::string_view key : keys) {
+    if (key == "누르면 이 폰이 Face ID(또는 Touch ID)로 확인해요.") continue;  // speaks of the phone
+    for (Lang lang : {Lang::ko, Lang::en}) {
+      const std::string text(Words::text(key, lang).value());
+      EXPECT_EQ(slotsOf(text), slotsOf(key)) << text;
+      for (const char* foreign :
+           {"Mac",      "맥북",     "macbook",         "macOS",       "Apple",        "Touch ID",      "Safari",
+            "Finder",   "iCloud",   "System Settings", "시스템 설정", "Applications", "응용 프로그램", "notari",
+            "공증",     "menu bar", "Menu bar",        "메뉴 막대",   "plim.app",     "com.apple",     "컴퓨터이",
+            "컴퓨터은", "컴퓨터을", "컴퓨터과",        "컴퓨터으로"}) {
+        EXPECT_EQ(text.find(foreign), std::string::npos) << foreign << " in " << text;
+      }
+    }
+  }
+}
+
+TEST(Phrase, NamesThisMachineAndLeavesThePersonsNames) {
+  Phrase asks = phrase("%@에서 이 Mac에 연결하려고 해요", "Mac mini");
+  EXPECT_EQ(say(asks, Lang::en), "Mac mini wants to connect to this computer");
+  EXPECT_EQ(say(asks, Lang::ko), "Mac mini에서 이 컴퓨터에 연결하려고 해요");
+  EXPECT_EQ(asks.key, "%@에서 이 Mac에 연결하려고 해요");
+  EXPECT_EQ(say(phraseOf("The Mac of Kim"), Lang::en), "The Mac of Kim");
+  EXPECT_EQ(say(phrase("이 Mac은 준비됐어요"), Lang::ko), "이 컴퓨터는 준비됐어요");
 }
 
 TEST(Phrase, IsSaidInBothLanguages) {
@@ -94,6 +142,13 @@ TEST(Phrase, FillsEveryFormOfSlot) {
       {"%@", {"%@ %%"}, "%@ %%"},
   };
   for (const Case& each : cases) EXPECT_EQ(say({each.key, each.values}, Lang::ko), each.said) << each.key;
+}
+
+TEST(Phrase, CountsInEnglish) {
+  for (auto [count, said] : {std::pair(0, "0 values"), {1, "1 value"}, {21, "21 values"}}) {
+    EXPECT_EQ(say(phrase("값 %@개", count), Lang::en), said);
+  }
+  EXPECT_EQ(say(phraseOf("[a|b] %"), Lang::en), "[a|b] %") << "nobody of ours wrote it";
 }
 
 TEST(Phrase, TravelsAsJSON) {

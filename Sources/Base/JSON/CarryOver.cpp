@@ -50,7 +50,7 @@ JSON ofObjects(const JSON::Object& fresh, const JSON::Object& known, const JSON:
 }  // namespace
 
 std::string idOf(const JSON& entry) {
-  for (const char* key : {"id", "name", "at"}) {
+  for (const char* key : {"id", "key", "name", "at"}) {
     if (const JSON* id = entry[key]) return key + id->encoded();
   }
   return entry.encoded();

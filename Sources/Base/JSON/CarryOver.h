@@ -9,7 +9,7 @@ namespace Base {
 /// that is there and not in `fresh` was taken out on purpose. Entries of a list are told apart by `idOf`.
 JSON carryingOver(const JSON& fresh, const JSON& known, const JSON& old);
 
-/// What tells an entry of a list from others: its "id", "name" or "at", else all of it.
+/// What tells an entry of a list from others: its "id", "key", "name" or "at", else all of it.
 std::string idOf(const JSON& entry);
 
 }  // namespace Base

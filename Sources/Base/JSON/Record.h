@@ -49,7 +49,7 @@ namespace Base {
 struct JSONForm {
   enum class Dates { since2001, since1970, iso8601 };
   Dates dates = Dates::since2001;
-  /// An entry of an outermost list or map that cannot be read is left out; else it is an error.
+  /// A record that cannot be read is left out of an outermost list or map; else it is an error.
   bool leavesOut = false;
 
   /// For what lies within such a list.
@@ -213,7 +213,7 @@ void read(T& value, const JSON& json, const JSONForm& form) {
           value.emplace(key, std::move(inner));
         }
       } catch (const JSONError& error) {
-        if (!form.leavesOut) failedAt(key, error);
+        if (!IsRecord<typename T::mapped_type> || !form.leavesOut) failedAt(key, error);
       }
     }
   } else if constexpr (IsList<T>) {
@@ -226,7 +226,7 @@ void read(T& value, const JSON& json, const JSONForm& form) {
         read(inner, (*json.array())[i], within);
         value.insert(value.end(), std::move(inner));
       } catch (const JSONError& error) {
-        if (!form.leavesOut) failedAt(std::to_string(i), error);
+        if (!IsRecord<typename T::value_type> || !form.leavesOut) failedAt(std::to_string(i), error);
       }
     }
   } else {

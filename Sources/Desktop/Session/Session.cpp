@@ -115,6 +115,8 @@ class XSession : public Session {
 
 }  // namespace
 
+bool isWaylandSession() { return X11::inWaylandSession(); }
+
 std::optional<std::string> computerName() {
   if (std::optional<std::string> given = setting("/etc/machine-info", "PRETTY_HOSTNAME")) return given;
   char name[256] = "";
@@ -124,9 +126,13 @@ std::optional<std::string> computerName() {
 
 std::vector<std::string> languages() {
   std::string all;
-  for (const char* each : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"}) {
-    if (const char* value = getenv(each)) all += std::string(value) + ":";
+  for (const char* each : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+    if (const char* value = getenv(each); value && *value) all += std::string(value) + ":";
   }
+  const std::string_view first = Base::split(all, ':').front();
+  const bool isChosen = !first.empty() && !first.starts_with("C.") && first != "C" && first != "POSIX";
+  // The list of preferences counts for whoever chose a language at all, as everywhere on this desktop.
+  if (const char* value = getenv("LANGUAGE"); value && isChosen) all = std::string(value) + ":" + all;
   std::vector<std::string> tags;
   for (std::string_view each : Base::split(all, ':')) {
     std::string tag = Base::replaced(each.substr(0, each.find_first_of(".@")), "_", "-");

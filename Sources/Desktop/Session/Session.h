@@ -14,6 +14,11 @@ namespace Desktop {
 std::optional<std::string> computerName();
 /// The languages that the person prefers, best first, such as "ko-KR".
 std::vector<std::string> languages();
+/// Whether a font that shows Korean is installed.
+bool showsKorean();
+
+/// Whether programs show themselves through Wayland. Then nothing outside of them sees or works their windows.
+bool isWaylandSession();
 
 /// The person's login session and the machine it runs on. Any thread. Without the system's services the session counts
 /// as unlocked, and no call-back comes.

@@ -68,6 +68,7 @@ class Asked {
         title_(x, number, "_NET_WM_NAME"),
         oldTitle_(x, number, "WM_NAME"),
         names_(x, number, "WM_CLASS"),
+        role_(x, number, "WM_WINDOW_ROLE"),
         type_(x, number, "_NET_WM_WINDOW_TYPE"),
         state_(x, number, "_NET_WM_STATE"),
         desktop_(x, number, "_NET_WM_DESKTOP"),
@@ -111,6 +112,7 @@ class Asked {
     window.title = title_.bytes();
     if (!window.title) window.title = oldTitle_.bytes();
     if (window.title) window.title = asText(*window.title);
+    window.role = asText(role_.bytes().value_or(""));
     // Two names, each with a zero behind it; the second is the program's.
     std::string names = names_.bytes().value_or("");
     size_t end = names.find('\0');
@@ -131,7 +133,7 @@ class Asked {
 
   X11::Connection& x_;
   xcb_window_t number_;
-  Property title_, oldTitle_, names_, type_, state_, desktop_, dialogOf_, opacity_, frame_, shadow_;
+  Property title_, oldTitle_, names_, role_, type_, state_, desktop_, dialogOf_, opacity_, frame_, shadow_;
   xcb_get_window_attributes_cookie_t attributes_;
   xcb_get_geometry_cookie_t size_;
   xcb_translate_coordinates_cookie_t place_;

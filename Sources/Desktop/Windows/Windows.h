@@ -19,6 +19,7 @@ struct Window {
   pid_t pid = 0;      ///< as the display server knows it, not as the program claims; 0 for a program of another machine
   std::string owner;  ///< the program's name for itself; empty when it gives none
   std::optional<std::string> title;
+  std::string role;       ///< what its program says that it is for, in no language; mostly empty
   Rectangle frame;        ///< with the title bar and borders
   int layer = 0;          ///< 0 for application windows, above 0 for panels, menus, tips and notices
   double alpha = 1;       ///< 0 is fully transparent

@@ -26,34 +26,35 @@ constexpr std::array<ActionSpec, 28> specs = {{
      "Run one command in a login zsh in the home folder; returns exit_code, stdout, stderr. status shows the shell "
      "mode (off, list, ask, all). In it, `plim <tool> name=value…` calls these tools as you",
      disabledByDefault, mayPass},
-    {ActionName::desktop, "Mission Control, App Exposé, the next or previous Space, Apps, or Show Desktop", normal,
-     mayPass},
+    {ActionName::desktop, "The next or previous workspace, or Show Desktop; the other views are not on every desktop",
+     normal, mayPass},
     {ActionName::setValue, "Set a field's or control's value directly", normal, mayPass},
     {ActionName::window, "Focus, close, minimize, zoom, full-screen, move or resize a window by its id", normal,
      mayPass},
     {ActionName::pullFile,
-     "One-time link to download a Mac file (curl it); for remote agents. Asks unless it is in ~/plim/outbox",
+     "One-time link to download a file of this computer (curl it); for remote agents. Asks unless it is in "
+     "~/plim/outbox",
      needsConfirmation, mayPass},
     {ActionName::keepSecret,
-     "Keep a value hidden as {{secret:ID}}, or a Mac file's content (a key file), in plim's vault for {{vault:name}} "
-     "later, unseen; the person approves on their phone",
+     "Keep a value hidden as {{secret:ID}}, or a file's content (a key file), in plim's vault for {{vault:name}} "
+     "later, unseen; the person approves",
      needsConfirmation, mayPass},
     {ActionName::makePassword,
      "Make a new password into plim's vault for a sign-up or a password change; you never see it, you type "
-     "{{vault:name}}. The person approves on their phone",
+     "{{vault:name}}. The person approves",
      needsConfirmation, mayPass},
-    {ActionName::groupSecrets, "Put vault items in groups (or out of them) by name; the person approves on their phone",
+    {ActionName::groupSecrets, "Put vault items in groups (or out of them) by name; the person approves",
      needsConfirmation, person},
-    {ActionName::forgetSecret, "Delete a vault item your key opens; gone for good. The person approves on their phone",
+    {ActionName::forgetSecret, "Delete a vault item your key opens; gone for good. The person approves",
      needsConfirmation, person},
     {ActionName::takeSecrets,
      "Make kept vault items your key's own by name, to use, replace, delete (just those, not their group). The person "
-     "approves on their phone",
+     "approves",
      needsConfirmation, person},
     {ActionName::giveBackSecrets, "Take names you took or kept off your key's list; the items stay kept. No card",
      normal, mayPass},
     {ActionName::setKeyNames,
-     "Switch an agent key's see-every-name (secrets `names`) on or off; the person approves on their phone. Never your "
+     "Switch an agent key's see-every-name (secrets `names`) on or off; the person approves. Never your "
      "own key's",
      needsConfirmation, person},
     {ActionName::setPlain,
@@ -61,14 +62,15 @@ constexpr std::array<ActionSpec, 28> specs = {{
      "false, secret again. The person approves",
      needsConfirmation, person},
     {ActionName::pushFile,
-     "One-time link to upload a file to a Mac path (curl -T); for remote agents. Never overwrites; asks unless it is "
+     "One-time link to upload a file to a path here (curl -T); for remote agents. Never overwrites; asks unless it is "
      "in ~/plim/inbox",
      needsConfirmation, mayPass},
     {ActionName::attachFile,
-     "Put Mac files into a file field in your plim browser tab, once the person approves (remote: push_file first)",
+     "Put files of this computer into a file field in your plim browser tab, once the person approves (remote: "
+     "push_file first)",
      needsConfirmation, mayPass},
     {ActionName::answerPrompt,
-     "Answer a Mac password or Touch ID prompt status lists: a {{vault:name}} into its field, then its button; the "
+     "Answer a password prompt that status lists: a {{vault:name}} into its field, then its button; the "
      "person approves each time",
      needsConfirmation, person},
 }};

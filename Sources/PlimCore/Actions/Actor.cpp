@@ -58,7 +58,8 @@ Actor Actor::party() const {
 std::string_view PlimBrowser::reason(Refusal refusal) {
   switch (refusal) {
     case Refusal::remoteDoor:
-      return "the plim browser is off for remote agents on this Mac; the person turns it on with plim-host browser "
+      return "the plim browser is off for remote agents on this computer; the person turns it on with plim-host "
+             "browser "
              "remote "
              "on";
     case Refusal::elementsOnly:

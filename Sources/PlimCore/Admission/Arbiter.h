@@ -29,8 +29,7 @@ struct Arbiter {
   using App = std::optional<std::string>;
 
   /// What an agent reads while the person has stopped all agents.
-  static constexpr std::string_view stopped =
-      "the person stopped agents on their phone; nothing runs until they let agents go on there";
+  static constexpr std::string_view stopped = "the person stopped agents; nothing runs until they let them go on";
 
   const CorePolicy& policy;
   AgentSettings settings;

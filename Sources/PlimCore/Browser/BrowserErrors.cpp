@@ -49,8 +49,9 @@ std::string BrowserBlocked::End::next() const {
   }
   if (const auto* end = std::get_if<FileWanted>(&value)) {
     return fmt::format(
-        "the page opened a file chooser: call attach_file with the file's path on this Mac{}, leaving element out, and "
-        "the person approves it on their phone; a remote agent push_files the file to ~/plim/inbox first. The form "
+        "the page opened a file chooser: call attach_file with the file's path on this computer{}, leaving element "
+        "out, and "
+        "the person approves it; a remote agent push_files the file to ~/plim/inbox first. The form "
         "stays as it is",
         end->multiple ? " (or several)" : "");
   }

@@ -56,7 +56,7 @@ std::optional<std::string> pathOf(std::string_view url) {
 Admission move(const Action& action, std::string_view given, AgentDoor door, const CorePolicy& policy,
                std::string_view home) {
   if (door == AgentDoor::local) {
-    return {Admission::Denied{"the local door's agent is on this Mac: use the file where it is; " +
+    return {Admission::Denied{"the local door's agent is on this computer: use the file where it is; " +
                               std::string(Base::textOf(action.name())) + " is for remote agents"}};
   }
   std::optional<std::string> path = normalize(given, home);

@@ -1,9 +1,12 @@
 #include "PlimCore/Files/PlimFolder.h"
 
+#include "Base/Files/PersonFolders.h"
+
 namespace PlimCore::PlimFolder {
 
 const Base::Path& path() {
-  static const Base::Path folder = Base::homeFolder() / "Library/Application Support/plim";
+  using namespace Base::PersonFolders;
+  static const Base::Path folder = movedOr(Base::homeFolder() / "Library/Application Support/plim", config() / "plim");
   return folder;
 }
 

@@ -16,8 +16,8 @@ namespace PunchRules {
 
 enum class Refusal { notPaired, stale, notPublic };
 constexpr auto textsOf(Refusal) {
-  return Base::texts<Refusal>({{Refusal::notPaired, "the key is not paired with this Mac"},
-                               {Refusal::stale, "the request's time is too far from the Mac's clock"},
+  return Base::texts<Refusal>({{Refusal::notPaired, "the key is not paired with this computer"},
+                               {Refusal::stale, "the request's time is too far from the computer's clock"},
                                {Refusal::notPublic, "the phone's address is not a public one"}});
 }
 

@@ -38,8 +38,8 @@ SecretUnknown::SecretUnknown(const SecretRef& ref) : SecretError(ref, unknown(re
 
 VaultLocked::VaultLocked(const SecretRef& ref)
     : SecretError(ref, "the vault is locked, so " + ref.description() +
-                           " was not put in. The person opens it on the phone (Face ID) or the Mac (Touch ID); ask "
-                           "them, or hand over") {}
+                           " was not put in. The person opens it in plim's panel or on their phone; ask them, or hand "
+                           "over") {}
 
 NotRevealable::NotRevealable(const SecretRef& ref) : SecretError(ref, ref.description() + " cannot be shown") {}
 

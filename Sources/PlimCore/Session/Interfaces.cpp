@@ -16,7 +16,7 @@ std::shared_ptr<ShellJob> InputSink::startShell(const std::string& command, cons
 }
 
 void InputSink::performQuietly(const Action&, const std::optional<std::string>&) {
-  throw PersonActive("this Mac cannot act through accessibility alone");
+  throw PersonActive("this computer cannot act through accessibility alone");
 }
 
 void InputSink::conceal(const Action&, const std::optional<std::string>&) {}

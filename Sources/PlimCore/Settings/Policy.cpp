@@ -1,8 +1,13 @@
 #include "PlimCore/Settings/Policy.h"
 
+#include "Base/Files/PersonFolders.h"
+
 namespace PlimCore {
 
-Policy::Policy() = default;
+Policy::Policy() {
+  using namespace Base::PersonFolders;
+  for (const Base::Path& each : {config(), data(), state()}) fileNever.push_back(each / "plim");
+}
 Policy::Policy(const Policy&) = default;
 Policy& Policy::operator=(const Policy&) = default;
 Policy::~Policy() = default;

@@ -55,9 +55,10 @@ NotInFront::NotInFront(std::string app, std::string why, int typed)
       typed(typed) {}
 
 PersonActive::PersonActive(std::string why)
-    : AgentError(fmt::format("a person is using the Mac and {}; nothing was sent. Retry in a moment, or act on an app "
-                             "that is not in front",
-                             why)),
+    : AgentError(
+          fmt::format("a person is using the computer and {}; nothing was sent. Retry in a moment, or act on an app "
+                      "that is not in front",
+                      why)),
       why(std::move(why)) {}
 
 AgentStopped::AgentStopped()
@@ -73,8 +74,7 @@ TargetError::TargetError(Kind kind, std::string text)
     : AgentError(text + std::string(ending(kind))), kind(kind), text(std::move(text)) {}
 
 PermissionMissing::PermissionMissing(std::string permission)
-    : AgentError(permission +
-                 " is not allowed for plim-host (System Settings > Privacy & Security); status shows which"),
+    : AgentError(permission + " is not there; status shows what this desktop lacks"),
       permission(std::move(permission)) {}
 
 }  // namespace PlimCore

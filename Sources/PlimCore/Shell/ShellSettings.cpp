@@ -15,6 +15,11 @@ BASE_FIELDS(ShellSettings) {
 namespace ShellAccess {
 namespace {
 
+/// What builds and tests, for the mode "list" alone: each of them runs whatever the files of a project say.
+const std::vector<std::string> builders = {
+    "make",        "cmake --build", "ctest",    "ninja",   "pytest",        "python3 -m pytest", "npm test",
+    "cargo build", "cargo test",    "go build", "go test", "meson compile", "meson test"};
+
 /// Blanks part words, but not those between quotes or behind a backslash.
 std::vector<std::string_view> wordsOf(std::string_view text) {
   std::vector<std::string_view> words;
@@ -62,8 +67,10 @@ bool listed(std::string_view command, const std::vector<std::string>& list) {
 
 Admission admit(std::string_view command, AgentDoor door, const ShellSettings& settings) {
   ShellMode allowed = mode(door, settings);
-  if (allowed == ShellMode::off) return {Admission::Denied{"shell is off on this Mac"}};
-  if (allowed == ShellMode::all || listed(command, {std::string(plim)}) || listed(command, settings.commands)) {
+  if (allowed == ShellMode::off) return {Admission::Denied{"shell is off on this computer"}};
+  const bool builds = allowed == ShellMode::list && listed(command, builders);
+  if (builds || allowed == ShellMode::all || listed(command, {std::string(plim)}) ||
+      listed(command, settings.commands)) {
     return {Admission::Allow{}};
   }
   if (allowed == ShellMode::ask) return {Admission::NeedsConfirmation{}};

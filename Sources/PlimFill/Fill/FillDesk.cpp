@@ -22,7 +22,7 @@ FillReply FillDesk::answer(const FillAsk& ask) const {
   try {
     return std::visit([&](const auto& its) { return reply(its); }, ask.value);
   } catch (const std::exception& error) {
-    return refused(error.what());
+    return refused(say(PlimWords::whyOf(error), language_));
   }
 }
 

@@ -12,10 +12,10 @@ class FillDesk {
  public:
   /// References outlive the desk. The filter hands the values out, so that it can check and remember it.
   FillDesk(PlimCore::SecretStore& store, PlimCore::SecretFilter& filter, PlimCore::PasskeySource& passkeys,
-           const PlimCore::PasskeyKeys& keys)
-      : store_(store), filter_(filter), passkeys_(passkeys), authenticator_(keys) {}
+           const PlimCore::PasskeyKeys& keys, PlimWords::Lang language = PlimWords::Lang::en)
+      : store_(store), filter_(filter), passkeys_(passkeys), authenticator_(keys), language_(language) {}
 
-  /// What goes wrong is said in the reply.
+  /// What goes wrong is said in the reply, in the language of the person.
   FillReply answer(const FillAsk& ask) const;
 
  private:
@@ -37,6 +37,7 @@ class FillDesk {
   PlimCore::SecretFilter& filter_;
   PlimCore::PasskeySource& passkeys_;
   const PasskeyAuthenticator authenticator_;
+  const PlimWords::Lang language_;
 };
 
 }  // namespace PlimFill

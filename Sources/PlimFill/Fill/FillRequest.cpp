@@ -7,6 +7,7 @@ namespace PlimFill {
 using PlimWords::phrase;
 using PlimWords::Phrase;
 using PlimWords::phraseOf;
+using PlimWords::whyOf;
 
 namespace {
 
@@ -48,7 +49,7 @@ FillReply FillRequest::call(const FillAsk& ask, const char* failure) const {
     if (!refused) return reply;
     why = phrase("%@", refused->why);
   } catch (const std::exception& error) {
-    why = phrase("Mac의 plim에 닿지 못했어요. plim가 로그인할 때 켜기로 켜져 있는지 확인해 주세요 (%@)", error.what());
+    why = phrase("Mac의 plim에 닿지 못했어요. plim가 로그인할 때 켜기로 켜져 있는지 확인해 주세요 (%@)", whyOf(error));
   }
   throw Failed(failure ? phrase("%@: %@", phraseOf(failure), why) : why);
 }

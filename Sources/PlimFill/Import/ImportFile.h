@@ -15,10 +15,8 @@ struct FillPolicy;
 namespace PlimFill::ImportFile {
 
 /// The whole file cannot be taken in; the phrase tells the person why.
-struct Refusal : std::runtime_error {
-  explicit Refusal(PlimWords::Phrase phrase)
-      : std::runtime_error(PlimWords::say(phrase, PlimWords::Lang::ko)), phrase(std::move(phrase)) {}
-  PlimWords::Phrase phrase;
+struct Refusal : PlimWords::SpokenError {
+  using SpokenError::SpokenError;
 };
 
 /// Reads the file that a password manager exported: comma-separated, the first row naming the columns. Throws Refusal.

@@ -131,7 +131,8 @@ void HostSink::perform(const Action& action) {
     return inBrowser(action, std::nullopt);
   }
   const Moving moving{services_.reader};
-  if (needsDisplay(action) && services_.windows.displays().empty()) throw ActionFailed("this Mac has no display now");
+  if (needsDisplay(action) && services_.windows.displays().empty())
+    throw ActionFailed("this computer has no display now");
   if (auto* it = action.as<Action::Click>()) return click(*it);
   if (auto* it = action.as<Action::Scroll>())
     return services_.input.perform({Action::Scroll{pointFor(it->at), it->dx, it->dy}});

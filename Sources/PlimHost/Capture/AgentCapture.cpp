@@ -61,7 +61,7 @@ AgentCapture::Subject AgentCapture::subjectOf(const ShotSource& source,
     }
     return of(*found);
   }
-  if (displays.empty()) throw AgentError("this Mac has no display now");
+  if (displays.empty()) throw AgentError("this computer has no display now");
   std::optional<Desktop::Point> shown = region ? std::optional(region->center()) : frontCenter();
   auto found = std::ranges::find_if(displays, [&](const auto& each) { return shown && each.frame.contains(*shown); });
   return of(found == displays.end() ? displays.front() : *found);

@@ -21,7 +21,7 @@ std::optional<std::string> FillOwner::refusal(const PlimFill::FillAsk& ask) cons
   const Base::Task here("plim.fill-here", [&] { verdict.settle(services_.owner.confirm(reason)); });
   const Base::Task away("plim.fill-away", [&] {
     if (!Base::pause(services_.clock, policy.macPasskeyPhoneAfter)) return;
-    logLine("autofill: " + FillWords::logged(ask) + " asked on the phone too: Touch ID unanswered for " +
+    logLine("autofill: " + FillWords::logged(ask) + " asked on the phone too: the owner's window unanswered for " +
             std::to_string(static_cast<int64_t>(policy.macPasskeyPhoneAfter)) + " s");
     const auto tap = services_.phone.ask(*card, policy.agentConfirmTimeout);
     if (!tap) return;

@@ -25,7 +25,7 @@ void HostPasskeys::lend(const Loan& loan) {
   services_.lend(kept.passkey, keys_.pkcs8(kept.key), *tab);
 }
 
-bool HostPasskeys::isWanted(const PlimCore::Passkey& passkey, const std::optional<std::string>& failure) const {
+bool HostPasskeys::isWanted(const PlimCore::Passkey& passkey, const std::optional<PlimWords::Phrase>& failure) const {
   std::optional<std::string> home;
   try {
     home = PlimFill::PasskeyHome::home(services_.vault, passkey.site, passkey.user);
@@ -47,15 +47,15 @@ bool HostPasskeys::isWanted(const PlimCore::Passkey& passkey, const std::optiona
 }
 
 bool HostPasskeys::keep(const PlimCore::Passkey& passkey, const std::string& pkcs8) const {
-  std::optional<std::string> failure;
+  std::optional<PlimWords::Phrase> failure;
   while (isWanted(passkey, failure)) {
     try {
       const std::string name = PlimFill::PasskeyHome::keep(services_.vault, passkey, keys_.raw(pkcs8));
       logLine("passkey: " + passkey.site + " kept as " + name);
       return true;
     } catch (const std::exception& error) {
-      failure = error.what();
-      logLine("passkey: " + passkey.site + " was not kept: " + *failure);
+      failure = PlimWords::whyOf(error);
+      logLine("passkey: " + passkey.site + " was not kept: " + error.what());
     }
   }
   return false;

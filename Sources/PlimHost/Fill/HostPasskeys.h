@@ -41,7 +41,7 @@ class HostPasskeys : public PlimMCP::PasskeyLender {
   bool keep(const PlimCore::Passkey& passkey, const std::string& pkcs8) const;
 
  private:
-  bool isWanted(const PlimCore::Passkey& passkey, const std::optional<std::string>& failure) const;
+  bool isWanted(const PlimCore::Passkey& passkey, const std::optional<PlimWords::Phrase>& failure) const;
 
   const Services services_;
   const PlimVault::CryptoPasskeyKeys keys_;

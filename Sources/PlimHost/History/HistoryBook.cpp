@@ -96,19 +96,19 @@ std::vector<HistoryMark> marksOf(const AgentRun& run, bool live, Lang lang) {
   if (live && run.deeds.back().outcome == AgentDeed::Outcome::asking) {
     marks.push_back({HistoryMark::Kind::asking, say(phrase("승인 기다리는 중"), lang)});
   }
-  auto add = [&](HistoryMark::Kind kind, const PlimWords::Phrase& words, auto count) {
-    if (count > 0) marks.push_back({kind, say(words, lang) + " " + std::to_string(count)});
+  auto add = [&](HistoryMark::Kind kind, const char* counted, auto count) {
+    if (count > 0) marks.push_back({kind, say(PlimWords::Phrase{counted, {count}}, lang)});
   };
   auto cards = [&](auto which) { return std::ranges::count_if(run.cards, which); };
   auto deeds = [&](AgentDeed::Outcome outcome) { return std::ranges::count(run.deeds, outcome, &AgentDeed::outcome); };
-  add(HistoryMark::Kind::autoApproved, phrase("자동 승인"), cards(isByRule));
-  add(HistoryMark::Kind::allowed, phrase("승인"),
+  add(HistoryMark::Kind::autoApproved, "자동 승인 %@", cards(isByRule));
+  add(HistoryMark::Kind::allowed, "승인 %@",
       cards([](const CardAnswer& card) { return !isByRule(card) && !isBlocked(card); }));
-  add(HistoryMark::Kind::declined, phrase("거절"), cards([](const auto& card) { return card.ending == Ending::no; }));
-  add(HistoryMark::Kind::timedOut, phrase("답 없이 지남"),
+  add(HistoryMark::Kind::declined, "거절 %@", cards([](const auto& card) { return card.ending == Ending::no; }));
+  add(HistoryMark::Kind::timedOut, "답 없이 지남 %@",
       cards([](const auto& card) { return card.ending == Ending::timedOut; }));
-  add(HistoryMark::Kind::failed, phrase("실패"), deeds(AgentDeed::Outcome::failed));
-  add(HistoryMark::Kind::refused, phrase("막힘"), deeds(AgentDeed::Outcome::refused));
+  add(HistoryMark::Kind::failed, "실패 %@", deeds(AgentDeed::Outcome::failed));
+  add(HistoryMark::Kind::refused, "막힘 %@", deeds(AgentDeed::Outcome::refused));
   return marks;
 }
 

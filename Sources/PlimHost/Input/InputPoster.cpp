@@ -120,8 +120,7 @@ void InputPoster::drag(const Action::Drag& drag) {
 void InputPoster::show(PlimCore::DesktopAction action) {
   std::optional<Desktop::HotKey> key = DesktopShortcuts::shortcutFor(action, input_.hotKeys());
   if (!key) {
-    throw InputError("every shortcut for " + std::string(Base::textOf(action)) +
-                     " is off in System Settings > Keyboard > Keyboard Shortcuts");
+    throw InputError("this desktop has no such view: " + std::string(Base::textOf(action)));
   }
   must(input_.key(key->keyCode, true, key->modifiers));
   must(input_.key(key->keyCode, false, 0));

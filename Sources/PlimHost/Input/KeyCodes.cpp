@@ -148,7 +148,7 @@ uint64_t modifiers(const std::set<std::string>& names) {
   for (const std::string& name : names) {
     auto found = bits.find(Base::lower(name));
     if (found == bits.end()) {
-      throw InputError("unknown modifier \"" + name + "\"; there are cmd, shift, option, ctrl and fn");
+      throw InputError("unknown modifier \"" + name + "\"; there are ctrl, shift, option and fn");
     }
     all |= found->second;
   }

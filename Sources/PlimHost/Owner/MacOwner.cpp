@@ -5,6 +5,7 @@
 namespace plim_host {
 
 BASE_FIELDS(OwnerQuestion) {
+  field("title", it.title);
   field("reason", it.reason);
   field("password", it.password);
   field("yes", it.yes);
@@ -14,12 +15,13 @@ BASE_FIELDS(OwnerQuestion) {
 
 using Outcome = System::OwnerCheck::Outcome;
 using PlimWords::phrase;
+using PlimWords::whyOf;
 
 /// A slip is no refusal: the person gets another try.
 Outcome MacOwner::check(const std::string& reason) const {
   constexpr int most = 3;
-  OwnerQuestion question{reason, say(phrase("이 컴퓨터의 로그인 암호"), lang_), say(phrase("확인"), lang_),
-                         say(phrase("취소"), lang_)};
+  OwnerQuestion question{say(phrase("plim 본인 확인"), lang_), reason, say(phrase("이 컴퓨터의 로그인 암호"), lang_),
+                         say(phrase("확인"), lang_), say(phrase("취소"), lang_)};
   for (int tries = 1;; tries++) {
     bool isAsked = false;
     const Outcome outcome = check_.ask([&]() -> std::optional<std::string> {
@@ -47,7 +49,7 @@ std::optional<std::string> MacOwner::confirm(const std::string& reason) const {
                                              : phrase("본인 확인을 하지 못했어요"),
                lang_);
   } catch (const std::exception& error) {
-    return say(phrase("본인 확인을 하지 못했어요: %@", error.what()), lang_);
+    return say(phrase("본인 확인을 하지 못했어요: %@", whyOf(error)), lang_);
   }
 }
 
@@ -67,7 +69,7 @@ void MacOwner::ask(const std::string& reason, const std::string& failure, std::f
       if (outcome == Outcome::confirmed) return then();
       if (outcome == Outcome::refused) why = say(phrase("본인 확인을 하지 못했어요"), lang_);
     } catch (const std::exception& error) {
-      why = error.what();
+      why = say(whyOf(error), lang_);
     }
     if (!why.empty()) windows_.alert(failure, why);
     otherwise();

@@ -10,6 +10,7 @@ namespace plim_host {
 
 /// Asks for the password of the person's account. Texts are in their language.
 struct OwnerQuestion {
+  std::string title;  ///< of the window
   std::string reason;
   std::string password;      ///< the name of the field
   std::string yes, no;       ///< buttons

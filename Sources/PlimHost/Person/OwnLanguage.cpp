@@ -6,7 +6,7 @@ namespace plim_host {
 
 PlimWords::Lang ownLanguage() {
   const std::vector<std::string> languages = Desktop::languages();
-  return PlimWords::langOfTag(languages.empty() ? std::nullopt : std::optional(languages.front()));
+  return PlimWords::langHere(languages.empty() ? std::nullopt : std::optional(languages.front()), Desktop::showsKorean);
 }
 
 }  // namespace plim_host

@@ -41,7 +41,8 @@ PlimMCP::Pairing pairing(PlimMCP::PairStore& pairs, PlimMCP::PairWindow& window,
 }
 
 PlimMCP::PhoneCard phoneCard(const PlimMCP::PairCard& card) {
-  const std::string_view opening = card.isNewPair ? "다른 Mac이 짝이 되려고 해요." : "짝인 Mac이 열쇠를 청해요.";
+  const PlimWords::Phrase opening =
+      card.isNewPair ? phrase("다른 Mac이 짝이 되려고 해요.") : phrase("짝인 Mac이 열쇠를 청해요.");
   PlimMCP::PhoneCard shown{
       .text =
           phrase("%@ %@의 에이전트 %@가 이 Mac의 열쇠를 써요. 내주는 것: 모음 %@, 항목 %@, 이름 보임 %@. 그 Mac의 폰 "

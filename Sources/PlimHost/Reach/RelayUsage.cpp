@@ -72,8 +72,9 @@ int RelayUsage::command(const std::vector<std::string>&) {
                size(month.toCloudflare));
   }
   fmt::print(
-      "Cloudflare bills what its edge sends to the TURN client (this Mac) after 1,000 GB free, then $0.05/GB; what "
-      "goes on to phones may count too (docs/research.md).\n");
+      "Cloudflare bills what its edge sends to the TURN client (this computer) after 1,000 GB free, then $0.05/GB; "
+      "what "
+      "goes on to phones may count too (docs/relay.md).\n");
   return 0;
 }
 

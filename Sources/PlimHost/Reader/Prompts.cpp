@@ -50,7 +50,7 @@ std::vector<Open> openPrompts(AXReader& reader) {
 bool closeOwn(Desktop::Windows& windows) {
   bool closed = false;
   for (const Desktop::Window& each : windows.windows(true)) {
-    if (!HiddenWindows::holds(each, getpid()) || each.title == HiddenWindows::pillTitle) continue;
+    if (!HiddenWindows::holds(each) || each.title == HiddenWindows::pillTitle) continue;
     closed |= windows.close(each.number) == Desktop::Code::ok;
   }
   return closed;
@@ -74,7 +74,7 @@ std::string quoted(std::string_view text) {
 
 std::optional<PersonPrompt> ownPrompt(Desktop::Windows& windows, uint32_t number, PlimWords::Lang lang) {
   const std::optional<Desktop::Window> window = number ? windows.window(number) : std::nullopt;
-  if (!window || !window->onScreen || !HiddenWindows::holds(*window, getpid())) return std::nullopt;
+  if (!window || !window->onScreen || !HiddenWindows::holds(*window)) return std::nullopt;
   return PersonPrompt{
       .app = ownName,
       .text = say(PlimWords::phrase("컴퓨터에 plim 창이 열려 있어요. 폰에는 보이지 않고 폰에서 누를 수 없어요."), lang),
@@ -120,10 +120,10 @@ void answer(AXReader& reader, const std::string& button, const std::optional<std
                             "; status lists them");
   }
   if (open.size() > 1) {
-    throw PromptNotAnswered(std::to_string(open.size()) + " open prompts fit; answer them at the Mac");
+    throw PromptNotAnswered(std::to_string(open.size()) + " open prompts fit; answer them at the computer");
   }
   if (!press(reader, button, typed, open.front())) {
-    throw PromptNotAnswered(open.front().app + " did not take the answer; the person answers it at the Mac");
+    throw PromptNotAnswered(open.front().app + " did not take the answer; the person answers it at the computer");
   }
 }
 

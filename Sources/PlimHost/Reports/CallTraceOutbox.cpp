@@ -128,8 +128,8 @@ std::optional<size_t> CallTraceOutbox::send(const std::string& url, const Batch&
   try {
     key = line.key(item);
   } catch (const std::exception& error) {
-    line.log(
-        fmt::format("tracer: key \"{}\" not read ({}); {} calls wait on this Mac", item, error.what(), batch.lines));
+    line.log(fmt::format("tracer: key \"{}\" not read ({}); {} calls wait on this computer", item, error.what(),
+                         batch.lines));
     return std::nullopt;
   }
   CallTrace::Reply reply;
@@ -193,7 +193,7 @@ std::optional<TracerSettings> CallTraceOutbox::settings(const std::function<void
   try {
     return file.read().value_or(TracerSettings());
   } catch (const std::exception& error) {
-    log(std::string("tracer.json: ") + error.what() + "; calls wait on this Mac");
+    log(std::string("tracer.json: ") + error.what() + "; calls wait on this computer");
     return std::nullopt;
   }
 }

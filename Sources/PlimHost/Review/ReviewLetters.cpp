@@ -33,7 +33,7 @@ PlimCore::ReviewReceipt ReviewLetters::receipt(const std::string& request) {
     return {.refused = refused.what()};
   } catch (const std::exception& error) {
     services_.log(std::string("review: a letter not read: ") + error.what());
-    return {.refused = "the Mac could not read its devices"};
+    return {.refused = "the computer could not read its devices"};
   }
 }
 

@@ -10,6 +10,7 @@
 namespace plim_host {
 
 using PlimWords::phrase;
+using PlimWords::whyOf;
 namespace ReviewSeal = PlimReview::ReviewSeal;
 
 /// A pairing that brought no device; `what()` says why.
@@ -54,7 +55,7 @@ void ReviewPair::start(const std::optional<std::string>& host) {
           "기기에서 만드는 앱의 리뷰 모드로 처음 코멘트를 남기면 코드를 물어요. 이 숫자를 넣어 주세요. 10분 동안 쓸 수 "
           "있어요."),
       code.shown());
-  const PlimCore::ReviewInvite invite{*host, {mine->publicKey()}, services_.machine.value_or("Mac")};
+  const PlimCore::ReviewInvite invite{*host, {mine->publicKey()}, services_.machine.value_or("computer")};
   pairings_.start([this, meeting = Meeting{code, *mine, invite, waiting_.get_token()}] { pair(meeting); });
 }
 
@@ -64,7 +65,7 @@ std::optional<System::P256Key> ReviewPair::key() {
     return System::P256Key::fromRaw(services_.devices.book().key.bytes);
   } catch (const std::exception& error) {
     services_.log("review: " + services_.devices.name() + ": " + error.what());
-    alert(phrase("연결 목록을 읽지 못했어요: %@", error.what()));
+    alert(phrase("연결 목록을 읽지 못했어요: %@", whyOf(error)));
     return std::nullopt;
   }
 }
@@ -79,7 +80,7 @@ void ReviewPair::pair(const Meeting& meeting) {
                : phrase("%@의 앱을(를) 연결했어요. 이제 그 앱의 코멘트가 이 Mac에 와요.", device.device);
   } catch (const Ended& why) {
     ended = why;
-    if (why.isTold) text = phrase("연결하지 못했어요: %@", why.what());
+    if (why.isTold) text = phrase("연결하지 못했어요: %@", whyOf(why));
   }
   std::lock_guard hold(lock_);
   if (meeting.cancelled.stop_requested()) return;

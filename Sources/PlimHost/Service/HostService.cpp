@@ -26,10 +26,6 @@ bool opensSetup(const std::vector<std::string>& arguments, const std::optional<s
   return arguments.empty() && executable && isInApp(*executable) && serviceName != label;
 }
 
-std::string whoNeedsPermission(const std::optional<std::string>& executable) {
-  return executable && isInApp(*executable) ? "plim (plim.app)" : "the terminal plim-host runs in";
-}
-
 std::vector<std::string> arguments(std::vector<std::string> arguments, const std::string& folder) {
   if (std::ranges::find(arguments, "--identity") == arguments.end()) {
     arguments.insert(arguments.end(), {"--identity", "plim-spike.p12"});

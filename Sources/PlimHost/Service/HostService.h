@@ -22,8 +22,6 @@ bool isMovedAside(std::string_view path);
 /// The person opened the application itself, so that the host only shows its set-up window.
 bool opensSetup(const std::vector<std::string>& arguments, const std::optional<std::string>& executable,
                 const std::optional<std::string>& serviceName);
-/// The name under which the person finds the host where permissions are given.
-std::string whoNeedsPermission(const std::optional<std::string>& executable);
 
 /// The host's arguments as they are kept: with an identity, whose path does not depend on the folder.
 std::vector<std::string> arguments(std::vector<std::string> arguments, const std::string& folder);

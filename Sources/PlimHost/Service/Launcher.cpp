@@ -6,7 +6,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "Base/Files/Files.h"
+#include "Base/Files/PersonFolders.h"
+#include "Base/Text/Text.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/HostService.h"
 #include "System/Processes/Child.h"
@@ -17,11 +18,6 @@ namespace {
 
 constexpr const char* name = "plim.desktop";
 constexpr double longestWait = 10;
-
-Base::Path applications() {
-  const char* data = std::getenv("XDG_DATA_HOME");
-  return (data && *data == '/' ? Base::Path(data) : Base::homeFolder() / ".local/share") / "applications";
-}
 
 /// A word of the command line, whatever is in it. Plain ones stay bare: some openers do not understand quotes.
 std::string quoted(const std::string& word) {
@@ -36,6 +32,18 @@ std::string quoted(const std::string& word) {
     text += each;
   }
   return text + "\"";
+}
+
+/// Makes the program one that a terminal knows by its name, unless that is another's.
+void link(const Base::Path& program) {
+  namespace fs = std::filesystem;
+  const Base::Path command = Base::homeFolder() / ".local/bin" / program.filename();
+  const fs::file_status there = fs::symlink_status(command);
+  if (fs::exists(there) && !fs::is_symlink(there)) return;
+  if (fs::is_symlink(there) && fs::read_symlink(command) == program) return;
+  Base::makeFolders(command.parent_path());
+  fs::remove(command);
+  fs::create_symlink(program, command);
 }
 
 }  // namespace
@@ -58,7 +66,13 @@ std::string entry(const std::string& program) {
 void install() {
   const std::string program = System::programOf(getpid());
   if (!HostService::isInApp(program)) return;
-  const Base::Path file = applications() / name;
+  try {
+    link(program);
+    link(System::companion("plim"));
+  } catch (const std::exception& error) {
+    logLine(std::string("launcher: ") + error.what());
+  }
+  const Base::Path file = Base::PersonFolders::data() / "applications" / name;
   try {
     const std::string wanted = entry(program);
     if (Base::readFile(file) == wanted) return;
@@ -70,6 +84,18 @@ void install() {
   } catch (const std::exception& error) {
     logLine(std::string("launcher: ") + error.what());
   }
+}
+
+std::string typed() {
+  const Base::Path program = System::programOf(getpid());
+  const char* path = std::getenv("PATH");
+  for (std::string_view folder : Base::split(path ? path : "", ':')) {
+    std::error_code none;
+    if (!folder.empty() && std::filesystem::equivalent(Base::Path(folder) / program.filename(), program, none)) {
+      return program.filename();
+    }
+  }
+  return quoted(program);
 }
 
 int command(const std::vector<std::string>&) {

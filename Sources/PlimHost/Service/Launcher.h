@@ -3,15 +3,18 @@
 #include <string>
 #include <vector>
 
-/// How the person finds the application on their desktop: an entry in its menus, which opens plim's own addresses too.
+/// How the person finds the application: an entry in the desktop's menus, which opens plim's own addresses too, and
+/// the commands plim and plim-host in ~/.local/bin.
 namespace plim_host::Launcher {
 
 /// The entry for that program, as its file holds it.
 std::string entry(const std::string& program);
 
-/// Writes the entry when this program is in an application's folder and has none yet, or another's. Problems are
-/// logged.
+/// Makes them when this program is in an application's folder and has none yet, or another's. Problems are logged.
 void install();
+
+/// How a terminal knows this program: its name where that is found, else its whole path.
+std::string typed();
 
 /// The sub-command "launcher", for whoever installs the application. Gives the exit status.
 int command(const std::vector<std::string>& arguments);

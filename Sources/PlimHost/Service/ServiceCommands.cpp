@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "Base/Files/PersonFolders.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -30,10 +31,6 @@ constexpr std::string_view usage =
 /// For this program's own use.
 constexpr std::string_view loadWord = "load";
 constexpr double longestLoad = 90;
-constexpr std::string_view movedAside =
-    "plim.app을 응용 프로그램 폴더로 옮긴 뒤 다시 열어 주세요. 지금은 다운로드한 자리에서 열려서 macOS가 임시 "
-    "복사본으로 "
-    "실행하고 있어요. 이대로 켜면 Mac을 다시 켰을 때 plim를 찾지 못해요.";
 
 Base::Path executable() { return std::filesystem::read_symlink("/proc/self/exe"); }
 std::string domain() { return "gui/" + std::to_string(getuid()); }
@@ -186,8 +183,15 @@ void reloadAndNote() {
 
 }  // namespace
 
-Base::Path agentFile() { return Base::homeFolder() / "Library/LaunchAgents/app.plim.mac.plist"; }
-Base::Path log() { return Base::homeFolder() / "Library/Logs/plim/host.log"; }
+Base::Path agentFile() {
+  constexpr const char* name = "app.plim.mac.plist";
+  return Base::PersonFolders::movedOr(Base::homeFolder() / "Library/LaunchAgents" / name,
+                                      PlimCore::PlimFolder::path() / name);
+}
+Base::Path log() {
+  using namespace Base::PersonFolders;
+  return movedOr(Base::homeFolder() / "Library/Logs/plim", state() / "plim") / "host.log";
+}
 Base::Path ownKey() { return PlimCore::PlimFolder::path() / "host.p12"; }
 Base::Path reopenMark() { return PlimCore::PlimFolder::path() / "setup-reopen"; }
 Base::JSONFile<Words> flagsFile() { return PlimCore::PlimFolder::file<Words>("service.json"); }
@@ -228,11 +232,12 @@ int command(const Words& arguments) {
 PlimWords::Phrase install(const Words& flags, const std::string& folder) {
   const std::string program = executable();
   if (!HostService::isInApp(program)) {
-    throw Failed(
-        "Run this from plim.app, so macOS keeps its permissions: scripts/host-app.sh, then\n"
-        "  ~/Applications/plim.app/Contents/MacOS/plim-host service install [host flags]");
+    throw Failed(phrase("먼저 scripts/host-app.sh로 plim를 설치한 뒤, 앱 메뉴에서 열어 주세요."));
   }
-  if (HostService::isMovedAside(program)) throw Failed(std::string(movedAside));
+  if (HostService::isMovedAside(program)) {
+    throw Failed(
+        phrase("plim가 내려받은 자리에서 열려 있어서, 다음 로그인 때 찾지 못해요. 먼저 제자리로 옮겨 주세요."));
+  }
   const Words arguments = HostService::arguments(flags, folder);
   const bool madeKey = ensureIdentity(arguments);
   try {
@@ -251,6 +256,7 @@ PlimWords::Phrase install(const Words& flags, const std::string& folder) {
 }
 
 PlimWords::Phrase uninstall() {
+  const bool runs = status().state.has_value();
   // The file goes first: the end of the agent may be the end of this process.
   std::error_code error;
   std::filesystem::remove(agentFile(), error);
@@ -260,8 +266,11 @@ PlimWords::Phrase uninstall() {
   } catch (const Failed&) {
     // It was not loaded.
   }
-  return phrase("plim-host가 이제 로그인할 때 켜지지 않아요.");
+  return runs ? phrase("plim가 꺼졌고, 이제 로그인할 때 켜지지 않아요.")
+              : phrase("plim-host가 이제 로그인할 때 켜지지 않아요.");
 }
+
+void quit() { launchctl({"stop", target()}); }
 
 void reload() {
   const std::optional<Words> words = program();

@@ -13,9 +13,9 @@
 /// The host as a login agent: it starts when the person logs in, and again whenever it ends.
 namespace plim_host::ServiceCommands {
 
-/// The message is for the person.
-struct Failed : std::runtime_error {
-  using std::runtime_error::runtime_error;
+struct Failed : PlimWords::SpokenError {
+  using SpokenError::SpokenError;
+  explicit Failed(const std::string& text) : SpokenError(PlimWords::phrase("%@", text)) {}
 };
 
 Base::Path agentFile();                                ///< the agent's property list
@@ -32,6 +32,8 @@ int command(const std::vector<std::string>& arguments);
 PlimWords::Phrase install(const std::vector<std::string>& flags, const std::string& folder);
 /// The same for the end of it, which also ends the running host. Throws Failed.
 PlimWords::Phrase uninstall();
+/// Ends the running host until the next login, or until the person opens plim. Throws Failed.
+void quit();
 /// Writes the property list in its present form, with the program and flags it has, and starts the agent by it. Throws
 /// Failed.
 void reload();

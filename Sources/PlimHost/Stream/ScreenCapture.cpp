@@ -41,7 +41,7 @@ std::pair<int, int> ScreenCapture::pixelsOf(Desktop::Size size) const {
 std::optional<Desktop::Rectangle> ScreenCapture::placeOf(const Subject& target) const {
   if (target.kind == Subject::Kind::window) {
     auto window = services_.windows.window(target.number);
-    return window && !HiddenWindows::holds(*window, getpid()) ? std::optional(window->frame) : std::nullopt;
+    return window && !HiddenWindows::holds(*window) ? std::optional(window->frame) : std::nullopt;
   }
   for (const Desktop::Display& each : services_.windows.displays()) {
     if (each.id == target.number) return each.frame;

@@ -30,9 +30,7 @@ bool VirtualDisplay::online(double timeout) const {
 }
 
 std::vector<std::string> VirtualDisplay::missing(Desktop::Windows& windows, int width, int height) {
-  std::vector<std::string> all = windows.cannotMakeDisplay(width, height);
-  for (std::string& each : all) each += " is not in this macOS";
-  return all;
+  return windows.cannotMakeDisplay(width, height);
 }
 
 }  // namespace plim_host

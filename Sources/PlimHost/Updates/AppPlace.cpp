@@ -1,13 +1,12 @@
 #include "PlimHost/Updates/AppPlace.h"
 
+#include "Base/Files/PersonFolders.h"
 #include "Base/Text/Text.h"
 #include "System/Processes/Child.h"
 
 namespace plim_host::AppPlace {
 
-Base::Path destination(const Base::Path& home, bool applicationsWritable, const std::string& name) {
-  return (applicationsWritable ? Base::Path("/Applications") : home / "Applications") / name;
-}
+Base::Path destination() { return Base::PersonFolders::data() / "plim/plim.app"; }
 
 void tool(const std::string& program, const std::vector<std::string>& arguments) {
   System::Finished done;

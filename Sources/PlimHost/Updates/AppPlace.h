@@ -13,8 +13,8 @@ struct Failed : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-/// The machine's folder of applications when the person may write there, else the one in their home.
-Base::Path destination(const Base::Path& home, bool applicationsWritable, const std::string& name);
+/// Where the person's own copy lies.
+Base::Path destination();
 
 // All throw Failed.
 

@@ -73,4 +73,14 @@ void check(const Base::Path& application, const std::string& key) {
   }
 }
 
+void fitModes(const Base::Path& application) {
+  constexpr auto plain = fs::perms(0644), runs = fs::perms(0755);
+  fs::permissions(application, runs);
+  for (const fs::directory_entry& each : fs::recursive_directory_iterator(application)) {
+    if (each.is_symlink()) continue;  // refused by `check`
+    const bool isRun = each.is_directory() || (each.status().permissions() & fs::perms::owner_exec) != fs::perms::none;
+    fs::permissions(each.path(), isRun ? runs : plain);
+  }
+}
+
 }  // namespace plim_host::AppSignature

@@ -16,4 +16,7 @@ std::string releaseKey();
 /// taken away.
 void check(const Base::Path& application, const std::string& key = releaseKey());
 
+/// Gives the files of the application the modes of its list, whatever its archive said. Its owner alone may write them.
+void fitModes(const Base::Path& application);
+
 }  // namespace plim_host::AppSignature

@@ -75,6 +75,7 @@ AppBundle AppUpdater::prepare(const Release& release, const Base::Path& folder, 
     throw Failed(error.what());
   }
   const AppBundle application{folder / "plim.app"};
+  orFailed("plim.app", [&] { AppSignature::fitModes(application.path); });
   verify(application);
   if (application.build() != release.build) {
     throw Failed("plim.app is build " + application.info().PlimBuild.value_or("?") + ", latest.json says " +
@@ -98,6 +99,9 @@ void AppUpdater::install(const AppBundle& application, const AppBundle& target) 
   removeStaged();
   try {
     verify(application);
+    if (application.build() <= target.build()) {
+      throw Failed("build " + application.info().PlimBuild.value_or("?") + " is not newer than the installed one");
+    }
     orFailed(target.path.string(), [&] { move(application.path, staged.path); });
     verify(staged);
     if (renameat2(AT_FDCWD, staged.path.c_str(), AT_FDCWD, target.path.c_str(), RENAME_EXCHANGE) < 0) {

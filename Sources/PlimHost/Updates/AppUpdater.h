@@ -28,7 +28,7 @@ class AppUpdater {
   AppBundle prepare(const PlimCore::MacUpdate::Release& release, const Base::Path& folder, double limit) const;
   /// Whether it is a release of plim.
   void verify(const AppBundle& application) const;
-  /// Puts it in the place of another, which stays whole when that fails.
+  /// Puts it in the place of an older one, which stays whole when that fails.
   void install(const AppBundle& application, const AppBundle& target) const;
 
  private:

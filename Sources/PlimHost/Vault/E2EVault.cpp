@@ -14,7 +14,7 @@ std::shared_ptr<PlimVault::E2EStore> E2EVault::store() const {
       PlimVault::E2EStore::Services{.server = std::make_shared<PlimVault::HTTPVaultServer>(policy, web),
                                     .device = device,
                                     .sealer = std::make_shared<PlimVault::CryptoSealer>(device->sealer()),
-                                    .name = computer.value_or("Mac"),
+                                    .name = computer.value_or("computer"),
                                     .policy = policy,
                                     .clock = Base::systemWallClock(),
                                     .joined = joined});

@@ -149,7 +149,7 @@ int command(const std::vector<std::string>& arguments) {
          [](const std::string& line) { fmt::print("{}\n", line); }});
     return 0;
   } catch (const PlimFill::ImportFile::Refusal& refusal) {
-    fmt::print(stderr, "{}\n", english(refusal.phrase));
+    fmt::print(stderr, "{}\n", english(refusal.why));
   } catch (const ImportPlan::NoRoom& refusal) {
     fmt::print(stderr, "{}\n", english(refusal.phrase));
   } catch (const std::exception& error) {

@@ -13,7 +13,7 @@ class VaultBrowser;
 
 /// What the window of the shared vault's words shows. All texts are in the person's language.
 struct VaultPage {
-  std::string window;  ///< its title, by which it stays out of all pictures
+  std::string window;  ///< its title
   std::string heading;
   std::string said;
   std::vector<std::string> words = {};    ///< to write down, in their order
@@ -33,6 +33,7 @@ struct VaultPage {
 
 /// A value that its owner asked to see.
 struct RevealedItem {
+  std::string window;  ///< its title
   struct Part {
     std::string label;
     std::string value;

@@ -31,8 +31,8 @@ void refuseOurs(pid_t process) {
   if (!isOurs(process)) return;
   throw PlimCore::TargetError(
       PlimCore::TargetError::Kind::notFound,
-      "plim's own windows are not read by agents; its options are the person's (the phone's settings or the Mac's menu "
-      "bar)");
+      "plim's own windows are not read by agents; its options are the person's (\"Settings…\" in plim's panel, or on "
+      "their phone)");
 }
 
 }  // namespace plim_host

@@ -13,7 +13,7 @@ namespace plim_host {
 
 std::optional<Desktop::Window> ScreenOwner::window(Desktop::Point point) const {
   for (Desktop::Window& each : windows_.windows(true)) {
-    if (HiddenWindows::holds(each, getpid())) continue;  // presses for agents go through it
+    if (HiddenWindows::holds(each)) continue;  // presses for agents go through it
     if (each.pid > 0 && each.alpha > 0 && each.frame.contains(point)) return std::move(each);
   }
   return std::nullopt;

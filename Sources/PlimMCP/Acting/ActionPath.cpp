@@ -105,7 +105,7 @@ void checkServices(const CoreRunner& runner, Action& action) {
     if (password->length == 0) password->length = runner.policy.vaultMadeLength;
     if (auto why = action.unusable(runner.policy)) throw ArgumentError(*why);
   }
-  if (PlimCore::worksOnVault(action.name()) && !runner.vault) throw ToolFailure("failed", "this Mac has no vault");
+  if (PlimCore::worksOnVault(action.name()) && !runner.vault) throw ToolFailure("failed", "this computer has no vault");
 }
 
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
@@ -132,9 +132,10 @@ ToolResult refusal(const CoreRunner& runner, const std::string& tool, const Admi
   if (auto* busy = admission.as<Admission::ScreenBusy>()) {
     return ToolResult::failure(
         "screen_busy",
-        fmt::format("another agent ({}) is doing a task on this Mac's screen; it frees within {:.0f} s. Retry then. "
-                    "Reads, the plim browser and shell commands that do not touch the screen go on meanwhile",
-                    busy->name, busy->freeIn));
+        fmt::format(
+            "another agent ({}) is doing a task on this computer's screen; it frees within {:.0f} s. Retry then. "
+            "Reads, the plim browser and shell commands that do not touch the screen go on meanwhile",
+            busy->name, busy->freeIn));
   }
   if (admission.as<Admission::StillAsking>()) {
     return ToolResult::failure(
@@ -143,7 +144,7 @@ ToolResult refusal(const CoreRunner& runner, const std::string& tool, const Admi
                              tool, static_cast<int64_t>(runner.policy.agentConfirmTimeout)));
   }
   if (auto* paused = admission.as<Admission::PausedForHuman>()) {
-    return ToolResult::failure("paused_for_human", fmt::format("a person is using the Mac; retry after {:.1f} s",
+    return ToolResult::failure("paused_for_human", fmt::format("a person is using the computer; retry after {:.1f} s",
                                                                std::max(0.0, paused->until - runner.clock.now())));
   }
   return ToolResult::failure("not_approved", "the person did not approve " + tool + "; do not retry it");
@@ -208,7 +209,7 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
 ToolResult noting(double waited, ToolResult result) {
   if (waited <= 0 || !result.structured.object()) return result;
   JSON::Object members = *result.structured.object();
-  members["waited"] = fmt::format("a person was using the Mac; this waited {:.1f} s for them, then ran", waited);
+  members["waited"] = fmt::format("a person was using the computer; this waited {:.1f} s for them, then ran", waited);
   result.structured = std::move(members);
   return result;
 }

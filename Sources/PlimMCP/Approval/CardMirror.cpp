@@ -17,7 +17,7 @@ constexpr size_t mostCharacters = 1900;  // of one ask, all its texts together
 constexpr size_t leastWhy = 81;
 constexpr size_t mostNotice = 300;
 constexpr double seatPoll = 0.2;  // seconds; a seat on this machine is asked in a moment
-constexpr std::string_view closesItself = "여기서 승인하면 Mac·폰의 plim 카드는 저절로 닫혀요.";
+constexpr std::string_view closesItself = "여기서 승인하면 컴퓨터·폰의 plim 카드는 저절로 닫혀요.";
 
 std::string inKorean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
 
@@ -67,10 +67,10 @@ std::optional<QueuedAsk> CardMirror::ask(const Action& action, const PlimWords::
     what = "셸 명령 실행";
     change = shown(shell->command);
   } else if (auto* pull = action.as<Action::PullFile>()) {
-    what = "이 Mac의 파일 가져가기";
+    what = "이 컴퓨터의 파일 가져가기";
     change = shown(pull->path);
   } else if (auto* push = action.as<Action::PushFile>()) {
-    what = "이 Mac에 파일 놓기";
+    what = "이 컴퓨터에 파일 놓기";
     change = shown(push->path);
   }
   std::optional<size_t> budget = leftForWhy(what, change);
@@ -186,9 +186,10 @@ void CardMirror::close(const QueuedTicket& ticket, End end, bool returned) {
 }
 
 std::optional<PersonTicket> CardMirror::say(const std::string& onlyHere) {
-  return queue_.notify("Mac의 plim에서 Face ID로 해 주세요: " + std::string(Base::first(shown(onlyHere), mostNotice)) +
-                           "\n이 카드는 Vemo에서 승인할 수 없어요. Face ID는 이 폰에서만 확인돼요.",
-                       "plim: Mac·폰에서만 되는 승인");
+  return queue_.notify(
+      "컴퓨터의 plim에서 Face ID로 해 주세요: " + std::string(Base::first(shown(onlyHere), mostNotice)) +
+          "\n이 카드는 Vemo에서 승인할 수 없어요. Face ID는 이 폰에서만 확인돼요.",
+      "plim: 컴퓨터·폰에서만 되는 승인");
 }
 
 std::optional<PersonTicket> CardMirror::choose(const PhoneCard& card) {

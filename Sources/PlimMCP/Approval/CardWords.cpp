@@ -86,7 +86,7 @@ size_t itemCount(const Action::GroupSecrets& it) {
 std::string itemLines(const Action::Groups& items) {
   std::vector<std::string> lines;
   for (const auto& [item, groups] : items) {
-    lines.push_back(item + (groups.empty() ? " (모음 없음)" : " (모음: " + Base::joined(groups, ", ") + ")"));
+    lines.push_back(item + (groups.empty() ? "" : " (" + Base::joined(groups, ", ") + ")"));
   }
   return Base::joined(lines, "\n");
 }

@@ -442,13 +442,14 @@ std::optional<PhoneConfirmer::Tap> PhoneConfirmer::standingYes(const Card& card)
   Tap answer{.button = static_cast<int64_t>(card.auto_->button)};
   record(card, answer, true);
   services_.log("card " + std::to_string(card.id) + ": auto-approved (" + std::string(Base::textOf(*mode)) + ") as " +
-                korean(card.buttons[card.auto_->button]) + ": " + inLog(card));
+                say(card.buttons[card.auto_->button], PlimWords::Lang::en) + ": " + inLog(card));
   return answer;
 }
 
 /// What the card asks, without the secrets that an agent wrote out.
 std::string PhoneConfirmer::inLog(const Card& card) const {
-  return Base::replaced(services_.filter.hide(korean(card.text), PlimCore::TextSource::summary), "\n", " ");
+  return Base::replaced(services_.filter.hide(say(card.text, PlimWords::Lang::en), PlimCore::TextSource::summary), "\n",
+                        " ");
 }
 
 void PhoneConfirmer::record(const Card& card, const std::optional<Tap>& answer, bool byRule) {

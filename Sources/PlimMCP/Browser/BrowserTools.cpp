@@ -122,8 +122,8 @@ ToolResult chromeTab(CoreRunner& runner, const Call& call) {
 void checkStep(const std::string& why) {
   if (!why.empty()) return;
   throw ArgumentError(
-      "kind action needs why: what the person should do there, in their language (\"약관에 동의하고 다음을 눌러 "
-      "주세요\")");
+      "kind action needs why: what the person should do there, in their language (\"Accept the terms and press "
+      "Next\")");
 }
 
 ToolResult handOverTab(CoreRunner& runner, const Call& call) {

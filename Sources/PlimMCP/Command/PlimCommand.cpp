@@ -15,7 +15,7 @@ constexpr std::string_view usageText =
     "the JSON), 2 bad arguments, 3 not inside a command an agent ran through plim.\n"
     "  plim tools          the tools, one line each\n"
     "  plim help <tool>    a tool's arguments, then what every tool shares\n"
-    "  plim history        how agents' calls went on this Mac (plim history help)";
+    "  plim history        how agents' calls went on this computer (plim history help)";
 
 using Tools = std::vector<ToolDefinition>;
 

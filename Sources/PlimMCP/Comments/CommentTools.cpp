@@ -26,7 +26,8 @@ namespace {
 constexpr size_t valueChars = 200;  // of an element's value
 
 constexpr const char* openNote =
-    "Each comment is where the person pointed and what was read there: on the Mac's screen (on mac: global points; "
+    "Each comment is where the person pointed and what was read there: on the computer's screen (on mac: global "
+    "points; "
     "find "
     "the element with find in app) or inside an app they build (on app: the app's own points; screen is where it was "
     "as "
@@ -38,7 +39,7 @@ constexpr const char* openNote =
     "index), taken when they pointed; comments with id gives one comment with its close-up and its whole window. When "
     "it is done, comments with its id and answer, one line for the person";
 constexpr const char* emptyNote =
-    "no open comment: the person leaves one from plim's menu bar (코멘트 남기기), pointing at a part of the screen, or "
+    "no open comment: the person leaves one from plim's panel (Leave a Comment), pointing at a part of the screen, or "
     "inside an app with the review package (two fingers held); call with wait to wait for one";
 
 /// Adds a text, list or map that says something.
@@ -91,7 +92,7 @@ JSON::Object json(const PinComment& comment, const PlimCore::SecretFilter& filte
 }
 
 const CommentShelf& shelfOf(const CoreRunner& runner) {
-  if (!runner.comments) throw ToolFailure("failed", "this Mac keeps no comments");
+  if (!runner.comments) throw ToolFailure("failed", "this computer keeps no comments");
   return *runner.comments;
 }
 
@@ -113,7 +114,7 @@ ToolResult showOne(const CoreRunner& runner, const std::string& id) {
       answer[key] = result.pngs.size();
       result.pngs.push_back(std::move(*png));
     } else {
-      answer[key] = "gone from this Mac";
+      answer[key] = "gone from this computer";
     }
   };
   addPicture("picture", comment->picture);
@@ -194,7 +195,7 @@ ToolResult answerComment(CoreRunner& runner, const Call& call) {
     const PinComment comment = shelf.board.answer(id, answer, runner.wall.since1970());
     return {.structured = {{"id", comment.id},
                            {"state", Base::textOf(comment.state)},
-                           {"note", "the person reads it on plim's history page (내역), under 코멘트"}}};
+                           {"note", "the person reads it on plim's history page, under Comments"}}};
   } catch (const PlimCore::PinError& error) {
     throw ArgumentError(error.what());
   }

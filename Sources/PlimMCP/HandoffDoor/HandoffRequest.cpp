@@ -37,7 +37,7 @@ std::variant<Place, HTTPResponse> readPlace(const JSON* value) {
   Place::Vault place{*vault->string(), std::nullopt};
   if (const JSON* collection = (*value)["collection"]) {
     if (collection->string()) place.collection = PlimCore::VaultItem::collectionName(*collection->string());
-    if (!place.collection) return bad("collection is a 모음 name as the vault keeps them");
+    if (!place.collection) return bad("collection is a group name as the vault keeps them");
   }
   return Place{std::move(place)};
 }
@@ -52,7 +52,7 @@ std::variant<From, HTTPResponse> readKey(const JSON::Object& key) {
   std::optional<std::string> mac;
   if (const JSON* given = key.find("mac")) {
     if (!given->string() || !Pairs::isName(*given->string())) {
-      return bad("mac is a paired Mac's name: a to z, digits, - and _, 1 to 26 characters");
+      return bad("mac is a paired computer's name: a to z, digits, - and _, 1 to 26 characters");
     }
     mac = *given->string();
   }

@@ -64,7 +64,8 @@ class Checks {
   Refusal check(const Source::AgentKey& source) const {
     const bool elsewhere = request_.mac && request_.mac != services_.selfName;
     if (elsewhere && !(services_.peers && services_.peers->book.named(*request_.mac))) {
-      return doorFailure(404, "unknown_mac", "this Mac has no pair called " + *request_.mac + "; nothing was asked");
+      return doorFailure(404, "unknown_mac",
+                         "this computer has no pair called " + *request_.mac + "; nothing was asked");
     }
     if (const double rest = elsewhere ? handoffs_.rests->left(*request_.mac) : 0; rest > 0) {
       return doorFailure(429, "cooling",

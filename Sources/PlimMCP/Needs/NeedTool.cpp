@@ -57,7 +57,7 @@ ToolResult close(CoreRunner& runner, const JSON::Object& arguments) {
     const PlimNeed need = runner.needs->close(id, answer, runner.wall.since1970());
     return {.structured = {{"id", need.id},
                            {"state", Base::textOf(need.state)},
-                           {"note", "agents read it with all: true, and the person on plim's history page (내역)"}}};
+                           {"note", "agents read it with all: true, and the person on plim's history page"}}};
   } catch (const PlimCore::NeedError& error) {
     throw ArgumentError(error.what());
   }
@@ -81,7 +81,7 @@ ToolResult list(const CoreRunner& runner, bool all) {
 }  // namespace
 
 ToolResult reportNeed(CoreRunner& runner, const Call& call) {
-  if (!runner.needs) throw ToolFailure("failed", "this Mac keeps no needs");
+  if (!runner.needs) throw ToolFailure("failed", "this computer keeps no needs");
   const JSON::Object& arguments = call.arguments;
   if (const JSON* wish = arguments.find("close"); wish && wish->object()) return close(runner, *wish->object());
   if (arguments.contains("doing") || arguments.contains("blocked") || arguments.contains("need")) {

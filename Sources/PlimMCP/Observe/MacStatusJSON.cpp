@@ -71,8 +71,7 @@ JSON::Object statusJSON(const MacStatus& status) {
     answer["waiting_for_person"] = std::move(prompts);
     answer["note"] =
         "a prompt only the person answers is open and may hold the keyboard; plim will not press it for you. Tell the "
-        "person, or answer_prompt with a {{vault:name}} password and one of its buttons, which the person approves on "
-        "their phone";
+        "person, or answer_prompt with a {{vault:name}} password and one of its buttons, which the person approves";
   }
   return answer;
 }
@@ -87,11 +86,7 @@ std::optional<JSON> appsJSON(const std::vector<RunningApp>& apps, const std::opt
     return JSON{{"apps", std::move(list)}};
   }
   for (const RunningApp& each : apps) list.push_back(brief(each));
-  std::string hint = "list_apps with app (a bundle id) for its window ids and titles";
-  if (std::ranges::any_of(apps, &RunningApp::scriptable)) {
-    hint += "; scriptable ones take osascript in shell (list_apps scriptable lists installed ones)";
-  }
-  return JSON{{"apps", std::move(list)}, {"hint", std::move(hint)}};
+  return JSON{{"apps", std::move(list)}, {"hint", "list_apps with app (a bundle id) for its window ids and titles"}};
 }
 
 }  // namespace PlimMCP

@@ -45,8 +45,9 @@ ToolResult status(CoreRunner& runner, const Call& call) {
   answer["browser"] = runner.observer->hasBrowser() && !browserRefusal(runner) ? "on" : "off";
   if (mode != PlimCore::ShellMode::off) {
     answer["off_screen"] =
-        "before the screen, try recipes (scripts that worked here), then shell: osascript for a scriptable app "
-        "(list_apps scriptable), shortcuts run, mdfind, defaults, open -b; and plim <tool> to script these tools";
+        "before the screen, try recipes (scripts that worked here), then shell: xdg-open and gio open for files and "
+        "addresses, gio launch for an app, gsettings for settings, find and grep for files; and plim <tool> to script "
+        "these tools";
   }
   if (JSON::Array jobs = jobsOf(runner, call); !jobs.empty()) {
     answer["shell_jobs"] = std::move(jobs);
@@ -62,10 +63,9 @@ ToolResult scriptableApps(CoreRunner& runner) {
   for (const InstalledScriptable& each : runner.observer->scriptableApps()) {
     apps.push_back(JSON{{"bundle_id", each.bundleID}, {"name", each.name}});
   }
-  return {.structured = {{"apps", std::move(apps)},
-                         {"hint",
-                          "osascript -e or -l JavaScript in shell drives these through their dictionary (sdef <app "
-                          "path> prints it), without the screen"}}};
+  return {
+      .structured = {{"apps", std::move(apps)},
+                     {"hint", "no app of this desktop has a dictionary for scripts; use its own commands in shell"}}};
 }
 
 ToolResult listApps(CoreRunner& runner, const Call& call) {
@@ -89,7 +89,7 @@ ToolResult readClipboard(CoreRunner& runner, const Call&) {
 JSON json(const PlimCore::MenuEntry& entry) {
   JSON::Object json = {{"path", JSON::Array(entry.path.begin(), entry.path.end())},
                        {"enabled", entry.enabled ? JSON(*entry.enabled) : JSON()}};
-  if (entry.shortcut) json["shortcut"] = *entry.shortcut;
+  if (entry.shortcut) json["shortcut"] = Base::replaced(*entry.shortcut, "cmd+", "ctrl+");  // one key here
   if (entry.submenu) json["submenu"] = true;
   if (entry.on) json["on"] = *entry.on;
   return json;

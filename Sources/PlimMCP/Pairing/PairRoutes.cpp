@@ -19,7 +19,7 @@ constexpr std::string_view challengePath = "/pairs/challenge";
 constexpr size_t longestChallenge = 400;  // a host's name, and as many digits as older machines send
 
 HTTPResponse notOpen() {
-  return doorFailure(403, "not_open", "this Mac takes no new pair now: its person has to turn it on");
+  return doorFailure(403, "not_open", "this computer takes no new pair now: its person has to turn it on");
 }
 
 /// The name under which the door was set up; empty when it has none.
@@ -111,7 +111,7 @@ class Asking {
   std::optional<HTTPResponse> otherPair() {
     known_ = pairing_.pairs.withID(id_);
     if (known_ && known_->name != asked_.name)
-      return doorFailure(409, "paired", "this Mac is paired already as " + known_->name);
+      return doorFailure(409, "paired", "this computer is paired already as " + known_->name);
     if (!known_ && pairing_.pairs.named(asked_.name))
       return doorFailure(409, "name_taken", "another pair has that name");
     return std::nullopt;
@@ -124,7 +124,7 @@ class Asking {
         return cooling(429, "cooling", "the person here was asked a moment ago", pairing_.window);
       }
       return doorFailure(*refusal == PairWindow::Refusal::notOpen ? 403 : 429, Base::textOf(*refusal),
-                         "this Mac does not take the request now");
+                         "this computer does not take the request now");
     }
     const std::string number = PairNumber::make(asked_.hostKey, asked_.challenge, pairing_.sha256);
     PairAnswer answer;

@@ -45,13 +45,14 @@ void GivenField::check(const CoreRunner& runner, const char* what) const {
 
 PlimCore::GivenCodes& holderOf(const CoreRunner& runner, const char* what) {
   if (auto* codes = dynamic_cast<PlimCore::GivenCodes*>(&runner.filter)) return *codes;
-  throw ToolFailure("failed", std::string("this Mac cannot hold a given ") + what);
+  throw ToolFailure("failed", std::string("this computer cannot hold a given ") + what);
 }
 
 ToolResult enteredByHand(const std::string& place) {
-  return {.structured = {{"with_person", "code"},
-                         {"at", place},
-                         {"next", "the person enters the code on the Mac themselves; wait a little, then observe"}}};
+  return {
+      .structured = {{"with_person", "code"},
+                     {"at", place},
+                     {"next", "the person enters the code on the computer themselves; wait a little, then observe"}}};
 }
 
 ToolResult enterGiven(CoreRunner& runner, const Caller& caller, const std::string& step, const GivenField& field,

@@ -28,7 +28,7 @@ std::vector<KeptPasskey> lendablePasskeys(const CoreRunner& runner, const Caller
 
 ToolResult lendPasskey(const CoreRunner& runner, const Caller& caller, const KeptPasskey& passkey,
                        const PlimCore::SignInPlace& at, const std::string& app) {
-  if (!runner.passkeys) return ToolResult::failure("failed", "this Mac cannot lend passkeys");
+  if (!runner.passkeys) return ToolResult::failure("failed", "this computer cannot lend passkeys");
   const std::string& name = passkey.name();
   try {
     runner.passkeys->lend({name, passkey.passkey.credential, app, at, runner.door, caller.client});

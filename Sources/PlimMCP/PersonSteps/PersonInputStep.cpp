@@ -90,7 +90,7 @@ void checkPassword(const Wish& wish, const SignInPlace& at, const std::vector<Ke
   if (!logins.empty()) {
     throw ToolFailure("use_sign_in",
                       fmt::format("the vault keeps a login for {} ({}): call sign_in with the password field focused; "
-                                  "the person picks it on their phone and only the password goes in",
+                                  "the person picks it and only the password goes in",
                                   at.text(), Base::joined(logins, ", ")));
   }
   const bool isElsewhere = wish.field.element
@@ -213,7 +213,7 @@ std::string valueOf(const PersonDesk::Answer& said, const Wish& wish, const Plim
 }  // namespace
 
 ToolResult handOverInput(CoreRunner& runner, const Call& call) {
-  if (!runner.desk || !runner.vault) throw ToolFailure("failed", "this Mac cannot ask the person");
+  if (!runner.desk || !runner.vault) throw ToolFailure("failed", "this computer cannot ask the person");
   const Wish wish = read(call.arguments);
   const SignInPlace at = placeOf(wish, runner);
   const std::vector<KeptSecret> items = Asking::items(runner);

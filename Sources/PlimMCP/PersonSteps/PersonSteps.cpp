@@ -29,7 +29,7 @@ void checkLogins(CoreRunner& runner, const Caller& caller, const std::string& ap
   if (names.empty()) return;
   throw ToolFailure("use_sign_in",
                     fmt::format("the vault keeps a login for {} ({}): call sign_in with app {} and the account field's "
-                                "element. The person picks the login on their phone, or takes the tab to sign in "
+                                "element. The person picks the login, or takes the tab to sign in "
                                 "themselves, as hand_over would",
                                 at->text(), Base::joined(names, ", "), app));
 }

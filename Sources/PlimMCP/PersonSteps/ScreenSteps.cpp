@@ -26,7 +26,7 @@ Phrase asking(bool captcha, const Phrase& who, const std::string& at) {
 }  // namespace
 
 ToolResult handOverOnScreen(CoreRunner& runner, const Call& call) {
-  if (!runner.desk) throw ToolFailure("failed", "this Mac cannot ask the person");
+  if (!runner.desk) throw ToolFailure("failed", "this computer cannot ask the person");
   const std::string kind = ToolArguments::string("kind", call.arguments);
   const std::string app = ToolArguments::string("app", call.arguments);
   const std::string why = ToolArguments::optionalString("why", call.arguments).value_or("");
@@ -49,11 +49,11 @@ ToolResult handOverOnScreen(CoreRunner& runner, const Call& call) {
   return {.structured = {{"done", kind},
                          {"app", app},
                          {"at", at},
-                         {"next", "the person says it is done on the Mac's screen; observe the app and go on"}}};
+                         {"next", "the person says it is done on the computer's screen; observe the app and go on"}}};
 }
 
 ToolResult showTestCard(CoreRunner& runner, const Call& call) {
-  if (!runner.desk) throw ToolFailure("failed", "this Mac cannot ask the person");
+  if (!runner.desk) throw ToolFailure("failed", "this computer cannot ask the person");
   const std::string why = call.arguments.textAt("why").value_or("");
   PersonDesk::Pick pick;
   if (why == "choice") {

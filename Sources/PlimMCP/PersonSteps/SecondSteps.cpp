@@ -149,8 +149,8 @@ ToolResult giveCode(CoreRunner& runner, const Caller& caller, const Step& step) 
     return {.structured = {{"resend", true},
                            {"at", at.text()},
                            {"next",
-                            "the person wants a new code: press the page's link or button that sends one again (다시 "
-                            "보내기, Resend), put the focus back in the code field, then hand_over with kind code "
+                            "the person wants a new code: press the page's link or button that sends one again "
+                            "(Resend), put the focus back in the code field, then hand_over with kind code "
                             "again"}}};
   }
   if (button != card.question.primary) Asking::declined(refusals);
@@ -225,11 +225,12 @@ PersonDesk::Pick passkeyCard(const CoreRunner& runner, const Caller& caller, con
 ToolResult letPickPasskey(CoreRunner& runner, const Caller& caller, const Step& step) {
   const std::string& app = step.field.app;
   if (!PlimCore::PlimBrowser::names(app)) {
-    throw ToolFailure("not_in_browser", fmt::format("plim lends passkeys to its own browser tabs only; in {} the Mac's "
-                                                    "passkey sheet asks the person: ask them, then observe",
-                                                    app));
+    throw ToolFailure("not_in_browser",
+                      fmt::format("plim lends passkeys to its own browser tabs only; in {} the computer's "
+                                  "passkey sheet asks the person: ask them, then observe",
+                                  app));
   }
-  if (!runner.vault || !runner.passkeys) throw ToolFailure("failed", "this Mac cannot lend passkeys");
+  if (!runner.vault || !runner.passkeys) throw ToolFailure("failed", "this computer cannot lend passkeys");
   const auto at = runner.core.place({PlimCore::Action::Type{""}}, app);
   if (!at) {
     throw ToolFailure("no_place", "plim could not tell which site the tab is on; observe it and call again");
@@ -246,7 +247,7 @@ ToolResult letPickPasskey(CoreRunner& runner, const Caller& caller, const Step& 
 }  // namespace
 
 ToolResult handOverSecondStep(CoreRunner& runner, const Call& call) {
-  if (!runner.desk) throw ToolFailure("failed", "this Mac cannot ask the person");
+  if (!runner.desk) throw ToolFailure("failed", "this computer cannot ask the person");
   const Step step = stepOf(call.arguments);
   switch (*Base::fromText<SecondStep>(ToolArguments::string("kind", call.arguments))) {
     case SecondStep::code:

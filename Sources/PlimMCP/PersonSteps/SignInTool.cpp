@@ -223,7 +223,7 @@ SignInForm formOf(CoreRunner& runner, const std::string& app, const std::optiona
 }  // namespace
 
 ToolResult signIn(CoreRunner& runner, const Call& call) {
-  if (!runner.vault || !runner.desk) throw ToolFailure("failed", "this Mac has no vault");
+  if (!runner.vault || !runner.desk) throw ToolFailure("failed", "this computer has no vault");
   const std::string app = ToolArguments::string("app", call.arguments);
   const std::optional<std::string> element = ToolArguments::optionalString("element", call.arguments);
   const std::optional<std::string> also = ToolArguments::optionalString("also", call.arguments);

@@ -12,7 +12,7 @@ using PlimCore::Recipe;
 namespace {
 
 RecipeShelf& shelfOf(const CoreRunner& runner) {
-  if (!runner.recipes) throw ToolFailure("failed", "this Mac keeps no recipes");
+  if (!runner.recipes) throw ToolFailure("failed", "this computer keeps no recipes");
   return *runner.recipes;
 }
 

@@ -77,12 +77,12 @@ std::string MCPServer::instructions(bool browser) {
                                      : "Web pages: open_url shows them in the person's own browser.";
   const std::string_view tab = browser ? " (plim.browser/<tab> for your tab)" : "";
   return fmt::format(
-      R"(plim drives this Mac. One line per part, its name and when to use it; the tools and their results say the rest.
-Order: recipes and trails (work kept on this Mac) first, then shell when status shows off_screen, then the screen.
+      R"(plim drives a Linux desktop: Debian 12, X11. One line per part, its name and when to use it; the tools and their results say the rest.
+Order: recipes and trails (work kept here) first, then shell when status shows off_screen, then the screen.
 Screen: observe or find for element ids, screenshot when the outline is not enough; batch for steps you know.
 {}
 The person: sign_in for a kept login, hand_over for what only they can do, comments for what they pinned for you.
-summary: every action's one line for the person watching, in their language (e.g. "검색창에 날씨 입력").
+summary: every action's one line for the person watching, in their language (e.g. "Type the weather into the search field").
 observe: every action's outline after it: true whole, "delta" what changed, false none.
 app: the bundle id the input is for, as after.bundle_id names it{}.
 target: {{"element": "s3.e12"}} from observe or find, or {{"x", "y", "screenshot_id"}}; look adds a close shot of a point.

@@ -70,7 +70,7 @@ bool isLine(std::string_view text, size_t longest) {
 }
 
 std::variant<KeyRequest, HTTPResponse> KeyRequest::read(const JSON::Object& body) {
-  if (body.contains("vaults")) return bad("vaults is gone: send collections (모음 names) and items (item names)");
+  if (body.contains("vaults")) return bad("vaults is gone: send collections (group names) and items (item names)");
   const JSON* names = body.find("names");
   if (names && !names->boolean()) return bad("names is true or false");
   KeyRequest request;
@@ -78,11 +78,11 @@ std::variant<KeyRequest, HTTPResponse> KeyRequest::read(const JSON::Object& body
   std::optional<std::vector<std::string>> collections = namesIn(body, "collections");
   std::optional<std::vector<std::string>> items = namesIn(body, "items");
   if (!collections || !items || !isLine(request.agent, longestAgent)) {
-    return bad("agent is 1 to 40 characters; collections is a list of 모음 names and items a list of item names");
+    return bad("agent is 1 to 40 characters; collections is a list of group names and items a list of item names");
   }
   std::vector<std::string> clean = PlimCore::VaultItem::collectionNames(*collections);
   if (clean.size() != collections->size() || !std::ranges::all_of(*items, PlimCore::SecretRef::isName)) {
-    return bad("collections are 모음 names as the vault keeps them; items are item names as secrets lists them");
+    return bad("collections are group names as the vault keeps them; items are item names as secrets lists them");
   }
   request.reach = {sortedOnce(std::move(clean)), sortedOnce(std::move(*items)), names && *names->boolean()};
   return request;

@@ -138,7 +138,10 @@ HTTPResponse SignIn::respond(const HTTPRequest& request) {
     if (route == resourcePath || route == std::string(resourcePath) + "/mcp") return resource(*base);
     if (route == "/.well-known/oauth-authorization-server") return server(*base);
     if (route == "/authorize") return authorize(query, *base, cookieIn(request.header("cookie")));
-    if (route == "/authorize/wait") return wait(valueOf(query, "key"), cookieIn(request.header("cookie")));
+    if (route == "/authorize/wait") {
+      const PlimWords::Lang lang = SignInPage::languageOf(request.header("accept-language"));
+      return wait(valueOf(query, "key"), cookieIn(request.header("cookie")), lang);
+    }
   } else if (request.method == "POST") {
     if (route == "/register") return registered(bodyOf(request), services_.policy);
     if (route == "/token") return exchange(fields(Base::repaired(formOf(request))));
@@ -186,12 +189,16 @@ HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer,
   return response;
 }
 
-HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::string>& browser) {
+HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::string>& browser, PlimWords::Lang lang) {
   const std::string& fonts = services_.policy.signInFontsURL;
   Base::Monitor::Hold hold(monitor_);
   prune();
   auto found = asks_.find(key);
-  if (found == asks_.end()) return page(SignInPage::timedOut(fonts));
+  auto ended = [&] {
+    const bool isLate = std::ranges::find(timedOut_, key) != timedOut_.end();
+    return page(SignInPage::ended(isLate ? SignInPage::End::timedOut : SignInPage::End::unknown, lang, fonts));
+  };
+  if (found == asks_.end()) return ended();
   const bool isIts = browser && HTTPDoor::same(*browser, found->second.browser);
   if (isIts) found->second.looked = now();
   if (!found->second.isShown) {
@@ -203,7 +210,7 @@ HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::strin
       return later;
     }
     found = asks_.find(key);
-    if (found == asks_.end()) return page(SignInPage::timedOut(fonts));
+    if (found == asks_.end()) return ended();
   }
   const Ask& ask = found->second;
   if (!ask.approved || !isIts) {
@@ -212,7 +219,7 @@ HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::strin
                                      .number = ask.number,
                                      .left = ask.until - now(),
                                      .life = services_.policy.mcpSignInAskLife},
-                                    fonts));
+                                    lang, fonts));
   }
   return redirect(collected(asks_.extract(found).mapped()));
 }
@@ -346,7 +353,18 @@ void SignIn::noteGrant(const std::string& code, const std::string& grant) {
 
 /// Browsers whose time is over.
 void SignIn::prune() {
-  std::erase_if(asks_, [&](const auto& each) { return each.second.until <= now(); });
+  std::erase_if(asks_, [&](const auto& each) {
+    const bool isOver = each.second.until <= now();
+    if (isOver && !each.second.approved) noteLate(each.first);
+    return isOver;
+  });
+}
+
+/// So that its browser reads why.
+void SignIn::noteLate(const std::string& key) {
+  constexpr size_t kept = 20;
+  timedOut_.push_front(key);
+  if (timedOut_.size() > kept) timedOut_.pop_back();
 }
 
 void SignIn::signInEnded(const std::string& key, const PlimCore::CardAsk& asked, const CardDesk::End& end) {
@@ -361,7 +379,10 @@ void SignIn::signInEnded(const std::string& key, const PlimCore::CardAsk& asked,
       ask->second.approved = approved;
       ask->second.by = end.tap.key;
     }
-    if (ask != asks_.end() && !isAnswered) asks_.erase(ask);
+    if (ask != asks_.end() && !isAnswered) {
+      noteLate(key);
+      asks_.erase(ask);
+    }
   }
   const bool isReplaced = end.way == CardDesk::End::Way::withdrawn;  // nobody was meant to answer it any more
   if (!services_.cards || isReplaced) return;

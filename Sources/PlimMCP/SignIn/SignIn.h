@@ -45,7 +45,8 @@ class SignIn {
 
   /// What somebody reads who wants to come in while no card would reach the person.
   static constexpr std::string_view nobodyText =
-      "nobody can be asked now: no device of the person is connected to this Mac. Connect one in plim, then try again";
+      "nobody can be asked now: no device of the person is connected to this computer. Connect one in plim, then try "
+      "again";
 
   /// The name under which the approval queue answers.
   static constexpr std::string_view queueName = "승인 대기열";
@@ -153,7 +154,7 @@ class SignIn {
   };
 
   HTTPResponse authorize(const Fields& query, const std::string& issuer, const std::optional<std::string>& browser);
-  HTTPResponse wait(const std::string& key, const std::optional<std::string>& browser);
+  HTTPResponse wait(const std::string& key, const std::optional<std::string>& browser, PlimWords::Lang lang);
   HTTPResponse exchange(const Fields& form);
   bool ask(Base::Monitor::Hold& hold, const std::string& key);
   std::optional<Pending> spend(const std::string& code);
@@ -168,6 +169,7 @@ class SignIn {
 
   // Called with the monitor held.
   void prune();
+  void noteLate(const std::string& key);
   std::optional<int64_t> placeFor();
   std::string newNumber() const;
   void noteAnswer(bool approved);
@@ -177,6 +179,7 @@ class SignIn {
   CardReaches reaches_;
   Base::Monitor monitor_;                 // guards all below
   std::map<std::string, Ask> asks_;       // by the key in the browser's address
+  std::deque<std::string> timedOut_;      // keys of asks that nobody answered in time, the newest first
   std::map<std::string, Pending> codes_;  // by code
   int refusals_ = 0;                      // of sign-ins, since one was approved
   double quietUntil_ = 0;                 // until then cards of sign-ins wake no phone

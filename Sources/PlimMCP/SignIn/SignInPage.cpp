@@ -16,6 +16,8 @@ namespace {
 
 namespace Look = PlimCore::Look;
 using Look::Color::hex;
+using PlimWords::Lang;
+using PlimWords::phrase;
 
 /// What one page has of its own.
 struct Parts {
@@ -83,15 +85,17 @@ p{margin:0}
 constexpr std::string_view fontsPath =
     "/css2?family=IBM+Plex+Sans+KR:wght@400;700&family=IBM+Plex+Mono:wght@500&display=swap";
 
-std::string page(const Parts& parts, const std::string& fonts) {
+std::string page(const Parts& parts, Lang lang, const std::string& fonts) {
   std::string icon;
   for (char byte : mark()) {
     const bool plain = (byte >= '0' && byte <= '9') || (byte >= 'A' && byte <= 'Z') || (byte >= 'a' && byte <= 'z');
     icon += plain ? std::string(1, byte) : fmt::format("%{:02X}", static_cast<unsigned char>(byte));
   }
-  std::string html = R"(<!doctype html><html lang="ko"><head><meta charset="utf-8">
+  std::string html = "<!doctype html><html lang=\"" + std::string(Base::textOf(lang)) +
+                     R"("><head><meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1"><meta name="color-scheme" content="dark">
-<title>plim 연결 승인</title><link rel="icon" href="data:image/svg+xml,)";
+<title>)" + say(phrase("plim 연결 승인"), lang) +
+                     R"(</title><link rel="icon" href="data:image/svg+xml,)";
   html += icon + "\">" + parts.head + "\n<link rel=\"stylesheet\" href=\"" + fonts;
   html.append(fontsPath).append("\">\n<style>\n:root{").append(tokens());
   html += ";--mono:\"IBM Plex Mono\",ui-monospace,SFMono-Regular,Menlo,monospace}\n";
@@ -114,32 +118,56 @@ constexpr std::string_view waitingStyle =
 @media (prefers-reduced-motion:reduce){{.fill{{animation:none}}}})";
 
 constexpr std::string_view waitingMain =
-    R"(<h1>폰에서 승인해 주세요</h1>
-<p>{}에서 이 Mac을 쓰려고 해요. plim 앱에 뜬 카드의 번호가 아래와 같은지 보고 승인해 주세요.</p>
-<div class="plate"><div class="num">{}</div><div class="cap">앱 카드의 번호</div></div>
+    R"(<h1>{}</h1>
+<p>{}</p>
+<div class="plate"><div class="num">{}</div><div class="cap">{}</div></div>
 <div class="track" aria-hidden="true"><div class="fill"></div></div>
-<div class="row"><span><span class="dot"></span>기다리는 중</span><span class="left">{}:{:02} 남음</span></div>
-<p class="foot">승인하면 이 창이 저절로 연결하던 앱으로 돌아가요. 번호가 다르면 앱에서 거절해 주세요.</p>)";
+<div class="row"><span><span class="dot"></span>{}</span><span class="left">{}</span></div>
+<p class="foot">{}</p>)";
 
 }  // namespace
 
-std::string waiting(const Waiting& now, const std::string& fonts) {
-  const auto seconds = static_cast<int64_t>(std::ceil(std::max(0.0, now.left)));
-  const double share = now.life > 0 ? std::clamp(now.left / now.life, 0.0, 1.0) : 0;
-  return page({.head = "<meta http-equiv=\"refresh\" content=\"2;url=/authorize/wait?key=" + now.key + "\">",
-               .style = fmt::format(waitingStyle, share * 100, seconds),
-               .main = fmt::format(waitingMain, now.asker, now.number, seconds / 60, seconds % 60)},
-              fonts);
+Lang languageOf(std::string_view accepted) {
+  for (std::string_view each : Base::split(accepted, ',')) {
+    const std::string tag = Base::lower(Base::trimmed(each));
+    if (tag.starts_with("ko")) return Lang::ko;
+    if (tag.starts_with("en")) return Lang::en;
+  }
+  return Lang::en;
 }
 
-std::string timedOut(const std::string& fonts) {
+std::string waiting(const Waiting& now, Lang lang, const std::string& fonts) {
+  auto said = [&](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
+  const auto seconds = static_cast<int64_t>(std::ceil(std::max(0.0, now.left)));
+  const double share = now.life > 0 ? std::clamp(now.left / now.life, 0.0, 1.0) : 0;
+  return page(
+      {.head = "<meta http-equiv=\"refresh\" content=\"2;url=/authorize/wait?key=" + now.key + "\">",
+       .style = fmt::format(waitingStyle, share * 100, seconds),
+       .main = fmt::format(
+           waitingMain, said(phrase("plim에서 승인해 주세요")),
+           said(phrase("%@에서 이 Mac을 쓰려고 해요. 그 Mac의 plim 패널과 연결된 폰에 카드가 떠요. 카드의 번호가 "
+                       "아래와 같은지 보고 승인해 주세요.",
+                       now.asker)),
+           now.number, said(phrase("카드의 번호")), said(phrase("기다리는 중")),
+           said(phrase("%@:%@ 남음", seconds / 60, fmt::format("{:02}", seconds % 60))),
+           said(phrase("승인하면 이 창이 저절로 연결하던 앱으로 돌아가요. 번호가 다르면 카드에서 거절해 주세요.")))},
+      lang, fonts);
+}
+
+std::string ended(End end, Lang lang, const std::string& fonts) {
+  auto said = [&](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
+  const PlimWords::Phrase why =
+      end == End::timedOut ? phrase("제시간에 승인이 없어서 연결을 멈췄어요.")
+                           : phrase("plim가 이 연결을 더는 몰라요. 이미 끝났거나, 그사이 plim가 다시 시작됐어요.");
   return page(
       {.style = ".tag{display:inline-flex;align-items:center;gap:8px;margin-top:24px;font-size:var(--fs-caption);"
                 "color:var(--amber)}.tag i{width:8px;height:8px;border-radius:4px;background:var(--amber)}",
-       .main = R"(<h1>시간이 지났어요</h1>
-<p>2분 안에 승인이 없어서 연결을 멈췄어요. 연결하던 앱(Claude, ChatGPT)의 커넥터 설정에서 plim를 다시 연결해 주세요.</p>
-<div class="tag"><i></i>연결 안 됨</div>)"},
-      fonts);
+       .main =
+           fmt::format("<h1>{}</h1>\n<p>{} {}</p>\n<div class=\"tag\"><i></i>{}</div>",
+                       said(end == End::timedOut ? phrase("시간이 지났어요") : phrase("연결이 끝났어요")), said(why),
+                       said(phrase("연결하던 앱(Claude, ChatGPT)의 커넥터 설정에서 plim를 다시 연결해 주세요.")),
+                       said(phrase("연결 안 됨")))},
+      lang, fonts);
 }
 
 }  // namespace PlimMCP::SignInPage

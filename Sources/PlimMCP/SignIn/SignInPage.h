@@ -1,6 +1,9 @@
 #pragma once
 
 #include <string>
+#include <string_view>
+
+#include "PlimWords/Phrase.h"
 
 /// The pages that a browser shows while a remote agent signs in.
 namespace PlimMCP::SignInPage {
@@ -13,8 +16,18 @@ struct Waiting {
   double life = 0;     ///< of the whole sign-in, in seconds
 };
 
-/// Asks for itself again every two seconds. `fonts` is the address of the service that has the fonts.
-std::string waiting(const Waiting& now, const std::string& fonts);
-std::string timedOut(const std::string& fonts);
+/// What a browser reads that asks with that header "Accept-Language".
+PlimWords::Lang languageOf(std::string_view accepted);
+
+// `fonts` is the address of the service that has the fonts.
+
+/// Asks for itself again every two seconds.
+std::string waiting(const Waiting& now, PlimWords::Lang lang, const std::string& fonts);
+
+enum class End {
+  timedOut,
+  unknown  ///< nothing is known of the sign-in: it came to its end before, or the host has restarted since
+};
+std::string ended(End end, PlimWords::Lang lang, const std::string& fonts);
 
 }  // namespace PlimMCP::SignInPage

@@ -192,7 +192,7 @@ Action shell(const JSON::Object& arguments) {
 Action attachFile(const JSON::Object& arguments) {
   const JSON* value = arguments.find("paths");
   if (!value || !value->array() || value->array()->empty()) {
-    throw ArgumentError("paths is a list of files on the Mac, each from / or ~/");
+    throw ArgumentError("paths is a list of files on the computer, each from / or ~/");
   }
   std::optional<Action::Names> paths = texts(value);
   if (!paths || !std::ranges::all_of(*paths, isPath)) throw ArgumentError("each path starts with / or ~/");

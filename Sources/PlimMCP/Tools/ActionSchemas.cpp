@@ -57,7 +57,7 @@ Own window() {
 
 Own keepSecret() {
   return {{{"secret", text("a {{secret:ID}}; or file")},
-           {"file", text("a Mac file, from / or ~/, kept unseen")},
+           {"file", text("a file here, from / or ~/, kept unseen")},
            {"remove", flag("delete file once kept")},
            {"name", text("e.g. cloudflare-dns")},
            {"collection", group()},
@@ -101,8 +101,8 @@ Own ownOf(ActionName action) {
                 text("\\n is Return. " + std::string(takesSecrets) + "; alone, one replaces what the field holds")}},
               {"text"}};
     case ActionName::key:
-      return {{{"key", text("a key or chord, e.g. cmd+s, cmd+plus")},
-               {"modifiers", list({}, choice({"cmd", "shift", "option", "ctrl", "fn"}))}},
+      return {{{"key", text("a key or chord, e.g. ctrl+s, ctrl+plus")},
+               {"modifiers", list({}, choice({"ctrl", "shift", "option", "cmd", "fn"}))}},
               {"key"}};
     case ActionName::scroll:
       return {{{"target", target()}, {"dx", number()}, {"dy", number("points; positive scrolls down")}}, {"target"}};

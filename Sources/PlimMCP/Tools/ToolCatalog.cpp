@@ -96,9 +96,9 @@ void addObservers(std::vector<ToolDefinition>& tools) {
                          arguments({{"app", app()}, {"menu", list("only the items under this path")}})));
   tools.push_back(reader("list_apps",
                          "Running apps (bundle id, name, windows). With app: its windows' ids and titles (on_screen "
-                         "false: another Space, minimized or hidden)",
+                         "false: another workspace, minimized or hidden)",
                          arguments({{"app", text("a bundle id: its windows")},
-                                    {"scriptable", flag("instead, installed apps osascript drives")}})));
+                                    {"scriptable", flag("instead, installed apps that take scripts")}})));
   tools.push_back(reader("read_clipboard", "Current clipboard text"));
 }
 
@@ -199,7 +199,7 @@ ToolDefinition shellJob() {
 
 ToolDefinition signIn() {
   return doer("sign_in",
-              "Sign in with a login from plim's vault: the person picks it on their phone and plim enters the account, "
+              "Sign in with a login from plim's vault: the person picks it and plim enters the account, "
               "Tab and password from the focused field; you never see them. Use it instead of typing {{vault:name}} "
               "into a sign-in form",
               arguments({{"app", text("the form's app, or your tab")},
@@ -218,14 +218,15 @@ ToolDefinition reveal() {
 }
 
 ToolDefinition comments() {
-  return doer("comments",
-              "Comments the person pinned for you on the Mac's screen or in an iOS app they build: their words, where "
-              "they pointed, the element there and a picture. Read it when they say they left comments",
-              arguments({{"wait", number("seconds to wait for one",
-                                         {.minimum = 0, .maximum = ToolPolicy::standard().commentWaitMax})},
-                         {"all", flag("answered ones too")},
-                         {"id", text("one comment with its pictures, e.g. c5")},
-                         {"answer", text("with id, once dealt with: one line for the person, in their language")}}));
+  return doer(
+      "comments",
+      "Comments the person pinned for you on the computer's screen or in an iOS app they build: their words, where "
+      "they pointed, the element there and a picture. Read it when they say they left comments",
+      arguments({{"wait",
+                  number("seconds to wait for one", {.minimum = 0, .maximum = ToolPolicy::standard().commentWaitMax})},
+                 {"all", flag("answered ones too")},
+                 {"id", text("one comment with its pictures, e.g. c5")},
+                 {"answer", text("with id, once dealt with: one line for the person, in their language")}}));
 }
 
 // Work that was kept.
@@ -236,10 +237,11 @@ ToolDefinition recipes() {
                       {"about", text("what it does, its arguments")},
                       {"script", text("$1… are its arguments")}},
                      {"name", "about", "script"});
-  return doer("recipes",
-              "Scripts agents kept on this Mac because they worked, each with the shell line that runs it; name: its "
-              "script; keep: keep one. Look here and in trails before working a task out on the screen",
-              arguments({{"name", text()}, {"keep", keep}}));
+  return doer(
+      "recipes",
+      "Scripts agents kept on this computer because they worked, each with the shell line that runs it; name: its "
+      "script; keep: keep one. Look here and in trails before working a task out on the screen",
+      arguments({{"name", text()}, {"keep", keep}}));
 }
 
 ToolDefinition trails() {
@@ -255,19 +257,20 @@ ToolDefinition trails() {
               {"params", object("name: the text you used, given anew each run")},
               {"replace", flag()}},
              {"name", "about", "steps", "check"});
-  return doer("trails",
-              "Screen work agents kept on this Mac, checked by what showed after; name: its steps; run: run it; keep: "
-              "keep your last steps once their result shows",
-              arguments({{"name", text()},
-                         {"run", flag("run the named trail; it stops where the screen differs")},
-                         {"params", object("run: each param's text")},
-                         {"keep", keep}}));
+  return doer(
+      "trails",
+      "Screen work agents kept on this computer, checked by what showed after; name: its steps; run: run it; keep: "
+      "keep your last steps once their result shows",
+      arguments({{"name", text()},
+                 {"run", flag("run the named trail; it stops where the screen differs")},
+                 {"params", object("run: each param's text")},
+                 {"keep", keep}}));
 }
 
 ToolDefinition reportNeed() {
   return doer("report_need",
               "Tell plim's developers what plim lacks, when a tool blocked you or is missing; changes nothing on the "
-              "Mac. Without doing, lists the open ones",
+              "computer. Without doing, lists the open ones",
               arguments({{"doing", text("the task and step")},
                          {"blocked", text("the tool, its result, what you tried")},
                          {"need", text("what would have let you through")},

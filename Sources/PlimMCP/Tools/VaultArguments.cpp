@@ -115,7 +115,7 @@ Action keepSecret(const JSON::Object& arguments) {
   std::optional<SecretRef> ref = onlyRef(secret);
   if (!ref || ref->kind != SecretRef::Kind::seen) {
     throw ArgumentError(
-        "secret is one {{secret:ID}} from a result, and nothing else; a key file on the Mac goes as file");
+        "secret is one {{secret:ID}} from a result, and nothing else; a key file on the computer goes as file");
   }
   return {Action::KeepSecret{std::move(secret), std::move(name), collection(arguments)}};
 }

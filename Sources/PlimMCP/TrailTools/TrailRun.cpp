@@ -124,11 +124,12 @@ ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name
 }  // namespace
 
 ToolResult runTrail(CoreRunner& runner, const Call& call) {
-  if (!runner.trails) throw ToolFailure("failed", "this Mac keeps no trails");
+  if (!runner.trails) throw ToolFailure("failed", "this computer keeps no trails");
   if (!runner.trails->runs()) {
-    throw ToolFailure("off",
-                      "running trails is off on this Mac until the person turns it on (plim options, 에이전트 > 화면 "
-                      "작업 다시 하기); keeping works; do the steps yourself: trails with name lists them");
+    throw ToolFailure(
+        "off",
+        "running trails is off on this computer until the person turns it on (plim's settings, Agent > Replay "
+        "screen work); keeping works; do the steps yourself: trails with name lists them");
   }
   const std::string name = ToolArguments::string("name", call.arguments);
   const PlimTrails::TrailParameters params = trailParams(call.arguments, "params maps a name to its text");

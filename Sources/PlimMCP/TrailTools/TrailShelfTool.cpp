@@ -22,11 +22,12 @@ using PlimTrails::TrailStep;
 namespace {
 
 constexpr const char* off =
-    "running trails is off on this Mac until the person turns it on (plim options, 에이전트 > 화면 작업 다시 하기); "
+    "running trails is off on this computer until the person turns it on (plim's settings, Agent > Replay screen "
+    "work); "
     "keeping works";
 
 TrailDoor& doorOf(const CoreRunner& runner) {
-  if (!runner.trails) throw ToolFailure("failed", "this Mac keeps no trails");
+  if (!runner.trails) throw ToolFailure("failed", "this computer keeps no trails");
   return *runner.trails;
 }
 

@@ -47,7 +47,7 @@ void add(JSON::Object& view, const VaultFinding& finding, const Visible& visible
 }  // namespace
 
 ToolResult vaultHealth(CoreRunner& runner, const Call& call) {
-  if (!runner.vault) return ToolResult::failure("failed", "this Mac has no vault");
+  if (!runner.vault) return ToolResult::failure("failed", "this computer has no vault");
   const std::optional<PlimCore::VaultHealthReport> report = runner.health ? runner.health->lastHealth() : std::nullopt;
   if (!report) return {.structured = {{"to_fix", JSON::Array()}, {"checked", false}, {"note", notChecked}}};
   Visible visible;

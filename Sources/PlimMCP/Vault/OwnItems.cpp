@@ -75,7 +75,7 @@ std::optional<ToolResult> narrow(const CoreRunner& runner, const Caller& caller,
     return success({{"given_back", JSON::Array()},
                     {"not_in_your_list_of_items", Base::toJSON(wanted.names)},
                     {"note",
-                     "your key's own list holds none of these names (a 모음 the key opens is the person's to "
+                     "your key's own list holds none of these names (a group the key opens is the person's to "
                      "narrow)"}});
   }
   wanted.names = std::move(giving);

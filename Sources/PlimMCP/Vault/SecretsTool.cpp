@@ -96,7 +96,7 @@ JSON::Array names(Items items, const CoreRunner& runner, const Caller& caller) {
 }  // namespace
 
 ToolResult listSecrets(CoreRunner& runner, const Call& call) {
-  if (!runner.vault) return ToolResult::failure("failed", "this Mac has no vault");
+  if (!runner.vault) return ToolResult::failure("failed", "this computer has no vault");
   Items items;
   try {
     items = runner.vault->items();

@@ -77,7 +77,7 @@ Response HTTPVaultServer::reached(const Call& call) const {
   try {
     return call();
   } catch (const System::HTTPS::Error& error) {
-    throw VaultServerError(PlimWords::phrase("%@ 금고에 닿지 못했어요: %@", service_.name(), error.what()));
+    throw VaultServerError(PlimWords::phrase("%@ 금고에 닿지 못했어요: %@", service_.name(), PlimWords::whyOf(error)));
   }
 }
 

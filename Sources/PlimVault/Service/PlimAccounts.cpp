@@ -17,6 +17,8 @@ BASE_FIELDS(Deleted) { field("revoked", it.revoked); }
 
 }  // namespace
 
+using PlimWords::phrase;
+using PlimWords::whyOf;
 using System::HTTPS::Response;
 
 BASE_FIELDS(PlimAccount::Device) {
@@ -81,12 +83,12 @@ Response PlimAccounts::send(const std::string& op, const std::optional<std::stri
   try {
     return service_.post(service_.addresses().accountURL(account, op), record, by);
   } catch (const System::HTTPS::Error& error) {
-    throw AccountError(fmt::format("{} 계정에 닿지 못했어요: {}", service_.name(), error.what()), 0);
+    throw AccountError(phrase("%@ 계정에 닿지 못했어요: %@", service_.name(), whyOf(error)), 0);
   }
 }
 
 AccountError PlimAccounts::refused(const Response& answer) const {
-  return {fmt::format("{} 계정이 거절했어요 ({}): {}", service_.name(), answer.status, ServiceCalls::words(answer)),
+  return {phrase("%@ 계정이 거절했어요 (%@): %@", service_.name(), answer.status, ServiceCalls::words(answer)),
           answer.status};
 }
 

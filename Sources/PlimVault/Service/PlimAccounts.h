@@ -8,6 +8,7 @@
 
 #include "PlimVault/Service/ServiceCalls.h"
 #include "PlimVault/Shared/AccountJoin.h"
+#include "PlimWords/Phrase.h"
 
 namespace PlimVault {
 
@@ -30,9 +31,9 @@ struct PlimAccount {
 BASE_JSON(PlimAccount::Device);
 BASE_JSON(PlimAccount);
 
-/// The accounts service did not do what it was asked; `what()` is Korean.
-struct AccountError : std::runtime_error {
-  AccountError(const std::string& text, int status) : std::runtime_error(text), status(status) {}
+/// The accounts service did not do what it was asked.
+struct AccountError : PlimWords::SpokenError {
+  AccountError(PlimWords::Phrase why, int status) : SpokenError(std::move(why)), status(status) {}
   int status;  ///< that it answered; 0 when no answer came
 };
 

@@ -9,16 +9,17 @@ namespace {
 
 constexpr size_t nonceSize = 16, commitSize = 32, digitsSize = 4;
 
-std::string textOf(AccountJoinError::Kind kind) {
+PlimWords::Phrase wordsOf(AccountJoinError::Kind kind) {
+  using PlimWords::phrase;
   switch (kind) {
     case AccountJoinError::broken:
-      return "들어오려는 기기가 처음 보낸 것과 나중에 보낸 것이 달라요. 서버가 끼어들었을 수 있어서 멈췄어요";
+      return phrase("들어오려는 기기가 처음 보낸 것과 나중에 보낸 것이 달라요. 서버가 끼어들었을 수 있어서 멈췄어요");
     case AccountJoinError::taken:
-      return "다른 기기가 먼저 허락하고 있어요";
+      return phrase("다른 기기가 먼저 허락하고 있어요");
     case AccountJoinError::gone:
-      return "들어가기 요청이 사라졌어요 (시간이 지났거나 거절됐어요)";
+      return phrase("들어가기 요청이 사라졌어요 (시간이 지났거나 거절됐어요)");
     case AccountJoinError::notTheApprover:
-      return "숫자를 맞춰 본 기기가 아닌 곳에서 답이 왔어요. 서버가 끼어들었을 수 있어서 멈췄어요";
+      return phrase("숫자를 맞춰 본 기기가 아닌 곳에서 답이 왔어요. 서버가 끼어들었을 수 있어서 멈췄어요");
   }
   return {};
 }
@@ -35,7 +36,7 @@ std::string bound(std::initializer_list<std::string_view> texts) {
 
 }  // namespace
 
-AccountJoinError::AccountJoinError(Kind kind) : std::runtime_error(textOf(kind)), kind(kind) {}
+AccountJoinError::AccountJoinError(Kind kind) : SpokenError(wordsOf(kind)), kind(kind) {}
 
 BASE_FIELDS(AccountJoinOpen::Approver) {
   field("key", it.key);

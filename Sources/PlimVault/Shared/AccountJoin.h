@@ -7,13 +7,14 @@
 #include <vector>
 
 #include "PlimVault/Book/VaultJoins.h"
+#include "PlimWords/Phrase.h"
 
 /// How a device gets into the vault through the person's account instead of a typed code. A server passes all on
 /// between the two devices, and could put keys of its own in place of theirs. So the person compares six digits that
 /// come from all that both devices said; and the asking device is bound to its part before it sees the other's.
 namespace PlimVault {
 
-struct AccountJoinError : std::runtime_error {
+struct AccountJoinError : PlimWords::SpokenError {
   enum class Kind {
     broken,  ///< the asking device said something else at first
     taken,   ///< by another approver

@@ -27,7 +27,7 @@ static constexpr Row autoFillRows[] = {
      "macOS's window is already up on the Mac's screen. Allow it there"},
     {"Mac 화면에 확인 창을 띄웠어요. Mac에서 허용을 눌러 주세요",
      "A window came up on the Mac's screen. Allow it there"},
-    {"iPhone %@대에 알림을 보냈어요", "Sent a notification to %@ iPhone(s)"},
+    {"iPhone %@대에 알림을 보냈어요", "Sent a notification to %@ [iPhone|iPhones]"},
     {"자동 완성 목록에 아이디 보이기", "Show accounts in AutoFill's list"},
     {"로그인과 패스키의 아이디가 암호 칸의 목록에 떠요. 고르면 plim가 Touch ID로 확인한 뒤 채워요",
      "Logins' and passkeys' accounts show in a password field's list. Picking one fills after Touch ID in plim"},

@@ -58,7 +58,7 @@ static constexpr Row phoneRows[] = {
     {"배포", "Deploys"},
     {"푸시", "Pushes"},
     {"관리자", "Admin"},
-    {"%@ 외 %@단계", "%@ and %@ more steps"},
+    {"%@ 외 %@단계", "%@ and %@ more [step|steps]"},
     {"Mac 시스템 알림", "Mac system alert"},
     {"Mac 보안 확인", "Mac security check"},
     {"Mac과 연결", "Connect to the Mac"},

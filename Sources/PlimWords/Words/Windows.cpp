@@ -8,6 +8,8 @@ static constexpr Row windowsRows[] = {
     {"plim 기기 추가", "Add a plim Device"},
     {"iPhone의 plim 앱에서\n이 QR을 찍으세요", "Scan this QR with\nthe plim app on iPhone"},
     {"찍은 폰만 이 Mac을 보고 조작할 수 있어요.", "Only the phone that scans it can see and use this Mac."},
+    {"plim 본인 확인", "plim asks for your password"},
+    {"plim 금고의 값", "Value of the plim vault"},
     {"페어링 QR", "Pairing QR"},
     {"기다리는 중", "Waiting"},
     {"%@:%@ 남음", "%@:%@ left"},

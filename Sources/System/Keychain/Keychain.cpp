@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <fstream>
 
+#include "Base/Files/PersonFolders.h"
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
 #include "System/Crypto/Seal.h"
@@ -85,7 +86,10 @@ struct Keychain::Known {
   std::shared_ptr<const KeychainItems> items = std::make_shared<KeychainItems>();
 };
 
-Base::Path Keychain::standardFile() { return Base::homeFolder() / "Library/Keychains/login.plim-keychain"; }
+Base::Path Keychain::standardFile() {
+  using namespace Base::PersonFolders;
+  return movedOr(Base::homeFolder() / "Library/Keychains", data() / "plim/keychains") / "login.plim-keychain";
+}
 
 const KeychainItem* Keychain::find(const KeychainItems& items, std::string_view service, std::string_view account) {
   auto found = std::ranges::find_if(

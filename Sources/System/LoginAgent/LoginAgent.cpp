@@ -13,6 +13,7 @@
 
 #include <optional>
 
+#include "Base/Files/PersonFolders.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "System/LoginAgent/LogSize.h"
@@ -31,26 +32,17 @@ constexpr uintmax_t largestLog = 20'000'000;
 constexpr double logLook = 30;     // seconds between looks at its size
 constexpr double answerWait = 30;  // longest wait for a keeper to do as told
 
-Base::Path folderFromEnvironment(const char* variable, const char* usual) {
-  const char* given = std::getenv(variable);
-  return given && *given == '/' ? Base::Path(given) : Base::homeFolder() / usual;
-}
-
 /// What a keeper shares with those who ask after it.
 struct Place {
   std::string label;
 
-  Base::Path file(const char* ending) const {
-    return folderFromEnvironment("XDG_STATE_HOME", ".local/state") / (label + ending);
-  }
+  Base::Path file(const char* ending) const { return Base::PersonFolders::state() / (label + ending); }
   /// Held by the keeper as long as it runs.
   Base::Path lock() const { return file(".lock"); }
   /// What "print" shows; of a keeper that was killed it may be left over.
   Base::Path state() const { return file(".state"); }
   /// Has the desktop start the keeper at login.
-  Base::Path entry() const {
-    return folderFromEnvironment("XDG_CONFIG_HOME", ".config") / "autostart" / (label + ".desktop");
-  }
+  Base::Path entry() const { return Base::PersonFolders::config() / "autostart" / (label + ".desktop"); }
 
   /// Missing when no keeper runs.
   std::optional<std::string> read() const {
@@ -344,7 +336,7 @@ LoginAgent::Answer LoginAgent::launchctl(const std::vector<std::string>& words) 
   const std::optional<std::string> state = place.read();
   if (!state) return {113, "Nothing runs as " + target + "."};
   if (words[0] == "print") return {0, target + " = {\n" + *state + "}\n"};
-  if (words[0] == "bootout") {
+  if (words[0] == "bootout" || words[0] == "stop") {
     signalKeeper(place, SIGTERM);
     return {};
   }

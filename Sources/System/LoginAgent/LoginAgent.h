@@ -20,6 +20,7 @@ class LoginAgent {
     std::string output;
   };
   /// "bootstrap" DOMAIN FILE starts what the file describes, now and at each login; "bootout" TARGET ends that.
+  /// "stop" TARGET ends it until the next login, or the next "bootstrap".
   /// "kickstart" "-k" TARGET starts the program anew. "print" TARGET tells its state and process id, and fails when
   /// nothing of that label runs. A target is the domain, a slash and the label.
   Answer launchctl(const std::vector<std::string>& words) const;

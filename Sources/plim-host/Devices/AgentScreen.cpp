@@ -21,6 +21,18 @@ namespace plim_host {
 using PlimCore::PlimScreenRule;
 using PlimProtocol::MessageKind;
 
+namespace {
+
+/// As the person reads what a desktop lacks.
+PlimWords::Phrase whyNone(const std::string& missing) {
+  using PlimWords::phrase;
+  if (missing == "RandR 1.5") return phrase("화면 서버에 RandR 1.5가 없어요");
+  if (missing == "room for a second monitor") return phrase("두 번째 모니터를 둘 자리가 없어요");
+  return screenAdvice();
+}
+
+}  // namespace
+
 AgentScreen::AgentScreen(Services services) : services_(std::move(services)) {}
 
 AgentScreen::~AgentScreen() {
@@ -37,7 +49,10 @@ void AgentScreen::watch() {
   const PlimCore::Policy& policy = services_.policy;
   const std::vector<std::string> missing = VirtualDisplay::missing(windows, static_cast<int>(policy.plimScreenWidth),
                                                                    static_cast<int>(policy.plimScreenHeight));
-  if (!missing.empty()) return logLine("plim screen: not offered, " + Base::joined(missing, "; "));
+  if (!missing.empty()) {
+    logLine("plim screen: not offered, this desktop lacks " + Base::joined(missing, ", "));
+    return services_.post({"plimScreen", [why = whyNone(missing.front())](Host& host) { host.noAgentScreen = why; }});
+  }
   services_.post({"plimScreen", [](Host& host) {
                     const ScreenFile::Settings saved = ScreenFile::load();
                     host.agentScreen.emplace(saved.asked, saved.automatic);

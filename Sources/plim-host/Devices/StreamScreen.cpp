@@ -169,7 +169,7 @@ bool StreamScreen::meetsHidden(const std::optional<Desktop::Point>& at) {
   Desktop::Windows& windows = *desktop_.windows;
   const std::optional<Desktop::Window> window =
       at ? ScreenOwner(windows, *desktop_.apps).window(*at) : windows.active();
-  const bool isHidden = window && HiddenWindows::holds(*window, getpid());
+  const bool isHidden = window && HiddenWindows::holds(*window);
   if (isHidden && window->title != HiddenWindows::pillTitle) inTheWay_ = window->number;
   return isHidden;
 }

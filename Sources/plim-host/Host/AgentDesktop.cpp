@@ -1,7 +1,6 @@
 #include "plim-host/Host/AgentDesktop.h"
 
 #include <fmt/format.h>
-#include <unistd.h>
 
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Session/Session.h"
@@ -9,10 +8,8 @@
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/SecretFrames.h"
-#include "PlimHost/Service/HostService.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "PlimMCP/Runner/CoreRunner.h"
-#include "System/Processes/Programs.h"
 #include "plim-host/Host/HostSecrets.h"
 
 namespace plim_host {
@@ -36,13 +33,8 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
         secrets.vault.lockWith(*desktop.session);
         // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
         desktop.accessibility->trusted();
-        const std::string who = HostService::whoNeedsPermission(System::programOf(getpid()));
-        if (!capture->allowed()) {
-          logLine("capture: no Screen Recording. Allow it for " + who + " in System Settings > Privacy & Security.");
-        }
-        if (desktop.input->allowed()) return;
-        fmt::print("Input is not allowed yet: turn on {} in {}, then restart plim-host.\n", who,
-                   "System Settings > Privacy & Security > Accessibility");
+        if (desktop.input->allowed() && capture->allowed()) return;
+        fmt::print("Agents cannot see or work this desktop. {}\n", say(screenAdvice(), PlimWords::Lang::en));
       }) {}
 
 void AgentDesktop::equip(PlimMCP::RunnerServices& tools) {

@@ -183,8 +183,8 @@ void DeviceLine::joins(Host& host) {
   host.pairedChanged = [this](const auto& devices) { gate_.knows(devices); };
   readDevices(host);
   const Ground& ground = services_.ground;
-  host.pushes =
-      makePushes(ground.launch.identity, ground.policy.serviceURL, Desktop::computerName().value_or("Mac"), ground.web);
+  host.pushes = makePushes(ground.launch.identity, ground.policy.serviceURL,
+                           Desktop::computerName().value_or("computer"), ground.web);
   host.notify = pushNotice;
   noteAudience(host);
   pairings_.emplace(services_.ground.folder, [changed, &post = services_.ground.post] {

@@ -29,7 +29,7 @@ HostFill::HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& pe
                    PlimWords::Lang language)
     : owner(check, windows),
       fillOwner({owner, person.confirmer, ground.policy, ground.clock, language}),
-      desk(*secrets.vault.store, secrets.filter, secrets.filter, keys),
+      desk(*secrets.vault.store, secrets.filter, secrets.filter, keys, language),
       answers({desk, *secrets.vault.gate, [this](const auto& ask) { return fillOwner.refusal(ask); },
                [post = ground.post] { post(vaultChanged()); }, logLine}),
       fields({desktop.reader, desktop.input, *secrets.vault.store, secrets.filter, *secrets.vault.gate, logLine}),
@@ -54,7 +54,7 @@ void HostFill::open(const Ground& ground, HostBrowser& browser) {
   } catch (const std::exception& error) {
     return logLine(std::string("autofill: ") + error.what());
   }
-  logLine("autofill: the Mac's AutoFill asks on " + std::string(HostService::fillLine));
+  logLine("autofill: the computer's AutoFill asks on " + std::string(HostService::fillLine));
   ground.post(fillLineOpened());
   ChromeHelper::setUp(System::companion("plim-chrome").parent_path(), Base::homeFolder());
 }

@@ -51,9 +51,20 @@ void openLog(Host& host) {
   });
 }
 
+/// A host that starts at login would be back at once, so its keeper ends it.
+void quit(Host& host, const std::function<void()>& end) {
+  try {
+    if (ServiceCommands::isThisProcess()) return ServiceCommands::quit();
+  } catch (const std::exception& error) {
+    logLine(std::string("quit: ") + error.what());
+  }
+  stop(end).handle(host);
+}
+
 TrialPage trialPage(PlimWords::Lang lang) {
   return {.title = say(phrase("폰으로\n여기를 눌러 보세요"), lang),
-          .said = say(phrase("폰 화면을 한 손가락으로 쓸면 커서가 움직이고, 톡 누르면 클릭돼요."), lang),
+          .said = say(phrase("폰 화면을 한 손가락으로 쓸면 커서가 움직이고, 톡 누르면 클릭돼요."), lang) + "\n" +
+                  say(phrase("Esc를 누르면 닫혀요."), lang),
           .target = say(phrase("여기"), lang)};
 }
 
@@ -100,7 +111,7 @@ MenuCommands::MenuCommands(const Services& services)
                                       page = trialPage(services.host.language)] {
     windows.trial(page, [this] { welcome_.begin(); });
   };
-  commands[MenuCommand::quit] = [end = services.end](Host& host) { stop(end).handle(host); };
+  commands[MenuCommand::quit] = [end = services.end](Host& host) { quit(host, end); };
 }
 
 }  // namespace plim_host

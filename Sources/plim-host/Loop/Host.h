@@ -118,7 +118,7 @@ struct LastAgent {
 /// and are not called on the loop; they throw where there is no window after all.
 struct OwnScreen {
   /// Who picks something here, in the words of the log.
-  static constexpr const char* who = "the Mac's menu bar";
+  static constexpr const char* who = "plim's panel";
 
   std::function<VaultWindows&()> words;
   std::function<std::optional<std::string>(const std::string& reason)> confirm;  ///< gives why not
@@ -177,6 +177,7 @@ struct Host {
   Desktop::Rectangle area = {};                           ///< its place; empty until there is one
   PlimProtocol::StreamQuality quality = PlimProtocol::StreamQuality::balanced;
   std::optional<PlimCore::PlimScreenRule> agentScreen = {};  ///< missing where agents cannot have their own
+  PlimWords::Phrase noAgentScreen = {};                      ///< why not
   PlimProtocol::WindowList windowList = {};
   std::map<uint32_t, std::string> thumbnails = {};  ///< as devices have them, by window
   std::optional<PlimProtocol::CursorShape> cursorShape = {};

@@ -16,11 +16,7 @@
 #include "PlimHost/Windows/HiddenWindows.h"
 
 namespace plim_host {
-namespace {
-
-bool isUnseen(const Desktop::Window& window) { return HiddenWindows::holds(window, getpid()); }
-
-}  // namespace
+using PlimWords::phrase;
 
 HostDesktop::HostDesktop(const PlimCore::Policy& policy)
     : timer(Base::monotonicClock()),
@@ -28,11 +24,20 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
       windows(Desktop::makeWindows()),
       apps(Desktop::makeApps(*windows, [this] { return session->locked(); })),
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
-      input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, isUnseen)),
+      input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, HiddenWindows::holds)),
       clipboard(Desktop::makeClipboard()),
-      capture(Desktop::makeCapture(*windows, isUnseen, [this] { return session->locked(); })),
+      capture(Desktop::makeCapture(*windows, HiddenWindows::holds, [this] { return session->locked(); })),
       text(Desktop::makeTextReader(timer)) {}
 
 HostDesktop::~HostDesktop() = default;
+
+PlimWords::Phrase screenAdvice() {
+  return Desktop::isWaylandSession() ? phrase("X11 세션으로 로그인해 주세요 (로그인 화면의 톱니바퀴)")
+                                     : phrase("DISPLAY가 설정되지 않았거나 거기서 답이 없어요");
+}
+
+PlimWords::Phrase readingAdvice() {
+  return phrase("패키지 at-spi2-core를 설치하고 다시 로그인해 주세요: sudo apt install at-spi2-core");
+}
 
 }  // namespace plim_host

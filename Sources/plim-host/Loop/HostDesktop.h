@@ -5,6 +5,7 @@
 
 #include "Base/Threads/Timer.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimWords/Phrase.h"
 
 namespace Desktop {
 class Accessibility;
@@ -37,5 +38,10 @@ struct HostDesktop {
   /// When a key or button of the person's own devices went down last, on the monotonic clock.
   std::atomic<double> pressed = -1e9;
 };
+
+/// What the person does where no picture can be taken, and no key pressed.
+PlimWords::Phrase screenAdvice();
+/// What they do where other programs do not tell what they show.
+PlimWords::Phrase readingAdvice();
 
 }  // namespace plim_host

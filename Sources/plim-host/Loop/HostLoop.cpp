@@ -57,7 +57,7 @@ void timed(const Event& event, const PlimCore::Policy& policy, const Base::Clock
 }
 
 PlimProtocol::Goodbye stopGoodbye() {
-  return {.reason = PlimProtocol::Goodbye::quit, .message = "plim stopped on the Mac."};
+  return {.reason = PlimProtocol::Goodbye::quit, .message = "plim stopped on the computer."};
 }
 
 Event stop(std::function<void()> end) {

@@ -28,6 +28,7 @@ struct UpdateWatch {
   std::optional<PlimCore::MacUpdate::Release> latest = {};  ///< the newest that the feed told of
   std::optional<double> lastLooked = {};
   bool looking = false;
+  bool lookAsked = false;            ///< the person wants to know now, also where the host does not look by itself
   std::optional<Ready> ready = {};   ///< downloaded and checked
   bool working = false;              ///< a download or an installation is under way
   std::optional<double> since = {};  ///< when the download began

@@ -1,5 +1,7 @@
 #include "plim-host/MenuBar/CommentPin.h"
 
+#include <map>
+
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
@@ -15,13 +17,33 @@ namespace plim_host {
 namespace {
 
 using PlimWords::phrase;
+using PlimWords::whyOf;
 
-std::string described(const AXPin::Found& found) {
+/// What people call an element; missing for one that has no name in everyday words.
+std::optional<PlimWords::Phrase> wordOf(const std::string& role) {
+  static const std::map<std::string_view, PlimWords::Phrase> words = {
+      {"AXTextArea", phrase("글 칸")},     {"AXTextField", phrase("글 칸")},    {"AXSearchField", phrase("찾기 칸")},
+      {"AXButton", phrase("버튼")},        {"AXMenuButton", phrase("버튼")},    {"AXPopUpButton", phrase("고르는 칸")},
+      {"AXComboBox", phrase("고르는 칸")}, {"AXCheckBox", phrase("체크 칸")},   {"AXRadioButton", phrase("고르는 칸")},
+      {"AXLink", phrase("웹 링크")},       {"AXImage", phrase("그림")},         {"AXStaticText", phrase("글")},
+      {"AXHeading", phrase("제목")},       {"AXMenuItem", phrase("메뉴 항목")}, {"AXMenuBarItem", phrase("메뉴 항목")},
+      {"AXTable", phrase("표")},           {"AXCell", phrase("표의 칸")},       {"AXList", phrase("목록")},
+      {"AXSlider", phrase("슬라이더")},    {"AXWebArea", phrase("페이지")}};
+  const auto found = words.find(role);
+  return found == words.end() ? std::nullopt : std::optional(found->second);
+}
+
+/// In the person's words, such as "Mousepad · text field “Name”".
+std::string described(const AXPin::Found& found, PlimWords::Lang lang) {
   std::vector<std::string> parts;
   if (found.appName) parts.push_back(*found.appName);
   if (found.element) {
     const std::optional<std::string>& label = found.element->label;
-    parts.push_back(found.element->role + (label ? " “" + *label + "”" : ""));
+    const std::optional<PlimWords::Phrase> word = wordOf(found.element->role);
+    std::vector<std::string> element;
+    if (word) element.push_back(say(*word, lang));
+    if (label) element.push_back("“" + *label + "”");
+    if (!element.empty()) parts.push_back(Base::joined(element, " "));
   }
   return Base::joined(parts, " · ");
 }
@@ -60,7 +82,7 @@ void CommentPin::pin(PlimCore::PinPoint point) {
       .app = found.app, .appName = found.appName, .window = found.window, .point = point, .element = found.element};
   auto said = [&](const PlimWords::Phrase& phrase) { return say(phrase, services_.lang); };
   services_.windows.ask({.title = said(phrase("코멘트 남기기")),
-                         .about = described(found),
+                         .about = described(found, services_.lang),
                          .hint = said(phrase("에이전트에게 바꿀 점을 한 줄로")),
                          .keep = said(phrase("남기기")),
                          .cancel = said(phrase("취소"))},
@@ -98,7 +120,7 @@ void CommentPin::keep(PlimCore::PinDraft draft, const std::string& picture) cons
     if (file) services_.comments.drop(*file);
     services_.log(std::string("comment: not kept: ") + error.what());
     services_.alerts.show({.title = say(phrase("코멘트 남기기"), services_.lang),
-                           .text = say(phrase("코멘트를 남기지 못했어요: %@", error.what()), services_.lang),
+                           .text = say(phrase("코멘트를 남기지 못했어요: %@", whyOf(error)), services_.lang),
                            .close = say(phrase("닫기"), services_.lang)});
   }
 }

@@ -39,8 +39,11 @@ Event keepAbove(uint32_t window, bool above) {
 
 Event drop(uint64_t link) {
   return {"menu drop", [=](Host& host) {
+            const auto client = host.clients.find(link);
+            if (client == host.clients.end()) return;
+            const PlimWords::Phrase why = PlimWords::phrase("Mac에서 이 기기의 연결을 끊었어요.");
             turnOut(host, link,
-                    {.reason = Goodbye::quit, .message = "Mac에서 이 기기의 연결을 끊었어요.", .reconnect = false},
+                    {.reason = Goodbye::quit, .message = say(why, client->second.language), .reconnect = false},
                     "dropped from " + std::string(OwnScreen::who));
           }};
 }

@@ -13,6 +13,7 @@ namespace plim_host {
 
 using PlimMCP::ShelfRoles;
 using PlimWords::phrase;
+using PlimWords::whyOf;
 
 VaultFace::VaultFace(Host& host)
     : post_(host.post), language_(host.language), keyFile_(PlimCore::PlimFolder::path(), logLine) {
@@ -88,7 +89,7 @@ void VaultFace::change(const std::function<void()>& change, const std::string& l
     change();
     logLine(line);
   } catch (const std::exception& error) {
-    outcome = {false, say(phrase("열쇠 목록을 바꾸지 못했어요: %@", error.what()), language_)};
+    outcome = {false, say(phrase("열쇠 목록을 바꾸지 못했어요: %@", whyOf(error)), language_)};
   }
   readKeys();
   reply(outcome);

@@ -5,7 +5,9 @@
 #include "Desktop/Input/Input.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Service/Launcher.h"
 #include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Updates/AppBundle.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -22,7 +24,7 @@ using PlimWords::Lang;
 using PlimWords::phrase;
 
 /// What the host needs of the desktop. `missing` tells what is wrong without it, and what helps.
-HostOptionEntry permissionEntry(const char* id, const char* title, const char* missing,
+HostOptionEntry permissionEntry(const char* id, const char* title, PlimWords::Phrase (*missing)(),
                                 std::function<bool(const HostDesktop&)> has) {
   auto rows = [=](const Host& host, Lang lang) {
     const bool allowed = has(host.desktop);
@@ -30,7 +32,7 @@ HostOptionEntry permissionEntry(const char* id, const char* title, const char* m
     row.change = HostOption::Change::elsewhere;
     if (!allowed) {
       row.waits = true;
-      row.how = say(PlimWords::phraseOf(missing), lang);
+      row.how = say(missing(), lang);
     }
     return std::vector{std::move(row)};
   };
@@ -42,7 +44,10 @@ std::vector<HostOption> serviceRows(const Host&, Lang lang) {
   HostOption row =
       RowPlace{"service", mac, "로그인할 때 켜기"}.row(lang, say(installed ? phrase("켜짐") : phrase("꺼짐"), lang));
   row.change = HostOption::Change::elsewhere;
-  row.how = "plim-host service install, plim-host service uninstall";
+  const std::string program = Launcher::typed();
+  row.how = installed ? say(phrase("끄면 plim도 함께 꺼져요: %@", program + " service uninstall"), lang)
+            : AppBundle::own() ? program + " service install"
+                               : "scripts/host-app.sh";
   return {std::move(row)};
 }
 
@@ -77,16 +82,22 @@ void restart(Host& host, const PlimProtocol::ChangeOption&, const std::string& w
 }  // namespace
 
 HostOptionEntries macOptions() {
-  return {permissionEntry("permission.screen", "화면 기록",
-                          "없으면 폰에 이 Mac의 화면이 보이지 않아요. X11 데스크톱으로 로그인해 주세요.",
-                          [](const HostDesktop& desktop) { return desktop.input->allowed(); }),
-          permissionEntry("permission.input", "손쉬운 사용 (입력)",
-                          "없으면 폰과 에이전트의 클릭과 입력이 이 Mac에 닿지 않아요. at-spi2-core를 설치하고 다시 "
-                          "로그인해 주세요.",
-                          [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
-          {.id = "service", .rows = serviceRows},
-          switchEntry({"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar),
-          {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
+  return {
+      permissionEntry(
+          "permission.screen", "화면 기록",
+          [] { return phrase("에이전트와 폰이 이 화면을 보지 못해요. %@", screenAdvice()); },
+          [](const HostDesktop& desktop) { return desktop.input->allowed(); }),
+      permissionEntry(
+          "permission.input", "손쉬운 사용 (입력)",
+          [] { return phrase("에이전트와 폰이 프로그램을 읽지 못해요. %@", readingAdvice()); },
+          [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
+      {.id = "service", .rows = serviceRows},
+      switchEntry(
+          {"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar,
+          [](const Host&) {
+            return "패널과 멈추기, 설정이 여기 있어요. 끄면 plim가 창 없이 돌고, 앱 메뉴에서 plim를 열면 다시 켜져요";
+          }),
+      {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
 }
 
 }  // namespace plim_host

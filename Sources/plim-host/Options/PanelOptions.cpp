@@ -86,7 +86,7 @@ std::vector<HostOption> deviceRows(const Host& host, Lang lang) {
   HostOption row = RowPlace{"devices", OptionPages::devices, "연결을 허용한 기기"}.row(
       lang, say(phrase("%@대", host.devices.devices().size()), lang));
   row.change = HostOption::Change::elsewhere;
-  row.how = say(phrase("plim-host devices, plim-host forget <이름>"), lang);
+  row.how = say(phrase("plim 패널의 ‘폰 연결하기…’로 더해요"), lang);
   std::vector<HostOption> rows = {std::move(row)};
   for (const Device& each : host.devices.devices()) addDevice(rows, each, host, lang);
   return rows;
@@ -98,7 +98,7 @@ std::vector<HostOption> welcomeRows(const Host& host, Lang lang) {
       lang,
       Base::isSetUp(page) ? page : say(phrase("%@이(가) 아직 설정되지 않았어요", host.policy.serviceDomain), lang));
   row.change = HostOption::Change::elsewhere;
-  if (host.ownScreen && host.ownScreen->welcome) {
+  if (Base::isSetUp(page) && host.ownScreen && host.ownScreen->welcome) {
     row.action = RowChoice{HostOption::pad, "시작",
                            "폰이 트랙패드가 되고 Mac에 '폰으로 여기를 눌러 보세요'가 떠요. 누르면 브라우저에서 체험이 "
                            "이어져요"}

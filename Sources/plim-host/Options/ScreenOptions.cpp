@@ -34,7 +34,7 @@ HostOption row(const Host& host, Lang lang, const char* id, const char* title, b
   if (host.agentScreen) return place.row(lang, isOn ? "on" : "off", onOff(whenOn));
   HostOption missing = place.row(lang, say(PlimWords::phrase("쓸 수 없음"), lang));
   missing.change = HostOption::Change::elsewhere;
-  missing.how = say(PlimWords::phrase("메뉴 막대 항목이 켜져 있고, 이 macOS에 가상 화면이 있어야 해요"), lang);
+  missing.how = say(PlimWords::phrase("이 데스크톱에는 화면을 하나 더 만들 수 없어요: %@", host.noAgentScreen), lang);
   return missing;
 }
 

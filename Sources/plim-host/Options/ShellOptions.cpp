@@ -27,12 +27,15 @@ constexpr std::string_view commands = "shell.commands";
 constexpr std::string_view add = "shell.commands.add";
 
 HostOptionEntry modeEntry(const char* id, ShellMode ShellSettings::*door, const char* title) {
-  return settingEntry({id, agent, title, shellSection},
-                      fieldSetting(door, ShellFile::load, ShellFile::change,
-                                   {{"off", "꺼짐", "에이전트는 셸을 못 써요. 쓰려 하면 꺼져 있다고 알려요"},
-                                    {"list", "허용 목록만", "허용 목록의 명령만 돌고, 나머지는 목록 밖이라고 알려요"},
-                                    {"ask", "목록 밖은 물어보기", "목록 밖 명령은 폰 카드로 물어보고, 허용하면 돌아요"},
-                                    {"all", "모두 (묻지 않음)", "모든 명령이 묻지 않고 돌아요"}}));
+  return settingEntry(
+      {id, agent, title, shellSection},
+      fieldSetting(door, ShellFile::load, ShellFile::change,
+                   {{"off", "꺼짐", "에이전트는 셸을 못 써요. 쓰려 하면 꺼져 있다고 알려요"},
+                    {"list", "허용 목록만",
+                     "허용 목록의 명령과, 빌드하고 시험하는 명령(make, ctest, npm test)만 돌아요. 이런 명령은 프로젝트 "
+                     "파일에 적힌 것을 무엇이든 실행해요. 나머지는 목록 밖이라고 알려요"},
+                    {"ask", "목록 밖은 물어보기", "목록 밖 명령은 폰 카드로 물어보고, 허용하면 돌아요"},
+                    {"all", "모두 (묻지 않음)", "모든 명령이 묻지 않고 돌아요"}}));
 }
 
 std::string rowOf(const std::string& command) { return fmt::format("{}.{:x}", commands, Base::hash(command)); }
@@ -48,7 +51,7 @@ std::vector<HostOption> commandRows(const Host&, Lang lang) {
     rows.back().action = remove.in(lang);
   }
   rows.push_back(RowPlace{std::string(add), agent, "허용 목록에 더하기", shellSection}.row(lang, ""));
-  rows.back().how = say(phrase("명령의 첫 말을 써요(swift build). 앞에 =를 붙이면 그 명령 그대로만 허용해요"), lang);
+  rows.back().how = say(phrase("명령의 첫 말을 써요(git status). 앞에 =를 붙이면 그 명령 그대로만 허용해요"), lang);
   rows.back().input = HostOption::Input::text;
   return rows;
 }

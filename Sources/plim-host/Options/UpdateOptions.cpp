@@ -73,6 +73,10 @@ std::vector<HostOption> stateRows(const Host& host, Lang lang) {
   const bool isNewer = watch.latest && watch.latest->build > *running;
   if (isNewer && watch.working) return {downloading(std::move(row), watch, lang)};
 
+  if (watch.looking) {
+    row.how = say(phrase("새 버전을 찾는 중이에요"), lang);
+    return {std::move(row)};
+  }
   const std::string& stuck = watch.problem.empty() ? watch.lookProblem : watch.problem;
   Phrase how = isNewer        ? phrase("지금은 %@", *running)
                : watch.latest ? phrase("최신이에요")
@@ -95,7 +99,8 @@ std::vector<HostOption> stateRows(const Host& host, Lang lang) {
 void pick(Host& host, const PlimProtocol::ChangeOption& change, const std::string& who) {
   logLine("update: " + change.value + " asked by " + who);
   if (change.value == "install") host.update.asked = true;
-  if (change.value == "look") host.update.lastLooked.reset();
+  // After a failure there may be a better release by now.
+  if (change.value == "look" || !host.update.problem.empty()) host.update.lookAsked = true;
   updateStep(host);
 }
 

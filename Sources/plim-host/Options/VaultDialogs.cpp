@@ -36,6 +36,7 @@ RevealedItem revealed(const std::string& item, const std::string& value, PlimCor
                       Lang lang) {
   auto text = [&](const char* korean) { return say(phraseOf(korean), lang); };
   RevealedItem shown{
+      .window = text("plim 금고의 값"),
       .name = item,
       .said = say(phrase("복사한 값은 %@초 뒤 클립보드에서 지워져요. 에이전트에게는 보이지 않아요.", int64_t(clears)),
                   lang),

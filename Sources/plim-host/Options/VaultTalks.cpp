@@ -8,7 +8,6 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/VaultDesk/VaultWindows.h"
-#include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimVault/Book/VaultCodes.h"
 #include "PlimVault/Shared/E2EStore.h"
 #include "plim-host/Loop/Host.h"
@@ -33,7 +32,8 @@ class Talk {
  public:
   using Answers = Base::Mailbox<std::optional<Answer>>;
 
-  Talk(const Host& host, std::string_view window, const char* end, std::string who)
+  /// `title`: of its window, and of what the phone reads at its end.
+  Talk(const Host& host, const char* title, std::string who)
       : who(std::move(who)),
         policy(host.policy),
         screen(*host.ownScreen),
@@ -41,13 +41,12 @@ class Talk {
         confirmer(host.confirmer),
         language(host.language),
         keep_(host.vault.shared),
-        window_(window),
-        end_(end) {}
+        title_(title) {}
 
   std::string text(const Phrase& phrase) const { return say(phrase, language); }
   std::string text(const char* korean) const { return text(PlimWords::phraseOf(korean)); }
   VaultPage page(const Phrase& heading, const Phrase& said, const char* close) const {
-    return {.window = window_, .heading = text(heading), .said = text(said), .close = close ? text(close) : ""};
+    return {.window = text(title_), .heading = text(heading), .said = text(said), .close = close ? text(close) : ""};
   }
   /// For the words that only the person may see.
   VaultPage secretPage(const Phrase& heading, const Phrase& said, const char* close) const {
@@ -68,7 +67,7 @@ class Talk {
     waiting.isBusy = true;
     show(waiting);
   }
-  void end(const Phrase& said) const { show(page(PlimWords::phraseOf(end_), said, "닫기")); }
+  void end(const Phrase& said) const { show(page(PlimWords::phraseOf(title_), said, "닫기")); }
 
   const std::string who;
   const PlimCore::Policy& policy;
@@ -79,8 +78,7 @@ class Talk {
 
  private:
   const std::shared_ptr<E2EStore> keep_;
-  const std::string window_;
-  const char* const end_;  ///< the heading of the last page
+  const char* const title_;
 };
 
 void start(Host& host, Talk talk, void (*script)(const Talk&)) {
@@ -278,17 +276,9 @@ void showJoin(const Talk& talk) {
 
 }  // namespace
 
-void showRecoveryCode(Host& host, const std::string& who) {
-  start(host, Talk(host, HiddenWindows::recoveryTitle, "복구 코드", who), showRecovery);
-}
-void typeRecoveryCode(Host& host, const std::string& who) {
-  start(host, Talk(host, HiddenWindows::recoveryTitle, "복구 코드", who), typeRecovery);
-}
-void showJoinCode(Host& host, const std::string& who) {
-  start(host, Talk(host, HiddenWindows::joinTitle, "plim 금고", who), showJoin);
-}
-void typeJoinCode(Host& host, const std::string& who) {
-  start(host, Talk(host, HiddenWindows::joinTitle, "plim 금고", who), typeJoin);
-}
+void showRecoveryCode(Host& host, const std::string& who) { start(host, Talk(host, "복구 코드", who), showRecovery); }
+void typeRecoveryCode(Host& host, const std::string& who) { start(host, Talk(host, "복구 코드", who), typeRecovery); }
+void showJoinCode(Host& host, const std::string& who) { start(host, Talk(host, "plim 금고", who), showJoin); }
+void typeJoinCode(Host& host, const std::string& who) { start(host, Talk(host, "plim 금고", who), typeJoin); }
 
 }  // namespace plim_host

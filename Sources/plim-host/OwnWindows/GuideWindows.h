@@ -47,6 +47,8 @@ class GuideWindows {
   using Pressed = std::function<void(size_t step, bool also)>;
   /// Opens the set-up window, or shows the open one what it holds now.
   virtual void setup(const SetupPage& page, Pressed pressed, std::function<void()> closed) = 0;
+  /// The same for the open one alone; nothing when the person closed it meanwhile.
+  virtual void setupChanged(const SetupPage& page) = 0;
   /// Brings it to the front.
   virtual void setupToFront() = 0;
   /// Stays until it is pressed or the person goes away; one that is open comes to the front.

@@ -60,7 +60,8 @@ std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& set
 int help(const Arguments&) {
   std::vector<std::string_view> words;
   for (const SubCommand& each : subCommands()) {
-    if (each.run != help) words.push_back(each.word);
+    const bool isUsed = each.run != HandoffOperationFile::command;  // no program opens what it makes yet
+    if (each.takes && isUsed) words.push_back(each.word);
   }
   fmt::print("{}\nor, to do one thing and end: plim-host {}\n", usage, Base::joined(words, " | "));
   return 0;
@@ -100,7 +101,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{OwnerProgram::word, OwnerProgram::command},
       SubCommand{"launcher", Launcher::command},
       SubCommand{"open", openApplication},
-      SubCommand{"pair", pairDevice, true, ""},
+      SubCommand{"pair", pairDevice, true, "[host flags]"},
       SubCommand{"relay", RelayUsage::command, false, ""},
       SubCommand{"service", ServiceCommands::command, true,
                  "[install [host flags] | restart [--now] | reload | uninstall]"},

@@ -3,8 +3,10 @@
 #include <fmt/format.h>
 
 #include <cstdio>
+#include <mutex>
 #include <optional>
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
 
@@ -14,7 +16,7 @@ using PlimCore::LaunchSetting;
 using PlimCore::LaunchSwitch;
 using PlimWords::Lang;
 
-OptionRefused::OptionRefused(Words why) : std::runtime_error(why(Lang::ko)), why(std::move(why)) {}
+OptionRefused::OptionRefused(Words why) : std::runtime_error(why(Lang::en)), why(std::move(why)) {}
 OptionRefused::OptionRefused(PlimWords::Phrase why)
     : OptionRefused([why = std::move(why)](Lang lang) { return say(why, lang); }) {}
 
@@ -82,6 +84,14 @@ std::string inQuotes(std::string_view text) {
   return out + "\"";
 }
 
+/// The file is read at each refresh of the rows; a slip in it is told once.
+void tellOnce(const std::string& problem) {
+  static std::mutex lock;
+  static std::string told;
+  std::lock_guard hold(lock);
+  if (std::exchange(told, problem) != problem) logLine("launch.json: " + problem + "; starting with the flags only");
+}
+
 /// Changes one member under the lock.
 void put(const std::string& key, Saved value) {
   file().change(Map(), [&](Map& map) { map[key] = std::move(value); });
@@ -116,7 +126,7 @@ std::map<std::string, Saved> all() {
   try {
     return file().read().value_or(Map());
   } catch (const std::exception& error) {
-    logLine("launch.json: " + std::string(error.what()) + "; starting with the flags only");
+    tellOnce(error.what());
     return {};
   }
 }
@@ -143,6 +153,13 @@ Settings resolveSettings(const std::vector<std::string>& arguments) {
     fmt::print("launch: {} {} in launch.json is left out: {}; {} is used\n", Base::textOf(setting),
                inQuotes(value.text), PlimWords::say(clash->why, Lang::en), standard);
     value = {std::string(standard), false};
+  }
+  // What is left comes from flags alone. Without this the second door would only find its port taken.
+  clash = clashIn([&](LaunchSetting setting) { return resolved[setting].text; });
+  if (clash && clash->settings.size() > 1) {
+    std::vector<std::string> flags;
+    for (LaunchSetting setting : clash->settings) flags.push_back("--" + std::string(flagOf(setting)));
+    fail(Base::joined(flags, " and ") + ": " + say(clash->why, Lang::en));
   }
   return resolved;
 }

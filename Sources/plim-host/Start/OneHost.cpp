@@ -2,7 +2,10 @@
 
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Log/HostRunFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
 
@@ -23,6 +26,17 @@ std::optional<Base::FileLock> holdFolder() {
   }
   fail("another plim-host works with the files in " + folder.string() +
        "; end it first, or give this one another HOME");
+}
+
+std::optional<pid_t> hostByHand() {
+  try {
+    if (Base::FileLock::ifFree(PlimCore::PlimFolder::path() / "host.lock")) return std::nullopt;
+  } catch (const Base::FileError&) {
+    return std::nullopt;
+  }
+  const std::optional<PlimCore::HostRunMark> mark = HostRunFile::last();
+  const bool isOne = mark && isHost(mark->pid) && ServiceCommands::status().pid != mark->pid;
+  return isOne ? std::optional<pid_t>(mark->pid) : std::nullopt;
 }
 
 }  // namespace plim_host

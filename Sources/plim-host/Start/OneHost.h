@@ -10,4 +10,7 @@ namespace plim_host {
 /// other's. Ends the process when another host goes on using it.
 std::optional<Base::FileLock> holdFolder();
 
+/// The host that works there now, when somebody started it by hand, such as in a terminal.
+std::optional<pid_t> hostByHand();
+
 }  // namespace plim_host

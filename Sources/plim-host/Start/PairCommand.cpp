@@ -16,7 +16,6 @@
 #include "PlimHost/Log/HostRunFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/OwnLanguage.h"
-#include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "PlimWords/Phrase.h"
@@ -60,7 +59,8 @@ std::string textOf(Base::Date date) {
   return text;
 }
 
-/// Those of the host that runs now: a phone must find it under the same key and port.
+}  // namespace
+
 std::vector<std::string> flagsOfHost() {
   const std::optional<PlimCore::HostRunMark> host = HostRunFile::last();
   if (!host) return {};
@@ -71,8 +71,6 @@ std::vector<std::string> flagsOfHost() {
   std::filesystem::current_path(process + "cwd");  // their paths may begin there
   return {words.begin() + 1, words.end() - 1};
 }
-
-}  // namespace
 
 int pairDevice(const std::vector<std::string>& arguments) {
   const PlimCore::Policy& policy = PlimCore::Policy::standard();
@@ -99,7 +97,7 @@ int pairDevice(const std::vector<std::string>& arguments) {
   const auto said = [lang = ownLanguage()](const PlimWords::Phrase& phrase) { return say(phrase, lang); };
   const PairingShown shown{
       .code = System::QRCode::of(invite.text()),
-      .title = said(phrase(HiddenWindows::pairTitle)),
+      .title = said(phrase("plim 기기 추가")),
       .heading = said(phrase("iPhone의 plim 앱에서\n이 QR을 찍으세요")),
       .note = said(phrase("찍은 폰만 이 Mac을 보고 조작할 수 있어요.")),
       .codeName = said(phrase("페어링 QR")),

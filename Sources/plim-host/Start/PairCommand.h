@@ -15,10 +15,15 @@ namespace plim_host {
 /// host finds the offer in its file. Gives the exit status.
 int pairDevice(const std::vector<std::string>& arguments);
 
+/// The flags of the host that runs now: a phone must find it under the same key and port. Their paths may begin in its
+/// folder, which becomes this process's own. Empty when none runs.
+std::vector<std::string> flagsOfHost();
+
 /// The same window, opened by this program in a process of its own. It may outlive this.
 class PairingWindow {
  public:
-  /// For the host that has these flags. One that is still open gives way. Throws System::ProcessError.
+  /// For the host that runs, or without one for that with these flags. One that is still open gives way. Throws
+  /// System::ProcessError.
   void open(const std::vector<std::string>& hostFlags);
 
  private:

@@ -1,10 +1,12 @@
 #include "plim-host/Start/Setup.h"
 
+#include <signal.h>
 #include <unistd.h>
 
 #include <filesystem>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Clipboard/Clipboard.h"
@@ -27,13 +29,17 @@
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/Doorbell.h"
 #include "plim-host/Start/LaunchFile.h"
+#include "plim-host/Start/OneHost.h"
 
 namespace plim_host {
 namespace {
 
 using PlimWords::phrase;
+using PlimWords::whyOf;
 
 constexpr double longestOpening = 5;  // until the set-up window shows
+constexpr double longestStart = 20;   // until a host that was started shows itself
+constexpr double longestEnd = 20;     // until one that was asked to end has
 
 size_t pairedDevices() {
   try {
@@ -46,6 +52,33 @@ size_t pairedDevices() {
 std::vector<std::string> hostFlags() {
   return ServiceCommands::flags().value_or(
       std::vector<std::string>{"--identity", ServiceCommands::ownKey(), "--rendezvous", "--path-layer"});
+}
+
+/// For a host that goes on in the place of one with those flags: phones know its key and port.
+std::vector<std::string> flagsInPlaceOf(const std::vector<std::string>& others) {
+  std::vector<std::string> flags = {"--rendezvous", "--path-layer"};
+  for (const char* name : {"--identity", "--password", "--port"}) {
+    const std::optional<std::string> value = ServiceCommands::value(name, others);
+    const bool isPath = value && std::string_view(name) == "--identity";
+    if (value) flags.insert(flags.end(), {name, isPath ? std::filesystem::absolute(*value).string() : *value});
+  }
+  return flags;
+}
+
+/// The installed host that the person quit, or whose panel they had switched off, starts and shows itself.
+bool wakeHost() {
+  if (!AppBundle::own() || !std::filesystem::exists(ServiceCommands::agentFile())) return false;
+  const bool isHidden = !LaunchFile::nextState(PlimCore::LaunchSwitch::menuBar);
+  const bool runs = ServiceCommands::status().state.has_value();
+  if (runs && !isHidden) return false;
+  try {
+    if (isHidden) LaunchFile::save(PlimCore::LaunchSwitch::menuBar, true);
+    runs ? ServiceCommands::restart(false) : ServiceCommands::reload();
+  } catch (const std::exception& error) {
+    logLine(std::string("plim was not started again: ") + error.what());
+    return false;
+  }
+  return Base::within(longestStart, 0.1, Doorbell::opened);
 }
 
 /// Missing where the door's services are not set up.
@@ -101,32 +134,36 @@ void Setup::run() {
 
 /// A machine that never had plim: the host starts now and at each login, and the code for the phone comes up.
 void Setup::begin() {
-  if (state_.service || state_.devices > 0 || state_.movedAside) return;
+  const bool isKnown = state_.devices > 0 || ServiceCommands::flags() || state_.byHand != SetupState::ByHand::none;
+  if (state_.service || isKnown || state_.movedAside) return;
   // Whoever turned it off before keeps it off.
   if (state_.door && !LaunchFile::problem() && !LaunchFile::all().contains("mcpRelay")) turnOnDoor();
   toggleService();
   look();
-  if (state_.service && Base::pause(Base::monotonicClock(), services_.policy.setupQRDelay)) pair();
+  if (!state_.service) return;
+  {
+    const Base::Clock& clock = Base::monotonicClock();
+    Base::Monitor::Hold hold(monitor_);
+    hold.wait(clock, clock.now() + services_.policy.setupQRDelay, [&] { return !isOpen_; });
+    if (!isOpen_ || Base::currentStop().stop_requested()) return;
+  }
+  pair();
 }
 
 void Setup::press(SetupStep step, bool also) {
-  if (step == SetupStep::move) moveToApplications();
+  if (step == SetupStep::move) moveToItsPlace();
   if (step == SetupStep::service) toggleService();
   if (step == SetupStep::phone) pair();
   if (step == SetupStep::door) pressDoor(also);
 }
 
-void Setup::moveToApplications() {
+void Setup::moveToItsPlace() {
   try {
-    const bool writable = access("/Applications", W_OK) == 0;
-    const Base::Path target = AppPlace::destination(Base::homeFolder(), writable, "plim.app");
+    const Base::Path target = AppPlace::destination();
     AppPlace::copy(AppBundle::own()->path, target);
     AppPlace::reopen(target, getpid());
   } catch (const AppPlace::Failed& error) {
-    state_.note =
-        say(phrase("옮기지 못했어요: %@. Finder에서 plim를 응용 프로그램 폴더로 끌어 놓은 뒤 거기서 열어 주세요.",
-                   error.what()),
-            services_.lang);
+    state_.note = say(phrase("옮기지 못했어요: %@", whyOf(error)), services_.lang);
     return;
   }
   close();
@@ -156,7 +193,7 @@ void Setup::turnOnDoor() {
     LaunchFile::save(PlimCore::LaunchSwitch::mcpRelay, true);
     state_.door->on = true;
   } catch (const std::exception& error) {
-    state_.note = say(phrase("원격 문을 켜지 못했어요: %@", error.what()), services_.lang);
+    state_.note = say(phrase("원격 문을 켜지 못했어요: %@", whyOf(error)), services_.lang);
   }
 }
 
@@ -165,25 +202,36 @@ void Setup::restartService() {
     ServiceCommands::restart(true);
     state_.note = say(phrase("plim를 다시 시작했어요. 문이 열리면 여기에 주소가 나와요."), services_.lang);
   } catch (const std::exception& error) {
-    state_.note = say(phrase("plim를 다시 시작하지 못했어요: %@", error.what()), services_.lang);
+    state_.note = say(phrase("plim를 다시 시작하지 못했어요: %@", whyOf(error)), services_.lang);
   }
 }
 
 void Setup::toggleService() {
   try {
+    if (state_.byHand == SetupState::ByHand::other) return takeOver();
     state_.note = say(state_.service ? ServiceCommands::uninstall()
                                      : ServiceCommands::install(hostFlags(), PlimCore::PlimFolder::path()),
                       services_.lang);
   } catch (const std::exception& error) {
-    state_.note = error.what();
+    state_.note = say(whyOf(error), services_.lang);
   }
+}
+
+void Setup::takeOver() {
+  std::vector<std::string> flags = ServiceCommands::flags().value_or(flagsInPlaceOf(flagsOfHost()));
+  if (const std::optional<pid_t> host = hostByHand()) kill(*host, SIGTERM);
+  if (!Base::within(longestEnd, 0.1, [] { return !hostByHand(); })) {
+    throw ServiceCommands::Failed(phrase("터미널의 plim가 꺼지지 않아요. 거기서 Ctrl+C를 눌러 주세요."));
+  }
+  state_.note = say(ServiceCommands::install(flags, PlimCore::PlimFolder::path()), services_.lang);
 }
 
 void Setup::pair() {
   try {
-    pairing_.open(hostFlags());
+    const bool byHand = state_.byHand != SetupState::ByHand::none;
+    pairing_.open(byHand ? std::vector<std::string>() : hostFlags());  // the window finds those of a host that runs
   } catch (const std::exception& error) {
-    state_.note = std::string("QR: ") + error.what();
+    state_.note = "QR: " + say(whyOf(error), services_.lang);
   }
 }
 
@@ -193,12 +241,20 @@ void Setup::look() {
   state_.screen = services_.desktop.input->allowed();
   state_.input = services_.desktop.accessibility->trusted();
   state_.service = std::filesystem::exists(ServiceCommands::agentFile());
+  const std::optional<pid_t> byHand = hostByHand();
+  using enum SetupState::ByHand;
+  state_.byHand = !byHand ? none : *byHand == getpid() || !AppBundle::own() ? own : other;
   state_.failing.reset();
   if (state_.service && ServiceCommands::status().state == "waiting") state_.failing = ServiceCommands::log();
   state_.devices = pairedDevices();
   state_.door = doorOf(services_.policy);
   SetupPage page = setupPage(state_, services_.lang);
   if (shown_ == page) return;
+  if (shown_) {
+    services_.windows.setupChanged(page);
+    shown_ = std::move(page);
+    return;
+  }
   auto pressed = [this, first = firstStep(state_)](size_t step, bool also) {
     Base::Monitor::Hold hold(monitor_);
     pressed_.emplace_back(SetupStep(static_cast<size_t>(first) + step), also);
@@ -234,7 +290,10 @@ int openApplication(const std::vector<std::string>& arguments) {
     if (isOpenAlready(*desktop.windows)) return 0;
     Base::pause(clock, 0.1);
   }
-  if (isOpenAlready(*desktop.windows) || Doorbell::opened()) return 0;
+  if (isOpenAlready(*desktop.windows)) return 0;
+  // One that runs in a terminal can be taken over here.
+  const bool takesOver = AppBundle::own() && hostByHand();
+  if (!takesOver && (Doorbell::opened() || wakeHost())) return 0;
   if (desktop.windows->displays().empty()) fail("there is no display to show the set-up window on");
   try {
     const std::unique_ptr<HostWindows> windows = HostWindows::open();

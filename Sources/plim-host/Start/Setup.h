@@ -36,10 +36,11 @@ class Setup {
   void run();
   void begin();
   void press(SetupStep step, bool also);
-  void moveToApplications();
+  void moveToItsPlace();
   void pressDoor(bool also);
   void turnOnDoor();
   void toggleService();
+  void takeOver();
   void restartService();
   void pair();
   void look();

@@ -5,6 +5,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/URL.h"
+#include "plim-host/Loop/HostDesktop.h"
 
 namespace plim_host {
 namespace {
@@ -12,11 +13,8 @@ namespace {
 using PlimWords::phrase;
 using PlimWords::Phrase;
 
-/// A command: elsewhere the Korean words name a choice, which is "On" or "Off" in English.
-std::string turn(bool on, PlimWords::Lang lang) {
-  if (lang == PlimWords::Lang::en) return on ? "Turn on" : "Turn off";
-  return on ? "켜기" : "끄기";
-}
+/// A command: elsewhere the Korean word names a choice, which is "On" in English.
+std::string turnOn(PlimWords::Lang lang) { return lang == PlimWords::Lang::en ? "Turn on" : "켜기"; }
 
 SetupPage::Step doorStep(const SetupState::Door& door, bool enabled, PlimWords::Lang lang) {
   auto said = [&](const Phrase& phrase) { return say(phrase, lang); };
@@ -41,9 +39,34 @@ SetupPage::Step doorStep(const SetupState::Door& door, bool enabled, PlimWords::
   } else {
     step.detail =
         said(phrase("켜면 Claude나 ChatGPT가 밖에서도 이 Mac을 써요. 새 AI가 들어올 때마다 폰에서 허락해요."));
-    step.button = turn(true, lang);
+    step.button = turnOn(lang);
   }
   return step;
+}
+
+SetupPage::Step serviceStep(const SetupState& now, PlimWords::Lang lang) {
+  using enum SetupState::ByHand;
+  Phrase detail = phrase("Mac을 켜면 plim가 켜지고, 꺼지면 다시 켜져요.");
+  std::string button = turnOn(lang);
+  if (now.byHand == own) {
+    detail = phrase(
+        "이 plim는 터미널에서 돌고 있어요. 로그인할 때 켜려면 scripts/host-app.sh로 설치한 뒤, 앱 메뉴에서 plim를 열어 "
+        "주세요.");
+    button.clear();
+  } else if (now.byHand == other) {
+    detail = phrase(
+        "plim가 터미널에서 돌고 있어요. 넘겨받으면 그 plim는 꺼지고, 여기 설치한 plim가 로그인할 때마다 켜져요.");
+    button = say(phrase("넘겨받기"), lang);
+  } else if (now.service) {
+    detail = now.failing
+                 ? phrase("plim가 꺼져서 다시 켜는 중이에요. 자꾸 꺼지면 까닭은 여기에 있어요: %@", *now.failing)
+                 : phrase("켜져 있어요. 꺼져도 다시 켜져요.");
+    button = say(phrase("끄고 plim 끝내기"), lang);
+  }
+  return {.title = say(phrase("로그인할 때 켜기"), lang),
+          .detail = say(detail, lang),
+          .done = now.byHand == none && now.service && !now.failing,
+          .button = std::move(button)};
 }
 
 std::vector<SetupPage::Step> steps(const SetupState& now, PlimWords::Lang lang) {
@@ -51,27 +74,17 @@ std::vector<SetupPage::Step> steps(const SetupState& now, PlimWords::Lang lang) 
   const Phrase allowed = phrase("허용됨");
   std::vector<SetupPage::Step> steps = {
       {.title = said(phrase("화면 기록")),
-       .detail =
-           said(now.screen ? allowed
-                           : phrase("없으면 폰에 이 Mac의 화면이 보이지 않아요. X11 데스크톱으로 로그인해 주세요.")),
+       .detail = said(now.screen ? allowed : phrase("에이전트와 폰이 이 화면을 보지 못해요. %@", screenAdvice())),
        .done = now.screen},
       {.title = said(phrase("손쉬운 사용")),
-       .detail = said(now.input ? allowed
-                                : phrase("없으면 폰과 에이전트의 클릭과 입력이 이 Mac에 닿지 않아요. at-spi2-core를 "
-                                         "설치하고 다시 로그인해 주세요.")),
+       .detail = said(now.input ? allowed : phrase("에이전트와 폰이 프로그램을 읽지 못해요. %@", readingAdvice())),
        .done = now.input},
-      {.title = said(phrase("로그인할 때 켜기")),
-       .detail = said(
-           now.failing   ? phrase("plim가 꺼져서 다시 켜는 중이에요. 자꾸 꺼지면 까닭은 여기에 있어요: %@", *now.failing)
-           : now.service ? phrase("켜져 있어요. 꺼져도 다시 켜져요.")
-                         : phrase("Mac을 켜면 plim가 켜지고, 꺼지면 다시 켜져요.")),
-       .done = now.service && !now.failing,
-       .button = turn(!now.service, lang)},
+      serviceStep(now, lang),
       {.title = said(phrase("폰 연결")),
        .detail = said(now.devices > 0 ? phrase("%@대 연결됨", now.devices) : phrase("폰의 plim 앱으로 QR을 찍어요.")),
        .done = now.devices > 0,
        .button = said(now.devices > 0 ? phrase("다른 폰 추가") : phrase("QR 보기")),
-       .enabled = now.service},
+       .enabled = now.service || now.byHand != SetupState::ByHand::none},
   };
   if (now.door) steps.push_back(doorStep(*now.door, now.service, lang));
   if (now.movedAside) {

@@ -22,7 +22,9 @@ struct SetupState {
   std::optional<std::string> failing = {};  ///< the host ended and waits for its next start: the log that tells why
   size_t devices = 0;                       ///< that are paired
   std::optional<Door> door = {};            ///< missing without such a service
-  std::string note = {};                    ///< what came of the last step
+  /// A host that somebody started by hand, such as in a terminal: this program, or another.
+  enum class ByHand { none, own, other } byHand = ByHand::none;
+  std::string note = {};  ///< what came of the last step
 };
 
 enum class SetupStep { move, screen, input, service, phone, door };

@@ -76,6 +76,7 @@ bool isBusy(const Host& host) {
 void look(Host& host) {
   UpdateWatch& watch = host.update;
   watch.lastLooked = now();
+  watch.lookAsked = false;
   watch.looking = host.work.start([&policy = host.policy, updater = watch.updater, post = host.post] {
     try {
       post(found(updater->latest(policy.macReleases, policy.updateLookTimeout)));
@@ -143,8 +144,10 @@ void updateStep(Host& host) {
   if (!updatedBuild()) return;
   UpdateWatch& watch = host.update;
   const MacUpdate::Mode mode = UpdateFile::read().mode();
-  if (!watch.looking && MacUpdate::looks(mode, watch.lastLooked, now(), host.policy.updateLookEvery)) look(host);
-  if (watch.working || !watch.latest) return;
+  const bool isDue = watch.lookAsked || MacUpdate::looks(mode, watch.lastLooked, now(), host.policy.updateLookEvery);
+  if (!watch.looking && isDue) look(host);
+  // Whoever asks for an update gets the newest.
+  if (watch.working || !watch.latest || (watch.asked && watch.looking)) return;
   const int64_t build = watch.latest->build;
   switch (MacUpdate::next({.running = updatedBuild(),
                            .latest = build,

@@ -3,7 +3,6 @@
 #include <QDialog>
 #include <QLineEdit>
 
-#include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Questions.h"
@@ -17,7 +16,8 @@ namespace {
 QDialog* passwordDialog(const OwnerQuestion& question, const OwnerWindows::Answer& answer) {
   auto* dialog = new QDialog;
   dialog->setAttribute(Qt::WA_DeleteOnClose);
-  dialog->setWindowTitle(toQt(HiddenWindows::ownerTitle));
+  hideFromPictures(*dialog);
+  dialog->setWindowTitle(toQt(question.title));
   dialog->setWindowFlag(Qt::WindowStaysOnTopHint);
   auto* content = column(dialog, 24, 12);
   content->setSizeConstraint(QLayout::SetFixedSize);

@@ -65,6 +65,7 @@ class PairWindow : public QWidget {
  public:
   explicit PairWindow(const PairingShown& shown)
       : shown_(shown), total_(std::max(1.0, shown.left())), code_(new CodeCard(shown.code)) {
+    hideFromPictures(*this);
     setWindowTitle(QString::fromStdString(shown.title));
     setFixedSize(560, 400);
     code_->setAccessibleName(QString::fromStdString(shown.codeName));

@@ -140,8 +140,7 @@ TEST(Arbiter, StopsAllAgents) {
   Policy policy;
   Arbiter arbiter{.policy = policy, .home = "/home/ann", .agentsStopped = true};
   EXPECT_EQ(arbiter.admit(giveBack, local, none, 1),
-            (Admission{Admission::Denied{
-                "the person stopped agents on their phone; nothing runs until they let agents go on there"}}));
+            (Admission{Admission::Denied{"the person stopped agents; nothing runs until they let them go on"}}));
   EXPECT_EQ(word(arbiter.admit(click(point()), local, "plim.browser", 1)), "browser");
   EXPECT_EQ(word(arbiter.admit(giveBack, Actor::human("phone"), none, 1)), "allow");
 }

@@ -54,7 +54,7 @@ TEST(FileShare, MovesFilesForRemoteAgents) {
     EXPECT_EQ(verdict(Action{Action::PushFile{each.path}}), each.pushed) << each.path;
   }
   EXPECT_EQ(verdict(Action{Action::PushFile{"a"}}, AgentDoor::local),
-            "the local door's agent is on this Mac: use the file where it is; pushFile is for remote agents");
+            "the local door's agent is on this computer: use the file where it is; pushFile is for remote agents");
 }
 
 TEST(FileShare, NeverReachesProtectedPaths) {

@@ -56,7 +56,7 @@ TEST(LaunchSetting, ComplainsInThePersonsLanguage) {
   }
   EXPECT_EQ(problem(port, "0", Lang::en), "A port is a number from 1 to 65535");
   EXPECT_EQ(problem(mcpPort, "x", Lang::ko), "포트는 0(꺼짐)부터 65535까지의 숫자예요");
-  EXPECT_EQ(problem(agentApps, "a b", Lang::en)->substr(0, 24), "Write apps as bundle ids");
+  EXPECT_EQ(problem(agentApps, "a b", Lang::en)->substr(0, 24), "Write apps as ids split ");
 }
 
 TEST(LaunchSetting, FindsPortClashes) {

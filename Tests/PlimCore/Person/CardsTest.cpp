@@ -121,7 +121,7 @@ TEST(PromptCard, KnowsWhatItsButtonsMean) {
   three.app = "Finder";
   EXPECT_EQ(three.doing(), std::nullopt);
   EXPECT_EQ(three.stacked({0, 1, 2}), (std::vector<int64_t>{0, 1, 2}));
-  EXPECT_EQ(PromptCard::appTitle("SecurityAgent", Lang::en), "Mac security check");
+  EXPECT_EQ(PromptCard::appTitle("SecurityAgent", Lang::en), "Security check");
 }
 
 TEST(PromptCard, ShowsTheQuestionWithoutCommandAndAgentsWords) {

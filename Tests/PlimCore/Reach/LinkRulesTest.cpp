@@ -81,7 +81,7 @@ TEST(LinkWay, HasWordsForThePerson) {
   EXPECT_EQ(routeOf("192.168.0.2", PathKind::direct), LinkRoute::near);
   EXPECT_EQ(routeOf("203.0.113.5", PathKind::direct), LinkRoute::outside);
   EXPECT_EQ(nameOf(routeOf("203.0.113.5", PathKind::relay), PlimWords::Lang::en), "Relay");
-  EXPECT_EQ(doing(LinkTry::punch, PlimWords::Lang::en), "Punching through to the Mac");
+  EXPECT_EQ(doing(LinkTry::punch, PlimWords::Lang::en), "Punching through to the computer");
 }
 
 TEST(PunchRules, RefuseForTheFirstReason) {

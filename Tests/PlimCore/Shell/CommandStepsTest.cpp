@@ -51,7 +51,7 @@ TEST(CommandSteps, TellThePlaceAndWhetherTheyStop) {
   EXPECT_EQ(texts(steps), (std::vector<std::string>{"npm test", "npm publish"}));
   EXPECT_EQ(steps.steps[1].mark, deploys);
   EXPECT_EQ(steps.gist(Lang::ko), "npm publish 외 1단계");
-  EXPECT_EQ(steps.gist(Lang::en), "npm publish and 1 more steps");
+  EXPECT_EQ(steps.gist(Lang::en), "npm publish and 1 more step");
 
   EXPECT_FALSE(CommandSteps::of("a && b; c").stopsOnFail);
   EXPECT_TRUE(CommandSteps::of("a").stopsOnFail);

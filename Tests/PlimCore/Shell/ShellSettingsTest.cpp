@@ -37,7 +37,7 @@ TEST(ShellAccess, ListsSingleCommandsByTheirWords) {
 TEST(ShellAccess, AdmitsByDoorAndMode) {
   const Admission allow{Admission::Allow{}};
   const Admission card{Admission::NeedsConfirmation{}};
-  const Admission closed{Admission::Denied{"shell is off on this Mac"}};
+  const Admission closed{Admission::Denied{"shell is off on this computer"}};
   const Admission unlisted{Admission::Denied{"not on the shell allow list (one command only; no ; & | $ ` ( ) < >)"}};
   using enum ShellMode;
   struct Case {
@@ -45,9 +45,11 @@ TEST(ShellAccess, AdmitsByDoorAndMode) {
     const char* command;
     Admission admission;
   };
-  const Case cases[] = {{off, "plim", closed},     {list, "plim status", allow}, {list, "plim status; rm x", unlisted},
-                        {list, "make all", allow}, {list, "ls", unlisted},       {ask, "ls", card},
-                        {ask, "make", allow},      {all, "a; b", allow}};
+  const Case cases[] = {
+      {off, "plim", closed},     {list, "plim status", allow},   {list, "plim status; rm x", unlisted},
+      {list, "make all", allow}, {list, "ls", unlisted},         {ask, "ls", card},
+      {ask, "make", allow},      {all, "a; b", allow},           {list, "ctest -R a", allow},
+      {ask, "ctest -R a", card}, {list, "npm install", unlisted}};
   for (const Case& each : cases) {
     ShellSettings local{each.mode, off, {"make"}};
     ShellSettings remote{off, each.mode, {"make"}};

@@ -70,8 +70,8 @@ TEST_F(GateTest, TellsWhatChanged) {
 
 TEST(VaultLocked, NamesTheReference) {
   EXPECT_STREQ(VaultLocked(mail).what(),
-               "the vault is locked, so {{vault:mail}} was not put in. The person opens it on the phone (Face ID) or "
-               "the Mac (Touch ID); ask them, or hand over");
+               "the vault is locked, so {{vault:mail}} was not put in. The person opens it in plim's panel or on "
+               "their phone; ask them, or hand over");
 }
 
 TEST(VaultUses, KeepsTheNewest) {

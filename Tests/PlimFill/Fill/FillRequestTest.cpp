@@ -34,8 +34,9 @@ TEST_F(FillRequestTest, FillsWhatWasChosen) {
   const auto offer = std::get<FillRequest::Offer>(filling.start());
   ASSERT_EQ(offer.chosen, shop);
   EXPECT_EQ(filling.take(*offer.chosen), (FillReply{FillReply::Code{"123456"}}));
-  EXPECT_THAT([&] { filling.take(shop); }, ThrowsMessage<Failed>("채우지 못했어요"));
-  EXPECT_THAT([&] { filling.take(shop); }, ThrowsMessage<Failed>(StartsWith("채우지 못했어요: Mac의 plim에 닿지")));
+  EXPECT_THAT([&] { filling.take(shop); }, ThrowsMessage<Failed>("Nothing was filled"));
+  EXPECT_THAT([&] { filling.take(shop); },
+              ThrowsMessage<Failed>(StartsWith("Nothing was filled: plim on this computer could not")));
   EXPECT_THAT(asks, ElementsAre(R"({"entry":{"_0":"shop"}})", R"({"code":{"_0":"shop"}})", R"({"code":{"_0":"shop"}})",
                                 R"({"code":{"_0":"shop"}})"));
 }
@@ -59,9 +60,9 @@ TEST_F(FillRequestTest, KeepsNewPasskeys) {
   replies = {{FillReply::List{}}, {FillReply::Entry{shop}}, {FillReply::Refused{"no"}}};
   const FillRequest filling = request({wish});
   EXPECT_EQ(std::get<FillRequest::Saving>(filling.start()).home, "shop");
-  EXPECT_THAT([&] { filling.save(); }, ThrowsMessage<Failed>("패스키를 저장하지 못했어요: no"));
+  EXPECT_THAT([&] { filling.save(); }, ThrowsMessage<Failed>("The passkey was not saved: no"));
   wish.algorithms = {-257};
-  EXPECT_THAT([&] { request({wish}).start(); }, ThrowsMessage<Failed>(StartsWith("이 사이트는 plim가 만드는")));
+  EXPECT_THAT([&] { request({wish}).start(); }, ThrowsMessage<Failed>(StartsWith("This site does not take")));
 }
 
 }  // namespace

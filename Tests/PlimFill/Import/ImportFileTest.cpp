@@ -50,7 +50,12 @@ TEST(ImportFile, RefusesOthers) {
       {"password\n1\n2\n3", "항목이 2개보다 많아요"},
   };
   for (const auto& [file, text] : cases) {
-    EXPECT_THAT([&] { ImportFile::read(file, policy); }, ThrowsMessage<ImportFile::Refusal>(text));
+    try {
+      ImportFile::read(file, policy);
+      ADD_FAILURE() << text;
+    } catch (const ImportFile::Refusal& refusal) {
+      EXPECT_EQ(say(refusal.why, PlimWords::Lang::ko), text);
+    }
   }
   EXPECT_THAT(ImportFile::read("note", policy).entries, IsEmpty());
 }

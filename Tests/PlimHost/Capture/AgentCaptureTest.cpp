@@ -25,8 +25,7 @@ using PlimMCP::ShotSource;
 namespace {
 
 struct AgentCaptureTest : TestDesktop {
-  std::unique_ptr<Desktop::Capture> capture = Desktop::makeCapture(
-      *windows, [](const Desktop::Window& window) { return HiddenWindows::holds(window, getpid()); });
+  std::unique_ptr<Desktop::Capture> capture = Desktop::makeCapture(*windows, HiddenWindows::holds);
   Base::Timer timer{Base::monotonicClock()};
   std::unique_ptr<Desktop::TextReader> text = Desktop::makeTextReader(timer);
   AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps,
@@ -130,8 +129,10 @@ TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {
 }
 
 TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {
-  PlainWindow vault({200, 200, 300, 200}, std::string(HiddenWindows::vaultTitle));
-  PlainWindow turn({200, 500, 300, 200}, "에이전트 탭 · a.example");
+  PlainWindow vault({200, 200, 300, 200}, "Vault");
+  vault.setText("WM_WINDOW_ROLE", std::string(HiddenWindows::role));
+  PlainWindow turn({200, 500, 300, 200}, "Tab");
+  turn.setText("WM_WINDOW_ROLE", std::string(HiddenWindows::role));
   PlainWindow other({700, 200, 300, 200}, "other");
   for (PlainWindow* each : {&vault, &turn, &other}) {
     uint32_t white = 0xffffff;

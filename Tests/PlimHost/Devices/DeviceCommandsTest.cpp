@@ -58,7 +58,7 @@ TEST_F(DeviceCommandsTest, FailWhenTheListCannotBeUsed) {
   EXPECT_EQ(said.status, 2);
   EXPECT_EQ(PairingStore::devices().size(), 1u);
 
-  const std::string damaged = R"([{"key":"a","pairedAt":"2017-07-14T02:40:00Z"}])";
+  const std::string damaged = R"([{"key":"a","pairedAt":"2017)";
   Base::writeFile(file, damaged);
   for (auto command : {DeviceCommands::list, DeviceCommands::forget}) {
     said = say(command, {"Phone"});

@@ -64,9 +64,9 @@ TEST_F(HistoryBookTest, ListsEverythingNewestFirst) {
   EXPECT_EQ(run.line, "Reads 2 · Commands 1 · Click 1");
   std::vector<std::string> marks;
   for (const HistoryMark& mark : run.marks) marks.push_back(mark.said);
-  EXPECT_THAT(marks, ElementsAre("Working now", "Approve 1", "Failed 1"));
+  EXPECT_THAT(marks, ElementsAre("Working now", "1 approved", "1 failed"));
   EXPECT_EQ(all.entries[1].id, "card.500250");
-  EXPECT_EQ(all.unanswered, "1 comments");
+  EXPECT_EQ(all.unanswered, "1 comment");
   EXPECT_THAT(all.counts, ElementsAre(HistoryCount{HistoryFilter::cards, 2}, HistoryCount{HistoryFilter::blocked, 2},
                                       HistoryCount{HistoryFilter::comments, 1}, HistoryCount{HistoryFilter::needs, 1}));
   now = 1121;
@@ -85,7 +85,7 @@ TEST_F(HistoryBookTest, FindsWhatIsAskedFor) {
 
 TEST_F(HistoryBookTest, OpensARunInItsSteps) {
   const HistoryDetail detail = *view({.entry = "run.mcp.1005000"}).detail;
-  EXPECT_EQ(detail.whoLine, "Agent on this Mac · claude");
+  EXPECT_EQ(detail.whoLine, "Agent on this computer · claude");
   EXPECT_EQ(detail.count, "4 steps");
   ASSERT_EQ(detail.chapters->size(), 2u);
   const HistoryStep& looked = detail.chapters->at(0).steps.at(0);

@@ -76,7 +76,7 @@ TEST_F(InputPosterTest, TurnsActionsIntoEvents) {
            {{Action::Key{{"S", {"cmd", "Shift"}}}}, "press1+120000; let go1+120000"},
            {{Action::Key{{"1", {}}}}, "type 1"},
            {{Action::Key{{"1", {"cmd"}}}}, "press18+100000; let go18+100000"},
-           {{Action::Key{{"S", {"Hyper"}}}}, "unknown modifier \"Hyper\"; there are cmd, shift, option, ctrl and fn"},
+           {{Action::Key{{"S", {"Hyper"}}}}, "unknown modifier \"Hyper\"; there are ctrl, shift, option and fn"},
            {{Action::Hover{{PlimCore::Target::Element{"s1.e2"}}}}, "element s1.e2 needs the accessibility reader"},
            {{Action::QuitApp{"x"}}, "quitApp is not an input action"},
        }) {
@@ -108,8 +108,7 @@ TEST_F(InputPosterTest, UsesTheShortcutThatIsOn) {
   input.keys = {{108, false, 160, 0x800000}, {32, true, 126, 0x840001}};
   EXPECT_EQ(perform(overview), "press126+840000; let go126+0");
   input.keys = {{108, false, 160, 0}, {32, true, 65535, 0}};
-  EXPECT_EQ(perform(overview),
-            "every shortcut for missionControl is off in System Settings > Keyboard > Keyboard Shortcuts");
+  EXPECT_EQ(perform(overview), "this desktop has no such view: missionControl");
 }
 
 TEST(KeyCodesTest, KnowsKeysByTheirUSBNumbers) {

@@ -60,10 +60,10 @@ TEST_F(PersonFiles, KeepCommentsAndTheirPictures) {
 }
 
 TEST_F(PersonFiles, SetADamagedListAside) {
-  Base::writeFile(list, R"([{"id":"c1"}])");
+  Base::writeFile(list, R"([{"id":"c1")");
   run([](CommentFile& file) { file.board().add({.text = "new"}, 1); });
   EXPECT_EQ(kept().size(), 1u);
-  EXPECT_EQ(Base::readFile(folder / "comments.json.unreadable"), R"([{"id":"c1"}])");
+  EXPECT_EQ(Base::readFile(folder / "comments.json.unreadable"), R"([{"id":"c1")");
   EXPECT_NE(lines.find("; starting a new list"), std::string::npos);
 }
 

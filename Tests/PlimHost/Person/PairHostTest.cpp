@@ -7,10 +7,10 @@ namespace plim_host {
 TEST(PairHostTest, LetsThePersonPickTheNumber) {
   const PlimMCP::PairCard card{"studio", true, "Ann", {{"Work", "Home"}, {}, true}, {"111", "222", "333", "444"}};
   const PlimMCP::PhoneCard shown = PairHost::phoneCard(card);
-  EXPECT_EQ(
-      PlimWords::say(shown.text, PlimWords::Lang::en),
-      "다른 Mac이 짝이 되려고 해요. studio's agent Ann would use a key on this Mac. It gives: collections Home, Work, "
-      "items —, names visible ✓. Pick the number shown on that Mac's phone card");
+  EXPECT_EQ(PlimWords::say(shown.text, PlimWords::Lang::en),
+            "Another computer asks to be paired. studio's agent Ann would use a key on this computer. It gives: "
+            "groups Home, Work, "
+            "items —, names visible ✓. Pick the number shown on that computer's phone card");
   ASSERT_EQ(shown.buttons.size(), 5u);
   EXPECT_EQ(PlimWords::say(shown.buttons[1], PlimWords::Lang::en), "222");
   EXPECT_EQ(PlimWords::say(shown.buttons[4], PlimWords::Lang::en), "Decline");

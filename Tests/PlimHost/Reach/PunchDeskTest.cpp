@@ -49,8 +49,8 @@ TEST_F(PunchDeskTest, PunchesForPairedDevices) {
 }
 
 TEST_F(PunchDeskTest, SaysWhyItDoesNot) {
-  EXPECT_EQ(answerTo(request, System::P256Key::make()).refused, "the key is not paired with this Mac");
-  EXPECT_EQ(log, "door: punch refused for an unpaired key, the key is not paired with this Mac");
+  EXPECT_EQ(answerTo(request, System::P256Key::make()).refused, "the key is not paired with this computer");
+  EXPECT_EQ(log, "door: punch refused for an unpaired key, the key is not paired with this computer");
   PunchRequest other = request;
   other.token.bytes = "short";
   EXPECT_EQ(answerTo(other, key).refused, "the path token is 5 bytes, not 16");

@@ -50,7 +50,7 @@ TEST_F(PlacesTest, AnswersThePromptsOfThePersonAlone) {
     open = prompts(reader);
     return open.size() == 2 && !open[0].buttons.empty() && !open[1].buttons.empty();
   }));
-  EXPECT_EQ(failure([&] { answer(reader, "OK", std::nullopt); }), "2 open prompts fit; answer them at the Mac");
+  EXPECT_EQ(failure([&] { answer(reader, "OK", std::nullopt); }), "2 open prompts fit; answer them at the computer");
   answer(reader, "OK", "s3cret");
   EXPECT_EQ(password.process().wait(System::Limit::in(20)), (System::Exit{0}));
 }

@@ -73,7 +73,7 @@ TEST_F(TypingTest, WorksBehindThePersonsApplication) {
     std::string text = id(each.app, "AXTextArea");
     EXPECT_TRUE(eventually([&] { return caret(reader).has_value(); }));
     EXPECT_EQ(failure([&] { behind(reader, type("x"), each.id); }),
-              "a person is using the Mac and " + each.id +
+              "a person is using the computer and " + each.id +
                   " is the app in front; nothing was sent. Retry in a moment, or act on an app that is not in front");
     bringToFront(front);
     behind(reader, type("one\n가나👩‍👩‍👧"), each.id);
@@ -110,7 +110,7 @@ TEST_F(TypingTest, PressesQuietlyAndNeverInFront) {
   std::string tick = id(front, "AXCheckBox", "Tick");
   auto why = [&](const Action& action) {
     std::string said = failure([&] { quietly(reader, action); });
-    constexpr std::string_view before = "a person is using the Mac and ";
+    constexpr std::string_view before = "a person is using the computer and ";
     return said.substr(0, before.size()) == before ? said.substr(before.size(), said.find(';') - before.size()) : said;
   };
   EXPECT_EQ(why(click(tick)), tick + " is in the app in front");

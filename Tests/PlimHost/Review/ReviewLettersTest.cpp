@@ -103,7 +103,7 @@ TEST_F(ReviewLettersTest, SayWhenTheDevicesCannotBeRead) {
   const std::string sealed = letter(sent("1"));
   const Base::Path book = folder / "review-devices.json";
   Base::writeFile(book, "{");
-  EXPECT_EQ(letters.take(sealed), R"({"refused":"the Mac could not read its devices"})");
+  EXPECT_EQ(letters.take(sealed), R"({"refused":"the computer could not read its devices"})");
   EXPECT_EQ(Base::readFile(book), "{");
 }
 

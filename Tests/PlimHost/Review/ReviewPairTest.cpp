@@ -70,7 +70,7 @@ TEST_F(ReviewPairTest, LinksADeviceWhoseCodeFits) {
   typed.put(person.code());
   EXPECT_THAT(person.next(), HasSubstr("Phone wants to connect. Is that the device"));
   EXPECT_EQ(person.next(), "the code goes");
-  EXPECT_EQ(person.next(), "Connected Shop on Phone. Comments from that app now come to this Mac.");
+  EXPECT_EQ(person.next(), "Connected Shop on Phone. Comments from that app now come to this computer.");
   EXPECT_THAT(logged(), ElementsAre("review: paired Shop on Phone"));
   const ReviewBook book = devices.book();
   EXPECT_THAT(book.devices, ElementsAre(PlimCore::ReviewDevice{hello.key, "Phone", "Shop", wall.since1970()}));

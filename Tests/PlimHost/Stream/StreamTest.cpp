@@ -78,7 +78,9 @@ TEST_F(StreamTest, TurnsTheDesktopIntoVideo) {
   ASSERT_TRUE(eventually([&] { return video.count() > before && video.last().frame.isKeyframe; }));
 
   EXPECT_THROW(screen.show({Subject::Kind::window, 7}), Desktop::CaptureError);
-  PlainWindow vault({100, 100, 200, 100}, std::string(HiddenWindows::vaultTitle));
+  PlainWindow vault({100, 100, 200, 100}, "Vault");
+  vault.setText("WM_WINDOW_ROLE", std::string(HiddenWindows::role));
+  vault.x().synchronise();
   EXPECT_THROW(screen.show({Subject::Kind::window, vault.number()}), Desktop::CaptureError) << "nobody sees it";
   Desktop::Window window = app.window();
   EXPECT_EQ(screen.show({Subject::Kind::window, window.number}), window.frame);

@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "Base/Text/Coding.h"
@@ -6,6 +7,7 @@
 #include "Fakes/WebServer.h"
 #include "PlimHost/Updates/AppPlace.h"
 #include "PlimHost/Updates/AppUpdater.h"
+#include "System/Crypto/Digest.h"
 #include "System/Processes/Child.h"
 
 namespace plim_host {
@@ -87,7 +89,11 @@ TEST_F(AppUpdaterTest, TakesWhatIsSignedAsAWhole) {
 }
 
 TEST_F(AppUpdaterTest, InstallsWhatTheFeedNamesAndNothingElse) {
-  const std::string digest = release(9, "new");
+  release(9, "new");
+  // Whoever packs an archive does not decide who may write the program.
+  System::run("/bin/sh", {"-c", "cd \"$1\" && chmod -R a+w plim.app && rm plim.zip && zip -qr plim.zip plim.app", "sh",
+                          folder / "new"});
+  const std::string digest = Base::hex(System::sha256(Base::readFile(folder / "new/plim.zip").value()));
   std::string feed;
   const TestIdentity identity;
   WebServer server(
@@ -103,12 +109,16 @@ TEST_F(AppUpdaterTest, InstallsWhatTheFeedNamesAndNothingElse) {
   PlimCore::MacUpdate::Release release = updater.latest(server.address() + "/latest.json", 10);
 
   const AppBundle ready = updater.prepare(release, folder / "update", 10);
+  EXPECT_EQ(fs::status(ready.path / "Contents/MacOS/plim-host").permissions(), fs::perms(0755));
+  EXPECT_EQ(fs::status(ready.path / "Contents/Info.json").permissions(), fs::perms(0644));
   const AppBundle target{folder / "Applications/plim.app"};
   Base::writeFile(target.path / "Contents/old", "old");
   updater.install(ready, target);
   EXPECT_EQ(target.build(), 9);
   EXPECT_FALSE(fs::exists(target.path / "Contents/old"));
   EXPECT_FALSE(fs::exists(target.path.string() + ".new"));
+  EXPECT_THAT([&] { updater.install(updater.prepare(release, folder / "update", 10), target); },
+              testing::ThrowsMessage<AppUpdater::Failed>("build 9 is not newer than the installed one"));
 
   const AppBundle again = updater.prepare(release, folder / "update", 10);
   Base::writeFile(again.path / "Contents/MacOS/plim-host", "changed since", runs);
@@ -131,7 +141,7 @@ TEST(AppPlace, TellsWhatAToolComplainedOf) {
   } catch (const AppPlace::Failed& error) {
     EXPECT_STREQ(error.what(), "sh: no such thing");
   }
-  EXPECT_EQ(AppPlace::destination("/home/ann", false, "plim.app"), "/home/ann/Applications/plim.app");
+  EXPECT_EQ(AppPlace::destination(), Base::homeFolder() / ".local/share/plim/plim.app");
 }
 
 }  // namespace

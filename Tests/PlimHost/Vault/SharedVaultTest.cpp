@@ -75,7 +75,7 @@ TEST_F(SharedVaultTest, TwoMachinesShareAVault) {
   EXPECT_EQ(b.done("values"), all);
 
   a.done("remove", "b");
-  EXPECT_THAT(b.run("values").errors, HasSubstr("이 Mac이 금고에서 빠졌거나"));
+  EXPECT_THAT(b.run("values").errors, HasSubstr("This computer was taken out of the vault"));
   b.done("leave");
   join(a, b);
   a.done("leave");

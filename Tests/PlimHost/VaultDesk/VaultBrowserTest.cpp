@@ -74,7 +74,7 @@ TEST_F(VaultBrowserTest, ListsWhatIsLookedFor) {
   for (const VaultBrowser::Shelf& each : shelves.at(1).rows) {
     groups.push_back(each.title + " " + std::to_string(each.count));
   }
-  EXPECT_THAT(groups, ElementsAre("Home 0", "Work 4", "No collections 1"));
+  EXPECT_THAT(groups, ElementsAre("Home 0", "Work 4", "No groups 1"));
 
   const VaultBrowser::List work = vault->list({ShelfPick::Shelf("Work")}, "");
   const VaultBrowser::Row& fold = work.sections.back().rows.at(0);
@@ -100,7 +100,7 @@ TEST_F(VaultBrowserTest, TellsWhoCanOpenAnItem) {
   const auto key = std::get<VaultPane>(browser()->detail({ShelfPick::Keys{}}, {"k1"}));
   EXPECT_EQ(key.sections.at(4).title, "Values it opens now: 1");
   EXPECT_EQ(browser()->list({ShelfPick::Keys{}}, "").sections.at(0).rows.at(0).items.at(0).about,
-            "Collections Shared · List of names");
+            "Groups Shared · List of names");
 }
 
 }  // namespace

@@ -112,7 +112,7 @@ TEST_F(ActionPathTest, WordsEachRefusal) {
   fake.session.clock.hurries = true;
   fake.session.sink.onPerform = [](const Action&) { throw PlimCore::PersonActive("The person types."); };
   EXPECT_TRUE(fake.say("open_app", R"({"bundle_id":"org.x"})").starts_with("paused_for_human: "));
-  EXPECT_EQ(fake.say("make_password", R"({"name":"git"})"), "failed: this Mac has no vault");
+  EXPECT_EQ(fake.say("make_password", R"({"name":"git"})"), "failed: this computer has no vault");
   EXPECT_EQ(fake.say("make_password", R"({"name":"git","length":7})"), "bad_arguments: length is 8 to 64");
   EXPECT_EQ(fake.say("set_key_names", R"({"key":"a","on":true})"), "failed: this door keeps no agent keys");
   EXPECT_EQ(fake.session.person.cards, 2);
@@ -123,7 +123,7 @@ TEST_F(ActionPathTest, WaitsForThePersonToLetGo) {
   fake.session.core.noteHumanInput();
   EXPECT_EQ(
       fake.say("hover", R"({"element":"s3.e1","observe":false})"),
-      R"({"ok":true,"via":"element","waited":"a person was using the Mac; this waited 2.0 s for them, then ran"})");
+      R"({"ok":true,"via":"element","waited":"a person was using the computer; this waited 2.0 s for them, then ran"})");
   ASSERT_EQ(fake.calls.size(), 1);
   EXPECT_EQ(fake.calls[0].steps, (std::vector<PlimCore::CallStep>{{"waited", "person", {}, 2000}}));
 
@@ -132,7 +132,7 @@ TEST_F(ActionPathTest, WaitsForThePersonToLetGo) {
   std::string shot = fake.runner().screenshots.add({});
   fake.session.core.noteHumanInput();
   EXPECT_EQ(fake.say("hover", R"({"app":"org.x","target":{"x":1,"y":2,"screenshot_id":")" + shot + "\"}}"),
-            "paused_for_human: a person is using the Mac; retry after 2.0 s");
+            "paused_for_human: a person is using the computer; retry after 2.0 s");
 }
 
 TEST_F(ActionPathTest, LooksBeforeAnActionThatMayChangeNothing) {

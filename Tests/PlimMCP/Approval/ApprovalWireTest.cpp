@@ -236,7 +236,7 @@ TEST(CardMirror, FitsTheAskIntoItsLimit) {
   EXPECT_FALSE(ask(1813, 10, true));
   QueuedAsk full = ask(100, 5000, false).value();
   EXPECT_EQ(Base::characters(full.what + full.change + full.why), 1900u);
-  EXPECT_TRUE(full.why.ends_with(" 여기서 승인하면 Mac·폰의 plim 카드는 저절로 닫혀요."));
+  EXPECT_TRUE(full.why.ends_with(" 여기서 승인하면 컴퓨터·폰의 plim 카드는 저절로 닫혀요."));
   EXPECT_EQ(full.lives, 300);
   EXPECT_EQ(ask(1, 1, true)->lives, 86400);
   EXPECT_EQ(mirror.ask({PlimCore::Action::Shell{"echo \u202eab"}}, PlimWords::phraseOf("t"), false)->change,

@@ -32,26 +32,28 @@ const Case cases[] = {
     {{Action::Shell{"curl {{vault:key}}"}},
      "에이전트가 이 명령을 실행하려고 해요.\ncurl {{vault:key}}",
      "The agent wants to run this command.\ncurl {{vault:key}}",
-     "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them. A command "
+     "Hidden values are put in on the computer just before it runs. Neither the agent nor this phone sees them. A "
+     "command "
      "that uses a hidden value is asked every time."},
     {{Action::KeepSecret{"{{secret:1}}", "key", "work"}},
      "에이전트가 화면에서 가린 값을 비밀 금고에 key(으)로 넣으려고 해요. 모음은 work이에요.",
      "The agent wants to keep a value hidden on screen in the vault as key. Its group is work.",
-     "The value stays in this Mac's keychain, and agents use it by name only. You're asked again each time it's used."},
+     "The value stays in this computer's keychain, and agents use it by name only. You're asked again each time it's "
+     "used."},
     {{Action::KeepFile{"/a/b", "key", true, {}}},
-     "에이전트가 이 Mac의 파일 내용을 비밀 금고에 key(으)로 넣으려고 해요.\n/a/b",
-     "The agent wants to keep a file's content from this Mac in the vault as key.\n/a/b",
-     "This Mac reads the file into its keychain, and the agent never sees it. Then the file is deleted."},
+     "에이전트가 이 컴퓨터의 파일 내용을 비밀 금고에 key(으)로 넣으려고 해요.\n/a/b",
+     "The agent wants to keep a file's content from this computer in the vault as key.\n/a/b",
+     "This computer reads the file into its keychain, and the agent never sees it. Then the file is deleted."},
     {{Action::MakePassword{"key", 20, true, "ann", "https://a.com/x", {}}},
      "에이전트가 a.com에 쓸 새 암호를 만들어 비밀 금고에 key(으)로 넣으려고 해요.",
      "The agent wants to make a new password for a.com and keep it in the vault as key.",
-     "This Mac makes the password, and the agent never sees it. If the name is kept already, its current password "
+     "This computer makes the password, and the agent never sees it. If the name is kept already, its current password "
      "stays "
      "as an earlier one."},
     {{Action::MakePassword{"key", 20, true, {}, {}, {}}},
      "에이전트가 새 암호를 만들어 비밀 금고에 key(으)로 넣으려고 해요.",
      "The agent wants to make a new password and keep it in the vault as key.",
-     "This Mac makes the password, and the agent never sees it. If the name is kept already, its current password "
+     "This computer makes the password, and the agent never sees it. If the name is kept already, its current password "
      "stays "
      "as an earlier one."},
     {{Action::GroupSecrets{{{"b", {"x", "y"}}, {"a", {"x"}}}, {{"old", {"z"}}}}},
@@ -63,8 +65,8 @@ const Case cases[] = {
      "The agent wants to delete key from the vault.",
      "The value is deleted too, for good. Only an item the agent's key put in or took can be deleted."},
     {{Action::TakeSecrets{{{"x", {"a", "b"}}, {"y", {}}}}},
-     "에이전트가 비밀 금고 항목 2개를 이 에이전트 키의 것으로 맡으려고 해요.\nx (모음: a, b)\ny (모음 없음)",
-     "The agent wants this agent's key to take over 2 vault items.\nx (모음: a, b)\ny (모음 없음)",
+     "에이전트가 비밀 금고 항목 2개를 이 에이전트 키의 것으로 맡으려고 해요.\nx (a, b)\ny",
+     "The agent wants this agent's key to take over 2 vault items.\nx (a, b)\ny",
      "Only these names open, not their whole groups. The key can then use them (each use asks again), replace and "
      "delete them. It never sees a value. Cut them off again any time in the key's settings."},
     {{Action::SetKeyNames{"k1", "Claude", true}},
@@ -88,38 +90,38 @@ const Case cases[] = {
      "The agent wants to hide 1 vault values again.\nx",
      "The values stay as they are, and the vault hides them everywhere again."},
     {{Action::AnswerPrompt{"OK", "{{vault:login}}"}},
-     "에이전트가 Mac 보안 창에 비밀 금고의 login을(를) 넣고 ‘OK’을(를) 누르려고 해요.",
-     "The agent wants to put login from the vault into a Mac security prompt and press ‘OK’.",
+     "에이전트가 보안 창에 비밀 금고의 login을(를) 넣고 ‘OK’을(를) 누르려고 해요.",
+     "The agent wants to put login from the vault into a security prompt and press ‘OK’.",
      "If you allow it, plim puts the value into that open prompt's password field and presses the button. Neither the "
      "agent nor this phone sees the value. Deny it if you do not know the prompt."},
     {{Action::AnswerPrompt{"OK", "{{secret:1}}"}},
-     "에이전트가 Mac 보안 창의 ‘OK’을(를) 누르려고 해요.",
-     "The agent wants to press ‘OK’ on a Mac security prompt.",
+     "에이전트가 보안 창의 ‘OK’을(를) 누르려고 해요.",
+     "The agent wants to press ‘OK’ on a security prompt.",
      "If you allow it, plim presses that open prompt's button. Deny it if you do not know the prompt."},
     {{Action::Type{"{{vault:a}} {{account:b}} {{secret:1}}"}},
      "에이전트가 비밀 금고의 a, {{account:b}}을(를) 사이트가 아닌 페이지에서 지금 선택된 칸에 넣으려고 해요.",
      "The agent wants to put a, {{account:b}} from the vault into the selected field of a page of no site.",
-     "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them."},
+     "Hidden values are put in on the computer just before it runs. Neither the agent nor this phone sees them."},
     {{Action::SetClipboard{"{{secret:1}}"}},
      "에이전트가 가려진 값을 클립보드에 넣으려고 해요.",
      "The agent wants to put a hidden value on the clipboard.",
-     "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them."},
+     "Hidden values are put in on the computer just before it runs. Neither the agent nor this phone sees them."},
     {{Action::SetValue{"s1.e2", "{{secret:1}}"}},
      "에이전트가 가려진 값을 사이트가 아닌 페이지에서 에이전트가 고른 칸에 넣으려고 해요.",
      "The agent wants to put a hidden value into a field it chose in a page of no site.",
-     "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them."},
+     "Hidden values are put in on the computer just before it runs. Neither the agent nor this phone sees them."},
     {{Action::QuitApp{"org.editor"}},
      "에이전트가 org.editor 앱을 종료하려고 해요.",
      "The agent wants to quit the app org.editor."},
     {{Action::PullFile{"/a"}},
-     "에이전트가 이 Mac의 파일을 가져가려고 해요.\n/a",
-     "The agent wants to take a file from this Mac.\n/a"},
+     "에이전트가 이 컴퓨터의 파일을 가져가려고 해요.\n/a",
+     "The agent wants to take a file from this computer.\n/a"},
     {{Action::PushFile{"/a"}},
-     "에이전트가 이 Mac에 파일을 놓으려고 해요.\n/a",
-     "The agent wants to put a file on this Mac.\n/a"},
+     "에이전트가 이 컴퓨터에 파일을 놓으려고 해요.\n/a",
+     "The agent wants to put a file on this computer.\n/a"},
     {{Action::AttachFile{{"/a", "/b"}, {}}},
-     "에이전트가 이 Mac의 파일을 사이트가 아닌 페이지에 올리려고 해요.\n/a\n/b",
-     "The agent wants to upload a file from this Mac to a page of no site.\n/a\n/b",
+     "에이전트가 이 컴퓨터의 파일을 사이트가 아닌 페이지에 올리려고 해요.\n/a\n/b",
+     "The agent wants to upload a file from this computer to a page of no site.\n/a\n/b",
      "If you allow it, plim puts this file in that page's file field itself. The agent never reads the file."},
     {{Action::GiveBackSecrets{{"x"}}},
      "에이전트가 giveBackSecrets을(를) 하려고 해요.",
@@ -151,7 +153,7 @@ TEST(CardWords, NameTheAgentAndItsReasons) {
 TEST(CardWords, WarnOfFilesThatRunByThemselves) {
   auto warns = [](const char* path) {
     const std::string text = said(CardWords::card(1, {{Action::PushFile{path}}, local}), Lang::en);
-    return text.find("This Mac may run a file in such a place by itself") != text.npos;
+    return text.find("This computer may run a file in such a place by itself") != text.npos;
   };
   for (const char* path : {"~/.bashrc", "/home/ann/.config/fish/config.fish", "~/bin/ls", "~/a/../.profile"}) {
     EXPECT_TRUE(warns(path)) << path;

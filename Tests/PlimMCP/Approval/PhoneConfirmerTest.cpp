@@ -432,7 +432,7 @@ TEST(ApprovalQueue, AnswersACardInThePersonsStead) {
     }));
     EXPECT_EQ(call.result(), yes ? Confirmation::yes : Confirmation::no);
     EXPECT_EQ(person.last().device, "승인 대기열");
-    EXPECT_EQ(queue.calls(), std::vector<std::string>{"post 이 Mac에 파일 놓기 reuse"});
+    EXPECT_EQ(queue.calls(), std::vector<std::string>{"post 이 컴퓨터에 파일 놓기 reuse"});
   }
 }
 

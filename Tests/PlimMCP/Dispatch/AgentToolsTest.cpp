@@ -41,7 +41,7 @@ TEST(AgentTools, ReadNothingWhileAgentsAreStopped) {
   fake.observer.copied = "a letter";
   fake.session.core.stopAgents(true);
   for (const char* tool : {"read_clipboard", "observe", "screenshot", "status", "comments"}) {
-    EXPECT_THAT(fake.say(tool, "{}"), HasSubstr("nothing runs until they let agents go on")) << tool;
+    EXPECT_THAT(fake.say(tool, "{}"), HasSubstr("nothing runs until they let them go on")) << tool;
   }
   fake.session.core.stopAgents(false);
   EXPECT_THAT(fake.say("read_clipboard", "{}"), HasSubstr("a letter"));

@@ -43,7 +43,7 @@ TEST_F(ObserveTools, ListsApplicationsInShortAndOneInFull) {
   EXPECT_EQ(all["apps"]->encoded(),
             R"([{"bundle_id":"org.mail","name":"Mail","on_screen":1,"pid":7,"scriptable":true,"windows":2},)"
             R"({"bundle_id":"org.idle","name":"Idle","on_screen":0,"pid":8,"windows":0}])");
-  EXPECT_THAT(*all["hint"]->string(), HasSubstr("scriptable ones take osascript"));
+  EXPECT_THAT(*all["hint"]->string(), HasSubstr("list_apps with app"));
   JSON one = fake.call("list_apps", R"({"app":"org.mail","scriptable":false})").structured;
   EXPECT_EQ(one["apps"]->array()->at(0)["windows"]->array()->size(), 2);
   EXPECT_FALSE(one["hint"]);
@@ -55,7 +55,7 @@ TEST_F(ObserveTools, ListsApplicationsInShortAndOneInFull) {
 TEST_F(ObserveTools, ReadsMenusAndTheClipboard) {
   fake.observer.menu = {{{"File", "Open"}, std::nullopt, "cmd+o", false}, {{"File", "Recent"}, true, {}, true}};
   EXPECT_EQ(fake.say("read_menu", R"({"menu":["File",3]})"),
-            R"({"items":[{"enabled":null,"path":["File","Open"],"shortcut":"cmd+o"},)"
+            R"({"items":[{"enabled":null,"path":["File","Open"],"shortcut":"ctrl+o"},)"
             R"({"enabled":true,"path":["File","Recent"],"submenu":true}]})");
   EXPECT_EQ(fake.say("read_clipboard", "{}"), R"({"text":null})");
   fake.observer.copied = "abc";

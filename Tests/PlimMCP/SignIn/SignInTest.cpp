@@ -96,7 +96,7 @@ TEST_F(SignInTest, GoesAllTheWay) {
   EXPECT_EQ(back["kept"], "1");
   EXPECT_EQ(back["iss"], "https://mac.example");
   EXPECT_EQ(back["state"], request()["state"]);
-  EXPECT_NE(look().body.find("시간이 지났어요"), std::string::npos);
+  EXPECT_NE(look().body.find("This connection has ended"), std::string::npos);
 
   HTTPResponse tokens = exchange(back["code"]);
   ASSERT_EQ(tokens.status, 200) << tokens.body;
@@ -152,7 +152,7 @@ TEST_F(SignInTest, ForgetsWhatNobodyAnswers) {
   const int64_t id = devices.last().id;
   clock.advance(policy.mcpSignInAskLife);
   EXPECT_TRUE(eventually([&] { return devices.dropped(id); }));
-  EXPECT_NE(look().body.find("시간이 지났어요"), std::string::npos);
+  EXPECT_NE(look().body.find("Time ran out"), std::string::npos);
   EXPECT_FALSE(signIn.answer(id, true, "phone"));
   EXPECT_EQ(cards.all().at(0).ending, PlimCore::CardAnswer::Ending::timedOut);
   begin();
@@ -197,13 +197,22 @@ TEST_F(SignInTest, RefusesWhatItCannotServe) {
 }
 
 TEST(SignInPages, CountDown) {
-  const std::string page = SignInPage::waiting({"KEY", "agent.example", "1234", 82.92, 120}, "https://fonts.example");
+  const std::string page =
+      SignInPage::waiting({"KEY", "agent.example", "1234", 82.92, 120}, PlimWords::Lang::ko, "https://fonts.example");
   for (std::string_view part : {"width:69.100%;\n  animation:down 83s linear forwards}", ">1:23 남음<",
                                 "content=\"2;url=/authorize/wait?key=KEY\"", "--bg:#0B0C0E;--surface:#15171B;",
                                 "--r-card:16px;--mono:", "href=\"https://fonts.example/css2?family=IBM+Plex"}) {
     EXPECT_NE(page.find(part), std::string::npos) << part;
   }
-  EXPECT_EQ(SignInPage::timedOut("").find("refresh"), std::string::npos);
+  for (SignInPage::End end : {SignInPage::End::timedOut, SignInPage::End::unknown}) {
+    const std::string last = SignInPage::ended(end, PlimWords::Lang::en, "");
+    EXPECT_EQ(last.find("refresh"), std::string::npos);
+    EXPECT_EQ(last.find("No yes came in time") != std::string::npos, end == SignInPage::End::timedOut);
+  }
+  using enum PlimWords::Lang;
+  for (auto [header, lang] : {std::pair("ko-KR,ko;q=0.9,en;q=0.8", ko), {"de, en;q=0.5, ko;q=0.1", en}, {"", en}}) {
+    EXPECT_EQ(SignInPage::languageOf(header), lang) << header;
+  }
 }
 
 TEST(SignInFields, AreReadAsBrowsersWriteThem) {

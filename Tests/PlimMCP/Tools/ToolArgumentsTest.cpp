@@ -119,7 +119,7 @@ TEST(ToolArguments, ReadWindowCommands) {
 
 TEST(ToolArguments, KeepSecretsOnlyByReference) {
   constexpr std::string_view secretRule =
-      "secret is one {{secret:ID}} from a result, and nothing else; a key file on the Mac goes as file";
+      "secret is one {{secret:ID}} from a result, and nothing else; a key file on the computer goes as file";
   expect({{"keep_secret", R"({"name":"Dns","secret":"{{secret:a1}}"})", nameRule},
           {"keep_secret", R"({"name":"dns","secret":" {{secret:a1}}"})", secretRule},
           {"keep_secret", R"({"name":"dns","secret":"{{vault:dns}}"})", secretRule},

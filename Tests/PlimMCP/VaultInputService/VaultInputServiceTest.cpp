@@ -121,8 +121,8 @@ TEST_F(VaultInputServiceTest, KeepsWhatThePersonTypes) {
   EXPECT_EQ(ask(id, "token", "to\ndeploy with hunter2"), "pending");
   const PhoneCard card = person.card();
   EXPECT_EQ(say(card.text, PlimWords::Lang::en),
-            "Ann (key k) requests a new secret value\nVault: Apart\nName: token\nKind: value\nCollections:\nNo "
-            "collections\nPlaces:\nNo place restriction\nAccess: Local and remote agents, within each key's allowed "
+            "Ann (key k) requests a new secret value\nVault: Apart\nName: token\nKind: value\nGroups:\nNo "
+            "groups\nPlaces:\nNo place restriction\nAccess: Local and remote agents, within each key's allowed "
             "scope\nAn existing name will not be overwritten.");
   EXPECT_EQ(card.said, "to deploy with {{secret:1}}");
   EXPECT_EQ(card.takes, PlimCore::CardField::input(PlimCore::PersonInput::password));

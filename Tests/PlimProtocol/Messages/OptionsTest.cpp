@@ -56,19 +56,22 @@ TEST(HostOptions, TakeOnlyWhatTheyOffer) {
     std::optional<std::string> refusal;
     bool accepted;
   };
-  for (const Case& each : std::vector<Case>{
-           {{"level", "a"}, {}, true},
-           {{"level", "b"}, {}, false},
-           {{"level", "c"},
-            "This Mac doesn't know that value for 'Tlevel'. Bring the phone app and plim-host to the same version.",
-            false},
-           {{"port", "x"}, {}, true},
-           {{"port", "open"}, {}, true},
-           {{"port", "1"}, {}, false},
-           {{"read", "x"}, "'Tread' changes when plim-host starts again", false},
-           {{"far", "x"}, "'Tfar' is changed on the Mac: so", false},
-           {{"far", "go"}, {}, true},
-           {{"none", "x"}, "plim on this Mac doesn't know that option. Start a newer plim-host on the Mac.", false}}) {
+  for (const Case& each :
+       std::vector<Case>{{{"level", "a"}, {}, true},
+                         {{"level", "b"}, {}, false},
+                         {{"level", "c"},
+                          "This computer doesn't know that value for 'Tlevel'. Bring the phone app and plim-host to "
+                          "the same version.",
+                          false},
+                         {{"port", "x"}, {}, true},
+                         {{"port", "open"}, {}, true},
+                         {{"port", "1"}, {}, false},
+                         {{"read", "x"}, "'Tread' changes when plim-host starts again", false},
+                         {{"far", "x"}, "'Tfar' is changed on the computer: so", false},
+                         {{"far", "go"}, {}, true},
+                         {{"none", "x"},
+                          "plim on this computer doesn't know that option. Start a newer plim-host on the computer.",
+                          false}}) {
     EXPECT_EQ(book.refusal(each.change, Lang::en), each.refusal) << each.change.id << each.change.value;
     EXPECT_EQ(book.accepts(each.change), each.accepted) << each.change.id << each.change.value;
   }

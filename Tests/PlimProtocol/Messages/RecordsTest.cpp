@@ -31,8 +31,8 @@ TEST(DeviceRecords, AreTheseTexts) {
   bothWays(Hello{"plim", "7", 1, "phone", "ko", false},
            R"({"app":"plim","build":"7","cardsOnly":false,"device":"phone","language":"ko","protocol":1})");
   bothWays(Goodbye{Goodbye::unsupported, {}, false}, R"({"reason":"unsupported","reconnect":false})");
-  bothWays(Goodbye{"moved", "plim stopped on the Mac.", {}},
-           R"({"message":"plim stopped on the Mac.","reason":"moved"})");
+  bothWays(Goodbye{"moved", "plim stopped on the computer.", {}},
+           R"({"message":"plim stopped on the computer.","reason":"moved"})");
   bothWays(ClientStats{60, 12.5, 8, 0, {}, {}}, R"({"fps":60,"latencyMs":12.5,"lost":0,"rttMs":8})");
   bothWays(HostSettings{StreamQuality::sharp, {}, {}}, R"({"quality":"sharp"})");
   bothWays(

@@ -61,12 +61,12 @@ TEST(WordCode, ReadsBackWhatAPersonTypes) {
 
 TEST(WordCode, SaysWhatIsWrong) {
   const std::vector<std::pair<std::string, std::string>> cases = {
-      {"abandon abandon", "8단어여야 해요 (2단어를 받았어요)"},
-      {"abandon act abandonx abandon abandon abandon abandon abandon", "3번째 단어가 단어 목록에 없어요"},
-      {"abandon aba abandon abandon abandon abandon abandon abandon", "2번째 단어가 단어 목록에 없어요"},
-      {"abandon 가나다라 abandon abandon abandon abandon abandon abandon", "2번째 단어가 단어 목록에 없어요"},
+      {"abandon abandon", "It takes 8 words (there are 2)"},
+      {"abandon act abandonx abandon abandon abandon abandon abandon", "Word 3 is not on the list of words"},
+      {"abandon aba abandon abandon abandon abandon abandon abandon", "Word 2 is not on the list of words"},
+      {"abandon 가나다라 abandon abandon abandon abandon abandon abandon", "Word 2 is not on the list of words"},
       {"ability abandon abandon abandon abandon abandon abandon abandon",
-       "단어는 모두 맞는 단어지만 순서나 단어 하나가 틀렸어요"},
+       "All of them are words of the list, but one is wrong or they are in another order"},
   };
   for (const auto& [typed, text] : cases) {
     EXPECT_THAT([&] { WordCode::seed(typed, 10); }, ThrowsMessage<WordCodeError>(text)) << typed;
@@ -93,7 +93,7 @@ TEST(Codes, KeepTheirSeed) {
   EXPECT_TRUE(recovery.matches("ABAN", 23));
   EXPECT_FALSE(recovery.matches("abandon", 24));
   EXPECT_THAT([] { RecoveryCode(std::string(31, 'x')); },
-              ThrowsMessage<WordCodeError>("복구 코드의 바탕이 32바이트여야 해요 (31바이트를 받았어요)"));
+              ThrowsMessage<WordCodeError>("A recovery code is made of 32 bytes (there are 31)"));
 }
 
 }  // namespace

@@ -60,12 +60,13 @@ TEST_F(AccountsTest, LeavesAndDeletes) {
   answer = {200, R"({"revoked":false})"};
   EXPECT_FALSE(accounts.remove("a1", sealer));
   EXPECT_THAT([&] { accounts.leave("a1", sealer); },
-              ThrowsMessage<AccountError>(R"(plim.example 계정이 거절했어요 (200): {"revoked":false})"));
+              ThrowsMessage<AccountError>(R"(The account at plim.example refused (200): {"revoked":false})"));
   answer = {200};
   EXPECT_THROW(accounts.remove("a1", sealer), AccountError);
   policy.serviceURL = "https://plim.example";
-  EXPECT_THAT([&] { accounts.leave("a1", sealer); },
-              ThrowsMessage<AccountError>("plim.example 계정에 닿지 못했어요: plim.example is not set up."));
+  EXPECT_THAT(
+      [&] { accounts.leave("a1", sealer); },
+      ThrowsMessage<AccountError>("The account at plim.example could not be reached: plim.example is not set up."));
 }
 
 TEST_F(AccountsTest, CarriesJoins) {

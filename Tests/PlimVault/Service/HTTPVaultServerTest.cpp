@@ -53,7 +53,7 @@ TEST_F(HTTPVaultServerTest, ReadsAMailbox) {
   EXPECT_THROW(vault.readJoin("ab12"), Base::JSONError);
   answer = {500, std::string(300, 'x')};
   EXPECT_THAT([&] { vault.readJoin("ab12"); },
-              ThrowsMessage<VaultServerError>("plim.example 금고가 거절했어요 (500): " + std::string(200, 'x')));
+              ThrowsMessage<VaultServerError>("The vault at plim.example refused (500): " + std::string(200, 'x')));
 }
 
 TEST_F(HTTPVaultServerTest, SignsWhatItAsksOfAVault) {
@@ -86,7 +86,7 @@ TEST_F(HTTPVaultServerTest, SignsWhatItAsksOfAVault) {
 TEST_F(HTTPVaultServerTest, NeverCallsAServiceThatNobodySetUp) {
   policy.serviceURL = "https://plim.example";
   EXPECT_THAT([&] { vault.putJoin("ask", "ab12"); },
-              ThrowsMessage<VaultServerError>(EndsWith("금고에 닿지 못했어요: plim.example is not set up.")));
+              ThrowsMessage<VaultServerError>(EndsWith("could not be reached: plim.example is not set up.")));
 }
 
 }  // namespace

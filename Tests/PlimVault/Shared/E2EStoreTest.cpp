@@ -147,7 +147,7 @@ TEST_F(E2EStoreTest, WhoWritesSecondStartsAgain) {
 
   others = 3;
   EXPECT_THAT([&] { a.store.keep("4", item("four")); },
-              ThrowsMessage<E2EError>("다른 기기가 계속 먼저 써서 3번 모두 못 썼어요"));
+              ThrowsMessage<E2EError>("Other devices kept writing first, so all 3 tries failed"));
   EXPECT_EQ(b.store.value("four"), std::nullopt);
 }
 
@@ -239,7 +239,7 @@ TEST_F(E2EStoreTest, AJoinThatFailedHalfWayCanBeTriedAgain) {
 TEST_F(E2EStoreTest, AVaultThatTheServerDidNotTakeLeavesNothingBehind) {
   service.meddling = [&](const WebServer::Request&, VaultService::Answer& answer) { answer = {500, "full"}; };
   EXPECT_THAT([&] { a.store.keep("1", item("one")); },
-              ThrowsMessage<VaultServerError>("plim.example 금고가 거절했어요 (500): full"));
+              ThrowsMessage<VaultServerError>("The vault at plim.example refused (500): full"));
   EXPECT_EQ(a.store.here(), (E2EStore::Here{false, false}));
 }
 

@@ -49,8 +49,9 @@ TEST_F(DeviceNewsTest, TellsPromptsInTheDevicesLanguage) {
   host.desk.choose(1, 1);
   EXPECT_THAT(
       hears(promptsRead({prompt})),
-      ElementsAre(R"(25 {"app":"Keyring","buttons":[],"id":2,"note":"눌렀지만 Mac이 받지 않았어요. Mac에서 직접 답해 )"
-                  R"(주세요.","text":"Password?"})"));
+      ElementsAre(
+          R"(25 {"app":"Keyring","buttons":[],"id":2,"note":"눌렀지만 컴퓨터가 받지 않았어요. 컴퓨터에서 직접 답해 )"
+          R"(주세요.","text":"Password?"})"));
   EXPECT_THAT(sent.back(), testing::HasSubstr("Pressed"));
   EXPECT_THAT(hears(promptsRead({})), ElementsAre(R"(27 {"id":2})"));
 }

@@ -54,7 +54,7 @@ TEST_F(FillOwnerTest, AsksHereForPasswords) {
   EXPECT_EQ(windows.reasons.take(), "plim 금고의 shop(으)로 채워요");
   windows.closePassword();
   asking.join();
-  EXPECT_EQ(refusal, "본인 확인을 취소해서 채우지 않았어요");
+  EXPECT_EQ(refusal, "Cancelled; nothing was changed");
 }
 
 TEST_F(FillOwnerTest, AsksThePhoneTooWhenNobodyAnswersHere) {
@@ -190,7 +190,8 @@ struct OwnerProgramTest : TestDesktop {
   OwnerProgram program;
   std::optional<std::string> password() {
     Base::Answer<std::optional<std::string>> answer;
-    program.askPassword({.reason = "Sign in"}, [&](auto given) { answer.settle(std::move(given)); });
+    program.askPassword({.title = "plim owner", .reason = "Sign in"},
+                        [&](auto given) { answer.settle(std::move(given)); });
     return answer.wait().value_or(std::nullopt);
   }
   /// Once the field of the window has the keyboard.
@@ -216,7 +217,8 @@ TEST_F(OwnerProgramTest, AsksInAWindow) {
     const Base::Task person("person", [&] { press({"a", "Escape"}); });
     EXPECT_EQ(password(), std::nullopt);
   }
-  program.askPassword({.reason = "Sign in"}, [](const auto& given) { EXPECT_EQ(given, std::nullopt); });
+  program.askPassword({.title = "plim owner", .reason = "Sign in"},
+                      [](const auto& given) { EXPECT_EQ(given, std::nullopt); });
   EXPECT_TRUE(eventually([&] { return activeTitle() == "plim owner"; }));
   program.closePassword();
   EXPECT_TRUE(eventually([&] { return activeTitle() != "plim owner"; }));

@@ -81,7 +81,7 @@ struct ProgramTest : testing::Test {
 }  // namespace
 
 TEST_F(ProgramTest, SaysThatItHasNoDesktopToWork) {
-  const std::string said = "\nInput is not allowed yet: turn on the terminal plim-host runs in in System Settings > ";
+  const std::string said = "\nAgents cannot see or work this desktop. DISPLAY is not set, or nobody answers there\n";
   EXPECT_TRUE(eventually([&] { return Base::readFile(log).value_or("").find(said) != std::string::npos; }))
       << Base::readFile(log).value_or("");
 }
@@ -143,6 +143,6 @@ TEST_F(ProgramTest, SaysThatThereIsNoDisplay) {
                                         {"open_url", {{"url", "https://plim.example"}}},
                                         {"set_clipboard", {{"text", "a"}}},
                                         {"screenshot", JSON::Object()}}) {
-    EXPECT_THAT(call(tool, arguments).encoded(), HasSubstr("this Mac has no display now")) << tool;
+    EXPECT_THAT(call(tool, arguments).encoded(), HasSubstr("this computer has no display now")) << tool;
   }
 }

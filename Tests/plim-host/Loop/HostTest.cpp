@@ -42,10 +42,10 @@ TEST_F(HostTest, TellsDevicesWhatAgentsDoAndNotWhatTheyLookAt) {
 TEST_F(HostTest, KeepsAgentsStoppedOverTheNextStart) {
   EXPECT_FALSE(StopFile::load());
   testing::internal::CaptureStdout();
-  stopAgents(host, true, "the Mac's menu bar");
+  stopAgents(host, true, "plim's panel");
   stopAgents(host, true, "phone 1");
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
-              testing::AllOf(HasSubstr(" agents stopped by the Mac's menu bar\n"), testing::Not(HasSubstr("phone 1"))));
+              testing::AllOf(HasSubstr(" agents stopped by plim's panel\n"), testing::Not(HasSubstr("phone 1"))));
   ASSERT_EQ(sent.size(), 2u);
   EXPECT_EQ(sent[0], R"(1 33 {"stopped":true})");
   EXPECT_EQ(sent[1], R"(2 33 {"stopped":true})");
@@ -88,7 +88,7 @@ TEST_F(HostTest, SaysGoodbyeOnceAndEndsWhenDevicesHadTimeToHearIt) {
   post({"after", [this](Host&) { session.clock.advance(session.policy.goodbyeFlush); }});
   loop.run(host);
   EXPECT_EQ(sent.size(), 2u);
-  EXPECT_THAT(sent.front(), HasSubstr(R"({"message":"plim stopped on the Mac.","reason":"quit"})"));
+  EXPECT_THAT(sent.front(), HasSubstr(R"({"message":"plim stopped on the computer.","reason":"quit"})"));
 }
 
 TEST_F(HostTest, LogsAnEventThatHeldUpTheOthers) {

@@ -79,7 +79,7 @@ TEST_F(MenuPagesTest, AsksWhatAgentsNeedThePersonsWordFor) {
   EXPECT_THAT(questions[0].owner, ElementsAre(1)) << "it opens the vault";
 
   MenuPicks::answer({questions[0].id, 0, {}}).handle(host);
-  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("the Mac's menu bar chose button 0"));
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("plim's panel chose button 0"));
   EXPECT_TRUE(menuPage(host, 0).questions.empty());
 }
 
@@ -104,14 +104,14 @@ TEST_F(MenuPagesTest, ThePillFollowsTheLastDeed) {
   EXPECT_THAT(pill(101), testing::EndsWith("is working · Click / “Opens the letter” / 30"));
   EXPECT_EQ(pill(104), "") << "exactly as old as a deed may be";
   acted(100, "shell", "ls");
-  EXPECT_THAT(pill(101), HasSubstr("Commands go on while you use the Mac"));
+  EXPECT_THAT(pill(101), HasSubstr("Commands go on while you use the computer"));
   acted(100, "click");
-  EXPECT_THAT(pill(101), HasSubstr("Pauses while you use the Mac"));
+  EXPECT_THAT(pill(101), HasSubstr("Pauses while you use the computer"));
   acted(100, "observe", {}, true);
   EXPECT_THAT(pill(101), HasSubstr("Only reads"));
 
   acted(100, "click", {}, false, 102.5);
-  EXPECT_THAT(pill(101), HasSubstr("is waiting / Paused while you use the Mac · goes on in 1.5 s / 15"));
+  EXPECT_THAT(pill(101), HasSubstr("is waiting / Paused while you use the computer · goes on in 1.5 s / 15"));
   EXPECT_EQ(pillLook(host, {}, 101)->total, 2.5);
   EXPECT_EQ(pill(102.5), "");
 
@@ -124,7 +124,7 @@ TEST_F(MenuPagesTest, PicksChangeTheHost) {
   testing::internal::CaptureStdout();
   MenuPicks::drop(2).handle(host);
   MenuPicks::drop(9).handle(host);
-  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("client phone 2: dropped from the Mac's menu bar"));
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("client phone 2: dropped from plim's panel"));
   EXPECT_THAT(sent, ElementsAre(HasSubstr(R"("reconnect":false)")));
   EXPECT_FALSE(host.clients.contains(2)) << "what it still sends does nothing";
 
@@ -153,8 +153,8 @@ TEST_F(MenuPagesTest, RowsFollowWhatCanBeOpened) {
   }
   EXPECT_THAT(titles(), ElementsAre("Watch the agent's tab", "Show the agents' log", "Quit plim"));
   host.browser.here = true;
-  EXPECT_THAT(titles(),
-              ElementsAre("Close the agent's tab", "Play the agent-hands demo", "Show the agents' log", "Quit plim"));
+  EXPECT_THAT(titles(), ElementsAre("Stop watching the agent's tab", "Play the agent-hands demo",
+                                    "Show the agents' log", "Quit plim"));
 }
 
 }  // namespace

@@ -81,19 +81,19 @@ struct PanelTest : TestDesktop {
 TEST_F(PanelTest, AnswersTheQuestionThatThePersonChose) {
   std::future<std::string> first = command("echo first ran");
   std::optional<Desktop::Point> allow;
-  ASSERT_TRUE(eventually([&] { return (allow = answerTo("echo first ran", "허용")).has_value(); })) << host.log();
+  ASSERT_TRUE(eventually([&] { return (allow = answerTo("echo first ran", "Allow")).has_value(); })) << host.log();
   std::future<std::string> second = command("echo second ran");
-  ASSERT_TRUE(eventually([&] { return answerTo("echo second ran", "허용").has_value(); })) << host.log();
-  EXPECT_EQ(answerTo("echo first ran", "허용"), allow) << "it stays where it is";
+  ASSERT_TRUE(eventually([&] { return answerTo("echo second ran", "Allow").has_value(); })) << host.log();
+  EXPECT_EQ(answerTo("echo first ran", "Allow"), allow) << "it stays where it is";
   ASSERT_TRUE(eventually([&] {
     clickAt(*allow);  // one that has just come takes no press
     return first.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
   }));
-  ASSERT_TRUE(eventually([&] { return !answerTo("echo first ran", "허용"); }));
+  ASSERT_TRUE(eventually([&] { return !answerTo("echo first ran", "Allow"); }));
   clickAt(*allow);  // the second question has moved there
   EXPECT_THAT(first.get(), HasSubstr("first ran\\n"));
   ASSERT_TRUE(eventually([&] {
-    const std::optional<Desktop::Point> decline = answerTo("echo second ran", "거절");
+    const std::optional<Desktop::Point> decline = answerTo("echo second ran", "Decline");
     if (decline) clickAt(*decline);
     return second.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
   }));
@@ -101,38 +101,38 @@ TEST_F(PanelTest, AnswersTheQuestionThatThePersonChose) {
 }
 
 TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
-  press("plim", "멈추기");
-  host.logged("agents stopped by the Mac's menu bar");
+  press("plim", "Stop");
+  host.logged("agents stopped by plim's panel");
   EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
-  press("plim agent pill", "다시 허용");
-  host.logged("agents go on by the Mac's menu bar");
+  press("plim agent pill", "Allow again");
+  host.logged("agents go on by plim's panel");
 
   windows->close(shown("plim")->number);
   EXPECT_TRUE(eventually([&] { return !shown("plim"); }));
   const System::Finished again = host.startAgain();
   EXPECT_TRUE(again.exit.good()) << again.errors;
-  press("plim", "plim 끄기");
+  press("plim", "Quit plim");
   host.logged("stopping");
 }
 
 TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
   Phone phone;
   host.meet(phone);
-  press("plim", "멈추기");
+  press("plim", "Stop");
   EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
   for (const bool on : {false, true}) {
     phone.sendJSON(PlimProtocol::MessageKind::changeOption, PlimProtocol::ChangeOption{"agentPill", on ? "on" : "off"});
     EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value() == on; })) << on << host.log();
   }
   // The next host would keep them stopped.
-  press("plim agent pill", "다시 허용");
-  host.logged("agents go on by the Mac's menu bar");
+  press("plim agent pill", "Allow again");
+  host.logged("agents go on by plim's panel");
 }
 
 TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
   TestApp editor("mousepad");
   const Desktop::Window window = editor.window();
-  press("plim", "코멘트 남기기…");
+  press("plim", "Leave a Comment…");
   const Desktop::Point place = {window.frame.x + 100, window.frame.bottom() - 100};
   // The screen is covered now: the editor does not get the click.
   EXPECT_TRUE(eventually([&] {
@@ -142,7 +142,7 @@ TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
     });
   }));
   clickAt(place);
-  EXPECT_TRUE(eventually([&] { return activeTitle() == "코멘트 남기기"; }));
+  EXPECT_TRUE(eventually([&] { return activeTitle() == "Leave a Comment"; }));
   keys({"h", "i", "Return"});
   host.logged(" on org.xfce.mousepad AXTextArea");
   const auto kept = PlimCore::PlimFolder::file<std::vector<PlimCore::PinComment>>("comments.json").read().value();

@@ -114,8 +114,8 @@ TEST_F(OptionsTest, ChangeOnlyWhatIsOffered) {
   EXPECT_THAT(change("agents", "off"), EndsWith(" option agents = off by phone: nothing to do\n-"));
   ASSERT_EQ(sent.size(), 1u) << "only the one who asked gets the options again";
   EXPECT_THAT(sent[0], StartsWith("2 41 "));
-  EXPECT_THAT(change("agents", "perhaps"), HasSubstr("phone: not taken, This Mac doesn't know that value"));
-  EXPECT_THAT(change("agentsx", "off"), HasSubstr("not taken, plim on this Mac doesn't know that option"));
+  EXPECT_THAT(change("agents", "perhaps"), HasSubstr("phone: not taken, This computer doesn't know that value"));
+  EXPECT_THAT(change("agentsx", "off"), HasSubstr("not taken, plim on this computer doesn't know that option"));
   EXPECT_THAT(change("vaultJoinWords", "apple tree"),
               AllOf(HasSubstr("vaultJoinWords = … by"), Not(HasSubstr("apple"))));
 }
@@ -287,7 +287,7 @@ TEST_F(OptionsTest, TellTheUsesOfTheVault) {
   host.vault.uses->record(code, PlimCore::SecretUse::agent({}, PlimCore::AgentDoor::local, "Claude", false),
                           PlimCore::VaultUse::Outcome::locked);
   EXPECT_EQ(row("vaultUses.0").title, "mail 2FA code");
-  EXPECT_THAT(value("vaultUses.0"), EndsWith(" · Agent on this Mac (Claude) · Locked, so stopped"));
+  EXPECT_THAT(value("vaultUses.0"), EndsWith(" · Agent on this computer (Claude) · Locked, so stopped"));
 }
 
 TEST_F(OptionsTest, CountFilesThatCame) {
@@ -306,7 +306,7 @@ TEST_F(OptionsTest, WaitForTheNextStart) {
   EXPECT_EQ(value("flag.mcpPort"), "4434");
   EXPECT_EQ(value("restart"), "1 waiting");
   EXPECT_THAT(change("flag.mcpPort", "many"),
-              EndsWith("'MCP door (this Mac)': A port is a number from 0 (off) to 65535"));
+              EndsWith("'MCP door (this computer)': A port is a number from 0 (off) to 65535"));
 
   launch.settings[PlimCore::LaunchSetting::mcpPort] = {"+4600", true};
   EXPECT_EQ(value("flag.mcpPort"), "127.0.0.1:4600");

@@ -266,7 +266,7 @@ TEST_F(VaultOptionsTest, ShowValuesAndNotesOnThisScreen) {
   keepValue(host, {.name = "door", .value = "4711", .note = true}, "", {});
   settle();
 
-  const std::string here = "the Mac's menu bar";
+  const std::string here = "plim's panel";
   EXPECT_NE(changeOption(host, {"vault.site", "reveal"}, here, 2), std::nullopt) << "whatever a device calls itself";
   EXPECT_EQ(changeOption(host, {"vault.site", "reveal"}, here, {}), std::nullopt);
   settle();

@@ -100,10 +100,18 @@ TEST_F(LoginAgentTest, KeepsAProgramRunning) {
   EXPECT_TRUE(eventually([&] { return started() == 5; }));
   EXPECT_FALSE(runs(left));
 
+  // Quitting lasts until the next login.
+  auto ended = [&] { return agent.launchctl({"print", "gui/1/test.agent"}).status != 0; };
+  EXPECT_EQ(agent.launchctl({"stop", "gui/1/test.agent"}).status, 0);
+  EXPECT_TRUE(eventually(ended));
+  EXPECT_TRUE(std::filesystem::exists(entry));
+  EXPECT_EQ(agent.launchctl({"bootstrap", "gui/1", file}).output, "");
+  EXPECT_TRUE(eventually([&] { return started() == 6; }));
+
   EXPECT_EQ(agent.launchctl({"bootout", "gui/1/test.agent"}).status, 0);
   EXPECT_FALSE(std::filesystem::exists(entry));
-  EXPECT_TRUE(eventually([&] { return agent.launchctl({"print", "gui/1/test.agent"}).status != 0; }));
-  EXPECT_EQ(started(), 5u);
+  EXPECT_TRUE(eventually(ended));
+  EXPECT_EQ(started(), 6u);
 }
 
 TEST_F(LoginAgentTest, SaysWhatCannotBeStarted) {
@@ -136,7 +144,8 @@ TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
 
   const std::string key = ServiceCommands::ownKey();
   run = service({"install", "--identity", key, "--password", "of tests", "--port", "0", "--mcp-port", "0"});
-  EXPECT_THAT(run.output, StartsWith("Made this Mac's host key: " + key + "\nplim-host starts at login")) << run.errors;
+  EXPECT_THAT(run.output, StartsWith("Made this computer's host key: " + key + "\nplim-host starts at login"))
+      << run.errors;
   EXPECT_THAT(run.output, HasSubstr("\nstate: running, pid "));
   EXPECT_THAT(run.output, HasSubstr("--password --port 0 --mcp-port 0\n"));
   EXPECT_EQ(std::filesystem::status(ServiceCommands::agentFile()).permissions(), std::filesystem::perms(0600));
@@ -149,7 +158,7 @@ TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
   EXPECT_EQ(service({"restart", "--now"}).exit.status, 0);
 
   EXPECT_EQ(service({"uninstall"}).output,
-            "plim-host no longer starts at login.\nnot installed (plim-host service install)\n");
+            "plim has ended, and no longer starts at login.\nnot installed (plim-host service install)\n");
   EXPECT_TRUE(eventually([] {
     try {
       ServiceCommands::launchctl({"print", ServiceCommands::target()});

@@ -74,7 +74,7 @@ struct HostWindowsTest : TestDesktop {
   /// A slip is no refusal yet.
   void slipThrice() {
     for (int tries = 0; tries < 3; tries++) {
-      const Desktop::Window window = front("plim owner");
+      const Desktop::Window window = front("plim asks for your password");
       keys({"x", "Return"});
       EXPECT_TRUE(goes(window));
     }
@@ -89,7 +89,7 @@ struct HostWindowsTest : TestDesktop {
     auto confirmed = [&](const std::vector<std::string>& typed) {
       std::optional<std::string> refusal;
       Base::Task asking("asking", [&] { refusal = owner.confirm("Open the vault"); });
-      const Desktop::Window window = front("plim owner");
+      const Desktop::Window window = front("plim asks for your password");
       keys(typed);
       if (typed.empty()) asking.stop();
       asking.join();
@@ -100,9 +100,9 @@ struct HostWindowsTest : TestDesktop {
     Base::Task asking("asking", [&] { refusal = owner.confirm("Open the vault"); });
     slipThrice();
     asking.join();
-    EXPECT_EQ(refusal, "본인 확인을 하지 못했어요");
-    EXPECT_EQ(confirmed({"Escape"}), "본인 확인을 취소해서 채우지 않았어요");
-    EXPECT_EQ(confirmed({}), "본인 확인을 취소해서 채우지 않았어요");
+    EXPECT_EQ(refusal, "The owner of this machine was not recognised");
+    EXPECT_EQ(confirmed({"Escape"}), "Cancelled; nothing was changed");
+    EXPECT_EQ(confirmed({}), "Cancelled; nothing was changed");
 
     bool done = false;
     owner.ask({.id = "lock", .title = "Lock"}, [&] { done = true; });
@@ -145,13 +145,17 @@ struct HostWindowsTest : TestDesktop {
         .change = [&](const auto& change, const Reply&) { done.put(change.id + " " + change.value); }};
     const auto browser = VaultBrowser::of(state, actions, policy);
     vault.browse(browser, [] {});
-    front("plim vault");
+    front("plim 금고");
     keys({"space", "Menu"});
     expectHidden(2);
     keys({"Down", "Down", "Return"});
     EXPECT_EQ(done.take(), "vault.deploy reveal");
-    vault.reveal(
-        {.name = "deploy", .said = "For your eyes", .parts = {{"Value", "s3cret"}}, .copy = "Copy", .close = "Close"});
+    vault.reveal({.window = "plim vault value",
+                  .name = "deploy",
+                  .said = "For your eyes",
+                  .parts = {{"Value", "s3cret"}},
+                  .copy = "Copy",
+                  .close = "Close"});
     const Desktop::Window value = front("plim vault value");
     expectText(value, "s3cret");
     expectHidden(2);
@@ -166,8 +170,7 @@ struct HostWindowsTest : TestDesktop {
       std::erase_if(own, [](const Desktop::Window& each) { return each.pid != getpid(); });
       return own.size() == count;
     })) << own.size();
-    for (const Desktop::Window& each : own)
-      EXPECT_TRUE(HiddenWindows::holds(each, getpid())) << each.title.value_or("");
+    for (const Desktop::Window& each : own) EXPECT_TRUE(HiddenWindows::holds(each)) << each.title.value_or("");
   }
 
   /// A tab that is the person's turn takes what they press and type, Return too; its window stays open.
@@ -219,6 +222,15 @@ struct HostWindowsTest : TestDesktop {
       expectText(setup, note);
     }
     EXPECT_EQ(windows->active()->pid, dialog.pid());
+    // What was closed stays closed, whatever a step brings meanwhile.
+    windows->raise(setup.number);
+    keys({"ctrl+w"});
+    EXPECT_TRUE(goes(setup));
+    guide.setupChanged(page);
+    guide.setup(
+        page, [](size_t, bool) {}, [] {});
+    EXPECT_NE(front("Set-up").number, setup.number);
+    keys({"Escape"});
   }
 
   std::unique_ptr<Desktop::Capture> capture =

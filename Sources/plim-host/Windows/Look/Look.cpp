@@ -6,8 +6,10 @@
 #include <QScreen>
 #include <QStyleFactory>
 
+#include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Shade.h"
 #include "plim-host/Windows/Look/Symbols.h"
+#include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
 namespace {
@@ -79,7 +81,33 @@ class ReturnPresses : public QObject {
   }
 };
 
+/// What holds for every window. Menus, lists and tips belong to the window they open from.
+class WindowManners : public QObject {
+ public:
+  using QObject::QObject;
+
+ protected:
+  bool eventFilter(QObject* on, QEvent* event) override {
+    if (event->type() != QEvent::Polish && event->type() != QEvent::KeyPress) return false;
+    auto* window = qobject_cast<QWidget*>(on);
+    if (!window || !window->isWindow()) return false;
+    if (event->type() == QEvent::KeyPress) return closes(*window, static_cast<QKeyEvent&>(*event));
+    const QWidget* from = window->parentWidget();
+    if (from && window->windowRole().isEmpty()) window->setWindowRole(from->window()->windowRole());
+    return false;
+  }
+
+ private:
+  /// A key comes here once nothing in the window took it. What covers the screen ends in its own way.
+  static bool closes(QWidget& window, const QKeyEvent& key) {
+    const bool isFramed = !(window.windowFlags() & Qt::FramelessWindowHint);
+    return isFramed && (key.matches(QKeySequence::Cancel) || key.matches(QKeySequence::Close)) && window.close();
+  }
+};
+
 }  // namespace
+
+void hideFromPictures(QWidget& window) { window.setWindowRole(toQt(HiddenWindows::role)); }
 
 void dress(QApplication& app) {
   QApplication::setStyle(QStyleFactory::create("Fusion"));
@@ -90,6 +118,7 @@ void dress(QApplication& app) {
   QApplication::setFont(font);
   QApplication::setWindowIcon(ownIcon());
   app.installEventFilter(new ReturnPresses(&app));
+  app.installEventFilter(new WindowManners(&app));
   auto name = [](QRgb color) { return QColor(color).name(); };
   app.setStyleSheet(QString(sheet).arg(name(Shade::surface), name(Shade::raised), name(Shade::line),
                                        name(Shade::strongLine), name(Shade::mint), name(Shade::secondary),

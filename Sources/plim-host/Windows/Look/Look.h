@@ -8,8 +8,12 @@
 
 namespace plim_host {
 
-/// The host's own windows are dark, whatever the desktop looks like. Once, before the first window.
+/// The host's own windows are dark, whatever the desktop looks like, and Escape and Ctrl+W close them. Once, before the
+/// first window.
 void dress(QApplication& app);
+
+/// No agent and no device sees the window, nor what opens from it: dialogs, menus, lists. Before it is shown.
+void hideFromPictures(QWidget& window);
 
 /// In the middle of the screen, and smaller than usual where that is.
 void placeInMiddle(QWidget& window, QSize usual);

@@ -11,7 +11,6 @@ namespace plim_host {
 void ask(QWidget* over, const Question& question, std::function<void()> confirmed) {
   auto* dialog = new QDialog(over);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
-  // What keeps a window out of pictures is its title.
   dialog->setWindowTitle(over ? over->window()->windowTitle() : QStringLiteral("plim"));
   if (over) {
     dialog->setWindowModality(Qt::WindowModal);

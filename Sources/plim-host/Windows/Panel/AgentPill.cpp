@@ -10,6 +10,7 @@
 
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
@@ -87,7 +88,8 @@ AgentPill::AgentPill(std::function<void(bool)> stop)
                                    if (look_) stop(look_->mark != PillLook::Mark::stopped);
                                  })),
       fade_(this, "windowOpacity") {
-  setWindowTitle(QString::fromUtf8(HiddenWindows::pillTitle.data(), int(HiddenWindows::pillTitle.size())));
+  hideFromPictures(*this);
+  setWindowTitle(toQt(HiddenWindows::pillTitle));
   setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus |
                  Qt::X11BypassWindowManagerHint);
   setAttribute(Qt::WA_ShowWithoutActivating);

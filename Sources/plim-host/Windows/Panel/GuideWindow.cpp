@@ -20,6 +20,12 @@ void GuideWindow::setup(const SetupPage& page, Pressed pressed, std::function<vo
   });
 }
 
+void GuideWindow::setupChanged(const SetupPage& page) {
+  later(this, [=, this] {
+    if (setup_) setup_->show(page);
+  });
+}
+
 void GuideWindow::setupToFront() {
   later(this, [this] {
     if (setup_) bringToFront(*setup_);

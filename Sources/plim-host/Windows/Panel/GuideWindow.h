@@ -14,6 +14,7 @@ class GuideWindow : public QObject, public GuideWindows {
  public:
   ~GuideWindow() override;
   void setup(const SetupPage& page, Pressed pressed, std::function<void()> closed) override;
+  void setupChanged(const SetupPage& page) override;
   void setupToFront() override;
   void trial(const TrialPage& page, std::function<void()> pressed) override;
 

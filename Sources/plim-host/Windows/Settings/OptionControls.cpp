@@ -4,6 +4,7 @@
 #include <QLineEdit>
 #include <QPainter>
 
+#include "Base/Text/Text.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Windows/Look/ChoiceMenu.h"
 #include "plim-host/Windows/Look/LongList.h"
@@ -28,6 +29,7 @@ constexpr int fieldWidth = 200;
 constexpr std::string_view vaultItem = "vault.";  ///< its name follows
 
 QWidget* valueText(const HostOption& option) {
+  if (sentenceOf(option)) return new QWidget;
   const std::string value = option.valueTitle();
   return new FittedLabel(value.empty() ? "–" : value, {.color = Shade::secondary});
 }
@@ -209,6 +211,14 @@ QWidget* keepButton(const HostOption& option, OptionRows& rows) {
 }
 
 }  // namespace
+
+std::optional<std::string> sentenceOf(const HostOption& option) {
+  constexpr size_t longestValue = 40;
+  const Kind kind = option.control().kind;
+  const std::string value = option.valueTitle();
+  const bool isShown = kind == Kind::shown || kind == Kind::button;
+  return isShown && Base::characters(value) > longestValue ? std::optional(value) : std::nullopt;
+}
 
 QWidget* optionControl(const HostOption& option, OptionRows& rows) {
   const HostOption::Control control = option.control();

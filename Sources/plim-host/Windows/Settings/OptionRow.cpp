@@ -94,6 +94,9 @@ QWidget* lineRow(const HostOption& option, RowPlace place, OptionRows& rows) {
   auto* holder = new QWidget;
   QVBoxLayout* texts = column(holder, 0, 3);
   texts->addLayout(titleLine(option, rows.lang));
+  if (const std::optional<std::string> value = sentenceOf(option)) {
+    texts->addWidget(wrapped(*value, {.pixels = 12, .color = Shade::secondary}));
+  }
   if (const std::optional<std::string> said = explanation(option); said && !said->empty()) {
     texts->addWidget(wrapped(*said, {.pixels = 12, .color = Shade::secondary}));
   }

@@ -4,7 +4,6 @@
 #include <QPainter>
 #include <algorithm>
 
-#include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
@@ -126,7 +125,8 @@ TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, const PlimBrowserEngin
       decline_([hand, tab = tab_] { hand({.tab = tab, .kind = Kind::decline}); }),
       hands_(new TabHands(tab_, hand)) {
   const std::string site = turn.site.value_or("");
-  setWindowTitle(QString::fromStdString(say(phrase(HiddenWindows::turnTitle, site), lang)));
+  hideFromPictures(*this);
+  setWindowTitle(QString::fromStdString(say(phrase("에이전트 탭 · %@", site), lang)));
   setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint);
   setAttribute(Qt::WA_ShowWithoutActivating);
   placeInMiddle(*this, turnSize);

@@ -5,7 +5,7 @@
 #include <QScreen>
 #include <QTimer>
 
-#include "PlimHost/Windows/HiddenWindows.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Shade.h"
 
 namespace plim_host {
@@ -25,7 +25,8 @@ QString text(const PlimWords::Phrase& phrase, PlimWords::Lang lang) {
 
 WatchWindow::WatchWindow(PlimWords::Lang lang, std::function<void()> closed)
     : empty_(text(phrase("에이전트가 plim 브라우저를 쓰면 여기에 보여요"), lang)), closed_(std::move(closed)) {
-  setWindowTitle(text(phrase(HiddenWindows::watchTitle), lang));
+  hideFromPictures(*this);
+  setWindowTitle(text(phrase("에이전트 탭 지켜보기"), lang));
   setAccessibleName(windowTitle());
   setWindowFlag(Qt::WindowStaysOnTopHint);
   setAttribute(Qt::WA_ShowWithoutActivating);

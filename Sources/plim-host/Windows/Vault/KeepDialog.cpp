@@ -3,7 +3,6 @@
 #include <QGridLayout>
 #include <QLineEdit>
 
-#include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Questions.h"
@@ -34,7 +33,8 @@ void say(QLabel& label, const KeepForm::Hint& hint) {
 
 KeepDialog::KeepDialog(std::shared_ptr<const KeepForm> form) : form_(std::move(form)), chosen_(form_->first.kind) {
   setAttribute(Qt::WA_DeleteOnClose);
-  setWindowTitle(toQt(HiddenWindows::vaultTitle));
+  hideFromPictures(*this);
+  setWindowTitle(toQt(form_->text("plim 금고")));
   const KeepTyped& first = form_->first;
   kind_ = new Segments(form_->text("종류"), {form_->text("값"), form_->text("로그인"), form_->text("메모")},
                        int(chosen_), [this](int kind) {

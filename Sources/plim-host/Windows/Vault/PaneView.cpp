@@ -5,7 +5,6 @@
 #include <QLineEdit>
 #include <QMenu>
 
-#include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/ChoiceMenu.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Panels.h"
@@ -145,7 +144,6 @@ class RowMaker {
     auto* box = new ChoiceMenu;
     describe(*box, row.label);
     for (const std::string& each : row.choices) box->addItem(toQt(each));
-    box->view()->window()->setWindowTitle(toQt(HiddenWindows::vaultTitle));  // the list is a window of its own
     const int chosen = int(row.chosen);
     box->setCurrentIndex(chosen);
     box->setMinimumWidth(200);
@@ -213,7 +211,6 @@ QWidget* manyView(const Vault& vault, const VaultBrowser::Many& many) {
 namespace {
 
 void fillMenu(QMenu* menu, QWidget* over, const Vault& vault, const VaultMenu& entries) {
-  menu->setWindowTitle(over->window()->windowTitle());  // it stays out of pictures like its window
   for (const VaultCommand& each : entries) {
     if (each.title.empty()) {
       menu->addSeparator();

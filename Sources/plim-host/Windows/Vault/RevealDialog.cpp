@@ -3,8 +3,8 @@
 #include <QDialog>
 
 #include "PlimHost/VaultDesk/VaultWindows.h"
-#include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Secrets.h"
 #include "plim-host/Windows/Look/Texts.h"
@@ -39,7 +39,8 @@ QLayout* rowOf(const RevealedItem::Part& part, const RevealedItem& item) {
 QDialog* revealDialog(const RevealedItem& item) {
   auto* dialog = new QDialog;
   dialog->setAttribute(Qt::WA_DeleteOnClose);
-  dialog->setWindowTitle(toQt(HiddenWindows::valueTitle));
+  hideFromPictures(*dialog);
+  dialog->setWindowTitle(toQt(item.window));
   dialog->setWindowFlag(Qt::WindowStaysOnTopHint);
   auto* content = column(dialog, 24, 12);
   content->setSizeConstraint(QLayout::SetFixedSize);

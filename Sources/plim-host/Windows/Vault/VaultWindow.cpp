@@ -9,7 +9,6 @@
 #include <QStackedWidget>
 #include <QTimer>
 
-#include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
@@ -51,7 +50,8 @@ void limit(QWidget& column, int least, int widest) {
 
 VaultWindow::VaultWindow(std::shared_ptr<const VaultBrowser> vault, std::function<void()> wanted)
     : vault_(std::move(vault)), wanted_(std::move(wanted)) {
-  setWindowTitle(toQt(HiddenWindows::vaultTitle));
+  hideFromPictures(*this);
+  setWindowTitle(toQt(vault_->text("plim 금고")));
   setMinimumSize(leastSize);
   placeInMiddle(*this, windowSize);
   auto* columns = new QSplitter;

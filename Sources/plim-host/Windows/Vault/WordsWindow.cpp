@@ -73,6 +73,7 @@ QLayout* countdown(double seconds, const std::string& text) {
 WordsWindow::WordsWindow() {
   setAttribute(Qt::WA_DeleteOnClose);
   setWindowFlag(Qt::WindowStaysOnTopHint);
+  hideFromPictures(*this);
   setFixedSize(wordsSize);
   column(this, 0, 0);
 }

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Base/Files/Files.h"
+
+/// The folders of the person's home in which programs keep their own: where the variables XDG_CONFIG_HOME,
+/// XDG_DATA_HOME and XDG_STATE_HOME put them, else in the usual places.
+namespace Base::PersonFolders {
+
+Path config();  ///< ~/.config
+Path data();    ///< ~/.local/share
+Path state();   ///< ~/.local/state
+
+/// `now`; but `before` as long as only that is there: an earlier build kept its things there, and they have not moved.
+Path movedOr(const Path& before, const Path& now);
+
+}  // namespace Base::PersonFolders
