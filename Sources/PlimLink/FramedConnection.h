@@ -9,6 +9,7 @@
 #include "PlimLink/QUICLink.h"
 #include "System/Net/Stream.h"
 
+// For programs that use this library from outside: none here does.
 namespace PlimLink {
 
 /// A device link over one plain TCP connection: nothing is encrypted and nobody's key is known. Messages and pictures

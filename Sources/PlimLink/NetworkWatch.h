@@ -7,6 +7,7 @@
 #include "System/Loop.h"
 #include "System/Net/RouteNews.h"
 
+// For programs that use this library from outside: none here does.
 namespace PlimLink {
 
 /// This machine's way into its networks in one line: "satisfied [eth0,wlan0] via [192.168.0.1]".

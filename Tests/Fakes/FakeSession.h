@@ -36,6 +36,7 @@ class FakeSink : public PlimCore::InputSink {
   bool isForTerminal(const PlimCore::Action&, const std::optional<std::string>& inApp) override {
     return inApp == "org.terminal";
   }
+  void conceal(const PlimCore::Action&, const std::optional<std::string>&) override { concealed++; }
   void endCommands() override { endings++; }
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action&, const std::optional<std::string>&) override {
     return landing;
@@ -49,7 +50,8 @@ class FakeSink : public PlimCore::InputSink {
   std::function<void(const PlimCore::Action&)> onPerform;
   std::function<std::shared_ptr<PlimCore::ShellJob>(const std::string&, const PlimCore::Environment&)> onShell;
   std::optional<PlimCore::SignInPlace> landing;
-  std::atomic<int> endings = 0;  ///< how often all commands were ended
+  std::atomic<int> concealed = 0;  ///< how often a field was
+  std::atomic<int> endings = 0;    ///< how often all commands were ended
 
  private:
   void add(const PlimCore::Action& action, std::string road) {

@@ -98,8 +98,11 @@ TEST(HTTPDoor, FindsAndComparesTokens) {
 TEST(HTTPDoor, TellsARequestWithoutItsSecrets) {
   HTTPRequest request{"PUT", "/files/secret", {{"authorization", "Bearer secret"}, {"user-agent", "x/1"}}, ""};
   EXPECT_EQ(HTTPDoor::summary(request, {.status = 404}), "remote door: PUT /files/… -> 404, bearer of 6 chars, x/1");
-  request = {"GET", "/a", {{"origin", "https://b"}}, ""};
+  request = {"GET", "/a?key=secret", {{"origin", "https://b"}}, ""};
   EXPECT_EQ(HTTPDoor::summary(request, {.status = 200}), "remote door: GET /a -> 200, no token, origin https://b");
+  const std::string flood(60'000, 'a');
+  request = {"GET", "/" + flood, {{"user-agent", flood}, {"origin", flood}}, ""};
+  EXPECT_LT(HTTPDoor::summary(request, {.status = 404}).size(), 500);
 }
 
 TEST(HTTPResponse, IsWrittenWhole) {

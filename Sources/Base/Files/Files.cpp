@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <functional>
 #include <map>
 #include <mutex>
 
@@ -159,6 +160,7 @@ Path behindLinks(Path path) {
 struct OwnWrites {
   std::mutex lock;
   std::map<std::string, uint64_t> all;  // guarded by lock
+  std::function<void(const Path&, std::string_view)> told;
 };
 
 OwnWrites& ownWrites() {
@@ -166,7 +168,22 @@ OwnWrites& ownWrites() {
   return writes;
 }
 
-void note(const Path& path, std::string_view bytes) {
+void announce(const Path& path, std::string_view bytes) {
+  noteWrite(path, bytes);
+  if (ownWrites().told) ownWrites().told(path, bytes);
+}
+
+}  // namespace
+
+bool takeOwnWrite(const Path& path, std::string_view bytes) {
+  std::lock_guard hold(ownWrites().lock);
+  const auto found = ownWrites().all.find(path.string());
+  const bool isOwn = found != ownWrites().all.end() && found->second == hash(bytes);
+  if (isOwn) ownWrites().all.erase(found);
+  return isOwn;
+}
+
+void noteWrite(const Path& path, std::string_view bytes) {
   constexpr size_t most = 1000, longest = 1 << 20;
   if (bytes.size() > longest) return;
   std::lock_guard hold(ownWrites().lock);
@@ -174,18 +191,12 @@ void note(const Path& path, std::string_view bytes) {
   ownWrites().all[path.string()] = hash(bytes);
 }
 
-}  // namespace
-
-bool isWrittenHere(const Path& path, std::string_view bytes) {
-  std::lock_guard hold(ownWrites().lock);
-  const auto found = ownWrites().all.find(path.string());
-  return found != ownWrites().all.end() && found->second == hash(bytes);
-}
+void tellWrites(std::function<void(const Path&, std::string_view)> told) { ownWrites().told = std::move(told); }
 
 void writeFile(const Path& name, std::string_view bytes, mode_t mode, Flush flush) {
   const Path path = behindLinks(name);
   makeFolders(folderOf(path));
-  note(name, bytes);
+  announce(name, bytes);
   Path temporary = path;
   temporary += ".new";
   Descriptor file = openLocked(temporary, mode);
@@ -221,7 +232,10 @@ void appendLine(const Path& path, std::string_view line) {
   writeAll(file, bytes, path);
 }
 
-void removeFile(const Path& path) { unlink(path.c_str()); }
+void removeFile(const Path& path) {
+  announce(path, "");
+  unlink(path.c_str());
+}
 
 std::optional<FileMark> markOf(const Path& path) {
   struct stat about;

@@ -121,7 +121,8 @@ bool editable(Conversation& conversation, const Element& field) {
     for (const std::string& each : Values::texts(values)) interface |= each == Bus::editableText;
   });
   conversation.finish();
-  return state && interface;
+  // Firefox answers that it changed the text of a page's field, and leaves it as it is.
+  return state && interface && toolkitOf(conversation, field) != Toolkit::gecko;
 }
 
 bool isNumber(Conversation& conversation, const Element& control) {

@@ -1,5 +1,7 @@
 #include <algorithm>
 
+#include "Base/Text/ASCII.h"
+#include "Base/Text/Text.h"
 #include "PlimCore/Filter/Around.h"
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
@@ -41,6 +43,17 @@ std::optional<VaultLeave> leave(const VaultItem& item, const Action& action, Age
   std::optional<SignInPlace> place = hasPlace(action) ? at() : std::nullopt;
   return place && VaultMatch::fits(item, *place, PublicSuffixes::standard()) ? std::nullopt
                                                                              : std::optional(std::move(leave));
+}
+
+/// The action could put in what is in the clipboard. Plain typing cannot.
+bool mayPaste(const Action& action) {
+  const Action::Key* key = action.as<Action::Key>();
+  if (!key) return action.as<Action::Click>() || action.as<Action::Drag>() || action.as<Action::Menu>();
+  const std::string name = keyName(key->combo.key);
+  const bool isFunction = name.size() > 1 && name.front() == 'f' && Base::ASCII::isDigit(name[1]);  // F10 opens menus
+  return name == "insert" || isFunction || std::ranges::any_of(key->combo.modifiers, [](const std::string& each) {
+           return Base::lower(each) != "shift";
+         });
 }
 
 /// The text with each reference replaced.
@@ -119,18 +132,23 @@ std::optional<std::string> RuleFilter::stored(const std::string& name) const {
 
 Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
   if (use.agent()) noteWritten(action);
-  if (!carriesSecret(action)) return {action, {}};
   const SecretUse::Agent* agent = use.agent();
+  if (!carriesSecret(action)) {
+    const bool pastes = agent && mayPaste(action) && parts_.seen->pasted(agent->at ? Around::of(*agent->at) : "");
+    return {action, {}, pastes};
+  }
   const std::string around = !agent                       ? ""
                              : agent->at                  ? Around::of(*agent->at)
                              : action.as<Action::Shell>() ? "commands"
                                                           : "";
   bool conceals = false;
+  std::vector<std::string> values;
   auto put = [&](const SecretRef& ref) {
     std::string its = value(ref, action, use);
     conceals |= agent && hasPlace(action) && ref.kind != Kind::account && PasswordStrength::canBeGuessed(its);
     const bool lasts = ref.kind != Kind::account && ref.kind != Kind::given;
     if (agent && lasts) parts_.seen->put(its, around);
+    if (lasts) values.push_back(its);
     if (agent && ref.kind == Kind::account) parts_.seen->putPersonal(its, around);
     return its;
   };
@@ -140,7 +158,7 @@ Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
   const std::string written = *text;
   *text = filled(*text, put);
   resolved.conceals = conceals;
-  if (agent && action.as<Action::SetClipboard>()) parts_.seen->copied(*text, written);
+  if (agent && action.as<Action::SetClipboard>()) parts_.seen->copied(*text, written, values);
   return resolved;
 }
 

@@ -208,14 +208,32 @@ bool SeenSecrets::isWritten(std::string_view value) const {
   return written_.find(value) != std::string::npos;
 }
 
-void SeenSecrets::copied(std::string_view resolved, std::string written) {
+void SeenSecrets::copied(std::string_view resolved, std::string written, const std::vector<std::string>& values) {
+  Copied copied{entryOf(resolved), std::move(written), {}};
+  for (const std::string& value : values) {
+    if (!PasswordStrength::canBeGuessed(value)) continue;
+    copied.guessable.push_back({KnownTexts::pieces(value, salt_), "", WordForm::of(value)});
+  }
   std::lock_guard hold(mutex_);
-  copied_.emplace(entryOf(resolved), std::move(written));
+  copied_ = std::move(copied);
+}
+
+bool SeenSecrets::pasted(const std::string& around) {
+  std::vector<Put> puts;
+  {
+    std::lock_guard hold(mutex_);
+    if (copied_) puts = copied_->guessable;
+  }
+  for (Put& put : puts) {
+    put.around = around;
+    if (!around.empty()) remember(put);
+  }
+  return !puts.empty();
 }
 
 std::optional<std::string> SeenSecrets::writtenAs(std::string_view copied) const {
   std::lock_guard hold(mutex_);
-  return copied_ && copied_->first == entryOf(copied) ? std::optional(copied_->second) : std::nullopt;
+  return copied_ && copied_->text == entryOf(copied) ? std::optional(copied_->written) : std::nullopt;
 }
 
 }  // namespace PlimCore

@@ -78,9 +78,13 @@ class SeenSecrets {
   };
   Known known(const std::string& around) const;
 
-  /// An agent wrote the text itself; `copied` when it is in the clipboard now, where it reads `resolved`.
+  /// An agent wrote the text itself; `copied` when it is in the clipboard now, where it reads `resolved` with the
+  /// secrets `values` put in.
   void wrote(std::string_view text);
-  void copied(std::string_view resolved, std::string written);
+  void copied(std::string_view resolved, std::string written, const std::vector<std::string>& values = {});
+  /// What an agent copied last may have been pasted around there, so that its secrets count as put in there. False when
+  /// it holds none that is hidden only where it was put in.
+  bool pasted(const std::string& around);
   /// Whether the value stands in what agents wrote.
   bool isWritten(std::string_view value) const;
   /// The copied text as its agent wrote it; missing for what others copied.
@@ -110,7 +114,12 @@ class SeenSecrets {
   std::map<std::string, Given> given_;                                    // by id
   int64_t givenCount_ = 0;
   std::string written_;  // the newest at the end
-  std::optional<std::pair<KnownTexts::Entry, std::string>> copied_;
+  struct Copied {
+    KnownTexts::Entry text;
+    std::string written;
+    std::vector<Put> guessable;  ///< to be put in where the text is pasted
+  };
+  std::optional<Copied> copied_;
   mutable std::map<std::string, Known> known_;  // by what is around; none after a change, until somebody asks
 };
 

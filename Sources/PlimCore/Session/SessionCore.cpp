@@ -33,6 +33,10 @@ SessionCore::~SessionCore() = default;
 
 Admission SessionCore::submit(const Request& request) { return carryOut(request).admission; }
 
+void SessionCore::gaveUp(const Request& request, const Admission& busy) {
+  record(request, busy, services_.clock.now());
+}
+
 void SessionCore::noteHumanInput() {
   Base::Monitor::Hold hold(monitor_);
   arbiter_.humanInput(services_.clock.now());
@@ -206,7 +210,16 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     return sink.startShell(shell->command, environment);
   }
   // Before and after, as a text can lead from field to field, and as half of it may go in.
-  if (conceals) sink.conceal(given, request.inApp);
+  const bool pastes = conceals && !carriesSecret(given);
+  const bool hides = conceals && (!pastes || surfaceOf(given, request.workplace()) == AgentSurface::screen);
+  auto conceal = [&] {
+    if (hides) sink.conceal(given, request.inApp);
+    if (!hides || !pastes) return;
+    std::optional<SignInPlace> at = place({Action::Type{}}, request.inApp);
+    if (!at && request.workplace()) at = SignInPlace::app(*request.workplace());
+    services_.filter.resolve(given, SecretUse::agent(std::move(at), *request.by.door(), request.by.client(), leave));
+  };
+  conceal();
   if (quietly) {
     sink.performQuietly(action, request.inApp);
   } else if (request.inApp) {
@@ -214,7 +227,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   } else {
     sink.perform(action);
   }
-  if (conceals) sink.conceal(given, request.inApp);
+  conceal();
   return nullptr;
 }
 
@@ -301,7 +314,7 @@ void SessionCore::record(const Request& request, const Admission& outcome, doubl
 
 /// Turns the action away.
 SessionCore::Done SessionCore::ended(const Request& request, Admission outcome, double at) {
-  record(request, outcome, at);
+  if (!outcome.as<Admission::ScreenBusy>()) record(request, outcome, at);
   return {std::move(outcome), nullptr};
 }
 

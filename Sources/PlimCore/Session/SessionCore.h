@@ -63,6 +63,9 @@ class SessionCore {
 
   /// Throws LaneBusy, and what the secret filter and the sink throw.
   Admission submit(const Request& request);
+  /// For the log: somebody who tried again and again while another agent had the screen tries no more. The tries
+  /// themselves leave nothing there.
+  void gaveUp(const Request& request, const Admission& busy);
   /// Runs a shell command and waits a while for its end. One that still runs then is kept, and the output names it.
   /// Throws as `submit` does.
   ShellAnswer shell(const Request& request);

@@ -14,6 +14,8 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Secrets/PasswordStrength.h"
+#include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
 #include "PlimHost/Actions/Opening.h"
@@ -102,6 +104,17 @@ bool switchesWindows(const PlimCore::KeyCombo& combo) {
 bool isBehindItself(Desktop::Apps& apps, const std::optional<Desktop::App>& front, const std::string& app) {
   const std::optional<Desktop::App> its = front ? apps.withId(app) : std::nullopt;
   return its && its->pid == front->pid;
+}
+
+/// What an agent copied that could be guessed, so that texts are not searched for it everywhere.
+std::optional<PlimCore::SecretRef> keptInClipboard(Desktop::Clipboard& clipboard,
+                                                   const PlimCore::SecretFilter& filter) {
+  const std::optional<std::string> text = clipboard.text();
+  const std::optional<std::string> written = text ? filter.writtenAs(*text) : std::nullopt;
+  const auto refs = PlimCore::SecretRef::all(written.value_or(""));
+  const bool isSafe =
+      refs.empty() || (PlimCore::SecretRef::isOneRef(*written) && !PlimCore::PasswordStrength::canBeGuessed(*text));
+  return isSafe ? std::nullopt : std::optional(refs.front().second);
 }
 
 /// Lives as long as a step: what it scrolls or pushes aside, the next one works on where it has come to.
@@ -388,6 +401,14 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy)) {
+    if (auto kept = keptInClipboard(services_.clipboard, services_.filter)) {
+      throw PlimCore::SecretRefused(*kept, kept->description() +
+                                               " is in the clipboard, where this command could read it; copy another "
+                                               "text first");
+    }
+  }
   return ShellRun::start(command, environment, services_.policy, services_.filter);
 }
 
@@ -395,6 +416,8 @@ void HostSink::endCommands() { ShellRun::endCommands(); }
 
 void HostSink::conceal(const Action& action, const std::optional<std::string>& app) {
   const Action::SetValue* set = action.as<Action::SetValue>();
+  const bool writes = set || action.as<Action::Type>();
+  if (!writes && !keptInClipboard(services_.clipboard, services_.filter)) return;  // there is nothing to paste
   try {
     if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) {
       const std::string element = set ? set->element : std::string(PlimCore::ElementID::focused);

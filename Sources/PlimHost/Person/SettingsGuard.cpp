@@ -8,12 +8,13 @@
 namespace plim_host {
 namespace {
 
-/// Those that say what agents may do, and who is let in.
-constexpr std::string_view names[] = {"shell.json",         "approvals.json",       "browser.json",
-                                      "launch.json",        "vault.json",           "secrets.json",
-                                      "remote-door.json",   "devices.json",         "stop.json",
-                                      "pairing-offer.json", "mcp-agent-keys.json",  "mcp-grants.json",
-                                      "mcp-pairs.json",     "mcp-handoff-keys.json"};
+/// Those that say what agents may do, who is let in, and who answers for the person.
+constexpr std::string_view names[] = {
+    "shell.json",       "approvals.json",      "browser.json",         "launch.json",         "vault.json",
+    "secrets.json",     "remote-door.json",    "devices.json",         "stop.json",           "pairing-offer.json",
+    "mcp-token",        "mcp-agent-keys.json", "mcp-grants.json",      "mcp-pairs.json",      "mcp-handoff-keys.json",
+    "services.json",    "trails.json",         "keychain-groups.json", "approval-queue.json", "review-devices.json",
+    "vault-input.json", "unlock.json"};
 
 /// Empty for a file that is not there or cannot be read.
 std::string textOf(const Base::Path& file) {
@@ -52,8 +53,9 @@ void SettingsGuard::look() {
     if (state == known.state) continue;
     known.state = std::move(state);
     std::string now = textOf(file);
+    const bool isOwn = Base::takeOwnWrite(file, now);
     if (now == known.text) continue;
-    if (!services_.isAgentAtWork() || Base::isWrittenHere(file, now)) {
+    if (isOwn || !services_.isAgentAtWork()) {
       known.text = std::move(now);
       continue;
     }

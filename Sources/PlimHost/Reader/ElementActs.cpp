@@ -177,7 +177,15 @@ void choose(AXReader& reader, const Desktop::Element& button, const std::string&
     throw AXFailure(titles.empty() ? id + " shows its choices only when it is open; click it first"
                                    : id + " has no such choice; there: " + Base::joined(titles, ", "));
   }
-  if (!reader.perform("AXPress", choice->element, id)) {
+  // Firefox answers that it chose from a closed list, and does not. What a button offers may also leave its value
+  // alone.
+  auto now = [&] { return reader.accessibility().read(button).value; };
+  const std::optional<std::string> before = now();
+  const bool offersBefore = before && std::ranges::count(choices, *before, &Desktop::MenuItem::title) > 0;
+  const bool changes = offersBefore && *before != choice->title;
+  const bool pressed = reader.perform("AXPress", choice->element, id);
+  if (!pressed || (changes && !Base::within(reader.policy().typeInsertWait, reader.policy().typeKeyPoll,
+                                            [&] { return now() != before; }))) {
     throw AXFailure(id + " takes a choice only while it is open: click it, type the choice and press return");
   }
 }

@@ -196,7 +196,7 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .summary = wanted.summary};
   Performed done;
   const size_t behind = behindSoFar();
-  ScreenTurn turn = screenTurn(runner, wanted.action, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
+  ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
     if (runner.observer && after != PlimCore::ScreenWait::Kind::otherAgent) done.before = wanted.look(*runner.observer);
     return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
   });

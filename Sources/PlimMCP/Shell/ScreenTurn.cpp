@@ -73,12 +73,14 @@ class CommandPass {
 
 }  // namespace
 
-ScreenTurn screenTurn(CoreRunner& runner, const PlimCore::Action& action, const Attempt& attempt) {
+ScreenTurn screenTurn(CoreRunner& runner, const SessionCore::Request& request, const Attempt& attempt) {
+  const PlimCore::Action& action = request.action;
   Waits waits(runner);
   while (true) {
     try {
       SessionCore::ShellAnswer answer = attempt(waits.last());
       if (!waits.wait(ScreenWait::of(answer.admission, action, runner.clock.now(), runner.policy))) {
+        if (answer.admission.as<PlimCore::Admission::ScreenBusy>()) runner.core.gaveUp(request, answer.admission);
         return {std::move(answer), waits.person()};
       }
     } catch (const std::exception& error) {
@@ -93,7 +95,7 @@ SessionCore::ShellAnswer shellInTurn(CoreRunner& runner, const Caller& caller, c
       .action = {PlimCore::Action::Shell{command}}, .by = caller.actor(runner.door), .summary = summary};
   CommandPass pass(runner, caller, request.environment);
   SessionCore::ShellAnswer answer =
-      screenTurn(runner, request.action, [&](auto) { return runner.core.shell(request); }).answer;
+      screenTurn(runner, request, [&](auto) { return runner.core.shell(request); }).answer;
   if (answer.output && answer.output->running && answer.output->job) pass.keepFor(*answer.output->job);
   return answer;
 }

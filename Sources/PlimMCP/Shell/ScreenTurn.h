@@ -20,7 +20,7 @@ using Attempt = std::function<PlimCore::SessionCore::ShellAnswer(std::optional<P
 
 /// Tries the action again while the screen is taken, for as long as one call may wait. What the last attempt throws
 /// comes through.
-ScreenTurn screenTurn(CoreRunner& runner, const PlimCore::Action& action, const Attempt& attempt);
+ScreenTurn screenTurn(CoreRunner& runner, const PlimCore::SessionCore::Request& request, const Attempt& attempt);
 
 /// Runs a shell command for the caller, who can call the tools from inside of it.
 PlimCore::SessionCore::ShellAnswer shellInTurn(CoreRunner& runner, const Caller& caller, const std::string& command,

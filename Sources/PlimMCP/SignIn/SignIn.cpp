@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <tuple>
 #include <utility>
 
 #include "Base/Random.h"
@@ -29,6 +30,8 @@ constexpr std::string_view cookieName = "plim_signin";
 constexpr size_t mostBegun = 100;     // sign-ins whose browser has not come back yet
 constexpr ptrdiff_t mostOpen = 4;     // cards of sign-ins side by side
 constexpr double silentBrowser = 10;  // seconds; the page comes back every 2
+constexpr double turn = 30;           // seconds after which a card gives way to others that wait
+constexpr double longestWait = 600;   // seconds until a sign-in has its turn
 constexpr double firstQuiet = 60;     // seconds after a no in which a card wakes no phone; twice as long after the next
 constexpr int longestQuiet = 10;      // so often
 constexpr int64_t noCard = 0;
@@ -164,9 +167,9 @@ HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer,
                                const std::optional<std::string>& browser) {
   if (std::optional<HTTPResponse> refusal = this->refusal(query)) return *refusal;
   if (!services_.desk.isSeen()) return HTTPResponse::text(503, nobodyText);
-  const double life = services_.policy.mcpSignInAskLife;
+  const double life = longestWait + services_.policy.mcpSignInAskLife;  // of the browser's cookie
   const std::string key = randomToken();
-  Ask ask{.fields = query, .browser = randomToken(), .issuer = issuer, .until = now() + life, .looked = now()};
+  Ask ask{.fields = query, .browser = randomToken(), .issuer = issuer, .until = now() + longestWait};
   HTTPResponse response = redirect("/authorize/wait?key=" + key);
   response.headers["Set-Cookie"] = std::string(cookieName) + "=" + ask.browser +
                                    "; Path=/authorize; Max-Age=" + std::to_string(static_cast<int64_t>(life)) +
@@ -178,8 +181,9 @@ HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer,
     // Who presses "connect" again means the same sign-in.
     const auto own = std::ranges::find_if(asks_, [&](const auto& each) { return each.second.browser == browser; });
     if (own != asks_.end()) replaced = asks_.extract(own).mapped().card;
+    // A browser that came back is somebody's.
     const auto age = [](const auto& each) {
-      return each.second.isShown ? std::numeric_limits<double>::infinity() : each.second.until;
+      return std::tuple(each.second.isShown, each.second.looked, each.second.until);
     };
     const auto oldest = std::ranges::min_element(asks_, {}, age);
     if (asks_.size() >= mostBegun && !oldest->second.isShown) asks_.erase(oldest);
@@ -226,10 +230,14 @@ HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::strin
 
 /// Puts the card of a sign-in before the person; false while too many others are there.
 bool SignIn::ask(Base::Monitor::Hold& hold, const std::string& key) {
-  const std::optional<int64_t> place = placeFor();
-  if (!place) return false;
   Ask& ask = asks_.at(key);
+  const auto isAhead = [&](const auto& each) {
+    return !each.second.isShown && now() - each.second.looked < silentBrowser && each.second.until < ask.until;
+  };
+  const std::optional<int64_t> place = placeFor(std::ranges::count_if(asks_, isAhead));
+  if (!place) return false;
   ask.isShown = true;
+  ask.until = now() + services_.policy.mcpSignInAskLife;
   ask.number = newNumber();
   const Card card{.asker = askerOf(ask.fields), .number = ask.number, .isQuiet = now() < quietUntil_};
   const double life = ask.until - now();
@@ -253,15 +261,22 @@ bool SignIn::ask(Base::Monitor::Hold& hold, const std::string& key) {
   return id.has_value();
 }
 
-/// Where one more card of a sign-in may go: `noCard` where there is room, else the card that gives its place away,
-/// because its browser has gone. So nobody keeps the person out by beginning many.
-std::optional<int64_t> SignIn::placeFor() {
-  if (std::ranges::count_if(asks_, [](const auto& each) { return each.second.isOpen(); }) < mostOpen) return noCard;
-  const auto silent = std::ranges::min_element(asks_, {}, [](const auto& each) {
-    return each.second.isOpen() ? each.second.looked : std::numeric_limits<double>::infinity();
-  });
-  if (now() - silent->second.looked < silentBrowser) return std::nullopt;
-  return asks_.extract(silent).mapped().card;
+/// Where one more card of a sign-in may go, with so many ahead of it: `noCard` where there is room, else the card that
+/// gives its place away, because its browser has gone or it had its turn. So nobody keeps the person out.
+std::optional<int64_t> SignIn::placeFor(ptrdiff_t ahead) {
+  const auto isOpen = [](const auto& each) { return each.second.isOpen(); };
+  if (std::ranges::count_if(asks_, isOpen) + ahead < mostOpen) return noCard;
+  if (ahead > 0) return std::nullopt;
+  const auto first = [&](double Ask::*time) {
+    return std::ranges::min_element(asks_, {}, [&](const auto& each) {
+      return isOpen(each) ? each.second.*time : std::numeric_limits<double>::infinity();
+    });
+  };
+  const auto silent = first(&Ask::looked), oldest = first(&Ask::until);
+  if (now() - silent->second.looked >= silentBrowser) return asks_.extract(silent).mapped().card;
+  const double shownFor = services_.policy.mcpSignInAskLife - (oldest->second.until - now());
+  if (shownFor < turn) return std::nullopt;
+  return asks_.extract(oldest).mapped().card;
 }
 
 /// Four digits that no other browser shows now.

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
@@ -130,7 +131,7 @@ class SignIn {
     std::string browser;  ///< the cookie of the one that began
     std::string issuer;
     double until = 0;
-    double looked = 0;  ///< when the browser was here last
+    double looked = -std::numeric_limits<double>::infinity();  ///< when the browser came back last
     std::optional<bool> approved = {};
     std::optional<std::string> by = {};  ///< the key of the paired device that answered
 
@@ -170,7 +171,7 @@ class SignIn {
   // Called with the monitor held.
   void prune();
   void noteLate(const std::string& key);
-  std::optional<int64_t> placeFor();
+  std::optional<int64_t> placeFor(ptrdiff_t ahead);
   std::string newNumber() const;
   void noteAnswer(bool approved);
   std::string collected(Ask ask);

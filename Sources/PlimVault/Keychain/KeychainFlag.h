@@ -2,6 +2,7 @@
 
 #include "PlimVault/Keychain/KeychainText.h"
 
+// For programs that use this library from outside: none here does.
 namespace PlimVault {
 
 /// A yes or no in the user's keychain. Throws KeychainError.

@@ -2,6 +2,7 @@
 
 #include "PlimVault/Service/PlimAccounts.h"
 
+// For programs that use this library from outside: none here does.
 namespace PlimVault {
 
 /// The joins of one account, over the accounts service.

@@ -12,6 +12,7 @@
 /// How a device gets into the vault through the person's account instead of a typed code. A server passes all on
 /// between the two devices, and could put keys of its own in place of theirs. So the person compares six digits that
 /// come from all that both devices said; and the asking device is bound to its part before it sees the other's.
+// For programs that use this library from outside: none here does.
 namespace PlimVault {
 
 struct AccountJoinError : PlimWords::SpokenError {

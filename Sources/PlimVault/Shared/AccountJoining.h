@@ -9,6 +9,7 @@
 #include "PlimVault/Shared/AccountJoin.h"
 #include "PlimVault/Shared/E2EStore.h"
 
+// For programs that use this library from outside: none here does.
 namespace PlimVault {
 
 /// What the device that wants in has to show now.

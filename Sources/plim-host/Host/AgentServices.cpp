@@ -132,6 +132,8 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
 }
 
 std::shared_ptr<PlimMCP::ToolDoor> AgentServices::localDoor(const std::string& token, const std::string& address) {
+  // An agent from elsewhere that reads it in a window would come in by this door.
+  parts_->secrets.filter.parts().seen->put(token, "");
   return parts_->open(PlimCore::AgentDoor::local, address, token);
 }
 

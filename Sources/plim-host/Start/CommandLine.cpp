@@ -16,6 +16,7 @@
 #include "PlimHost/Keys/HandoffKeyFile.h"
 #include "PlimHost/Keys/HandoffOperationFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Person/CommandWrites.h"
 #include "PlimHost/Reach/RelayUsage.h"
 #include "PlimHost/Service/HostKey.h"
 #include "PlimHost/Service/Launcher.h"
@@ -115,6 +116,15 @@ std::span<const SubCommand> subCommands() {
   return commands;
 }
 
+/// What cuts somebody off, and the window that the host itself opened. An agent may have typed all others into a
+/// terminal.
+static bool countsAtOnce(const Arguments& arguments) {
+  const std::string& word = arguments[0];
+  if (word == "pair") return System::runs(getppid(), System::programOf(getpid()));
+  return word == "forget" || std::ranges::find(arguments, "revoke") != arguments.end() ||
+         (word == "shell" && arguments.back() == "off");
+}
+
 std::optional<int> runSubCommand(const Arguments& arguments) {
   const auto commands = subCommands();
   const auto command = arguments.empty()
@@ -127,6 +137,7 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
     return notAllowed;
   }
   if (const auto answered = answerForUse(*command, std::span(arguments).subspan(1))) return answered;
+  if (countsAtOnce(arguments)) CommandWrites::tell();
   return command->run({arguments.begin() + 1, arguments.end()});
 }
 

@@ -8,7 +8,10 @@
 
 #include "Fakes/Eventually.h"
 #include "Fakes/FakeSession.h"
+#include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Vault/DigestingStore.h"
+#include "PlimCore/Vault/MemoryStore.h"
 
 using namespace PlimCore;
 
@@ -42,6 +45,48 @@ TEST(SessionCore, PutsSecretsInAndLogsTheReference) {
   EXPECT_EQ(session.person.cards, 1);
   EXPECT_EQ(session.filter.approvals, 1);
   EXPECT_FALSE(session.filter.leave);
+}
+
+/// A PIN is searched for only where it was put in, and a paste puts it in.
+TEST(SessionCore, HidesWhatAnAgentPastes) {
+  FakeSession session;
+  RuleFilter::Parts parts;
+  parts.digests = std::make_shared<VaultDigests>(4, 8);
+  parts.store = std::make_shared<DigestingStore>(std::make_shared<MemoryStore>(), parts.digests, "here");
+  parts.seen = std::make_shared<SeenSecrets>(30);
+  parts.store->keep("482913", KeptSecret::value("pin").item);
+  RuleFilter filter(session.policy, {}, parts);
+  SessionCore core({.policy = session.policy, .home = "/home/ann"}, {.sink = session.sink,
+                                                                     .log = session.log,
+                                                                     .confirmer = session.person,
+                                                                     .yeses = session.yeses,
+                                                                     .clock = session.clock,
+                                                                     .filter = filter,
+                                                                     .settings = [&] { return session.settings; }});
+  auto copy = [&](std::string text) { core.submit(request({Action::SetClipboard{std::move(text)}})); };
+  /// Whether the field is concealed, and the rest of the application searched.
+  auto hides = [&](const Action& action, const std::string& app) {
+    session.sink.concealed = 0;
+    EXPECT_EQ(core.submit({.action = action, .by = agent, .inApp = app}), allow);
+    const std::string label = filter.hide("PIN 482913", TextSource::element("AXStaticText", {.app = app}));
+    EXPECT_EQ(SecretRef::any(label), session.sink.concealed > 0) << label;
+    return session.sink.concealed > 0;
+  };
+  const Action paste{Action::Key{{"v", {"ctrl"}}}};
+  const Target there{Target::Point{5, 5}};
+  const Action pastes[] = {paste,
+                           {Action::Key{{"Insert", {"shift"}}}},
+                           {Action::Menu{{"Edit", "Paste"}}},
+                           {Action::Click{there, MouseButton::middle, 1}},
+                           {Action::Drag{there, there}}};
+  copy("{{vault:pin}}");
+  int number = 0;
+  for (const Action& each : pastes) {
+    EXPECT_TRUE(hides(each, "org.app" + std::to_string(number++))) << Base::textOf(each.name());
+  }
+  EXPECT_FALSE(hides(type("482913"), "org.typed") || hides({Action::Key{{"V", {"shift"}}}}, "org.typed"));
+  copy("482913");
+  EXPECT_FALSE(hides(paste, "org.other")) << "a guess comes back as it was written";
 }
 
 TEST(SessionCore, AnApprovalOfSecretsSparesOnlyTheirQuestion) {

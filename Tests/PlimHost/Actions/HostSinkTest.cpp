@@ -134,6 +134,33 @@ TEST_F(HostSinkTest, FillsALongFormByWhatWasReadOnce) {
               testing::HasSubstr("there: Austria, Korea"));
 }
 
+/// It answers that it took texts and choices which it leaves as they were.
+TEST_F(HostSinkTest, FillsAFormInFirefox) {
+  const Base::Path profile = Base::homeFolder() / "firefox", page = Base::homeFolder() / "form.html";
+  std::filesystem::create_directories(profile);
+  Base::writeFile(page,
+                  "<title>Form</title><input aria-label=Name value=old><textarea aria-label=Letter></textarea>"
+                  "<input type=number aria-label=Pieces value=1>"
+                  "<select aria-label=Land><option>Austria<option>Korea</select>");
+  TestApp browser("firefox-esr", {"--no-remote", "--profile", profile, "file://" + page.string()});
+  browser.window("Form");
+  bringToFront(browser);
+  const std::string land = id(browser, "AXPopUpButton", "Land");
+  struct Case {
+    const char *role, *label, *text;
+  };
+  for (const Case& each : {Case{"AXTextField", "Name", "Ann Lee"}, Case{"AXTextArea", "Letter", "one\ntwo"},
+                           Case{"AXTextField", "Pieces", "3"}}) {
+    const std::string field = id(browser, each.role, each.label);
+    sink.perform({Action::SetValue{field, each.text}});
+    EXPECT_TRUE(eventually([&] { return value(field) == each.text; })) << each.label << ": " << value(field);
+  }
+  EXPECT_THAT(failure([&] {
+                sink.perform({Action::SetValue{land, "Korea"}});
+              }),
+              testing::HasSubstr("click it, type the choice and press return"));
+}
+
 TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
   const Base::Path home = Base::homeFolder();
   Base::writeFile(home / ".local/share/applications/chromium.desktop",

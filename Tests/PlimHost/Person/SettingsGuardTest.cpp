@@ -5,6 +5,7 @@
 #include <atomic>
 #include <fstream>
 
+#include "Base/Files/OwnWrites.h"
 #include "Base/Random.h"
 #include "Fakes/Eventually.h"
 
@@ -52,4 +53,30 @@ TEST(SettingsGuardTest, HoldsBackWhatAnAgentChangesWithAnEditor) {
   EXPECT_TRUE(eventually([&] { return Base::readFile(file) == "all"; }));
   guard.look();
   EXPECT_EQ(asked, 2);
+}
+
+TEST(SettingsGuardTest, KnowsWhatThisProgramDidItself) {
+  const Base::Path folder = Base::temporaryFolder() / ("guard-" + Base::randomUUID());
+  const Base::Path shell = folder / "shell.json", offer = folder / "pairing-offer.json";
+  Base::writeFile(offer, "a code");
+  SettingsGuard guard({folder, [] { return true; }, [](const std::string&) { return false; }, [](const auto&) {}});
+  Base::removeFile(offer);
+  guard.look();
+  EXPECT_EQ(Base::readFile(offer), std::nullopt) << "a used invitation stays used";
+
+  Base::writeFile(shell, "all");
+  guard.look();
+  Base::noteWrite(shell, "off");  // a sub-command, for the person
+  edit(shell, "off");
+  guard.look();
+  EXPECT_EQ(Base::readFile(shell), "off");
+  edit(shell, "all");
+  guard.look();
+  EXPECT_EQ(Base::readFile(shell), "off") << "what the person chose once is no yes for an agent";
+
+  for (const std::string name : {"approval-queue.json", "services.json", "review-devices.json", "mcp-token"}) {
+    edit(folder / name, "an agent's");
+    guard.look();
+    EXPECT_EQ(Base::readFile(folder / name), std::nullopt) << name;
+  }
 }

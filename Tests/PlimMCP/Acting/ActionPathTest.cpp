@@ -118,6 +118,19 @@ TEST_F(ActionPathTest, WordsEachRefusal) {
   EXPECT_EQ(fake.session.person.cards, 2);
 }
 
+TEST_F(ActionPathTest, TheLogHasOnceThatAnotherAgentKeptTheScreen) {
+  fake.session.clock.hurries = true;
+  fake.session.policy.agentScreenCallWait = 5;
+  const std::string click = R"({"element":"s3.e1","observe":false})";
+  fake.caller.identity = "one";
+  EXPECT_FALSE(fake.call("click", click).isError);
+  fake.caller.identity = "another";
+  EXPECT_TRUE(fake.say("click", click).starts_with("screen_busy: "));
+  const std::vector<FakeLog::Entry> logged = fake.session.log.entries();
+  ASSERT_EQ(logged.size(), 2u);
+  EXPECT_TRUE(logged[1].outcome.as<PlimCore::Admission::ScreenBusy>());
+}
+
 TEST_F(ActionPathTest, WaitsForThePersonToLetGo) {
   fake.session.clock.hurries = true;
   fake.session.core.noteHumanInput();

@@ -265,6 +265,37 @@ TEST_F(SignInTest, KeepsNobodyOut) {
   EXPECT_EQ(devices.shown.size(), 6u) << "one whose browser had gone gave its place away";
 }
 
+/// Strangers whose browsers never go.
+TEST_F(SignInTest, GivesEachSignInItsTurn) {
+  std::vector<std::pair<std::string, std::string>> strangers;  // their pages and cookies
+  const auto another = [&] {
+    cookie.clear();
+    HTTPResponse begun = ask("GET", "/authorize?" + query(request()));
+    page = begun.headers["Location"];
+    cookie = begun.headers["Set-Cookie"];
+    return std::pair(page, cookie);
+  };
+  for (int i = 0; i < 24; i++) {
+    strangers.push_back(another());
+    look();
+    clock.advance(0.1);
+  }
+  const auto own = another();
+  EXPECT_EQ(look().status, 429);
+  int status = 429;
+  for (int looks = 0; looks < 200 && status == 429; looks++) {
+    clock.advance(2);
+    for (auto& each : strangers) {
+      std::tie(page, cookie) = each;
+      if (look().body.find("refresh") == std::string::npos) each = another();
+    }
+    std::tie(page, cookie) = own;
+    status = look().status;
+  }
+  EXPECT_EQ(status, 200);
+  EXPECT_NE(look().body.find(devices.last().number), std::string::npos);
+}
+
 TEST_F(SignInTest, TakesASecondPressForTheSameSignIn) {
   begin();
   const int64_t first = devices.last().id;

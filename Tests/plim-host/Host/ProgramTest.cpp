@@ -127,6 +127,14 @@ TEST_F(ProgramTest, EndsTheCommandsOfAnAgentThatIsCutOff) {
   EXPECT_THAT(call("status", JSON::Object(), key->value).encoded(), HasSubstr("unknown_key"));
 }
 
+TEST_F(ProgramTest, ShowsAgentsNoTokenOfItsDoor) {
+  plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::all; });
+  const Base::Path file = PlimCore::PlimFolder::path() / "mcp-token";
+  const std::string shown = call("shell", {{"command", "echo so; cat '" + file.string() + "'"}}).encoded();
+  EXPECT_THAT(shown, HasSubstr("so"));
+  EXPECT_THAT(shown, testing::Not(HasSubstr(Base::readFile(file).value())));
+}
+
 TEST_F(ProgramTest, EndsInOrderWhenItsTerminalCloses) {
   end(SIGHUP);
   EXPECT_EQ(host->exit(), System::Exit());
