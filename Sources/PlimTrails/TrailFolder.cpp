@@ -4,12 +4,13 @@
 #include <cerrno>
 
 #include "Base/Files/JSONFile.h"
+#include "PlimCore/Files/WholeFile.h"
 
 namespace PlimTrails {
 namespace {
 
 std::optional<Trail> readTrail(const Base::Path& path) {
-  std::optional<Trail> trail = Base::JSONFile<Trail>(path, true).read();
+  auto trail = PlimCore::readWhole<Trail>(path, {Base::JSONForm::Dates::iso8601});
   if (trail) trail->name = path.stem().string();
   return trail;
 }

@@ -17,6 +17,7 @@
 #include "plim-host/Start/Doorbell.h"
 #include "plim-host/Start/OldPlaces.h"
 #include "plim-host/Start/OneHost.h"
+#include "plim-host/Start/OwnHome.h"
 #include "plim-host/Start/Setup.h"
 
 using namespace plim_host;
@@ -50,6 +51,7 @@ int main(int count, char** texts) {
                               service ? std::optional<std::string>(service) : std::nullopt)) {
     return openApplication({});
   }
+  requireOwnHome();
   moveOldPlaces();
   Launch launch = launchOf(arguments);
   launch.identity = identityOf(launch);
@@ -61,6 +63,7 @@ int main(int count, char** texts) {
   }
   nameDisplayKey();
   const std::optional<Base::FileLock> folder = holdFolder();
+  closeOwnFolders();
   allowManyDescriptors();
   runHost(launch);
   // Everything of ours has ended. Threads of libraries have not, and can trip over what a usual exit takes down.

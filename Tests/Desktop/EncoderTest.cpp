@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
 #include "Desktop/Encoder/Planes.h"
 
@@ -90,4 +92,22 @@ TEST(Encoder, TakesSmallPicturesAndRefusesWrongOnes) {
   EXPECT_THROW(makeEncoder({.width = 0, .height = 0}), std::runtime_error);
   auto encoder = makeEncoder({.width = 64, .height = 64});
   EXPECT_THROW(encoder->encode(*drawn(64, 32, 0), false), std::runtime_error);
+}
+
+/// The library would wait for ever for a thread that it did not get, and the host with it.
+TEST(Encoder, FailsWhereThereAreTooFewThreads) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  auto open = [] {
+    const rlimit one{1, 1};
+    if (setrlimit(RLIMIT_NPROC, &one) < 0 || (getuid() == 0 && setuid(65534) < 0)) std::_Exit(3);
+    alarm(10);
+    try {
+      makeEncoder({.width = 640, .height = 400, .fps = 60, .kbps = 4000});
+    } catch (const std::runtime_error& error) {
+      std::fputs(error.what(), stderr);
+      std::_Exit(0);
+    }
+    std::_Exit(1);
+  };
+  EXPECT_EXIT(open(), testing::ExitedWithCode(0), "too few threads");
 }

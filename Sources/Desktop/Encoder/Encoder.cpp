@@ -5,7 +5,11 @@
 #include <span>
 
 #include <algorithm>
+#include <latch>
 #include <stdexcept>
+#include <system_error>
+#include <thread>
+#include <vector>
 
 #include "Desktop/Encoder/Planes.h"
 #include "System/Library.h"
@@ -100,9 +104,25 @@ class HEVC : public Encoder {
   bool stale_ = false;  ///< the settings changed since the encoder was opened
 };
 
+/// Throws when there are not as many threads as the encoder begins. It would wait for ever for one that it did not get.
+void requireThreads() {
+  constexpr unsigned besides = 4;  // those that work on no part of a picture
+  const unsigned count = std::thread::hardware_concurrency() + besides;
+  std::latch made(1);
+  std::vector<std::jthread> all;
+  try {
+    while (all.size() < count) all.emplace_back([&] { made.wait(); });
+  } catch (const std::system_error&) {
+    made.count_down();
+    throw std::runtime_error("There are too few threads for the video encoder");
+  }
+  made.count_down();
+}
+
 /// The encoder takes no new bit rate while it runs, so each begins a stream anew.
 void HEVC::open() {
   encoder_.reset();
+  requireThreads();
   parameters_ = parametersFor(settings_);
   encoder_.reset(library().encoder_open(parameters_.get()));
   if (!encoder_) {

@@ -67,6 +67,7 @@ BASE_FIELDS(PinComment) {
   field("state", it.state);
   field("answer", it.answer);
   field("answeredAt", it.answeredAt);
+  field("drop", it.drop);
 }
 
 BASE_FIELDS(PinDrop) {

@@ -83,6 +83,7 @@ struct PinComment {
   State state = State::open;
   std::optional<std::string> answer;
   std::optional<double> answeredAt;  ///< since 1970
+  std::optional<std::string> drop;   ///< tells the file apart in which an app left it
 
   bool operator==(const PinComment&) const = default;
 };
@@ -107,6 +108,7 @@ struct PinDraft {
   PinPoint point;
   std::optional<PinnedElement> element;
   std::optional<std::string> picture;
+  std::optional<std::string> drop;
 
   bool operator==(const PinDraft&) const = default;
 };

@@ -48,7 +48,8 @@ PinComment PinComments::add(PinDraft draft, double at) {
                     .point = draft.point,
                     .element = std::move(draft.element),
                     .picture = std::move(draft.picture),
-                    .whole = std::move(draft.whole)});
+                    .whole = std::move(draft.whole),
+                    .drop = std::move(draft.drop)});
 }
 
 PinComment PinComments::answer(const std::string& id, std::string_view answer, double at) {

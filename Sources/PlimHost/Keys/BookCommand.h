@@ -29,8 +29,8 @@ struct BookCommand {
     if (arguments[0] != "revoke" || arguments.size() < 2) return usage();
     const std::string& id = arguments[1];
     size_t cut = 0;
-    const bool kept = book.change([&](std::vector<T>& all) {
-      cut = std::erase_if(all, [&](const T& each) { return id == "all" || each.id == id; });
+    const bool kept = id == "all" ? book.clear(cut) : book.change([&](std::vector<T>& all) {
+      cut = std::erase_if(all, [&](const T& each) { return each.id == id; });
     });
     return revoked(id, kept, cut);
   }

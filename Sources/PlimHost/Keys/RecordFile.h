@@ -23,6 +23,21 @@ class RecordFile : public Store {
   std::vector<T> load() override { return file.loadClosed(log_); }
   bool change(const std::function<void(std::vector<T>&)>& change) override { return file.changeKept(log_, change); }
 
+  /// Takes everything out, also what this build cannot read and a newer one would let in. `count` is how much it was.
+  /// False when the file stays as it is; the log tells why.
+  bool clear(size_t& count) {
+    try {
+      const Base::FileLock held = file.lock();
+      const std::optional<std::string> bytes = Base::readFile(file.path());
+      count = bytes ? Base::fromJSON<std::vector<Base::JSON>>(Base::JSON::parse(*bytes)).size() : 0;
+      if (count > 0) Base::writeFile(file.path(), "[]");
+      return true;
+    } catch (const std::exception& error) {
+      log_(file.name() + ": " + error.what() + "; not changed");
+      return false;
+    }
+  }
+
   const Base::JSONFile<std::vector<T>> file;
 
  protected:

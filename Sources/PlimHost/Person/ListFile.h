@@ -105,6 +105,9 @@ class ListWriter {
     hurry();
   }
 
+  /// Keeps the list as it is now, and returns then: for a process that ends without ending this.
+  void keep() const { file_.save(list_()); }
+
   void changed(bool atOnce = true) {
     if (atOnce) hurry();
     if (waiting_.exchange(true)) return;

@@ -23,18 +23,23 @@ std::optional<std::string> png(const std::string& picture) {
 
 }  // namespace
 
-std::optional<std::string> ReviewComments::add(const PlimCore::PinDrop& drop, const std::string& device) const {
+std::optional<std::string> ReviewComments::add(const PlimCore::PinDrop& drop, const std::string& device,
+                                               const std::optional<std::string>& file) const {
   std::optional<PlimCore::PinDraft> draft = drop.draft();
   if (!draft) return std::nullopt;
+  for (const PlimCore::PinComment& each : comments_.board().all()) {
+    if (file && each.drop == file) return each.id;
+  }
+  draft->drop = file;
   draft->picture = keep(drop.picture);
   draft->whole = keep(drop.whole);
-  const std::string id = file(std::move(*draft));
+  const std::string id = kept(std::move(*draft));
   log_("comment " + id + " in " + drop.app.value_or("an app") + " on " + device + " " +
        (drop.element ? drop.element->role : "no element"));
   return id;
 }
 
-std::string ReviewComments::file(PlimCore::PinDraft draft) const {
+std::string ReviewComments::kept(PlimCore::PinDraft draft) const {
   const auto pictures = {draft.picture, draft.whole};
   try {
     return comments_.board().add(std::move(draft), wall_.since1970()).id;

@@ -16,12 +16,13 @@ class ReviewComments {
   ReviewComments(CommentFile& comments, const Base::WallClock& wall, Log log)
       : comments_(comments), wall_(wall), log_(std::move(log)) {}
 
-  /// The id of the new comment; missing when it has no words. `device` is what the log calls the sender. Throws when it
-  /// cannot be kept.
-  std::optional<std::string> add(const PlimCore::PinDrop& drop, const std::string& device) const;
+  /// The id of the new comment; missing when it has no words. `device` is what the log calls the sender. `file` tells
+  /// the file apart in which it was left, of which each is filed once. Throws when it cannot be kept.
+  std::optional<std::string> add(const PlimCore::PinDrop& drop, const std::string& device,
+                                 const std::optional<std::string>& file = {}) const;
 
  private:
-  std::string file(PlimCore::PinDraft draft) const;
+  std::string kept(PlimCore::PinDraft draft) const;
   std::optional<std::string> keep(const std::optional<Base::Data>& picture) const;
 
   CommentFile& comments_;

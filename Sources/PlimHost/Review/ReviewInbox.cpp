@@ -1,7 +1,10 @@
 #include "PlimHost/Review/ReviewInbox.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
+#include "Base/Text/Hash.h"
 #include "PlimCore/Settings/Policy.h"
 #include "System/Files/FolderWatch.h"
 
@@ -73,15 +76,18 @@ bool ReviewInbox::takeIn(const File& file) {
     return true;
   }
   PlimCore::PinDrop drop;
+  std::string mark;  // the host may end between keeping the comment and removing its file
   try {
-    drop = Base::fromJSON<PlimCore::PinDrop>(Base::JSON::parse(Base::readFile(file.path).value_or("")));
+    const std::string bytes = Base::readFile(file.path).value_or("");
+    mark = fmt::format("{:x}", Base::hash(bytes, Base::hash(fmt::format("{} {}", name, file.changed.since1970))));
+    drop = Base::fromJSON<PlimCore::PinDrop>(Base::JSON::parse(bytes));
   } catch (const std::exception& error) {
     if (!isSettled(file)) return false;
     services_.log(name + " not read: " + error.what());
     return true;
   }
   try {
-    services_.comments.add(drop, drop.device.value_or("a device"));
+    services_.comments.add(drop, drop.device.value_or("a device"), mark);
     return true;
   } catch (const std::exception&) {
     isUnkept_ = true;  // the log has it

@@ -4,6 +4,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Files/WholeFile.h"
 #include "PlimCore/Secrets/OwnPatterns.h"
 
 namespace plim_host::SecretsFile {
@@ -12,10 +13,17 @@ using PlimCore::SecretRulesFile;
 
 Base::JSONFile<SecretRulesFile> file() { return PlimCore::PlimFolder::file<SecretRulesFile>("secrets.json"); }
 
+namespace {
+
+/// All rules or none: without one of them agents would read more.
+std::optional<SecretRulesFile> whole() { return PlimCore::readWhole<SecretRulesFile>(file().path()); }
+
+}  // namespace
+
 Loaded load() {
   Loaded loaded;
   try {
-    loaded.rules = file().read().value_or(SecretRulesFile());
+    loaded.rules = whole().value_or(SecretRulesFile());
   } catch (const std::exception& error) {
     return {std::nullopt, file().name() + ": " + error.what()};
   }
@@ -32,14 +40,15 @@ Loaded load() {
 
 SecretRulesFile rules() {
   try {
-    return file().read().value_or(SecretRulesFile());
+    return whole().value_or(SecretRulesFile());
   } catch (const std::exception&) {
     return {};
   }
 }
 
 void change(const std::function<void(SecretRulesFile&)>& change) {
-  file().change({.patterns = std::vector<PlimCore::SecretPattern>()}, change);
+  const SecretRulesFile none{.patterns = std::vector<PlimCore::SecretPattern>()};
+  file().changeFrom([&] { return whole().value_or(none); }, change);
 }
 
 void save(const SecretRulesFile& given) {

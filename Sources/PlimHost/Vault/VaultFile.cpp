@@ -2,6 +2,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Files/WholeFile.h"
 #include "PlimCore/Settings/Policy.h"
 
 namespace plim_host::VaultFile {
@@ -9,8 +10,11 @@ namespace {
 
 using Choices = std::map<std::string, std::string>;
 
+/// All of them or none: a missing one could send values to another place. Throws FileError or JSONError.
+Choices whole() { return PlimCore::readWhole<Choices>(file().path()).value_or(Choices()); }
+
 std::optional<std::string> choice(const std::string& key) {
-  Choices choices = file().read().value_or(Choices());
+  Choices choices = whole();
   auto found = choices.find(key);
   return found == choices.end() ? std::nullopt : std::optional(std::move(found->second));
 }
@@ -46,7 +50,7 @@ bool breaches(const PlimCore::Policy& policy) { return isOn("breaches", policy.v
 bool twoFactor(const PlimCore::Policy& policy) { return isOn("twoFactor", policy.vaultTwoFactorOn); }
 
 void write(const std::string& key, const std::string& value) {
-  file().change(Choices(), [&](Choices& choices) { choices[key] = value; });
+  file().changeFrom(whole, [&](Choices& choices) { choices[key] = value; });
 }
 
 }  // namespace plim_host::VaultFile

@@ -1,5 +1,10 @@
 #include "PlimMCP/Calls/CallFile.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Records/NewestKept.h"
@@ -32,6 +37,11 @@ std::vector<Line> linesOf(std::string_view bytes) {
   return lines;
 }
 
+void flush(const Base::Path& path) {
+  const Base::Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+  if (!file || fdatasync(file.get()) < 0) throw Base::FileError("could not be flushed to the disk", path, errno);
+}
+
 }  // namespace
 
 CallFile::CallFile() : CallFile(PlimCore::PlimFolder::path() / "agent-calls.jsonl") {}
@@ -51,7 +61,11 @@ std::vector<AgentCall> CallFile::read() const {
 void CallFile::add(const std::vector<AgentCall>& calls) const {
   std::vector<std::string> lines;
   for (const AgentCall& call : calls) lines.push_back(lineOf(call));
-  if (!lines.empty()) Base::appendLine(path_, Base::joined(lines, "\n"));  // all of them in one write
+  if (lines.empty()) return;
+  const bool isNew = !Base::changeDate(path_);
+  Base::appendLine(path_, Base::joined(lines, "\n"));  // all of them in one write
+  flush(path_);
+  if (isNew) Base::flushFolder(path_.parent_path());
 }
 
 int64_t CallFile::trim(double now, double days, size_t most) const {

@@ -19,6 +19,7 @@ class CallFile {
   const Base::Path& path() const { return path_; }
   /// In the order in which the calls ended. Lines that are no record are left out.
   std::vector<PlimCore::AgentCall> read() const;
+  /// They are on the disk when this returns.
   void add(const std::vector<PlimCore::AgentCall>& calls) const;
   /// Keeps the newest `most` of the last `days`. How many were dropped.
   int64_t trim(double now, double days, size_t most) const;

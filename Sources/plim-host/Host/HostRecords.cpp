@@ -1,5 +1,7 @@
 #include "plim-host/Host/HostRecords.h"
 
+#include <sys/timex.h>
+
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimHost/Log/Log.h"
@@ -9,6 +11,17 @@
 #include "plim-host/Options/HistoryNews.h"
 
 namespace plim_host {
+namespace {
+
+/// How long calls are kept. One start with a wrong clock would else let all of them go.
+double daysOfCalls(const PlimCore::Policy& policy) {
+  constexpr long unknown = 16'000'000;  // the largest error that the system tells, in microseconds
+  timex clock{};
+  const bool isSynchronised = adjtimex(&clock) >= 0 && clock.maxerror < unknown;
+  return isSynchronised ? static_cast<double>(policy.agentCallsDays) : PlimMCP::CallKeeper::Kept().days;
+}
+
+}  // namespace
 
 HostRecords::HostRecords(const Ground& ground, const PlimCore::SecretFilter& filter)
     : deedsFile(ground.folder / "agent-deeds.json", logLine),
@@ -40,7 +53,7 @@ HostRecords::HostRecords(const Ground& ground, const PlimCore::SecretFilter& fil
       trails{trailFolder, [] { return TrailsFile::load() == TrailsFile::Run::on; }},
       calls({},
             {.now = ground.wall.since1970(),
-             .days = static_cast<double>(ground.policy.agentCallsDays),
+             .days = daysOfCalls(ground.policy),
              .most = static_cast<size_t>(ground.policy.agentCallsKept)},
             logLine) {
   reviewInbox.start();

@@ -18,6 +18,7 @@
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/CutOffWatch.h"
 #include "plim-host/Host/EndWatch.h"
+#include "plim-host/Host/ExitWatch.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/MenuCommands.h"
 #include "plim-host/Host/OutsideDoor.h"
@@ -69,8 +70,21 @@ void endWork(Host& host) {
   host.work.end();
 }
 
+/// For when nothing else of the host ends by itself any more.
+void keepLists(AgentServices& agents, const Host& host) {
+  agents.records().deedsWriter.keep();
+  agents.records().cardsWriter.keep();
+  host.vault.usesWriter.keep();
+}
+
+/// How the host ends from outside of its loop.
+struct Ends {
+  std::function<void()> ask;    ///< the loop; returns at once
+  std::function<void()> leave;  ///< once the loop has ended
+};
+
 /// Windows belong on the main thread, so the loop has one of its own.
-void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
+void runWithWindows(HostLoop& loop, const MenuCommands::Services& services, const Ends& ends) {
   auto& [host, agents, windows, port, end] = services;
   const System::OwnerCheck check;
   MacOwner owner(check, windows.ownerWindows());
@@ -94,6 +108,13 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services) {
     endWork(host);
     windows.end();
   });
+  const ExitWatch displayGone([&] {
+    logLine("the display is gone");
+    ends.ask();
+    running.join();
+    ends.leave();
+    keepLists(agents, host);
+  });
   windows.run();
   running.join();
 }
@@ -106,10 +127,11 @@ void runHost(const Launch& launch) {
   HostLoop loop;
   Post post = loop.post();
   EndWatch endWatch;
-  System::EndSignals signals([&] {
+  const auto askToEnd = [&] {
     endWatch.begin();
     post(stop([&] { loop.end(); }));
-  });
+  };
+  System::EndSignals signals(askToEnd);
   StartWatch watch(PlimCore::Policy::standard());
   Base::Task ids("ids", [] { IDFile::startRun(PlimCore::Policy::standard()); });  // the disk takes its time
   AgentServices agents(launch, post);
@@ -158,15 +180,18 @@ void runHost(const Launch& launch) {
   beginUpdates(host);
   if (launch.on(PlimCore::LaunchSwitch::menuBar)) screen.offerAgentScreen();
   post(vaultChanged());
+  const auto leave = [&] {
+    endWatch.begin();
+    devices->leaves(host);
+    endWork(host);  // it works with the screen
+  };
   if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {
     traceFocus(*windows, host, screen);
-    runWithWindows(loop, {host, agents, *windows, devices->port(), [&] { loop.end(); }});
+    runWithWindows(loop, {host, agents, *windows, devices->port(), [&] { loop.end(); }}, {askToEnd, leave});
   } else {
     loop.run(host);
   }
-  endWatch.begin();
-  devices->leaves(host);
-  endWork(host);  // it works with the screen
+  leave();
 }
 
 }  // namespace plim_host

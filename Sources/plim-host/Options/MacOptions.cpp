@@ -14,6 +14,7 @@
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Start/CommandLine.h"
+#include "plim-host/Start/OwnHome.h"
 
 namespace plim_host {
 namespace {
@@ -37,6 +38,18 @@ HostOptionEntry permissionEntry(const char* id, const char* title, PlimWords::Ph
     return std::vector{std::move(row)};
   };
   return {.id = id, .rows = rows};
+}
+
+/// Only where something is wrong.
+std::vector<HostOption> fileLockRows(const Host&, Lang lang) {
+  if (homeHasLocks()) return {};
+  HostOption row = RowPlace{"files.locks", mac, "설정 저장"}.row(lang, say(phrase("꺼짐"), lang));
+  row.change = HostOption::Change::elsewhere;
+  row.waits = true;
+  row.how = say(phrase("홈 폴더가 있는 디스크에서 파일을 잠글 수 없어 바꾼 것이 저장되지 않아요. 홈 폴더를 이 컴퓨터의 "
+                       "디스크로 옮겨 주세요."),
+                lang);
+  return {std::move(row)};
 }
 
 std::vector<HostOption> serviceRows(const Host&, Lang lang) {
@@ -91,6 +104,7 @@ HostOptionEntries macOptions() {
           "permission.input", "손쉬운 사용 (입력)",
           [] { return phrase("에이전트와 폰이 프로그램을 읽지 못해요. %@", readingAdvice()); },
           [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
+      {.id = "files.locks", .rows = fileLockRows},
       {.id = "service", .rows = serviceRows},
       switchEntry(
           {"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar,

@@ -28,6 +28,7 @@
 #include "System/LoginAgent/LoginAgent.h"
 #include "System/Processes/Programs.h"
 #include "plim-host/OwnWindows/OwnerProgram.h"
+#include "plim-host/Start/OwnHome.h"
 #include "plim-host/Start/PairCommand.h"
 #include "plim-host/Start/Setup.h"
 
@@ -137,6 +138,7 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
     return notAllowed;
   }
   if (const auto answered = answerForUse(*command, std::span(arguments).subspan(1))) return answered;
+  if (command->takes) requireOwnHome();
   if (countsAtOnce(arguments)) CommandWrites::tell();
   return command->run({arguments.begin() + 1, arguments.end()});
 }

@@ -43,6 +43,12 @@ using Map = std::map<std::string, Saved>;
 
 Base::JSONFile<Map> file() { return PlimCore::PlimFolder::file<Map>("launch.json"); }
 
+/// All of it or an error, since the person writes it too and is told of a slip.
+Map saved() {
+  const std::optional<std::string> bytes = Base::readFile(file().path());
+  return bytes ? Base::fromJSON<Map>(Base::JSON::parse(*bytes)) : Map();
+}
+
 std::string keyOf(auto which) { return std::string(Base::textOf(which)); }
 
 std::optional<PlimCore::PortClash> clashIn(const TextOf& textOf) {
@@ -94,7 +100,7 @@ void tellOnce(const std::string& problem) {
 
 /// Changes one member under the lock.
 void put(const std::string& key, Saved value) {
-  file().change(Map(), [&](Map& map) { map[key] = std::move(value); });
+  file().changeFrom(saved, [&](Map& map) { map[key] = std::move(value); });
 }
 
 template <class T>
@@ -115,7 +121,7 @@ const Base::Path& path() {
 
 std::optional<std::string> problem() {
   try {
-    file().read();
+    saved();
     return std::nullopt;
   } catch (const std::exception& error) {
     return error.what();
@@ -124,7 +130,7 @@ std::optional<std::string> problem() {
 
 std::map<std::string, Saved> all() {
   try {
-    return file().read().value_or(Map());
+    return saved();
   } catch (const std::exception& error) {
     tellOnce(error.what());
     return {};

@@ -50,7 +50,7 @@ TEST_F(FillRequestTest, SignsWithPasskeysAndFillsPasswordsBeside) {
   EXPECT_EQ(filling.take(key), (FillReply{FillReply::Assertion{}}));
   EXPECT_EQ(filling.take(shop), (FillReply{FillReply::Password{"me", "pw"}}));
   const FillRequest signing = request({FillWish::Passkey{"a.com", {}, {"hash"}, {"https://a.com"}, "shop"}});
-  EXPECT_THAT([&] { signing.take(shop); }, ThrowsMessage<Failed>("shop에서 이 패스키를 찾지 못했어요"));
+  EXPECT_THAT([&] { signing.take(shop); }, ThrowsMessage<Failed>("This passkey was not found in shop"));
 }
 
 TEST_F(FillRequestTest, KeepsNewPasskeys) {

@@ -6,11 +6,13 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
+#include "Fakes/FakeSession.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Reader/Focus.h"
+#include "PlimHost/Secrets/FileFilter.h"
 
 using namespace plim_host;
 using PlimCore::Action;
@@ -67,6 +69,38 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   EXPECT_TRUE(eventually([&] { return place(0) && place(12); }));
   sink.perform({Action::Drag{point(place(1)->center()), point({place(12)->x + 100, place(12)->center().y})}}, editorID);
   EXPECT_TRUE(eventually([&] { return value(text) == "two threeone "; })) << "carried to the end: " << value(text);
+}
+
+TEST_F(HostSinkTest, AFieldHidesThePINThatAnAgentPastesThere) {
+  PlimCore::RuleFilter::Parts parts;
+  parts.store = std::make_shared<PlimCore::MemoryStore>();
+  parts.store->keep("482913", PlimCore::KeptSecret::value("pin").item);
+  FileFilter secrets(policy, parts);
+  secrets.parts().gate->open();
+  HostSink its{{policy, secrets, reader, poster, *apps, *windows, *clipboard}};
+  FakeSession session;
+  PlimCore::SessionCore core({.policy = policy, .home = "/home/ann"}, {.sink = its,
+                                                                       .log = session.log,
+                                                                       .confirmer = session.person,
+                                                                       .yeses = session.yeses,
+                                                                       .clock = session.clock,
+                                                                       .filter = secrets,
+                                                                       .settings = [&] { return session.settings; }});
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  const PlimCore::Actor agent = PlimCore::Actor::agent(PlimCore::AgentDoor::local, "Claude", "a");
+  core.submit({.action = {Action::SetClipboard{"{{vault:pin}}"}}, .by = agent});
+  core.submit({.action = {Action::Key{{"v", {"cmd"}}}}, .by = agent, .inApp = editorID});
+  EXPECT_TRUE(eventually([&] { return accessibility->length(reader.live(text).element).value == 6; }));
+  EXPECT_EQ(outline(read(editor)).find("482913"), std::string::npos) << outline(read(editor));
+  session.settings.shell = {PlimCore::ShellMode::all, PlimCore::ShellMode::all, {}};
+  const PlimCore::SessionCore::Request reads{.action = {Action::Shell{"xclip -o"}}, .by = agent};
+  auto bound = PlimCore::Actor::current.with(agent);
+  EXPECT_THROW(core.submit(reads), PlimCore::SecretRefused);
+
+  clipboard->setText("of the person");
+  EXPECT_NO_THROW(core.submit(reads));
 }
 
 TEST_F(HostSinkTest, BringsRowsIntoSightBeforeItClicksThem) {

@@ -73,6 +73,18 @@ TEST_F(AgentKeyFileTest, FailsWhenTheKeysCannotBeWritten) {
   EXPECT_NE(lines.find("nothing in it counts until it is fixed"), std::string::npos) << lines;
 }
 
+/// A newer build would let its key in again.
+TEST_F(AgentKeyFileTest, CutsOffAlsoWhatItCannotRead) {
+  const std::string newer = R"({"id":"n1","agent":["Nia"]})";
+  Base::writeFile(keys.file.path(), "[" + newer + "]");
+  keys.change([](std::vector<Key>& all) { all.push_back({.id = "a1"}); });
+  EXPECT_FALSE(say(AgentKeyFile::command, {}).holds("n1")) << "it lets nobody in here";
+  say(AgentKeyFile::command, {"revoke", "a1"});
+  EXPECT_TRUE(Base::JSON::parse(*Base::readFile(keys.file.path())) == Base::JSON::parse("[" + newer + "]"));
+  EXPECT_TRUE(say(AgentKeyFile::command, {"revoke", "all"}).holds("Cut off 1 agent key."));
+  EXPECT_EQ(Base::readFile(keys.file.path()), "[]");
+}
+
 TEST_F(AgentKeyFileTest, FailsCheckedWithoutAFile) {
   auto add = [](std::vector<Key>& all) { all.push_back({.id = "a1"}); };
   EXPECT_THROW(keys.readChecked(), Base::FileError);

@@ -79,6 +79,18 @@ TEST_F(ReviewInboxTest, FilesTheOthersOnce) {
   EXPECT_THAT(texts(), ElementsAre("kept not", "kept"));
 }
 
+/// The host was killed between keeping the comment and removing its file.
+TEST_F(ReviewInboxTest, OnlyRemovesAFileThatItKnows) {
+  drop("a.json", comment("once"));
+  const auto changed = std::filesystem::last_write_time(inbox / "a.json");
+  EXPECT_FALSE(reader.take());
+  Base::writeFile(inbox / "a.json", comment("once"));
+  std::filesystem::last_write_time(inbox / "a.json", changed);
+  EXPECT_FALSE(ReviewInbox(folder, {policy, comments, Base::systemWallClock(), log}).take());
+  EXPECT_FALSE(isThere("a.json"));
+  EXPECT_THAT(texts(), ElementsAre("once"));
+}
+
 TEST_F(ReviewInboxTest, WaitsForAFileThatIsStillBeingWritten) {
   const std::string whole = comment("whole");
   drop("a.json", whole.substr(0, 20));

@@ -65,6 +65,9 @@ TEST_F(FileFilterTest, ASlipInTheFileShowsNothingThatWasHidden) {
   EXPECT_NE(logOf([&] { EXPECT_TRUE(hides("ticket-1234")); }).find("secrets: secrets.json: "), std::string::npos);
   clock.advance(policy.agentSecretRulesCheck);
   EXPECT_EQ(logOf([&] { EXPECT_TRUE(hides("ticket-1234")); }), "") << "the log tells it once";
+  write(R"({"patterns":[{"name":"tickets","regex":["ticket-\\d+"]}]})");
+  EXPECT_TRUE(hides("ticket-1234")) << "nor does one rule alone get lost";
+  write(R"({"patterns":[{"name":"tickets","regex":"ticket-\\d+"})");
   EXPECT_ANY_THROW(SecretsFile::save({}));
   EXPECT_ANY_THROW(SecretsFile::show(ShownValue::of(key)));
   EXPECT_EQ(*Base::readFile(SecretsFile::file().path()), R"({"patterns":[{"name":"tickets","regex":"ticket-\\d+"})");

@@ -344,7 +344,7 @@ TEST_F(OptionsTest, AskPhonesToFillPasswordsToo) {
     entry.pick(host, pick, "me");
     ADD_FAILURE() << "nothing was said";
   } catch (const OptionDone& done) {
-    EXPECT_EQ(say(done.note, Lang::en), "Sent a notification to 2 iPhone(s)");
+    EXPECT_EQ(say(done.note, Lang::en), "Sent a notification to 2 iPhones");
   }
 }
 

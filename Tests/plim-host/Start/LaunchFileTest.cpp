@@ -66,6 +66,8 @@ TEST_F(LaunchFileTest, KeepsAgentsToTheAppsOfTheFlagWhileItCannotBeRead) {
   const Launch named = launchOf({"--agent-apps", "org.notes"});
   EXPECT_EQ(named.agentApps, std::set<std::string>{"org.notes"});
   EXPECT_NE(named.agentAppsNote.find("launch.json cannot be read"), std::string::npos);
+  put(R"({"agentApps":["org.mail"]})");
+  EXPECT_EQ(launchOf({}).agentApps, std::set<std::string>());
   put(R"({"agentApps":"org.mail"})");
   EXPECT_EQ(launchOf({}).agentApps, std::set<std::string>{"org.mail"});
   EXPECT_EQ(launchOf({}).agentAppsNote, "");

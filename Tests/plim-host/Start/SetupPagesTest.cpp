@@ -41,7 +41,7 @@ TEST(SetupPages, TellHowTheDoorForAgentsElsewhereStands) {
     return std::string(step.done ? "v " : "") + step.also + "|" + step.button + "|" + step.detail.substr(0, 30);
   };
   EXPECT_EQ(door({}), "|Turn on|Claude and ChatGPT can then us");
-  EXPECT_EQ(door({.service = "s", .on = true}), "|Restart|Opening this computer's door on s. ");
+  EXPECT_EQ(door({.service = "s", .on = true}), "|Restart|Opening this computer's door o");
   EXPECT_EQ(door({.service = "s", .on = true, .problem = "no"}), "|Restart|Couldn't open the door on s: n");
   EXPECT_EQ(door({.url = "https://a.test/mcp"}), "v Copy address|Add to Claude|Add to Claude opens Claude's c");
   EXPECT_EQ(door({.url = "http://a.test"}), "v Copy address||Add this address as a connecto");

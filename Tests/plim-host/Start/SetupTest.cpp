@@ -6,7 +6,7 @@ namespace {
 
 struct SetupTest : TestDesktop {
   size_t shown() {
-    return static_cast<size_t>(std::ranges::count(windows->windows(true), "plim 설정", &Desktop::Window::title));
+    return static_cast<size_t>(std::ranges::count(windows->windows(true), "plim Settings", &Desktop::Window::title));
   }
 };
 

@@ -16,7 +16,11 @@ using Desktop::Properties;
 
 /// The window of a running host, worked as somebody does who has its texts read out.
 struct SettingsWindowTest : TestDesktop {
-  ~SettingsWindowTest() override { std::filesystem::remove_all(PlimCore::PlimFolder::path()); }
+  SettingsWindowTest() { setenv("LANG", "ko_KR.UTF-8", true); }  // for the host
+  ~SettingsWindowTest() override {
+    unsetenv("LANG");
+    std::filesystem::remove_all(PlimCore::PlimFolder::path());
+  }
 
   /// What shows in the host's window of that title.
   std::vector<Desktop::Tree::Node> shown(const std::string& title) {
@@ -75,7 +79,7 @@ TEST_F(SettingsWindowTest, KeepsWhatWasTypedUntilItIsTaken) {
   press(settings, "AXRadioButton", "에이전트");
   element(settings, "AXStaticText", "에이전트 허용");
   System::run("xdotool", {"mousemove", "700", "500", "click", "--repeat", "60", "--delay", "10", "5"});
-  const auto field = [&] { return element(settings, "AXTextField", "열쇠를 청할 Mac 적기"); };
+  const auto field = [&] { return element(settings, "AXTextField", "열쇠를 청할 컴퓨터 적기"); };
   accessibility->setFocused(field().element);
   keys({"x", "Return"});
   element(settings, "AXStaticText", "이름과 주소를 빈칸으로 나누어 써 주세요");

@@ -1,0 +1,48 @@
+#include "plim-host/Host/ExitWatch.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <mutex>
+#include <utility>
+
+namespace plim_host {
+namespace {
+
+struct Last {
+  std::mutex lock;
+  std::function<void()> end;  // guarded by lock
+};
+/// Never destroyed: it is used while the process ends.
+Last& last() {
+  static auto* const last = new Last;
+  return *last;
+}
+
+void set(std::function<void()> end) {
+  std::lock_guard hold(last().lock);
+  last().end = std::move(end);
+}
+
+void endWell() {
+  std::function<void()> end;
+  {
+    std::lock_guard hold(last().lock);
+    end = std::exchange(last().end, nullptr);
+  }
+  if (!end) return;
+  end();
+  std::fflush(nullptr);
+  std::_Exit(0);  // the host's threads still use what a usual exit takes down
+}
+
+}  // namespace
+
+ExitWatch::ExitWatch(std::function<void()> end) {
+  set(std::move(end));
+  static const int isSet = std::atexit(endWell);
+  static_cast<void>(isSet);
+}
+
+ExitWatch::~ExitWatch() { set(nullptr); }
+
+}  // namespace plim_host
