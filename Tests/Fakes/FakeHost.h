@@ -44,7 +44,7 @@ struct FakeHost : testing::Test {
                                      .filter = session.filter,
                                      .yeses = session.yeses,
                                      .desk = desk,
-                                     .remember = [](const auto&) {},
+                                     .remember = [](const auto&, const auto&) {},
                                      .log = [](const auto&) {},
                                      .standing = [] { return PlimCore::AutoApproval::off; },
                                      .vaultOpen = [] { return false; }}};

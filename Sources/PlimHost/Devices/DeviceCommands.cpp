@@ -1,13 +1,22 @@
 #include "PlimHost/Devices/DeviceCommands.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
+#include <iostream>
 
 #include "Base/Text/Text.h"
 #include "Base/Time/LocalDate.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Devices/LetIn.h"
 #include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Service/ServicesFile.h"
+#include "PlimHost/Vault/E2EVault.h"
+#include "PlimVault/Keychain/KeychainVaultDevice.h"
+#include "System/HTTPS/Client.h"
+#include "System/Keychain/Keychain.h"
 
 namespace plim_host::DeviceCommands {
 namespace {
@@ -36,6 +45,50 @@ std::optional<PairingStore::Devices> readDevices() {
   }
 }
 
+/// The vault that devices share, where this machine is in one that can be asked.
+class SharedVault {
+ public:
+  SharedVault() {
+    try {
+      const auto keychain = std::make_shared<const System::Keychain>(System::Keychain::standardFile());
+      if (!PlimVault::KeychainVaultDevice(keychain).load()) return;
+      store = E2EVault{outside_.settings, web_, keychain, std::nullopt}.store();
+      seats = store->seats();
+    } catch (const std::exception& error) {
+      fmt::print(stderr, "Whether it has a seat in the shared vault is not known: {}\n", error.what());
+    }
+  }
+
+ private:
+  const ServicesFile::Outside outside_ = ServicesFile::load();
+  const System::HTTPS::Client web_{outside_.authorities};
+
+ public:
+  std::shared_ptr<PlimVault::E2EStore> store;
+  LetIn::Seats seats;
+};
+
+/// Whether what a device let in is taken back; missing when nobody said so.
+std::optional<bool> takesBack(const LetIn& letIn, const std::string& device,
+                              const std::vector<std::string>& arguments) {
+  const auto isSaid = [&](const char* flag) { return std::ranges::find(arguments, flag) != arguments.end(); };
+  const std::vector<PlimWords::Phrase> names = letIn.names();
+  if (names.empty()) return false;
+  fmt::print("{} let in:\n", device);
+  for (const PlimWords::Phrase& each : names) fmt::print("  {}\n", say(each, PlimWords::Lang::en));
+  std::fflush(stdout);
+  if (isSaid("--all") || isSaid("--keep")) return isSaid("--all");
+  std::string answer;
+  while (isatty(STDIN_FILENO)) {
+    fmt::print("Take all of this back? (yes/no) ");
+    std::fflush(stdout);
+    if (!std::getline(std::cin, answer)) break;
+    if (answer == "yes" || answer == "y") return true;
+    if (answer == "no" || answer == "n") return false;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 int list(const std::vector<std::string>&) {
@@ -49,7 +102,7 @@ int list(const std::vector<std::string>&) {
 int forget(const std::vector<std::string>& arguments) {
   const PlimCore::Policy& policy = PlimCore::Policy::standard();
   if (arguments.empty()) {
-    return refused(fmt::format("usage: plim-host forget <name or the first {}+ digits of its key>",
+    return refused(fmt::format("usage: plim-host forget <name or the first {}+ digits of its key> [--all | --keep]",
                                policy.deviceKeyPrefixMinimum));
   }
   const std::string& name = arguments[0];
@@ -65,16 +118,23 @@ int forget(const std::vector<std::string>& arguments) {
     for (const DeviceRoster::Device& each : found) text += "\n" + line(each);
     return refused(text);
   }
+  const SharedVault shared;
+  const LetIn letIn = LetIn::by(found[0], shared.seats);
+  const std::optional<bool> isAll = takesBack(letIn, found[0].name, arguments);
+  if (!isAll) return refused("Nothing is forgotten yet. Say --all to take this back too, or --keep to leave it.");
   try {
-    PairingStore::change([&](PairingStore::Devices& all) {
-      std::erase_if(all, [&](const DeviceRoster::Device& each) { return each.key == found[0].key; });
-    });
+    PairingStore::forget(found[0].key);
   } catch (const std::exception& error) {
     return refused(std::string("devices file: ") + error.what());
   }
   fmt::print("Forgot {} ({}). A running plim-host closes its session within a second.\n", found[0].name,
              shortKey(found[0]));
-  return 0;
+  if (!*isAll) return 0;
+  const std::vector<PlimWords::Phrase> stayed = letIn.takeBack(shared.store.get());
+  for (const PlimWords::Phrase& each : stayed) {
+    fmt::print(stderr, "Not taken back: {}\n", say(each, PlimWords::Lang::en));
+  }
+  return stayed.empty() ? 0 : 1;
 }
 
 }  // namespace plim_host::DeviceCommands

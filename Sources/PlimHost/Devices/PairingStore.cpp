@@ -14,6 +14,10 @@ Devices devices() { return list().read().value_or(Devices()); }
 
 Devices change(const std::function<void(Devices&)>& change) { return list().change(Devices(), change); }
 
+void forget(const std::string& key) {
+  change([&](Devices& all) { std::erase_if(all, [&](const auto& each) { return each.key == key; }); });
+}
+
 std::optional<Base::Date> devicesChanged() { return list().changed(); }
 
 std::optional<Offer> offer() {

@@ -18,6 +18,8 @@ Devices devices();
 /// Changes the list under its lock and gives it as it was written. Throws like `devices`, and what `change` throws;
 /// then nothing is written.
 Devices change(const std::function<void(Devices&)>& change);
+/// Throws like `change`.
+void forget(const std::string& key);
 /// When another program may have changed the list; missing without a file.
 std::optional<Base::Date> devicesChanged();
 

@@ -34,7 +34,9 @@ PlimMCP::Pairing pairing(PlimMCP::PairStore& pairs, PlimMCP::PairWindow& window,
           .ask =
               [&desk, &policy](const PlimMCP::PairCard& card) {
                 auto tap = desk.ask(phoneCard(card), policy.pairCardLife);
-                return answer(card, tap ? std::optional(tap->button) : std::nullopt);
+                PlimMCP::PairAnswer said = answer(card, tap ? std::optional(tap->button) : std::nullopt);
+                if (tap) said.by = tap->key;
+                return said;
               }};
 }
 

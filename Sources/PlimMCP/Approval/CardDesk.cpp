@@ -83,13 +83,14 @@ void CardDesk::onlyHere(int64_t id) {
 }
 
 bool CardDesk::answer(int64_t number, int64_t button, std::optional<std::string> text,
-                      std::optional<std::string> device) {
+                      std::optional<std::string> device, std::optional<std::string> key) {
   return change([&] {
     const auto found = std::ranges::find(open_, number, &Entry::number);
     if (found == open_.end()) return false;
     const PhoneCard* step = std::get_if<PhoneCard>(&found->card);
     if (!step || !step->takes) text.reset();
-    finish(found->id, End::Way::answered, {meant(found->card, button), std::move(text), std::move(device)});
+    finish(found->id, End::Way::answered,
+           {meant(found->card, button), std::move(text), std::move(device), std::move(key)});
     return true;
   });
 }

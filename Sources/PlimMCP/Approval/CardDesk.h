@@ -47,6 +47,7 @@ class CardDesk {
     int64_t button = 0;
     std::optional<std::string> text = {};    ///< what the person typed, on a card that takes something
     std::optional<std::string> device = {};  ///< on which they answered
+    std::optional<std::string> key = {};     ///< of that device, where it is a paired one
     bool operator==(const Tap&) const = default;
   };
   struct End {
@@ -88,7 +89,7 @@ class CardDesk {
   void onlyHere(int64_t id);
   /// False when no such card is open, or was answered before. `number` is the one under which it is shown now.
   bool answer(int64_t number, int64_t button, std::optional<std::string> text = {},
-              std::optional<std::string> device = {});
+              std::optional<std::string> device = {}, std::optional<std::string> key = {});
   bool withdraw(int64_t id);
   /// Takes a card away and shows it afresh: what somebody answers to it as it was does not count.
   void renew(int64_t number);

@@ -207,7 +207,7 @@ void PhoneConfirmer::decide(const Step& step, const Open& open, Pending& pending
 bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer,
                             bool recorded) {
   PromptAnswer said = answer ? meaning(card, answer->button) : PromptAnswer::no;
-  if (said == PromptAnswer::always && card.command) services_.remember(*card.command);
+  if (said == PromptAnswer::always && card.command) services_.remember(*card.command, answer->key);
   Hold hold(monitor_);
   std::erase_if(asking_, [&](const Asking& each) { return each.pending.get() == &pending; });
   pending.ended = true;

@@ -34,7 +34,8 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     const PlimCore::SecretFilter& filter;
     PlimCore::YesBook& yeses;
     CardDesk& desk;
-    std::function<void(const std::string& command)> remember;  ///< it runs without asking from now on
+    /// The command runs without asking from now on. `by` is the key of the paired device that said so.
+    std::function<void(const std::string& command, const std::optional<std::string>& by)> remember;
     std::function<void(const std::string& line)> log;
     PlimCore::CardAnswers* cards = nullptr;            ///< the history
     std::function<PlimCore::AutoApproval()> standing;  ///< the person's choice now

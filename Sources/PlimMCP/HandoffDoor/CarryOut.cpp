@@ -56,6 +56,7 @@ class Carrying {
       : request_(asked.request),
         by_(asked.by),
         keptFor_(asked.keptFor),
+        approvedBy_(asked.approvedBy),
         handoffs_(handoffs),
         services_(handoffs.services) {}
 
@@ -87,7 +88,7 @@ class Carrying {
     const KeyBook* keys = services_.signIn.agentKeys();
     if (!keys) throw HandoffMissing(source.agent);
     if (request_.mac && request_.mac != services_.selfName) return keyOfPeer(*request_.mac, source, handoffs_);
-    std::optional<KeyBook::Material> made = keys->issue(source.agent, source.reach);
+    std::optional<KeyBook::Material> made = keys->issue(source.agent, source.reach, approvedBy_);
     if (!made) throw std::runtime_error("the new agent key could not be kept");
     return {.value = std::move(made->value),
             .keyID = made->record.id,
@@ -122,6 +123,7 @@ class Carrying {
   const Request& request_;
   const HandoffKey& by_;
   const std::vector<std::string>& keptFor_;
+  const std::optional<std::string>& approvedBy_;
   const Handoffs& handoffs_;
   const Services& services_;
 };

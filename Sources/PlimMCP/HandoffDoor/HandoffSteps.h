@@ -22,9 +22,10 @@ struct Asked {
   Request request;
   HandoffKey by;
   Session session;
-  std::string from;                       ///< the source, for the log
-  bool hold = false;                      ///< the asker comes back for the answer
-  std::vector<std::string> keptFor = {};  ///< the places that the value would leave
+  std::string from;                            ///< the source, for the log
+  bool hold = false;                           ///< the asker comes back for the answer
+  std::vector<std::string> keptFor = {};       ///< the places that the value would leave
+  std::optional<std::string> approvedBy = {};  ///< the key of the paired device on which the person said yes
 };
 /// Asks the person, or finds the ask that is open already.
 HTTPResponse askMove(const Asked& asked, Handoffs& handoffs);

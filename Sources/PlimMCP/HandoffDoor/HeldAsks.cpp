@@ -115,7 +115,9 @@ void raise(const std::string& id, const Asked& asked, Handoffs& handoffs) try {
        .deviceLife = signIn.policy().handoffCardLife,
        .inRequest = [asks = handoffs.asks, id] { return asks->isAttended(id); },
        .ended =
-           [moving = handoffs.moving, &handoffs, id, asked](std::optional<bool> approved) {
+           [moving = handoffs.moving, &handoffs, id, asked = Asked(asked)](std::optional<bool> approved,
+                                                                           const auto& by) mutable {
+             asked.approvedBy = by;
              moving->start([&handoffs, id, asked, approved] { settle(id, asked, approved, handoffs); });
            }});
   const double expiresAt = held.until - signIn.now() + handoffs.services.wall.since1970();

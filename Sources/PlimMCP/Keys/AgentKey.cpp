@@ -28,6 +28,7 @@ BASE_FIELDS(Fields) {
   field("made", it.key.made);
   field("hash", it.key.hash);
   field("pair", it.key.pair);
+  field("approvedBy", it.key.approvedBy);
 }
 
 }  // namespace

@@ -56,6 +56,7 @@ struct Key {
   double made = 0;                                ///< since 1970
   std::string hash;                               ///< SHA-256 of the secret, in lower-case hexadecimal
   std::optional<std::string> pair;                ///< the machine of the person that has it
+  std::optional<std::string> approvedBy = {};     ///< the key of the paired device on which the person said yes
 
   /// The same key with another reach.
   Key reaching(const Reach& reach) const;

@@ -26,19 +26,21 @@ KeyBook::Material KeyBook::prepare(const std::string& agent, const AgentKeys::Re
   return made;
 }
 
-std::optional<KeyBook::Material> KeyBook::issue(const std::string& agent, const AgentKeys::Reach& reach) const {
+std::optional<KeyBook::Material> KeyBook::issue(const std::string& agent, const AgentKeys::Reach& reach,
+                                                const std::optional<std::string>& approvedBy) const {
   Material made = prepare(agent, reach);
+  made.record.approvedBy = approvedBy;
   if (!store_.change([&](std::vector<Key>& keys) { keys.push_back(made.record); })) return std::nullopt;
   return made;
 }
 
-std::variant<KeyBook::Registered, KeyBook::Conflict> KeyBook::registerKey(const std::string& agent,
-                                                                          const AgentKeys::Reach& reach,
-                                                                          const std::string& hash,
-                                                                          const std::string& pair) const {
+std::variant<KeyBook::Registered, KeyBook::Conflict> KeyBook::registerKey(
+    const std::string& agent, const AgentKeys::Reach& reach, const std::string& hash, const std::string& pair,
+    const std::optional<std::string>& approvedBy) const {
   Key made = prepare(agent, reach).record;
   made.hash = hash;
   made.pair = pair;
+  made.approvedBy = approvedBy;
   std::variant<Registered, Conflict> outcome = Registered{made.id};
   const bool kept = store_.change([&](std::vector<Key>& keys) {
     auto there = std::ranges::find(keys, hash, &Key::hash);

@@ -45,11 +45,14 @@ class KeyBook : public CredentialBook<AgentKeys::Key, AgentKeyStore> {
   using CredentialBook::CredentialBook;
 
   Material prepare(const std::string& agent, const AgentKeys::Reach& reach) const;
-  /// Makes a key and stores it. Missing when it could not be stored.
-  std::optional<Material> issue(const std::string& agent, const AgentKeys::Reach& reach) const;
+  /// Makes a key and stores it, with the key of the paired device that approved it. Missing when it could not be
+  /// stored.
+  std::optional<Material> issue(const std::string& agent, const AgentKeys::Reach& reach,
+                                const std::optional<std::string>& approvedBy = {}) const;
   /// Stores a key whose secret another machine of the person keeps; `hash` is its SHA-256 in lower-case hexadecimal.
   std::variant<Registered, Conflict> registerKey(const std::string& agent, const AgentKeys::Reach& reach,
-                                                 const std::string& hash, const std::string& pair) const;
+                                                 const std::string& hash, const std::string& pair,
+                                                 const std::optional<std::string>& approvedBy = {}) const;
 
   // False or missing when the book could not be written; then it is as it was.
 

@@ -44,7 +44,8 @@ struct PairAnswer {
   enum class Kind { picked, refused, timedOut };
 
   Kind kind = Kind::timedOut;
-  std::string choice;  ///< the picked one
+  std::string choice;                  ///< the picked one
+  std::optional<std::string> by = {};  ///< the key of the paired device that answered
 
   static PairAnswer picked(std::string choice) { return {Kind::picked, std::move(choice)}; }
   static PairAnswer refused() { return {Kind::refused, {}}; }

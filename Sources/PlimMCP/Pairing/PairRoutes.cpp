@@ -138,6 +138,7 @@ class Asking {
     }
     if (answer.kind == PairAnswer::Kind::refused) return cooling(403, "refused", "", pairing_.window);
     if (answer.kind == PairAnswer::Kind::timedOut) return cooling(408, "timed_out", "", pairing_.window);
+    approvedBy_ = answer.by;
     if (PairNumber::matches(answer.choice, number)) return std::nullopt;
     pairing_.window.wrongNumber();
     return cooling(403, "wrong_number", "the number picked is not the one that the asking computer showed",
@@ -151,7 +152,7 @@ class Asking {
       if (auto* refusal = std::get_if<PairRefusal>(&added))
         return doorFailure(409, Base::textOf(*refusal), "the pair could not be kept");
     }
-    auto kept = pairing_.keys.registerKey(asked_.agent, asked_.reach, asked_.keySHA256, id_);
+    auto kept = pairing_.keys.registerKey(asked_.agent, asked_.reach, asked_.keySHA256, id_, approvedBy_);
     if (auto* conflict = std::get_if<KeyBook::Conflict>(&kept)) {
       return doorFailure(
           409, "key_conflict",
@@ -174,6 +175,7 @@ class Asking {
   const Signed& all_;
   const std::string id_;
   std::optional<Pair> known_;
+  std::optional<std::string> approvedBy_;
 };
 
 }  // namespace

@@ -36,6 +36,7 @@ BASE_FIELDS(Grants::Grant) {
   field("before", it.before);
   field("client", it.client);
   field("used", it.used);
+  field("approvedBy", it.approvedBy);
 }
 
 Grants::Grants(const PlimCore::ToolPolicy& policy, const Base::WallClock& clock, Store& store, Stolen stolen)
@@ -55,9 +56,9 @@ Grants::Issued Grants::renewed(Grant& grant, const std::string& line, double now
   return issued;
 }
 
-Grants::Issued Grants::issue(const std::string& asker) const {
+Grants::Issued Grants::issue(const std::string& asker, const std::optional<std::string>& approvedBy) const {
   const double now = clock_.since1970();
-  Grant grant{.id = randomToken().substr(0, 6), .asker = asker, .made = now};
+  Grant grant{.id = randomToken().substr(0, 6), .asker = asker, .made = now, .approvedBy = approvedBy};
   Issued issued = renewed(grant, lineOf(randomToken()), now);
   mustBeKept(store_.change([&](std::vector<Grant>& grants) { grants.push_back(grant); }));
   return issued;

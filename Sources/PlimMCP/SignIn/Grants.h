@@ -33,10 +33,11 @@ class Grants {
     double accessUntil = 0;
     std::string refresh;  ///< the same for the token that renews it
     double refreshUntil = 0;
-    std::optional<std::string> line = {};    ///< the hash of what all its refresh tokens begin with
-    std::optional<std::string> before = {};  ///< of the access token that the present one replaced
-    std::optional<std::string> client = {};  ///< the name of who worked with it last
-    std::optional<double> used = {};         ///< when, to the hour
+    std::optional<std::string> line = {};        ///< the hash of what all its refresh tokens begin with
+    std::optional<std::string> before = {};      ///< of the access token that the present one replaced
+    std::optional<std::string> client = {};      ///< the name of who worked with it last
+    std::optional<double> used = {};             ///< when, to the hour
+    std::optional<std::string> approvedBy = {};  ///< the key of the paired device on which the person said yes
     bool operator==(const Grant&) const = default;
   };
   using Store = RecordStore<Grant>;
@@ -55,7 +56,7 @@ class Grants {
   Grants(const PlimCore::ToolPolicy& policy, const Base::WallClock& clock, Store& store, Stolen stolen = {});
 
   /// Throws when the new tokens could not be stored.
-  Issued issue(const std::string& asker) const;
+  Issued issue(const std::string& asker, const std::optional<std::string>& approvedBy = {}) const;
   /// New tokens for the old; missing when the refresh token is unknown or too old. Clients renew several times at once,
   /// so for a minute the same token gets the same answer, and so does the new one: else a call under way would fail
   /// with a token that is good for a moment only. Later the old one is a copy that somebody took, and ends the grant.

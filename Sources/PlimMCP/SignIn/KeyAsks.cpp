@@ -64,7 +64,7 @@ SignIn::Confirmed SignIn::confirmed(Card card, CardAsk asked) {
   }
   if (end->way == Way::unseen) return {Verdict::nobody, open.id};
   if (end->way != Way::answered) return {Verdict::timedOut, open.id};
-  return {end->tap.button == 1 ? Verdict::approved : Verdict::refused, open.id};
+  return {end->tap.button == 1 ? Verdict::approved : Verdict::refused, open.id, end->tap.key};
 }
 
 SignIn::KeyAnswer SignIn::askKey(const std::string& agent, const AgentKeys::Reach& reach) {
@@ -73,7 +73,7 @@ SignIn::KeyAnswer SignIn::askKey(const std::string& agent, const AgentKeys::Reac
   if (confirmed.verdict == Verdict::nobody) return {KeyAnswer::Nobody()};
   if (confirmed.verdict == Verdict::refused) return {KeyAnswer::Refused()};
   if (confirmed.verdict == Verdict::timedOut) return {KeyAnswer::TimedOut{confirmed.card}};
-  std::optional<KeyBook::Material> made = services_.agentKeys->issue(agent, reach);
+  std::optional<KeyBook::Material> made = services_.agentKeys->issue(agent, reach, confirmed.by);
   if (!made) return {KeyAnswer::NotKept()};
   return {KeyAnswer::Issued{made->record.id, made->value}};
 }
@@ -119,7 +119,7 @@ void SignIn::keyEnded(const KeyAsk& ask, const CardDesk::End& end) {
     ask.mirrored->watch.request_stop();
     if (ask.mirrored->ticket) services_.mirror->close(*ask.mirrored->ticket, how, returned);
   }
-  if (ask.how.ended) ask.how.ended(approved);
+  if (ask.how.ended) ask.how.ended(approved, end.tap.key);
 }
 
 }  // namespace PlimMCP

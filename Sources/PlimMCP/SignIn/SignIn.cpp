@@ -304,6 +304,7 @@ std::string SignIn::collected(Ask ask) {
                     .redirect = address,
                     .client = valueOf(ask.fields, "client_id"),
                     .asker = askerOf(ask.fields),
+                    .approvedBy = ask.by,
                     .until = now() + services_.policy.mcpSignInCodeLife};
     added = "code=" + code;
   }
@@ -332,7 +333,7 @@ HTTPResponse SignIn::exchange(const Fields& form) {
       valueOf(form, "client_id") != pending->client || !HTTPDoor::same(verifier, pending->challenge)) {
     return invalid("invalid_grant");
   }
-  const Grants::Issued issued = services_.grants.issue(pending->asker);
+  const Grants::Issued issued = services_.grants.issue(pending->asker, pending->approvedBy);
   noteGrant(code, issued.id);
   return tokens(issued);
 }
@@ -389,7 +390,10 @@ void SignIn::signInEnded(const std::string& key, const PlimCore::CardAsk& asked,
     Base::Monitor::Hold hold(monitor_);
     if (isAnswered) noteAnswer(approved);
     const auto ask = asks_.find(key);
-    if (ask != asks_.end() && isAnswered) ask->second.approved = approved;
+    if (ask != asks_.end() && isAnswered) {
+      ask->second.approved = approved;
+      ask->second.by = end.tap.key;
+    }
     if (ask != asks_.end() && !isAnswered) {
       noteLate(key);
       asks_.erase(ask);

@@ -75,6 +75,7 @@ class SignIn {
   struct Confirmed {
     Verdict verdict = Verdict::timedOut;
     int64_t card = 0;
+    std::optional<std::string> by = {};  ///< the key of the paired device that answered
   };
   /// Waits for the person. The card is withdrawn when the running call is stopped.
   Confirmed confirmed(Card card, PlimCore::CardAsk asked);
@@ -85,8 +86,8 @@ class SignIn {
     double life = 0;                                         ///< seconds
     std::optional<double> deviceLife = {};                   ///< how long devices show it at most; then only the queue
     std::function<bool()> inRequest = [] { return false; };  ///< whether the asker hears the answer from us
-    std::function<void(std::optional<bool> approved)> ended =
-        {};  ///< called once; without a value when nobody answered
+    /// Called once; without a value when nobody answered. `by` is the key of the paired device that did.
+    std::function<void(std::optional<bool> approved, const std::optional<std::string>& by)> ended = {};
   };
   struct Held {
     int64_t id = 0;
@@ -132,12 +133,14 @@ class SignIn {
     double until = 0;
     double looked = -std::numeric_limits<double>::infinity();  ///< when the browser came back last
     std::optional<bool> approved = {};
+    std::optional<std::string> by = {};  ///< the key of the paired device that answered
 
     bool isOpen() const { return isShown && !approved; }
   };
   /// A code that was handed out.
   struct Pending {
     std::string challenge, redirect, client, asker;
+    std::optional<std::string> approvedBy = {};
     double until = 0;
     bool isSpent = false;
     bool isCopied = false;   ///< it was shown once more

@@ -73,7 +73,8 @@ std::string nameOf(const PersonCardID& id) {
 }
 
 /// An answer to one of the desk's cards.
-void answered(Host& host, const PersonCardID& id, const PromptChoice& choice, const std::string& who) {
+void answered(Host& host, const PersonCardID& id, const PromptChoice& choice, const std::string& who,
+              const std::optional<std::string>& key) {
   const auto card = std::ranges::find(host.cards, choice.id, &PlimCard::id);
   if (card == host.cards.end()) return;
   const int64_t number = -choice.id;
@@ -86,7 +87,7 @@ void answered(Host& host, const PersonCardID& id, const PromptChoice& choice, co
     host.vault.gate->open();
   }
   takeCard(host, choice.id);
-  host.confirmer.desk().answer(number, choice.button, choice.text, who);
+  host.confirmer.desk().answer(number, choice.button, choice.text, who, key);
 }
 
 int64_t connectedDevices(const Host& host) {
@@ -155,11 +156,11 @@ void sendCards(const Host& host, const Client& client) {
   for (const PlimCard& card : host.cards) send(card.make(client.language).aged(now - card.at));
 }
 
-void cardChosen(Host& host, const PromptChoice& choice, const std::string& who) {
+void cardChosen(Host& host, const PromptChoice& choice, const std::string& who, const std::optional<std::string>& key) {
   const PersonCardID id = PersonCardID::of(choice.id);
   if (std::get_if<PersonCardID::Prompt>(&id.value)) return promptChosen(host, choice, who);
   if (std::get_if<PersonCardID::Unlock>(&id.value)) return unlockChosen(host, who);
-  answered(host, id, choice, who);
+  answered(host, id, choice, who, key);
 }
 
 Event promptsRead(std::vector<PlimCore::PersonPrompt> prompts) {

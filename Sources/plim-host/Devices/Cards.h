@@ -31,7 +31,8 @@ Event vaultLocked();
 void sendCards(const Host& host, const Client& client);
 
 /// The person pressed a button; `who` is the device's name.
-void cardChosen(Host& host, const PlimProtocol::PromptChoice& choice, const std::string& who);
+void cardChosen(Host& host, const PlimProtocol::PromptChoice& choice, const std::string& who,
+                const std::optional<std::string>& key = {});
 
 /// All prompts of the system that wait for the person now.
 Event promptsRead(std::vector<PlimCore::PersonPrompt> prompts);

@@ -36,8 +36,8 @@ void request(const DeviceMessage& message) {
   auto& [host, link, client, kind, payload] = message;
   switch (kind) {
     case MessageKind::promptChoice:
-      return with<PlimProtocol::PromptChoice>(message,
-                                              [&](const auto& choice) { cardChosen(host, choice, client.name); });
+      return with<PlimProtocol::PromptChoice>(
+          message, [&](const auto& choice) { cardChosen(host, choice, client.name, client.key); });
     case MessageKind::stopAgents:
       return with<PlimProtocol::AgentsStopped>(
           message, [&](const auto& asked) { stopAgents(host, asked.stopped, client.name); });

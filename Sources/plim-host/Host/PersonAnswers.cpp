@@ -2,9 +2,9 @@
 
 #include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/Approval/QueueSeat.h"
+#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/CardNumbers.h"
-#include "PlimHost/Shell/ShellFile.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Host/HostReports.h"
@@ -28,7 +28,7 @@ PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, H
                  .filter = secrets.filter,
                  .yeses = yeses,
                  .desk = desk,
-                 .remember = ShellFile::allow,
+                 .remember = Guards::allow,
                  .log = logLine,
                  .cards = &history,
                  .standing = [] { return ApprovalsFile::load().auto_; },

@@ -9,6 +9,7 @@
 
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -100,7 +101,10 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
         return std::nullopt;
       }
     } else {
+      const Guards::Levels guards = Guards::levels();
+      const auto client = host.clients.find(asker.device.value_or(0));
       entry->pick(host, change, who);
+      Guards::note(guards, client != host.clients.end() ? client->second.key : std::nullopt);
     }
   } catch (const std::exception& error) {
     outcome = thrown(error);

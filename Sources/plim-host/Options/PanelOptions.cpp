@@ -1,13 +1,20 @@
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "Base/Time/LocalDate.h"
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimHost/Service/Launcher.h"
+#include "PlimHost/Devices/LetIn.h"
+#include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
+#include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
+#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {
@@ -20,19 +27,69 @@ namespace OptionPages = PlimProtocol::OptionPages;
 
 constexpr const char* pill = "agentPill";
 
-/// As one word of a command.
-std::string shellWord(const std::string& text) { return "'" + Base::replaced(text, "'", "'\\''") + "'"; }
+using Device = PlimCore::DeviceRoster::Device;
+
+constexpr const char* takeBack = "takeBack";
+
+LetIn letInBy(const Device& device, const Host& host) {
+  const auto& seats = host.vaultShown.snapshot.seats;
+  const auto* all = seats ? seats->read() : nullptr;
+  return LetIn::by(device, all ? *all : LetIn::Seats());
+}
+
+std::string listed(const std::vector<PlimWords::Phrase>& names, Lang lang) {
+  std::vector<std::string> texts;
+  for (const PlimWords::Phrase& each : names) texts.push_back(say(each, lang));
+  return Base::joined(texts, ", ");
+}
+
+/// The device, and what it let in.
+void addDevice(std::vector<HostOption>& rows, const Device& device, const Host& host, Lang lang) {
+  const auto add = [&](const std::string& id, const RowText& title, const std::string& value, const RowChoice& button,
+                       const PlimWords::Phrase& question) {
+    HostOption& row = rows.emplace_back(RowPlace{id, OptionPages::devices, title}.row(lang, value));
+    row.change = HostOption::Change::elsewhere;
+    row.action = button.in(lang);
+    row.action->confirm = say(question, lang);
+    row.action->owner = true;
+  };
+  const std::string id = "devices." + device.key;
+  const std::vector<PlimWords::Phrase> names = letInBy(device, host).names();
+  add(id, device.name, say(phrase("%@에 허용함", Base::localDay(device.pairedAt)), lang),
+      {"forget", "잊기", "이 기기는 더는 연결하지 못해요"},
+      names.empty() ? phrase("%@을(를) 잊을까요?", device.name)
+                    : phrase("%@을(를) 잊을까요? 이 기기가 들인 것은 남아요", device.name));
+  if (names.empty()) return;
+  const std::string all = listed(names, lang);
+  add(id + ".letIn", phrase("%@이(가) 들인 것", device.name), all, {takeBack, "잊고 모두 거두기", all},
+      phrase("%@을(를) 잊고, 이 기기가 들인 것도 모두 거둘까요?", device.name));
+}
+
+std::function<void()> forget(Host& host, const ChangeOption& change, const std::string& who) {
+  const auto& all = host.devices.devices();
+  const auto device =
+      std::ranges::find_if(all, [&](const Device& each) { return change.id.starts_with("devices." + each.key); });
+  if (device == all.end()) return {};
+  const LetIn letIn = change.value == takeBack ? letInBy(*device, host) : LetIn();
+  return [device = *device, letIn, shared = host.vault.shared, who] {
+    PairingStore::forget(device.key);
+    logLine("device " + device.name + " forgotten by " + who);
+    const std::vector<PlimWords::Phrase> stayed = letIn.takeBack(shared.get());
+    if (stayed.empty()) return;
+    throw OptionRefused([=](Lang lang) {
+      return say(phrase("%@을(를) 잊었지만, 거두지 못한 것이 있어요: %@", device.name, listed(stayed, lang)), lang);
+    });
+  };
+}
 
 std::vector<HostOption> deviceRows(const Host& host, Lang lang) {
   HostOption row = RowPlace{"devices", OptionPages::devices, "연결을 허용한 기기"}.row(
       lang, say(phrase("%@대", host.devices.devices().size()), lang));
   row.change = HostOption::Change::elsewhere;
   row.how = say(phrase("plim 패널의 ‘폰 연결하기…’로 더해요"), lang);
-  for (const auto& device : host.devices.devices()) {
-    *row.how +=
-        "\n" + say(phrase("%@ 끊기: %@", device.name, Launcher::typed() + " forget " + shellWord(device.name)), lang);
-  }
-  return {std::move(row)};
+  std::vector<HostOption> rows = {std::move(row)};
+  for (const Device& each : host.devices.devices()) addDevice(rows, each, host, lang);
+  return rows;
 }
 
 std::vector<HostOption> welcomeRows(const Host& host, Lang lang) {
@@ -69,7 +126,8 @@ void showPill(Host& host, const ChangeOption& change, const std::string&) {
 }  // namespace
 
 HostOptionEntries deviceOptions() {
-  return {{.id = "devices", .rows = deviceRows}, {.id = "welcome", .rows = welcomeRows, .pick = welcome}};
+  return {{.id = "devices", .rows = deviceRows, .later = forget, .many = true},
+          {.id = "welcome", .rows = welcomeRows, .pick = welcome}};
 }
 
 HostOptionEntries pillOptions() { return {{.id = pill, .rows = pillRows, .pick = showPill}}; }

@@ -95,7 +95,7 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"agent-keys", AgentKeyFile::command, true, "[revoke <id|all>]"},
       SubCommand{"browser", BrowserFile::command, true, "[remote on|off]"},
       SubCommand{"devices", DeviceCommands::list, false, ""},
-      SubCommand{"forget", DeviceCommands::forget, true, "<name or the first digits of its key>"},
+      SubCommand{"forget", DeviceCommands::forget, true, "<name or the first digits of its key> [--all | --keep]"},
       SubCommand{"handoff-keys", HandoffKeyFile::command, true, "[revoke <id|all>]"},
       SubCommand{"handoff-operations", HandoffOperationFile::command, false, "initialize"},
       SubCommand{"identity", HostKey::command, false, "FILE [PASSWORD]"},

@@ -32,7 +32,7 @@ TEST_F(DeviceCommandsTest, ListAndForgetDevices) {
   EXPECT_TRUE(said.holds(", last seen ")) << said.out;
 
   said = say(DeviceCommands::forget, {});
-  EXPECT_EQ(said.err, "usage: plim-host forget <name or the first 6+ digits of its key>\n");
+  EXPECT_EQ(said.err, "usage: plim-host forget <name or the first 6+ digits of its key> [--all | --keep]\n");
   said = say(DeviceCommands::forget, {"phone"});
   EXPECT_EQ(said.err,
             "No paired device is called \"phone\" or has a key starting with it. plim-host devices lists them.\n");

@@ -64,7 +64,7 @@ class PeerHostAsking : public testing::Test {
                                 .filter = filter,
                                 .yeses = yeses,
                                 .desk = open,
-                                .remember = [](const std::string&) {},
+                                .remember = [](const auto&, const auto&) {},
                                 .log = [](const std::string&) {},
                                 .standing = [] { return PlimCore::AutoApproval::off; },
                                 .vaultOpen = [] { return false; }}};

@@ -94,7 +94,7 @@ class Person {
                    .filter = filter,
                    .yeses = yeses,
                    .desk = desk,
-                   .remember = [this](const std::string& command) { note("remember " + command); },
+                   .remember = [this](const std::string& command, const auto&) { note("remember " + command); },
                    .log = [this](const std::string& line) { note(line); },
                    .cards = &history,
                    .standing = [this] { return standing.load(); },

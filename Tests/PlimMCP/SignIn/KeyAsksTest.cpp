@@ -40,7 +40,7 @@ class KeyAsksTest : public RemoteDoor {
     SignInCard card{.asker = asker, .session = PlimCore::AgentSession{"c", "p"}};
     if (handoff) card.handoff = Handoff::Card{Handoff::Card::Key{{"group"}, {"s", "a", "group"}}};
     return signIn.hold(card, {CardAsk::AgentKey{asker}},
-                       {.life = life, .deviceLife = deviceLife, .ended = [this, asker](End approved) {
+                       {.life = life, .deviceLife = deviceLife, .ended = [this, asker](End approved, const auto&) {
                           std::lock_guard hold(lock);
                           ends.emplace_back(asker, approved);
                         }});
@@ -159,8 +159,9 @@ TEST_F(KeyAsksTest, GivesAgentsTheirKeys) {
   };
   EXPECT_EQ(asked(1, [&] { signIn.answer(1, false, {}); }).status, 403);
   EXPECT_EQ(asked(2, [&] { clock.advance(policy.mcpSignInAskLife); }).status, 408);
-  HTTPResponse given = asked(3, [&] { signIn.answer(3, true, {}); });
+  HTTPResponse given = asked(3, [&] { desk.answer(3, 1, {}, "phone", "phone-key"); });
   EXPECT_EQ(given.status, 200);
+  EXPECT_EQ(keyStore.load().at(0).approvedBy, "phone-key");
   const JSON key = JSON::parse(given.body);
   EXPECT_EQ(keys.holder(*key["key"]->string())->reach, (AgentKeys::Reach{{"Work"}, {}, true}));
   EXPECT_EQ(ask("POST", "/mcp", "{}", {{"authorization", "Bearer " + *key["key"]->string()}}).status, 202);

@@ -89,7 +89,7 @@ TEST_F(SignInTest, GoesAllTheWay) {
   EXPECT_EQ(card.asker, "agent.example");
   HTTPResponse waiting = look();
   EXPECT_NE(waiting.body.find("<div class=\"num\">" + card.number + "</div>"), std::string::npos);
-  EXPECT_TRUE(signIn.answer(card.id, true, "phone"));
+  EXPECT_TRUE(desk.answer(card.id, 1, {}, "phone", "phone-key"));
   EXPECT_FALSE(signIn.answer(card.id, false, "phone"));
   EXPECT_EQ(ask("GET", page).status, 200);  // another browser learns nothing
   Fields back = returned();
@@ -103,6 +103,7 @@ TEST_F(SignInTest, GoesAllTheWay) {
   EXPECT_EQ(tokens.headers["Cache-Control"], "no-store");
   const std::string access = member(tokens, "access_token");
   EXPECT_EQ(call(access), 200);
+  EXPECT_EQ(grantStore.load().at(0).approvedBy, "phone-key");
 
   auto renew = [&](const std::string& token) {
     return ask("POST", "/token", query({{"grant_type", "refresh_token"}, {"refresh_token", token}}));

@@ -10,7 +10,9 @@
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimFill/Passkeys/PasskeyHome.h"
+#include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Secrets/FileFilter.h"
+#include "PlimHost/Shell/ShellFile.h"
 #include "PlimVault/Book/CryptoSealer.h"
 #include "PlimVault/Service/HTTPVaultServer.h"
 #include "PlimVault/Shared/E2EStore.h"
@@ -73,6 +75,19 @@ struct VaultOptionsTest : FakeHost {
         session.policy, Base::systemWallClock()});
   }
 };
+
+TEST_F(VaultOptionsTest, ForgetADeviceWithWhatItLetIn) {
+  PairingStore::change([](auto& all) { all = {{"abc", "Old phone", {1.5e9}, {}}}; });
+  host.devices.reload(PairingStore::devices());
+  EXPECT_EQ(row("devices.abc.letIn").id, "none");
+  host.clients.at(2).key = "abc";
+  changeOption(host, {"shell.remote", "all"}, "phone", 2);
+  EXPECT_EQ(row("devices.abc.letIn").value, "shell commands of remote agents");
+  EXPECT_EQ(row("devices.abc").action->confirm, "Forget Old phone? What it let in stays");
+  change("devices.abc.letIn", "takeBack");
+  EXPECT_TRUE(PairingStore::devices().empty());
+  EXPECT_EQ(ShellFile::load().remote, PlimCore::ShellMode::off);
+}
 
 TEST_F(VaultOptionsTest, ListWhatIsKept) {
   EXPECT_EQ(row("vault").value, "Reading");

@@ -1,0 +1,75 @@
+#include "PlimHost/Devices/LetIn.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Keys/AgentKeyFile.h"
+#include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Log/Log.h"
+
+namespace plim_host {
+namespace {
+
+using PlimWords::Phrase;
+using PlimWords::phrase;
+
+AgentKeyFile keyFile() { return {PlimCore::PlimFolder::path(), logLine}; }
+GrantFile grantFile() { return {PlimCore::PlimFolder::path(), logLine}; }
+
+Phrase nameOfKey(const LetIn::Agent& key) { return phrase("%@의 에이전트 열쇠", key.name); }
+Phrase nameOfSignIn(const LetIn::Agent& signIn) { return phrase("%@의 원격 연결", signIn.name); }
+Phrase nameOfSeat(const PlimVault::E2EStore::Seat& seat) { return phrase("plim 금고의 자리 '%@'", seat.name); }
+
+template <class File>
+void cut(File file, const std::string& id) {
+  const bool isKept =
+      file.change([&](auto& all) { std::erase_if(all, [&](const auto& each) { return each.id == id; }); });
+  if (!isKept) throw std::runtime_error("the list could not be written");
+}
+
+}  // namespace
+
+LetIn LetIn::by(const PlimCore::DeviceRoster::Device& device, const Seats& seats) {
+  LetIn all;
+  for (const auto& each : keyFile().load()) {
+    if (each.approvedBy == device.key) all.keys.push_back({each.id, each.agent});
+  }
+  for (const auto& each : grantFile().load()) {
+    if (each.approvedBy == device.key) all.signIns.push_back({each.id, each.client.value_or(each.asker)});
+  }
+  all.guards = Guards::loosenedBy(device.key);
+  std::ranges::copy_if(seats, std::back_inserter(all.seats),
+                       [&](const auto& each) { return !each.thisMac && !each.recovery && each.name == device.name; });
+  return all;
+}
+
+std::vector<Phrase> LetIn::names() const {
+  std::vector<Phrase> names;
+  std::ranges::transform(keys, std::back_inserter(names), nameOfKey);
+  std::ranges::transform(signIns, std::back_inserter(names), nameOfSignIn);
+  std::ranges::transform(guards, std::back_inserter(names), Guards::nameOf);
+  std::ranges::transform(seats, std::back_inserter(names), nameOfSeat);
+  return names;
+}
+
+std::vector<Phrase> LetIn::takeBack(PlimVault::E2EStore* shared) const {
+  std::vector<Phrase> stayed;
+  const auto end = [&](const Phrase& name, const std::function<void()>& work) {
+    const std::string called = say(name, PlimWords::Lang::en);
+    try {
+      work();
+      logLine("taken back: " + called);
+    } catch (const std::exception& error) {
+      logLine("not taken back: " + called + ": " + error.what());
+      stayed.push_back(name);
+    }
+  };
+  for (const Agent& each : keys) end(nameOfKey(each), [&] { cut(keyFile(), each.id); });
+  for (const Agent& each : signIns) end(nameOfSignIn(each), [&] { cut(grantFile(), each.id); });
+  for (const auto& each : guards) end(Guards::nameOf(each), [&] { Guards::tighten(each); });
+  for (const auto& each : seats) end(nameOfSeat(each), [&] { shared->remove(each.key); });
+  return stayed;
+}
+
+}  // namespace plim_host

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "PlimCore/Devices/DeviceRoster.h"
+#include "PlimHost/Devices/Guards.h"
+#include "PlimVault/Shared/E2EStore.h"
+
+namespace plim_host {
+
+/// What a paired device let in, for the day on which it is lost.
+struct LetIn {
+  using Seats = std::vector<PlimVault::E2EStore::Seat>;
+  /// A credential that it approved.
+  struct Agent {
+    std::string id;
+    std::string name;
+  };
+
+  std::vector<Agent> keys;
+  std::vector<Agent> signIns;
+  std::vector<Guards::Loosened> guards;
+  Seats seats;  ///< its own in the shared vault, which knows it by its name
+
+  /// `seats` are all of the shared vault.
+  static LetIn by(const PlimCore::DeviceRoster::Device& device, const Seats& seats);
+
+  /// A short name for each.
+  std::vector<PlimWords::Phrase> names() const;
+  /// Ends all of it, and gives the names of what stayed; the log says why. `shared` may be null without seats.
+  std::vector<PlimWords::Phrase> takeBack(PlimVault::E2EStore* shared) const;
+};
+
+}  // namespace plim_host

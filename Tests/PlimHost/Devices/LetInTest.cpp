@@ -1,0 +1,110 @@
+#include "PlimHost/Devices/LetIn.h"
+
+#include <gmock/gmock.h>
+
+#include "Fakes/Said.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Approval/ApprovalsFile.h"
+#include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Devices/DeviceCommands.h"
+#include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Keys/AgentKeyFile.h"
+#include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Shell/ShellFile.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::ShellMode;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+const std::string lost = "abcdef0123456789", other = "fedcba9876543210";
+
+class LetInTest : public testing::Test {
+ protected:
+  LetInTest() {
+    std::filesystem::remove_all(PlimCore::PlimFolder::path());
+    ShellFile::change([](auto& settings) { settings = {.remote = ShellMode::list, .commands = {"git"}}; });
+  }
+  ~LetInTest() override { std::filesystem::remove_all(PlimCore::PlimFolder::path()); }
+
+  /// Somebody changes the mode of remote agents.
+  static void setShell(ShellMode mode, const std::optional<std::string>& by) {
+    const Guards::Levels before = Guards::levels();
+    ShellFile::change([&](auto& settings) { settings.remote = mode; });
+    Guards::note(before, by);
+  }
+  static std::vector<std::string> loosened(const std::string& by) {
+    std::vector<std::string> found;
+    for (const auto& each : Guards::loosenedBy(by)) found.push_back(each.guard + " " + std::to_string(each.was));
+    return found;
+  }
+};
+
+TEST_F(LetInTest, AGuardCountsForWhoeverLoosenedItLast) {
+  setShell(ShellMode::off, lost);
+  EXPECT_THAT(loosened(lost), IsEmpty()) << "that is stricter";
+  setShell(ShellMode::ask, lost);
+  setShell(ShellMode::all, lost);
+  EXPECT_THAT(loosened(lost), ElementsAre("shell.remote 0")) << "what it was before the first of its steps";
+  setShell(ShellMode::list, {});
+  EXPECT_THAT(loosened(lost), IsEmpty()) << "the person chose this";
+  setShell(ShellMode::ask, lost);
+  setShell(ShellMode::all, other);
+  EXPECT_THAT(loosened(lost), IsEmpty());
+  EXPECT_THAT(loosened(other), ElementsAre("shell.remote 2"));
+  ShellFile::change([](auto& settings) { settings.remote = ShellMode::off; });
+  EXPECT_THAT(loosened(other), IsEmpty()) << "changed with an editor";
+}
+
+TEST_F(LetInTest, OfTheSharedVaultADeviceHasTheSeatsUnderItsName) {
+  const LetIn::Seats seats = {{.name = "Phone", .thisMac = true}, {.name = "Phone"}, {.name = "Tablet"}};
+  EXPECT_THAT(LetIn::by({.key = lost, .name = "Phone"}, seats).seats, ElementsAre(seats[1]));
+}
+
+TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
+  const auto silent = [](const auto&) {};
+  AgentKeyFile keys(PlimCore::PlimFolder::path(), silent);
+  GrantFile grants(PlimCore::PlimFolder::path(), silent);
+  keys.change([](auto& all) {
+    all = {{.id = "k1", .agent = "Ann", .approvedBy = lost}, {.id = "k2", .approvedBy = other}, {.id = "k3"}};
+  });
+  grants.change([](auto& all) { all = {{.id = "g1", .asker = "agent.example", .approvedBy = lost}, {.id = "g2"}}; });
+  const auto pair = [] {
+    PairingStore::change([](auto& all) { all = {{lost, "Phone", {1.5e9}, {}}, {other, "Tablet", {1.5e9}, {}}}; });
+  };
+  pair();
+  const Guards::Levels before = Guards::levels();
+  ApprovalsFile::file().change({}, [](auto& settings) { settings.auto_ = PlimCore::AutoApproval::handsOnly; });
+  BrowserFile::file().change({}, [](auto& settings) { settings.remote = true; });
+  Guards::note(before, lost);
+  Guards::allow("make all", lost);
+
+  Said said = say(DeviceCommands::forget, {"Phone"});
+  EXPECT_EQ(said.status, 2) << "nobody can be asked here";
+  EXPECT_THAT(said.out, HasSubstr("Phone let in:\n  the agent key of Ann\n  the sign-in of agent.example\n"));
+  EXPECT_THAT(said.out, HasSubstr("  the plim browser for remote agents\n  the allowed command '=make all'\n"));
+  EXPECT_EQ(PairingStore::devices().size(), 2u);
+
+  said = say(DeviceCommands::forget, {"Phone", "--keep"});
+  EXPECT_EQ(said.status, 0) << said.err;
+  EXPECT_EQ(PairingStore::devices().size(), 1u);
+  EXPECT_EQ(keys.load().size(), 3u);
+
+  pair();
+  said = say(DeviceCommands::forget, {"Phone", "--all"});
+  EXPECT_EQ(said.status, 0) << said.err;
+  ASSERT_EQ(PairingStore::devices().size(), 1u);
+  ASSERT_EQ(keys.load().size(), 2u);
+  EXPECT_EQ(keys.load()[0].approvedBy, other);
+  ASSERT_EQ(grants.load().size(), 1u);
+  EXPECT_EQ(grants.load()[0].id, "g2");
+  EXPECT_EQ(ApprovalsFile::load().auto_, PlimCore::AutoApproval::off);
+  EXPECT_FALSE(BrowserFile::load().remote);
+  EXPECT_THAT(ShellFile::load().commands, ElementsAre("git"));
+}
+
+}  // namespace
+}  // namespace plim_host
