@@ -94,13 +94,11 @@ TEST_F(HostSinkTest, AFieldHidesThePINThatAnAgentPastesThere) {
   core.submit({.action = {Action::Key{{"v", {"cmd"}}}}, .by = agent, .inApp = editorID});
   EXPECT_TRUE(eventually([&] { return accessibility->length(reader.live(text).element).value == 6; }));
   EXPECT_EQ(outline(read(editor)).find("482913"), std::string::npos) << outline(read(editor));
-  session.settings.shell = {PlimCore::ShellMode::all, PlimCore::ShellMode::all, {}};
-  const PlimCore::SessionCore::Request reads{.action = {Action::Shell{"xclip -o"}}, .by = agent};
   auto bound = PlimCore::Actor::current.with(agent);
-  EXPECT_THROW(core.submit(reads), PlimCore::SecretRefused);
+  EXPECT_THROW(its.startShell("xclip -o", {}), PlimCore::SecretRefused);
 
   clipboard->setText("of the person");
-  EXPECT_NO_THROW(core.submit(reads));
+  EXPECT_FALSE(its.startShell("xclip -o", {})->output(20).running);
 }
 
 TEST_F(HostSinkTest, BringsRowsIntoSightBeforeItClicksThem) {
