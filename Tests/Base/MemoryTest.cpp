@@ -10,7 +10,7 @@
 #include "Base/JSON/JSON.h"
 #include "Base/Text/Text.h"
 
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)
 
 namespace {
 

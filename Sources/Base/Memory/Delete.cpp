@@ -7,7 +7,7 @@
 // Overwrites all memory that C++ code frees, so that no text of the person stays behind in it. Every program of ours is
 // linked with this file. The sanitizers bring their own.
 
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)
 
 void operator delete(void* memory) noexcept {
   if (!memory) return;

@@ -44,7 +44,8 @@ TEST_F(ReaderTest, OutlinesNameWhatAPersonSees) {
     AXSnapshot snapshot;
     EXPECT_TRUE(eventually([&] {
       snapshot = readIfPossible({.app = each.bundleID});
-      return outline(snapshot).find("focused") != std::string::npos;
+      const std::string text = outline(snapshot);  // its window has its title a little later
+      return text.find("focused") != std::string::npos && text.find(each.there.front()) != std::string::npos;
     }));
     std::string text = outline(snapshot);
     EXPECT_EQ(snapshot.bundleID, each.bundleID);
