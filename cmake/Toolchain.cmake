@@ -1,6 +1,8 @@
 # Compiler settings that every room shares.
 # Position-independent code and threads everywhere: some libraries ask for them.
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -fno-omit-frame-pointer -fPIC -pthread)
+# Which lock guards what: Base/Threads/Guarded.h.
+add_compile_options(-Wthread-safety)
 # Records make both ways between them and JSON, and not every record needs both.
 add_compile_options(-Wno-unneeded-internal-declaration -Wno-unused-function)
 # GCC 12's library sorts with a helper that the next standard drops.

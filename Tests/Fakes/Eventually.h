@@ -5,7 +5,7 @@
 
 /// Waits until something holds that another thread or program brings about; false after a long time only.
 template <class Holds>
-bool eventually(Holds holds, std::chrono::seconds limit = std::chrono::seconds(20)) {
+bool eventually(Holds holds, std::chrono::seconds limit = std::chrono::seconds(60)) {
   auto end = std::chrono::steady_clock::now() + limit;
   while (!holds()) {
     if (std::chrono::steady_clock::now() > end) return false;

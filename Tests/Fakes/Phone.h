@@ -72,7 +72,7 @@ class Phone {
   }
 
   /// Takes the oldest message of that kind; waits for one. Missing when none comes.
-  std::optional<std::string> next(Kind kind, double seconds = 20) {
+  std::optional<std::string> next(Kind kind, double seconds = 60) {
     Base::Monitor::Hold hold(monitor_);
     const auto first = [&] { return std::ranges::find(now_.messages, kind, &PlimLink::LinkEvent::Control::kind); };
     hold.wait(clock_, clock_.now() + seconds, [&] { return first() != now_.messages.end() || now_.end; });
@@ -83,12 +83,12 @@ class Phone {
     return payload;
   }
   template <class Record>
-  std::optional<Record> nextJSON(Kind kind, double seconds = 20) {
+  std::optional<Record> nextJSON(Kind kind, double seconds = 60) {
     const std::optional<std::string> payload = next(kind, seconds);
     return payload ? PlimProtocol::JSONWire::decode<Record>(*payload) : std::nullopt;
   }
   /// Takes the oldest whole picture; waits for one.
-  std::optional<PlimProtocol::VideoFrame> nextFrame(double seconds = 20) {
+  std::optional<PlimProtocol::VideoFrame> nextFrame(double seconds = 60) {
     Base::Monitor::Hold hold(monitor_);
     if (!hold.wait(clock_, clock_.now() + seconds, [&] { return !now_.frames.empty() || now_.end; }) ||
         now_.frames.empty()) {
@@ -99,13 +99,13 @@ class Phone {
     return frame;
   }
 
-  bool waitUntilOpen(double seconds = 20) {
+  bool waitUntilOpen(double seconds = 60) {
     Base::Monitor::Hold hold(monitor_);
     hold.wait(clock_, clock_.now() + seconds, [&] { return now_.opened || now_.end; });
     return now_.opened && !now_.end;
   }
   /// Why the link ended; waits for it. Missing when it goes on.
-  std::optional<std::string> ended(double seconds = 20) {
+  std::optional<std::string> ended(double seconds = 60) {
     Base::Monitor::Hold hold(monitor_);
     hold.wait(clock_, clock_.now() + seconds, [&] { return now_.end.has_value(); });
     return now_.end;

@@ -24,7 +24,7 @@ class Mailbox {
   /// Takes the oldest; waits for one. Missing when stopped, or closed and empty.
   std::optional<T> take(std::stop_token stop = currentStop()) {
     Monitor::Hold hold(monitor_);
-    hold.wait([&] { return closed_ || !letters_.empty(); }, stop);
+    hold.wait([&]() HOLDING(monitor_) { return closed_ || !letters_.empty(); }, stop);
     return pop();
   }
   std::optional<T> takeNow() {
@@ -38,7 +38,7 @@ class Mailbox {
   }
 
  private:
-  std::optional<T> pop() {
+  std::optional<T> pop() HOLDING(monitor_) {
     if (letters_.empty()) return std::nullopt;
     std::optional<T> letter(std::move(letters_.front()));
     letters_.pop_front();
@@ -46,8 +46,8 @@ class Mailbox {
   }
 
   Monitor monitor_;
-  std::deque<T> letters_;
-  bool closed_ = false;
+  std::deque<T> letters_ GUARDED_BY(monitor_);
+  bool closed_ GUARDED_BY(monitor_) = false;
 };
 
 /// Runs what it is given one after the other on a thread of its own. Its end waits for all that was posted before.

@@ -6,6 +6,7 @@
 #include <stop_token>
 #include <utility>
 
+#include "Base/Threads/Guarded.h"
 #include "Base/Threads/Task.h"
 #include "Base/Time/Clock.h"
 
@@ -14,15 +15,18 @@ namespace Base {
 /// Makes an object an actor: its operations run one at a time, and others run in between where one waits or goes away.
 ///
 ///     Monitor::Hold hold(monitor_);
-///     hold.wait([&] { return !queue_.empty(); });
+///     hold.wait([&]() HOLDING(monitor_) { return !queue_.empty(); });
 ///     auto answer = hold.away([&] { return other.ask(); });   // read the own fields afresh afterwards
 ///
 /// Only what never calls back may be called while holding it.
-class Monitor {
+class __attribute__((capability("monitor"))) Monitor {
  public:
-  class Hold {
+  class __attribute__((scoped_lockable)) Hold {
    public:
-    explicit Hold(Monitor& monitor) : monitor_(monitor), lock_(monitor.mutex_) {}
+    explicit Hold(Monitor& monitor) __attribute__((acquire_capability(monitor)))
+    : monitor_(monitor), lock_(monitor.mutex_) {}
+    ~Hold() __attribute__((release_capability())) {}
+    Hold(const Hold&) = delete;
 
     /// Runs something with the monitor let go.
     template <class Work>
@@ -38,12 +42,13 @@ class Monitor {
 
     /// Waits until `ready` holds and answers true; false when the call or task was stopped before.
     template <class Ready>
-    bool wait(Ready ready, std::stop_token stop = currentStop()) {
+    bool wait(Ready ready, std::stop_token stop = currentStop()) __attribute__((no_thread_safety_analysis)) {
       return monitor_.changed_.wait(lock_, stop, ready);
     }
     /// The same, and false when `until` has come on the clock. What holds already is found without any wait.
     template <class Ready>
-    bool wait(const Clock& clock, double until, Ready ready, std::stop_token stop = currentStop()) {
+    bool wait(const Clock& clock, double until, Ready ready, std::stop_token stop = currentStop())
+        __attribute__((no_thread_safety_analysis)) {
       while (!ready()) {
         if (clock.now() >= until || stop.stop_requested()) return false;
         monitor_.changed_.wait_until(lock_, stop, clock.lookAgain(until), ready);
@@ -88,20 +93,20 @@ class Answer {
   /// Missing when stopped first.
   std::optional<T> wait(std::stop_token stop = currentStop()) const {
     Monitor::Hold hold(monitor_);
-    hold.wait([&] { return value_.has_value(); }, stop);
+    hold.wait([&]() HOLDING(monitor_) { return value_.has_value(); }, stop);
     return value_;
   }
   /// Missing when stopped first or not answered until then.
   std::optional<T> wait(const Clock& clock, double until, std::stop_token stop = currentStop()) const {
     Monitor::Hold hold(monitor_);
     hold.wait(
-        clock, until, [&] { return value_.has_value(); }, stop);
+        clock, until, [&]() HOLDING(monitor_) { return value_.has_value(); }, stop);
     return value_;
   }
 
  private:
   mutable Monitor monitor_;
-  std::optional<T> value_;
+  std::optional<T> value_ GUARDED_BY(monitor_);
 };
 
 }  // namespace Base

@@ -11,7 +11,7 @@ void Timer::Alarm::cancel() {
   Monitor::Hold hold(timer->monitor_);
   timer->entries_.erase(id_);
   if (timer->thread_ == std::this_thread::get_id()) return;
-  hold.wait([&] { return timer->calling_ != id_; }, std::stop_token());
+  hold.wait([&]() HOLDING(timer->monitor_) { return timer->calling_ != id_; }, std::stop_token());
 }
 
 Timer::Alarm Timer::at(double moment, std::function<void()> call) {
@@ -31,7 +31,7 @@ void Timer::run() {
     if (clock_.now() < moment) {
       uint64_t known = last_;
       hold.wait(
-          clock_, moment, [&] { return last_ != known; }, stop);
+          clock_, moment, [&]() HOLDING(monitor_) { return last_ != known; }, stop);
       continue;
     }
     calling_ = next->first;

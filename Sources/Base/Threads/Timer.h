@@ -45,10 +45,10 @@ class Timer {
 
   const Clock& clock_;
   Monitor monitor_;
-  std::map<uint64_t, Entry> entries_;  // guarded by monitor_, as all below
-  uint64_t last_ = 0;
-  uint64_t calling_ = 0;
-  std::thread::id thread_;
+  std::map<uint64_t, Entry> entries_ GUARDED_BY(monitor_);
+  uint64_t last_ GUARDED_BY(monitor_) = 0;
+  uint64_t calling_ GUARDED_BY(monitor_) = 0;
+  std::thread::id thread_ GUARDED_BY(monitor_);
   Task task_;
 };
 

@@ -13,7 +13,7 @@ class Turns {
     /// Waits until it begins.
     explicit Turn(Turns& turns) : turns_(turns) {
       Base::Monitor::Hold hold(turns_.monitor_);
-      has_ = hold.wait([&] { return turns_.taken_ < most; });
+      has_ = hold.wait([&]() HOLDING(turns_.monitor_) { return turns_.taken_ < most; });
       turns_.taken_ += has_;
     }
     ~Turn() { giveAway(); }
@@ -36,7 +36,7 @@ class Turns {
   static constexpr int most = 2;
 
   Base::Monitor monitor_;
-  int taken_ = 0;  // guarded by monitor_
+  int taken_ GUARDED_BY(monitor_) = 0;
 };
 
 }  // namespace Desktop

@@ -39,7 +39,7 @@ void ClipboardHolder::hold(std::string text, bool secret) {
   Base::Monitor::Hold hold(monitor_);
   next_ = std::make_shared<Text>(std::move(text), secret);
   x_->wake();
-  hold.wait([&] { return !next_ || !alive(); });
+  hold.wait([&]() HOLDING(monitor_) { return !next_ || !alive(); });
 }
 
 void ClipboardHolder::run() {

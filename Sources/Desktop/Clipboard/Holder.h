@@ -51,7 +51,7 @@ class ClipboardHolder {
   std::atomic<int64_t> copies_ = 0;
 
   Base::Monitor monitor_;
-  std::shared_ptr<const Text> next_;  // guarded by monitor_: to be held
+  std::shared_ptr<const Text> next_ GUARDED_BY(monitor_);  // to be held
 
   std::shared_ptr<const Text> text_;  // of the thread alone, as all below
   xcb_timestamp_t since_ = 0;

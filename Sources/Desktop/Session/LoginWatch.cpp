@@ -126,7 +126,7 @@ class LoginWatch::Ears {
 LoginWatch::LoginWatch(Calls calls) : calls_(std::move(calls)) {
   task_ = Base::Task("session", [this] { listen(); });
   Base::Monitor::Hold hold(monitor_);
-  hold.wait([&] { return ready_; }, {});
+  hold.wait([&]() HOLDING(monitor_) { return ready_; }, {});
 }
 
 void LoginWatch::listen() {

@@ -32,9 +32,9 @@ class LoginWatch {
 
   const Calls calls_;
   mutable Base::Monitor monitor_;
-  bool ready_ = false;  // guarded by monitor_, as all below
-  bool locked_ = false;
-  bool connected_ = false;
+  bool ready_ GUARDED_BY(monitor_) = false;
+  bool locked_ GUARDED_BY(monitor_) = false;
+  bool connected_ GUARDED_BY(monitor_) = false;
   Base::Task task_;
 };
 

@@ -51,7 +51,8 @@ class Engines {
   /// Null when a new one may be made.
   std::unique_ptr<TextEngine> take(const std::string& language) {
     Base::Monitor::Hold hold(monitor_);
-    if (!hold.wait([&] { return lent_ < mostEngines; })) throw std::runtime_error("the reading was stopped");
+    if (!hold.wait([&]() HOLDING(monitor_) { return lent_ < mostEngines; }))
+      throw std::runtime_error("the reading was stopped");
     lent_++;
     auto& idle = idle_[language];
     if (idle.empty()) return nullptr;
@@ -67,8 +68,8 @@ class Engines {
   }
 
   Base::Monitor monitor_;
-  std::map<std::string, std::vector<std::unique_ptr<TextEngine>>> idle_;  // guarded by monitor_, as is the next
-  size_t lent_ = 0;
+  std::map<std::string, std::vector<std::unique_ptr<TextEngine>>> idle_ GUARDED_BY(monitor_);
+  size_t lent_ GUARDED_BY(monitor_) = 0;
 };
 
 /// Rows that one engine reads. Words whose middle lies outside of them belong to the neighbour.

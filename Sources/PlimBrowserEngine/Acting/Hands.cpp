@@ -183,7 +183,7 @@ void Hands::drag(const Found& from, const Found& to) {
     constexpr double patience = 0.1;
     const Base::Clock& clock = Base::monotonicClock();
     Base::Monitor::Hold hold(monitor_);
-    hold.wait(clock, clock.now() + patience, [&] { return drags_.contains(session); });
+    hold.wait(clock, clock.now() + patience, [&]() HOLDING(monitor_) { return drags_.contains(session); });
     if (auto found = drags_.find(session); found != drags_.end()) dragged = found->second;
   }
   if (dragged) {

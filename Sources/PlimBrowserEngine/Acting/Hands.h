@@ -72,7 +72,7 @@ class Hands {
   const PlimCore::BrowserPolicy& policy_;
   const Told told_;
   Base::Monitor monitor_;
-  std::map<std::string, Base::JSON> drags_;  // guarded by monitor_; what is dragged, by the session
+  std::map<std::string, Base::JSON> drags_ GUARDED_BY(monitor_);  // what is dragged, by the session
 };
 
 }  // namespace PlimBrowserEngine

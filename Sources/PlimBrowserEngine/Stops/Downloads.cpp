@@ -73,7 +73,7 @@ void Downloads::save(const std::string& id, const std::string& suggested, const 
                      const std::string& by) {
   const Base::Path folder = Base::homeFolder() / services_.policy.browserDownloads;
   Base::Monitor::Hold hold(monitor_);
-  const std::string name = PlimCore::BlockRule::savedName(suggested, [&](const std::string& name) {
+  const std::string name = PlimCore::BlockRule::savedName(suggested, [&](const std::string& name) HOLDING(monitor_) {
     std::error_code none;
     const Base::Path path = folder / name;
     const bool promised = std::ranges::any_of(all_, [&](const auto& each) { return each.second.to == path; });
@@ -89,7 +89,9 @@ void Downloads::save(const std::string& id, const std::string& suggested, const 
   if (found->second.done) moves_.start([this, id] { moveIfDone(id); });
   constexpr double patience = 1;  // most files are small
   const Base::Clock& clock = Base::monotonicClock();
-  if (hold.wait(clock, clock.now() + patience, [&] { return !all_.contains(id); }) || all_[id].saved) return;
+  if (hold.wait(clock, clock.now() + patience, [&]() HOLDING(monitor_) { return !all_.contains(id); }) ||
+      all_[id].saved)
+    return;
   services_.note(
       tab, "downloading to " + (folder / name).string() + " (" + by + "); the tab's next result says when it is saved");
 }

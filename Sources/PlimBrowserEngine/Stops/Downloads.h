@@ -56,7 +56,7 @@ class Downloads {
 
   const Services services_;
   Base::Monitor monitor_;
-  std::map<std::string, Download> all_;  // guarded by monitor_
+  std::map<std::string, Download> all_ GUARDED_BY(monitor_);
   Base::Tasks moves_{"plim.downloads"};
 };
 

@@ -33,7 +33,7 @@ class LiveTurn::Place {
  public:
   explicit Place(LiveTurn& turn) : turn_(turn) {
     Base::Monitor::Hold hold(turn_.monitor_);
-    taken_ = hold.wait([&] { return !turn_.playing_; });
+    taken_ = hold.wait([&]() HOLDING(turn_.monitor_) { return !turn_.playing_; });
     if (taken_) turn_.playing_ = std::make_unique<Base::Worker>("plim.hands");
   }
   ~Place() {

@@ -72,7 +72,7 @@ class LiveTurn {
 
   const Services services_;
   Base::Monitor monitor_;
-  std::unique_ptr<Base::Worker> playing_;  // guarded by monitor_; what the person does, while there is a turn
+  std::unique_ptr<Base::Worker> playing_ GUARDED_BY(monitor_);  // what the person does, while there is a turn
 };
 
 }  // namespace PlimBrowserEngine

@@ -29,7 +29,7 @@ class Lanes {
 
   const Base::Clock& clock_;
   Base::Monitor monitor_;
-  std::map<Lane, Queue> queues_;  // guarded by monitor_; the first of each is at work, and none is empty
+  std::map<Lane, Queue> queues_ GUARDED_BY(monitor_);  // the first of each is at work, and none is empty
 };
 
 /// The lane belongs to this as long as it lives.
@@ -48,7 +48,7 @@ class [[nodiscard]] Lanes::Turn {
   int64_t agentsBusy() const { return agentsBusy_; }
 
  private:
-  void leave(Base::Monitor::Hold& hold);
+  void leave(Base::Monitor::Hold& hold) HOLDING(lanes_.monitor_);
 
   Lanes& lanes_;
   const Lane lane_;

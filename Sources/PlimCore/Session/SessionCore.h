@@ -151,20 +151,20 @@ class SessionCore {
               const std::optional<std::string>& failure = {});
   void noteWait(const Lanes::Lane& lane, double waited) const;
   std::string keep(const Request& request, std::shared_ptr<ShellJob> job, double since);
-  std::shared_ptr<ShellJob> makeRoom(const Actor& owner);
+  std::shared_ptr<ShellJob> makeRoom(const Actor& owner) HOLDING(monitor_);
   AgentSettings settings() const;
 
   const Services services_;
   const CorePolicy& policy_;
   Lanes lanes_;
   mutable Base::Monitor monitor_;
-  Arbiter arbiter_;  // guarded by monitor_, as all below
-  ScreenHold screen_;
-  std::stop_source underWay_;  // of all that agents do, until they are stopped
-  int atScreen_ = 0;           // actions of agents there
-  double lastAtScreen_ = -std::numeric_limits<double>::infinity();
-  std::vector<KeptJob> jobs_;  // oldest first
-  Base::Tasks stopping_;       // not guarded; ends first
+  Arbiter arbiter_ GUARDED_BY(monitor_);
+  ScreenHold screen_ GUARDED_BY(monitor_);
+  std::stop_source underWay_ GUARDED_BY(monitor_);  // of all that agents do, until they are stopped
+  int atScreen_ GUARDED_BY(monitor_) = 0;           // actions of agents there
+  double lastAtScreen_ GUARDED_BY(monitor_) = -std::numeric_limits<double>::infinity();
+  std::vector<KeptJob> jobs_ GUARDED_BY(monitor_);  // oldest first
+  Base::Tasks stopping_;                            // ends first
 };
 
 }  // namespace PlimCore

@@ -42,18 +42,18 @@ std::string SessionCore::keep(const Request& request, std::shared_ptr<ShellJob> 
 /// The command that has to end so that its agent has no more than it may; none of another agent does. Its agent can
 /// still read what became of it, unless it left too many of those unread.
 std::shared_ptr<ShellJob> SessionCore::makeRoom(const Actor& owner) {
-  auto oldest = [&](bool ended) {
+  auto oldest = [&](std::vector<KeptJob>& jobs, bool ended) {
     auto its = [&](const KeptJob& each) {
       return each.madeRoom == ended && each.owner.party() == owner.party() && each.owner.identity() == owner.identity();
     };
-    const bool tooMany = std::ranges::count_if(jobs_, its) > policy_.agentShellJobsKept;
-    return tooMany ? std::ranges::find_if(jobs_, its) : jobs_.end();
+    const bool tooMany = std::ranges::count_if(jobs, its) > policy_.agentShellJobsKept;
+    return tooMany ? std::ranges::find_if(jobs, its) : jobs.end();
   };
-  const auto first = oldest(false);
+  const auto first = oldest(jobs_, false);
   if (first == jobs_.end()) return nullptr;
   first->madeRoom = true;
   std::shared_ptr<ShellJob> job = first->job;
-  if (const auto unread = oldest(true); unread != jobs_.end()) jobs_.erase(unread);
+  if (const auto unread = oldest(jobs_, true); unread != jobs_.end()) jobs_.erase(unread);
   return job;
 }
 

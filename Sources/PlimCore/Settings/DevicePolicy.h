@@ -118,8 +118,6 @@ struct DevicePolicy : virtual CorePolicy {
 
   // Services outside. Whoever runs one puts its address here; one under ".example" is not set up.
 
-  std::string breachService = "haveibeenpwned.com";  // compares passwords; as texts name it
-
   bool operator==(const DevicePolicy&) const = default;
 };
 

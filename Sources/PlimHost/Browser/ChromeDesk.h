@@ -28,7 +28,7 @@ class ChromeDesk {
   HandsFeed& feed_;
   const PlimCore::TimeSource& clock_;
   Base::Monitor monitor_;
-  std::map<std::string, Open, std::less<>> open_;  // guarded by monitor_; by the command's id
+  std::map<std::string, Open, std::less<>> open_ GUARDED_BY(monitor_);  // by the command's id
 };
 
 }  // namespace plim_host

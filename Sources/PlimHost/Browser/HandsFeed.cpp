@@ -17,7 +17,7 @@ PlimCore::HandsBatch HandsFeed::after(int64_t seq, double wait) {
   if (seq < 0) return {last_, {}};
   // A number that was not given out yet is from an earlier run, so all is new to whoever asks.
   if (seq > last_) seq = 0;
-  hold.wait(clock_, clock_.now() + wait, [&] { return last_ > seq && !events_.empty(); });
+  hold.wait(clock_, clock_.now() + wait, [&]() HOLDING(monitor_) { return last_ > seq && !events_.empty(); });
   PlimCore::HandsBatch batch{std::max(seq, last_), {}};
   auto fresh = static_cast<size_t>(std::min<int64_t>(last_ - seq, std::ssize(events_)));
   for (size_t i = events_.size() - fresh; i < events_.size(); i++) batch.events.push_back({events_[i]});

@@ -24,8 +24,8 @@ class HandsFeed {
   const size_t keep_;
   const PlimCore::TimeSource& clock_;
   Base::Monitor monitor_;
-  std::deque<std::string> events_;  // guarded by monitor_; the oldest first
-  int64_t last_ = 0;                // guarded by monitor_; the number of the newest, the first is 1
+  std::deque<std::string> events_ GUARDED_BY(monitor_);  // the oldest first
+  int64_t last_ GUARDED_BY(monitor_) = 0;                // the number of the newest, the first is 1
 };
 
 }  // namespace plim_host

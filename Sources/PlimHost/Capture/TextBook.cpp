@@ -32,7 +32,7 @@ TextBook::Page TextBook::page(uint32_t window, const std::function<Desktop::Pict
   constexpr size_t kept = 3;
   {
     Base::Monitor::Hold hold(monitor_);
-    if (!hold.wait([&] { return !isReading_; })) throw PlimCore::AgentError("the call was stopped");
+    if (!hold.wait([&]() HOLDING(monitor_) { return !isReading_; })) throw PlimCore::AgentError("the call was stopped");
     isReading_ = true;
   }
   struct Done {

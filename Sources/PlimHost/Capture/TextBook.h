@@ -35,7 +35,7 @@ class TextBook {
   };
 
   Base::Monitor monitor_;
-  bool isReading_ = false;     // guarded by monitor_
+  bool isReading_ GUARDED_BY(monitor_) = false;
   std::deque<Entry> entries_;  // of whoever reads; the newest first
 };
 

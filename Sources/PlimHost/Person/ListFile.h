@@ -128,7 +128,7 @@ class ListWriter {
     const Base::Clock& clock = Base::monotonicClock();
     Base::Monitor::Hold hold(monitor_);
     hold.wait(
-        clock, clock.now() + gathering_, [this] { return hurries_ || ends_; }, std::stop_token());
+        clock, clock.now() + gathering_, [this]() HOLDING(monitor_) { return hurries_ || ends_; }, std::stop_token());
     hurries_ = false;
   }
 
@@ -137,8 +137,8 @@ class ListWriter {
   const double gathering_;
   std::atomic<bool> waiting_ = false, ends_ = false;
   Base::Monitor monitor_;
-  bool hurries_ = false;  // guarded by monitor_
-  Base::Worker writes_;   // ends first
+  bool hurries_ GUARDED_BY(monitor_) = false;
+  Base::Worker writes_;  // ends first
 };
 
 }  // namespace plim_host

@@ -125,8 +125,8 @@ class AXReader {
 
   const Services services_;
   Base::Monitor monitor_;
-  std::deque<Snapshot> snapshots_;  // guarded by monitor_; the oldest first
-  std::set<pid_t> webAsked_;        // guarded by monitor_
+  std::deque<Snapshot> snapshots_ GUARDED_BY(monitor_);  // the oldest first
+  std::set<pid_t> webAsked_ GUARDED_BY(monitor_);
 };
 
 /// What an agent reads when the reader itself could not do something.

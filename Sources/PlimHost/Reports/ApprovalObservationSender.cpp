@@ -42,7 +42,7 @@ void ApprovalObservationSender::run() {
     }
     const bool isDone = flush();
     Base::Monitor::Hold hold(monitor_);
-    auto isNew = [&] { return added_ != known; };
+    auto isNew = [&]() HOLDING(monitor_) { return added_ != known; };
     if (isDone) {
       hold.wait(isNew);
     } else {

@@ -45,9 +45,9 @@ class ApprovalObservationSender {
   std::optional<PlimCore::BearerKey> key_;  // of the sending task alone
 
   Base::Monitor monitor_;
-  std::map<std::string, Observation> unwritten_;  // by identity; guarded by monitor_, as all below
-  std::map<std::string, std::string> problems_;   // the last one told, by identity
-  uint64_t added_ = 0;
+  std::map<std::string, Observation> unwritten_ GUARDED_BY(monitor_);  // by identity
+  std::map<std::string, std::string> problems_ GUARDED_BY(monitor_);   // the last one told, by identity
+  uint64_t added_ GUARDED_BY(monitor_) = 0;
   Base::Task task_;  // uses all above
 };
 

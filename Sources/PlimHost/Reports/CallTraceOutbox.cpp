@@ -95,7 +95,7 @@ void CallTraceOutbox::run() {
       // A moment that was put off can come nearer, so each change is looked at.
       while (!due_ || services_.clock.now() < *due_) {
         const std::optional<double> until = due_;
-        auto isOther = [&] { return due_ != until; };
+        auto isOther = [&]() HOLDING(monitor_) { return due_ != until; };
         const bool isChanged = until ? hold.wait(services_.clock, *until, isOther) : hold.wait(isOther);
         if (!isChanged && Base::currentStop().stop_requested()) return;
       }

@@ -73,10 +73,10 @@ class CallTraceOutbox {
   mutable std::mutex fileLock_;  // held for the whole of each work on the file
 
   Base::Monitor monitor_;
-  std::vector<Waiting> waiting_;  // guarded by monitor_, as all below
-  size_t lines_ = 0;              // in the file
-  std::optional<double> due_;     // when to send next; at once what earlier runs left
-  bool isHeldUp_ = false;         // a failure put that moment off
+  std::vector<Waiting> waiting_ GUARDED_BY(monitor_);
+  size_t lines_ GUARDED_BY(monitor_) = 0;           // in the file
+  std::optional<double> due_ GUARDED_BY(monitor_);  // when to send next; at once what earlier runs left
+  bool isHeldUp_ GUARDED_BY(monitor_) = false;      // a failure put that moment off
 
   Base::Worker writes_{"traces"};
   Base::Task task_;  // uses all above

@@ -88,8 +88,8 @@ class CardMirror {
   const Base::Clock& clock_;
   const Log log_;
   Base::Monitor monitor_;
-  std::vector<Left> left_;  // guarded by monitor_; oldest first
-  Base::Tasks closing_;     // ends first
+  std::vector<Left> left_ GUARDED_BY(monitor_);  // oldest first
+  Base::Tasks closing_;                          // ends first
 };
 
 }  // namespace PlimMCP

@@ -107,8 +107,8 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   bool wait(Hold& hold, Pending& pending, double until);
   static bool isLeft(const Pending& pending) { return pending.ended && pending.calls == 0 && !pending.taken; }
 
-  Shared asked(const Step& step);
-  Shared begin(const Step& step, const std::optional<std::string>& summary);
+  Shared asked(const Step& step) HOLDING(monitor_);
+  Shared begin(const Step& step, const std::optional<std::string>& summary) HOLDING(monitor_);
   void decide(const Step& step, const Open& open, Pending& pending);
   bool settle(const Step& step, const Card& card, Pending& pending, const std::optional<Tap>& answer,
               bool recorded = false);
@@ -117,7 +117,7 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
                   bool returned);
 
   PersonDesk::Answer pickOn(const std::string& key, Card card);
-  void keep(const std::string& key, const Shared& pending);
+  void keep(const std::string& key, const Shared& pending) HOLDING(monitor_);
   void settlePick(const std::string& key, const Open& open, const Shared& pending);
   void offerChoice(const Card& card, std::stop_token ended, QueueSide& side);
 
@@ -130,10 +130,10 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   const Services services_;
   const std::unique_ptr<CardMirror> mirror_;  // missing without a queue
   Base::Monitor monitor_;
-  std::vector<Asking> asking_;              // guarded by monitor_, as all below; oldest first
-  std::map<std::string, Shared> picking_;   // by their keys
-  std::map<std::string, HeldPick> picked_;  // by their keys
-  Base::Tasks deciding_;                    // not guarded; ends first
+  std::vector<Asking> asking_ GUARDED_BY(monitor_);              // oldest first
+  std::map<std::string, Shared> picking_ GUARDED_BY(monitor_);   // by their keys
+  std::map<std::string, HeldPick> picked_ GUARDED_BY(monitor_);  // by their keys
+  Base::Tasks deciding_;                                         // ends first
 };
 
 }  // namespace PlimMCP

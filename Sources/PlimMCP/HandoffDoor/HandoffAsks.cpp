@@ -104,7 +104,7 @@ void HandoffAsks::count(const std::string& id, int change) {
 
 void HandoffAsks::wait(const std::string& id, double seconds) {
   Hold hold(monitor_);
-  hold.wait(clock_, clock_.now() + seconds, [&] {
+  hold.wait(clock_, clock_.now() + seconds, [&]() HOLDING(monitor_) {
     const Entry* entry = find(id);
     return !entry || entry->ask.state != State::asked;
   });

@@ -107,20 +107,19 @@ class HandoffAsks {
   void count(const std::string& id, int change);
   void wait(const std::string& id, double seconds);
 
-  // With the monitor held.
-  Entry* find(const std::string& id);
-  Entry* uncollected(const std::string& owner, const Handoff::Request& request);
-  bool finish(Hold& hold, Entry& entry, Outcome outcome);
-  void prune();
-  void publish();
+  Entry* find(const std::string& id) HOLDING(monitor_);
+  Entry* uncollected(const std::string& owner, const Handoff::Request& request) HOLDING(monitor_);
+  bool finish(Hold& hold, Entry& entry, Outcome outcome) HOLDING(monitor_);
+  void prune() HOLDING(monitor_);
+  void publish() HOLDING(monitor_);
 
   const Base::Clock& clock_;
   const Base::WallClock& wall_;
   const double keep_;
   const std::optional<OpenFile> file_;
   Base::Monitor monitor_;
-  std::map<std::string, Entry> asks_;         // guarded by monitor_
-  std::vector<PlimCore::OpenAsk> published_;  // what the file holds; guarded by monitor_
+  std::map<std::string, Entry> asks_ GUARDED_BY(monitor_);
+  std::vector<PlimCore::OpenAsk> published_ GUARDED_BY(monitor_);  // what the file holds
 };
 constexpr auto textsOf(HandoffAsks::State) {
   using enum HandoffAsks::State;

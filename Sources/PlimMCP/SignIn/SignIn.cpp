@@ -198,11 +198,11 @@ HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::strin
   Base::Monitor::Hold hold(monitor_);
   prune();
   auto found = asks_.find(key);
-  auto ended = [&] {
-    const bool isLate = std::ranges::find(timedOut_, key) != timedOut_.end();
+  auto ended = [&](const std::deque<std::string>& late) {
+    const bool isLate = std::ranges::find(late, key) != late.end();
     return page(SignInPage::ended(isLate ? SignInPage::End::timedOut : SignInPage::End::unknown, lang, fonts));
   };
-  if (found == asks_.end()) return ended();
+  if (found == asks_.end()) return ended(timedOut_);
   const bool isIts = browser && HTTPDoor::same(*browser, found->second.browser);
   if (isIts) found->second.looked = now();
   if (!found->second.isShown) {
@@ -214,7 +214,7 @@ HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::strin
       return later;
     }
     found = asks_.find(key);
-    if (found == asks_.end()) return ended();
+    if (found == asks_.end()) return ended(timedOut_);
   }
   const Ask& ask = found->second;
   if (!ask.approved || !isIts) {
@@ -267,12 +267,12 @@ std::optional<int64_t> SignIn::placeFor(ptrdiff_t ahead) {
   const auto isOpen = [](const auto& each) { return each.second.isOpen(); };
   if (std::ranges::count_if(asks_, isOpen) + ahead < mostOpen) return noCard;
   if (ahead > 0) return std::nullopt;
-  const auto first = [&](double Ask::*time) {
-    return std::ranges::min_element(asks_, {}, [&](const auto& each) {
+  const auto first = [&](std::map<std::string, Ask>& asks, double Ask::*time) {
+    return std::ranges::min_element(asks, {}, [&](const auto& each) {
       return isOpen(each) ? each.second.*time : std::numeric_limits<double>::infinity();
     });
   };
-  const auto silent = first(&Ask::looked), oldest = first(&Ask::until);
+  const auto silent = first(asks_, &Ask::looked), oldest = first(asks_, &Ask::until);
   if (now() - silent->second.looked >= silentBrowser) return asks_.extract(silent).mapped().card;
   const double shownFor = services_.policy.mcpSignInAskLife - (oldest->second.until - now());
   if (shownFor < turn) return std::nullopt;
@@ -368,7 +368,7 @@ void SignIn::noteGrant(const std::string& code, const std::string& grant) {
 
 /// Browsers whose time is over.
 void SignIn::prune() {
-  std::erase_if(asks_, [&](const auto& each) {
+  std::erase_if(asks_, [&](const auto& each) HOLDING(monitor_) {
     const bool isOver = each.second.until <= now();
     if (isOver && !each.second.approved) noteLate(each.first);
     return isOver;

@@ -157,7 +157,7 @@ class SignIn {
   HTTPResponse authorize(const Fields& query, const std::string& issuer, const std::optional<std::string>& browser);
   HTTPResponse wait(const std::string& key, const std::optional<std::string>& browser, PlimWords::Lang lang);
   HTTPResponse exchange(const Fields& form);
-  bool ask(Base::Monitor::Hold& hold, const std::string& key);
+  bool ask(Base::Monitor::Hold& hold, const std::string& key) HOLDING(monitor_);
   std::optional<Pending> spend(const std::string& code);
   void noteGrant(const std::string& code, const std::string& grant);
   std::optional<HTTPResponse> refusal(const Fields& query) const;
@@ -168,22 +168,22 @@ class SignIn {
   void keyEnded(const KeyAsk& ask, const CardDesk::End& end);
   void signInEnded(const std::string& key, const PlimCore::CardAsk& asked, const CardDesk::End& end);
 
-  // Called with the monitor held.
-  void prune();
-  void noteLate(const std::string& key);
-  std::optional<int64_t> placeFor(ptrdiff_t ahead);
-  std::string newNumber() const;
-  void noteAnswer(bool approved);
-  std::string collected(Ask ask);
+  void prune() HOLDING(monitor_);
+  void noteLate(const std::string& key) HOLDING(monitor_);
+  std::optional<int64_t> placeFor(ptrdiff_t ahead) HOLDING(monitor_);
+  std::string newNumber() const HOLDING(monitor_);
+  void noteAnswer(bool approved) HOLDING(monitor_);
+  std::string collected(Ask ask) HOLDING(monitor_);
 
   const Services services_;
   CardReaches reaches_;
-  Base::Monitor monitor_;                 // guards all below
-  std::map<std::string, Ask> asks_;       // by the key in the browser's address
-  std::deque<std::string> timedOut_;      // keys of asks that nobody answered in time, the newest first
-  std::map<std::string, Pending> codes_;  // by code
-  int refusals_ = 0;                      // of sign-ins, since one was approved
-  double quietUntil_ = 0;                 // until then cards of sign-ins wake no phone
+  Base::Monitor monitor_;
+  std::map<std::string, Ask> asks_ GUARDED_BY(monitor_);  // by the key in the browser's address
+  std::deque<std::string> timedOut_
+      GUARDED_BY(monitor_);  // keys of asks that nobody answered in time, the newest first
+  std::map<std::string, Pending> codes_ GUARDED_BY(monitor_);  // by code
+  int refusals_ GUARDED_BY(monitor_) = 0;                      // of sign-ins, since one was approved
+  double quietUntil_ GUARDED_BY(monitor_) = 0;                 // until then cards of sign-ins wake no phone
   Base::Tasks mirroring_{"sign-in queue"};
 };
 

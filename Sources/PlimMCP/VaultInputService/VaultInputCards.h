@@ -62,9 +62,9 @@ class VaultInputCards {
 
   PhoneConfirmer& confirmer_;
   const double wait_;
-  Base::Monitor monitor_;                                    // guards all below
-  std::map<std::string, std::shared_ptr<Pending>> pending_;  // by operation id
-  std::set<std::string> ended_;                              // operation ids
+  Base::Monitor monitor_;
+  std::map<std::string, std::shared_ptr<Pending>> pending_ GUARDED_BY(monitor_);  // by operation id
+  std::set<std::string> ended_ GUARDED_BY(monitor_);                              // operation ids
 };
 
 }  // namespace PlimMCP

@@ -67,7 +67,7 @@ class WebSocket::Connection {
 
   std::string receive(const Limit& limit) {
     Base::Monitor::Hold hold(monitor_);
-    const auto ready = [this] { return !received_.empty() || end_; };
+    const auto ready = [this]() HOLDING(monitor_) { return !received_.empty() || end_; };
     const bool came =
         limit.clock ? hold.wait(*limit.clock, limit.moment, ready, limit.stop) : hold.wait(ready, limit.stop);
     if (!received_.empty()) {
@@ -199,8 +199,8 @@ class WebSocket::Connection {
   const Base::URL url_;
   std::atomic<bool> ends_ = false;
   Base::Monitor monitor_;
-  std::deque<std::string> received_, toSend_;  // guarded by monitor_, as what follows
-  std::optional<WebSocketClosed> end_;
+  std::deque<std::string> received_ GUARDED_BY(monitor_), toSend_ GUARDED_BY(monitor_);
+  std::optional<WebSocketClosed> end_ GUARDED_BY(monitor_);
   // The task's own.
   std::unique_ptr<lws_context, Release> context_;
   lws* socket_ = nullptr;

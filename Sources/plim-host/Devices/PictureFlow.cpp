@@ -47,7 +47,7 @@ double PictureFlow::waitForRoom() {
   Links links;
   {
     Base::Monitor::Hold hold(monitor_);
-    hold.wait(clock, began + longestWait, [&] { return underWay_ <= 1 || ended_; });
+    hold.wait(clock, began + longestWait, [&]() HOLDING(monitor_) { return underWay_ <= 1 || ended_; });
     links = links_;
   }
   const double end = began + (links.size() > 1 ? longestForMany : longestWait);

@@ -35,17 +35,17 @@ class PictureFlow {
   static constexpr double firstGrowth = 4;  ///< seconds on a line that has room
 
   Base::Monitor monitor_;
-  int underWay_ = 0;  // guarded by monitor_, as what follows
-  bool ended_ = false;
-  Links links_;
-  bool fellBehind_ = false;
-  double share_ = 1;
-  double waited_ = 0;  ///< seconds, since `judgedAt_`
-  double judgedAt_ = 0, changedAt_ = 0;
-  double growsAfter_ = firstGrowth;
-  bool grew_ = false;
+  int underWay_ GUARDED_BY(monitor_) = 0;
+  bool ended_ GUARDED_BY(monitor_) = false;
+  Links links_ GUARDED_BY(monitor_);
+  bool fellBehind_ GUARDED_BY(monitor_) = false;
+  double share_ GUARDED_BY(monitor_) = 1;
+  double waited_ GUARDED_BY(monitor_) = 0;  ///< seconds, since `judgedAt_`
+  double judgedAt_ GUARDED_BY(monitor_) = 0, changedAt_ GUARDED_BY(monitor_) = 0;
+  double growsAfter_ GUARDED_BY(monitor_) = firstGrowth;
+  bool grew_ GUARDED_BY(monitor_) = false;
 
-  void judge(double now, double waited);
+  void judge(double now, double waited) HOLDING(monitor_);
 };
 
 }  // namespace plim_host

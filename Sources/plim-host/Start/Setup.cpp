@@ -121,7 +121,8 @@ void Setup::run() {
   begin();
   Base::Monitor::Hold hold(monitor_);
   while (isOpen_ && !Base::currentStop().stop_requested()) {
-    hold.wait(clock, clock.now() + services_.policy.setupRefresh, [&] { return !isOpen_ || !pressed_.empty(); });
+    hold.wait(clock, clock.now() + services_.policy.setupRefresh,
+              [&]() HOLDING(monitor_) { return !isOpen_ || !pressed_.empty(); });
     if (!isOpen_) return;
     if (!pressed_.empty()) {
       const auto [step, also] = pressed_.front();
@@ -144,7 +145,7 @@ void Setup::begin() {
   {
     const Base::Clock& clock = Base::monotonicClock();
     Base::Monitor::Hold hold(monitor_);
-    hold.wait(clock, clock.now() + services_.policy.setupQRDelay, [&] { return !isOpen_; });
+    hold.wait(clock, clock.now() + services_.policy.setupQRDelay, [&]() HOLDING(monitor_) { return !isOpen_; });
     if (!isOpen_ || Base::currentStop().stop_requested()) return;
   }
   pair();

@@ -48,9 +48,9 @@ class Setup {
 
   const Services services_;
   Base::Monitor monitor_;
-  bool isOpen_ = false;                             // guarded by monitor_, as the next
-  std::deque<std::pair<SetupStep, bool>> pressed_;  // oldest first
-  SetupState state_;                                // the task's, as the next two
+  bool isOpen_ GUARDED_BY(monitor_) = false;
+  std::deque<std::pair<SetupStep, bool>> pressed_ GUARDED_BY(monitor_);  // oldest first
+  SetupState state_;                                                     // the task's, as the next two
   std::optional<SetupPage> shown_;
   PairingWindow pairing_;
   Base::Task task_;  // while the window is open

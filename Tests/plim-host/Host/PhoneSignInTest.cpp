@@ -32,7 +32,10 @@ TEST(PhoneSignIn, FillsInTheLoginThatWasPicked) {
                                    .places = {PlimCore::VaultPlace::app(app)}});
   }
 
-  agent.call("find", {{"app", app}, {"role", "AXButton"}, {"text", "OK"}, {"wait", 10}});
+  EXPECT_TRUE(eventually([&] {
+    const JSON found = agent.call("find", {{"app", app}, {"role", "AXButton"}, {"text", "OK"}, {"wait", 10}});
+    return found["matches"] && !found["matches"]->array()->empty();
+  }));
   Phone phone;
   host.meet(phone);
   Base::Task person("person", [&] {
