@@ -1,7 +1,7 @@
 #include "PlimHost/Review/ReviewDevices.h"
 
-#include "System/Crypto/P256.h"
 #include "PlimCore/Settings/Policy.h"
+#include "System/Crypto/P256.h"
 
 namespace plim_host {
 
