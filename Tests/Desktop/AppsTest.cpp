@@ -129,14 +129,13 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
 }
 
 TEST_F(AppsTest, OpensWhatWritesAndRunsOn) {
-  const std::filesystem::path data = std::filesystem::path(std::getenv("HOME")) / ".local/share";
-  const std::filesystem::path written = data / "written";
+  const std::filesystem::path home = std::getenv("HOME"), data = home / ".local/share";
   std::filesystem::create_directories(data / "applications");
   std::ofstream(data / "applications/org.example.Talker.desktop")
-      << "[Desktop Entry]\nType=Application\nName=Talker\nExec=sh -c \"sleep 0.2; echo a; echo b >&2; echo > '"
-      << written.string() << "'\"\n";
+      << "[Desktop Entry]\nType=Application\nName=Talker\nExec=sh -c \"sleep 0.2; echo a; echo b >&2; echo > "
+         "written\"\n";
   ASSERT_TRUE(eventually([&] { return apps->open("org.example.Talker") == std::nullopt; }));
-  EXPECT_TRUE(eventually([&] { return std::filesystem::exists(written); }));
+  EXPECT_TRUE(eventually([&] { return std::filesystem::exists(home / "written"); })) << "it starts in the home folder";
 }
 
 TEST_F(AppsTest, TellsThatAProgramEndedAtOnce) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
 #include "System/Processes/Child.h"
@@ -117,7 +118,8 @@ Failure start(const std::string& desktopFile, const std::vector<std::string>& ad
   const std::vector<std::string> command =
       commandOf(g_app_info_get_commandline(G_APP_INFO(info)) ?: "",
                 {addresses, g_app_info_get_display_name(G_APP_INFO(info)) ?: "", desktopFile});
-  const std::string folder = taken(g_desktop_app_info_get_string(info, G_KEY_FILE_DESKTOP_KEY_PATH));
+  std::string folder = taken(g_desktop_app_info_get_string(info, G_KEY_FILE_DESKTOP_KEY_PATH));
+  if (folder.empty()) folder = Base::homeFolder();  // as programs from a menu do, whose dialogs open there
   const bool needsGio = g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_DBUS_ACTIVATABLE) ||
                         g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_TERMINAL) || command.empty();
   g_object_unref(info);
