@@ -16,8 +16,8 @@
 #include "plim-host/Host/AgentCore.h"
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/Credentials.h"
-#include "plim-host/Host/CutOffWatch.h"
 #include "plim-host/Host/FileExchange.h"
+#include "plim-host/Host/FolderLook.h"
 #include "plim-host/Host/HostFill.h"
 #include "plim-host/Host/HostHandoffs.h"
 #include "plim-host/Host/HostRecords.h"
@@ -57,7 +57,7 @@ struct Door {
   PlimMCP::ShellPasses passes;
   PlimMCP::AgentTools runner;
   PlimMCP::MCPServer server;
-  CutOffWatch cutOff;  ///< a command ends with the key or sign-in of its agent
+  FolderLook cutOff;  ///< a command ends with the key or sign-in of its agent
 };
 
 }  // namespace

@@ -5,7 +5,7 @@
 
 #include "PlimLink/QUICLink.h"
 #include "plim-host/Devices/StrangerGate.h"
-#include "plim-host/Host/CutOffWatch.h"
+#include "plim-host/Host/FolderLook.h"
 
 namespace plim_host {
 
@@ -44,7 +44,7 @@ class DeviceLine {
   class Outside;
 
   const Services services_;
-  std::optional<CutOffWatch> pairings_;
+  std::optional<FolderLook> pairings_;
   StrangerGate gate_;
   std::unique_ptr<System::QUIC::Port> listener_;
   std::unique_ptr<Outside> outside_;

@@ -32,7 +32,7 @@ struct HostSecrets : Capability {
               post(vaultLockChanged(open));
               if (!open) post(vaultLocked());
             },
-            [post] { post(vaultUsed()); }, [post] { post(vaultChanged()); },
+            [post] { post(lookAnew()); }, [post] { post(vaultChanged()); },
             [post](const auto& names) { post(vaultJoined(names)); }};
   }
 };

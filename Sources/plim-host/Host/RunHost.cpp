@@ -16,9 +16,9 @@
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/StreamScreen.h"
 #include "plim-host/Host/AgentServices.h"
-#include "plim-host/Host/CutOffWatch.h"
 #include "plim-host/Host/EndWatch.h"
 #include "plim-host/Host/ExitWatch.h"
+#include "plim-host/Host/FolderLook.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/MenuCommands.h"
 #include "plim-host/Host/OutsideDoor.h"
@@ -174,7 +174,7 @@ void runHost(const Launch& launch) {
   // What it loads holds up every thread, so the first calls of agents get a moment before it.
   devices.emplace(DeviceLine::Services{agents.ground(), deviceHeard, agents.records().reviewComments,
                                        agents.records().reviewDevices});
-  const CutOffWatch settings(PlimCore::PlimFolder::path(), [post] { post(lookAnew()); });
+  const FolderLook settings(PlimCore::PlimFolder::path(), [post] { post(lookAnew()); });
   watch.ready();
   devices->joins(host);
   beginUpdates(host);

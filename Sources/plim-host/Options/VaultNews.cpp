@@ -96,10 +96,6 @@ Event vaultJoined(std::vector<std::string> names) {
           }};
 }
 
-Event vaultUsed() {
-  return {"vaultUsed", [](Host&) {}};
-}
-
 Event vaultCheckDue() {
   return {"vaultCheckDue", [](Host& host) {
             host.vaultCheck.due = true;

@@ -12,8 +12,6 @@ namespace plim_host {
 Event vaultLockChanged(bool open);
 /// Other devices let these into the shared vault.
 Event vaultJoined(std::vector<std::string> names);
-/// A value was put in somewhere, or held back.
-Event vaultUsed();
 
 /// The vault's passwords are to be looked through, as soon as it is open.
 Event vaultCheckDue();

@@ -8,6 +8,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Files/WholeFile.h"
 #include "PlimHost/Log/Log.h"
 
 namespace plim_host {
@@ -44,10 +45,7 @@ using Map = std::map<std::string, Saved>;
 Base::JSONFile<Map> file() { return PlimCore::PlimFolder::file<Map>("launch.json"); }
 
 /// All of it or an error, since the person writes it too and is told of a slip.
-Map saved() {
-  const std::optional<std::string> bytes = Base::readFile(file().path());
-  return bytes ? Base::fromJSON<Map>(Base::JSON::parse(*bytes)) : Map();
-}
+Map saved() { return PlimCore::readWhole<Map>(file().path()).value_or(Map()); }
 
 std::string keyOf(auto which) { return std::string(Base::textOf(which)); }
 

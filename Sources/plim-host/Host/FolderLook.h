@@ -7,12 +7,12 @@
 
 namespace plim_host {
 
-/// Notices when agents or devices may have been cut off, here or by another program: their keys, sign-ins and pairings
-/// lie in files of plim's folder.
-class CutOffWatch {
+/// Has something looked at anew whenever files of a folder change, whichever program wrote them: settings, or the keys,
+/// sign-ins and pairings of those who may have been cut off.
+class FolderLook {
  public:
   /// `look` is called after each change in the folder, on a thread of its own.
-  CutOffWatch(const Base::Path& folder, std::function<void()> look);
+  FolderLook(const Base::Path& folder, std::function<void()> look);
 
  private:
   Base::Task task_;

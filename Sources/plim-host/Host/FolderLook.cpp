@@ -1,4 +1,4 @@
-#include "plim-host/Host/CutOffWatch.h"
+#include "plim-host/Host/FolderLook.h"
 
 #include "System/Files/FolderWatch.h"
 
@@ -6,8 +6,8 @@ namespace plim_host {
 
 constexpr double untilFolderIsThere = 5;  // seconds
 
-CutOffWatch::CutOffWatch(const Base::Path& folder, std::function<void()> look)
-    : task_("plim.cutoff", [folder, look = std::move(look)] {
+FolderLook::FolderLook(const Base::Path& folder, std::function<void()> look)
+    : task_("plim.folder", [folder, look = std::move(look)] {
         System::FolderWatch watch(folder);
         while (!Base::currentStop().stop_requested()) {
           const bool isWatched = watch.begin();
