@@ -43,7 +43,7 @@ KnownTexts::Entry SeenSecrets::entryOf(std::string_view value) const {
 
 std::string SeenSecrets::idOf(std::string_view value, const std::string& place) {
   if (ids_.size() >= mostIDs) {  // a page may show any number of them
-    std::erase_if(ids_, [&](const auto& each) { return !seen_.contains(each.second); });
+    std::erase_if(ids_, [&](const auto& each) HOLDING(monitor_) { return !seen_.contains(each.second); });
     valueOf_.clear();
     for (const auto& [key, id] : ids_) valueOf_.emplace(id, key.second);
   }
@@ -57,7 +57,7 @@ std::string SeenSecrets::idOf(std::string_view value, const std::string& place) 
 }
 
 SecretRef SeenSecrets::remember(std::string_view value, const std::string& place, Seen seen) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   for (const auto& [id, given] : given_) {
     if (given.code == value && given.around == seen.around) return {SecretRef::Kind::given, id};
   }
@@ -95,7 +95,7 @@ SecretRef SeenSecrets::vaultReference(std::string_view value, std::vector<std::s
 }
 
 void SeenSecrets::remember(Put put) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   if (put.pieces.empty() || std::ranges::find(put_, put) != put_.end()) return;
   put_.push_back(std::move(put));
   if (put_.size() > kept_) put_.pop_front();
@@ -118,20 +118,20 @@ void SeenSecrets::putPersonal(std::string_view text, const std::string& around) 
 }
 
 bool SeenSecrets::isFor(const SecretRef& ref, std::string_view value) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = valueOf_.find(ref.text);
   return ref.kind == SecretRef::Kind::seen && found != valueOf_.end() && found->second == entryOf(value);
 }
 
 std::optional<SeenSecrets::Seen> SeenSecrets::find(const SecretRef& ref) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = seen_.find(ref.text);
   if (ref.kind != SecretRef::Kind::seen || found == seen_.end()) return std::nullopt;
   return found->second;
 }
 
 SecretRef SeenSecrets::give(std::string code, SignInPlace at, std::string around) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   std::string id = std::to_string(++givenCount_);
   given_.emplace(id, Given{std::move(code), std::move(at), std::move(around)});
   known_.clear();
@@ -141,7 +141,7 @@ SecretRef SeenSecrets::give(std::string code, SignInPlace at, std::string around
 void SeenSecrets::drop(const SecretRef& given) {
   Given dropped;
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     auto found = given_.find(given.text);
     if (given.kind != SecretRef::Kind::given || found == given_.end()) return;
     dropped = std::move(found->second);
@@ -154,14 +154,14 @@ void SeenSecrets::drop(const SecretRef& given) {
 }
 
 std::optional<SeenSecrets::Given> SeenSecrets::given(const SecretRef& ref) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = given_.find(ref.text);
   if (ref.kind != SecretRef::Kind::given || found == given_.end()) return std::nullopt;
   return found->second;
 }
 
 SeenSecrets::Known SeenSecrets::known(const std::string& around) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   if (auto found = known_.find(around); found != known_.end()) return found->second;
   constexpr size_t mostPlaces = 100;
   if (known_.size() >= mostPlaces) known_.clear();
@@ -197,14 +197,14 @@ SeenSecrets::Known SeenSecrets::listed(const std::string& around) const {
 }
 
 void SeenSecrets::wrote(std::string_view text) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   written_ += text;
   written_ += '\n';
   if (written_.size() > mostWritten) written_.erase(0, written_.size() - mostWritten / 2);
 }
 
 bool SeenSecrets::isWritten(std::string_view value) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   return written_.find(value) != std::string::npos;
 }
 
@@ -214,14 +214,14 @@ void SeenSecrets::copied(std::string_view resolved, std::string written, const s
     if (!PasswordStrength::canBeGuessed(value)) continue;
     copied.guessable.push_back({KnownTexts::pieces(value, salt_), "", WordForm::of(value)});
   }
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   copied_ = std::move(copied);
 }
 
 bool SeenSecrets::pasted(const std::string& around) {
   std::vector<Put> puts;
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     if (copied_) puts = copied_->guessable;
   }
   for (Put& put : puts) {
@@ -232,7 +232,7 @@ bool SeenSecrets::pasted(const std::string& around) {
 }
 
 std::optional<std::string> SeenSecrets::writtenAs(std::string_view copied) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   return copied_ && copied_->text == entryOf(copied) ? std::optional(copied_->written) : std::nullopt;
 }
 

@@ -5,7 +5,6 @@
 #include <functional>
 #include <iterator>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <set>
 #include <string>
@@ -29,7 +28,7 @@ class ListFile {
   ListFile(Base::Path path, Log log) : file_(std::move(path)), log_(std::move(log)) {}
 
   std::vector<T> load() const {
-    std::lock_guard hold(seen_->lock);
+    Base::Monitor::Hold hold(seen_->monitor);
     try {
       seen_->mark = Base::markOf(file_.path());
       std::vector<T> list = file_.loadAnew(log_, "list");
@@ -44,7 +43,7 @@ class ListFile {
   /// Returns when the list is kept, so that whoever is answered afterwards can rely on it. Throws when it cannot be
   /// written: the old one stays, and the log tells.
   void keep(std::vector<T> list) const {
-    std::lock_guard hold(seen_->lock);
+    Base::Monitor::Hold hold(seen_->monitor);
     try {
       join(list);
       file_.write(list);
@@ -67,14 +66,14 @@ class ListFile {
 
  private:
   struct Seen {
-    std::mutex lock;
-    bool isRead = false;                 // guarded by lock, as all below
-    std::optional<Base::FileMark> mark;  // as the host read or left it
-    std::vector<T> others;               // that came from elsewhere
+    Base::Monitor monitor;
+    bool isRead GUARDED_BY(monitor) = false;
+    std::optional<Base::FileMark> mark GUARDED_BY(monitor);  // as the host read or left it
+    std::vector<T> others GUARDED_BY(monitor);               // that came from elsewhere
   };
 
   /// Adds what others have put into the file. Throws when it cannot be read.
-  void join(std::vector<T>& list) const {
+  void join(std::vector<T>& list) const HOLDING(seen_->monitor) {
     std::set<std::string> ids;
     for (const T& each : list) ids.insert(idOf(each));
     const auto isOwn = [&](const T& each) { return ids.contains(idOf(each)); };

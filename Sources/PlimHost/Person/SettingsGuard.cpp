@@ -46,7 +46,7 @@ SettingsGuard::SettingsGuard(Services services) : services_(std::move(services))
 }
 
 void SettingsGuard::look() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   for (auto& [name, known] : known_) {
     const Base::Path file = services_.folder / name;
     std::string state = stateOf(file);
@@ -69,7 +69,7 @@ void SettingsGuard::look() {
 void SettingsGuard::ask(const std::string& name, std::string changed) {
   asking_.start([this, name, changed = std::move(changed)] {
     if (!services_.agrees(name)) return services_.log(name + ": stays as it was");
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     put(services_.folder / name, changed);
     known_[name] = {changed, stateOf(services_.folder / name)};
     services_.log(name + ": counts as it was changed, as the person agreed");

@@ -2,11 +2,11 @@
 
 #include <functional>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 
 #include "Base/Files/Files.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 
 namespace plim_host {
@@ -31,13 +31,13 @@ class SettingsGuard {
   void ask(const std::string& name, std::string changed);
 
   const Services services_;
-  std::mutex lock_;
+  Base::Monitor monitor_;
   struct Known {
     std::string text;   ///< that counts
     std::string state;  ///< of the file when it was looked at
   };
-  std::map<std::string, Known> known_;   // guarded by lock_; by the names of the files
-  Base::Tasks asking_{"plim.settings"};  // ends first
+  std::map<std::string, Known> known_ GUARDED_BY(monitor_);  // by the names of the files
+  Base::Tasks asking_{"plim.settings"};                      // ends first
 };
 
 }  // namespace plim_host

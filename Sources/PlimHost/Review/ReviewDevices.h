@@ -1,10 +1,10 @@
 #pragma once
 
-#include <mutex>
 #include <string>
 #include <vector>
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Person/ReviewLink.h"
 
 namespace plim_host {
@@ -41,7 +41,7 @@ class ReviewDevices {
   ReviewBook read() const;
 
   const Base::JSONFile<ReviewBook> file_;
-  std::mutex lock_;  // letters and a pairing never make two first keys
+  Base::Monitor monitor_;  // letters and a pairing never make two first keys
 };
 
 }  // namespace plim_host

@@ -18,7 +18,7 @@ CallKeeper::CallKeeper(CallFile file, Kept kept, Log log) : file_(std::move(file
 }
 
 void CallKeeper::add(PlimCore::AgentCall call) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   waiting_.push_back(std::move(call));
   if (waiting_.size() == 1) writes_.post([this] { write(); });
 }
@@ -26,7 +26,7 @@ void CallKeeper::add(PlimCore::AgentCall call) {
 void CallKeeper::write() {
   std::vector<PlimCore::AgentCall> calls;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     calls.swap(waiting_);
   }
   tryTo("not kept", [&] { file_.add(calls); });

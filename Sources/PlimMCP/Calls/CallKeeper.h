@@ -2,11 +2,11 @@
 
 #include <functional>
 #include <limits>
-#include <mutex>
 #include <string>
 #include <vector>
 
 #include "Base/Threads/Mailbox.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimMCP/Calls/CallFile.h"
 
 namespace PlimMCP {
@@ -35,9 +35,9 @@ class CallKeeper {
 
   const CallFile file_;
   const Log log_;
-  std::mutex lock_;
-  std::vector<PlimCore::AgentCall> waiting_;  // guarded by lock_
-  Base::Worker writes_{"calls"};              // ends first, with all that waits
+  Base::Monitor monitor_;
+  std::vector<PlimCore::AgentCall> waiting_ GUARDED_BY(monitor_);
+  Base::Worker writes_{"calls"};  // ends first, with all that waits
 };
 
 }  // namespace PlimMCP

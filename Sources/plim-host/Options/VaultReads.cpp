@@ -24,7 +24,6 @@ using PlimWords::whyOf;
 
 void take(Host& host, const VaultSnapshot& snapshot) {
   VaultShown& shown = host.vaultShown;
-  shown.reading--;
   if (shown.snapshot == snapshot) return;
   shown.snapshot = snapshot;
   shown.changes++;
@@ -69,27 +68,35 @@ std::function<std::string(const std::exception&)> plainly(Lang lang) {
   };
 }
 
+Outcome done(const VaultJob& job) {
+  try {
+    job.work();
+    return {};
+  } catch (const std::exception& error) {
+    return {dynamic_cast<const OptionDone*>(&error) != nullptr, job.why(error)};
+  }
+}
+
 }  // namespace
 
 void readVault(Host& host, std::optional<VaultJob> after) {
-  host.vaultShown.reading++;
-  host.work.start([&vault = host.vault, post = host.post, after = std::move(after)] {
-    Outcome outcome;
-    try {
-      if (after) after->work();
-    } catch (const std::exception& error) {
-      outcome = {dynamic_cast<const OptionDone*>(&error) != nullptr, after->why(error)};
-    }
-    std::lock_guard alone(vault.showing);
-    const VaultSnapshot snapshot = VaultSnapshot::of(*vault.store, vault.shared.get());
-    const OptionAsker asker = after ? after->asker : OptionAsker();
-    post({"vaultRead", [=, isAsked = after.has_value()](Host& host) {
-            take(host, snapshot);
-            if (host.vaultCheck.due) vaultCheckDue().handle(host);
-            if (isAsked) host.shownOptions.note.reset();  // it was about what was asked before
-            if (isAsked) tell(host, asker, outcome);
-          }});
+  const bool begins = host.work.start([&vault = host.vault, post = host.post, after = std::move(after)] {
+    std::function<void(Host&)> tellAsker = [](Host&) {};
+    if (after)
+      tellAsker = [outcome = done(*after), asker = after->asker](Host& host) {
+        host.shownOptions.note.reset();  // it was about what was asked before
+        tell(host, asker, outcome);
+      };
+    vault.showing.run(std::move(tellAsker), [&](const std::vector<std::function<void(Host&)>>& asked) {
+      post({"vaultRead", [asked, snapshot = VaultSnapshot::of(*vault.store, vault.shared.get())](Host& host) {
+              host.vaultShown.reading -= static_cast<int64_t>(asked.size());
+              take(host, snapshot);
+              if (host.vaultCheck.due) vaultCheckDue().handle(host);
+              for (const auto& tellAsker : asked) tellAsker(host);
+            }});
+    });
   });
+  host.vaultShown.reading += begins;
 }
 
 Event vaultChanged() {
