@@ -7,6 +7,7 @@
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
@@ -96,6 +97,10 @@ std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, Pli
   AXReader::Live live = reader.live(id);
   const bool plain = button == PlimCore::MouseButton::left && count == 1;
   if (plain && reader.perform("AXPress", live.element, id)) return std::nullopt;
+  // What is scrolled out of sight has no place in GTK 3, and some forms do not scroll to what gets the keyboard.
+  const Desktop::Properties now = reader.accessibility().read(live.element);
+  const bool wantsKeyboard = plain && !now.frame && PlimCore::PersonPrompt::isField(now.role);
+  if (wantsKeyboard && reader.accessibility().setFocused(live.element) == Desktop::Code::ok) return std::nullopt;
   return uncoveredCenter(reader, live, id);
 }
 
