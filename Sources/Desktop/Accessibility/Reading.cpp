@@ -164,8 +164,8 @@ class Job : public std::enable_shared_from_this<Job> {
     properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);
     properties.selected = it_.states.has(ATSPI_STATE_SELECTED);
     const bool tellsEditable = toolkit() == Toolkit::gtk3 || toolkit() == Toolkit::qt;
-    properties.readOnly =
-        statesRead_ && tellsEditable && properties.role == "AXTextField" && !it_.states.has(ATSPI_STATE_EDITABLE);
+    properties.readOnly = statesRead_ && tellsEditable && properties.role == "AXTextField" &&
+                          (!it_.states.has(ATSPI_STATE_EDITABLE) || it_.states.has(ATSPI_STATE_READ_ONLY));
     // Qt calls the tab in front focused, wherever the keyboard is.
     if (it_.role == ATSPI_ROLE_PAGE_TAB && toolkit() == Toolkit::qt) {
       properties.selected = std::exchange(properties.focused, false);

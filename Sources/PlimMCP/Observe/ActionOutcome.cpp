@@ -142,6 +142,7 @@ class Outcome {
       checkChange();
       addLook();
       addOutline();
+      if (doubted_ && showsChange()) answer_.erase("check");
     }
     addReplaced();
     return {.structured = std::move(answer_), .pngs = std::move(pngs_)};
@@ -264,7 +265,17 @@ class Outcome {
     if (changed_ || !PlimCore::ActionCheck::applies(done_.action) || !isComparable()) return;
     std::optional<PlimCore::Glance> now = runner_.observer->glance(firstElement());
     if (!now) return;
-    if (auto hint = PlimCore::ActionCheck::unchanged(done_.action, *done_.before, *now)) answer_["check"] = *hint;
+    if (auto hint = PlimCore::ActionCheck::unchanged(done_.action, *done_.before, *now)) {
+      answer_["check"] = *hint;
+      doubted_ = true;
+    }
+  }
+
+  /// Whether the outline tells of something new after all: menus that a program opens lie in no window.
+  bool showsChange() const {
+    const JSON answer = answer_;
+    return !answer.textAt("changes").value_or("").empty() ||
+           answer.textAt("outline").value_or("").starts_with("e1 AXMenu");
   }
 
   /// The surroundings of the point, where the call asks to look.
@@ -320,6 +331,7 @@ class Outcome {
   const std::optional<std::string> opened_;  // the application that the action brings to the front
   bool inBrowser_ = false;
   bool changed_ = false;  // the action did something that shows
+  bool doubted_ = false;  // the answer says that it may have done nothing
   JSON::Object answer_;
   std::vector<std::string> pngs_;
 };

@@ -115,6 +115,18 @@ TEST_F(ActionOutcome, DoubtsNoTextThatWasSeenToGoInBeforeReturn) {
   EXPECT_THAT(type("hello\n"), testing::Not(HasSubstr("check")));
 }
 
+TEST_F(ActionOutcome, DoubtsNothingThatTheOutlineShows) {
+  fake.observer.onGlance = [](const auto&) {
+    return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};
+  };
+  fake.call("observe", "{}");
+  fake.observer.snapshot = window("s2", "org.editor", {element(2, "AXButton", "Save")});
+  EXPECT_THAT(fake.say("click", R"({"element":"s1.e2"})"), HasSubstr("nothing the check reads changed"));
+  fake.observer.snapshot = window("s3", "org.editor", {element(3, "AXMenuItem", "Move Here")});
+  fake.observer.snapshot.root.role = "AXMenu";
+  EXPECT_THAT(fake.say("click", R"({"element":"s1.e2"})"), testing::Not(HasSubstr("nothing the check reads changed")));
+}
+
 TEST_F(ActionOutcome, SaysThatNothingChangedOnlyOfWhatItSaw) {
   fake.observer.onGlance = [](const auto&) {
     return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};
