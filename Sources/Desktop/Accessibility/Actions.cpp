@@ -57,15 +57,12 @@ std::optional<int> numberOf(std::string_view action, std::string_view role, cons
   return std::nullopt;
 }
 
-/// Whether what a program offers for a press is not what a click does. A click selects an item of a list: programs open
-/// it instead, or select it without choosing it, unless it is a box to tick. Qt switches a tool on or off without the
-/// program's hearing of it.
-bool wantsPointer(Conversation& conversation, const Element& element, std::string_view role,
-                  const std::vector<std::string>& names) {
-  const bool isSwitch = role == "AXCheckBox" || role == "AXRadioButton";
-  if (role != "AXRow" && role != "AXCell" && !isSwitch) return false;
+/// A click selects an item of a list. What programs offer there instead opens it, or selects it without choosing it,
+/// unless it is a box to tick.
+bool onlySelects(Conversation& conversation, const Element& element, std::string_view role,
+                 const std::vector<std::string>& names) {
+  if (role != "AXRow" && role != "AXCell") return false;
   const Toolkit toolkit = toolkitOf(conversation, element);
-  if (isSwitch) return toolkit == Toolkit::qt;
   const bool tick = toolkit == Toolkit::gtk3 && std::ranges::count(names, "toggle") > 0;
   return toolkit != Toolkit::chromium && !tick;
 }
@@ -76,7 +73,7 @@ std::vector<std::string> of(Conversation& conversation, const Element& element) 
   auto [properties, names] = actsOf(conversation, element);
   const std::string& role = properties.role;
   std::vector<std::string> all;
-  if (wantsPointer(conversation, element, role, names)) return all;
+  if (onlySelects(conversation, element, role, names)) return all;
   for (const char* each : {"AXPress", "AXConfirm"}) {
     if (numberOf(each, role, names)) all.emplace_back(each);
   }
@@ -88,12 +85,17 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
   if (properties.code != Code::ok) return properties.code;
   // Programs answer that they pressed what is switched off.
   if (!properties.enabled.value_or(true)) return Code::notTaken;
-  if (wantsPointer(conversation, element, properties.role, names)) return Code::noAction;
+  if (onlySelects(conversation, element, properties.role, names)) return Code::noAction;
   auto number = numberOf(action, properties.role, names);
   if (!number) return Code::noAction;
   Code code = Hands(conversation, element).act(Bus::doAction, g_variant_new("(i)", *number));
   if (code == Code::ok && properties.role == "AXButton") awaitClick(conversation, element);
   return code;
+}
+
+bool isSwitchAlone(Conversation& conversation, const Element& element) {
+  const std::string role = Lookup::read(conversation, element, Detail::glance).properties.role;
+  return (role == "AXCheckBox" || role == "AXRadioButton") && toolkitOf(conversation, element) == Toolkit::qt;
 }
 
 namespace {

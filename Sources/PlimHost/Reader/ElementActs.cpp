@@ -19,9 +19,14 @@ namespace plim_host {
 
 namespace {
 
-void requireFront(const AXReader& reader, const Desktop::App& owner) {
+bool isInFront(const AXReader& reader, const Desktop::App& owner) {
   auto front = reader.services().apps.front();
-  if (front && front->pid && front->pid == owner.pid) return;
+  return front && front->pid && front->pid == owner.pid;
+}
+
+void requireFront(const AXReader& reader, const Desktop::App& owner) {
+  if (isInFront(reader, owner)) return;
+  auto front = reader.services().apps.front();
   std::optional<std::string> actual;
   if (front && !front->id.empty()) actual = front->id;
   throw PlimCore::FocusChanged(owner.id.empty() ? "pid " + std::to_string(owner.pid.value_or(0)) : owner.id, actual, 0);
@@ -100,7 +105,9 @@ std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, Pli
                                     int64_t count) {
   AXReader::Live live = reader.live(id);
   const bool plain = button == PlimCore::MouseButton::left && count == 1;
-  if (plain && reader.perform("AXPress", live.element, id)) return std::nullopt;
+  const bool isHeard =
+      !reader.accessibility().isSwitchAlone(live.element) || !isInFront(reader, reader.owner(live.element));
+  if (plain && isHeard && reader.perform("AXPress", live.element, id)) return std::nullopt;
   // What is scrolled out of sight has no place in GTK 3, and some forms do not scroll to what gets the keyboard.
   const Desktop::Properties now = reader.accessibility().read(live.element);
   const bool wantsKeyboard = plain && !now.frame && PlimCore::PersonPrompt::isField(now.role);

@@ -130,11 +130,16 @@ class Outcome {
   }
 
   ToolResult answer() {
-    const std::string_view way = done_.typed ? "keyboard" : wayOf(done_.action);
+    const std::string_view way = done_.ways.typed ? "keyboard" : wayOf(done_.action);
     answer_ = {{"ok", true}, {"via", inBrowser_ ? "cdp" : way}};
     if (runner_.observer) {
-      if (done_.behind) {
+      if (done_.ways.behind) {
         answer_["via"] = "ax_behind";
+        if (done_.ways.brokenLine) {
+          answer_["check"] =
+              "the app is behind, so Return went in as a line break; where it is to send or calculate, focus_app and "
+              "press it";
+        }
       } else if (std::optional<std::string> lost = checkFocus(lookAtOnce())) {
         return {.structured = {{"code", "not_landed"}, {"message", *lost}, {"after", answer_["after"]}},
                 .isError = true};
@@ -233,7 +238,7 @@ class Outcome {
           "Do not type it again before you know that it is wrong";
       return std::nullopt;
     }
-    if (done_.landed) return std::nullopt;
+    if (done_.ways.landed) return std::nullopt;
     if (std::optional<std::string> note = unchecked(type->text, focus->element)) answer_["check"] = *note;
     return std::nullopt;
   }

@@ -95,12 +95,18 @@ TEST_F(ActionOutcome, LooksForNoTextInFrontWhenItWentBehind) {
   fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"behind", "ok", {}, {}}); };
   JSON answer = fake.call("type", R"({"text":"hello","app":"org.mail","observe":true})").structured;
   EXPECT_EQ(*answer["via"], JSON("ax_behind"));
+  EXPECT_FALSE(answer["check"]);
   EXPECT_FALSE(answer["after"]);
   EXPECT_EQ(fake.observer.wishes.back().app, "org.mail");
   // In a batch as well, where more happens than the call's record keeps.
   std::string step = R"({"tool":"type","arguments":{"text":"hello","app":"org.mail"}})";
   EXPECT_THAT(fake.say("batch", R"({"steps":[)" + step + "," + step + "," + step + "]}"),
               HasSubstr(R"(["type via ax_behind","type via ax_behind","type via ax_behind"])"));
+  fake.session.sink.onPerform = [](const PlimCore::Action&) {
+    PlimCore::CallSteps::note({"behind", "ok", {}, {}});
+    PlimCore::CallSteps::note({"broken_line", "text", {}, {}});
+  };
+  EXPECT_THAT(fake.say("type", R"({"text":"1+7\n","app":"org.mail"})"), HasSubstr("Return went in as a line break"));
 }
 
 TEST_F(ActionOutcome, SaysWhenAValueWasTyped) {
