@@ -69,14 +69,19 @@ PlimMCP::PersonDesk::Pick cardOf(const std::string& command) {
           .buttons = {phrase("거절"), phrase("허용")}};
 }
 
+/// Whether the process runs in an agent's command, or in a terminal in which one has worked.
+bool isAgents(pid_t process, const PlimCore::SessionCore& core) {
+  const std::set<int64_t> theirs = core.agentsTerminals();
+  return System::isInAgentShell(process) ||
+         std::ranges::any_of(System::ancestorsOf(process), [&](pid_t each) { return theirs.contains(each); });
+}
+
 /// Whether an agent may have told the process what to do.
-bool isAgents(pid_t process, const PlimCore::SessionCore& core, Desktop::Apps& apps) {
+bool mayBeAgents(pid_t process, const PlimCore::SessionCore& core, Desktop::Apps& apps) {
   const std::vector<pid_t> above = System::ancestorsOf(process);
   if (!above.empty() && above.front() == getpid()) return false;
-  if (core.isAgentAtScreen() || System::isInAgentShell(process)) return true;
-  const std::set<int64_t> theirs = core.agentsTerminals();
-  if (theirs.empty()) return false;
-  if (std::ranges::any_of(above, [&](pid_t each) { return theirs.contains(each); })) return true;
+  if (core.isAgentAtScreen() || isAgents(process, core)) return true;
+  if (core.agentsTerminals().empty()) return false;
   // What has left its terminal, or runs in several at once, can be anybody's.
   return std::ranges::none_of(above, [&](pid_t each) {
     const std::optional<Desktop::App> app = apps.ofPid(each);
@@ -113,14 +118,16 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
             },
             [&reports](const PlimCore::HumanTouch& touch) { reports.traces.add(touch); }}),
       commands(CommandLeave::give(
-          {.isAgents = [this, &desktop](pid_t process) { return isAgents(process, core, *desktop.desktop.apps); },
+          {.isAgents = [this, &desktop](pid_t process) { return mayBeAgents(process, core, *desktop.desktop.apps); },
            .agrees = [&answers](const auto& command) { return agrees(answers.confirmer, cardOf(command)); },
            .log = logLine})),
       person(Desktop::watchPerson([this, &desktop](bool throughProgram) {
         if (!throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
         // An agent's command may press keys as well, as xdotool does.
         if (!throughProgram || !ShellRun::worksScreen()) core.noteHumanInput();
-      })) {}
+      })) {
+  answers.isAgents = [this](pid_t process) { return isAgents(process, core); };
+}
 
 AgentCore::~AgentCore() { ShellRun::endAll(); }
 
