@@ -90,6 +90,12 @@ TEST(ApprovalQueueSeat, CarriesAnAskToThePersonAndBack) {
   post = client.queue.post(ask, session, false);
   client.queue.withdraw(*post->ticket, "here:approve", true);
   EXPECT_EQ(companion.asks()[1].note, "here:approve");
+
+  const Base::Path older = Base::homeFolder() / "Library/Logs/ostrel/host-ask.json";
+  std::filesystem::create_directories(older.parent_path());
+  std::filesystem::rename(companion.seat, older);
+  EXPECT_TRUE(client.queue.post(ask, session, false));
+  Base::removeFile(older);
 }
 
 TEST(ApprovalQueueSeat, IsNoProgramOfAnAgent) {
