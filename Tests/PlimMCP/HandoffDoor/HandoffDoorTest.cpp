@@ -403,7 +403,7 @@ TEST_F(HandoffDoorTest, GivesKeysToPrograms) {
   auto first = std::async(std::launch::async, [&] { return request("POST", "/handoff-keys", wanted, "token"); });
   ASSERT_TRUE(eventually([&] { return devices.last().id != last; }));
   EXPECT_EQ(errorOf(request("POST", "/handoff-keys", wanted, "token")), "asked");
-  signIn.answer(devices.last().id, true, "phone");
+  desk.answer(devices.last().id, 1, {}, "phone", "phone-key");
   EXPECT_EQ(first.get().status, 200);
   const string given = kept("key");
   EXPECT_EQ(handoffKeys.holder(given)->groups, (std::vector<string>{"ABCDE12345.mail", "ABCDE12345.web"}));
