@@ -467,8 +467,8 @@ void HostSink::conceal(const Action& action, const std::optional<std::string>& a
   }
 }
 
-bool HostSink::isForTerminal(const Action& action, const std::optional<std::string>& inApp) {
-  return plim_host::isForTerminal(services_.reader, action, inApp);
+std::optional<int64_t> HostSink::terminalOf(const Action& action, const std::optional<std::string>& inApp) {
+  return plim_host::terminalOf(services_.reader, action, inApp);
 }
 
 std::optional<PlimCore::SignInPlace> HostSink::place(const Action& action, const std::optional<std::string>& app) {
