@@ -163,8 +163,8 @@ class BusAccessibility : public Accessibility {
   Code perform(const Element& element, std::string_view action) override {
     return talk(Code::gone, [&](Conversation& with) { return Actions::perform(with, element, action); });
   }
-  bool isSwitchAlone(const Element& element) override {
-    return talk(false, [&](Conversation& with) { return Actions::isSwitchAlone(with, element); });
+  bool mayGoUnheard(const Element& element) override {
+    return talk(false, [&](Conversation& with) { return Actions::mayGoUnheard(with, element); });
   }
   Code choose(const Element& button, size_t choice) override {
     return talk(Code::gone, [&](Conversation& with) {

@@ -93,9 +93,12 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
   return code;
 }
 
-bool isSwitchAlone(Conversation& conversation, const Element& element) {
-  const std::string role = Lookup::read(conversation, element, Detail::glance).properties.role;
-  return (role == "AXCheckBox" || role == "AXRadioButton") && toolkitOf(conversation, element) == Toolkit::qt;
+bool mayGoUnheard(Conversation& conversation, const Element& element) {
+  const auto [properties, names] = actsOf(conversation, element);
+  const bool isBox = properties.role == "AXCheckBox" || properties.role == "AXRadioButton";
+  const bool isCell = properties.role == "AXCell" && std::ranges::count(names, "toggle") > 0;
+  if (!isBox && !isCell) return false;
+  return toolkitOf(conversation, element) == (isBox ? Toolkit::qt : Toolkit::gtk3);
 }
 
 namespace {

@@ -72,8 +72,8 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
   if (!shows || !now.frame || now.frame->empty()) throw AXFailure::noFrame(id);
   const Desktop::Rectangle part = shownPart(reader.accessibility(), live.element, *now.frame);
   Desktop::Point point = part.center();
-  // A box to tick may be far wider than what takes the click.
-  const bool isSwitch = now.role == "AXCheckBox" || now.role == "AXRadioButton";
+  // A box to tick may be far wider with its words than what takes the click.
+  const bool isSwitch = (now.role == "AXCheckBox" || now.role == "AXRadioButton") && !now.title.empty();
   if (isSwitch) point.x = part.x + std::min(part.width, part.height) / 2;
   if (!canShowAt(windows, owner.pid.value_or(0), point)) throw AXFailure::noFrame(id);
   ScreenOwner(windows, reader.services().apps).checkUncovered(point, owner.pid.value_or(0), id);
@@ -106,7 +106,7 @@ std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, Pli
   AXReader::Live live = reader.live(id);
   const bool plain = button == PlimCore::MouseButton::left && count == 1;
   const bool isHeard =
-      !reader.accessibility().isSwitchAlone(live.element) || !isInFront(reader, reader.owner(live.element));
+      !reader.accessibility().mayGoUnheard(live.element) || !isInFront(reader, reader.owner(live.element));
   if (plain && isHeard && reader.perform("AXPress", live.element, id)) return std::nullopt;
   // What is scrolled out of sight has no place in GTK 3, and some forms do not scroll to what gets the keyboard.
   const Desktop::Properties now = reader.accessibility().read(live.element);
