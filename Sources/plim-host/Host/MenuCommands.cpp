@@ -8,6 +8,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimLink/KeyFingerprint.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/HostRecords.h"
