@@ -214,11 +214,16 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
 TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   session.policy.serviceURL = "https://localhost";
   host.vault.shared = device("this one");
-  PlimCore::SwitchStore store(
-      {{"mac", "here", std::make_shared<PlimCore::MemoryStore>()}, {"plim", "shared", host.vault.shared}}, "plim",
-      {std::make_shared<MemoryMoveNotes>(), [](const auto& later, const auto&) { return later; }});
-  const_cast<std::shared_ptr<PlimCore::SwitchStore>&>(host.vault.store) =
-      std::shared_ptr<PlimCore::SwitchStore>(std::shared_ptr<void>(), &store);
+  host.vault.reading = {};                                               // it reads the store
+  const std::shared_ptr<PlimCore::SwitchStore> first = host.vault.store;  // others hold on to it
+  const auto kept = std::make_shared<PlimCore::SwitchStore>(
+      std::vector<PlimCore::SwitchStore::Place>{{"mac", "here", std::make_shared<PlimCore::MemoryStore>()},
+                                                {"plim", "shared", host.vault.shared}},
+      "plim",
+      PlimCore::SwitchStore::Services{std::make_shared<MemoryMoveNotes>(),
+                                      [](const auto& later, const auto&) { return later; }});
+  PlimCore::SwitchStore& store = *kept;
+  const_cast<std::shared_ptr<PlimCore::SwitchStore>&>(host.vault.store) = kept;
   store.keep("old", PlimCore::KeptSecret::value("one").item);
   host.vault.shared->codeWritten();
   std::string backup;
