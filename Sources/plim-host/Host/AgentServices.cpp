@@ -55,7 +55,7 @@ struct Door {
         }()),
         server("dev", toolsOf(runner), runner, names),
         cutOff(folder, [&guard] {
-          guard.look();
+          Base::runGuarded("settings guard", [&] { guard.look(); });
           ShellRun::endLapsed();
         }) {}
 
