@@ -214,14 +214,14 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
 TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   session.policy.serviceURL = "https://localhost";
   host.vault.shared = device("this one");
-  host.vault.reading = {};                                               // it reads the store
+  host.vault.reading = {};                                                // it reads the store
   const std::shared_ptr<PlimCore::SwitchStore> first = host.vault.store;  // others hold on to it
   const auto kept = std::make_shared<PlimCore::SwitchStore>(
       std::vector<PlimCore::SwitchStore::Place>{{"mac", "here", std::make_shared<PlimCore::MemoryStore>()},
                                                 {"plim", "shared", host.vault.shared}},
-      "plim",
-      PlimCore::SwitchStore::Services{std::make_shared<MemoryMoveNotes>(),
-                                      [](const auto& later, const auto&) { return later; }});
+      "plim", PlimCore::SwitchStore::Services{std::make_shared<MemoryMoveNotes>(), [](const auto& later, const auto&) {
+                                                return later;
+                                              }});
   PlimCore::SwitchStore& store = *kept;
   const_cast<std::shared_ptr<PlimCore::SwitchStore>&>(host.vault.store) = kept;
   store.keep("old", PlimCore::KeptSecret::value("one").item);
