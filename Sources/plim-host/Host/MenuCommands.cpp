@@ -6,6 +6,7 @@
 #include "Desktop/Session/Session.h"
 #include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Reach/Reach.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "PlimWords/Phrase.h"

@@ -10,6 +10,7 @@
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reach/Reach.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimWords/Phrase.h"
 #include "plim-host/Devices/StreamScreen.h"
