@@ -274,6 +274,7 @@ TEST_F(AccessibilityTest, GivesFramesThatThePointerHits) {
   Case cases[] = {{qt("1"), "AXTextArea", "Notes", isFocused},
                   {qt("1.25"), "AXCheckBox", "Tick", isTicked},
                   {qt("2"), "AXSecureTextField", "Password", isFocused},
+                  {qt("1.1458"), "AXTextArea", "Notes", isFocused},
                   {gtk("gnome-calculator", "1"), "AXStaticText", "7", isSeven},
                   {gtk("gnome-calculator", "2"), "AXStaticText", "7", isSeven},
                   {TestApp("zenity", {"--entry", "--entry-text=Two"}, {{"GDK_SCALE", "2"}}), "AXButton", "OK", isGone}};
@@ -372,6 +373,19 @@ TEST_F(AccessibilityTest, PressesWhatBringsUpADialog) {
 }
 
 // As a password prompt of the desktop is answered.
+TEST_F(AccessibilityTest, KnowsTheDialogsThatABrowserDoesNotList) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Page</title>some text");
+  Element application = root(browser);
+  windows->raise(browser.window("Page").number);
+  ASSERT_TRUE(eventually([&] { return accessibility->focused(application).value.has_value(); }));
+  constexpr uint16_t s = 1;
+  input->key(s, true, Modifier::command);
+  input->key(s, false, 0);
+  EXPECT_TRUE(eventually([&] { return std::ranges::count(titles(application), "Save File") == 1; }));
+  EXPECT_EQ(accessibility->read(accessibility->focusedWindow(application).value.value()).title, "Save File");
+  EXPECT_TRUE(find(application, "AXButton", "Save"));
+}
+
 TEST_F(AccessibilityTest, AnswersAPrompt) {
   TestApp prompt("zenity", {"--password"});
   Element application = root(prompt);

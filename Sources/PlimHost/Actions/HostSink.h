@@ -47,7 +47,7 @@ class HostSink : public PlimCore::InputSink {
   void performQuietly(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
                                                  const PlimCore::Environment& environment) override;
-  bool isForTerminal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
+  std::optional<int64_t> terminalOf(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void conceal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void endCommands() override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action,
