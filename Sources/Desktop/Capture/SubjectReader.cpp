@@ -42,12 +42,15 @@ Pixels SubjectReader::readWindow(xcb_window_t window, const Rectangle& part) {
   auto about = X11_ASK(*x_, get_window_attributes, window);
   auto place = X11_ASK(*x_, get_geometry, holder);
   if (!about || !place) closed();
+  const bool titled = holder != window && drawsTitleBarsApart(*x_);
   // The picture can be larger than the frame, by shadows, and smaller, when it is an old one.
   Pixels read;
   auto cut = [&](const LastSeen::Picture& picture) {
     const int left = std::clamp(int(part.x) - place->x, 0, picture.width - 1);
     const int top = std::clamp(int(part.y) - place->y, 0, picture.height - 1);
-    read = pixels_.read(picture.pixmap, left, top, std::min(int(part.width), picture.width - left),
+    X11::Pixmap whole;
+    if (titled) whole = withTitleBar(*x_, window, holder, picture.pixmap, placesBefore(window));
+    read = pixels_.read(titled ? whole : picture.pixmap, left, top, std::min(int(part.width), picture.width - left),
                         std::min(int(part.height), picture.height - top));
   };
   if (about->map_state == XCB_MAP_STATE_VIEWABLE) {
@@ -60,6 +63,22 @@ Pixels SubjectReader::readWindow(xcb_window_t window, const Rectangle& part) {
   }
   if (!read.bytes) closed();
   return read;
+}
+
+/// Where the screen may show something else than this window: those in front of it, and the hidden ones.
+std::vector<Rectangle> SubjectReader::placesBefore(xcb_window_t window) const {
+  std::vector<Rectangle> places;
+  bool before = true;
+  for (const Window& each : services_.windows.windows(true)) {
+    if (each.number == window) {
+      before = false;
+    } else if (before || services_.hidden(each)) {
+      places.push_back(each.frame);
+    }
+  }
+  // One that does not show has no place there.
+  if (before) places.push_back({0, 0, 1e6, 1e6});
+  return places;
 }
 
 /// The children of the root that hold hidden windows within the part.
