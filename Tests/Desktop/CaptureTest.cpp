@@ -179,7 +179,7 @@ TEST_F(CaptureTest, TakesTitleBarsFromTheScreenWhereTheCompositorDrawsThem) {
   callManager(name);
 
   const Rectangle frame = windows->window(below.number())->frame;
-  const double across = 460 - frame.x + 20, down = 8;
+  const double across = 460 - frame.x + 20, down = 8;  // its shadow begins further left
   EXPECT_EQ(pixel(window, across, down), red) << "the part that another window covers is plain";
   EXPECT_EQ(pixel(all, frame.x + across, frame.y + down), red);
   EXPECT_NE(pixel(window, 20, down), red);

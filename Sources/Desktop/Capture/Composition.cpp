@@ -44,7 +44,7 @@ struct Painter {
   const Rectangle part;
   const RenderPicture target{x};
   std::map<xcb_window_t, xcb_window_t> titled{};  ///< frames whose title bars are drawn apart, with their windows
-  std::vector<Rectangle> hidden{};
+  std::map<xcb_window_t, Rectangle> hidden{};     ///< what may lie over the next window, as the screen shows it
 
   void background() const;
   void window(xcb_window_t window, const xcb_get_geometry_reply_t& place) const;
@@ -71,7 +71,9 @@ void Painter::window(xcb_window_t window, const xcb_get_geometry_reply_t& place)
   const int left = place.x - int(part.x), top = place.y - int(part.y), border = place.border_width;
   xcb_composite_name_window_pixmap(x, window, pixmap);
   if (const auto inside = titled.find(window); inside != titled.end()) {
-    pixmap = withTitleBar(x, inside->second, window, pixmap, hidden);
+    std::vector<Rectangle> covered;
+    for (const auto& [number, frame] : hidden) covered.push_back(frame);
+    pixmap = withTitleBar(x, inside->second, window, pixmap, covered);
   }
   xcb_render_create_picture(x, picture, pixmap, formats.of(place.depth), 0, nullptr);
   xcb_xfixes_create_region_from_window(x, shape, window, XCB_SHAPE_SK_BOUNDING);
@@ -96,6 +98,11 @@ std::map<xcb_window_t, xcb_window_t> framesWithWindows(X11::Connection& x) {
 }
 
 }  // namespace
+
+Rectangle withShadow(const Rectangle& frame) {
+  constexpr double room = 48;
+  return {frame.x - room, frame.y - room, frame.width + 2 * room, frame.height + 2 * room};
+}
 
 bool drawsTitleBarsApart(X11::Connection& x) {
   const auto compositor = X11_ASK(x, get_selection_owner, x.atom("_NET_WM_CM_S0"));
@@ -151,7 +158,7 @@ X11::Pixmap withTitleBar(X11::Connection& x, xcb_window_t window, xcb_window_t f
   return made;
 }
 
-X11::Pixmap composeWithout(X11::Connection& x, const Rectangle& part,
+X11::Pixmap composeWithout(X11::Connection& x, const Rectangle& part, bool calm,
                            const std::function<std::vector<xcb_window_t>()>& hidden) {
   X11::Pixmap pixmap(x);
   xcb_create_pixmap(x, x.screen().root_depth, pixmap, x.root(), part.width, part.height);
@@ -168,10 +175,11 @@ X11::Pixmap composeWithout(X11::Connection& x, const Rectangle& part,
   if (drawsTitleBarsApart(x)) {
     painter.titled = framesWithWindows(x);
     for (const xcb_window_t each : without) {
-      if (auto place = X11_ASK(x, get_geometry, each)) painter.hidden.push_back(rectangleOf(*place));
+      if (auto place = X11_ASK(x, get_geometry, each)) painter.hidden[each] = withShadow(rectangleOf(*place));
     }
   }
   for (size_t i = 0; i < children.size(); i++) {
+    if (calm) painter.hidden.erase(children[i]);
     auto about = X11_TAKE(x, get_window_attributes, asked[i].first);
     auto place = X11_TAKE(x, get_geometry, asked[i].second);
     if (!about || !place || about->map_state != XCB_MAP_STATE_VIEWABLE ||
