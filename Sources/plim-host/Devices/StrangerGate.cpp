@@ -58,7 +58,10 @@ void StrangerGate::happened(const Link& link, LinkEvent event) {
   const auto found = visitors_.find(link->number);
   if (found == visitors_.end()) return;  // it ended before it had said anything
   Visitor& visitor = found->second;
-  visitor.isIn = visitor.isIn || isPaired(visitor.key);
+  if (!visitor.isIn && isPaired(visitor.key)) {
+    visitor.isIn = true;
+    if (!event.get<LinkEvent::Opened>()) cameIn(link, visitor);
+  }
   const bool isOver = event.get<LinkEvent::Closed>();
   if (visitor.isIn) {
     services_.pass(link, std::move(event));
@@ -70,6 +73,13 @@ void StrangerGate::happened(const Link& link, LinkEvent event) {
     left(visitor);
   }
   if (isOver) visitors_.erase(found);
+}
+
+/// The device was paired while it waited. Whoever did that with its own request was told of already.
+void StrangerGate::cameIn(const Link& link, const Visitor& visitor) {
+  if (visitor.hasCode) return;
+  services_.pass(link, {LinkEvent::Opened{visitor.key}});
+  if (!visitor.hello.empty()) services_.pass(link, {LinkEvent::Control{MessageKind::hello, visitor.hello, nullptr}});
 }
 
 void StrangerGate::said(const Link& link, Visitor& visitor, const LinkEvent::Control& message) {
@@ -99,7 +109,10 @@ void StrangerGate::asked(const Link& link, Visitor& visitor, const std::string& 
   const std::optional<PairRequest> request = decode<PairRequest>(payload);
   if (!request) return;
   const PairResult::Outcome outcome = outcomeOf(request->code, visitor.key);
-  if (outcome == PairResult::Outcome::paired) return services_.pair(link, {*visitor.key, payload, visitor.hello});
+  if (outcome == PairResult::Outcome::paired) {
+    visitor.hasCode = true;
+    return services_.pair(link, {*visitor.key, payload, visitor.hello});
+  }
   visitor.failures++;
   link->sendControl(MessageKind::pairResult, encode(PairResult{outcome}));
 }

@@ -46,13 +46,15 @@ class StrangerGate {
  private:
   struct Visitor {
     std::optional<std::string> key;
-    bool isIn = false;  ///< its device is paired: whatever it says goes through
+    bool isIn = false;     ///< its device is paired: whatever it says goes through
+    bool hasCode = false;  ///< it asked to be paired with the right one
     std::string hello = {};
     int failures = 0;
     double words = 0, heardAt = 0, pingedAt = 0;
   };
 
   bool isPaired(const std::optional<std::string>& key);
+  void cameIn(const Link& link, const Visitor& visitor);
   void said(const Link& link, Visitor& visitor, const PlimLink::LinkEvent::Control& message);
   void asked(const Link& link, Visitor& visitor, const std::string& payload);
   bool isPatient(Visitor& visitor, size_t size);
