@@ -7,7 +7,6 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimHost/Devices/PairingStore.h"
-#include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "PlimProtocol/Messages/SessionMessages.h"
@@ -29,7 +28,6 @@ constexpr double mostWords =
     30;  // at a time; one more each second, since a phone waits until the person shows the code
 constexpr size_t longestWord = 4096;
 constexpr double pingSpacing = 0.02;
-constexpr int linesEachMinute = 10;
 
 double moment() { return Base::monotonicClock().now(); }
 
@@ -118,22 +116,11 @@ void StrangerGate::asked(const Link& link, Visitor& visitor, const std::string& 
 }
 
 void StrangerGate::left(const Visitor& visitor) {
-  constexpr double minute = 60;
-  if (moment() - toldAt_ >= minute) {
-    if (untold_ > 0) logLine(fmt::format("{} more devices that are not paired came and went", untold_));
-    toldAt_ = moment();
-    told_ = untold_ = 0;
-  }
-  if (told_ >= linesEachMinute) {
-    untold_++;
-    return;
-  }
-  told_++;
   constexpr size_t longestName = 40;
   const auto hello = decode<PlimProtocol::Hello>(visitor.hello).value_or(PlimProtocol::Hello());
-  logLine(fmt::format("a device that is not paired has left: {}, key {}, {} times turned away",
-                      Base::first(hello.device.value_or("unknown"), longestName), visitor.key.value_or("none"),
-                      visitor.failures));
+  gone_.add(fmt::format("a device that is not paired has left: {}, key {}, {} times turned away",
+                        Base::first(hello.device.value_or("unknown"), longestName), visitor.key.value_or("none"),
+                        visitor.failures));
 }
 
 }  // namespace plim_host

@@ -10,6 +10,8 @@
 
 #include "Base/Time/Clock.h"
 #include "PlimCore/Devices/DeviceRoster.h"
+#include "PlimCore/Shared/FewLines.h"
+#include "PlimHost/Log/Log.h"
 #include "PlimLink/QUICLink.h"
 
 namespace plim_host {
@@ -66,8 +68,7 @@ class StrangerGate {
 
   // The links' thread alone uses what follows.
   std::map<uint64_t, Visitor> visitors_;  ///< by the numbers of their links
-  double toldAt_ = 0;
-  int told_ = 0, untold_ = 0;  ///< lines of the log in this minute, and those left out
+  PlimCore::FewLines gone_{logLine, "more devices that are not paired came and went"};
 };
 
 }  // namespace plim_host
