@@ -177,11 +177,29 @@ bool letGo(Act& act) {
   return isZoomed;
 }
 
+/// A full-screen window that has the keyboard lies above all others but its own dialogs, so this one becomes one of
+/// them.
+void belongToFullScreen(X11::Connection& x, xcb_window_t window, bool on) {
+  const uint32_t active = on ? X11::activeWindow(x).value_or(0) : 0;
+  const std::vector<Window> front = readWindows(x, {active});
+  if (active != window && !front.empty() && front.front().fullScreen) {
+    // Some managers look at the kind of a window before they lift it so high, and only when it is raised.
+    const xcb_atom_t dialog = x.atom("_NET_WM_WINDOW_TYPE_DIALOG");
+    const uint32_t above = XCB_STACK_MODE_ABOVE;
+    xcb_change_property(x, XCB_PROP_MODE_REPLACE, window, x.atom("_NET_WM_WINDOW_TYPE"), XCB_ATOM_ATOM, 32, 1, &dialog);
+    xcb_change_property(x, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &active);
+    xcb_configure_window(x, window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
+  } else {
+    xcb_delete_property(x, window, XCB_ATOM_WM_TRANSIENT_FOR);
+  }
+}
+
 }  // namespace
 
 Code keepWindowInView(uint32_t number, bool on) {
   Act act(number);
   if (Code code = act.possible(); code != Code::ok) return code;
+  belongToFullScreen(act.x(), number, on);
   constexpr uint32_t onAll = 0xffffffff;
   const uint32_t here = Property(act.x(), act.x().root(), "_NET_CURRENT_DESKTOP").number().value_or(0);
   act.ask("_NET_WM_DESKTOP", {on ? onAll : here, fromPager});

@@ -324,8 +324,9 @@ QWidget* MenuPanel::device(const MenuPage& page, const MenuPage::Device& device)
   return card;
 }
 
-/// While something is asked below, it keeps its height: buttons that move are hard to press.
-QWidget* MenuPanel::agent(const MenuPage::Agent& agent, bool asks) const {
+/// `steady`: as high when nobody works. A question below that moves takes no press for a moment, and an agent that
+/// looks every now and then would keep it from being answered.
+QWidget* MenuPanel::agent(const MenuPage::Agent& agent, bool steady) const {
   const bool lit = agent.stopped || agent.atWork;
   auto* card = new Card;
   card->setBorder(lit ? Shade::over(Shade::amber, 0.4, Shade::surface) : Shade::line, 1);
@@ -337,8 +338,7 @@ QWidget* MenuPanel::agent(const MenuPage::Agent& agent, bool asks) const {
   status->addWidget(small(agent.button, agent.atWork ? Kind::warning : Kind::outlined, "stop",
                           [this, stop = !agent.stopped] { picks_.stopAgents(stop); }));
   items->addLayout(status);
-  if (asks || !agent.who.empty())
-    items->addWidget(line(agent.who.empty() ? " " : agent.who, {.pixels = 12, .color = Shade::secondary}));
+  if (steady || !agent.who.empty()) items->addWidget(line(agent.who, {.pixels = 12, .color = Shade::secondary}));
   return card;
 }
 
