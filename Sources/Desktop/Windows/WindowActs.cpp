@@ -182,16 +182,15 @@ bool letGo(Act& act) {
 void belongToFullScreen(X11::Connection& x, xcb_window_t window, bool on) {
   const uint32_t active = on ? X11::activeWindow(x).value_or(0) : 0;
   const std::vector<Window> front = readWindows(x, {active});
-  if (active != window && !front.empty() && front.front().fullScreen) {
-    // Some managers look at the kind of a window before they lift it so high, and only when it is raised.
-    const xcb_atom_t dialog = x.atom("_NET_WM_WINDOW_TYPE_DIALOG");
-    const uint32_t above = XCB_STACK_MODE_ABOVE;
-    xcb_change_property(x, XCB_PROP_MODE_REPLACE, window, x.atom("_NET_WM_WINDOW_TYPE"), XCB_ATOM_ATOM, 32, 1, &dialog);
-    xcb_change_property(x, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &active);
-    xcb_configure_window(x, window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
-  } else {
-    xcb_delete_property(x, window, XCB_ATOM_WM_TRANSIENT_FOR);
-  }
+  const bool belongs = active != window && !front.empty() && front.front().fullScreen;
+  if (!belongs && !Property(x, window, "WM_TRANSIENT_FOR").number()) return;
+  // Some managers lift only what calls itself a dialog so high, and only when it is raised.
+  const xcb_atom_t kind = x.atom(belongs ? "_NET_WM_WINDOW_TYPE_DIALOG" : "_NET_WM_WINDOW_TYPE_NORMAL");
+  xcb_change_property(x, XCB_PROP_MODE_REPLACE, window, x.atom("_NET_WM_WINDOW_TYPE"), XCB_ATOM_ATOM, 32, 1, &kind);
+  if (!belongs) return void(xcb_delete_property(x, window, XCB_ATOM_WM_TRANSIENT_FOR));
+  const uint32_t above = XCB_STACK_MODE_ABOVE;
+  xcb_change_property(x, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &active);
+  xcb_configure_window(x, window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
 }
 
 }  // namespace
