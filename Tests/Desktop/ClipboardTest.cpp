@@ -70,7 +70,7 @@ TEST(Clipboard, MarksSecrets) {
   clipboard->setText("plain");
   EXPECT_FALSE(mark());
   EXPECT_EQ(makeClipboard()->text(), "plain");
-  clipboard->setText("hidden", true);
+  clipboard->setText("hidden", {.secret = true});
   EXPECT_TRUE(mark());
   EXPECT_EQ(makeClipboard()->text(), std::nullopt);
 }

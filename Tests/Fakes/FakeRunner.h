@@ -35,7 +35,7 @@ struct FakeObserver : PlimMCP::Observer {
   bool hasBrowser() const override { return browser; }
   std::optional<PlimCore::AXFocus> surroundings(const std::string&) override { return around; }
   std::optional<PlimCore::AXFocus> window(uint32_t) override { return around; }
-  std::optional<std::string> clipboard() override { return copied; }
+  PlimMCP::Copied clipboard() override { return copied; }
   std::optional<uint32_t> frontWindow(const std::string&) override { return front; }
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string&) override { return input; }
   std::optional<PlimMCP::TextRead> readText(const std::string&, bool, const std::string&) override {
@@ -54,7 +54,7 @@ struct FakeObserver : PlimMCP::Observer {
   PlimCore::AXSnapshot snapshot;
   std::vector<PlimCore::MenuEntry> menu;
   std::optional<PlimCore::AXFocus> focus, around;
-  std::optional<std::string> copied;
+  PlimMCP::Copied copied;
   std::function<std::optional<PlimCore::Glance>(const std::optional<std::string>&)> onGlance;
   std::function<PlimCore::AXSnapshot(const OutlineWish&)> onOutline;
   std::function<std::optional<PlimMCP::TextRead>()> onPixels;

@@ -199,12 +199,29 @@ void Line::setPid(const std::string& program, int32_t pid) {
 bool Line::concealed(const Element& element) const {
   std::lock_guard hold(lock_);
   auto found = known_.find(element.program());
-  return found != known_.end() && found->second.concealed.contains(element);
+  if (found == known_.end()) return false;
+  const auto its = found->second.concealed.find(element);
+  return its != found->second.concealed.end() && !its->second.goneAt;
 }
 
-void Line::conceal(const Element& element) {
+void Line::conceal(const Element& element, Concealed how) {
   std::lock_guard hold(lock_);
-  known_[element.program()].concealed.insert(element);
+  known_[element.program()].concealed[element] = how;
+}
+
+Line::AllConcealed Line::concealedIn(const std::string& program) const {
+  std::lock_guard hold(lock_);
+  auto found = known_.find(program);
+  return found == known_.end() ? AllConcealed() : found->second.concealed;
+}
+
+std::vector<std::string> Line::concealing() const {
+  std::lock_guard hold(lock_);
+  std::vector<std::string> programs;
+  for (const auto& [program, its] : known_) {
+    if (!its.concealed.empty()) programs.push_back(program);
+  }
+  return programs;
 }
 
 std::optional<Toolkit> Line::toolkit(const std::string& program) const {

@@ -7,7 +7,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
-#include <unordered_set>
+#include <unordered_map>
 #include <vector>
 
 #include "Base/Threads/Task.h"
@@ -54,9 +54,16 @@ class Line {
   /// What last said that it shows, and did not hide since; the newest first.
   std::vector<Element> lastShown(const std::string& program) const;
 
-  /// Elements that read as password fields.
+  /// Of an element that reads as a password field.
+  struct Concealed {
+    bool hasParts = false;              ///< other elements lie in it
+    std::optional<double> goneAt = {};  ///< when it was found gone
+  };
+  using AllConcealed = std::unordered_map<Element, Concealed>;
   bool concealed(const Element& element) const;
-  void conceal(const Element& element);
+  void conceal(const Element& element, Concealed how);
+  AllConcealed concealedIn(const std::string& program) const;
+  std::vector<std::string> concealing() const;  ///< the programs that have any
 
   // Facts that never change, kept once they are known.
   std::optional<int32_t> pid(const std::string& program) const;
@@ -80,7 +87,7 @@ class Line {
     std::optional<std::string> address;
     std::optional<Element> focused;
     std::deque<Element> shown = {};
-    std::unordered_set<Element> concealed = {};
+    AllConcealed concealed = {};
   };
 
   Line(std::string address, std::unique_ptr<Wire> ears, double timeout);

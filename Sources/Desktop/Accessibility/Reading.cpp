@@ -133,7 +133,8 @@ class Job : public std::enable_shared_from_this<Job> {
     properties.role = roleName(it_.role, it_.states);
     // A label of a web page is the frame around its words, and often around the field that they name.
     if (it_.role == ATSPI_ROLE_LABEL && inBrowser()) properties.role = "AXGroup";
-    if (conversation_.line().concealed(it_.element)) properties.role = "AXSecureTextField";
+    properties.concealed = conversation_.line().concealed(it_.element);
+    if (properties.concealed) properties.role = "AXSecureTextField";
     if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
     if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
     it_.shown = isShown();
@@ -189,7 +190,7 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void askChildren() {
-    bool leaf = it_.role == ATSPI_ROLE_LABEL && !inBrowser();
+    bool leaf = it_.properties.concealed || (it_.role == ATSPI_ROLE_LABEL && !inBrowser());
     if (leaf) return;
     if (!LongList::mayBe(it_.role, toolkit())) return askAllChildren();
     get(Bus::childCount, [](Job& job, Code, GVariant* values) {

@@ -5,7 +5,9 @@
 #include <algorithm>
 
 #include "Base/Text/Coding.h"
+#include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Reading.h"
+#include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Properties.h"
 
 namespace Desktop {
@@ -24,7 +26,9 @@ ClipboardHolder::ClipboardHolder(std::shared_ptr<X11::Connection> connection)
   xcb_create_window(*x_, 0, window_, x_->root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0,
                     nullptr);
   if (x_->has(xcb_xfixes_id)) {
-    xcb_xfixes_select_selection_input(*x_, window_, clipboard_, XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER);
+    for (xcb_atom_t each : {clipboard_, xcb_atom_t(XCB_ATOM_PRIMARY)}) {
+      xcb_xfixes_select_selection_input(*x_, window_, each, XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER);
+    }
   }
   x_->synchronise();
   task_ = Base::Task("clipboard", [this] { run(); });
@@ -35,9 +39,43 @@ ClipboardHolder::~ClipboardHolder() {
   task_.join();
 }
 
-void ClipboardHolder::hold(std::string text, bool secret) {
+/// As the server knows it, before we are told that another program copied.
+xcb_window_t ClipboardHolder::ownerNow(xcb_atom_t selection) const {
+  const std::shared_ptr<X11::Connection> x = X11::shared();
+  const auto now = x ? X11_ASK(*x, get_selection_owner, selection) : nullptr;
+  return now ? now->owner : xcb_window_t(XCB_NONE);
+}
+
+std::optional<std::string> ClipboardHolder::note() {
+  const bool isOurs = ownerNow(clipboard_) == window_;
   Base::Monitor::Hold hold(monitor_);
-  next_ = std::make_shared<Text>(std::move(text), secret);
+  return isOurs && last_ ? last_->with.note : std::nullopt;
+}
+
+std::optional<Clipboard::Copy> ClipboardHolder::lastCopy(Clipboard::Selection of) {
+  const xcb_atom_t selection = of == Clipboard::Selection::copied ? clipboard_ : xcb_atom_t(XCB_ATOM_PRIMARY);
+  const xcb_window_t owner = ownerNow(selection);
+  if (owner == XCB_NONE || owner == window_) return std::nullopt;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const auto noted = taken_.find(selection);
+    if (noted != taken_.end() && noted->second.by == owner) return noted->second.copy;
+  }
+  const std::shared_ptr<X11::Connection> x = X11::shared();
+  return Clipboard::Copy{x ? X11::processesOf(*x, {owner}).front() : 0, Base::monotonicClock().now()};
+}
+
+void ClipboardHolder::noteTaken(const xcb_xfixes_selection_notify_event_t& event) {
+  if (event.selection == clipboard_) copies_++;
+  if (event.owner == window_) since_ = event.selection_timestamp;
+  const Clipboard::Copy copy{X11::processesOf(*x_, {event.owner}).front(), Base::monotonicClock().now()};
+  Base::Monitor::Hold hold(monitor_);
+  taken_[event.selection] = {event.owner, copy};
+}
+
+void ClipboardHolder::hold(std::string text, Clipboard::With with) {
+  Base::Monitor::Hold hold(monitor_);
+  next_ = std::make_shared<Text>(std::move(text), std::move(with));
   x_->wake();
   hold.wait([&]() HOLDING(monitor_) { return !next_ || !alive(); });
 }
@@ -53,7 +91,7 @@ void ClipboardHolder::run() {
 void ClipboardHolder::takeOver() {
   Base::Monitor::Hold hold(monitor_);
   if (!next_) return;
-  text_ = next_;
+  text_ = last_ = next_;
   xcb_set_selection_owner(*x_, window_, clipboard_, XCB_CURRENT_TIME);
   x_->synchronise();
   next_ = nullptr;
@@ -72,8 +110,7 @@ void ClipboardHolder::handle(const xcb_generic_event_t& event) {
   } else if (x_->has(xcb_xfixes_id) &&
              kind == xcb_get_extension_data(*x_, &xcb_xfixes_id)->first_event + XCB_XFIXES_SELECTION_NOTIFY) {
     auto& copied = reinterpret_cast<const xcb_xfixes_selection_notify_event_t&>(event);
-    if (copied.owner == window_) since_ = copied.selection_timestamp;
-    copies_++;
+    noteTaken(copied);
   }
 }
 
@@ -100,17 +137,19 @@ bool ClipboardHolder::put(const xcb_selection_request_event_t& request, xcb_atom
   std::vector<uint32_t> texts;
   for (std::string_view each : textKinds) texts.push_back(x_->atom(each));
   if (std::find(texts.begin(), texts.end(), kind) != texts.end()) {
+    const auto& mayHave = text_->with.mayHave;
+    if (mayHave && !mayHave(X11::processesOf(*x_, {request.requestor}).front())) return false;
     putText(request.requestor, kind == x_->atom("TEXT") ? x_->atom("UTF8_STRING") : kind, place);
     return true;
   }
   if (kind == x_->atom("TARGETS")) {
     texts.insert(texts.end(), {x_->atom("TARGETS"), x_->atom("TIMESTAMP"), x_->atom("MULTIPLE")});
-    if (text_->secret) texts.push_back(x_->atom(secretMark));
+    if (text_->with.secret) texts.push_back(x_->atom(secretMark));
     return numbers(XCB_ATOM_ATOM, texts);
   }
   if (kind == x_->atom("TIMESTAMP")) return numbers(XCB_ATOM_INTEGER, {since_});
   if (kind == x_->atom("MULTIPLE")) return putEach(request, place);
-  if (kind == x_->atom(secretMark) && text_->secret) {
+  if (kind == x_->atom(secretMark) && text_->with.secret) {
     xcb_change_property(*x_, XCB_PROP_MODE_REPLACE, request.requestor, place, kind, 8, 6, "secret");
     return true;
   }
