@@ -14,7 +14,7 @@ namespace Desktop {
 namespace {
 
 Toolkit toolkitNamed(std::string_view name) {
-  if (name == "gtk") return Toolkit::gtk3;
+  if (name == "gtk" || name == "GAIL") return Toolkit::gtk3;  // that of GTK 2 is its forerunner
   if (name == "GTK") return Toolkit::gtk4;
   if (name == "Qt") return Toolkit::qt;
   if (name == "Chromium") return Toolkit::chromium;
@@ -40,6 +40,19 @@ std::string saidOnce(const std::string& name) {
     if (Base::replaced(name.substr(0, at), "_", "") == second) return second;
   }
   return name;
+}
+
+/// Qt gives what shows beside the pointer as it was written, which may be as a page.
+std::string withoutTags(std::string text) {
+  if (!text.starts_with('<')) return text;
+  std::string plain;
+  for (size_t at = 0; at < text.size();) {
+    const size_t tag = std::min(text.find('<', at), text.size()), end = std::min(text.find('>', tag), text.size());
+    plain.append(text, at, tag - at);
+    if (!plain.empty() && plain.back() != ' ') plain += ' ';
+    at = end + 1;
+  }
+  return std::string(Base::trimmed(plain));
 }
 
 /// The reading of one element, in two rounds of questions: what it is, and then what is worth knowing of that.
@@ -143,6 +156,13 @@ class Job : public std::enable_shared_from_this<Job> {
     it_.isHiddenPage = holdsPage && toolkit() == Toolkit::gecko && !it_.states.has(ATSPI_STATE_SHOWING);
     properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);
     properties.selected = it_.states.has(ATSPI_STATE_SELECTED);
+    const bool tellsEditable = toolkit() == Toolkit::gtk3 || toolkit() == Toolkit::qt;
+    properties.readOnly =
+        statesRead_ && tellsEditable && properties.role == "AXTextField" && !it_.states.has(ATSPI_STATE_EDITABLE);
+    // Qt calls the tab in front focused, wherever the keyboard is.
+    if (it_.role == ATSPI_ROLE_PAGE_TAB && toolkit() == Toolkit::qt) {
+      properties.selected = std::exchange(properties.focused, false);
+    }
     properties.loading = it_.role == ATSPI_ROLE_DOCUMENT_WEB && it_.states.has(ATSPI_STATE_BUSY);
     if (statesRead_) properties.enabled = isEnabled(it_.states) || it_.role == ATSPI_ROLE_APPLICATION;
     // A page of GTK 3 is its own tab, and has none to be pressed where the tabs are hidden.
@@ -185,8 +205,10 @@ class Job : public std::enable_shared_from_this<Job> {
 
   void askFrame() {
     if (std::exchange(frameAsked_, true)) return;
-    ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
-        [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
+    ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN), [](Job& job, Code, GVariant* values) {
+      job.it_.properties.frame = Values::frame(values);
+      job.it_.area = Values::area(values);
+    });
   }
 
   void askChildren() {
@@ -211,6 +233,7 @@ class Job : public std::enable_shared_from_this<Job> {
     if (toolkit() == Toolkit::gtk4) name_ = saidOnce(name_);
     // GTK 3 leaves room for the shortcut behind an item's name.
     if (it_.properties.role == "AXMenuItem" || it_.properties.role == "AXMenu") name_ = Base::trimmed(name_);
+    if (toolkit() == Toolkit::qt) name_ = withoutTags(std::move(name_));
     // GTK 4 gives the name of its class where there is no other.
     bool ofClass = toolkit() == Toolkit::gtk4 && (name_.starts_with("Gtk") || name_.starts_with("Adw"));
     if (ofClass) return;
@@ -219,6 +242,9 @@ class Job : public std::enable_shared_from_this<Job> {
     if (name_.empty() && !words_.empty()) {
       name_ = std::move(words_);
       if (it_.properties.role == "AXGroup" || it_.properties.role == "AXUnknown") it_.properties.role = "AXStaticText";
+    }
+    if (it_.role == ATSPI_ROLE_LABEL && inBrowser() && !name_.empty() && it_.children.empty()) {
+      it_.properties.role = "AXStaticText";
     }
     // A pop-up button is named by what is chosen in it.
     bool chosen = it_.role == ATSPI_ROLE_COMBO_BOX && !inBrowser();
@@ -358,6 +384,7 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void labelled() {
+    if (toolkit() == Toolkit::qt) description_ = withoutTags(std::move(description_));
     const bool placeholder = toolkit() == Toolkit::qt && isField(it_.properties.role);
     (placeholder ? it_.properties.placeholder : it_.properties.description) = std::move(description_);
     if (labels_.empty()) return;

@@ -248,9 +248,24 @@ void HostSink::click(const Action::Click& click) {
   services_.input.perform({Action::Click{reach(id, *point), click.button, click.count}});
 }
 
+bool HostSink::typeChoice(const Action::SetValue& set) {
+  const std::optional<std::string> app = focusChoice(services_.reader, set.element);
+  if (!app) return false;
+  perform({Action::Type{set.value}}, *app);
+  return Base::within(services_.policy.typeInsertWait, services_.policy.typeKeyPoll,
+                      [&] { return hasChoice(services_.reader, set.element, set.value); });
+}
+
 void HostSink::setValue(const Action::SetValue& set) {
   std::optional<TypedField> field = focusTypedField(services_.reader, set.element, set.value);
-  if (!field) return plim_host::setValue(services_.reader, set.element, set.value);
+  if (!field) {
+    try {
+      return plim_host::setValue(services_.reader, set.element, set.value);
+    } catch (const ChoiceNotTaken&) {
+      if (typeChoice(set)) return;
+      throw;
+    }
+  }
   if (!field->selected) services_.input.perform({Action::Key{{"a", {"cmd"}}}});
   if (set.value.empty()) return services_.input.perform({Action::Key{{"delete", {}}}});
   perform({Action::Type{set.value}}, field->app);
@@ -357,8 +372,10 @@ void HostSink::typeInFront(const std::string& text, const std::string& app) {
     typed += static_cast<int>(Base::characters(piece));
     rest.remove_prefix(piece.size());
   }
-  // The answer tells what the text came to.
+  // The answer tells what the text came to, also when Return takes it away.
   if (keyboard.expected) awaitCaret(services_.reader, *keyboard.expected, 4 * policy.typeKeyWait);
+  const bool isIn = !keyboard.ready || (keyboard.expected && caretPlace(services_.reader) == keyboard.expected);
+  if (isIn && typed > 0) CallSteps::note({std::string(PlimCore::CallStep::landed), "ok"});
   if (isCompleted(services_.reader, before)) services_.input.press({"forwarddelete", {}});
   if (lineEnd.empty()) return;
   checkInFront(app, typed);
@@ -378,7 +395,7 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
       if (landed) continue;
       keyboard.alone = true;
       keyboard.type(run.text);
-      CallSteps::note({"keys", "sent"});
+      CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
     } else if (run.text != "\n" || !insertLineBreak(services_.reader)) {
       std::optional<std::string> mark = caret(services_.reader);
       services_.input.type(run.text);
@@ -395,7 +412,7 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
   if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
   if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
   keyboard.type(piece);
-  CallSteps::note({"keys", "sent"});
+  CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
   if (mark) settle(services_.reader, mark, services_.policy.typeKeyWait);
 }
 

@@ -69,6 +69,8 @@ class HostSink : public PlimCore::InputSink {
   PlimCore::Target reach(const std::string& element, Desktop::Point middle);
   void click(const PlimCore::Action::Click& click);
   void setValue(const PlimCore::Action::SetValue& set);
+  /// False when the pop-up button does not take it so either.
+  bool typeChoice(const PlimCore::Action::SetValue& set);
   uint32_t frontWindow();
   void awaitOtherThan(uint32_t before);
   void chooseFromMenu(const std::vector<std::string>& path);

@@ -61,7 +61,7 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
   const bool shows = reader.accessibility().reveal(live.element) == Desktop::Code::ok;
   Desktop::Properties now = reader.accessibility().read(live.element);
   if (now.code == Desktop::Code::noAnswer) {
-    throw AXFailure::refused("where " + id + " is", static_cast<int32_t>(now.code));
+    throw AXFailure::refused("where " + id + " is", now.code);
   }
   if (!shows || !now.frame || now.frame->empty()) throw AXFailure::noFrame(id);
   Desktop::Point point = shownPart(reader.accessibility(), live.element, *now.frame).center();
@@ -152,6 +152,20 @@ std::optional<TypedField> focusTypedField(AXReader& reader, const std::string& i
   return TypedField{owner.id, selectAll(reader, element)};
 }
 
+std::optional<std::string> focusChoice(AXReader& reader, const std::string& id) {
+  const Desktop::Element element = fieldFor(reader, id);
+  const Desktop::App owner = reader.owner(element);
+  requireFront(reader, owner);
+  const bool focused =
+      reader.accessibility().setFocused(element) == Desktop::Code::ok && awaitFocus(reader, owner, element);
+  return focused ? std::optional(owner.id) : std::nullopt;
+}
+
+bool hasChoice(AXReader& reader, const std::string& id, const std::string& value) {
+  const std::string now = reader.accessibility().read(fieldFor(reader, id)).value.value_or("");
+  return Base::sameIgnoringCase(now, Base::trimmed(value));
+}
+
 bool isEmpty(AXReader& reader, const std::string& id) {
   const Desktop::Element field = fieldFor(reader, id);
   return reader.accessibility().length(field).value == 0 &&
@@ -163,7 +177,10 @@ namespace {
 /// What a pop-up button offers, open or not. Toolkits hang it under a menu or list without a name.
 std::vector<Desktop::MenuItem> choicesOf(Desktop::Accessibility& accessibility, const Desktop::Element& button) {
   std::vector<Desktop::MenuItem> items = accessibility.menuItems(button).value;
-  while (items.size() == 1 && items[0].title.empty()) items = accessibility.menuItems(items[0].element).value;
+  auto hasName = [](const Desktop::MenuItem& each) { return !each.title.empty(); };
+  while (!items.empty() && std::ranges::none_of(items, hasName)) {
+    items = accessibility.menuItems(items[0].element).value;
+  }
   return items;
 }
 
@@ -183,10 +200,11 @@ void choose(AXReader& reader, const Desktop::Element& button, const std::string&
   const std::optional<std::string> before = now();
   const bool offersBefore = before && std::ranges::count(choices, *before, &Desktop::MenuItem::title) > 0;
   const bool changes = offersBefore && *before != choice->title;
-  const bool pressed = reader.perform("AXPress", choice->element, id);
+  const bool pressed = reader.perform("AXPress", choice->element, id) ||
+                       reader.accessibility().choose(button, choice - choices.begin()) == Desktop::Code::ok;
   if (!pressed || (changes && !Base::within(reader.policy().typeInsertWait, reader.policy().typeKeyPoll,
                                             [&] { return now() != before; }))) {
-    throw AXFailure(id + " takes a choice only while it is open: click it, type the choice and press return");
+    throw ChoiceNotTaken(id + " takes a choice only while it is open: click it, type the choice and press return");
   }
 }
 
@@ -197,10 +215,14 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value)
   Desktop::Accessibility& accessibility = reader.accessibility();
   if (accessibility.read(element).role == "AXPopUpButton") return choose(reader, element, id, value);
   auto must = [&](Desktop::Code code) {
-    if (code != Desktop::Code::ok) throw AXFailure::refused("setting " + id + "'s value", static_cast<int32_t>(code));
+    if (code != Desktop::Code::ok) throw AXFailure::refused("setting " + id + "'s value", code);
   };
   if (!accessibility.canSetValue(element)) {
-    must(accessibility.read(element).code);
+    const Desktop::Properties now = accessibility.read(element);
+    must(now.code);
+    if (now.readOnly) {
+      throw AXFailure(id + " is read-only: it takes no text. Look for what fills it, such as a button beside it");
+    }
     throw AXFailure::notSettable(id);
   }
   accessibility.setFocused(element);

@@ -29,8 +29,14 @@ struct Away {
 /// Missing for what is in sight, or cannot be brought there by the wheel. Scrolls it itself where its program can.
 std::optional<Away> scrolledAway(AXReader& reader, const std::string& id);
 
-/// Also for "focused", the element that has the keyboard. Of a pop-up button the value is one of its choices.
+/// Also for "focused", the element that has the keyboard. Of a pop-up button the value is one of its choices. Throws
+/// ChoiceNotTaken when it has that choice and does not take it so.
 void setValue(AXReader& reader, const std::string& id, const std::string& value);
+
+/// Gives the keyboard to a pop-up button, which then takes a choice by its letters. Gives its application; missing when
+/// it does not get the keyboard.
+std::optional<std::string> focusChoice(AXReader& reader, const std::string& id);
+bool hasChoice(AXReader& reader, const std::string& id, const std::string& value);
 
 /// A field that has the keyboard and waits for text from there.
 struct TypedField {

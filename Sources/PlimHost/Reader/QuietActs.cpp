@@ -117,7 +117,7 @@ class Behind {
   template <class T>
   static T answered(const Desktop::Reply<T>& reply) {
     if (reply.code != Desktop::Code::noAnswer) return reply.code == Desktop::Code::ok ? reply.value : T();
-    throw AXFailure::refused("about its focused element", static_cast<int32_t>(reply.code));
+    throw AXFailure::refused("about its focused element", reply.code);
   }
 
   /// How many code points the character before that place has: one sign may be made of several.

@@ -62,18 +62,6 @@ void giveTab(Action& action, PlimCore::AgentDoor door) {
   }
 }
 
-/// An application may go by its name or command. Whatever is decided about the action goes by its id.
-void settleApp(const CoreRunner& runner, Action& action) {
-  if (!runner.observer) return;
-  auto settle = [&](std::string& app) {
-    if (!PlimCore::PlimBrowser::names(app)) app = runner.observer->applicationCalled(app).value_or(app);
-  };
-  if (auto* open = std::get_if<Action::OpenApp>(&action.value)) settle(open->bundleID);
-  if (auto* focus = std::get_if<Action::FocusApp>(&action.value)) settle(focus->bundleID);
-  if (auto* quit = std::get_if<Action::QuitApp>(&action.value)) settle(quit->bundleID);
-  if (auto* open = std::get_if<Action::OpenURL>(&action.value); open && open->bundleID) settle(*open->bundleID);
-}
-
 std::optional<std::string> appFor(const Action& action, const JSON::Object& arguments) {
   if (!action.goesToFrontmost()) return std::nullopt;
   std::optional<std::string> app = ToolArguments::optionalString("app", arguments);
@@ -110,7 +98,6 @@ void checkServices(const CoreRunner& runner, Action& action) {
 
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   Wanted wanted{onDisplay(runner, ToolArguments::decode(name, call.arguments))};
-  settleApp(runner, wanted.action);
   giveTab(wanted.action, runner.door);
   checkElementsApp(runner, wanted.action, call.arguments);
   wanted.app = appFor(wanted.action, call.arguments);
@@ -156,12 +143,14 @@ struct Performed {
   std::optional<PlimCore::Glance> before = {};
   double waited = 0;
   bool behind = false;  ///< in an application that is not in front
+  bool typed = false;   ///< with keys
+  bool landed = false;  ///< all of its text went in
 };
 
-/// How many actions of the running call were done in an application behind.
-size_t behindSoFar() {
+/// How many steps of that kind the running call took so far.
+size_t soFar(std::string_view step) {
   const auto* steps = PlimCore::CallSteps::current.get();
-  return steps ? (*steps)->count(PlimCore::CallStep::behind) : 0;
+  return steps ? (*steps)->count(step) : 0;
 }
 
 /// Whether the action closes a tab, and others of its window stay.
@@ -195,14 +184,17 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .endsApp = endsApp,
                                .summary = wanted.summary};
   Performed done;
-  const size_t behind = behindSoFar();
+  using PlimCore::CallStep;
+  const size_t behind = soFar(CallStep::behind), keys = soFar(CallStep::keys), landed = soFar(CallStep::landed);
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
     if (runner.observer && after != PlimCore::ScreenWait::Kind::otherAgent) done.before = wanted.look(*runner.observer);
     return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
   });
   done.admission = std::move(turn.answer.admission);
   done.waited = turn.waited;
-  done.behind = behindSoFar() > behind;
+  done.behind = soFar(CallStep::behind) > behind;
+  done.typed = soFar(CallStep::keys) > keys;
+  done.landed = soFar(CallStep::landed) > landed;
   return done;
 }
 
@@ -232,7 +224,9 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
                                .app = wanted.workplace,
                                .before = done.before,
                                .replaced = wanted.replaced,
-                               .behind = done.behind});
+                               .behind = done.behind,
+                               .typed = done.typed,
+                               .landed = done.landed});
   const JSON* after = result.structured["after"];
   if (started && after && after->textAt("bundle_id") == started) runner.starts.shown(*started);
   noteForTrails(runner, call, wanted.action, wanted.workplace, done.before, result);

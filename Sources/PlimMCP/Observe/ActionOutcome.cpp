@@ -97,7 +97,8 @@ std::optional<std::string> emptyAfter(const std::string& typed, const std::optio
 }
 
 JSON json(const PlimCore::AXFocus& focus, const CoreRunner& runner) {
-  JSON::Object json = {{"app", focus.app}, {"windows", focus.windows}};
+  JSON::Object json = {{"app", focus.app}};
+  if (focus.windows > 0) json["windows"] = focus.windows;  // none were told
   if (focus.bundleID) json["bundle_id"] = *focus.bundleID;
   if (focus.window) {
     json["window"] = runner.filter.hide(*focus.window, PlimCore::TextSource::element("AXWindow", focus.place()));
@@ -132,7 +133,8 @@ class Outcome {
   }
 
   ToolResult answer() {
-    answer_ = {{"ok", true}, {"via", inBrowser_ ? "cdp" : wayOf(done_.action)}};
+    const std::string_view way = done_.typed ? "keyboard" : wayOf(done_.action);
+    answer_ = {{"ok", true}, {"via", inBrowser_ ? "cdp" : way}};
     if (runner_.observer) {
       if (done_.behind) {
         answer_["via"] = "ax_behind";
@@ -233,6 +235,7 @@ class Outcome {
           "Do not type it again before you know that it is wrong";
       return std::nullopt;
     }
+    if (done_.landed) return std::nullopt;
     if (std::optional<std::string> note = unchecked(type->text, focus->element)) answer_["check"] = *note;
     return std::nullopt;
   }
@@ -294,11 +297,10 @@ class Outcome {
   }
 
   void addOutline() {
-    const bool isTyped = done_.action.as<Action::Type>() || done_.action.as<Action::Key>();
     ActionOutline{.observe = call_.arguments.find("observe"),
                   .element = firstElement(),
                   .opens = opens(done_.action),
-                  .isTyped = isTyped,
+                  .toFrontmost = done_.action.goesToFrontmost(),
                   .app = appToRead(),
                   .in = inBrowser_ ? std::optional(tab()) : workplace()}
         .add(answer_, runner_);

@@ -17,6 +17,8 @@ struct DoneAction {
   std::optional<PlimCore::Glance> before = {};
   std::optional<std::string> replaced = {};  ///< the value in whose place a new one was set
   bool behind = false;                       ///< it was done in an application that is not in front
+  bool typed = false;                        ///< keys were sent for it
+  bool landed = false;                       ///< its whole text was seen to go in
 };
 
 /// The answer to it.

@@ -131,6 +131,8 @@ TEST_F(Outline, SaysNothingTwice) {
   e12 AXButton "Add"
  e15 AXTextField "Amount" = "2")");
   EXPECT_EQ(write(page, OutlineView::text), "Chairs\n• Home\nDelivery takes 3 days.\nOak\nAdd\nAmount: 2");
+  const AXNode captionBehind = numbered(node("AXGroup", "", {node("AXTextField", "Mail"), text("Mail"), text("Next")}));
+  EXPECT_EQ(write(captionBehind), "e1 AXTextField \"Mail\"\ne3 AXStaticText \"Next\"");
 }
 
 TEST_F(Outline, LeavesOutTheEmptyCellsOfASheet) {

@@ -284,10 +284,8 @@ TEST_F(HostSinkTest, FillsAFormInFirefox) {
     sink.perform({Action::SetValue{field, each.text}});
     EXPECT_TRUE(eventually([&] { return value(field) == each.text; })) << each.label << ": " << value(field);
   }
-  EXPECT_THAT(failure([&] {
-                sink.perform({Action::SetValue{land, "Korea"}});
-              }),
-              testing::HasSubstr("click it, type the choice and press return"));
+  sink.perform({Action::SetValue{land, "korea"}});
+  EXPECT_EQ(value(land), "Korea");
 }
 
 TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {

@@ -1,5 +1,6 @@
 #include "PlimMCP/Observe/ActionOutcome.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -102,6 +103,18 @@ TEST_F(ActionOutcome, LooksForNoTextInFrontWhenItWentBehind) {
               HasSubstr(R"(["type via ax_behind","type via ax_behind","type via ax_behind"])"));
 }
 
+TEST_F(ActionOutcome, SaysWhenAValueWasTyped) {
+  EXPECT_THAT(fake.say("set_value", R"({"element":"focused","value":"a"})"), HasSubstr(R"("via":"ax")"));
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"keys", "sent", {}, {}}); };
+  EXPECT_THAT(fake.say("set_value", R"({"element":"focused","value":"a"})"), HasSubstr(R"("via":"keyboard")"));
+}
+
+TEST_F(ActionOutcome, DoubtsNoTextThatWasSeenToGoInBeforeReturn) {
+  focus("");
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"landed", "ok", {}, {}}); };
+  EXPECT_THAT(type("hello\n"), testing::Not(HasSubstr("check")));
+}
+
 TEST_F(ActionOutcome, SaysThatNothingChangedOnlyOfWhatItSaw) {
   fake.observer.onGlance = [](const auto&) {
     return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};
@@ -202,6 +215,23 @@ TEST_F(ActionOutcome, TellsOnlyWhatTheAgentDoesNotKnow) {
   EXPECT_TRUE(fake.call("click", R"({"element":"s1.e6"})").structured["outline"]) << "it is as before, but not since";
   for (const char* again : {"app", "bundle_id", "since", "note", "ids", "truncated"})
     EXPECT_FALSE(clicked[again]) << again;
+}
+
+TEST_F(ActionOutcome, TellsChangesAlsoWhenTheAgentLookedInAnotherView) {
+  const auto show = [&](std::string id, std::string text) {
+    std::vector<PlimCore::AXNode> elements = {element(5, "AXStaticText", std::move(text))};
+    for (int64_t i = 6; i < 20; i++) elements.push_back(element(i, "AXButton", "Key " + std::to_string(i)));
+    fake.observer.snapshot = window(std::move(id), "org.editor", std::move(elements));
+  };
+  for (const char* view : {"controls", "text"}) {
+    show("s1", "0 found");
+    fake.call("observe", fmt::format(R"({{"view":"{}"}})", view));
+    show("s2", "3 found");
+    const JSON clicked = fake.call("click", R"({"element":"s1.e6"})").structured;
+    ASSERT_TRUE(clicked["changes"]) << view << clicked.encoded();
+    EXPECT_THAT(*clicked["changes"]->string(), HasSubstr("+  e5 AXStaticText \"3 found\"")) << view;
+    EXPECT_THAT(*clicked["changes"]->string(), testing::Not(HasSubstr("Key 19"))) << view;
+  }
 }
 
 TEST_F(ActionOutcome, SaysThatAProgramIsStillStarting) {
