@@ -66,8 +66,10 @@ class BusAccessibility : public Accessibility {
     bool mayBeHidden = false;
     Focus focus = talk(Focus{.code = Code::gone}, [&](Conversation& with) {
       Focus found = Lookup::focus(with, application);
-      if (found.element && Concealing::isInside(with, found.element->element)) {
-        found.element->properties = Lookup::read(with, found.element->element, Detail::full).properties;
+      if (found.element && !found.element->properties.concealed) {
+        const Element its = found.element->element;
+        Concealing::follow(with, its);
+        if (with.line().concealed(its)) found.element->properties = Lookup::read(with, its, Detail::full).properties;
       }
       Places places(with, windows_);
       for (std::optional<Focus::Part>* part : {&found.window, &found.element}) {
@@ -91,8 +93,8 @@ class BusAccessibility : public Accessibility {
       return true;
     });
   }
-  bool conceals(int32_t pid, double since) override {
-    return talk(false, [&](Conversation& with) { return Concealing::hasIn(with, pid, since); });
+  bool concealed(int32_t pid, double at) override {
+    return talk(false, [&](Conversation& with) { return Concealing::hadIn(with, pid, at); });
   }
   bool isActing(const Element& window) override {
     return talk(false, [&](Conversation& with) { return Desktop::isActing(with, window); });
@@ -115,7 +117,7 @@ class BusAccessibility : public Accessibility {
     return talk(all, [&](Conversation& with) {
       for (size_t i = 0; i < elements.size(); i++) {
         if (!elements[i]) continue;
-        Concealing::isInside(with, elements[i]);
+        Concealing::follow(with, elements[i]);
         Desktop::read(with, elements[i], Detail::full,
                       [&all, i](Reading& reading) { all[i] = std::move(reading.properties); });
       }
@@ -133,7 +135,7 @@ class BusAccessibility : public Accessibility {
       std::vector<Root> roots;
       Places places(with, windows_);
       for (const Element& each : from) {
-        Concealing::isInside(with, each);
+        Concealing::follow(with, each);
         roots.push_back({each, places.groundOf(each)});
       }
       Turns::Turn turn(turns_);
@@ -160,7 +162,8 @@ class BusAccessibility : public Accessibility {
       Turns::Turn turn(turns_);
       with.onSlow([&] { turn.giveAway(); });
       Matches found = searchNames(with, from, text, most, seconds);
-      std::erase_if(found.elements, [&](const Element& each) { return Concealing::isInside(with, each); });
+      for (const Element& each : found.elements) Concealing::follow(with, each);
+      std::erase_if(found.elements, [&](const Element& each) { return with.line().isPart(each); });
       return found;
     });
   }

@@ -151,8 +151,9 @@ class Accessibility {
   /// From now on the element reads as a password field, whatever its program calls it, with the whole text that it is a
   /// part of.
   virtual void conceal(const Element& /*element*/) {}
-  /// Whether the program had something concealed at that time or later, on the monotonic clock.
-  virtual bool conceals(int32_t /*pid*/, double /*since*/) { return false; }
+  /// Whether the program had something concealed at that time, on the monotonic clock. What is gone counts until this
+  /// was asked.
+  virtual bool concealed(int32_t /*pid*/, double /*at*/) { return false; }
   /// As many properties as elements, in their order.
   virtual std::vector<Properties> read(const std::vector<Element>& elements) = 0;
   Properties read(const Element& element);

@@ -1,11 +1,14 @@
 #include "Desktop/Accessibility/Concealing.h"
 
 #include <atspi/atspi-constants.h>
+#include <gio/gio.h>
 
 #include <algorithm>
 
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Lookup.h"
+#include "Desktop/Accessibility/Names.h"
+#include "Desktop/Accessibility/Values.h"
 
 namespace Desktop::Concealing {
 namespace {
@@ -19,6 +22,13 @@ void eachAround(Conversation& conversation, Element element, Work work) {
     if (!parent || !*parent || *parent == element || !work(*parent)) return;
     element = *parent;
   }
+}
+
+std::vector<Element> childrenOf(Conversation& conversation, const Element& element) {
+  std::vector<Element> all;
+  conversation.ask(element, Bus::getChildren, nullptr, [&](Code, GVariant* values) { all = Values::elements(values); });
+  conversation.finish();
+  return all;
 }
 
 bool isDocument(uint32_t role) {
@@ -40,36 +50,43 @@ void conceal(Conversation& conversation, const Element& element) {
   });
   if (whole) line.conceal(*whole, {.hasParts = true});
   const bool isEntry = its.role == ATSPI_ROLE_ENTRY || its.role == ATSPI_ROLE_PASSWORD_TEXT;
-  line.conceal(element, {.hasParts = !isEntry && !Lookup::children(conversation, element).value.empty()});
+  Line::Concealed how{.hasParts = !isEntry && !childrenOf(conversation, element).empty()};
+  if (const std::optional<Element> parent = Lookup::parent(conversation, element).value) {
+    const std::vector<Element> all = childrenOf(conversation, *parent);
+    const auto at = std::ranges::find(all, element);
+    if (at != all.end()) how.place = {*parent, at - all.begin()};
+  }
+  line.conceal(element, std::move(how));
 }
 
-bool isInside(Conversation& conversation, const Element& element) {
+void follow(Conversation& conversation, const Element& element) {
   Line& line = conversation.line();
   const Line::AllConcealed all = line.concealedIn(element.program());
+  if (all.empty() || line.concealed(element)) return;
   const auto hasParts = [](const auto& each) { return each.second.hasParts && !each.second.goneAt; };
-  if (std::ranges::none_of(all, hasParts)) return false;
-  bool found = false;
+  const bool isDeep = std::ranges::any_of(all, hasParts);
+  bool isPart = false;
   eachAround(conversation, element, [&](const Element& around) {
-    found = line.concealed(around);
-    return !found;
+    const auto isHere = [&](const auto& each) { return each.second.place && each.second.place->first == around; };
+    if (std::ranges::any_of(all, isHere)) line.noteChildren(around, childrenOf(conversation, around));
+    isPart = line.concealed(around);
+    return isDeep && !isPart;
   });
-  if (found) line.conceal(element, {});
-  return found;
+  if (isPart) line.conceal(element, {.isPart = true});
 }
 
-bool hasIn(Conversation& conversation, int32_t pid, double since) {
+bool hadIn(Conversation& conversation, int32_t pid, double at) {
   Line& line = conversation.line();
-  bool has = false;
+  bool had = false;
   for (const std::string& program : line.concealing()) {
-    for (auto& [element, its] : line.concealedIn(program)) {
+    for (const auto& [element, its] : line.concealedIn(program)) {
       if (Lookup::pidOf(conversation, element) != pid) break;
-      has |= !its.goneAt || *its.goneAt > since;
-      const bool isGone =
-          !its.goneAt && Lookup::read(conversation, element, Detail::glance).properties.code == Code::gone;
-      if (isGone) line.conceal(element, {its.hasParts, Base::monotonicClock().now()});
+      had |= its.since <= at && (!its.goneAt || *its.goneAt > at);
+      if (its.goneAt) continue;
+      if (Lookup::read(conversation, element, Detail::glance).properties.code == Code::gone) line.noteGone(element);
     }
   }
-  return has;
+  return had;
 }
 
 }  // namespace Desktop::Concealing

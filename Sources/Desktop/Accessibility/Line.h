@@ -54,14 +54,22 @@ class Line {
   /// What last said that it shows, and did not hide since; the newest first.
   std::vector<Element> lastShown(const std::string& program) const;
 
-  /// Of an element that reads as a password field.
+  /// An element that reads as a password field. Times are of the monotonic clock.
   struct Concealed {
-    bool hasParts = false;              ///< other elements lie in it
+    double since = 0;
     std::optional<double> goneAt = {};  ///< when it was found gone
+    /// Where it lies. A program may make the element anew, as when a password is shown.
+    std::optional<std::pair<Element, size_t>> place = {};
+    bool isPart = false;    ///< of a text that is concealed, so that its name tells of it too
+    bool hasParts = false;  ///< other elements lie in it
   };
   using AllConcealed = std::unordered_map<Element, Concealed>;
   bool concealed(const Element& element) const;
+  bool isPart(const Element& concealed) const;
   void conceal(const Element& element, Concealed how);
+  /// To be told what lies in an element: what was made anew in place of a concealed one is concealed too.
+  void noteChildren(const Element& parent, const std::vector<Element>& children);
+  void noteGone(const Element& concealed);
   AllConcealed concealedIn(const std::string& program) const;
   std::vector<std::string> concealing() const;  ///< the programs that have any
 

@@ -100,6 +100,10 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void finish() {
+    if (it_.properties.concealed && conversation_.line().isPart(it_.element)) {
+      Properties& properties = it_.properties;
+      for (std::string* each : {&properties.title, &properties.description, &properties.placeholder}) each->clear();
+    }
     if (auto done = std::exchange(done_, nullptr)) done(it_);
   }
 
@@ -225,8 +229,10 @@ class Job : public std::enable_shared_from_this<Job> {
     });
   }
   void askAllChildren() {
-    ask(Bus::getChildren, nullptr,
-        [](Job& job, Code, GVariant* values) { job.it_.children = Values::elements(values); });
+    ask(Bus::getChildren, nullptr, [](Job& job, Code, GVariant* values) {
+      job.it_.children = Values::elements(values);
+      job.conversation_.line().noteChildren(job.it_.element, job.it_.children);
+    });
   }
 
   void useName() {

@@ -31,6 +31,7 @@ ClipboardHolder::ClipboardHolder(std::shared_ptr<X11::Connection> connection)
     }
   }
   x_->synchronise();
+  for (xcb_atom_t each : {clipboard_, xcb_atom_t(XCB_ATOM_PRIMARY)}) noteTaken(each, ownerNow(each));
   task_ = Base::Task("clipboard", [this] { run(); });
 }
 
@@ -39,38 +40,44 @@ ClipboardHolder::~ClipboardHolder() {
   task_.join();
 }
 
-/// As the server knows it, before we are told that another program copied.
 xcb_window_t ClipboardHolder::ownerNow(xcb_atom_t selection) const {
-  const std::shared_ptr<X11::Connection> x = X11::shared();
-  const auto now = x ? X11_ASK(*x, get_selection_owner, selection) : nullptr;
+  const auto now = X11_ASK(*x_, get_selection_owner, selection);
   return now ? now->owner : xcb_window_t(XCB_NONE);
 }
 
-std::optional<std::string> ClipboardHolder::note() {
-  const bool isOurs = ownerNow(clipboard_) == window_;
+/// Waits until all that was copied before is noted: what the server tells this window comes in order.
+void ClipboardHolder::catchUp() {
+  constexpr double patience = 1;
+  const std::shared_ptr<X11::Connection> x = X11::shared();
+  if (!x) return;
   Base::Monitor::Hold hold(monitor_);
-  return isOurs && last_ ? last_->with.note : std::nullopt;
+  const uint32_t mine = ++asked_;
+  xcb_client_message_event_t question = {
+      .response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = window_, .type = clipboard_, .data = {}};
+  question.data.data32[0] = mine;
+  xcb_send_event(*x, false, window_, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&question));
+  xcb_flush(*x);
+  const Base::Clock& clock = Base::monotonicClock();
+  hold.wait(clock, clock.now() + patience, [&]() HOLDING(monitor_) { return heard_ >= mine; });
+}
+
+std::optional<std::string> ClipboardHolder::note() {
+  catchUp();
+  Base::Monitor::Hold hold(monitor_);
+  return last_ && taken_[clipboard_].by == window_ ? last_->with.note : std::nullopt;
 }
 
 std::optional<Clipboard::Copy> ClipboardHolder::lastCopy(Clipboard::Selection of) {
-  const xcb_atom_t selection = of == Clipboard::Selection::copied ? clipboard_ : xcb_atom_t(XCB_ATOM_PRIMARY);
-  const xcb_window_t owner = ownerNow(selection);
-  if (owner == XCB_NONE || owner == window_) return std::nullopt;
-  {
-    Base::Monitor::Hold hold(monitor_);
-    const auto noted = taken_.find(selection);
-    if (noted != taken_.end() && noted->second.by == owner) return noted->second.copy;
-  }
-  const std::shared_ptr<X11::Connection> x = X11::shared();
-  return Clipboard::Copy{x ? X11::processesOf(*x, {owner}).front() : 0, Base::monotonicClock().now()};
+  catchUp();
+  Base::Monitor::Hold hold(monitor_);
+  const Taken& taken = taken_[of == Clipboard::Selection::copied ? clipboard_ : xcb_atom_t(XCB_ATOM_PRIMARY)];
+  return taken.by == XCB_NONE || taken.by == window_ ? std::nullopt : std::optional(taken.copy);
 }
 
-void ClipboardHolder::noteTaken(const xcb_xfixes_selection_notify_event_t& event) {
-  if (event.selection == clipboard_) copies_++;
-  if (event.owner == window_) since_ = event.selection_timestamp;
-  const Clipboard::Copy copy{X11::processesOf(*x_, {event.owner}).front(), Base::monotonicClock().now()};
+void ClipboardHolder::noteTaken(xcb_atom_t selection, xcb_window_t owner) {
+  const Clipboard::Copy copy{X11::processesOf(*x_, {owner}).front(), Base::monotonicClock().now()};
   Base::Monitor::Hold hold(monitor_);
-  taken_[event.selection] = {event.owner, copy};
+  taken_[selection] = {owner, copy};
 }
 
 void ClipboardHolder::hold(std::string text, Clipboard::With with) {
@@ -102,15 +109,21 @@ void ClipboardHolder::handle(const xcb_generic_event_t& event) {
   int kind = event.response_type & 0x7f;
   if (kind == XCB_SELECTION_REQUEST) return answer(reinterpret_cast<const xcb_selection_request_event_t&>(event));
   if (kind == XCB_PROPERTY_NOTIFY) return sendNext(reinterpret_cast<const xcb_property_notify_event_t&>(event));
-  if (kind == XCB_SELECTION_CLEAR) {
-    text_ = nullptr;
+  if (kind == XCB_CLIENT_MESSAGE) {
+    Base::Monitor::Hold hold(monitor_);
+    heard_ = reinterpret_cast<const xcb_client_message_event_t&>(event).data.data32[0];
+    hold.changed();
+  } else if (kind == XCB_SELECTION_CLEAR) {
+    if (ownerNow(clipboard_) != window_) text_ = nullptr;  // it may be ours again
   } else if (kind == XCB_DESTROY_NOTIFY) {
     xcb_window_t gone = reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window;
     std::erase_if(transfers_, [&](const Transfer& each) { return each.window == gone; });
   } else if (x_->has(xcb_xfixes_id) &&
              kind == xcb_get_extension_data(*x_, &xcb_xfixes_id)->first_event + XCB_XFIXES_SELECTION_NOTIFY) {
     auto& copied = reinterpret_cast<const xcb_xfixes_selection_notify_event_t&>(event);
-    noteTaken(copied);
+    if (copied.selection == clipboard_) copies_++;
+    if (copied.owner == window_) since_ = copied.selection_timestamp;
+    noteTaken(copied.selection, copied.owner);
   }
 }
 

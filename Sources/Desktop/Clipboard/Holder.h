@@ -1,7 +1,5 @@
 #pragma once
 
-#include <xcb/xfixes.h>
-
 #include <atomic>
 #include <list>
 #include <map>
@@ -45,8 +43,9 @@ class ClipboardHolder {
   void run();
   void takeOver();
   void handle(const xcb_generic_event_t& event);
-  void noteTaken(const xcb_xfixes_selection_notify_event_t& event);
+  void noteTaken(xcb_atom_t selection, xcb_window_t owner);
   xcb_window_t ownerNow(xcb_atom_t selection) const;
+  void catchUp();
   void answer(const xcb_selection_request_event_t& request);
   bool put(const xcb_selection_request_event_t& request, xcb_atom_t kind, xcb_atom_t place);
   bool putEach(const xcb_selection_request_event_t& request, xcb_atom_t place);
@@ -65,7 +64,8 @@ class ClipboardHolder {
     xcb_window_t by = XCB_NONE;
     Clipboard::Copy copy;
   };
-  std::map<xcb_atom_t, Taken> taken_ GUARDED_BY(monitor_);  // by selection, as it was last noted
+  std::map<xcb_atom_t, Taken> taken_ GUARDED_BY(monitor_);                    // by selection
+  uint32_t asked_ GUARDED_BY(monitor_) = 0, heard_ GUARDED_BY(monitor_) = 0;  // of `catchUp`
 
   std::shared_ptr<const Text> text_;  // of the thread alone, as all below
   xcb_timestamp_t since_ = 0;

@@ -219,12 +219,8 @@ Target HostSink::pointFor(const Target& target) {
 
 /// What is selected in a field could be dragged to where it shows.
 void HostSink::refuseHidden(const Target& from) {
-  AXReader& reader = services_.reader;
-  const Desktop::Point point{from.point()->x, from.point()->y};
-  const auto window = ScreenOwner(services_.windows, services_.apps).window(point);
-  const auto application = window ? reader.accessibility().application(window->pid) : std::nullopt;
-  const auto there = application ? reader.accessibility().at(*application, point).value : std::nullopt;
-  if (there && reader.accessibility().read(*there).concealed) {
+  const std::optional<Desktop::Element> there = elementAt(*from.point());
+  if (there && services_.reader.accessibility().read(*there).concealed) {
     throw ActionFailed("what that field holds is not for agents, so nothing is dragged from it");
   }
 }
@@ -454,10 +450,26 @@ bool HostSink::pastesHidden(const Action& action) {
   return isHidden(Selection::copied) || (pastesSelected && isHidden(Selection::selected));
 }
 
-/// The field into which the action writes, or could paste.
-std::optional<Desktop::Element> HostSink::fieldOf(const Action& action, const std::optional<std::string>& app) {
+/// The field into which the action writes, or could paste: that with the keyboard, which another may get by the action.
+std::vector<Desktop::Element> HostSink::fieldsOf(const Action& action, const std::optional<std::string>& app) {
+  std::vector<Desktop::Element> fields;
+  const auto add = [&](std::optional<Desktop::Element> field) {
+    if (field) fields.push_back(*std::move(field));
+  };
   const Action::SetValue* set = action.as<Action::SetValue>();
-  return set ? services_.reader.element(set->element) : focusedElement(services_.reader, app);
+  if (!set) add(focusedElement(services_.reader, app));
+  if (set) add(services_.reader.element(set->element));
+  for (const Target* target : action.targets()) {
+    add(target->element() ? services_.reader.element(target->element()->id) : elementAt(*target->point()));
+  }
+  return fields;
+}
+
+std::optional<Desktop::Element> HostSink::elementAt(Target::Point at) {
+  Desktop::Accessibility& accessibility = services_.reader.accessibility();
+  const auto window = ScreenOwner(services_.windows, services_.apps).window({at.x, at.y});
+  const auto application = window ? accessibility.application(window->pid) : std::nullopt;
+  return application ? accessibility.at(*application, {at.x, at.y}).value : std::nullopt;
 }
 
 bool HostSink::showsNothing(const Action& action, const std::optional<std::string>& app) {
@@ -465,9 +477,8 @@ bool HostSink::showsNothing(const Action& action, const std::optional<std::strin
     if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) {
       return services_.browser && services_.browser->isPassword(pageField(action), PlimCore::PlimBrowser::tab(app));
     }
-    const std::optional<Desktop::Element> field = fieldOf(action, app);
-    const Desktop::Properties its = field ? services_.reader.accessibility().read(*field) : Desktop::Properties();
-    return its.role == "AXSecureTextField" && !its.concealed;
+    const std::vector<Desktop::Properties> its = services_.reader.accessibility().read(fieldsOf(action, app));
+    return !its.empty() && its.front().role == "AXSecureTextField" && !its.front().concealed;
   } catch (const PlimCore::AgentError&) {
     return false;
   }
@@ -479,7 +490,7 @@ void HostSink::conceal(const Action& action, const std::optional<std::string>& a
       if (services_.browser) services_.browser->conceal(pageField(action), PlimCore::PlimBrowser::tab(app));
       return;
     }
-    if (const auto field = fieldOf(action, app)) services_.reader.accessibility().conceal(*field);
+    for (const Desktop::Element& each : fieldsOf(action, app)) services_.reader.accessibility().conceal(each);
   } catch (const PlimCore::AgentError&) {
     // Whoever writes there learns that it is gone.
   }

@@ -60,7 +60,8 @@ class HostSink : public PlimCore::InputSink {
  private:
   using Selection = Desktop::Clipboard::Selection;
   bool isHidden(Selection which);
-  std::optional<Desktop::Element> fieldOf(const PlimCore::Action& action, const std::optional<std::string>& app);
+  std::vector<Desktop::Element> fieldsOf(const PlimCore::Action& action, const std::optional<std::string>& app);
+  std::optional<Desktop::Element> elementAt(PlimCore::Target::Point at);
   void refuseHidden(const PlimCore::Target& from);
   void requireDisplay(const PlimCore::Action& action);
   void inBrowser(const PlimCore::Action& action, const std::optional<std::string>& app);

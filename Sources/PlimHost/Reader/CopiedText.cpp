@@ -37,7 +37,7 @@ bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Selection which) 
     if (const auto written = clipboard.note()) return PlimCore::SecretRef::any(*written);
   }
   const std::optional<Desktop::Clipboard::Copy> copy = clipboard.lastCopy(which);
-  return copy && reader.accessibility().conceals(copy->pid, copy->at);
+  return copy && reader.accessibility().concealed(copy->pid, copy->at);
 }
 
 }  // namespace plim_host::CopiedText

@@ -270,7 +270,9 @@ TEST_F(HostSinkTest, FillsAFormInFirefox) {
   Base::writeFile(page,
                   "<title>Form</title><input aria-label=Name value=old><textarea aria-label=Letter></textarea>"
                   "<input type=number aria-label=Pieces value=1>"
-                  "<select aria-label=Land><option>Austria<option>Korea</select>");
+                  "<select aria-label=Land><option>Austria<option>Korea</select>"
+                  "<input type=password id=p aria-label=Pass value=482913><button onclick=\"p.type='text';"
+                  "document.title='Shown'\">Show</button>");
   TestApp browser("firefox-esr", {"--no-remote", "--profile", profile, "file://" + page.string()});
   browser.window("Form");
   bringToFront(browser);
@@ -286,6 +288,14 @@ TEST_F(HostSinkTest, FillsAFormInFirefox) {
   }
   sink.perform({Action::SetValue{land, "korea"}});
   EXPECT_EQ(value(land), "Korea");
+
+  // A password that is shown is another element to the browser, and stays concealed.
+  accessibility->conceal(reader.live(id(browser, "AXSecureTextField", "Pass"), AXReader::Place::any).element);
+  sink.perform({Action::Click{element(id(browser, "AXButton", "Show"))}});
+  browser.window("Shown");
+  const std::string shown = outline(read(browser));
+  EXPECT_NE(shown.find("AXSecureTextField \"Pass\" filled"), std::string::npos) << shown;
+  EXPECT_EQ(shown.find("482913"), std::string::npos) << shown;
 }
 
 TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
