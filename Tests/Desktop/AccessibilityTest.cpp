@@ -274,6 +274,7 @@ TEST_F(AccessibilityTest, GivesFramesThatThePointerHits) {
   Case cases[] = {{qt("1"), "AXTextArea", "Notes", isFocused},
                   {qt("1.25"), "AXCheckBox", "Tick", isTicked},
                   {qt("2"), "AXSecureTextField", "Password", isFocused},
+                  {qt("1.1458"), "AXTextArea", "Notes", isFocused},
                   {gtk("gnome-calculator", "1"), "AXStaticText", "7", isSeven},
                   {gtk("gnome-calculator", "2"), "AXStaticText", "7", isSeven},
                   {TestApp("zenity", {"--entry", "--entry-text=Two"}, {{"GDK_SCALE", "2"}}), "AXButton", "OK", isGone}};

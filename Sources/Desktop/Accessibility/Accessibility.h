@@ -177,6 +177,8 @@ class Accessibility {
   virtual std::vector<std::string> actions(const Element& element) = 0;
   /// `ok` also when the program took the action and is still busy with it, as with a dialog that it brought up.
   virtual Code perform(const Element& element, std::string_view action) = 0;
+  /// Whether a press may go unheard by the program, as those of some boxes to tick, while a click does not.
+  virtual bool mayGoUnheard(const Element& element) = 0;
   /// Makes one of what a pop-up button offers its choice, counted from 0, where the choices themselves take no press.
   virtual Code choose(const Element& button, size_t choice) = 0;
   virtual Code setFocused(const Element& element) = 0;

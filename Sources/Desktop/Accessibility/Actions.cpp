@@ -93,6 +93,14 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
   return code;
 }
 
+bool mayGoUnheard(Conversation& conversation, const Element& element) {
+  const auto [properties, names] = actsOf(conversation, element);
+  const bool isBox = properties.role == "AXCheckBox" || properties.role == "AXRadioButton";
+  const bool isCell = properties.role == "AXCell" && std::ranges::count(names, "toggle") > 0;
+  if (!isBox && !isCell) return false;
+  return toolkitOf(conversation, element) == (isBox ? Toolkit::qt : Toolkit::gtk3);
+}
+
 namespace {
 
 /// Elsewhere than in browsers and Qt, what is out of sight has no place, and what is in sight does not always say so.

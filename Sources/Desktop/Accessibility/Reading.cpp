@@ -134,6 +134,14 @@ class Job : public std::enable_shared_from_this<Job> {
   /// Qt tells where the rows of a list are that are scrolled out of sight, but not that they show.
   bool mayBeScrolledAway() const { return toolkit() == Toolkit::qt && oneOf(it_.properties.role, {"AXRow", "AXCell"}); }
 
+  /// In programs of GTK 3 the boxes between a window and a page in it say nothing of themselves. What is hidden there
+  /// has no place.
+  bool mayHoldPage() const {
+    const std::optional<Toolkit> known = conversation_.line().toolkit(it_.element.program());
+    const bool isBox = it_.role == ATSPI_ROLE_FILLER || it_.role == ATSPI_ROLE_SCROLL_PANE;
+    return isBox && !it_.states.has(ATSPI_STATE_VISIBLE) && known.value_or(Toolkit::gtk3) == Toolkit::gtk3;
+  }
+
   Toolkit toolkit() const { return conversation_.line().toolkit(it_.element.program()).value_or(Toolkit::other); }
 
   /// Closed menus keep their contents in the tree, and say so in different ways.
@@ -161,8 +169,8 @@ class Job : public std::enable_shared_from_this<Job> {
     properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);
     properties.selected = it_.states.has(ATSPI_STATE_SELECTED);
     const bool tellsEditable = toolkit() == Toolkit::gtk3 || toolkit() == Toolkit::qt;
-    properties.readOnly =
-        statesRead_ && tellsEditable && properties.role == "AXTextField" && !it_.states.has(ATSPI_STATE_EDITABLE);
+    properties.readOnly = statesRead_ && tellsEditable && properties.role == "AXTextField" &&
+                          (!it_.states.has(ATSPI_STATE_EDITABLE) || it_.states.has(ATSPI_STATE_READ_ONLY));
     // Qt calls the tab in front focused, wherever the keyboard is.
     if (it_.role == ATSPI_ROLE_PAGE_TAB && toolkit() == Toolkit::qt) {
       properties.selected = std::exchange(properties.focused, false);
@@ -177,6 +185,20 @@ class Job : public std::enable_shared_from_this<Job> {
       properties.selected = false;
     }
     if (!it_.shown && detail_ != Detail::full && mayBeScrolledAway()) return askFrame();
+    if (!it_.shown && detail_ != Detail::full && mayHoldPage()) {
+      next_ = &Job::takeWhatHasAPlace;
+      return askFrame();
+    }
+    askDetails();
+  }
+
+  void takeWhatHasAPlace() {
+    it_.shown = it_.properties.frame.has_value();
+    askDetails();
+  }
+
+  void askDetails() {
+    Properties& properties = it_.properties;
     if (detail_ == Detail::glance || (!it_.shown && detail_ != Detail::full)) return;
     if (!commonAsked_) askCommon();
     if (detail_ != Detail::full) askChildren();
@@ -218,6 +240,13 @@ class Job : public std::enable_shared_from_this<Job> {
   void askChildren() {
     bool leaf = it_.properties.concealed || (it_.role == ATSPI_ROLE_LABEL && !inBrowser());
     if (leaf) return;
+    // What holds a page of another process lists no children, and has one.
+    if (mayHoldPage()) {
+      ask(Bus::getChildAtIndex, g_variant_new("(i)", 0), [](Job& job, Code, GVariant* values) {
+        auto page = Values::element(values);
+        if (page && job.it_.children.empty()) job.it_.children.push_back(std::move(*page));
+      });
+    }
     if (!LongList::mayBe(it_.role, toolkit())) return askAllChildren();
     get(Bus::childCount, [](Job& job, Code, GVariant* values) {
       const int64_t count = Values::number(values).value_or(0);
@@ -230,7 +259,7 @@ class Job : public std::enable_shared_from_this<Job> {
   }
   void askAllChildren() {
     ask(Bus::getChildren, nullptr, [](Job& job, Code, GVariant* values) {
-      job.it_.children = Values::elements(values);
+      if (auto all = Values::elements(values); !all.empty()) job.it_.children = std::move(all);
       job.conversation_.line().noteChildren(job.it_.element, job.it_.children);
     });
   }

@@ -177,6 +177,9 @@ class DesktopApps : public Apps {
         [&](const InstalledApp& each) { return Base::lower(each.name) == wanted; },
         [&](const InstalledApp& each) {
           return Base::lower(std::filesystem::path(each.program).filename().string()) == wanted;
+        },
+        [&](const InstalledApp& each) {  // "writer" is all that many say of theirs
+          return (" " + Base::lower(each.name) + " ").find(" " + wanted + " ") != std::string::npos;
         }};
     for (const auto& fits : ways) {
       const InstalledApp* found = nullptr;

@@ -38,8 +38,9 @@ class InputSink {
   virtual std::shared_ptr<ShellJob> startShell(const std::string& command, const Environment& environment);
   /// Through accessibility alone, without taking the pointer or the keyboard from the person.
   virtual void performQuietly(const Action& action, const std::optional<std::string>& inApp);
-  /// Whether the action's input would land in a terminal, where it runs as commands.
-  virtual bool isForTerminal(const Action& action, const std::optional<std::string>& inApp);
+  /// The process of the terminal in which the action's input would land, where it runs as commands; 0 when that is not
+  /// known. Missing for input that goes elsewhere.
+  virtual std::optional<int64_t> terminalOf(const Action& action, const std::optional<std::string>& inApp);
   /// Puts an agent's text on the clipboard, where agents read it as it was written.
   virtual void copy(const std::string& text, const std::string& written);
   /// Whether the action could paste what agents are not to read.

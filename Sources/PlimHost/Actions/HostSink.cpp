@@ -245,11 +245,22 @@ void HostSink::click(const Action::Click& click) {
 }
 
 bool HostSink::typeChoice(const Action::SetValue& set) {
-  const std::optional<std::string> app = focusChoice(services_.reader, set.element);
-  if (!app) return false;
-  perform({Action::Type{set.value}}, *app);
-  return Base::within(services_.policy.typeInsertWait, services_.policy.typeKeyPoll,
-                      [&] { return hasChoice(services_.reader, set.element, set.value); });
+  const std::optional<ChoiceKeys> keys = focusChoice(services_.reader, set.element, set.value);
+  if (!keys) return false;
+  auto isTaken = [&] {
+    return Base::within(services_.policy.typeInsertWait, services_.policy.typeKeyPoll,
+                        [&] { return hasChoice(services_.reader, set.element, set.value); });
+  };
+  if (keys->takesLetters) {
+    perform({Action::Type{set.value}}, keys->app);
+    if (isTaken()) return true;
+  }
+  if (keys->down != 0) CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
+  for (int64_t i = 0; i < std::abs(keys->down); i++) {
+    checkInFront(keys->app, static_cast<int>(i));
+    services_.input.press({keys->down > 0 ? "down" : "up", {}});
+  }
+  return isTaken();
 }
 
 void HostSink::setValue(const Action::SetValue& set) {
@@ -345,6 +356,12 @@ std::string_view lineEndOf(std::string_view text) {
   return {};
 }
 
+/// In documents the caret counts anew with each line; missing for a text of one.
+std::optional<int64_t> lengthOfLastLine(std::string_view text) {
+  const std::vector<std::string_view> lines = Base::lines(text);
+  return lines.size() > 1 ? std::optional(std::ssize(Base::codePoints(lines.back()))) : std::nullopt;
+}
+
 }  // namespace
 
 /// Looks before each piece whether the person went elsewhere. What the application takes as text goes in at once as far
@@ -370,7 +387,8 @@ void HostSink::typeInFront(const std::string& text, const std::string& app) {
   }
   // The answer tells what the text came to, also when Return takes it away.
   if (keyboard.expected) awaitCaret(services_.reader, *keyboard.expected, 4 * policy.typeKeyWait);
-  const bool isIn = !keyboard.ready || (keyboard.expected && caretPlace(services_.reader) == keyboard.expected);
+  const std::optional<int64_t> now = keyboard.expected ? caretPlace(services_.reader) : std::nullopt;
+  const bool isIn = !keyboard.ready || (now && (now == keyboard.expected || now == lengthOfLastLine(before)));
   if (isIn && typed > 0) CallSteps::note({std::string(PlimCore::CallStep::landed), "ok"});
   if (isCompleted(services_.reader, before)) services_.input.press({"forwarddelete", {}});
   if (lineEnd.empty()) return;
@@ -496,8 +514,8 @@ void HostSink::conceal(const Action& action, const std::optional<std::string>& a
   }
 }
 
-bool HostSink::isForTerminal(const Action& action, const std::optional<std::string>& inApp) {
-  return plim_host::isForTerminal(services_.reader, action, inApp);
+std::optional<int64_t> HostSink::terminalOf(const Action& action, const std::optional<std::string>& inApp) {
+  return plim_host::terminalOf(services_.reader, action, inApp);
 }
 
 std::optional<PlimCore::SignInPlace> HostSink::place(const Action& action, const std::optional<std::string>& app) {

@@ -48,7 +48,7 @@ class HostSink : public PlimCore::InputSink {
   void performQuietly(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
                                                  const PlimCore::Environment& environment) override;
-  bool isForTerminal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
+  std::optional<int64_t> terminalOf(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void copy(const std::string& text, const std::string& written) override;
   bool pastesHidden(const PlimCore::Action& action) override;
   bool showsNothing(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;

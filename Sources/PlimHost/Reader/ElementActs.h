@@ -33,9 +33,14 @@ std::optional<Away> scrolledAway(AXReader& reader, const std::string& id);
 /// ChoiceNotTaken when it has that choice and does not take it so.
 void setValue(AXReader& reader, const std::string& id, const std::string& value);
 
-/// Gives the keyboard to a pop-up button, which then takes a choice by its letters. Gives its application; missing when
-/// it does not get the keyboard.
-std::optional<std::string> focusChoice(AXReader& reader, const std::string& id);
+/// How a pop-up button that has the keyboard takes a choice from there.
+struct ChoiceKeys {
+  std::string app;
+  bool takesLetters = false;  ///< those that the choice begins with
+  int64_t down = 0;           ///< how often the key "down" leads to it; "up" when negative
+};
+/// Gives the keyboard to a pop-up button; missing when it does not get it.
+std::optional<ChoiceKeys> focusChoice(AXReader& reader, const std::string& id, const std::string& value);
 bool hasChoice(AXReader& reader, const std::string& id, const std::string& value);
 
 /// A field that has the keyboard and waits for text from there.

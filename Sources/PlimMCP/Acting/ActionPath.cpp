@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <array>
+
 #include "Base/Text/Text.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -142,16 +144,30 @@ struct Performed {
   Admission admission;
   std::optional<PlimCore::Glance> before = {};
   double waited = 0;
-  bool behind = false;  ///< in an application that is not in front
-  bool typed = false;   ///< with keys
-  bool landed = false;  ///< all of its text went in
+  Ways ways = {};
 };
 
-/// How many steps of that kind the running call took so far.
-size_t soFar(std::string_view step) {
-  const auto* steps = PlimCore::CallSteps::current.get();
-  return steps ? (*steps)->count(step) : 0;
-}
+/// Tells which steps the running call has taken since this was made.
+class StepsTaken {
+ public:
+  StepsTaken() : before_(counts()) {}
+
+  Ways ways() const {
+    const std::array<size_t, 4> now = counts();
+    auto took = [&](size_t kind) { return now[kind] > before_[kind]; };
+    return {.behind = took(0), .typed = took(1), .landed = took(2), .brokenLine = took(3)};
+  }
+
+ private:
+  static std::array<size_t, 4> counts() {
+    using PlimCore::CallStep;
+    const auto* steps = PlimCore::CallSteps::current.get();
+    auto count = [&](std::string_view kind) { return steps ? (*steps)->count(kind) : 0; };
+    return {count(CallStep::behind), count(CallStep::keys), count(CallStep::landed), count(CallStep::brokenLine)};
+  }
+
+  const std::array<size_t, 4> before_;
+};
 
 /// Whether the action closes a tab, and others of its window stay.
 bool leavesTabs(CoreRunner& runner, const Wanted& wanted) {
@@ -184,17 +200,14 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .endsApp = endsApp,
                                .summary = wanted.summary};
   Performed done;
-  using PlimCore::CallStep;
-  const size_t behind = soFar(CallStep::behind), keys = soFar(CallStep::keys), landed = soFar(CallStep::landed);
+  const StepsTaken steps;
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
     if (runner.observer && after != PlimCore::ScreenWait::Kind::otherAgent) done.before = wanted.look(*runner.observer);
     return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
   });
   done.admission = std::move(turn.answer.admission);
   done.waited = turn.waited;
-  done.behind = soFar(CallStep::behind) > behind;
-  done.typed = soFar(CallStep::keys) > keys;
-  done.landed = soFar(CallStep::landed) > landed;
+  done.ways = steps.ways();
   return done;
 }
 
@@ -224,9 +237,7 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
                                .app = wanted.workplace,
                                .before = done.before,
                                .replaced = wanted.replaced,
-                               .behind = done.behind,
-                               .typed = done.typed,
-                               .landed = done.landed});
+                               .ways = done.ways});
   const JSON* after = result.structured["after"];
   if (started && after && after->textAt("bundle_id") == started) runner.starts.shown(*started);
   noteForTrails(runner, call, wanted.action, wanted.workplace, done.before, result);

@@ -133,11 +133,16 @@ class Outcome {
   }
 
   ToolResult answer() {
-    const std::string_view way = done_.typed ? "keyboard" : wayOf(done_.action);
+    const std::string_view way = done_.ways.typed ? "keyboard" : wayOf(done_.action);
     answer_ = {{"ok", true}, {"via", inBrowser_ ? "cdp" : way}};
     if (runner_.observer) {
-      if (done_.behind) {
+      if (done_.ways.behind) {
         answer_["via"] = "ax_behind";
+        if (done_.ways.brokenLine) {
+          answer_["check"] =
+              "the app is behind, so Return went in as a line break; where it is to send or calculate, focus_app and "
+              "press it";
+        }
       } else if (std::optional<std::string> lost = checkFocus(lookAtOnce())) {
         return {.structured = {{"code", "not_landed"}, {"message", *lost}, {"after", answer_["after"]}},
                 .isError = true};
@@ -145,6 +150,7 @@ class Outcome {
       checkChange();
       addLook();
       addOutline();
+      if (doubted_ && showsChange()) answer_.erase("check");
     }
     addReplaced();
     return {.structured = std::move(answer_), .pngs = std::move(pngs_)};
@@ -235,7 +241,7 @@ class Outcome {
           "Do not type it again before you know that it is wrong";
       return std::nullopt;
     }
-    if (done_.landed) return std::nullopt;
+    if (done_.ways.landed) return std::nullopt;
     if (std::optional<std::string> note = unchecked(type->text, focus->element)) answer_["check"] = *note;
     return std::nullopt;
   }
@@ -267,7 +273,17 @@ class Outcome {
     if (changed_ || !PlimCore::ActionCheck::applies(done_.action) || !isComparable()) return;
     std::optional<PlimCore::Glance> now = runner_.observer->glance(firstElement());
     if (!now) return;
-    if (auto hint = PlimCore::ActionCheck::unchanged(done_.action, *done_.before, *now)) answer_["check"] = *hint;
+    if (auto hint = PlimCore::ActionCheck::unchanged(done_.action, *done_.before, *now)) {
+      answer_["check"] = *hint;
+      doubted_ = true;
+    }
+  }
+
+  /// Whether the outline tells of something new after all: menus that a program opens lie in no window.
+  bool showsChange() const {
+    const JSON answer = answer_;
+    return !answer.textAt("changes").value_or("").empty() ||
+           answer.textAt("outline").value_or("").starts_with("e1 AXMenu");
   }
 
   /// The surroundings of the point, where the call asks to look.
@@ -323,6 +339,7 @@ class Outcome {
   const std::optional<std::string> opened_;  // the application that the action brings to the front
   bool inBrowser_ = false;
   bool changed_ = false;  // the action did something that shows
+  bool doubted_ = false;  // the answer says that it may have done nothing
   JSON::Object answer_;
   std::vector<std::string> pngs_;
 };

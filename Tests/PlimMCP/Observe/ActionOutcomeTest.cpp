@@ -95,12 +95,18 @@ TEST_F(ActionOutcome, LooksForNoTextInFrontWhenItWentBehind) {
   fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"behind", "ok", {}, {}}); };
   JSON answer = fake.call("type", R"({"text":"hello","app":"org.mail","observe":true})").structured;
   EXPECT_EQ(*answer["via"], JSON("ax_behind"));
+  EXPECT_FALSE(answer["check"]);
   EXPECT_FALSE(answer["after"]);
   EXPECT_EQ(fake.observer.wishes.back().app, "org.mail");
   // In a batch as well, where more happens than the call's record keeps.
   std::string step = R"({"tool":"type","arguments":{"text":"hello","app":"org.mail"}})";
   EXPECT_THAT(fake.say("batch", R"({"steps":[)" + step + "," + step + "," + step + "]}"),
               HasSubstr(R"(["type via ax_behind","type via ax_behind","type via ax_behind"])"));
+  fake.session.sink.onPerform = [](const PlimCore::Action&) {
+    PlimCore::CallSteps::note({"behind", "ok", {}, {}});
+    PlimCore::CallSteps::note({"broken_line", "text", {}, {}});
+  };
+  EXPECT_THAT(fake.say("type", R"({"text":"1+7\n","app":"org.mail"})"), HasSubstr("Return went in as a line break"));
 }
 
 TEST_F(ActionOutcome, SaysWhenAValueWasTyped) {
@@ -113,6 +119,18 @@ TEST_F(ActionOutcome, DoubtsNoTextThatWasSeenToGoInBeforeReturn) {
   focus("");
   fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"landed", "ok", {}, {}}); };
   EXPECT_THAT(type("hello\n"), testing::Not(HasSubstr("check")));
+}
+
+TEST_F(ActionOutcome, DoubtsNothingThatTheOutlineShows) {
+  fake.observer.onGlance = [](const auto&) {
+    return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};
+  };
+  fake.call("observe", "{}");
+  fake.observer.snapshot = window("s2", "org.editor", {element(2, "AXButton", "Save")});
+  EXPECT_THAT(fake.say("click", R"({"element":"s1.e2"})"), HasSubstr("nothing the check reads changed"));
+  fake.observer.snapshot = window("s3", "org.editor", {element(3, "AXMenuItem", "Move Here")});
+  fake.observer.snapshot.root.role = "AXMenu";
+  EXPECT_THAT(fake.say("click", R"({"element":"s1.e2"})"), testing::Not(HasSubstr("nothing the check reads changed")));
 }
 
 TEST_F(ActionOutcome, SaysThatNothingChangedOnlyOfWhatItSaw) {
