@@ -27,6 +27,12 @@ class NumberedBook {
     cut();
   }
 
+  /// The next id has a higher number than this.
+  void goOnAfter(int64_t number) {
+    Base::Monitor::Hold order(changing_);
+    next_ = std::max(next_, following(number));
+  }
+
   std::vector<T> all() const {
     Base::Monitor::Hold hold(reading_);
     return list_;
@@ -43,7 +49,7 @@ class NumberedBook {
   T add(T record) {
     Base::Monitor::Hold order(changing_);
     record.id = letter_ + std::to_string(next_);
-    if (next_ < std::numeric_limits<int64_t>::max()) next_++;
+    next_ = following(next_);
     std::vector<T> dropped;
     {
       Base::Monitor::Hold hold(reading_);
@@ -86,7 +92,9 @@ class NumberedBook {
 
   static int64_t numberAfter(std::string_view id) {
     size_t first = Base::first(id, 1).size();
-    int64_t number = Base::wholeNumber(id.substr(first)).value_or(0);
+    return following(Base::wholeNumber(id.substr(first)).value_or(0));
+  }
+  static int64_t following(int64_t number) {
     return number < std::numeric_limits<int64_t>::max() ? number + 1 : number;
   }
 

@@ -12,6 +12,8 @@
 #include <vector>
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Random.h"
+#include "Base/Text/Text.h"
 #include "Base/Threads/Mailbox.h"
 #include "Base/Threads/Monitor.h"
 
@@ -38,6 +40,24 @@ class ListFile {
       log_(std::string(error.what()) + " It is read again before anything is kept there.");
       return {};
     }
+  }
+
+  /// The highest number of an id such as "n12" in the file, also of entries that this build cannot read: a new record
+  /// must get none of theirs. While the file cannot be read it is a number by chance, beyond those of any list.
+  int64_t lastNumber() const {
+    constexpr int64_t beyond = 1'000'000;
+    int64_t last = 0;
+    try {
+      const Base::JSON all = Base::JSON::parse(Base::readFile(file_.path()).value_or("[]"));
+      for (const Base::JSON& each : all.array() ? *all.array() : Base::JSON::Array()) {
+        const std::string id = each.textAt("id").value_or("");
+        if (!id.empty()) last = std::max(last, Base::wholeNumber(std::string_view(id).substr(1)).value_or(0));
+      }
+    } catch (const Base::JSONError&) {  // it is set aside
+    } catch (const Base::FileError&) {
+      last = beyond + static_cast<int64_t>(Base::randomNumber() % (8 * beyond));
+    }
+    return last;
   }
 
   /// Returns when the list is kept, so that whoever is answered afterwards can rely on it. Throws when it cannot be

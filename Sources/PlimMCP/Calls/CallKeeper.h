@@ -12,7 +12,7 @@
 namespace PlimMCP {
 
 /// Keeps the records of calls in their file without holding the calls up. Any thread may add; what came while the file
-/// was busy goes there in one write.
+/// was busy, or could not be written, goes there in one write.
 class CallKeeper {
  public:
   using Log = std::function<void(const std::string&)>;
@@ -37,7 +37,8 @@ class CallKeeper {
   const Log log_;
   Base::Monitor monitor_;
   std::vector<PlimCore::AgentCall> waiting_ GUARDED_BY(monitor_);
-  Base::Worker writes_{"calls"};  // ends first, with all that waits
+  bool isDue_ GUARDED_BY(monitor_) = false;  // a write will take what waits
+  Base::Worker writes_{"calls"};             // ends first, with all that waits
 };
 
 }  // namespace PlimMCP
