@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "Desktop/Accessibility/Actions.h"
+#include "Desktop/Accessibility/Concealing.h"
 #include "Desktop/Accessibility/Dialogs.h"
 #include "Desktop/Accessibility/Fields.h"
 #include "Desktop/Accessibility/Hands.h"
@@ -35,7 +36,7 @@ class BusAccessibility : public Accessibility {
     return talk<std::optional<int32_t>>({}, [&](Conversation& with) { return Lookup::pidOf(with, element); });
   }
   Reply<std::vector<Element>> windows(const Element& application) override {
-    Reply<std::vector<Element>> all = children(application);
+    Reply<std::vector<Element>> all = elements([&](Conversation& with) { return Lookup::windows(with, application); });
     const auto menus =
         talk(std::vector<Element>(), [&](Conversation& with) { return Places(with, windows_).openMenus(application); });
     std::ranges::copy_if(menus, std::back_inserter(all.value),
@@ -65,6 +66,11 @@ class BusAccessibility : public Accessibility {
     bool mayBeHidden = false;
     Focus focus = talk(Focus{.code = Code::gone}, [&](Conversation& with) {
       Focus found = Lookup::focus(with, application);
+      if (found.element && !found.element->properties.concealed) {
+        const Element its = found.element->element;
+        Concealing::follow(with, its);
+        if (with.line().concealed(its)) found.element->properties = Lookup::read(with, its, Detail::full).properties;
+      }
       Places places(with, windows_);
       for (std::optional<Focus::Part>* part : {&found.window, &found.element}) {
         if (!*part || !(*part)->properties.frame) continue;
@@ -83,9 +89,12 @@ class BusAccessibility : public Accessibility {
   }
   void conceal(const Element& element) override {
     talk(false, [&](Conversation& with) {
-      with.line().conceal(element);
+      Concealing::conceal(with, element);
       return true;
     });
+  }
+  bool concealed(int32_t pid, double at) override {
+    return talk(false, [&](Conversation& with) { return Concealing::hadIn(with, pid, at); });
   }
   bool isActing(const Element& window) override {
     return talk(false, [&](Conversation& with) { return Desktop::isActing(with, window); });
@@ -108,6 +117,7 @@ class BusAccessibility : public Accessibility {
     return talk(all, [&](Conversation& with) {
       for (size_t i = 0; i < elements.size(); i++) {
         if (!elements[i]) continue;
+        Concealing::follow(with, elements[i]);
         Desktop::read(with, elements[i], Detail::full,
                       [&all, i](Reading& reading) { all[i] = std::move(reading.properties); });
       }
@@ -124,19 +134,17 @@ class BusAccessibility : public Accessibility {
     return talk(Tree(), [&](Conversation& with) {
       std::vector<Root> roots;
       Places places(with, windows_);
-      for (const Element& each : from) roots.push_back({each, places.groundOf(each)});
+      for (const Element& each : from) {
+        Concealing::follow(with, each);
+        roots.push_back({each, places.groundOf(each)});
+      }
       Turns::Turn turn(turns_);
       with.onSlow([&] { turn.giveAway(); });
       return Desktop::walk(with, roots, limits);
     });
   }
   Reply<std::vector<Element>> children(const Element& element) override {
-    return talk<Reply<std::vector<Element>>>({Code::gone, {}}, [&](Conversation& with) {
-      auto [code, readings] = Lookup::children(with, element);
-      Reply<std::vector<Element>> reply{code, {}};
-      for (const Reading& each : readings) reply.value.push_back(each.element);
-      return reply;
-    });
+    return elements([&](Conversation& with) { return Lookup::children(with, element); });
   }
   Reply<std::optional<Element>> parent(const Element& element) override {
     return talk(nobody, [&](Conversation& with) { return Lookup::parent(with, element); });
@@ -148,7 +156,10 @@ class BusAccessibility : public Accessibility {
     return talk(Matches{.whole = false}, [&](Conversation& with) {
       Turns::Turn turn(turns_);
       with.onSlow([&] { turn.giveAway(); });
-      return searchNames(with, from, text, most, seconds);
+      Matches found = searchNames(with, from, text, most, seconds);
+      for (const Element& each : found.elements) Concealing::follow(with, each);
+      std::erase_if(found.elements, [&](const Element& each) { return with.line().isPart(each); });
+      return found;
     });
   }
   Reply<std::string> pageAddress(const Element& area) override;
@@ -239,6 +250,16 @@ class BusAccessibility : public Accessibility {
     if (!line) return without;
     Conversation conversation(line);
     return work(conversation);
+  }
+
+  template <class Find>
+  Reply<std::vector<Element>> elements(Find&& find) {
+    return talk<Reply<std::vector<Element>>>({Code::gone, {}}, [&](Conversation& with) {
+      const Reply<std::vector<Reading>> found = find(with);
+      Reply<std::vector<Element>> reply{found.code, {}};
+      for (const Reading& each : found.value) reply.value.push_back(each.element);
+      return reply;
+    });
   }
 
   Lines lines_;
