@@ -10,7 +10,15 @@ namespace {
 
 class XClipboard : public Clipboard {
  public:
-  std::optional<std::string> text() override { return readClipboard(); }
+  std::optional<std::string> text() override {
+    {
+      std::lock_guard hold(lock_);
+      if (holder_ && holder_->alive()) {
+        if (std::optional<std::string> own = holder_->held()) return own;
+      }
+    }
+    return readClipboard();
+  }
 
   void setText(std::string text, bool secret) override {
     std::lock_guard hold(lock_);

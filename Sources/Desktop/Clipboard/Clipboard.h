@@ -12,8 +12,8 @@ class Clipboard {
  public:
   virtual ~Clipboard() = default;
 
-  /// Asks the program that holds it, for a short time at most; missing when there is no text, or a
-  /// secret one.
+  /// Asks the program that holds it, for a short time at most; missing when there is no text, or one that another
+  /// program marked as a secret.
   virtual std::optional<std::string> text() = 0;
   /// The text is there for as long as this object lives and nobody copies anything else. A secret is marked so that
   /// clipboard histories leave it out.

@@ -42,6 +42,12 @@ void ClipboardHolder::hold(std::string text, bool secret) {
   hold.wait([&]() HOLDING(monitor_) { return !next_ || !alive(); });
 }
 
+std::optional<std::string> ClipboardHolder::held() {
+  const auto owner = X11_ASK(*x_, get_selection_owner, clipboard_);
+  Base::Monitor::Hold hold(monitor_);
+  return owner && owner->owner == window_ && last_ ? std::optional(last_->bytes) : std::nullopt;
+}
+
 void ClipboardHolder::run() {
   while (x_->alive() && !Base::currentStop().stop_requested()) {
     takeOver();
@@ -53,7 +59,7 @@ void ClipboardHolder::run() {
 void ClipboardHolder::takeOver() {
   Base::Monitor::Hold hold(monitor_);
   if (!next_) return;
-  text_ = next_;
+  text_ = last_ = next_;
   xcb_set_selection_owner(*x_, window_, clipboard_, XCB_CURRENT_TIME);
   x_->synchronise();
   next_ = nullptr;
@@ -66,6 +72,8 @@ void ClipboardHolder::handle(const xcb_generic_event_t& event) {
   if (kind == XCB_PROPERTY_NOTIFY) return sendNext(reinterpret_cast<const xcb_property_notify_event_t&>(event));
   if (kind == XCB_SELECTION_CLEAR) {
     text_ = nullptr;
+    Base::Monitor::Hold hold(monitor_);
+    last_ = nullptr;
   } else if (kind == XCB_DESTROY_NOTIFY) {
     xcb_window_t gone = reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window;
     std::erase_if(transfers_, [&](const Transfer& each) { return each.window == gone; });

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <list>
+#include <optional>
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
@@ -21,6 +22,8 @@ class ClipboardHolder {
   int64_t copies() const { return copies_; }
   /// Returns when it is there for others.
   void hold(std::string text, bool secret);
+  /// What this holds, for as long as nobody else copied anything.
+  std::optional<std::string> held();
 
  private:
   struct Text {
@@ -52,6 +55,7 @@ class ClipboardHolder {
 
   Base::Monitor monitor_;
   std::shared_ptr<const Text> next_ GUARDED_BY(monitor_);  // to be held
+  std::shared_ptr<const Text> last_ GUARDED_BY(monitor_);  // the same as text_, for other threads
 
   std::shared_ptr<const Text> text_;  // of the thread alone, as all below
   xcb_timestamp_t since_ = 0;

@@ -161,7 +161,10 @@ void HostSink::perform(const Action& action) {
   if (auto* it = action.as<Action::QuitApp>()) return quit(it->bundleID);
   if (auto* it = action.as<Action::OpenURL>()) return open(*it);
   if (auto* it = action.as<Action::Menu>()) return chooseFromMenu(it->path);
-  if (auto* it = action.as<Action::SetClipboard>()) return services_.clipboard.setText(it->text);
+  if (auto* it = action.as<Action::SetClipboard>()) {
+    const bool secret = !PlimCore::SecretRef::all(services_.filter.writtenAs(it->text).value_or("")).empty();
+    return services_.clipboard.setText(it->text, secret);
+  }
   if (auto* it = action.as<Action::Window>()) {
     ScreenOwner(services_.windows, services_.apps).checkHandsOff(it->id, services_.policy);
     return WindowControl::perform(services_.windows, it->command, it->id);

@@ -91,6 +91,8 @@ TEST_F(HostSinkTest, AFieldHidesThePINThatAnAgentPastesThere) {
   const std::string text = id(editor, "AXTextArea");
   const PlimCore::Actor agent = PlimCore::Actor::agent(PlimCore::AgentDoor::local, "Claude", "a");
   core.submit({.action = {Action::SetClipboard{"{{vault:pin}}"}}, .by = agent});
+  EXPECT_EQ(clipboard->text(), "482913");
+  EXPECT_EQ(Desktop::makeClipboard()->text(), std::nullopt) << "marked, so that clipboard histories leave it out";
   core.submit({.action = {Action::Key{{"v", {"cmd"}}}}, .by = agent, .inApp = editorID});
   EXPECT_TRUE(eventually([&] { return accessibility->length(reader.live(text).element).value == 6; }));
   EXPECT_EQ(outline(read(editor)).find("482913"), std::string::npos) << outline(read(editor));
