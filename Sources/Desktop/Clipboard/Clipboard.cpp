@@ -10,19 +10,22 @@ namespace {
 
 class XClipboard : public Clipboard {
  public:
-  std::optional<std::string> text() override {
-    {
-      std::lock_guard hold(lock_);
-      if (holder_ && holder_->alive()) {
-        if (std::optional<std::string> own = holder_->held()) return own;
-      }
-    }
-    return readClipboard();
+  std::optional<std::string> text() override { return readClipboard(); }
+
+  void setText(std::string text, With with) override {
+    std::lock_guard hold(lock_);
+    if (ClipboardHolder* holder = running()) holder->hold(std::move(text), std::move(with));
   }
 
-  void setText(std::string text, bool secret) override {
+  std::optional<std::string> note() override {
     std::lock_guard hold(lock_);
-    if (ClipboardHolder* holder = running()) holder->hold(std::move(text), secret);
+    return holder_ ? holder_->note() : std::nullopt;
+  }
+
+  std::optional<Copy> lastCopy(Selection of) override {
+    std::lock_guard hold(lock_);
+    ClipboardHolder* holder = running();
+    return holder ? holder->lastCopy(of) : std::nullopt;
   }
 
   int64_t changeCount() override {
