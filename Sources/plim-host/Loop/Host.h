@@ -34,6 +34,7 @@
 #include "plim-host/Loop/BrowserShown.h"
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Loop/HostHistory.h"
+#include "plim-host/Loop/KeptRows.h"
 #include "plim-host/Loop/UnlockState.h"
 #include "plim-host/Loop/UpdateWatch.h"
 #include "plim-host/Loop/VaultCheck.h"
@@ -88,6 +89,7 @@ struct Client {
   bool watchesBrowser = false;
   std::shared_ptr<const PlimProtocol::HostOptions> options = {};  ///< as it last got them, without a note
   std::optional<double> optionsAsked = {};  ///< when it last asked for them, in seconds on the monotonic clock
+  double optionsRest = 0;                   ///< until then it gets none that it did not ask for, on that clock
   bool hasIcons = false;                    ///< of all applications known so far
 };
 
@@ -159,13 +161,15 @@ struct Host {
   std::optional<LastAgent> lastAgent = {};
   std::vector<AgentLine> agentLines = {};  ///< the newest acts, newest first
   bool agentsStopped = false;
-  Base::Timer::Alarm goodbye = {};              ///< the end, once devices had time to hear of it
-  Base::Task restart = {};                      ///< the same for a new start
-  PlimProtocol::HostOptions shownOptions = {};  ///< as this desktop shows them
+  Base::Timer::Alarm goodbye = {};                            ///< the end, once devices had time to hear of it
+  Base::Task restart = {};                                    ///< the same for a new start
+  PlimProtocol::HostOptions shownOptions = {};                ///< as this desktop shows them
+  mutable std::map<PlimWords::Lang, KeptRows> keptRows = {};  ///< so that only those are made that may differ
   /// Gives everybody what has changed of what they are shown. Called a moment after each event that is not quiet.
   std::function<void(Host&)> look = [](Host&) {};
   std::optional<Base::Timer::Alarm> lookDue = {};
-  double lookTook = 0;  ///< seconds; dear looks come more seldom
+  Base::Timer::Alarm optionsDue = {};  ///< for devices that got a long page a moment ago
+  double lookTook = 0;                 ///< seconds; dear looks come more seldom
 
   Reach reach = {};  ///< where devices find this machine
 

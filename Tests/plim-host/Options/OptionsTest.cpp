@@ -225,7 +225,7 @@ TEST_F(OptionsTest, OpenTheVaultToKeysOfAgents) {
   std::vector<KeptSecret> kept = {KeptSecret::value("a.b"), KeptSecret::value("c"), KeptSecret::value("memo")};
   kept[1].item.collections = {"work"};
   kept[2].item.kind = PlimCore::VaultKind::note();
-  host.vaultShown.snapshot.names.value = kept;
+  host.vaultShown.snapshot = std::make_shared<VaultSnapshot>(VaultSnapshot{.names = {kept}});
   EXPECT_EQ(row("agentKeys.k1.shelf.gone").action->detail, "Empty for now");
   EXPECT_EQ(row("agentKeys.k1.shelf.work").action->owner, true);
   EXPECT_EQ(row("agentKeys.k1.item.memo").id, "none");
