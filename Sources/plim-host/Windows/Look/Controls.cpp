@@ -5,6 +5,7 @@
 
 #include "plim-host/Windows/Look/Picks.h"
 #include "plim-host/Windows/Look/Symbols.h"
+#include "plim-host/Windows/Look/WholeControl.h"
 
 namespace plim_host {
 namespace {
@@ -114,6 +115,7 @@ QCheckBox* checkBox(const std::string& title) {
 }
 
 Switch::Switch(const std::string& name, bool on, std::function<void(bool)> switched) {
+  tellWhole(*this);
   setAccessibleName(QString::fromStdString(name));
   setChecked(on);
   setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);

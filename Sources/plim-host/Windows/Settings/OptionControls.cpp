@@ -15,6 +15,7 @@
 #include "plim-host/Windows/Look/Secrets.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
+#include "plim-host/Windows/Look/WholeControl.h"
 #include "plim-host/Windows/Settings/SettingsButton.h"
 
 namespace plim_host {
@@ -241,6 +242,7 @@ QWidget* optionControl(const HostOption& option, OptionRows& rows) {
 }
 
 ChoiceCard::ChoiceCard(const HostOption::Choice& choice, bool chosen, std::function<void()> picked) {
+  tellWhole(*this);
   setObjectName(QString::fromStdString("card " + choice.id));
   setAccessibleName(QString::fromStdString(choice.title));
   setAccessibleDescription(QString::fromStdString(choice.detail.value_or("")));
