@@ -17,7 +17,10 @@ constexpr QSize switchSize(38, 22);
 /// One choice of several; a button that stays down.
 class Segment : public QPushButton {
  public:
-  explicit Segment(const std::string& title) : QPushButton(QString::fromStdString(title)) {
+  explicit Segment(const std::string& title) {
+    tellWhole(*this);
+    setText(QString::fromStdString(title));
+    setAccessibleName(text());
     setCheckable(true);
     setAutoDefault(false);
     setFixedHeight(28);

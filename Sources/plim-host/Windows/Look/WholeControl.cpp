@@ -1,7 +1,7 @@
 #include "plim-host/Windows/Look/WholeControl.h"
 
 #include <QAccessibleWidget>
-#include <QRadioButton>
+#include <QCheckBox>
 
 namespace plim_host {
 namespace {
@@ -12,8 +12,7 @@ constexpr const char* wholeMark = "plim.whole";
 class WholeControl : public QAccessibleWidget {
  public:
   explicit WholeControl(QAbstractButton* button)
-      : QAccessibleWidget(button,
-                          qobject_cast<QRadioButton*>(button) ? QAccessible::RadioButton : QAccessible::CheckBox),
+      : QAccessibleWidget(button, qobject_cast<QCheckBox*>(button) ? QAccessible::CheckBox : QAccessible::RadioButton),
         button_(*button) {}
 
   QAccessible::State state() const override {

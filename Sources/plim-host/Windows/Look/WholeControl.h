@@ -4,8 +4,9 @@
 
 namespace plim_host {
 
-/// Programs that read the screen are told the place of the whole control. Of a check box or radio button that draws
-/// itself they would get the place where Qt's own style has the mark.
+/// To programs that read the screen this is a check box, or one of several radio buttons, that has its accessible name
+/// and lies where the whole of it is. Of one that draws itself they would get the place where Qt's own style has the
+/// mark. Before it gets a text.
 void tellWhole(QAbstractButton& button);
 
 }  // namespace plim_host

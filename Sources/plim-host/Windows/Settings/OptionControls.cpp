@@ -55,9 +55,8 @@ QWidget* picker(const HostOption& option, bool menu, OptionRows& rows) {
     segments->setMinimumWidth(std::max(segmentWidth * int(titles.size()), segments->sizeHint().width()));
     return segments;
   }
-  auto* box = new ChoiceMenu;
+  auto* box = new ChoiceMenu(option.title);
   box->setObjectName("menu");
-  box->setAccessibleName(QString::fromStdString(option.title));
   box->setFixedWidth(fieldWidth);
   for (const HostOption::Choice& each : option.choices) box->addItem(QString::fromStdString(each.title));
   box->setCurrentIndex(chosen);
