@@ -86,8 +86,9 @@ TEST_F(AccessibilityTest, ReadsWhatAWindowShows) {
   EXPECT_EQ(accessibility->pid(application), app.pid());
   ASSERT_TRUE(eventually([&] { return bool(accessibility->focused(application).value); }));
   std::string text;
-  for (const auto& [element, it, level, children, away] : tree(application).nodes) {
-    text += std::string(level, ' ') + it.role.substr(2) + " " + it.label() + (it.value ? " = " + *it.value : "") +
+  for (const Tree::Node& node : tree(application).nodes) {
+    const Properties& it = node.properties;
+    text += std::string(node.level, ' ') + it.role.substr(2) + " " + it.label() + (it.value ? " = " + *it.value : "") +
             (it.enabled == true ? "" : " off") + (it.focused ? " focused" : "") + "\n";
   }
   EXPECT_EQ(text, R"( Window Qt Fields
@@ -177,11 +178,28 @@ TEST_F(AccessibilityTest, KnowsOfRowsThatAreScrolledOutOfSight) {
   const Tree all = tree(application);
   const auto table =
       std::ranges::find_if(all.nodes, [](const auto& each) { return each.properties.role == "AXTable"; });
-  EXPECT_GT(table->away, 20u);
+  EXPECT_GT(table->rowsAway, 20u);
   const Matches found = accessibility->search(accessibility->windows(application).value, "A of row 55", 5, 20);
   ASSERT_EQ(found.elements.size(), 1u);
   EXPECT_FALSE(table->properties.frame->meets(accessibility->read(found.elements[0]).frame.value()));
   EXPECT_EQ(accessibility->reveal(found.elements[0]), Code::noValue) << "the wheel has to bring it there";
+}
+
+TEST_F(AccessibilityTest, ReadsAFormThatIsScrolledOutOfSight) {
+  std::vector<std::string> arguments = {"--form", "--scroll", "--width=300", "--height=200"};
+  for (int i = 1; i <= 20; i++) arguments.push_back(fmt::format("--field=Field {}", i));
+  TestApp app("yad", arguments);
+  Element application = root(app);
+  const Element last = find(application, "AXTextField", "Field 20");
+  std::vector<std::string> fields;
+  for (const Tree::Node& node : tree(application).nodes) {
+    if (node.properties.role == "AXTextField") fields.push_back(node.properties.label());
+  }
+  ASSERT_EQ(fields.size(), 20u);
+  EXPECT_EQ(fields[6], "Field 7") << "in the order of the form";
+  EXPECT_FALSE(accessibility->read(last).frame);
+  EXPECT_EQ(accessibility->reveal(last), Code::ok);
+  EXPECT_TRUE(accessibility->read(last).frame);
 }
 
 // The places beside the files stand in an area that scrolls.
@@ -256,6 +274,7 @@ TEST_F(AccessibilityTest, GivesFramesThatThePointerHits) {
   Case cases[] = {{qt("1"), "AXTextArea", "Notes", isFocused},
                   {qt("1.25"), "AXCheckBox", "Tick", isTicked},
                   {qt("2"), "AXSecureTextField", "Password", isFocused},
+                  {qt("1.1458"), "AXTextArea", "Notes", isFocused},
                   {gtk("gnome-calculator", "1"), "AXStaticText", "7", isSeven},
                   {gtk("gnome-calculator", "2"), "AXStaticText", "7", isSeven},
                   {TestApp("zenity", {"--entry", "--entry-text=Two"}, {{"GDK_SCALE", "2"}}), "AXButton", "OK", isGone}};

@@ -35,6 +35,10 @@ struct FakeObserver : PlimMCP::Observer {
   bool hasBrowser() const override { return browser; }
   std::optional<PlimCore::AXFocus> surroundings(const std::string&) override { return around; }
   std::optional<PlimCore::AXFocus> window(uint32_t) override { return around; }
+  std::optional<std::string> applicationCalled(const std::string& name) override {
+    const auto known = ids.find(name);
+    return known == ids.end() ? std::nullopt : std::optional(known->second);
+  }
   std::optional<std::string> clipboard() override { return copied; }
   std::optional<uint32_t> frontWindow(const std::string&) override { return front; }
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string&) override { return input; }
@@ -55,6 +59,7 @@ struct FakeObserver : PlimMCP::Observer {
   std::vector<PlimCore::MenuEntry> menu;
   std::optional<PlimCore::AXFocus> focus, around;
   std::optional<std::string> copied;
+  std::map<std::string, std::string> ids;  ///< of applications, by name
   std::function<std::optional<PlimCore::Glance>(const std::optional<std::string>&)> onGlance;
   std::function<PlimCore::AXSnapshot(const OutlineWish&)> onOutline;
   std::function<std::optional<PlimMCP::TextRead>()> onPixels;

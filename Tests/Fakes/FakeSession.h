@@ -33,8 +33,8 @@ class FakeSink : public PlimCore::InputSink {
     add({PlimCore::Action::Shell{command}}, "shell");
     return onShell ? onShell(command, environment) : std::make_shared<PlimCore::EndedJob>(PlimCore::ShellOutput{});
   }
-  bool isForTerminal(const PlimCore::Action&, const std::optional<std::string>& inApp) override {
-    return inApp == "org.terminal";
+  std::optional<int64_t> terminalOf(const PlimCore::Action&, const std::optional<std::string>& inApp) override {
+    return inApp == "org.terminal" ? std::optional(terminal) : std::nullopt;
   }
   void conceal(const PlimCore::Action&, const std::optional<std::string>&) override { concealed++; }
   void endCommands() override { endings++; }
@@ -50,6 +50,7 @@ class FakeSink : public PlimCore::InputSink {
   std::function<void(const PlimCore::Action&)> onPerform;
   std::function<std::shared_ptr<PlimCore::ShellJob>(const std::string&, const PlimCore::Environment&)> onShell;
   std::optional<PlimCore::SignInPlace> landing;
+  static constexpr int64_t terminal = 812;
   std::atomic<int> concealed = 0;  ///< how often a field was
   std::atomic<int> endings = 0;    ///< how often all commands were ended
 

@@ -57,6 +57,13 @@ int main(int count, char** arguments) {
   file->addAction("Ne&ver")->setEnabled(false);
   file->addMenu("More")->addAction("Rename", QKeySequence("Ctrl+Shift+R"), [&] { window.setWindowTitle("Renamed"); });
 
+  // With "tools", one that stays on.
+  if (count > 1 && arguments[1] == std::string_view("tools")) {
+    QAction* tool = window.addToolBar("Tools")->addAction("Hear");
+    tool->setCheckable(true);
+    QObject::connect(tool, &QAction::triggered, [&] { window.setWindowTitle("Heard"); });
+  }
+
   // With a number, so many more elements; with a second one, a list of so many rows.
   if (count > 2) {
     auto* table = new QTableView;

@@ -163,6 +163,14 @@ class BusAccessibility : public Accessibility {
   Code perform(const Element& element, std::string_view action) override {
     return talk(Code::gone, [&](Conversation& with) { return Actions::perform(with, element, action); });
   }
+  bool mayGoUnheard(const Element& element) override {
+    return talk(false, [&](Conversation& with) { return Actions::mayGoUnheard(with, element); });
+  }
+  Code choose(const Element& button, size_t choice) override {
+    return talk(Code::gone, [&](Conversation& with) {
+      return Hands(with, button).act(Bus::selectChild, g_variant_new("(i)", static_cast<int32_t>(choice)));
+    });
+  }
   Code setFocused(const Element& element) override {
     return talk(Code::gone, [&](Conversation& with) {
       // A program of GTK 3 that is behind would come to the front for it.

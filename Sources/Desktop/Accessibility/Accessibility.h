@@ -31,6 +31,7 @@ struct Properties {
   std::optional<bool> enabled;  ///< missing when it cannot be told
   bool focused = false;
   bool selected = false;
+  bool readOnly = false;  ///< a field of one line that takes no text, as one beside a calendar
   std::optional<Rectangle> frame;
   std::optional<std::string> identifier;
   bool loading = false;  ///< more of it is still to come, as of a page
@@ -61,7 +62,8 @@ struct Tree {
     Properties properties;
     size_t level = 1;     ///< 1 for the elements that the walk began with
     size_t children = 0;  ///< how many the element has, whether or not they are among the nodes
-    size_t away = 0;      ///< how many rows of a list are left out since they are scrolled out of sight
+    size_t rowsAway = 0;  ///< how many rows of a list are left out since they are scrolled out of sight
+    size_t columnsAway = 0;
   };
   std::vector<Node> nodes;
   size_t repeats = 0;    ///< how often an element was listed again under another parent
@@ -170,6 +172,10 @@ class Accessibility {
   virtual std::vector<std::string> actions(const Element& element) = 0;
   /// `ok` also when the program took the action and is still busy with it, as with a dialog that it brought up.
   virtual Code perform(const Element& element, std::string_view action) = 0;
+  /// Whether a press may go unheard by the program, as those of some boxes to tick, while a click does not.
+  virtual bool mayGoUnheard(const Element& element) = 0;
+  /// Makes one of what a pop-up button offers its choice, counted from 0, where the choices themselves take no press.
+  virtual Code choose(const Element& button, size_t choice) = 0;
   virtual Code setFocused(const Element& element) = 0;
   /// Scrolls what lies around the element until it is in view, as far as its program can: `noValue` when it is not.
   virtual Code reveal(const Element& element) = 0;

@@ -93,6 +93,14 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
   return code;
 }
 
+bool mayGoUnheard(Conversation& conversation, const Element& element) {
+  const auto [properties, names] = actsOf(conversation, element);
+  const bool isBox = properties.role == "AXCheckBox" || properties.role == "AXRadioButton";
+  const bool isCell = properties.role == "AXCell" && std::ranges::count(names, "toggle") > 0;
+  if (!isBox && !isCell) return false;
+  return toolkitOf(conversation, element) == (isBox ? Toolkit::qt : Toolkit::gtk3);
+}
+
 namespace {
 
 /// Elsewhere than in browsers and Qt, what is out of sight has no place, and what is in sight does not always say so.
@@ -117,9 +125,10 @@ Code reveal(Conversation& conversation, const Element& element) {
     if (isInView(conversation, element)) return Code::ok;
     Code code = Hands(conversation, element).act(Bus::scrollTo, g_variant_new("(u)", ATSPI_SCROLL_ANYWHERE));
     if (code != Code::ok) {
-      // Lists of GTK 3 only scroll to the item that gets the keyboard, and go on when they have measured those before.
+      // GTK 3 only scrolls to what gets the keyboard, and lists go on when they have measured the items before.
       const std::string role = Lookup::read(conversation, element, Detail::glance).properties.role;
-      if (role != "AXRow" && role != "AXCell") return Code::noValue;
+      const bool isItem = role == "AXRow" || role == "AXCell";
+      if (!isItem && toolkitOf(conversation, element) != Toolkit::gtk3) return Code::noValue;
       if (Hands(conversation, element).act(Bus::grabFocus, nullptr) != Code::ok) return Code::noValue;
     }
     if (!Base::pause(Base::monotonicClock(), 0.05)) break;

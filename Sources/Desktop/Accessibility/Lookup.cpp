@@ -126,6 +126,25 @@ Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const El
   return {code, active == windows.end() ? std::nullopt : std::optional(active->element)};
 }
 
+namespace {
+
+/// Whether an element lies in another window than the one with the keyboard. Office programs go on calling the text of
+/// a window behind focused. Lists of choices have windows of their own, and do not count.
+bool isBehind(Conversation& conversation, Element element, const std::vector<Reading>& windows, const Element& active) {
+  constexpr int mostLevels = 50;
+  if (windows.size() < 2) return false;
+  for (int i = 0; i < mostLevels; i++) {
+    const auto its = std::ranges::find(windows, element, &Reading::element);
+    if (its != windows.end()) return its->element != active && its->role != ATSPI_ROLE_WINDOW;
+    auto above = parent(conversation, element).value;
+    if (!above) return false;
+    element = *std::move(above);
+  }
+  return false;
+}
+
+}  // namespace
+
 Focus focus(Conversation& conversation, const Element& application, Detail detail) {
   Reading last;
   auto known = conversation.line().lastFocused(application.program());
@@ -134,13 +153,14 @@ Focus focus(Conversation& conversation, const Element& application, Detail detai
   Focus focus{.code = code, .windows = windows.size()};
   if (code != Code::ok) return focus;
   if (const auto active = activeOf(conversation, windows); active != windows.end()) {
-    focus.window = {std::move(active->element), std::move(active->properties)};
+    focus.window = {active->element, std::move(active->properties)};
   }
   // Another one may have got the keyboard meanwhile; looking through the whole window takes long.
   if (auto newer = conversation.line().lastFocused(application.program()); newer != known) {
     known = newer;
     last = read(conversation, *newer, detail);
   }
+  if (last.shown && focus.window && isBehind(conversation, *known, windows, focus.window->element)) last.shown = false;
   if (last.shown) goToCell(conversation, known, last, detail);
   // In a program behind nothing says that it is focused, and this will be when the program comes to the front.
   if (last.shown && (last.properties.focused || !focus.window)) {

@@ -66,6 +66,7 @@ inline constexpr Method getKeyBinding{action, "GetKeyBinding"};
 inline constexpr Method doAction{action, "DoAction"};
 inline constexpr Method getAttributeValue{document, "GetAttributeValue"};
 inline constexpr Method getSelectedChild{selection, "GetSelectedChild"};
+inline constexpr Method selectChild{selection, "SelectChild"};
 
 }  // namespace Bus
 }  // namespace Desktop

@@ -49,13 +49,9 @@ struct Fit {
   int quality = 0;  ///< 1 when width and height agree, 2 when the size does, 3 when the place does too
 };
 
-/// The toolkits of GNOME know whole factors alone.
-Fit fit(const Rectangle& told, const Rectangle& lies, Toolkit toolkit) {
-  const bool isGTK4 = toolkit == Toolkit::gtk4;
-  const double steps = isGTK4 || toolkit == Toolkit::gtk3 ? 1 : 4;
-  auto factorOf = [&](double its, double ours) { return std::max(std::round(ours / its * steps), 1.0) / steps; };
-  const double factor = factorOf(told.width, lies.width);
-  if (factor != factorOf(told.height, lies.height)) return {};
+double factorOf(double its, double ours, double steps) { return std::max(std::round(ours / its * steps), 1.0) / steps; }
+
+Fit fitWith(double factor, const Rectangle& told, const Rectangle& lies, bool isGTK4) {
   const double width = told.width * factor, height = told.height * factor;
   auto isAsLarge = [&](double slack) { return near(width, lies.width, slack) && near(height, lies.height, slack); };
   if (isGTK4) {
@@ -68,6 +64,22 @@ Fit fit(const Rectangle& told, const Rectangle& lies, Toolkit toolkit) {
   if (isAsLarge(slack) && there) return {{.factor = factor}, 3};
   if (factor == 1 && !isAsLarge(slack)) return {{}, 1};
   return {{{told.x, told.y}, {lies.x, lies.y}, factor}, isAsLarge(slack) ? 2 : 1};
+}
+
+/// The toolkits of GNOME know whole factors alone. Programs of KDE follow the size of the desktop's letters, which is
+/// set in dots for an inch, 96 of them for a factor of 1.
+Fit fit(const Rectangle& told, const Rectangle& lies, Toolkit toolkit) {
+  const bool isGTK4 = toolkit == Toolkit::gtk4;
+  const double steps = isGTK4 || toolkit == Toolkit::gtk3 ? 1 : 4;
+  const double factor = factorOf(told.width, lies.width, steps);
+  const bool isOne = factor == factorOf(told.height, lies.height, steps);
+  const Fit plain = isOne ? fitWith(factor, told, lies, isGTK4) : Fit();
+  if (toolkit != Toolkit::qt || plain.quality > 1) return plain;
+  constexpr double dots = 96;
+  const bool isWide = told.width > told.height;
+  const double fine = isWide ? factorOf(told.width, lies.width, dots) : factorOf(told.height, lies.height, dots);
+  const Fit its = fitWith(fine, told, lies, isGTK4);
+  return its.quality > 1 ? its : plain;
 }
 
 size_t commonBeginning(std::string_view a, std::string_view b) {

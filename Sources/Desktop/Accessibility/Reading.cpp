@@ -14,7 +14,7 @@ namespace Desktop {
 namespace {
 
 Toolkit toolkitNamed(std::string_view name) {
-  if (name == "gtk") return Toolkit::gtk3;
+  if (name == "gtk" || name == "GAIL") return Toolkit::gtk3;  // that of GTK 2 is its forerunner
   if (name == "GTK") return Toolkit::gtk4;
   if (name == "Qt") return Toolkit::qt;
   if (name == "Chromium") return Toolkit::chromium;
@@ -40,6 +40,19 @@ std::string saidOnce(const std::string& name) {
     if (Base::replaced(name.substr(0, at), "_", "") == second) return second;
   }
   return name;
+}
+
+/// Qt gives what shows beside the pointer as it was written, which may be as a page.
+std::string withoutTags(std::string text) {
+  if (!text.starts_with('<')) return text;
+  std::string plain;
+  for (size_t at = 0; at < text.size();) {
+    const size_t tag = std::min(text.find('<', at), text.size()), end = std::min(text.find('>', tag), text.size());
+    plain.append(text, at, tag - at);
+    if (!plain.empty() && plain.back() != ' ') plain += ' ';
+    at = end + 1;
+  }
+  return std::string(Base::trimmed(plain));
 }
 
 /// The reading of one element, in two rounds of questions: what it is, and then what is worth knowing of that.
@@ -117,6 +130,14 @@ class Job : public std::enable_shared_from_this<Job> {
   /// Qt tells where the rows of a list are that are scrolled out of sight, but not that they show.
   bool mayBeScrolledAway() const { return toolkit() == Toolkit::qt && oneOf(it_.properties.role, {"AXRow", "AXCell"}); }
 
+  /// In programs of GTK 3 the boxes between a window and a page in it say nothing of themselves. What is hidden there
+  /// has no place.
+  bool mayHoldPage() const {
+    const std::optional<Toolkit> known = conversation_.line().toolkit(it_.element.program());
+    const bool isBox = it_.role == ATSPI_ROLE_FILLER || it_.role == ATSPI_ROLE_SCROLL_PANE;
+    return isBox && !it_.states.has(ATSPI_STATE_VISIBLE) && known.value_or(Toolkit::gtk3) == Toolkit::gtk3;
+  }
+
   Toolkit toolkit() const { return conversation_.line().toolkit(it_.element.program()).value_or(Toolkit::other); }
 
   /// Closed menus keep their contents in the tree, and say so in different ways.
@@ -142,6 +163,13 @@ class Job : public std::enable_shared_from_this<Job> {
     it_.isHiddenPage = holdsPage && toolkit() == Toolkit::gecko && !it_.states.has(ATSPI_STATE_SHOWING);
     properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);
     properties.selected = it_.states.has(ATSPI_STATE_SELECTED);
+    const bool tellsEditable = toolkit() == Toolkit::gtk3 || toolkit() == Toolkit::qt;
+    properties.readOnly = statesRead_ && tellsEditable && properties.role == "AXTextField" &&
+                          (!it_.states.has(ATSPI_STATE_EDITABLE) || it_.states.has(ATSPI_STATE_READ_ONLY));
+    // Qt calls the tab in front focused, wherever the keyboard is.
+    if (it_.role == ATSPI_ROLE_PAGE_TAB && toolkit() == Toolkit::qt) {
+      properties.selected = std::exchange(properties.focused, false);
+    }
     properties.loading = it_.role == ATSPI_ROLE_DOCUMENT_WEB && it_.states.has(ATSPI_STATE_BUSY);
     if (statesRead_) properties.enabled = isEnabled(it_.states) || it_.role == ATSPI_ROLE_APPLICATION;
     // A page of GTK 3 is its own tab, and has none to be pressed where the tabs are hidden.
@@ -152,6 +180,20 @@ class Job : public std::enable_shared_from_this<Job> {
       properties.selected = false;
     }
     if (!it_.shown && detail_ != Detail::full && mayBeScrolledAway()) return askFrame();
+    if (!it_.shown && detail_ != Detail::full && mayHoldPage()) {
+      next_ = &Job::takeWhatHasAPlace;
+      return askFrame();
+    }
+    askDetails();
+  }
+
+  void takeWhatHasAPlace() {
+    it_.shown = it_.properties.frame.has_value();
+    askDetails();
+  }
+
+  void askDetails() {
+    Properties& properties = it_.properties;
     if (detail_ == Detail::glance || (!it_.shown && detail_ != Detail::full)) return;
     if (!commonAsked_) askCommon();
     if (detail_ != Detail::full) askChildren();
@@ -184,13 +226,22 @@ class Job : public std::enable_shared_from_this<Job> {
 
   void askFrame() {
     if (std::exchange(frameAsked_, true)) return;
-    ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
-        [](Job& job, Code, GVariant* values) { job.it_.properties.frame = Values::frame(values); });
+    ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN), [](Job& job, Code, GVariant* values) {
+      job.it_.properties.frame = Values::frame(values);
+      job.it_.area = Values::area(values);
+    });
   }
 
   void askChildren() {
     bool leaf = it_.role == ATSPI_ROLE_LABEL && !inBrowser();
     if (leaf) return;
+    // What holds a page of another process lists no children, and has one.
+    if (mayHoldPage()) {
+      ask(Bus::getChildAtIndex, g_variant_new("(i)", 0), [](Job& job, Code, GVariant* values) {
+        auto page = Values::element(values);
+        if (page && job.it_.children.empty()) job.it_.children.push_back(std::move(*page));
+      });
+    }
     if (!LongList::mayBe(it_.role, toolkit())) return askAllChildren();
     get(Bus::childCount, [](Job& job, Code, GVariant* values) {
       const int64_t count = Values::number(values).value_or(0);
@@ -202,14 +253,16 @@ class Job : public std::enable_shared_from_this<Job> {
     });
   }
   void askAllChildren() {
-    ask(Bus::getChildren, nullptr,
-        [](Job& job, Code, GVariant* values) { job.it_.children = Values::elements(values); });
+    ask(Bus::getChildren, nullptr, [](Job& job, Code, GVariant* values) {
+      if (auto all = Values::elements(values); !all.empty()) job.it_.children = std::move(all);
+    });
   }
 
   void useName() {
     if (toolkit() == Toolkit::gtk4) name_ = saidOnce(name_);
     // GTK 3 leaves room for the shortcut behind an item's name.
     if (it_.properties.role == "AXMenuItem" || it_.properties.role == "AXMenu") name_ = Base::trimmed(name_);
+    if (toolkit() == Toolkit::qt) name_ = withoutTags(std::move(name_));
     // GTK 4 gives the name of its class where there is no other.
     bool ofClass = toolkit() == Toolkit::gtk4 && (name_.starts_with("Gtk") || name_.starts_with("Adw"));
     if (ofClass) return;
@@ -218,6 +271,9 @@ class Job : public std::enable_shared_from_this<Job> {
     if (name_.empty() && !words_.empty()) {
       name_ = std::move(words_);
       if (it_.properties.role == "AXGroup" || it_.properties.role == "AXUnknown") it_.properties.role = "AXStaticText";
+    }
+    if (it_.role == ATSPI_ROLE_LABEL && inBrowser() && !name_.empty() && it_.children.empty()) {
+      it_.properties.role = "AXStaticText";
     }
     // A pop-up button is named by what is chosen in it.
     bool chosen = it_.role == ATSPI_ROLE_COMBO_BOX && !inBrowser();
@@ -357,6 +413,7 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void labelled() {
+    if (toolkit() == Toolkit::qt) description_ = withoutTags(std::move(description_));
     const bool placeholder = toolkit() == Toolkit::qt && isField(it_.properties.role);
     (placeholder ? it_.properties.placeholder : it_.properties.description) = std::move(description_);
     if (labels_.empty()) return;

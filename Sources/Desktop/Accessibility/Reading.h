@@ -17,6 +17,7 @@ struct Reading {
   uint32_t role = 0;  ///< as the bus numbers it
   States states;
   bool shown = false;  ///< false for what is on no screen, such as the items of a closed menu
+  double area = 0;     ///< the room that it takes, as its program counts, also without a place
   std::vector<Element> children;
   /// The page of a hidden tab, or what scrolls it. Only the outermost: in the tab in front, what is scrolled out of
   /// sight looks the same.

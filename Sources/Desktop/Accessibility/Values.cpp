@@ -92,13 +92,27 @@ std::vector<Element> elements(GVariant* values) {
   return all;
 }
 
-std::optional<Rectangle> frame(GVariant* values) {
+namespace {
+
+std::optional<Rectangle> extents(GVariant* values) {
   Owned value = first(values, "(iiii)");
   if (!value) return std::nullopt;
   int32_t x = 0, y = 0, width = 0, height = 0;
   g_variant_get(value.get(), "(iiii)", &x, &y, &width, &height);
-  if (x == INT32_MIN || y == INT32_MIN || width <= 1 || height <= 1) return std::nullopt;
+  if (width <= 1 || height <= 1) return std::nullopt;
   return Rectangle{double(x), double(y), double(width), double(height)};
+}
+
+}  // namespace
+
+std::optional<Rectangle> frame(GVariant* values) {
+  const std::optional<Rectangle> all = extents(values);
+  return all && all->x != INT32_MIN && all->y != INT32_MIN ? all : std::nullopt;
+}
+
+double area(GVariant* values) {
+  const std::optional<Rectangle> all = extents(values);
+  return all ? all->width * all->height : 0;
 }
 
 std::vector<std::string> texts(GVariant* values) {

@@ -30,6 +30,8 @@ std::optional<Element> element(GVariant* values);
 std::vector<Element> elements(GVariant* values);
 /// Missing for a place that is none: programs give odd ones to what is not on the screen.
 std::optional<Rectangle> frame(GVariant* values);
+/// How much room it takes, as its program counts, also where it has no place now; 0 without a size.
+double area(GVariant* values);
 std::vector<std::string> texts(GVariant* values);
 /// The first text of each row of a table.
 std::vector<std::string> firstTexts(GVariant* values);

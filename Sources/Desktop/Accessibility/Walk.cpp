@@ -66,6 +66,9 @@ class Walker {
   struct Around {
     std::optional<Ground> ground;
     bool inPage = false;
+    bool inScrolled = false;  // an area of GTK 3 that scrolls
+    bool isOpen = false;      // a pop-up button of Firefox with its list, the items of which do not say that they show
+    bool inOpen = false;      // that list
   };
   struct Coming {
     Element element;
@@ -84,7 +87,8 @@ class Walker {
         if (first->first.size() > 1 && horizon_.beyond(first->first)) break;
         auto next = coming.extract(first);
         horizon_.add(next.key());
-        read(conversation_, next.mapped().element, limits_.contentsOnly ? Detail::contents : Detail::walk,
+        const Detail detail = limits_.contentsOnly ? Detail::contents : Detail::walk;
+        read(conversation_, next.mapped().element, next.mapped().around.inOpen ? Detail::full : detail,
              [this, way = next.key(), around = next.mapped().around](Reading& reading) { came(reading, way, around); });
       }
     }
@@ -94,7 +98,13 @@ class Walker {
     auto& frame = reading.properties.frame;
     if (frame) frame = around.ground ? std::optional(around.ground->onScreen(*frame)) : std::nullopt;
     reading.shown &= around.inPage || !reading.isHiddenPage;
+    reading.shown |= around.inOpen;
+    around.inOpen = around.isOpen;
+    around.isOpen =
+        reading.role == ATSPI_ROLE_COMBO_BOX && isPage(reading.element) && reading.states.has(ATSPI_STATE_EXPANDED);
     around.inPage |= reading.properties.role == "AXWebArea";
+    around.inScrolled |= reading.role == ATSPI_ROLE_VIEWPORT;
+    if (around.inScrolled) scrolled_.insert(reading.element);
     const Element element = reading.element;
     const bool shown = way.size() == 1 || belongs(reading);
     if (!shown) horizon_.remove(way);
@@ -143,17 +153,40 @@ class Walker {
   /// Whether a person does not see it although it says that it is visible. Around what shows of a long list a little
   /// more was read. In GTK 3 what is not drawn has no place, as the pages behind the one in front; items of a list have
   /// none when they are scrolled out of sight, and the tabs of pages when only one page is open.
-  bool isHidden(const Reading& parent, const Properties& around, const Reading& child) {
+  bool isHidden(const Reading& parent, const Properties& around, const Reading& child, bool hasRoomForAll) {
     const Properties& it = child.properties;
     if (parent.unread > 0 && !isPage(parent.element) && around.frame)
       return !it.frame || !it.frame->meets(*around.frame);
+    const std::optional<Toolkit> toolkit = conversation_.line().toolkit(child.element.program());
+    // Firefox lists the choice of a closed list once more as its only item.
+    const bool isList = around.role == "AXPopUpButton" && it.role == "AXMenu";
+    if (isList && toolkit == Toolkit::gecko && !parent.states.has(ATSPI_STATE_EXPANDED)) return true;
+    // Boxes to tick in a closed menu of Java.
+    if (around.role == "AXMenu" && toolkit == Toolkit::other && !child.states.has(ATSPI_STATE_SHOWING)) return true;
+    // Qt moves panels that lie behind another out of the window.
+    if (toolkit == Toolkit::qt && around.role == "AXWindow" && around.frame && it.frame) {
+      return !it.frame->meets(*around.frame);
+    }
     if (it.frame || (!around.frame && parent.role != ATSPI_ROLE_PAGE_TAB)) return false;
     if (it.role == "AXList" && (around.role == "AXPopUpButton" || around.role == "AXComboBox")) return true;
     // The parts of a cell have no width where a row does not show them. What scrolls an area loses its own place once
     // it is scrolled by more than its height.
     bool mayHaveNone = (it.role == "AXCell" && around.role != "AXCell") || it.role == "AXRow" ||
                        child.role == ATSPI_ROLE_PAGE_TAB || child.role == ATSPI_ROLE_VIEWPORT;
-    return !mayHaveNone && conversation_.line().toolkit(child.element.program()) == Toolkit::gtk3;
+    if (hasRoomForAll && child.area > 0) return false;
+    return !mayHaveNone && toolkit == Toolkit::gtk3;
+  }
+
+  /// Whether parts of an area that have no place are scrolled out of sight. All of it lie side by side then, while
+  /// pages that are shown in turn would take more room together than there is.
+  bool hasRoomForAll(const Reading& parent) const {
+    if (limits_.meeting || !scrolled_.contains(parent.element)) return false;
+    double taken = 0;
+    for (const Element& each : parent.children) {
+      auto known = readings_.find(each);
+      if (known != readings_.end() && known->second.shown) taken += known->second.area;
+    }
+    return taken <= parent.area;
   }
 
   /// Whether a row has its place beyond the frame of its list, which shows. Hidden rows have none.
@@ -165,7 +198,8 @@ class Walker {
 
   /// Boxes and tables of GTK 3 list what they hold as it was put in, often the last first: it goes from the top down,
   /// and within a row from left to right, so that a caption stands before its field.
-  void sortAsRead(std::vector<Element>& children, const Properties& around) {
+  void sortAsRead(Reading& parent, const Properties& around) {
+    std::vector<Element>& children = parent.children;
     if (around.role != "AXGroup" || children.size() < 2 || children.size() > limits_.childrenEach ||
         conversation_.line().toolkit(children.front().program()) != Toolkit::gtk3) {
       return;
@@ -175,18 +209,17 @@ class Walker {
       Rectangle frame;
     };
     std::vector<Part> parts;
-    std::vector<Element> rest;  // has no place, so it is not shown
+    std::vector<Element> before, behind;  // have no place: they are not shown, or scrolled out of sight
+    if (runsBackwards(parent)) std::ranges::reverse(children);
     for (Element& each : children) {
-      auto known = readings_.find(each);
-      const bool placed = known != readings_.end() && known->second.properties.frame;
-      if (placed) {
-        parts.push_back({std::move(each), *known->second.properties.frame});
+      if (auto its = placeOf(each)) {
+        parts.push_back({std::move(each), *its});
       } else {
-        rest.push_back(std::move(each));
+        (parts.empty() ? before : behind).push_back(std::move(each));
       }
     }
     std::ranges::stable_sort(parts, {}, [](const Part& each) { return each.frame.y; });
-    children.clear();
+    children = std::move(before);
     for (auto row = parts.begin(); row != parts.end();) {
       double middle = row->frame.center().y;
       auto end = row;
@@ -194,7 +227,21 @@ class Walker {
       std::stable_sort(row, end, [](const Part& a, const Part& b) { return a.frame.x < b.frame.x; });
       for (; row != end; ++row) children.push_back(std::move(row->element));
     }
-    std::ranges::move(rest, std::back_inserter(children));
+    std::ranges::move(behind, std::back_inserter(children));
+  }
+  std::optional<Rectangle> placeOf(const Element& element) const {
+    auto known = readings_.find(element);
+    return known == readings_.end() ? std::nullopt : known->second.properties.frame;
+  }
+  /// Whether a box or table of GTK 3 lists the last first.
+  bool runsBackwards(const Reading& parent) const {
+    std::vector<Rectangle> places;
+    for (const Element& each : parent.children) {
+      if (auto its = placeOf(each)) places.push_back(*its);
+    }
+    if (places.size() < 2) return parent.role == ATSPI_ROLE_PANEL;  // as tables do
+    const Rectangle &first = places.front(), &last = places.back();
+    return last.bottom() <= first.center().y || (last.y < first.center().y && last.x < first.x);
   }
 
   /// Puts an element and all below it into the tree.
@@ -217,18 +264,23 @@ class Walker {
       tree_.cut |= !reading.children.empty();
       return;
     }
-    sortAsRead(reading.children, tree_.nodes[place].properties);
+    sortAsRead(reading, tree_.nodes[place].properties);
     size_t count = std::min(reading.children.size(), limits_.childrenEach);
-    std::set<double> away;  // a row's cells lie side by side
+    const bool hasRoom = hasRoomForAll(reading);
+    std::set<double> rows, columns;  // out of sight, by their places
     for (size_t i = 0; i < count; i++) {
       const Element& child = reading.children[i];
       auto known = readings_.find(child);
       bool left = known != readings_.end() && !added_.contains(child) &&
-                  (!belongs(known->second) || isHidden(reading, tree_.nodes[place].properties, known->second));
+                  (!belongs(known->second) || isHidden(reading, tree_.nodes[place].properties, known->second, hasRoom));
       if (left) {
         tree_.nodes[place].children--;
-        const bool isRow = !limits_.meeting && isAway(reading, tree_.nodes[place].properties, known->second);
-        if (isRow) away.insert(known->second.properties.frame->y);
+        const Properties& around = tree_.nodes[place].properties;
+        if (!limits_.meeting && isAway(reading, around, known->second)) {
+          const Rectangle &frame = *known->second.properties.frame, &shown = *around.frame;
+          const bool isBeside = frame.y < shown.bottom() && frame.bottom() > shown.y;
+          isBeside ? columns.insert(frame.x) : rows.insert(frame.y);
+        }
         continue;
       }
       if (!added_.contains(child) && tree_.nodes.size() >= limits_.elements) {
@@ -237,7 +289,8 @@ class Walker {
       }
       add(child, level + 1);
     }
-    tree_.nodes[place].away = away.size();
+    tree_.nodes[place].rowsAway = rows.size();
+    tree_.nodes[place].columnsAway = columns.size();
   }
 
   Conversation& conversation_;
@@ -248,6 +301,7 @@ class Walker {
   std::map<std::string, std::map<Way, Coming>> coming_;  // by program
   std::unordered_map<Element, Reading> readings_;
   std::unordered_set<Element> added_;
+  std::unordered_set<Element> scrolled_;  // areas of GTK 3 that scroll, and what lies in them
   Tree tree_;
 };
 

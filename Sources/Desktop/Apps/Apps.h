@@ -59,7 +59,8 @@ class Apps {
 
   /// In the order of a person's lists.
   virtual std::vector<App> installed() = 0;
-  /// The id of the one installed application with that id, name or command; missing when none or several have it.
+  /// The id of the one application with that id, name or command, of those installed and then of those that run;
+  /// missing when none or several have it.
   virtual std::optional<std::string> called(std::string_view name) {
     return withId(name) ? std::optional(std::string(name)) : std::nullopt;
   }

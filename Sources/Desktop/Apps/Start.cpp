@@ -3,6 +3,7 @@
 #include <gio/gdesktopappinfo.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
@@ -49,9 +50,34 @@ std::string filledIn(std::string_view word, const Opening& opening) {
   return text;
 }
 
+/// Java programs end at once when they are to tell through something that is not there.
+bool canJavaTell(const std::string& bridge) {
+  std::error_code none;
+  const std::filesystem::directory_iterator libraries("/usr/lib", none);
+  return std::filesystem::exists(bridge) && std::any_of(begin(libraries), end(libraries), [](const auto& each) {
+           return std::filesystem::exists(each.path() / "jni/libatk-wrapper.so");
+         });
+}
+
+/// GTK 2 and Java tell of their windows only when they are told to.
+void letTell(System::Environment& environment) {
+  std::string& modules = environment["GTK_MODULES"];
+  for (const std::string_view each : {"gail", "atk-bridge"}) {
+    if (modules.find(each) == modules.npos) modules.append(modules.empty() ? "" : ":").append(each);
+  }
+  const std::string bridge = "/usr/share/java/java-atk-wrapper.jar";
+  std::string& options = environment["JDK_JAVA_OPTIONS"];
+  if (canJavaTell(bridge) && options.find("assistive_technologies") == options.npos) {
+    options += " -Xbootclasspath/a:" + bridge +
+               " -Djavax.accessibility.assistive_technologies=org.GNOME.Accessibility.AtkWrapper";
+  }
+  if (options.empty()) environment.erase("JDK_JAVA_OPTIONS");
+}
+
 /// With the names by which the application is known again later.
 System::Environment environmentOf(const std::string& desktopFile) {
   System::Environment environment = System::ownEnvironment();
+  letTell(environment);
   environment["GIO_LAUNCHED_DESKTOP_FILE"] = desktopFile;
   environment.erase("GIO_LAUNCHED_DESKTOP_FILE_PID");
   environment.erase("DESKTOP_STARTUP_ID");

@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "Base/UnlessEmpty.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
@@ -286,18 +287,29 @@ void Tabs::setFrozen(const std::string& session, bool frozen) {
   frozen ? connection->freeze(session) : connection->thaw(session);
 }
 
-void Tabs::makeRoom() {
+std::string Tabs::ownerFor(const std::string& opener) {
+  if (auto found = tabs_.find(opener); found != tabs_.end()) return found->second.owner;
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  return by ? by->identity().value_or("") : "";
+}
+
+void Tabs::makeRoom(const std::string& opener) {
   while (true) {
     std::string oldest;
     {
       Base::Monitor::Hold hold(monitor_);
       if (tabs_.size() < static_cast<size_t>(policy_.browserTabsMax)) return;
+      std::map<std::string, int> counts = {{ownerFor(opener), 1}};
+      for (const auto& [id, tab] : tabs_) counts[tab.owner]++;
       // Those that the person has are not in the way.
-      auto use = [](const auto& each) { return std::pair(each.second.withPerson.has_value(), each.second.used); };
+      auto use = [&](const auto& each) {
+        const Tab& tab = each.second;
+        return std::tuple(tab.withPerson.has_value(), -counts[tab.owner], tab.used);
+      };
       oldest = std::ranges::min_element(tabs_, {}, use)->first;
     }
     log_("tab " + oldest + " closed to make room");
-    close(oldest);
+    close(oldest, BrowserTabLost::Why::crowded);
   }
 }
 
@@ -310,6 +322,7 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
     tabs_[tab] = Tab{.id = tab,
                      .target = target,
                      .session = session,
+                     .owner = ownerFor(opener.value_or("")),
                      .used = ++uses_,
                      .usedAt = Base::systemWallClock().since1970(),
                      .opener = opener};
@@ -372,16 +385,16 @@ void Tabs::open(const std::string& address, const std::string& tab) {
   });
 }
 
-void Tabs::close(const std::string& tab) {
+void Tabs::close(const std::string& tab, BrowserTabLost::Why why) {
   const Tab it = at(tab);
   {
     Base::Monitor::Hold hold(monitor_);
-    forget(tab, BrowserTabLost::Why::closed);
+    forget(tab, why);
     keep();
     hold.changed();
   }
   call("", "Target.closeTarget", {{"targetId", it.target}});
-  log_("tab " + tab + " closed by its agent");
+  if (why == BrowserTabLost::Why::closed) log_("tab " + tab + " closed by its agent");
 }
 
 void Tabs::settle(const std::string& tab) {

@@ -40,11 +40,12 @@ class Tabs {
   /// What opens files instead; set before the first tab.
   using OpenFile = std::function<void(const std::string& path, const std::string& tab)>;
   void openFilesWith(OpenFile open) { openFile_ = std::move(open); }
-  void close(const std::string& tab);
+  void close(const std::string& tab, PlimCore::BrowserTabLost::Why why = PlimCore::BrowserTabLost::Why::closed);
   /// Makes a tab of a page that the browser has already.
   void take(const std::string& target, const std::string& tab, const std::optional<std::string>& opener);
-  /// Closes the tab used longest ago when there are as many as may be.
-  void makeRoom();
+  /// When there are as many tabs as may be, closes the one used longest ago of the agent that has most of them, so that
+  /// none takes away all of another's. The new one is for the agent of the running call, or for that of `opener`.
+  void makeRoom(const std::string& opener = {});
   std::vector<PlimCore::BrowserTabInfo> list();
   /// The open tab whose page opened a window that has closed since.
   std::optional<std::string> openerOfClosed(const std::string& tab);
@@ -112,7 +113,8 @@ class Tabs {
     std::vector<PlimCore::BrowserTabInfo> tabs;
   };
 
-  void checkOurs();  // holding monitor_
+  void checkOurs();                                 // holding monitor_
+  std::string ownerFor(const std::string& opener);  // the same
   std::shared_ptr<Connection> connection(const std::string& session);
   void attached(const Connection::Event& event);
   void gone(const std::string& target, bool crashed);

@@ -37,7 +37,9 @@ std::optional<AXNode::Rect> frameOf(const std::optional<AXNode>& node) { return 
 
 }  // namespace
 
-bool ActionCheck::applies(const Action& action) { return action.as<Action::Click>() || checkedKey(action); }
+bool ActionCheck::applies(const Action& action) {
+  return action.as<Action::Click>() || action.as<Action::Drag>() || checkedKey(action);
+}
 
 bool ActionCheck::same(const Glance& a, const Glance& b) {
   auto front = [](const AXFocus& focus) { return std::tie(focus.bundleID, focus.app, focus.window, focus.windows); };

@@ -12,7 +12,8 @@ namespace PlimCore {
 namespace {
 
 std::string lost(const std::string& tab, BrowserTabLost::Why why, const std::optional<std::string>& page) {
-  constexpr std::string_view reasons[] = {"the plim browser restarted", "it was closed", "its page crashed"};
+  constexpr std::string_view reasons[] = {"the plim browser restarted", "it was closed", "its page crashed",
+                                          "it was used longest ago, and others needed the room"};
   return fmt::format("tab {} is gone: {}; open_url with app {} opens {}", tab, reasons[static_cast<size_t>(why)],
                      PlimBrowser::app(tab), page ? *page + " again" : "it again");
 }

@@ -33,7 +33,7 @@ struct BrowserTabUnnamed : AgentError {
 };
 
 struct BrowserTabLost : AgentError {
-  enum class Why { restarted, closed, crashed };
+  enum class Why { restarted, closed, crashed, crowded };
   BrowserTabLost(std::string tab, Why why, std::optional<std::string> page);
   std::string tab;
   Why why;

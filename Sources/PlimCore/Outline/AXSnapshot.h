@@ -13,6 +13,13 @@ namespace PlimCore {
 
 /// One reading of an application, or of a tab of the agent browser.
 struct AXSnapshot {
+  /// How much of a list was left out since it is scrolled out of sight.
+  struct Away {
+    size_t rows = 0;
+    size_t columns = 0;
+    bool operator==(const Away&) const = default;
+  };
+
   std::string id;   ///< "s3" of the screen, "b4" of the agent browser
   std::string app;  ///< its name
   std::optional<std::string> bundleID;
@@ -25,8 +32,7 @@ struct AXSnapshot {
   std::vector<std::string> otherWindows;
   /// The windows that wait for a dialog to be closed, by handle, each with the dialog's title.
   std::map<int64_t, std::string> waiting;
-  /// Lists of which rows were left out since they are scrolled out of sight, by handle, each with their number.
-  std::map<int64_t, size_t> away;
+  std::map<int64_t, Away> away;  ///< by the list's handle
   std::optional<std::string> site;
   std::optional<std::string> title;
 

@@ -37,6 +37,13 @@ class ElementWriter : public RowWriter {
 
   bool lastIsText() const { return last() && last()->text.starts_with("AXStaticText"); }
 
+  /// Whether the line before is a control that is called so.
+  bool isCaptionOfLast(std::string_view words) const {
+    const std::string_view line = last() ? std::string_view(last()->text) : std::string_view();
+    const std::string_view role = line.substr(0, line.find(' '));
+    return traitsOf(role).control && line.substr(role.size()).starts_with(" \"" + std::string(words) + "\"");
+  }
+
   /// A control without a name is called by the words in it, as far as these have no lines of their own.
   std::string wordsInside(const AXNode& node) const {
     const ElementLine::Inside words = ElementLine::wordsInside(node);
@@ -56,7 +63,7 @@ class ElementWriter : public RowWriter {
   bool shows(const AXNode& node, RoleTraits traits, std::string_view words, std::string_view said) const {
     if (node.focused || node.selected || !node.state.empty()) return true;
     if (style_.view == OutlineView::controls && !traits.control && node.actions.empty()) return false;
-    if (node.role == "AXStaticText") return !words.empty() && !repeats(words, said);
+    if (node.role == "AXStaticText") return !words.empty() && !repeats(words, said) && !isCaptionOfLast(words);
     const bool repeated = words == said && !node.value;
     if (node.role == "AXCell") return !repeated && node.value != "";  // an empty one of a sheet
     return !traits.silent || !node.actions.empty() || (!words.empty() && !repeated);

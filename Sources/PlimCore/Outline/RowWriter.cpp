@@ -1,5 +1,7 @@
 #include "PlimCore/Outline/RowWriter.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <utility>
 
@@ -108,6 +110,21 @@ void RowWriter::visitFlowing(const AXNode& node, int depth, std::string_view sai
     }
   }
   end();
+}
+
+/// Of many that say nothing but their role, as the colours of a palette, the last line stands for the rest.
+void RowWriter::put(AXRow row) {
+  constexpr size_t most = 12;
+  const bool isNameless = row.text.find(' ') == row.text.npos;
+  const bool isAlike =
+      isNameless && alike_ > 0 && rows_.back().depth == row.depth && rows_.back().text.starts_with(row.text);
+  alike_ = isAlike ? alike_ + 1 : isNameless;
+  if (alike_ <= most) {
+    rows_.push_back(std::move(row));
+  } else {
+    lines_--;
+    rows_.back().text = fmt::format("{} and {} more without a name, up to e{}", row.text, alike_ - most, row.handle);
+  }
 }
 
 void RowWriter::takeBack(std::string_view text) {

@@ -30,7 +30,7 @@ class RowWriter {
   template <class Text>
   void add(const AXNode& node, int depth, Text text) {
     lines_++;
-    if (!full()) rows_.push_back({node.handle, depth, text()});
+    if (!full()) put({node.handle, depth, text()});
   }
   /// Whether words were said by the line above: as a whole, or inside of a control as a part of its name.
   bool repeats(std::string_view words, std::string_view said) const {
@@ -69,6 +69,7 @@ class RowWriter {
   const OutlineStyle& style_;
 
  private:
+  void put(AXRow row);
   bool fold(const AXNode& node, int depth);
   std::optional<std::string> flowing(const AXNode& node) const;
   void visitFlowing(const AXNode& node, int depth, std::string_view said);
@@ -78,6 +79,7 @@ class RowWriter {
   std::vector<AXRow> rows_;
   std::vector<Branch> leftOut_;
   size_t lines_ = 0;  ///< with those that found no place
+  size_t alike_ = 0;  ///< the last ones that say nothing but the same role
   bool counting_ = false;
   bool inBranch_ = false;
   bool inPage_ = false;

@@ -26,6 +26,9 @@ struct CallStep {
   bool operator==(const CallStep&) const = default;
 
   static constexpr std::string_view behind = "behind";
+  static constexpr std::string_view keys = "keys";
+  static constexpr std::string_view brokenLine = "broken_line";
+  static constexpr std::string_view landed = "landed";  ///< all of a typed text was seen to go in
   static constexpr std::string_view waited = "waited";
   static constexpr std::string_view pixels = "pixels";
 };

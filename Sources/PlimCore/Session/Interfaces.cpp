@@ -21,7 +21,7 @@ void InputSink::performQuietly(const Action&, const std::optional<std::string>&)
 
 void InputSink::conceal(const Action&, const std::optional<std::string>&) {}
 
-bool InputSink::isForTerminal(const Action&, const std::optional<std::string>&) { return false; }
+std::optional<int64_t> InputSink::terminalOf(const Action&, const std::optional<std::string>&) { return std::nullopt; }
 
 std::optional<SignInPlace> InputSink::place(const Action&, const std::optional<std::string>&) { return std::nullopt; }
 

@@ -25,7 +25,7 @@ using TimeSource = Base::Clock;
 using WallClock = Base::WallClock;
 using Environment = std::map<std::string, std::string>;
 
-/// Where actions land. `place`, `isForTerminal`, `conceal` and `endCommands` never throw.
+/// Where actions land. `place`, `terminalOf`, `conceal` and `endCommands` never throw.
 class InputSink {
  public:
   virtual ~InputSink() = default;
@@ -38,8 +38,9 @@ class InputSink {
   virtual std::shared_ptr<ShellJob> startShell(const std::string& command, const Environment& environment);
   /// Through accessibility alone, without taking the pointer or the keyboard from the person.
   virtual void performQuietly(const Action& action, const std::optional<std::string>& inApp);
-  /// Whether the action's input would land in a terminal, where it runs as commands.
-  virtual bool isForTerminal(const Action& action, const std::optional<std::string>& inApp);
+  /// The process of the terminal in which the action's input would land, where it runs as commands; 0 when that is not
+  /// known. Missing for input that goes elsewhere.
+  virtual std::optional<int64_t> terminalOf(const Action& action, const std::optional<std::string>& inApp);
   /// From now on nothing reads what the field holds into which the action writes.
   virtual void conceal(const Action& action, const std::optional<std::string>& inApp);
   /// Begins to end all commands, with all that they started.

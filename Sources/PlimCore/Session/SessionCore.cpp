@@ -60,10 +60,15 @@ bool SessionCore::agentsStopped() const {
   return arbiter_.agentsStopped;
 }
 
-bool SessionCore::isAgentAtScreen() const {
+bool SessionCore::isAgentAtScreen(double ago) const {
   constexpr double moment = 10;  // an editor may save by itself
   Base::Monitor::Hold hold(monitor_);
-  return atScreen_ > 0 || services_.clock.now() < lastAtScreen_ + moment;
+  return atScreen_ > 0 || services_.clock.now() - ago < lastAtScreen_ + moment;
+}
+
+std::set<int64_t> SessionCore::agentsTerminals() const {
+  Base::Monitor::Hold hold(monitor_);
+  return terminals_;
 }
 
 std::optional<SignInPlace> SessionCore::place(const Action& action, const std::optional<std::string>& inApp) {
@@ -238,8 +243,10 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
   if (!by.holds()) return {{Admission::Denied{std::string(cutOff)}}, services_.clock.now()};
   std::optional<AgentSettings> fresh;
   if (by.isAgent() && services_.settings) fresh = services_.settings();
-  const bool inTerminal = by.isAgent() && surfaceOf(action, workplace) == AgentSurface::screen &&
-                          services_.sink.isForTerminal(action, workplace);
+  std::optional<int64_t> terminal;
+  if (by.isAgent() && surfaceOf(action, workplace) == AgentSurface::screen) {
+    terminal = services_.sink.terminalOf(action, workplace);
+  }
   Base::Monitor::Hold hold(monitor_);
   if (fresh) arbiter_.settings = std::move(*fresh);
   double now = services_.clock.now();
@@ -247,7 +254,7 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
   decision.stopped = underWay_.get_token();
   if (!by.isAgent()) return decision;
   if (endsApp && decision.admission.allows()) decision.admission = {Admission::NeedsConfirmation()};
-  if (inTerminal && !decision.admission.as<Admission::Denied>()) {
+  if (terminal && !decision.admission.as<Admission::Denied>()) {
     Admission typed = TerminalInput::admit(action, *by.door(), arbiter_.settings.shell);
     const bool isShown = typed.as<Admission::NeedsConfirmation>() && !decision.admission.heldBack();
     if (isShown) decision.command = TerminalInput::command(action);
@@ -260,6 +267,7 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
   decision.quietly =
       arbiter_.personActive(now) && action.quiet(inApp) && surfaceOf(action, inApp) == AgentSurface::screen;
   const bool runs = decision.admission.allows() || (decision.needsYes() && yes && yes->covers(decision));
+  if (terminal && runs) terminals_.insert(*terminal);
   const std::optional<std::string> identity = by.identity();
   if ((runs || decision.needsYes()) && identity && surfaceOf(action, workplace) == AgentSurface::screen) {
     auto busy = runs ? screen_.take(*identity, by.name(), now, policy_) : screen_.busy(*identity, now, policy_);

@@ -4,6 +4,7 @@
 #include <limits>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <variant>
 #include <vector>
@@ -88,8 +89,11 @@ class SessionCore {
   /// While stopped, no action of an agent is admitted. What is under way ends, with all commands.
   void stopAgents(bool stopped);
   bool agentsStopped() const;
-  /// An agent works the screen, or did so a moment ago: what it did may only now have its effect.
-  bool isAgentAtScreen() const;
+  /// Whether an agent works the screen, or did so when that many seconds had still to pass. A moment after it counts
+  /// too: what it did may only then have its effect.
+  bool isAgentAtScreen(double ago = 0) const;
+  /// The terminals into which agents have put something, as `InputSink::terminalOf` names them.
+  std::set<int64_t> agentsTerminals() const;
 
   ShellMode shellMode(AgentDoor door) const { return ShellAccess::mode(door, settings().shell); }
   BrowserSettings browserSettings() const { return settings().browser; }
@@ -163,6 +167,7 @@ class SessionCore {
   std::stop_source underWay_ GUARDED_BY(monitor_);  // of all that agents do, until they are stopped
   int atScreen_ GUARDED_BY(monitor_) = 0;           // actions of agents there
   double lastAtScreen_ GUARDED_BY(monitor_) = -std::numeric_limits<double>::infinity();
+  std::set<int64_t> terminals_ GUARDED_BY(monitor_);
   std::vector<KeptJob> jobs_ GUARDED_BY(monitor_);  // oldest first
   Base::Tasks stopping_;                            // ends first
 };

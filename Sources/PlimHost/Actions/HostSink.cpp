@@ -237,9 +237,35 @@ void HostSink::click(const Action::Click& click) {
   services_.input.perform({Action::Click{reach(id, *point), click.button, click.count}});
 }
 
+bool HostSink::typeChoice(const Action::SetValue& set) {
+  const std::optional<ChoiceKeys> keys = focusChoice(services_.reader, set.element, set.value);
+  if (!keys) return false;
+  auto isTaken = [&] {
+    return Base::within(services_.policy.typeInsertWait, services_.policy.typeKeyPoll,
+                        [&] { return hasChoice(services_.reader, set.element, set.value); });
+  };
+  if (keys->takesLetters) {
+    perform({Action::Type{set.value}}, keys->app);
+    if (isTaken()) return true;
+  }
+  if (keys->down != 0) CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
+  for (int64_t i = 0; i < std::abs(keys->down); i++) {
+    checkInFront(keys->app, static_cast<int>(i));
+    services_.input.press({keys->down > 0 ? "down" : "up", {}});
+  }
+  return isTaken();
+}
+
 void HostSink::setValue(const Action::SetValue& set) {
   std::optional<TypedField> field = focusTypedField(services_.reader, set.element, set.value);
-  if (!field) return plim_host::setValue(services_.reader, set.element, set.value);
+  if (!field) {
+    try {
+      return plim_host::setValue(services_.reader, set.element, set.value);
+    } catch (const ChoiceNotTaken&) {
+      if (typeChoice(set)) return;
+      throw;
+    }
+  }
   if (!field->selected) services_.input.perform({Action::Key{{"a", {"cmd"}}}});
   if (set.value.empty()) return services_.input.perform({Action::Key{{"delete", {}}}});
   perform({Action::Type{set.value}}, field->app);
@@ -323,6 +349,12 @@ std::string_view lineEndOf(std::string_view text) {
   return {};
 }
 
+/// In documents the caret counts anew with each line; missing for a text of one.
+std::optional<int64_t> lengthOfLastLine(std::string_view text) {
+  const std::vector<std::string_view> lines = Base::lines(text);
+  return lines.size() > 1 ? std::optional(std::ssize(Base::codePoints(lines.back()))) : std::nullopt;
+}
+
 }  // namespace
 
 /// Looks before each piece whether the person went elsewhere. What the application takes as text goes in at once as far
@@ -346,8 +378,11 @@ void HostSink::typeInFront(const std::string& text, const std::string& app) {
     typed += static_cast<int>(Base::characters(piece));
     rest.remove_prefix(piece.size());
   }
-  // The answer tells what the text came to.
+  // The answer tells what the text came to, also when Return takes it away.
   if (keyboard.expected) awaitCaret(services_.reader, *keyboard.expected, 4 * policy.typeKeyWait);
+  const std::optional<int64_t> now = keyboard.expected ? caretPlace(services_.reader) : std::nullopt;
+  const bool isIn = !keyboard.ready || (now && (now == keyboard.expected || now == lengthOfLastLine(before)));
+  if (isIn && typed > 0) CallSteps::note({std::string(PlimCore::CallStep::landed), "ok"});
   if (isCompleted(services_.reader, before)) services_.input.press({"forwarddelete", {}});
   if (lineEnd.empty()) return;
   checkInFront(app, typed);
@@ -367,7 +402,7 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
       if (landed) continue;
       keyboard.alone = true;
       keyboard.type(run.text);
-      CallSteps::note({"keys", "sent"});
+      CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
     } else if (run.text != "\n" || !insertLineBreak(services_.reader)) {
       std::optional<std::string> mark = caret(services_.reader);
       services_.input.type(run.text);
@@ -384,7 +419,7 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
   if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
   if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
   keyboard.type(piece);
-  CallSteps::note({"keys", "sent"});
+  CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
   if (mark) settle(services_.reader, mark, services_.policy.typeKeyWait);
 }
 
@@ -432,8 +467,8 @@ void HostSink::conceal(const Action& action, const std::optional<std::string>& a
   }
 }
 
-bool HostSink::isForTerminal(const Action& action, const std::optional<std::string>& inApp) {
-  return plim_host::isForTerminal(services_.reader, action, inApp);
+std::optional<int64_t> HostSink::terminalOf(const Action& action, const std::optional<std::string>& inApp) {
+  return plim_host::terminalOf(services_.reader, action, inApp);
 }
 
 std::optional<PlimCore::SignInPlace> HostSink::place(const Action& action, const std::optional<std::string>& app) {

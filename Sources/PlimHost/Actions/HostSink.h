@@ -47,7 +47,7 @@ class HostSink : public PlimCore::InputSink {
   void performQuietly(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
                                                  const PlimCore::Environment& environment) override;
-  bool isForTerminal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
+  std::optional<int64_t> terminalOf(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void conceal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void endCommands() override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action,
@@ -60,6 +60,8 @@ class HostSink : public PlimCore::InputSink {
   PlimCore::Target reach(const std::string& element, Desktop::Point middle);
   void click(const PlimCore::Action::Click& click);
   void setValue(const PlimCore::Action::SetValue& set);
+  /// False when the pop-up button does not take it so either.
+  bool typeChoice(const PlimCore::Action::SetValue& set);
   uint32_t frontWindow();
   void awaitOtherThan(uint32_t before);
   void chooseFromMenu(const std::vector<std::string>& path);

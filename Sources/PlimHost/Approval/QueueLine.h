@@ -39,6 +39,7 @@ class QueueLine {
     std::vector<Base::Path> seatFiles;
     Log log;
     Observe observe;
+    std::function<bool(pid_t)> isAgents;  ///< whether an agent started the program
   };
   struct Request {
     std::string method;

@@ -4,11 +4,14 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <limits>
 
 #include "Base/JSON/JSON.h"
+#include "Base/Text/URL.h"
 #include "PlimMCP/Approval/ApprovalWire.h"
+#include "System/Net/SocketOwner.h"
 
 namespace plim_host::QueueSeat {
 namespace {
@@ -48,9 +51,19 @@ Door look(const Base::Path& file) {
 
 }  // namespace
 
-std::vector<Base::Path> files() { return {Base::homeFolder() / "Library/Logs/queue-porch/host-ask.json"}; }
+std::vector<Base::Path> files() {
+  const Base::Path logs = Base::homeFolder() / "Library/Logs";
+  return {logs / "queue-porch/host-ask.json", logs / "ostrel/host-ask.json"};
+}
 
 bool Door::isGone() const { return pid && kill(*pid, 0) < 0 && errno != EPERM; }
+
+bool Door::isTrusted(const std::function<bool(pid_t)>& isAgents) const {
+  const std::optional<Base::URL> address = Base::URL::parse(url);
+  if (!address || !address->port) return false;
+  const auto there = System::listenersOn(static_cast<uint16_t>(*address->port), pid.value_or(0));
+  return there && std::ranges::none_of(*there, isAgents);
+}
 
 std::string Door::process() const {
   if (!pid) return "no pid in host-ask.json";

@@ -2,6 +2,7 @@
 
 #include <sys/types.h>
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -29,6 +30,8 @@ struct Door {
 
   /// The program is known to have ended: whoever listens there now is somebody else.
   bool isGone() const;
+  /// Somebody listens there, and none of them is a program that `isAgents` knows.
+  bool isTrusted(const std::function<bool(pid_t)>& isAgents) const;
   /// For logs.
   std::string process() const;
 };

@@ -21,7 +21,14 @@ std::optional<Reply> SeatRoute::send(const ApprovalQueueSettings& settings, cons
     line_.log(path + " not sent: " + door.process());
     return std::nullopt;
   }
-  return line_.send(settings, {method, door.url + "/" + path, path, std::move(body)});
+  const auto isTrusted = [&] {
+    if (door.isTrusted(line_.services().isAgents)) return true;
+    line_.log(path + ": nobody listens at the seat's door, or a program that an agent started");
+    return false;
+  };
+  if (!isTrusted()) return std::nullopt;
+  std::optional<Reply> reply = line_.send(settings, {method, door.url + "/" + path, path, std::move(body)});
+  return reply && isTrusted() ? reply : std::nullopt;  // somebody else may have taken the port in between
 }
 
 void SeatRoute::observeEnd(const std::optional<std::string>& requestID, const Reply& reply) const {

@@ -89,6 +89,32 @@ std::optional<bool> takesBack(const LetIn& letIn, const std::string& device,
   return std::nullopt;
 }
 
+/// Ends the pairing, if there still is one, and takes back what the device let in when the person says so.
+int forget(const DeviceRoster::Device& device, bool isPaired, const std::vector<std::string>& arguments) {
+  const SharedVault shared;
+  const LetIn letIn = LetIn::by(device, shared.seats);
+  const std::optional<bool> isAll = takesBack(letIn, device.name, arguments);
+  if (!isAll) return refused("Nothing is forgotten yet. Say --all to take this back too, or --keep to leave it.");
+  try {
+    if (isPaired) PairingStore::forget(device.key);
+  } catch (const std::exception& error) {
+    return refused(std::string("devices file: ") + error.what());
+  }
+  fmt::print("Forgot {} ({}).{}\n", device.name, shortKey(device),
+             isPaired ? " A running plim-host closes its session within a second." : "");
+  if (!*isAll) {
+    if (!letIn.names().empty())
+      fmt::print("To take back later what it let in: plim-host forget {}\n", shortKey(device));
+    return 0;
+  }
+  const std::vector<PlimWords::Phrase> stayed = letIn.takeBack(shared.store.get());
+  for (const PlimWords::Phrase& each : stayed) {
+    fmt::print(stderr, "Not taken back: {}\n", say(each, PlimWords::Lang::en));
+  }
+  if (stayed.empty()) PairingStore::dropForgotten(device.key);
+  return stayed.empty() ? 0 : 1;
+}
+
 }  // namespace
 
 int list(const std::vector<std::string>&) {
@@ -96,6 +122,11 @@ int list(const std::vector<std::string>&) {
   if (!devices) return 2;
   if (devices->empty()) fmt::print("No device is paired. Pair one with: plim-host pair\n");
   for (const DeviceRoster::Device& each : *devices) fmt::print("{}\n", line(each));
+  for (const DeviceRoster::Device& each : PairingStore::forgotten()) {
+    if (LetIn::by(each, {}).names().empty()) continue;
+    fmt::print("{0}  {1}  forgotten, but what it let in still counts; plim-host forget {0} shows it\n", shortKey(each),
+               each.name);
+  }
   return 0;
 }
 
@@ -108,7 +139,9 @@ int forget(const std::vector<std::string>& arguments) {
   const std::string& name = arguments[0];
   std::optional<PairingStore::Devices> devices = readDevices();
   if (!devices) return 2;
-  const PairingStore::Devices found = DeviceRoster(std::move(*devices), policy).matching(name);
+  PairingStore::Devices found = DeviceRoster(std::move(*devices), policy).matching(name);
+  const bool isPaired = !found.empty();
+  if (!isPaired) found = DeviceRoster(PairingStore::forgotten(), policy).matching(name);
   if (found.empty()) {
     return refused("No paired device is called \"" + name +
                    "\" or has a key starting with it. plim-host devices lists them.");
@@ -118,23 +151,7 @@ int forget(const std::vector<std::string>& arguments) {
     for (const DeviceRoster::Device& each : found) text += "\n" + line(each);
     return refused(text);
   }
-  const SharedVault shared;
-  const LetIn letIn = LetIn::by(found[0], shared.seats);
-  const std::optional<bool> isAll = takesBack(letIn, found[0].name, arguments);
-  if (!isAll) return refused("Nothing is forgotten yet. Say --all to take this back too, or --keep to leave it.");
-  try {
-    PairingStore::forget(found[0].key);
-  } catch (const std::exception& error) {
-    return refused(std::string("devices file: ") + error.what());
-  }
-  fmt::print("Forgot {} ({}). A running plim-host closes its session within a second.\n", found[0].name,
-             shortKey(found[0]));
-  if (!*isAll) return 0;
-  const std::vector<PlimWords::Phrase> stayed = letIn.takeBack(shared.store.get());
-  for (const PlimWords::Phrase& each : stayed) {
-    fmt::print(stderr, "Not taken back: {}\n", say(each, PlimWords::Lang::en));
-  }
-  return stayed.empty() ? 0 : 1;
+  return forget(found[0], isPaired, arguments);
 }
 
 }  // namespace plim_host::DeviceCommands

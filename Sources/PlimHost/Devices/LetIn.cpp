@@ -4,8 +4,10 @@
 #include <functional>
 
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Keys/HandoffKeyFile.h"
 #include "PlimHost/Log/Log.h"
 
 namespace plim_host {
@@ -16,9 +18,11 @@ using PlimWords::phrase;
 
 AgentKeyFile keyFile() { return {PlimCore::PlimFolder::path(), logLine}; }
 GrantFile grantFile() { return {PlimCore::PlimFolder::path(), logLine}; }
+HandoffKeyFile handoffFile() { return {PlimCore::PlimFolder::path(), logLine}; }
 
 Phrase nameOfKey(const LetIn::Agent& key) { return phrase("%@의 에이전트 열쇠", key.name); }
 Phrase nameOfSignIn(const LetIn::Agent& signIn) { return phrase("%@의 원격 연결", signIn.name); }
+Phrase nameOfHandoff(const LetIn::Agent& key) { return phrase("비밀을 넘기는 %@의 열쇠", key.name); }
 Phrase nameOfSeat(const PlimVault::E2EStore::Seat& seat) { return phrase("plim 금고의 자리 '%@'", seat.name); }
 
 template <class File>
@@ -38,9 +42,16 @@ LetIn LetIn::by(const PlimCore::DeviceRoster::Device& device, const Seats& seats
   for (const auto& each : grantFile().load()) {
     if (each.approvedBy == device.key) all.signIns.push_back({each.id, each.client.value_or(each.asker)});
   }
+  for (const auto& each : handoffFile().load()) {
+    if (each.approvedBy == device.key) all.handoffs.push_back({each.id, each.label});
+  }
   all.guards = Guards::loosenedBy(device.key);
-  std::ranges::copy_if(seats, std::back_inserter(all.seats),
-                       [&](const auto& each) { return !each.thisMac && !each.recovery && each.name == device.name; });
+  // A device that was forgotten may have left its name to another one.
+  const bool isAnothers = std::ranges::any_of(
+      PairingStore::devices(), [&](const auto& each) { return each.name == device.name && each.key != device.key; });
+  std::ranges::copy_if(seats, std::back_inserter(all.seats), [&](const auto& each) {
+    return !isAnothers && !each.thisMac && !each.recovery && each.name == device.name;
+  });
   return all;
 }
 
@@ -48,6 +59,7 @@ std::vector<Phrase> LetIn::names() const {
   std::vector<Phrase> names;
   std::ranges::transform(keys, std::back_inserter(names), nameOfKey);
   std::ranges::transform(signIns, std::back_inserter(names), nameOfSignIn);
+  std::ranges::transform(handoffs, std::back_inserter(names), nameOfHandoff);
   std::ranges::transform(guards, std::back_inserter(names), Guards::nameOf);
   std::ranges::transform(seats, std::back_inserter(names), nameOfSeat);
   return names;
@@ -67,6 +79,7 @@ std::vector<Phrase> LetIn::takeBack(PlimVault::E2EStore* shared) const {
   };
   for (const Agent& each : keys) end(nameOfKey(each), [&] { cut(keyFile(), each.id); });
   for (const Agent& each : signIns) end(nameOfSignIn(each), [&] { cut(grantFile(), each.id); });
+  for (const Agent& each : handoffs) end(nameOfHandoff(each), [&] { cut(handoffFile(), each.id); });
   for (const auto& each : guards) end(Guards::nameOf(each), [&] { Guards::tighten(each); });
   for (const auto& each : seats) end(nameOfSeat(each), [&] { shared->remove(each.key); });
   return stayed;

@@ -20,6 +20,7 @@ struct LetIn {
 
   std::vector<Agent> keys;
   std::vector<Agent> signIns;
+  std::vector<Agent> handoffs;  ///< keys of programs that hand secrets over
   std::vector<Guards::Loosened> guards;
   Seats seats;  ///< its own in the shared vault, which knows it by its name
 

@@ -1,11 +1,15 @@
 #include "PlimHost/Devices/PairingStore.h"
 
+#include <algorithm>
+
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Log/Log.h"
 
 namespace plim_host::PairingStore {
 namespace {
 
 Base::JSONFile<Devices> list() { return PlimCore::PlimFolder::file<Devices>("devices.json", true); }
+Base::JSONFile<Devices> oldList() { return PlimCore::PlimFolder::file<Devices>("forgotten-devices.json", true); }
 Base::JSONFile<Offer> offerFile() { return PlimCore::PlimFolder::file<Offer>("pairing-offer.json", true); }
 
 }  // namespace
@@ -15,7 +19,31 @@ Devices devices() { return list().read().value_or(Devices()); }
 Devices change(const std::function<void(Devices&)>& change) { return list().change(Devices(), change); }
 
 void forget(const std::string& key) {
-  change([&](Devices& all) { std::erase_if(all, [&](const auto& each) { return each.key == key; }); });
+  const auto isIt = [&](const auto& each) { return each.key == key; };
+  change([&](Devices& all) {
+    const auto device = std::ranges::find_if(all, isIt);
+    if (device == all.end()) return;
+    oldList().changeKept(logLine, [&](Devices& old) {
+      std::erase_if(old, isIt);
+      old.push_back(*device);
+    });
+    all.erase(device);
+  });
+}
+
+Devices forgotten() {
+  const Devices paired = devices();
+  Devices all = oldList().loadClosed(logLine);
+  std::erase_if(all, [&](const auto& each) {
+    return std::ranges::find(paired, each.key, &PlimCore::DeviceRoster::Device::key) != paired.end();
+  });
+  return all;
+}
+
+void dropForgotten(const std::string& key) {
+  if (forgotten().empty()) return;
+  oldList().changeKept(logLine,
+                       [&](Devices& all) { std::erase_if(all, [&](const auto& each) { return each.key == key; }); });
 }
 
 std::optional<Base::Date> devicesChanged() { return list().changed(); }

@@ -18,8 +18,12 @@ Devices devices();
 /// Changes the list under its lock and gives it as it was written. Throws like `devices`, and what `change` throws;
 /// then nothing is written.
 Devices change(const std::function<void(Devices&)>& change);
-/// Throws like `change`.
+/// Ends a device's pairing. What it let in stays. Throws like `change`.
 void forget(const std::string& key);
+/// Those that were forgotten and are not paired again, the last one at the end; none when their file cannot be read.
+Devices forgotten();
+/// Nothing that it let in is left.
+void dropForgotten(const std::string& key);
 /// When another program may have changed the list; missing without a file.
 std::optional<Base::Date> devicesChanged();
 

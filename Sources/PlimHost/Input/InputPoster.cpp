@@ -7,6 +7,7 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
+#include "Base/Time/Clock.h"
 #include "PlimHost/Input/DesktopShortcuts.h"
 #include "PlimHost/Input/KeyCodes.h"
 
@@ -102,7 +103,10 @@ void InputPoster::click(const Action::Click& click) {
   }
 }
 
+/// What carries files takes its time: the program has to begin with it, and what it is dropped on to say that it takes
+/// it.
 void InputPoster::drag(const Action::Drag& drag) {
+  constexpr double between = 0.01, beforeDrop = 0.15;  // seconds
   Desktop::Point from = pointOf(drag.from), to = pointOf(drag.to);
   mustAt(input_, from, input_.button(from, Desktop::Button::left, true, 1));
   int64_t steps = std::max<int64_t>(policy_.dragSteps, 1);
@@ -110,6 +114,7 @@ void InputPoster::drag(const Action::Drag& drag) {
   for (int64_t i = 1; i <= steps && moved; i++) {
     double part = static_cast<double>(i) / static_cast<double>(steps);
     moved = input_.move({from.x + (to.x - from.x) * part, from.y + (to.y - from.y) * part});
+    Base::pause(Base::monotonicClock(), i < steps ? between : beforeDrop);
   }
   // What is carried goes back where it was.
   const bool arrived = !moved || isAt(input_, to);

@@ -16,6 +16,7 @@ namespace PortMapper = PlimLink::PortMapper;
 struct Reach {
   using Addresses = std::vector<std::string>;
 
+  uint16_t closedPort = 0;  ///< that devices need and this machine does not get; 0 when all is well
   std::vector<PortMapper::Mapping> maps = {};
   Base::Task mapping = {};                         ///< keeps them alive
   Base::Mailbox<Addresses>* rendezvous = nullptr;  ///< to the service that devices ask; missing when it is off

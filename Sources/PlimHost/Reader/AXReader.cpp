@@ -76,10 +76,8 @@ bool AXReader::perform(std::string_view action, const Desktop::Element& element,
     case PlimCore::AXDelivery::uncertain:
       break;
   }
-  bool silent = code == static_cast<int32_t>(Desktop::Code::noAnswer);
   throw TargetError(TargetError::Kind::uncertain,
-                    fmt::format("{} on {} ", action, what) +
-                        (silent ? "did not answer in time" : fmt::format("answered AXError {}", code)));
+                    fmt::format("{} on {}: {}", action, what, meaning(static_cast<Desktop::Code>(code))));
 }
 
 void AXReader::keep(std::string id, const Desktop::Tree& tree) {
@@ -192,6 +190,10 @@ AXFailure AXFailure::noMenu(const std::vector<std::string>& missing, const std::
   return AXFailure("no menu item " + Base::joined(missing, " > ") + "; there: " + Base::joined(there, ", "));
 }
 
+AXFailure AXFailure::mute(const std::string& app) {
+  return AXFailure(app + " tells nothing of its menus; use its keys, or a screenshot and click");
+}
+
 AXFailure AXFailure::noMenuBar(const std::string& app) {
   return AXFailure(app + " has no menu bar; its menus are buttons in the window (find with role AXButton lists them)");
 }
@@ -202,12 +204,12 @@ AXFailure AXFailure::notFilled(const std::string& menu) {
                    "item; menu with only the path to it leaves it open, and read_menu lists it then");
 }
 
-AXFailure AXFailure::refused(const std::string& what, int32_t code) {
-  if (code == static_cast<int32_t>(Desktop::Code::noAnswer)) {
+AXFailure AXFailure::refused(const std::string& what, Desktop::Code code) {
+  if (code == Desktop::Code::noAnswer) {
     return AXFailure("the app did not answer " + what +
                      " (busy, or a modal panel is open); close the panel (key escape) or try again");
   }
-  return AXFailure(fmt::format("the app refused {} (AXError {})", what, code));
+  return AXFailure(fmt::format("the app refused {}: {}", what, meaning(code)));
 }
 
 }  // namespace plim_host

@@ -139,8 +139,14 @@ struct AXFailure : PlimCore::AgentError {
   static AXFailure notSettable(const std::string& id);
   static AXFailure noMenu(const std::vector<std::string>& missing, const std::vector<std::string>& choices);
   static AXFailure noMenuBar(const std::string& app);
+  static AXFailure mute(const std::string& app);
   static AXFailure notFilled(const std::string& menu);
-  static AXFailure refused(const std::string& what, int32_t code);
+  static AXFailure refused(const std::string& what, Desktop::Code code);
+};
+
+/// A pop-up button offers the choice, and does not take it as it was given.
+struct ChoiceNotTaken : AXFailure {
+  using AXFailure::AXFailure;
 };
 
 }  // namespace plim_host

@@ -7,6 +7,7 @@
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
@@ -18,9 +19,14 @@ namespace plim_host {
 
 namespace {
 
-void requireFront(const AXReader& reader, const Desktop::App& owner) {
+bool isInFront(const AXReader& reader, const Desktop::App& owner) {
   auto front = reader.services().apps.front();
-  if (front && front->pid && front->pid == owner.pid) return;
+  return front && front->pid && front->pid == owner.pid;
+}
+
+void requireFront(const AXReader& reader, const Desktop::App& owner) {
+  if (isInFront(reader, owner)) return;
+  auto front = reader.services().apps.front();
   std::optional<std::string> actual;
   if (front && !front->id.empty()) actual = front->id;
   throw PlimCore::FocusChanged(owner.id.empty() ? "pid " + std::to_string(owner.pid.value_or(0)) : owner.id, actual, 0);
@@ -61,10 +67,14 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
   const bool shows = reader.accessibility().reveal(live.element) == Desktop::Code::ok;
   Desktop::Properties now = reader.accessibility().read(live.element);
   if (now.code == Desktop::Code::noAnswer) {
-    throw AXFailure::refused("where " + id + " is", static_cast<int32_t>(now.code));
+    throw AXFailure::refused("where " + id + " is", now.code);
   }
   if (!shows || !now.frame || now.frame->empty()) throw AXFailure::noFrame(id);
-  Desktop::Point point = shownPart(reader.accessibility(), live.element, *now.frame).center();
+  const Desktop::Rectangle part = shownPart(reader.accessibility(), live.element, *now.frame);
+  Desktop::Point point = part.center();
+  // A box to tick may be far wider with its words than what takes the click.
+  const bool isSwitch = (now.role == "AXCheckBox" || now.role == "AXRadioButton") && !now.title.empty();
+  if (isSwitch) point.x = part.x + std::min(part.width, part.height) / 2;
   if (!canShowAt(windows, owner.pid.value_or(0), point)) throw AXFailure::noFrame(id);
   ScreenOwner(windows, reader.services().apps).checkUncovered(point, owner.pid.value_or(0), id);
   return point;
@@ -95,7 +105,13 @@ std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, Pli
                                     int64_t count) {
   AXReader::Live live = reader.live(id);
   const bool plain = button == PlimCore::MouseButton::left && count == 1;
-  if (plain && reader.perform("AXPress", live.element, id)) return std::nullopt;
+  const bool isHeard =
+      !reader.accessibility().mayGoUnheard(live.element) || !isInFront(reader, reader.owner(live.element));
+  if (plain && isHeard && reader.perform("AXPress", live.element, id)) return std::nullopt;
+  // What is scrolled out of sight has no place in GTK 3, and some forms do not scroll to what gets the keyboard.
+  const Desktop::Properties now = reader.accessibility().read(live.element);
+  const bool wantsKeyboard = plain && !now.frame && PlimCore::PersonPrompt::isField(now.role);
+  if (wantsKeyboard && reader.accessibility().setFocused(live.element) == Desktop::Code::ok) return std::nullopt;
   return uncoveredCenter(reader, live, id);
 }
 
@@ -152,6 +168,11 @@ std::optional<TypedField> focusTypedField(AXReader& reader, const std::string& i
   return TypedField{owner.id, selectAll(reader, element)};
 }
 
+bool hasChoice(AXReader& reader, const std::string& id, const std::string& value) {
+  const std::string now = reader.accessibility().read(fieldFor(reader, id)).value.value_or("");
+  return Base::sameIgnoringCase(now, Base::trimmed(value));
+}
+
 bool isEmpty(AXReader& reader, const std::string& id) {
   const Desktop::Element field = fieldFor(reader, id);
   return reader.accessibility().length(field).value == 0 &&
@@ -163,14 +184,22 @@ namespace {
 /// What a pop-up button offers, open or not. Toolkits hang it under a menu or list without a name.
 std::vector<Desktop::MenuItem> choicesOf(Desktop::Accessibility& accessibility, const Desktop::Element& button) {
   std::vector<Desktop::MenuItem> items = accessibility.menuItems(button).value;
-  while (items.size() == 1 && items[0].title.empty()) items = accessibility.menuItems(items[0].element).value;
+  auto hasName = [](const Desktop::MenuItem& each) { return !each.title.empty(); };
+  while (!items.empty() && std::ranges::none_of(items, hasName)) {
+    items = accessibility.menuItems(items[0].element).value;
+  }
   return items;
+}
+
+std::vector<Desktop::MenuItem>::const_iterator choiceIn(const std::vector<Desktop::MenuItem>& choices,
+                                                        std::string_view value) {
+  return std::ranges::find_if(
+      choices, [&](const Desktop::MenuItem& each) { return Base::sameIgnoringCase(each.title, Base::trimmed(value)); });
 }
 
 void choose(AXReader& reader, const Desktop::Element& button, const std::string& id, const std::string& value) {
   const std::vector<Desktop::MenuItem> choices = choicesOf(reader.accessibility(), button);
-  const auto choice = std::ranges::find_if(
-      choices, [&](const Desktop::MenuItem& each) { return Base::sameIgnoringCase(each.title, Base::trimmed(value)); });
+  const auto choice = choiceIn(choices, value);
   if (choice == choices.end()) {
     std::vector<std::string> titles;
     for (const Desktop::MenuItem& each : choices) titles.push_back(each.title);
@@ -183,10 +212,11 @@ void choose(AXReader& reader, const Desktop::Element& button, const std::string&
   const std::optional<std::string> before = now();
   const bool offersBefore = before && std::ranges::count(choices, *before, &Desktop::MenuItem::title) > 0;
   const bool changes = offersBefore && *before != choice->title;
-  const bool pressed = reader.perform("AXPress", choice->element, id);
+  const bool pressed = reader.perform("AXPress", choice->element, id) ||
+                       reader.accessibility().choose(button, choice - choices.begin()) == Desktop::Code::ok;
   if (!pressed || (changes && !Base::within(reader.policy().typeInsertWait, reader.policy().typeKeyPoll,
                                             [&] { return now() != before; }))) {
-    throw AXFailure(id + " takes a choice only while it is open: click it, type the choice and press return");
+    throw ChoiceNotTaken(id + " takes a choice only while it is open: click it, type the choice and press return");
   }
 }
 
@@ -197,10 +227,14 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value)
   Desktop::Accessibility& accessibility = reader.accessibility();
   if (accessibility.read(element).role == "AXPopUpButton") return choose(reader, element, id, value);
   auto must = [&](Desktop::Code code) {
-    if (code != Desktop::Code::ok) throw AXFailure::refused("setting " + id + "'s value", static_cast<int32_t>(code));
+    if (code != Desktop::Code::ok) throw AXFailure::refused("setting " + id + "'s value", code);
   };
   if (!accessibility.canSetValue(element)) {
-    must(accessibility.read(element).code);
+    const Desktop::Properties now = accessibility.read(element);
+    must(now.code);
+    if (now.readOnly) {
+      throw AXFailure(id + " is read-only: it takes no text. Look for what fills it, such as a button beside it");
+    }
     throw AXFailure::notSettable(id);
   }
   accessibility.setFocused(element);
@@ -210,6 +244,39 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value)
                     accessibility.read(element).value.value_or("none") + " now. Click it and type what you want");
   }
   must(code);
+}
+
+namespace {
+
+/// One that can be written in takes the keyboard only through the field inside.
+bool focusWithin(Desktop::Accessibility& accessibility, const Desktop::Element& button) {
+  if (accessibility.setFocused(button) == Desktop::Code::ok) return true;
+  const std::vector<Desktop::Tree::Node> inside = accessibility.walk({button}, {.levels = 2}).nodes;
+  return std::ranges::any_of(inside, [&](const Desktop::Tree::Node& each) {
+    return each.properties.role == "AXTextField" && accessibility.setFocused(each.element) == Desktop::Code::ok;
+  });
+}
+
+}  // namespace
+
+std::optional<ChoiceKeys> focusChoice(AXReader& reader, const std::string& id, const std::string& value) {
+  const Desktop::Element button = fieldFor(reader, id);
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const Desktop::App owner = reader.owner(button);
+  requireFront(reader, owner);
+  const auto application = reader.application(owner);
+  if (!application || !focusWithin(accessibility, button)) return std::nullopt;
+  std::optional<Desktop::Element> focused;
+  const bool hasKeyboard = Base::within(reader.policy().typeInsertWait, reader.policy().typeKeyPoll, [&] {
+    focused = accessibility.focused(*application).value;
+    return focused && (*focused == button || accessibility.parent(*focused).value == button);
+  });
+  if (!hasKeyboard) return std::nullopt;
+  const std::vector<Desktop::MenuItem> choices = choicesOf(accessibility, button);
+  const auto now = choiceIn(choices, accessibility.read(button).value.value_or(""));
+  const auto then = choiceIn(choices, value);
+  const bool isKnown = now != choices.end() && then != choices.end();
+  return ChoiceKeys{owner.id, *focused == button, isKnown ? then - now : 0};
 }
 
 }  // namespace plim_host

@@ -29,8 +29,19 @@ struct Away {
 /// Missing for what is in sight, or cannot be brought there by the wheel. Scrolls it itself where its program can.
 std::optional<Away> scrolledAway(AXReader& reader, const std::string& id);
 
-/// Also for "focused", the element that has the keyboard. Of a pop-up button the value is one of its choices.
+/// Also for "focused", the element that has the keyboard. Of a pop-up button the value is one of its choices. Throws
+/// ChoiceNotTaken when it has that choice and does not take it so.
 void setValue(AXReader& reader, const std::string& id, const std::string& value);
+
+/// How a pop-up button that has the keyboard takes a choice from there.
+struct ChoiceKeys {
+  std::string app;
+  bool takesLetters = false;  ///< those that the choice begins with
+  int64_t down = 0;           ///< how often the key "down" leads to it; "up" when negative
+};
+/// Gives the keyboard to a pop-up button; missing when it does not get it.
+std::optional<ChoiceKeys> focusChoice(AXReader& reader, const std::string& id, const std::string& value);
+bool hasChoice(AXReader& reader, const std::string& id, const std::string& value);
 
 /// A field that has the keyboard and waits for text from there.
 struct TypedField {

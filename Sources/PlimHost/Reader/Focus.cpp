@@ -46,6 +46,16 @@ PlimCore::AXNode shown(const AXReader& reader, const Desktop::App& app, const De
                                                             : node(it);
 }
 
+/// Whether that title is of another window of the process than the one in front. Office programs are several
+/// applications in one process, and tell late which of their windows has the keyboard.
+bool isBehind(AXReader& reader, const std::string& title) {
+  const std::vector<Desktop::Window> all = reader.services().windows.windows(false);
+  const auto active = reader.services().windows.active();
+  return active && active->title != title && std::ranges::any_of(all, [&](const Desktop::Window& each) {
+           return each.pid == active->pid && each.title == title;
+         });
+}
+
 Look look(AXReader& reader) {
   Look look;
   auto front = reader.services().apps.front();
@@ -60,7 +70,11 @@ Look look(AXReader& reader) {
     if (!isOurs(front->pid.value_or(0))) addPlainWindow(reader, *front, focus);
     return look;
   }
-  const Desktop::Focus found = reader.accessibility().focus(*application);
+  Desktop::Focus found = reader.accessibility().focus(*application);
+  if (found.windows > 1 && found.window && isBehind(reader, found.window->properties.label())) {
+    found.window.reset();
+    found.element.reset();
+  }
   if (found.window) {
     look.window = found.window->element;
     focus.window = found.window->properties.label();

@@ -18,18 +18,18 @@ namespace {
 Desktop::Element menuBar(AXReader& reader, const std::optional<std::string>& id) {
   Desktop::App app = reader.app(id);
   refuseOurs(app.pid.value_or(0));
-  auto application = reader.application(app);
-  Desktop::Reply<std::optional<Desktop::Element>> bar{Desktop::Code::noAttribute, std::nullopt};
-  if (application) bar = reader.accessibility().menuBar(*application);
-  if (!bar.value && bar.code == Desktop::Code::noAttribute && application) throw AXFailure::noMenuBar(app.name);
-  if (!bar.value) throw AXFailure::refused("reading its menu bar", static_cast<int32_t>(bar.code));
+  const auto application = reader.application(app);
+  if (!application) throw AXFailure::mute(app.name);
+  const auto bar = reader.accessibility().menuBar(*application);
+  if (!bar.value && bar.code == Desktop::Code::noAttribute) throw AXFailure::noMenuBar(app.name);
+  if (!bar.value) throw AXFailure::refused("reading its menu bar", bar.code);
   return *bar.value;
 }
 
 std::vector<MenuItem> itemsOf(AXReader& reader, const std::optional<Desktop::Element>& menu) {
   if (!menu) return {};
   auto [code, items] = reader.accessibility().menuItems(*menu);
-  if (code == Desktop::Code::noAnswer) throw AXFailure::refused("reading its menus", static_cast<int32_t>(code));
+  if (code == Desktop::Code::noAnswer) throw AXFailure::refused("reading its menus", code);
   return items;
 }
 
@@ -72,7 +72,7 @@ MenuItem itemAt(AXReader& reader, const MenuPath& path, const Desktop::Element& 
 
 void press(AXReader& reader, const MenuItem& item, const MenuPath& path) {
   if (reader.perform("AXPress", item.element, nameOf(path))) return;
-  throw AXFailure::refused(nameOf(path), static_cast<int32_t>(Desktop::Code::noAction));
+  throw AXFailure::refused(nameOf(path), Desktop::Code::noAction);
 }
 
 /// Those of a menu that is just opening.

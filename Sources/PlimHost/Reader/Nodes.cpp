@@ -62,6 +62,7 @@ AXNode node(const Desktop::Properties& properties, int64_t handle) {
               .frame = rect(properties.frame),
               .identifier = properties.identifier,
               .answered = properties.answered};
+  if (properties.readOnly) node.state = "read-only";
   if (node.role == "AXSecureTextField" && node.value && !node.value->empty()) node.value = "•";
   if (isPressed(node.role)) node.actions = {"AXPress"};
   return node;

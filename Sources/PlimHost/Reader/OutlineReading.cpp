@@ -114,7 +114,7 @@ AXReader::Subject AXReader::subjectOf(const Scope& scope) {
   subject.application = application(subject.app);
   if (!subject.application) return subject;
   auto [code, windows] = accessibility().windows(*subject.application);
-  if (code == Code::noAnswer) throw AXFailure::refused("reading its windows", static_cast<int32_t>(code));
+  if (code == Code::noAnswer) throw AXFailure::refused("reading its windows", code);
   subject.windows = scope.allWindows ? frontFirst(*this, windows) : std::move(windows);
   if (scope.allWindows) return subject;
   auto main = mainWindow(*this, *subject.application, subject.windows);
@@ -184,7 +184,9 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
   snapshot.otherWindows = std::move(subject.otherWindows);
   snapshot.waiting = waitingIn(*this, *subject.app.pid, tree);
   for (size_t i = 0; i < tree.nodes.size(); i++) {
-    if (tree.nodes[i].away > 0) snapshot.away.emplace(static_cast<int64_t>(i) + 1, tree.nodes[i].away);
+    const Desktop::Tree::Node& node = tree.nodes[i];
+    if (node.rowsAway + node.columnsAway == 0) continue;
+    snapshot.away[static_cast<int64_t>(i) + 1] = {node.rowsAway, node.columnsAway};
   }
   if (!areas.empty()) snapshot.site = siteOf(accessibility().pageAddress(areas.front()).value);
   if (!tree.nodes.empty() && !tree.nodes.front().properties.title.empty()) {

@@ -59,9 +59,9 @@ bool closeOwn(Desktop::Windows& windows) {
 /// The password's field, else the last.
 const Desktop::Element* fieldOf(const Desktop::Tree& window) {
   const Desktop::Element* last = nullptr;
-  for (const auto& [element, it, level, children, away] : window.nodes) {
-    if (it.role == "AXSecureTextField") return &element;
-    if (PersonPrompt::isField(it.role)) last = &element;
+  for (const Desktop::Tree::Node& each : window.nodes) {
+    if (each.properties.role == "AXSecureTextField") return &each.element;
+    if (PersonPrompt::isField(each.properties.role)) last = &each.element;
   }
   return last;
 }

@@ -4,6 +4,7 @@
 
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
+#include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/ElementActs.h"
@@ -41,7 +42,11 @@ class Behind {
       : reader_(reader), accessibility_(reader.accessibility()), app_(std::move(app)), element_(std::move(element)) {}
 
   void type(std::string_view text) {
-    if (takesLines(reader_, element_)) return typeLines(PlimCore::withLineFeeds(text));
+    if (takesLines(reader_, element_)) {
+      const bool isOneLine = Base::lines(text).size() == 1 && text.find_last_of("\r\n") != text.npos;
+      if (isOneLine) PlimCore::CallSteps::note({std::string(PlimCore::CallStep::brokenLine), "text"});
+      return typeLines(PlimCore::withLineFeeds(text));
+    }
     for (const PlimCore::TypedRun& run : PlimCore::typedRuns(text)) {
       if (run.isKey) {
         press(QuietKey::confirm);
@@ -81,7 +86,9 @@ class Behind {
   bool done(QuietKey key) {
     switch (key) {
       case QuietKey::confirm:
-        return accessibility_.read(element_).role == "AXTextArea" ? insert("\n") : act("AXConfirm");
+        if (accessibility_.read(element_).role != "AXTextArea") return act("AXConfirm");
+        PlimCore::CallSteps::note({std::string(PlimCore::CallStep::brokenLine), "text"});
+        return insert("\n");
       case QuietKey::cancel:
         return act("AXCancel");
       case QuietKey::selectAll: {
@@ -117,7 +124,7 @@ class Behind {
   template <class T>
   static T answered(const Desktop::Reply<T>& reply) {
     if (reply.code != Desktop::Code::noAnswer) return reply.code == Desktop::Code::ok ? reply.value : T();
-    throw AXFailure::refused("about its focused element", static_cast<int32_t>(reply.code));
+    throw AXFailure::refused("about its focused element", reply.code);
   }
 
   /// How many code points the character before that place has: one sign may be made of several.

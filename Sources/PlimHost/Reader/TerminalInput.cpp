@@ -13,48 +13,56 @@ namespace {
 
 using PlimCore::Action;
 
+/// The process of a terminal, or of a program with one in it.
+using Process = std::optional<int64_t>;
+
+Process processOf(const std::optional<Desktop::App>& app) { return app ? app->pid.value_or(0) : 0; }
+
 bool isTerminal(const std::optional<Desktop::Properties>& element) {
   return element && element->subrole == "AXTerminal";
 }
 
 /// Where input goes that names no place: to the application's focus.
-bool isFrontTerminal(AXReader& reader, const std::optional<std::string>& app) {
+Process frontTerminal(AXReader& reader, const std::optional<std::string>& app) {
   Desktop::Apps& apps = reader.services().apps;
   const std::optional<Desktop::App> its = app ? apps.withId(*app) : apps.front();
-  if (!its || its->terminal) return its.has_value();
+  if (!its) return std::nullopt;
+  if (its->terminal) return processOf(its);
   const std::optional<Desktop::Element> element = focusedElement(reader, app);
-  return element && isTerminal(reader.accessibility().read(*element));
+  return element && isTerminal(reader.accessibility().read(*element)) ? processOf(its) : std::nullopt;
 }
 
-bool isElementTerminal(AXReader& reader, const std::string& id) {
-  if (id == PlimCore::ElementID::focused) return isFrontTerminal(reader, std::nullopt);
+Process elementTerminal(AXReader& reader, const std::string& id) {
+  if (id == PlimCore::ElementID::focused) return frontTerminal(reader, std::nullopt);
+  Desktop::Apps& apps = reader.services().apps;
   const std::optional<std::string> app = reader.appOf(id);
-  return (app && reader.services().apps.isTerminal(*app)) || isTerminal(reader.properties(id));
+  const bool isOne = (app && apps.isTerminal(*app)) || isTerminal(reader.properties(id));
+  return isOne ? processOf(app ? apps.withId(*app) : std::nullopt) : std::nullopt;
 }
 
-bool isTargetTerminal(AXReader& reader, const PlimCore::Target& target) {
-  if (target.element()) return isElementTerminal(reader, target.element()->id);
+Process targetTerminal(AXReader& reader, const PlimCore::Target& target) {
+  if (target.element()) return elementTerminal(reader, target.element()->id);
   AXReader::Services services = reader.services();
   const auto window = ScreenOwner(services.windows, services.apps).window({target.point()->x, target.point()->y});
   const std::optional<Desktop::App> app = window ? services.apps.ofPid(window->pid) : std::nullopt;
-  return app && app->terminal;
+  return app && app->terminal ? processOf(app) : std::nullopt;
 }
 
 }  // namespace
 
-bool isForTerminal(AXReader& reader, const Action& action, const std::optional<std::string>& app) {
-  if (action.as<Action::Scroll>() || action.as<Action::Hover>()) return false;
+std::optional<int64_t> terminalOf(AXReader& reader, const Action& action, const std::optional<std::string>& app) {
+  if (action.as<Action::Scroll>() || action.as<Action::Hover>()) return std::nullopt;
   if (auto* open = action.as<Action::OpenURL>()) {
     Desktop::Apps& apps = reader.services().apps;
     const std::optional<std::string> opener = open->bundleID ? open->bundleID : apps.opener(open->url);
-    return opener && apps.isTerminal(*opener);
+    return opener && apps.isTerminal(*opener) ? processOf(apps.withId(*opener)) : std::nullopt;
   }
-  if (auto* set = action.as<Action::SetValue>()) return isElementTerminal(reader, set->element);
+  if (auto* set = action.as<Action::SetValue>()) return elementTerminal(reader, set->element);
   for (const PlimCore::Target* target : action.targets()) {
-    if (isTargetTerminal(reader, *target)) return true;
+    if (const Process terminal = targetTerminal(reader, *target)) return terminal;
   }
   const bool isInput = action.as<Action::Type>() || action.as<Action::Key>() || action.as<Action::Menu>();
-  return isInput && isFrontTerminal(reader, app);
+  return isInput ? frontTerminal(reader, app) : std::nullopt;
 }
 
 }  // namespace plim_host

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -11,8 +12,9 @@ namespace plim_host {
 
 class AXReader;
 
-/// Whether the action puts something into a terminal: a program that is one, or a part of another that is. `app` is
-/// where its input goes when it names no element or point.
-bool isForTerminal(AXReader& reader, const PlimCore::Action& action, const std::optional<std::string>& app);
+/// The process of the terminal into which the action puts something: a program that is one, or has one in it; 0 when it
+/// is not known. `app` is where its input goes when it names no element or point.
+std::optional<int64_t> terminalOf(AXReader& reader, const PlimCore::Action& action,
+                                  const std::optional<std::string>& app);
 
 }  // namespace plim_host

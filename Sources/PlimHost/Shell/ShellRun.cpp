@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <limits>
 #include <mutex>
 
 #include "Base/Text/Text.h"
@@ -220,21 +221,26 @@ class Trees {
   std::vector<Tree> all_;  // guarded by lock_
 };
 
-/// A command that may drive the screen, while it runs.
-class ScreenWork {
+/// A command while it runs. It may drive the screen.
+class Work {
  public:
-  explicit ScreenWork(bool doesIt) : doesIt_(doesIt) { count() += doesIt; }
-  ~ScreenWork() { count() -= doesIt_; }
-  ScreenWork(const ScreenWork&) = delete;
-  ScreenWork& operator=(const ScreenWork&) = delete;
-
-  static std::atomic<int>& count() {
-    static std::atomic<int> count = 0;
-    return count;
+  explicit Work(bool isOnScreen) : isOnScreen_(isOnScreen) {
+    all++;
+    onScreen += isOnScreen_;
   }
+  ~Work() {
+    lastEnd = Base::monotonicClock().now();
+    onScreen -= isOnScreen_;
+    all--;
+  }
+  Work(const Work&) = delete;
+  Work& operator=(const Work&) = delete;
+
+  static inline std::atomic<int> all = 0, onScreen = 0;
+  static inline std::atomic<double> lastEnd = -std::numeric_limits<double>::infinity();
 
  private:
-  const bool doesIt_;
+  const bool isOnScreen_;
 };
 
 Trees& trees() {
@@ -253,7 +259,7 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   logLine("shell: " + filter.hide(command, PlimCore::TextSource::summary));
   const bool onScreen = PlimCore::touchesScreen(command, policy);
   auto follow = [job, onScreen] {
-    const ScreenWork working(onScreen);
+    const Work working(onScreen);
     job->follow();
     job->tree()->gone(System::Limit::in(secondsForTheLast));  // most leave nothing behind
     trees().tidy();
@@ -268,7 +274,9 @@ void endLapsed() { trees().askForPerson(false); }
 
 void endCommands() { trees().askForPerson(true); }
 
-bool worksScreen() { return ScreenWork::count() > 0; }
+bool worksScreen() { return Work::onScreen > 0; }
+
+bool hasRun(double ago) { return Work::all > 0 || Base::monotonicClock().now() - ago < Work::lastEnd; }
 
 void endAll() {
   static std::mutex once;

@@ -31,6 +31,9 @@ void endCommands();
 /// Whether a command under way uses a program that drives the screen.
 bool worksScreen();
 
+/// Whether a command was under way that many seconds ago, or has been since.
+bool hasRun(double ago);
+
 /// Ends all commands that still run and what others left in the background, asked first and then forced, and waits for
 /// them. None starts afterwards.
 void endAll();

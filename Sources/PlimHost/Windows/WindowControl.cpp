@@ -50,8 +50,8 @@ Failure Failure::notOnAX(uint32_t id) {
       "window {} is not in its app's accessibility windows (Accessibility permission, or a window AX cannot see)", id));
 }
 
-Failure Failure::refused(const std::string& what, int32_t code) {
-  return Failure(fmt::format("the app refused {} (AXError {})", what, code));
+Failure Failure::refused(const std::string& what, Desktop::Code code) {
+  return Failure(fmt::format("the app refused {}: {}", what, meaning(code)));
 }
 
 pid_t owner(Desktop::Windows& windows, uint32_t id) {
@@ -82,7 +82,7 @@ void perform(Desktop::Windows& windows, const WindowCommand& command, uint32_t i
   if (isOurs(window->pid)) throw Failure::notOnAX(id);
   Request request = std::visit(Carrier{windows, id, *window}, command.value);
   if (request.code == Desktop::Code::gone) throw Failure::noWindow(id);
-  if (request.code != Desktop::Code::ok) throw Failure::refused(request.name, static_cast<int32_t>(request.code));
+  if (request.code != Desktop::Code::ok) throw Failure::refused(request.name, request.code);
 }
 
 }  // namespace plim_host::WindowControl

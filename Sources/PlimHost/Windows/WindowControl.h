@@ -28,7 +28,7 @@ struct Failure : PlimCore::AgentError {
 
   static Failure noWindow(uint32_t id);
   static Failure notOnAX(uint32_t id);
-  static Failure refused(const std::string& what, int32_t code);
+  static Failure refused(const std::string& what, Desktop::Code code);
 };
 
 /// The process that owns it. Throws Failure.

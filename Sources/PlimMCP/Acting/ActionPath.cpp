@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <array>
+
 #include "Base/Text/Text.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -62,18 +64,6 @@ void giveTab(Action& action, PlimCore::AgentDoor door) {
   }
 }
 
-/// An application may go by its name or command. Whatever is decided about the action goes by its id.
-void settleApp(const CoreRunner& runner, Action& action) {
-  if (!runner.observer) return;
-  auto settle = [&](std::string& app) {
-    if (!PlimCore::PlimBrowser::names(app)) app = runner.observer->applicationCalled(app).value_or(app);
-  };
-  if (auto* open = std::get_if<Action::OpenApp>(&action.value)) settle(open->bundleID);
-  if (auto* focus = std::get_if<Action::FocusApp>(&action.value)) settle(focus->bundleID);
-  if (auto* quit = std::get_if<Action::QuitApp>(&action.value)) settle(quit->bundleID);
-  if (auto* open = std::get_if<Action::OpenURL>(&action.value); open && open->bundleID) settle(*open->bundleID);
-}
-
 std::optional<std::string> appFor(const Action& action, const JSON::Object& arguments) {
   if (!action.goesToFrontmost()) return std::nullopt;
   std::optional<std::string> app = ToolArguments::optionalString("app", arguments);
@@ -110,7 +100,6 @@ void checkServices(const CoreRunner& runner, Action& action) {
 
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   Wanted wanted{onDisplay(runner, ToolArguments::decode(name, call.arguments))};
-  settleApp(runner, wanted.action);
   giveTab(wanted.action, runner.door);
   checkElementsApp(runner, wanted.action, call.arguments);
   wanted.app = appFor(wanted.action, call.arguments);
@@ -155,14 +144,30 @@ struct Performed {
   Admission admission;
   std::optional<PlimCore::Glance> before = {};
   double waited = 0;
-  bool behind = false;  ///< in an application that is not in front
+  Ways ways = {};
 };
 
-/// How many actions of the running call were done in an application behind.
-size_t behindSoFar() {
-  const auto* steps = PlimCore::CallSteps::current.get();
-  return steps ? (*steps)->count(PlimCore::CallStep::behind) : 0;
-}
+/// Tells which steps the running call has taken since this was made.
+class StepsTaken {
+ public:
+  StepsTaken() : before_(counts()) {}
+
+  Ways ways() const {
+    const std::array<size_t, 4> now = counts();
+    auto took = [&](size_t kind) { return now[kind] > before_[kind]; };
+    return {.behind = took(0), .typed = took(1), .landed = took(2), .brokenLine = took(3)};
+  }
+
+ private:
+  static std::array<size_t, 4> counts() {
+    using PlimCore::CallStep;
+    const auto* steps = PlimCore::CallSteps::current.get();
+    auto count = [&](std::string_view kind) { return steps ? (*steps)->count(kind) : 0; };
+    return {count(CallStep::behind), count(CallStep::keys), count(CallStep::landed), count(CallStep::brokenLine)};
+  }
+
+  const std::array<size_t, 4> before_;
+};
 
 /// Whether the action closes a tab, and others of its window stay.
 bool leavesTabs(CoreRunner& runner, const Wanted& wanted) {
@@ -195,14 +200,14 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .endsApp = endsApp,
                                .summary = wanted.summary};
   Performed done;
-  const size_t behind = behindSoFar();
+  const StepsTaken steps;
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
     if (runner.observer && after != PlimCore::ScreenWait::Kind::otherAgent) done.before = wanted.look(*runner.observer);
     return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
   });
   done.admission = std::move(turn.answer.admission);
   done.waited = turn.waited;
-  done.behind = behindSoFar() > behind;
+  done.ways = steps.ways();
   return done;
 }
 
@@ -232,7 +237,7 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
                                .app = wanted.workplace,
                                .before = done.before,
                                .replaced = wanted.replaced,
-                               .behind = done.behind});
+                               .ways = done.ways});
   const JSON* after = result.structured["after"];
   if (started && after && after->textAt("bundle_id") == started) runner.starts.shown(*started);
   noteForTrails(runner, call, wanted.action, wanted.workplace, done.before, result);

@@ -57,7 +57,7 @@ ActionOutline lookAfter(const std::vector<Step>& steps, const CoreRunner& runner
         look.app = opened(runner, action);
       } else if (const auto app = each.arguments.textAt("app"); app && action.goesToFrontmost()) {
         look.app = look.in = app;
-        look.isTyped = true;
+        look.toFrontmost = true;
       }
     } catch (const ArgumentError&) {
     }

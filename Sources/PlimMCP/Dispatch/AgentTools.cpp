@@ -8,6 +8,7 @@
 #include "PlimMCP/Dispatch/ToolTable.h"
 #include "PlimMCP/PersonSteps/SignInWatching.h"
 #include "PlimMCP/Runner/ResultPass.h"
+#include "PlimMCP/Runner/Targets.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 #include "PlimMCP/Vault/KeyReach.h"
 
@@ -17,7 +18,8 @@ ToolResult AgentTools::run(const std::string& name, const JSON::Object& argument
   ScreenTask task(*this, caller);
   auto own = ScreenTask::current.with(&task);
   std::optional<ToolCatalog::Folded> folded = ToolCatalog::folded(name, arguments);
-  Call call = folded ? Call{folded->tool, folded->arguments, caller} : Call{name, arguments, caller};
+  const JSON::Object settled = withApps(*this, folded ? folded->arguments : arguments);
+  const Call call{folded ? folded->tool : name, settled, caller};
   if (reading && PlimCore::AgentWords::read(call.tool, PlimWords::Lang::ko)) reading(call.tool, caller);
   return watchSignIn(*this, call,
                      logged(*this, caller, call.tool, CallSubject::of(*this, call), [&] { return dispatch(call); }));

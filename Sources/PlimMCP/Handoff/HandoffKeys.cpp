@@ -14,6 +14,7 @@ BASE_FIELDS(HandoffKey) {
   field("groups", it.groups);
   field("made", it.made);
   field("hash", it.hash);
+  field("approvedBy", it.approvedBy);
 }
 
 HandoffKeys::Material HandoffKeys::prepare(const std::string& label, const std::vector<std::string>& groups) const {

@@ -12,10 +12,11 @@ namespace PlimMCP {
 /// The credential of a program that the person lets hand secrets into some groups of the keychain.
 struct HandoffKey {
   std::string id;
-  std::string label;                ///< the program, as the person approved it
-  std::vector<std::string> groups;  ///< into which it may write
-  double made = 0;                  ///< since 1970
-  std::string hash;                 ///< SHA-256 of the secret, in lower-case hexadecimal
+  std::string label;                           ///< the program, as the person approved it
+  std::vector<std::string> groups;             ///< into which it may write
+  double made = 0;                             ///< since 1970
+  std::string hash;                            ///< SHA-256 of the secret, in lower-case hexadecimal
+  std::optional<std::string> approvedBy = {};  ///< the key of the paired device on which the person said yes
 
   /// How the person and the vault read about it.
   std::string who() const { return label + " (handoff key " + id + ")"; }

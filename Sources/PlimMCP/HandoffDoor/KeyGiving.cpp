@@ -107,8 +107,10 @@ void tidy(const Handoffs::Services& services) {
 }
 
 /// Makes the key and writes it where the program finds it. No key stays alive that was not written.
-HTTPResponse write(const KeyWanted& wanted, const Handoffs::Services& services) {
-  const HandoffKeys::Material made = services.keys.prepare(wanted.label, wanted.groups);
+HTTPResponse write(const KeyWanted& wanted, const std::optional<std::string>& approvedBy,
+                   const Handoffs::Services& services) {
+  HandoffKeys::Material made = services.keys.prepare(wanted.label, wanted.groups);
+  made.record.approvedBy = approvedBy;
   const Underway underway(services, made.record.id, wanted.to);
   if (!services.keys.add(made.record)) return doorFailure(502, "write_failed", "the new handoff key could not be kept");
   try {
@@ -154,7 +156,7 @@ HTTPResponse giveKey(const JSON::Object& body, Handoffs& handoffs, const std::op
   // While the card was open, another program may have had the first key, or this one's own may have been cut off.
   if (!within && services.keys.any()) return keyExists();
   if (within && !services.keys.has(*within)) return wasCut();
-  return write(wanted, services);
+  return write(wanted, answer.by, services);
 }
 
 }  // namespace PlimMCP::Handoff

@@ -95,7 +95,8 @@ std::optional<std::string> emptyAfter(const std::string& typed, const std::optio
 }
 
 JSON json(const PlimCore::AXFocus& focus, const CoreRunner& runner) {
-  JSON::Object json = {{"app", focus.app}, {"windows", focus.windows}};
+  JSON::Object json = {{"app", focus.app}};
+  if (focus.windows > 0) json["windows"] = focus.windows;  // none were told
   if (focus.bundleID) json["bundle_id"] = *focus.bundleID;
   if (focus.window) json["window"] = *focus.window;
   if (focus.element) {
@@ -129,10 +130,16 @@ class Outcome {
   }
 
   ToolResult answer() {
-    answer_ = {{"ok", true}, {"via", inBrowser_ ? "cdp" : wayOf(done_.action)}};
+    const std::string_view way = done_.ways.typed ? "keyboard" : wayOf(done_.action);
+    answer_ = {{"ok", true}, {"via", inBrowser_ ? "cdp" : way}};
     if (runner_.observer) {
-      if (done_.behind) {
+      if (done_.ways.behind) {
         answer_["via"] = "ax_behind";
+        if (done_.ways.brokenLine) {
+          answer_["check"] =
+              "the app is behind, so Return went in as a line break; where it is to send or calculate, focus_app and "
+              "press it";
+        }
       } else if (std::optional<std::string> lost = checkFocus(lookAtOnce())) {
         return {.structured = {{"code", "not_landed"}, {"message", *lost}, {"after", answer_["after"]}},
                 .isError = true};
@@ -140,6 +147,7 @@ class Outcome {
       checkChange();
       addLook();
       addOutline();
+      if (doubted_ && showsChange()) answer_.erase("check");
     }
     addReplaced();
     return {.structured = std::move(answer_), .pngs = std::move(pngs_)};
@@ -230,6 +238,7 @@ class Outcome {
           "Do not type it again before you know that it is wrong";
       return std::nullopt;
     }
+    if (done_.ways.landed) return std::nullopt;
     if (std::optional<std::string> note = unchecked(type->text, focus->element)) answer_["check"] = *note;
     return std::nullopt;
   }
@@ -261,7 +270,17 @@ class Outcome {
     if (changed_ || !PlimCore::ActionCheck::applies(done_.action) || !isComparable()) return;
     std::optional<PlimCore::Glance> now = runner_.observer->glance(firstElement());
     if (!now) return;
-    if (auto hint = PlimCore::ActionCheck::unchanged(done_.action, *done_.before, *now)) answer_["check"] = *hint;
+    if (auto hint = PlimCore::ActionCheck::unchanged(done_.action, *done_.before, *now)) {
+      answer_["check"] = *hint;
+      doubted_ = true;
+    }
+  }
+
+  /// Whether the outline tells of something new after all: menus that a program opens lie in no window.
+  bool showsChange() const {
+    const JSON answer = answer_;
+    return !answer.textAt("changes").value_or("").empty() ||
+           answer.textAt("outline").value_or("").starts_with("e1 AXMenu");
   }
 
   /// The surroundings of the point, where the call asks to look.
@@ -291,11 +310,10 @@ class Outcome {
   }
 
   void addOutline() {
-    const bool isTyped = done_.action.as<Action::Type>() || done_.action.as<Action::Key>();
     ActionOutline{.observe = call_.arguments.find("observe"),
                   .element = firstElement(),
                   .opens = opens(done_.action),
-                  .isTyped = isTyped,
+                  .toFrontmost = done_.action.goesToFrontmost(),
                   .app = appToRead(),
                   .in = inBrowser_ ? std::optional(tab()) : workplace()}
         .add(answer_, runner_);
@@ -318,6 +336,7 @@ class Outcome {
   const std::optional<std::string> opened_;  // the application that the action brings to the front
   bool inBrowser_ = false;
   bool changed_ = false;  // the action did something that shows
+  bool doubted_ = false;  // the answer says that it may have done nothing
   JSON::Object answer_;
   std::vector<std::string> pngs_;
 };

@@ -10,13 +10,21 @@
 /// What an action changed, for the agent that asked for it.
 namespace PlimMCP {
 
+/// How an action was carried out, as the steps of its call tell.
+struct Ways {
+  bool behind = false;      ///< in an application that is not in front
+  bool typed = false;       ///< keys were sent for it
+  bool landed = false;      ///< its whole text was seen to go in
+  bool brokenLine = false;  ///< its Return was put into a text of several lines without keys
+};
+
 /// An action that was carried out, with what was seen before it.
 struct DoneAction {
   const PlimCore::Action& action;
   std::optional<std::string> app = {};  ///< in which it was, as far as it is known
   std::optional<PlimCore::Glance> before = {};
   std::optional<std::string> replaced = {};  ///< the value in whose place a new one was set
-  bool behind = false;                       ///< it was done in an application that is not in front
+  Ways ways = {};
 };
 
 /// The answer to it.

@@ -50,12 +50,13 @@ void shorten(JSON::Object& seen, const JSON& after) {
 
 }  // namespace
 
-/// Without a word about it an outline comes where the agent will want one: after keys only when it knows the window.
+/// Without a word about it an outline comes where the agent will want one: after keys and menus only when it knows the
+/// window.
 bool ActionOutline::isWanted(const CoreRunner& runner) const {
   if (observe) return isDelta(observe) || observe->boolean() == true;
   const PlimCore::Actor* actor = PlimCore::Actor::current.get();
   const std::string agent = actor ? actor->identity().value_or("") : "";
-  return element || opens || (isTyped && in && runner.seen.knows(agent, *in));
+  return element || opens || (toFrontmost && in && runner.seen.knows(agent, *in));
 }
 
 void ActionOutline::add(JSON::Object& answer, CoreRunner& runner) const {
@@ -75,7 +76,7 @@ void ActionOutline::add(JSON::Object& answer, CoreRunner& runner) const {
     if (isDelta(observe) && !seen.contains("changes") && !seen.contains("delta")) {
       seen["delta"] = "the whole outline: you have seen none of this window";
     }
-    if (isTyped && !observe && seen.textAt("changes") == "") return;
+    if (toFrontmost && !observe && seen.textAt("changes") == "") return;
     addMissing(answer, seen);
   } catch (const std::exception& error) {
     answer["observe_error"] = failure(error).structured;

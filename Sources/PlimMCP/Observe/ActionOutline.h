@@ -17,7 +17,7 @@ struct ActionOutline {
   const JSON* observe = nullptr;            ///< the argument: true, false or "delta"; null when the call has none
   std::optional<std::string> element = {};  ///< the first one that the action named
   bool opens = false;                       ///< the action brings another application or page to the front
-  bool isTyped = false;                     ///< its keys went to whatever had the keyboard
+  bool toFrontmost = false;                 ///< it aimed at no element, but at what is in front: keys, a menu
   std::optional<std::string> app = {};      ///< to read; the one in front when missing
   std::optional<std::string> in = {};       ///< in which the action was, as far as it is known
 

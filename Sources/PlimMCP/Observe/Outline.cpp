@@ -56,10 +56,11 @@ std::string agentNow() {
   return actor ? actor->identity().value_or("") : "";
 }
 
-/// Two readings with the same text can be compared.
-std::string keyOf(const Observer::OutlineWish& wish, const Look& look) {
-  return fmt::format("{} {} {} {} {}", Base::textOf(look.view), look.fold, wish.window.value_or(0), wish.allWindows,
-                     wish.maxDepth.value_or(0));
+/// An outline that an agent is shown now, but for its lines. Two with the same texts can be compared.
+SnapshotBook::Shown shownNow(const Observer::OutlineWish& wish, const Look& look) {
+  return {.how = fmt::format("{} {}", Base::textOf(look.view), look.fold),
+          .part = fmt::format("{} {} {}", wish.window.value_or(0), wish.allWindows, wish.maxDepth.value_or(0)),
+          .agent = agentNow()};
 }
 
 /// An outline as far as it fits.
@@ -102,23 +103,35 @@ std::optional<std::vector<AXRow>> searchedRows(const AXSnapshot& search, const A
   return PlimCore::AXOutline::rows(windows, style);
 }
 
+/// The rows of the earlier reading as they would look now, or why they cannot be told. After an action the agent has
+/// not chosen how to look: what it read in another view counts as seen.
+struct Before {
+  std::vector<AXRow> rows;
+  std::string whyNot = {};
+};
+Before rowsBefore(const SnapshotBook::Snapshot& earlier, const SnapshotBook::Shown& shown, const AXSnapshot& now,
+                  const SnapshotBook::Shown& same, const PlimCore::OutlineStyle& style, bool isAfterAction) {
+  if (shown.how == SnapshotBook::Shown::bySearch) {
+    auto searched = searchedRows(*earlier, now, style);
+    return searched ? Before{*std::move(searched)} : Before{{}, " came from find, which did not see this window"};
+  }
+  if (shown.part == same.part && shown.how == same.how) return {shown.rows};
+  if (shown.part == same.part && isAfterAction) return {PlimCore::AXOutline::rows(earlier->root, style)};
+  return {{}, " was read with other view, fold, window or max_depth"};
+}
+
 Changes changesSince(const CoreRunner& runner, const std::string& since, const AXSnapshot& now,
-                     const std::vector<AXRow>& rows, const std::string& key, const Look& look,
-                     const std::vector<std::string>& told) {
+                     const SnapshotBook::Shown& shown, const Look& look, const std::optional<AfterAction>& after) {
   const SnapshotBook::Snapshot earlier = runner.seen.find(since);
   if (!earlier) return {{}, since + " is not a recent snapshot"};
   if (earlier->bundleID != now.bundleID) return {{}, since + " read another app"};
   const std::shared_ptr<const SnapshotBook::Shown> before = runner.seen.shown(since);
   if (!before) return {{}, since + " was not shown whole"};
-  std::optional<std::vector<AXRow>> searched;
-  if (before->how == SnapshotBook::Shown::bySearch) {
-    searched = searchedRows(*earlier, now, {runner.policy, runner.filter, now.place(), look.view, look.fold});
-    if (!searched) return {{}, since + " came from find, which did not see this window"};
-  } else if (before->how != key) {
-    return {{}, since + " was read with other view, fold, window or max_depth"};
-  }
-  std::optional<std::string> lines =
-      PlimCore::OutlineDelta::lines(searched ? *searched : before->rows, rows, look.view, runner.policy, told);
+  const Before then = rowsBefore(earlier, *before, now, shown,
+                                 {runner.policy, runner.filter, now.place(), look.view, look.fold}, after.has_value());
+  if (!then.whyNot.empty()) return {{}, since + then.whyNot};
+  std::optional<std::string> lines = PlimCore::OutlineDelta::lines(then.rows, shown.rows, look.view, runner.policy,
+                                                                   after.value_or(AfterAction()).told);
   if (!lines) return {{}, "more than half of it changed"};
   return {std::move(lines), {}};
 }
@@ -152,15 +165,14 @@ ToolResult opened(const CoreRunner& runner, const JSON& root, const Look& look) 
 }
 
 /// Fills in the outline, or the changes when they were asked for and can be told. Gives what of it the agent sees.
-Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot, const std::vector<AXRow>& rows,
-            const std::string& key, const Look& look, const std::optional<std::string>& since,
-            const std::vector<std::string>& told) {
+Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot, SnapshotBook::Shown now,
+            const Look& look, const std::optional<std::string>& since, const std::optional<AfterAction>& after) {
   if (since) {
-    Changes changes = changesSince(runner, *since, snapshot, rows, key, look, told);
+    Changes changes = changesSince(runner, *since, snapshot, now, look, after);
     if (changes.lines) {
       Shown shown(*changes.lines, look.limit);
       // Of changes that were cut nobody could tell later which lines the agent knows.
-      if (!shown.cut()) runner.seen.show(snapshot.id, {rows, key, agentNow()});
+      if (!shown.cut()) runner.seen.show(snapshot.id, std::move(now));
       answer["changes"] = shown.text;
       answer["since"] = *since;
       answer["note"] = changes.lines->empty()
@@ -173,9 +185,9 @@ Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot
     }
     answer["delta"] = "the whole outline: " + changes.whyNot;
   }
-  Shown shown(PlimCore::AXOutline::text(rows, look.view), look.limit);
+  Shown shown(PlimCore::AXOutline::text(now.rows, look.view), look.limit);
   // Also what was cut: it is not new when it shows again.
-  runner.seen.show(snapshot.id, {rows, key, agentNow()});
+  runner.seen.show(snapshot.id, std::move(now));
   answer["outline"] = shown.text;
   return shown;
 }
@@ -193,14 +205,22 @@ double mutePart(const PlimCore::AXNode& node, double window) {
   return all;
 }
 
-/// What each list holds beside the rows that show.
-JSON::Array rowsAway(const AXSnapshot& snapshot) {
+/// What each list holds beside the cells that show.
+JSON::Array outOfSight(const AXSnapshot& snapshot) {
   JSON::Array all;
-  for (const auto& [handle, rows] : snapshot.away) {
-    all.push_back(
-        fmt::format("e{} has {} more rows, scrolled out of sight; find with their text reaches them", handle, rows));
+  for (const auto& [handle, away] : snapshot.away) {
+    std::string more = away.rows > 0 ? fmt::format("{} more rows", away.rows) : "";
+    if (away.columns > 0) more += fmt::format("{}{} more columns", more.empty() ? "" : " and ", away.columns);
+    all.push_back(fmt::format("e{} has {}, scrolled out of sight; find with their text reaches them", handle, more));
   }
   return all;
+}
+
+/// Whether the same lists have as much out of sight in both readings, so that it was told already.
+bool hidesSame(const AXSnapshot& before, const AXSnapshot& now) {
+  return std::ranges::equal(
+      before.away, now.away, {}, [](const auto& each) { return each.second; },
+      [](const auto& each) { return each.second; });
 }
 
 /// A picture of what the outline shows, or why there is no window to picture. One that cannot be taken ends the call.
@@ -266,23 +286,25 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments, const std:
 
   const std::shared_ptr<const AXSnapshot> snapshot = readOutline(runner, wish);
   runner.seen.read(snapshot, runner.policy.agentSnapshotsKept);
-  const std::vector<AXRow> rows = PlimCore::AXOutline::rows(
-      snapshot->root, {runner.policy, runner.filter, snapshot->place(), look.view, look.fold});
+  SnapshotBook::Shown now = shownNow(wish, look);
+  now.rows = PlimCore::AXOutline::rows(snapshot->root,
+                                       {runner.policy, runner.filter, snapshot->place(), look.view, look.fold});
 
   JSON::Object answer = {{"snapshot", snapshot->id},
                          {"app", snapshot->app},
                          {"bundle_id", snapshot->bundleID ? JSON(*snapshot->bundleID) : JSON()}};
-  const std::string key = keyOf(wish, look);
   if (after) {
-    since = runner.seen.lastShown(agentNow(), *snapshot, key);
+    since = runner.seen.lastShown(now.agent, *snapshot, now.part);
     if (!since) since = after->since;
   }
-  Shown shown = write(answer, runner, *snapshot, rows, key, look, since, after.value_or(AfterAction()).told);
-  bool full = static_cast<int64_t>(rows.size()) >= runner.policy.agentOutlineMaxRows;
+  const bool full = static_cast<int64_t>(now.rows.size()) >= runner.policy.agentOutlineMaxRows;
+  Shown shown = write(answer, runner, *snapshot, std::move(now), look, since, after);
   const std::optional<std::string> gap = gapIn(*snapshot);
-  answer["truncated"] = gap || full || shown.cut() || !snapshot->away.empty();
+  const SnapshotBook::Snapshot earlier = answer.contains("changes") ? runner.seen.find(*since) : nullptr;
+  const bool hidesMore = !snapshot->away.empty() && !(earlier && hidesSame(*earlier, *snapshot));
+  answer["truncated"] = gap || full || shown.cut() || hidesMore;
   if (gap) answer["incomplete"] = *gap;
-  if (!snapshot->away.empty()) answer["out_of_sight"] = rowsAway(*snapshot);
+  if (hidesMore) answer["out_of_sight"] = outOfSight(*snapshot);
   if (shown.cut()) {
     answer["cut"] = shown.howCut() + "; root (a line's id), find, a window or max_depth reads less";
   }

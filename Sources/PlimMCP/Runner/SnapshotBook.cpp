@@ -49,12 +49,12 @@ SnapshotBook::Snapshot SnapshotBook::newest(const std::string& agent, Fits fits)
 }
 
 std::optional<std::string> SnapshotBook::lastShown(const std::string& agent, const PlimCore::AXSnapshot& now,
-                                                   const std::string& how) const {
+                                                   const std::string& part) const {
   const Snapshot last = newest(agent, [&](const PlimCore::AXSnapshot& each, const auto&) {
     return each.id != now.id && each.bundleID == now.bundleID;
   });
   const std::shared_ptr<const Shown> its = last ? shown(last->id) : nullptr;
-  return its && its->how == how ? std::optional(last->id) : std::nullopt;
+  return its && its->part == part ? std::optional(last->id) : std::nullopt;
 }
 
 std::optional<std::string> SnapshotBook::lastApp(const std::string& agent) const {

@@ -30,6 +30,7 @@ class SnapshotBook {
 
     std::vector<PlimCore::AXRow> rows;
     std::string how;         ///< the arguments that shaped them
+    std::string part = {};   ///< those that chose what was read
     std::string agent = {};  ///< which one: see Actor::identity
   };
 
@@ -41,10 +42,10 @@ class SnapshotBook {
   std::optional<std::string> bundleID(std::string_view id) const;
   std::optional<Element> element(const PlimCore::ElementID& id) const;
 
-  /// The newest outline of that application that the agent saw, if it was read in the same way. An older one may be
+  /// The newest outline of that application that the agent saw, if the same part of it was read. An older one may be
   /// more alike, but the agent would take its changes for those since the newest.
   std::optional<std::string> lastShown(const std::string& agent, const PlimCore::AXSnapshot& now,
-                                       const std::string& how) const;
+                                       const std::string& part) const;
   /// The application whose outline the agent saw last.
   std::optional<std::string> lastApp(const std::string& agent) const;
   /// Whether the agent saw an outline of the application.

@@ -22,6 +22,33 @@ void toScreen(Target& target, const CoreRunner& runner, const std::string& scree
 
 }  // namespace
 
+JSON::Object withApps(const CoreRunner& runner, JSON::Object arguments) {
+  if (!runner.observer) return arguments;
+  for (const char* key : {"app", "bundle_id"}) {
+    const std::optional<std::string> app = arguments.textAt(key);
+    if (!app || PlimCore::PlimBrowser::names(*app)) continue;
+    if (auto id = runner.observer->applicationCalled(*app)) arguments[key] = *std::move(id);
+  }
+  auto settle = [&](JSON& holder, const char* key) {
+    const JSON* inner = holder[key];
+    if (!inner || !inner->object()) return;
+    JSON::Object members = *holder.object();
+    members[key] = withApps(runner, *inner->object());
+    holder = std::move(members);
+  };
+  if (const JSON* steps = arguments.find("steps"); steps && steps->array()) {
+    JSON::Array settled = *steps->array();
+    for (JSON& step : settled) settle(step, "arguments");
+    arguments["steps"] = std::move(settled);
+  }
+  if (const JSON* keep = arguments.find("keep")) {
+    JSON settled = *keep;
+    settle(settled, "check");
+    arguments["keep"] = std::move(settled);
+  }
+  return arguments;
+}
+
 Action onDisplay(const CoreRunner& runner, DecodedAction decoded) {
   if (!decoded.screenshot) return std::move(decoded.action);
   auto put = [&](Target& target) { toScreen(target, runner, *decoded.screenshot); };

@@ -8,6 +8,10 @@
 /// Where an action aims, put into terms of the screen.
 namespace PlimMCP {
 
+/// The arguments of a call with the id of each application that they call by its name or command, also in the steps of
+/// a batch and in the check of a trail. Whatever is decided about a call goes by ids.
+JSON::Object withApps(const CoreRunner& runner, JSON::Object arguments);
+
 /// The action with its points on the screen, not in the pixels of a screenshot. Throws ToolFailure "stale_snapshot"
 /// when the screenshot is not kept any more.
 PlimCore::Action onDisplay(const CoreRunner& runner, DecodedAction decoded);

@@ -6,6 +6,9 @@ namespace PlimWords::Words {
 static constexpr Row panelRows[] = {
     // clang-format off
     {"연결된 기기 없음", "No device connected"},
+    {"지금은 폰을 연결할 수 없어요", "No phone can connect now"},
+    {"다른 프로그램이 %@번 포트를 쓰고 있어서 폰이 연결하지 못해요. 비면 바로 열어요",
+     "Another program uses port %@, so phones cannot connect. plim opens it once it is free"},
     {"%@대 연결됨", "%@ connected"},
     {"정지", "Paused"},
     {"데스크톱 전체", "Whole desktop"},

@@ -15,6 +15,7 @@ static constexpr Row windowsRows[] = {
     {"%@:%@ 남음", "%@:%@ left"},
     {"끝났어요. 폰을 확인하세요.", "The code was used. Check your phone."},
     {"시간이 지났어요. 다시 실행하세요.", "Time ran out. Run it again."},
+    {"이 QR은 더 쓸 수 없어요. 다시 실행하세요.", "This code no longer works. Run it again."},
     {"앱 기기 연결", "Connect an App Device"},
     {"이 Mac에는 %@의 문을 여는 키가 없어서 기기에서 보낼 수 없어요. 시뮬레이터에서는 연결 없이 보낼 수 있어요.",
      "This Mac has no key to the door of %@, so devices cannot send to it. A simulator can send without connecting."},

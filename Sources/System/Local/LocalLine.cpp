@@ -20,11 +20,13 @@ Base::Path placeOf(const std::string& name) {
   return (folder && *folder ? Base::Path(folder) : Base::Path("/run/user") / std::to_string(getuid())) / name;
 }
 
-bool isTrusted(const Stream& stream, const LocalLine::Trusts& trusts) {
+/// Who is at the other end; missing for a process that may not be there.
+std::optional<pid_t> trusted(const Stream& stream, const LocalLine::Trusts& trusts) {
   ucred peer{};
   socklen_t size = sizeof peer;
-  return getsockopt(stream.descriptor(), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == getuid() &&
-         trusts(peer.pid);
+  const bool isOwn = getsockopt(stream.descriptor(), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 &&
+                     peer.uid == getuid() && trusts(peer.pid);
+  return isOwn ? std::optional(peer.pid) : std::nullopt;
 }
 
 /// A word, a space, the number of bytes, a line's end, and the bytes.
@@ -50,12 +52,14 @@ class OneCall : public Conversation {
   OneCall(const LocalLine::Trusts& trusts, const LocalLine::Answer& answer) : trusts_(trusts), answer_(answer) {}
 
   Next heard(Stream& stream) override {
-    if (!isTrusted(stream, trusts_)) throw NetError("A program that may not call was turned away.");
+    const std::optional<pid_t> from = trusted(stream, trusts_);
+    if (!from) throw NetError("A program that may not call was turned away.");
     char buffer[16384];
     while (std::optional<size_t> count = stream.readNow(buffer)) {
       if (*count == 0) return {.ends = true};
       text_.append(buffer, *count);
-      if (const std::optional<LocalLine::Call> call = read(text_)) {
+      if (std::optional<LocalLine::Call> call = read(text_)) {
+        call->from = *from;
         give(stream, answer_(*call));
         return {.ends = true};
       }
@@ -91,7 +95,7 @@ LocalLine::~LocalLine() = default;
 
 std::string LocalLine::call(const std::string& name, const Trusts& trusts, const Call& call) {
   const std::unique_ptr<Stream> stream = connect(placeOf(name));
-  if (!isTrusted(*stream, trusts)) throw NetError("Another program than the host answers at " + name + ".");
+  if (!trusted(*stream, trusts)) throw NetError("Another program than the host answers at " + name + ".");
   stream->write(written(call));
   std::string text;
   char buffer[16384];

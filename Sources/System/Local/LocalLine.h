@@ -19,6 +19,7 @@ class LocalLine {
   struct Call {
     std::string method;  ///< a word
     std::string bytes;
+    pid_t from = 0;  ///< the caller's process, for who answers
   };
   /// Runs on a thread of its own for each call, which is stopped when the caller is gone. What it throws ends the call.
   using Answer = std::function<std::string(const Call&)>;

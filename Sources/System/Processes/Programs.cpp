@@ -3,6 +3,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 
 namespace System {
@@ -35,11 +37,16 @@ Base::Path programOf(pid_t process) {
   return std::filesystem::read_symlink(linkTo(process), none);
 }
 
+std::vector<pid_t> ancestorsOf(pid_t process) {
+  std::vector<pid_t> all;
+  for (pid_t each = parentOf(process); each > 1; each = parentOf(each)) all.push_back(each);
+  return all;
+}
+
 bool isStartedBy(pid_t process, std::string_view program) {
-  for (pid_t each = parentOf(process); each > 1; each = parentOf(each)) {
-    if (programOf(each).filename().string().starts_with(program)) return true;  // " (deleted)" may follow
-  }
-  return false;
+  return std::ranges::any_of(ancestorsOf(process), [&](pid_t each) {
+    return programOf(each).filename().string().starts_with(program);  // " (deleted)" may follow
+  });
 }
 
 bool isInAgentShell(pid_t process) { return isStartedBy(process, agentShell); }

@@ -3,6 +3,8 @@
 #include <sys/types.h>
 
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "Base/Files/Files.h"
 
@@ -12,6 +14,8 @@ namespace System {
 bool runs(pid_t process, const Base::Path& program);
 /// The program of a process; empty when it cannot be told.
 Base::Path programOf(pid_t process);
+/// Who started the process, who started that one, and so on. Whoever lost its parent has the system's for one.
+std::vector<pid_t> ancestorsOf(pid_t process);
 /// It was started by a program of that name, at whatever remove.
 bool isStartedBy(pid_t process, std::string_view program);
 /// It was started by a shell command of an agent, at whatever remove.

@@ -1,11 +1,19 @@
 #include "plim-host/Host/AgentCore.h"
 
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Apps/Apps.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/StopFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimMCP/Runner/CoreRunner.h"
+#include "System/Processes/Programs.h"
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/HostReports.h"
@@ -17,23 +25,68 @@
 namespace plim_host {
 namespace {
 
+using PlimWords::phrase;
+
 PlimCore::AgentSettings settings() { return {.shell = ShellFile::load(), .browser = BrowserFile::load()}; }
 
-/// Waits for the person: an agent may have changed the file with an editor.
-bool agrees(PlimMCP::PersonDesk& desk, const std::string& file) {
-  constexpr int64_t keep = 1;
-  const PlimMCP::PersonDesk::Pick pick{
-      .key = "settings " + file,
-      .text = PlimWords::phrase("에이전트가 화면에서 일하는 동안 plim의 설정 파일 %@이(가) 바뀌어서 되돌려 놓았어요. "
-                                "바뀐 대로 할까요?",
-                                file),
-      .buttons = {PlimWords::phrase("되돌린 대로"), PlimWords::phrase("바뀐 대로")},
-      .owner = {keep}};
-  while (!Base::currentStop().stop_requested()) {
-    const PlimMCP::Picked picked = desk.pick(pick);
-    if (!std::holds_alternative<PlimMCP::Picked::StillAsking>(picked.value)) return picked.button() == keep;
+/// Waits for the person, who is asked with two buttons and agrees with the second.
+bool agrees(PlimMCP::PersonDesk& desk, PlimMCP::PersonDesk::Pick pick) {
+  constexpr int64_t yes = 1;
+  pick.owner = {yes};
+  try {
+    while (!Base::currentStop().stop_requested()) {
+      const PlimMCP::Picked picked = desk.pick(pick);
+      if (!std::holds_alternative<PlimMCP::Picked::StillAsking>(picked.value)) return picked.button() == yes;
+    }
+  } catch (const PlimCore::CannotAsk& error) {
+    logLine(pick.key + ": " + error.what());
   }
   return false;
+}
+
+/// An agent may have changed the file with an editor.
+PlimMCP::PersonDesk::Pick cardOf(const SettingsGuard::Change& change) {
+  PlimMCP::PersonDesk::Pick pick{.key = "settings " + change.file + " " + change.lines,
+                                 .text = phrase("에이전트가 일하는 동안 plim의 설정 파일 %@이(가) 바뀌어서 되돌려 "
+                                                "놓았어요. 바뀐 대로 할까요?",
+                                                change.file),
+                                 .buttons = {phrase("되돌린 대로"), phrase("바뀐 대로")}};
+  if (!change.lines.empty()) pick.note = phrase("바뀐 줄: %@", change.lines);
+  return pick;
+}
+
+/// An agent may have typed the command into a terminal.
+PlimMCP::PersonDesk::Pick cardOf(const std::string& command) {
+  constexpr size_t longest = 200;
+  std::string shown;
+  for (char32_t point : Base::codePoints(Base::repaired(command))) {
+    shown += Base::isControl(point) || Base::isNewline(point) ? " " : Base::utf8(point);
+  }
+  shown = Base::shortened(shown, longest);
+  return {.key = "command " + command,
+          .text = phrase("에이전트가 일하는 곳에서 plim의 설정을 바꾸는 명령이 실행됐어요. 이 명령을 허용할까요?\n%@",
+                         shown),
+          .buttons = {phrase("거절"), phrase("허용")}};
+}
+
+/// Whether the process runs in an agent's command, or in a terminal in which one has worked.
+bool isAgents(pid_t process, const PlimCore::SessionCore& core) {
+  const std::set<int64_t> theirs = core.agentsTerminals();
+  return System::isInAgentShell(process) ||
+         std::ranges::any_of(System::ancestorsOf(process), [&](pid_t each) { return theirs.contains(each); });
+}
+
+/// Whether an agent may have told the process what to do.
+bool mayBeAgents(pid_t process, const PlimCore::SessionCore& core, Desktop::Apps& apps) {
+  const std::vector<pid_t> above = System::ancestorsOf(process);
+  if (!above.empty() && above.front() == getpid()) return false;
+  if (core.isAgentAtScreen() || isAgents(process, core)) return true;
+  if (core.agentsTerminals().empty()) return false;
+  // What has left its terminal, or runs in several at once, can be anybody's.
+  return std::ranges::none_of(above, [&](pid_t each) {
+    const std::optional<Desktop::App> app = apps.ofPid(each);
+    return app && app->terminal;
+  });
 }
 
 std::optional<PlimCore::Arbiter::Apps> allowedApps(const Launch& launch) {
@@ -49,8 +102,8 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
       log({secrets.filter, records.deeds, *secrets.filter.parts().uses,
            [post = ground.post](AgentSight sight) { post(agentSeen(std::move(sight))); }}),
       guard({.folder = ground.folder,
-             .isAgentAtWork = [this] { return core.isAgentAtScreen(); },
-             .agrees = [&answers](const std::string& file) { return agrees(answers.confirmer, file); },
+             .isAgentAtWork = [this](double ago) { return core.isAgentAtScreen(ago) || ShellRun::hasRun(ago); },
+             .agrees = [&answers](const auto& change) { return agrees(answers.confirmer, cardOf(change)); },
              .log = logLine}),
       core({.policy = ground.policy,
             .settings = settings(),
@@ -64,11 +117,17 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
               return settings();
             },
             [&reports](const PlimCore::HumanTouch& touch) { reports.traces.add(touch); }}),
+      commands(CommandLeave::give(
+          {.isAgents = [this, &desktop](pid_t process) { return mayBeAgents(process, core, *desktop.desktop.apps); },
+           .agrees = [&answers](const auto& command) { return agrees(answers.confirmer, cardOf(command)); },
+           .log = logLine})),
       person(Desktop::watchPerson([this, &desktop](bool throughProgram) {
         if (!throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
         // An agent's command may press keys as well, as xdotool does.
         if (!throughProgram || !ShellRun::worksScreen()) core.noteHumanInput();
-      })) {}
+      })) {
+  answers.isAgents = [this](pid_t process) { return isAgents(process, core); };
+}
 
 AgentCore::~AgentCore() { ShellRun::endAll(); }
 

@@ -3,7 +3,7 @@
 #include "Desktop/Input/PersonInput.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Log/HostLog.h"
-#include "PlimHost/Person/CommandWrites.h"
+#include "PlimHost/Person/CommandLeave.h"
 #include "PlimHost/Person/SettingsGuard.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
@@ -27,8 +27,8 @@ struct AgentCore : Capability {
   const bool wasStopped;  ///< by the person, before this run
   HostLog log;
   SettingsGuard guard;
-  const std::unique_ptr<System::LocalLine> commands = CommandWrites::listen();  ///< for the guard
   PlimCore::SessionCore core;
+  std::unique_ptr<System::LocalLine> commands;   ///< of the person, which change what the guard guards
   std::unique_ptr<Desktop::PersonInput> person;  ///< holds agents back
 };
 

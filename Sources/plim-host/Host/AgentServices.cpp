@@ -50,7 +50,7 @@ struct Door {
         }()),
         server("dev", toolsOf(runner), runner, names),
         cutOff(folder, [&guard] {
-          guard.look();
+          Base::runGuarded("settings guard", [&] { guard.look(); });
           ShellRun::endLapsed();
         }) {}
 

@@ -94,7 +94,7 @@ class DeviceLine::Outside {
           PlimLink::PathHost::Services{ground_.policy, logLine, listener.doorkeeper(),
                                        [this](int64_t from, int64_t to) { usage_.used(from, to); }});
     } catch (const std::exception& problem) {
-      fail("path layer on port " + std::to_string(port) + ": " + problem.what());
+      throw std::runtime_error("path layer on port " + std::to_string(port) + ": " + problem.what());
     }
   }
 
@@ -144,6 +144,27 @@ DeviceLine::DeviceLine(const Services& services)
              }},
             pairedBefore()) {
   const Launch& launch = services_.ground.launch;
+  open();
+  if (problem_.empty()) return;
+  if (launch.mcpPort == 0 && launch.mcpRemotePort == 0) fail(problem_);  // there is nothing else to serve
+  logLine(problem_ + "; devices cannot connect. Tried again until they can");
+}
+
+/// Leaves the reason where that did not work.
+void DeviceLine::open() {
+  problem_.clear();
+  try {
+    listen();
+    outside_ = std::make_unique<Outside>(services_, *listener_);
+    logLine("devices on port " + std::to_string(outside_->port()));
+  } catch (const std::exception& problem) {
+    listener_.reset();
+    problem_ = problem.what();
+  }
+}
+
+void DeviceLine::listen() {
+  const Launch& launch = services_.ground.launch;
   const bool behindPaths = launch.on(LaunchSwitch::pathLayer);
   // The host shows pictures and never takes any.
   const auto serve = [&](const char* address, uint16_t port) {
@@ -166,17 +187,15 @@ DeviceLine::DeviceLine(const Services& services)
   try {
     listener_ = behindPaths ? serveInside() : serve("0.0.0.0", launch.port);
   } catch (const std::exception& problem) {
-    fail(std::string("quic listener: ") + problem.what());
+    throw std::runtime_error(std::string("quic listener: ") + problem.what());
   }
-  outside_ = std::make_unique<Outside>(services_, *listener_);
-  logLine("devices on port " + std::to_string(outside_->port()));
 }
 
 DeviceLine::~DeviceLine() {
   listener_.reset();  // its farewells pass through the paths
 }
 
-uint16_t DeviceLine::port() const { return outside_->port(); }
+uint16_t DeviceLine::port() const { return outside_ ? outside_->port() : services_.ground.launch.port; }
 
 void DeviceLine::joins(Host& host) {
   const auto changed = std::make_shared<std::optional<Base::Date>>(PairingStore::devicesChanged());
@@ -191,15 +210,33 @@ void DeviceLine::joins(Host& host) {
     const std::optional<Base::Date> now = PairingStore::devicesChanged();
     if (std::exchange(*changed, now) != now) post(devicesChanged());
   });
+  outside_ ? opened(host) : tryLater(host);
+}
+
+/// Devices reach the host from now on.
+void DeviceLine::opened(Host& host) {
+  const Ground& ground = services_.ground;
+  host.reach.closedPort = 0;
   host.reach.rendezvous = outside_->addresses();
-  if (!services_.ground.launch.on(LaunchSwitch::mapPort)) return;
-  host.reach.mapping = Base::Task(
-      "port maps", [port = outside_->port(), &policy = services_.ground.policy, post = services_.ground.post] {
-        keepPortMapped(port, policy, logLine, [&](auto maps) { post(portMaps(std::move(maps))); });
-      });
+  if (!ground.launch.on(LaunchSwitch::mapPort)) return;
+  host.reach.mapping = Base::Task("port maps", [port = outside_->port(), &policy = ground.policy, post = ground.post] {
+    keepPortMapped(port, policy, logLine, [&](auto maps) { post(portMaps(std::move(maps))); });
+  });
+}
+
+void DeviceLine::tryLater(Host& host) {
+  constexpr double pause = 5;
+  host.reach.closedPort = port();
+  again_ = host.timer.after(pause, [this, post = services_.ground.post] {
+    post({"devicesPort", [this](Host& host) {
+            open();
+            outside_ ? opened(host) : tryLater(host);
+          }});
+  });
 }
 
 void DeviceLine::leaves(Host& host) {
+  again_ = {};
   pairings_.reset();
   host.pairedChanged = [](const auto&) {};
   host.reach.unmap([](const PortMapper::Mapping& map) { PortMapper::unmap(map, map.port); });

@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "Base/Threads/Timer.h"
 #include "PlimLink/QUICLink.h"
 #include "plim-host/Devices/StrangerGate.h"
 #include "plim-host/Host/FolderLook.h"
@@ -29,11 +30,12 @@ class DeviceLine {
     const ReviewComments& comments;
     ReviewDevices& reviewDevices;
   };
-  /// Ends the process when the ports cannot be opened.
+  /// Ports that cannot be opened are tried again, and the person is told. Ends the process where it serves nobody else.
   explicit DeviceLine(const Services& services);
   /// Says farewell to all links.
   ~DeviceLine();
 
+  /// The one that it has or wants.
   uint16_t port() const;
 
   /// Before and after the host's loop runs: the host knows where devices find it, and routers lead there.
@@ -43,11 +45,18 @@ class DeviceLine {
  private:
   class Outside;
 
+  void open();
+  void listen();
+  void opened(Host& host);
+  void tryLater(Host& host);
+
   const Services services_;
   std::optional<FolderLook> pairings_;
   StrangerGate gate_;
   std::unique_ptr<System::QUIC::Port> listener_;
-  std::unique_ptr<Outside> outside_;
+  std::unique_ptr<Outside> outside_;  ///< missing while the ports are not open
+  std::string problem_;               ///< why not
+  Base::Timer::Alarm again_;
 };
 
 }  // namespace plim_host

@@ -13,6 +13,7 @@
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
+#include "plim-host/MenuBar/MenuPages.h"
 #include "plim-host/OwnWindows/GuideWindows.h"
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/OwnWindows/MenuWindows.h"
@@ -101,7 +102,11 @@ MenuCommands::MenuCommands(const Services& services)
                 .log = logLine,
                 .lang = services.host.language}) {
   auto& commands = services.host.ownScreen->commands;
-  commands[MenuCommand::pair] = [this, port = services.port](Host& host) { pair(pairing_, host.launch, port); };
+  commands[MenuCommand::pair] = [this, port = services.port, &alerts = services.windows.ownerWindows()](Host& host) {
+    if (host.reach.closedPort == 0) return pair(pairing_, host.launch, port);
+    alerts.alert(say(phrase("지금은 폰을 연결할 수 없어요"), host.language),
+                 say(portTaken(host.reach.closedPort), host.language));
+  };
   commands[MenuCommand::comment] = [this](Host&) { comments_.start(); };
   commands[MenuCommand::pairApp] = [this](Host& host) {
     host.work.start([this, its = hostOf(host.launch)] { apps_.start(its); });

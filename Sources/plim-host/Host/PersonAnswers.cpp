@@ -16,7 +16,7 @@ PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, H
                              PlimCore::CardAnswers& history)
     : yeses(ground.clock, ground.policy, logLine),
       queue({ground.policy, ground.web, ground.clock, ground.wall, ground.folder / "approval-queue.json",
-             QueueSeat::files(), logLine, reports.observe()}),
+             QueueSeat::files(), logLine, reports.observe(), [this](pid_t process) { return isAgents(process); }}),
       desk({.clock = ground.clock,
             .show = [post = ground.post](const auto& card) { post(cardAsked(card)); },
             .gone = [post = ground.post](int64_t number) { post(cardGone(number)); },

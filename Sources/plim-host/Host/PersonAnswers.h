@@ -4,6 +4,7 @@
 
 #include "PlimHost/Approval/ApprovalQueueNet.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
+#include "System/Processes/Programs.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
 
@@ -19,6 +20,8 @@ struct PersonAnswers : Capability {
 
   void equip(PlimMCP::RunnerServices& tools) override;
 
+  /// Whether an agent started the program. The one who knows sets it, before agents come in.
+  std::function<bool(pid_t)> isAgents = System::isInAgentShell;
   /// Whether somebody has the cards that are shown. The host's loop keeps it.
   std::atomic<bool> seen = false;
   PlimCore::YesBook yeses;

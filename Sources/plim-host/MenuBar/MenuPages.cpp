@@ -161,7 +161,17 @@ std::vector<MenuPage::Row> rows(const Host& host) {
   return rows;
 }
 
+PlimWords::Phrase connected(const Host& host) {
+  if (host.reach.closedPort != 0) return portTaken(host.reach.closedPort);
+  const size_t count = host.clients.size();
+  return count > 0 ? phrase("%@대 연결됨", count) : phrase("연결된 기기 없음");
+}
+
 }  // namespace
+
+PlimWords::Phrase portTaken(uint16_t port) {
+  return phrase("다른 프로그램이 %@번 포트를 쓰고 있어서 폰이 연결하지 못해요. 비면 바로 열어요", port);
+}
 
 double agentAtWork(const Host& host, double now) {
   if (host.agentsStopped || !host.lastAgent) return 0;
@@ -171,8 +181,7 @@ double agentAtWork(const Host& host, double now) {
 
 MenuPage menuPage(const Host& host, double now) {
   const Lang lang = host.language;
-  const size_t count = host.clients.size();
-  return {.connected = say(count > 0 ? phrase("%@대 연결됨", count) : phrase("연결된 기기 없음"), lang),
+  return {.connected = say(connected(host), lang),
           .questions = questions(host),
           .waiting = waiting(host),
           .devices = devices(host),

@@ -10,6 +10,9 @@ struct Host;
 /// `now` is on the monotonic clock, here and below.
 MenuPage menuPage(const Host& host, double now);
 
+/// That devices cannot connect, and why.
+PlimWords::Phrase portTaken(uint16_t port);
+
 /// Seconds for which the last deed of an agent still counts as work, or for which it waits for the person; 0 when none
 /// does.
 double agentAtWork(const Host& host, double now);

@@ -43,32 +43,48 @@ std::string listed(const std::vector<PlimWords::Phrase>& names, Lang lang) {
   return Base::joined(texts, ", ");
 }
 
+/// A row with a button for the owner, who is asked first.
+HostOption buttonRow(const std::string& id, const RowText& title, const std::string& value, const RowChoice& button,
+                     const PlimWords::Phrase& question, Lang lang) {
+  HostOption row = RowPlace{id, OptionPages::devices, title}.row(lang, value);
+  row.change = HostOption::Change::elsewhere;
+  row.action = button.in(lang);
+  row.action->confirm = say(question, lang);
+  row.action->owner = true;
+  return row;
+}
+
+std::string idOf(const Device& device) { return "devices." + device.key; }
+
 /// The device, and what it let in.
 void addDevice(std::vector<HostOption>& rows, const Device& device, const Host& host, Lang lang) {
-  const auto add = [&](const std::string& id, const RowText& title, const std::string& value, const RowChoice& button,
-                       const PlimWords::Phrase& question) {
-    HostOption& row = rows.emplace_back(RowPlace{id, OptionPages::devices, title}.row(lang, value));
-    row.change = HostOption::Change::elsewhere;
-    row.action = button.in(lang);
-    row.action->confirm = say(question, lang);
-    row.action->owner = true;
-  };
-  const std::string id = "devices." + device.key;
   const std::vector<PlimWords::Phrase> names = letInBy(device, host).names();
-  add(id, device.name, say(phrase("%@에 허용함", Base::localDay(device.pairedAt)), lang),
-      {"forget", "잊기", "이 기기는 더는 연결하지 못해요"},
-      names.empty() ? phrase("%@을(를) 잊을까요?", device.name)
-                    : phrase("%@을(를) 잊을까요? 이 기기가 들인 것은 남아요", device.name));
+  rows.push_back(buttonRow(idOf(device), device.name, say(phrase("%@에 허용함", Base::localDay(device.pairedAt)), lang),
+                           {"forget", "잊기", "이 기기는 더는 연결하지 못해요"},
+                           names.empty() ? phrase("%@을(를) 잊을까요?", device.name)
+                                         : phrase("%@을(를) 잊을까요? 이 기기가 들인 것은 남아요", device.name),
+                           lang));
   if (names.empty()) return;
   const std::string all = listed(names, lang);
-  add(id + ".letIn", phrase("%@이(가) 들인 것", device.name), all, {takeBack, "잊고 모두 거두기", all},
-      phrase("%@을(를) 잊고, 이 기기가 들인 것도 모두 거둘까요?", device.name));
+  rows.push_back(buttonRow(idOf(device) + ".letIn", phrase("%@이(가) 들인 것", device.name), all,
+                           {takeBack, "잊고 모두 거두기", all},
+                           phrase("%@을(를) 잊고, 이 기기가 들인 것도 모두 거둘까요?", device.name), lang));
+}
+
+/// What is left of a device that was forgotten.
+void addForgotten(std::vector<HostOption>& rows, const Device& device, const Host& host, Lang lang) {
+  const std::vector<PlimWords::Phrase> names = letInBy(device, host).names();
+  if (names.empty()) return;
+  const std::string all = listed(names, lang);
+  rows.push_back(buttonRow(idOf(device) + ".letIn", phrase("잊은 기기 %@이(가) 들인 것", device.name), all,
+                           {takeBack, "모두 거두기", all}, phrase("%@이(가) 들인 것을 모두 거둘까요?", device.name),
+                           lang));
 }
 
 std::function<void()> forget(Host& host, const ChangeOption& change, const std::string& who) {
-  const auto& all = host.devices.devices();
-  const auto device =
-      std::ranges::find_if(all, [&](const Device& each) { return change.id.starts_with("devices." + each.key); });
+  std::vector<Device> all = host.devices.devices();
+  std::ranges::copy(PairingStore::forgotten(), std::back_inserter(all));
+  const auto device = std::ranges::find_if(all, [&](const Device& each) { return change.id.starts_with(idOf(each)); });
   if (device == all.end()) return {};
   const LetIn letIn = change.value == takeBack ? letInBy(*device, host) : LetIn();
   return [device = *device, letIn, shared = host.vault.shared, who] {
@@ -89,6 +105,7 @@ std::vector<HostOption> deviceRows(const Host& host, Lang lang) {
   row.how = say(phrase("plim 패널의 ‘폰 연결하기…’로 더해요"), lang);
   std::vector<HostOption> rows = {std::move(row)};
   for (const Device& each : host.devices.devices()) addDevice(rows, each, host, lang);
+  for (const Device& each : PairingStore::forgotten()) addForgotten(rows, each, host, lang);
   return rows;
 }
 

@@ -16,7 +16,7 @@
 #include "PlimHost/Keys/HandoffKeyFile.h"
 #include "PlimHost/Keys/HandoffOperationFile.h"
 #include "PlimHost/Log/Log.h"
-#include "PlimHost/Person/CommandWrites.h"
+#include "PlimHost/Person/CommandLeave.h"
 #include "PlimHost/Reach/RelayUsage.h"
 #include "PlimHost/Service/HostKey.h"
 #include "PlimHost/Service/Launcher.h"
@@ -26,7 +26,6 @@
 #include "PlimHost/VaultInput/VaultInputCommand.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "System/LoginAgent/LoginAgent.h"
-#include "System/Processes/Programs.h"
 #include "plim-host/OwnWindows/OwnerProgram.h"
 #include "plim-host/Start/OwnHome.h"
 #include "plim-host/Start/PairCommand.h"
@@ -117,13 +116,21 @@ std::span<const SubCommand> subCommands() {
   return commands;
 }
 
-/// What cuts somebody off, and the window that the host itself opened. An agent may have typed all others into a
-/// terminal.
-static bool countsAtOnce(const Arguments& arguments) {
+/// Whether agents may do more afterwards, or somebody more may come in. What asks for the owner itself is not meant.
+static bool loosens(const Arguments& arguments) {
   const std::string& word = arguments[0];
-  if (word == "pair") return System::runs(getppid(), System::programOf(getpid()));
-  return word == "forget" || std::ranges::find(arguments, "revoke") != arguments.end() ||
-         (word == "shell" && arguments.back() == "off");
+  if (word == "pair") return true;
+  if (arguments.size() < 2) return false;  // it only shows something
+  return word == "service" || ((word == "shell" || word == "browser") && arguments.back() != "off");
+}
+
+/// As the person typed it, but for a password.
+static std::string textOf(const Arguments& arguments) {
+  std::string text = "plim-host";
+  for (size_t i = 0; i < arguments.size(); i++) {
+    text += " " + (i > 0 && arguments[i - 1] == "--password" ? "…" : arguments[i]);
+  }
+  return text;
 }
 
 std::optional<int> runSubCommand(const Arguments& arguments) {
@@ -132,14 +139,15 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
                            ? commands.end()
                            : std::ranges::find(commands, std::string_view(arguments[0]), &SubCommand::word);
   if (command == commands.end()) return std::nullopt;
-  if (command->isPersons && System::isInAgentShell(getpid())) {
-    constexpr int notAllowed = 77;
-    fmt::print(stderr, "plim's options are the person's: they run this in a terminal of their own, or use a phone.\n");
-    return notAllowed;
-  }
   if (const auto answered = answerForUse(*command, std::span(arguments).subspan(1))) return answered;
   if (command->takes) requireOwnHome();
-  if (countsAtOnce(arguments)) CommandWrites::tell();
+  if (command->isPersons) {
+    constexpr int notAllowed = 77;
+    if (const auto why = CommandLeave::refusal(textOf(arguments), loosens(arguments))) {
+      fmt::print(stderr, "{}\n", *why);
+      return notAllowed;
+    }
+  }
   return command->run({arguments.begin() + 1, arguments.end()});
 }
 

@@ -20,7 +20,7 @@ using Arguments = std::vector<std::string>;
 struct SubCommand {
   std::string_view word;
   int (*run)(const Arguments&);
-  bool isPersons = false;  ///< it decides what agents may do, and no command of theirs runs it
+  bool isPersons = false;  ///< it decides what agents may do, and takes leave from the host
   /// What follows the word, with all flags that it knows; missing for what plim itself starts.
   std::optional<std::string_view> takes = {};
 };

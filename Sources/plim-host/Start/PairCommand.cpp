@@ -31,6 +31,7 @@ using PlimWords::phrase;
 /// The offer of this window. Another window may have put its own in its place.
 struct OwnOffer {
   const PairingStore::Offer offer;
+  const Base::Date since = Base::Date::now();
 
   bool stands() const {
     const std::optional<PairingStore::Offer> stored = PairingStore::offer();
@@ -39,10 +40,21 @@ struct OwnOffer {
   void withdraw() const {
     if (stands()) PairingStore::removeOffer();
   }
+  /// Whether a device has come in since.
+  bool hasPaired() const {
+    constexpr double second = 1;  // the list keeps whole ones
+    try {
+      return std::ranges::any_of(PairingStore::devices(),
+                                 [&](const auto& each) { return each.pairedAt.since1970 > since.since1970 - second; });
+    } catch (const std::exception&) {
+      return false;
+    }
+  }
   std::optional<PlimWords::Phrase> end() const {
     if (!PairingStore::offer()) {
-      fmt::print("pairing: the QR was used\n");
-      return phrase("끝났어요. 폰을 확인하세요.");
+      const bool isUsed = hasPaired();
+      fmt::print("{}\n", isUsed ? "pairing: the QR was used" : "pairing: the QR was taken back");
+      return isUsed ? phrase("끝났어요. 폰을 확인하세요.") : phrase("이 QR은 더 쓸 수 없어요. 다시 실행하세요.");
     }
     if (stands() && Base::Date::now() < offer.until) return std::nullopt;
     withdraw();

@@ -4,6 +4,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Fakes/Eventually.h"
+#include "PlimCore/Actions/Actor.h"
 
 using namespace PlimBrowserEngine;
 using BrowserBench::PrivateBrowserTest;
@@ -483,6 +484,21 @@ TEST_F(PrivateBrowserTest, ClosesTheTabUsedLongestAgo) {
   EXPECT_EQ(browser->list().size(), 2U);
   EXPECT_THROW(browser->read({}), PlimCore::BrowserTabUnnamed);
   EXPECT_THROW(browser->open("chrome://settings", "m3"), PlimCore::BrowserUnavailable);
+}
+
+TEST_F(PrivateBrowserTest, LeavesEachAgentItsShareOfTheTabs) {
+  policy.browserTabsMax = 3;
+  auto showFor = [&](const char* agent, const char* tab) {
+    auto bound = PlimCore::Actor::current.with(PlimCore::Actor::agent(PlimCore::AgentDoor::local, agent, agent));
+    show("<p>a</p>", tab);
+  };
+  showFor("ann", "m1");
+  for (const char* tab : {"m2", "m3", "m4", "m5"}) showFor("bob", tab);
+  EXPECT_NO_THROW(browser->read("m1")) << "used longest ago, but her only one";
+  EXPECT_THROW(browser->read("m3"), PlimCore::BrowserTabLost);
+  showFor("ann", "m6");
+  EXPECT_NO_THROW(browser->read("m1"));
+  EXPECT_THROW(browser->read("m4"), PlimCore::BrowserTabLost);
 }
 
 }  // namespace

@@ -131,6 +131,15 @@ TEST_F(Outline, SaysNothingTwice) {
   e12 AXButton "Add"
  e15 AXTextField "Amount" = "2")");
   EXPECT_EQ(write(page, OutlineView::text), "Chairs\n• Home\nDelivery takes 3 days.\nOak\nAdd\nAmount: 2");
+  const AXNode captionBehind = numbered(node("AXGroup", "", {node("AXTextField", "Mail"), text("Mail"), text("Next")}));
+  EXPECT_EQ(write(captionBehind), "e1 AXTextField \"Mail\"\ne3 AXStaticText \"Next\"");
+}
+
+TEST_F(Outline, SaysOnceThatManyHaveNoName) {
+  const AXNode palette = numbered(node("AXTable", "Colours", std::vector<AXNode>(40, node("AXRow", ""))), 1);
+  const std::string text = write(palette);
+  EXPECT_EQ(std::ranges::count(text, '\n'), 12);
+  EXPECT_TRUE(text.ends_with(" e13 AXRow and 28 more without a name, up to e41")) << text;
 }
 
 TEST_F(Outline, LeavesOutTheEmptyCellsOfASheet) {

@@ -300,6 +300,7 @@ TEST(SessionCore, ATerminalFollowsTheShellSetting) {
       {ShellMode::all, {line, listed, piece, paste, menu, middle}, {}, {}},
   };
   for (const Case& each : cases) {
+    EXPECT_EQ(session.core.agentsTerminals().empty(), each.mode <= ShellMode::list) << "nothing was let through yet";
     session.settings.shell = {each.mode, ShellMode::off, {"git"}};
     SCOPED_TRACE(Base::textOf(each.mode));
     for (const Action& action : each.allowed) EXPECT_STREQ(verdict(action), "allow") << Base::toJSON(action).encoded();
@@ -309,6 +310,7 @@ TEST(SessionCore, ATerminalFollowsTheShellSetting) {
       EXPECT_TRUE(asked && asked->as<Action::Shell>()) << "the person reads the command";
     }
   }
+  EXPECT_EQ(session.core.agentsTerminals(), std::set{FakeSink::terminal});
   session.settings.shell = {ShellMode::all, ShellMode::off, {}};
   SessionCore::Request remote = request(line);
   remote.by = Actor::agent(AgentDoor::remote, "Claude", "a");

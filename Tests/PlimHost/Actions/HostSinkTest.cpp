@@ -187,10 +187,8 @@ TEST_F(HostSinkTest, FillsAFormInFirefox) {
     sink.perform({Action::SetValue{field, each.text}});
     EXPECT_TRUE(eventually([&] { return value(field) == each.text; })) << each.label << ": " << value(field);
   }
-  EXPECT_THAT(failure([&] {
-                sink.perform({Action::SetValue{land, "Korea"}});
-              }),
-              testing::HasSubstr("click it, type the choice and press return"));
+  sink.perform({Action::SetValue{land, "korea"}});
+  EXPECT_EQ(value(land), "Korea");
 }
 
 TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
@@ -228,22 +226,22 @@ TEST_F(HostSinkTest, KnowsWhatGoesIntoATerminal) {
   struct Case {
     Action action;
     std::optional<std::string> app;
-    bool isForTerminal;
+    std::optional<int64_t> terminal;
   };
   const Case cases[] = {
-      {{Action::Type{"ls\n"}}, terminalID, true},
-      {{Action::Key{{"v", {"ctrl"}}}}, terminalID, true},
-      {{Action::Menu{{"Edit", "Paste"}}}, terminalID, true},
-      {{Action::Click{there, PlimCore::MouseButton::middle, 1}}, editorID, true},
-      {{Action::Drag{element(text), there}}, editorID, true},
-      {{Action::OpenURL{"file:///tmp/x.py", "desktop.vim"}}, std::nullopt, true},
-      {{Action::Scroll{there, 0, 1}}, terminalID, false},
-      {{Action::OpenApp{terminalID}}, terminalID, false},
-      {{Action::Type{"ls\n"}}, editorID, false},
-      {{Action::SetValue{text, "ls\n"}}, editorID, false},
+      {{Action::Type{"ls\n"}}, terminalID, terminal.pid()},
+      {{Action::Key{{"v", {"ctrl"}}}}, terminalID, terminal.pid()},
+      {{Action::Menu{{"Edit", "Paste"}}}, terminalID, terminal.pid()},
+      {{Action::Click{there, PlimCore::MouseButton::middle, 1}}, editorID, terminal.pid()},
+      {{Action::Drag{element(text), there}}, editorID, terminal.pid()},
+      {{Action::OpenURL{"file:///tmp/x.py", "desktop.vim"}}, std::nullopt, 0},
+      {{Action::Scroll{there, 0, 1}}, terminalID, {}},
+      {{Action::OpenApp{terminalID}}, terminalID, {}},
+      {{Action::Type{"ls\n"}}, editorID, {}},
+      {{Action::SetValue{text, "ls\n"}}, editorID, {}},
   };
   for (const Case& each : cases) {
-    EXPECT_EQ(sink.isForTerminal(each.action, each.app), each.isForTerminal) << Base::toJSON(each.action).encoded();
+    EXPECT_EQ(sink.terminalOf(each.action, each.app), each.terminal) << Base::toJSON(each.action).encoded();
   }
 }
 

@@ -62,13 +62,15 @@ class Client {
                           .clock = Base::monotonicClock(),
                           .wallClock = Base::systemWallClock(),
                           .settingsFile = settings,
-                          .seatFiles = {seat, Base::homeFolder() / "Library/Logs/ostrel/host-ask.json"},
+                          .seatFiles = QueueSeat::files(),
                           .log = [this](const std::string& line) { note(line); },
                           .observe =
                               [this](const std::string&, auto, const ApprovalObservation::Evidence& evidence) {
                                 std::lock_guard hold(lock_);
                                 observed_ += std::string(Base::textOf(evidence.errorCode)) + " ";
-                              }}};
+                              },
+                          .isAgents = [this](pid_t) { return isAgents; }}};
+  bool isAgents = false;  ///< the companion
 };
 
 TEST(ApprovalQueueSeat, CarriesAnAskToThePersonAndBack) {
@@ -88,6 +90,24 @@ TEST(ApprovalQueueSeat, CarriesAnAskToThePersonAndBack) {
   post = client.queue.post(ask, session, false);
   client.queue.withdraw(*post->ticket, "here:approve", true);
   EXPECT_EQ(companion.asks()[1].note, "here:approve");
+
+  const Base::Path older = Base::homeFolder() / "Library/Logs/ostrel/host-ask.json";
+  std::filesystem::create_directories(older.parent_path());
+  std::filesystem::rename(companion.seat, older);
+  EXPECT_TRUE(client.queue.post(ask, session, false));
+  Base::removeFile(older);
+}
+
+TEST(ApprovalQueueSeat, IsNoProgramOfAnAgent) {
+  Client client;
+  QueueCompanion companion(PlimCore::PlimFolder::path());
+  std::optional<QueuedPost> post = client.queue.post(ask, session, false);
+  ASSERT_TRUE(post && post->ticket);
+  companion.decide(companion.asks().at(0).id, true);
+  client.isAgents = true;
+  EXPECT_EQ(client.queue.verdict(*post->ticket), QueuedVerdict::waiting);
+  client.queue.post(ask, session, false);
+  EXPECT_EQ(companion.asks().size(), 1u) << "it does not even hear of an ask";
 }
 
 TEST(ApprovalQueueSeat, IsNotTriedOverTheQueueOfThePerson) {

@@ -10,6 +10,7 @@
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Keys/HandoffKeyFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 
 namespace plim_host {
@@ -19,6 +20,7 @@ using PlimCore::ShellMode;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 const std::string lost = "abcdef0123456789", other = "fedcba9876543210";
 
@@ -72,6 +74,8 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
     all = {{.id = "k1", .agent = "Ann", .approvedBy = lost}, {.id = "k2", .approvedBy = other}, {.id = "k3"}};
   });
   grants.change([](auto& all) { all = {{.id = "g1", .asker = "agent.example", .approvedBy = lost}, {.id = "g2"}}; });
+  HandoffKeyFile handoffs(PlimCore::PlimFolder::path(), silent);
+  handoffs.change([](auto& all) { all = {{.id = "h1", .label = "Builder", .approvedBy = lost}, {.id = "h2"}}; });
   const auto pair = [] {
     PairingStore::change([](auto& all) { all = {{lost, "Phone", {1.5e9}, {}}, {other, "Tablet", {1.5e9}, {}}}; });
   };
@@ -84,7 +88,8 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
 
   Said said = say(DeviceCommands::forget, {"Phone"});
   EXPECT_EQ(said.status, 2) << "nobody can be asked here";
-  EXPECT_THAT(said.out, HasSubstr("Phone let in:\n  the agent key of Ann\n  the sign-in of agent.example\n"));
+  EXPECT_THAT(said.out, HasSubstr("Phone let in:\n  the agent key of Ann\n  the sign-in of agent.example\n"
+                                  "  the key with which Builder hands secrets over\n"));
   EXPECT_THAT(said.out, HasSubstr("  the plim browser for remote agents\n  the allowed command '=make all'\n"));
   EXPECT_EQ(PairingStore::devices().size(), 2u);
 
@@ -92,15 +97,17 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
   EXPECT_EQ(said.status, 0) << said.err;
   EXPECT_EQ(PairingStore::devices().size(), 1u);
   EXPECT_EQ(keys.load().size(), 3u);
+  EXPECT_THAT(say(DeviceCommands::list, {}).out, HasSubstr("abcdef012345  Phone  forgotten, but what it let in"));
 
-  pair();
   said = say(DeviceCommands::forget, {"Phone", "--all"});
   EXPECT_EQ(said.status, 0) << said.err;
+  EXPECT_THAT(say(DeviceCommands::list, {}).out, Not(HasSubstr("forgotten")));
   ASSERT_EQ(PairingStore::devices().size(), 1u);
   ASSERT_EQ(keys.load().size(), 2u);
   EXPECT_EQ(keys.load()[0].approvedBy, other);
   ASSERT_EQ(grants.load().size(), 1u);
   EXPECT_EQ(grants.load()[0].id, "g2");
+  ASSERT_EQ(handoffs.load().size(), 1u);
   EXPECT_EQ(ApprovalsFile::load().auto_, PlimCore::AutoApproval::off);
   EXPECT_FALSE(BrowserFile::load().remote);
   EXPECT_THAT(ShellFile::load().commands, ElementsAre("git"));

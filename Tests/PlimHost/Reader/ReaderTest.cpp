@@ -158,7 +158,7 @@ TEST_F(ReaderTest, ClicksWithoutThePointerOrTellsWhere) {
   EXPECT_THAT(failure([&] { click(reader, seven, right, 1); }), HasSubstr("is frontmost, not org.gnome.Calculator"));
 
   std::string tick = id(front, "AXCheckBox", "Tick");
-  EXPECT_FALSE(click(reader, tick, left, 1));
+  clickAt(click(reader, tick, left, 1).value());
   EXPECT_TRUE(eventually([&] { return value(tick) == "0"; }));
   // A panel of another program that takes no keyboard.
   Desktop::Rectangle frame = *reader.properties(tick)->frame;
@@ -166,6 +166,13 @@ TEST_F(ReaderTest, ClicksWithoutThePointerOrTellsWhere) {
                           "20x3+" + std::to_string(int(frame.x)) + "+" + std::to_string(int(frame.y) - 10)});
   EXPECT_TRUE(eventually(
       [&] { return failure([&] { plim_host::center(reader, tick); }).starts_with(tick + " is under a window of"); }));
+}
+
+TEST_F(ReaderTest, SwitchesAToolOnSoThatItsProgramHearsOfIt) {
+  TestApp app = TestApp::own("QtFields", {"tools"});
+  bringToFront(app);
+  if (auto point = click(reader, id(app, "AXCheckBox", "Hear"), PlimCore::MouseButton::left, 1)) clickAt(*point);
+  app.window("Heard");
 }
 
 TEST_F(ReaderTest, ChoosesFromListsAsAPersonDoes) {
@@ -232,7 +239,7 @@ TEST_F(ReaderTest, TellsWhetherAnActChangedAnything) {
   bringToFront(app);
   auto act = [&](const std::string& id) {
     auto before = glance(reader, id);
-    click(reader, id, PlimCore::MouseButton::left, 1);
+    if (auto point = click(reader, id, PlimCore::MouseButton::left, 1)) clickAt(*point);
     settledFocus(reader, std::nullopt);
     auto after = glance(reader, id);
     return unchanged({Action::Click{{PlimCore::Target::Element{id}}, PlimCore::MouseButton::left, 1}}, before.value(),

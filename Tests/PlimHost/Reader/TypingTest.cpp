@@ -152,7 +152,10 @@ TEST_F(TypingTest, ReadsAndChoosesFromMenus) {
   EXPECT_FALSE(menus(reader, std::nullopt, {"File", "More"}).empty());
   choose({"File", "More", "Rename"});
   EXPECT_TRUE(eventually([&] { return readIfPossible({}).title == "Renamed"; }));
-  EXPECT_EQ(failure([&] { choose({"File", "Never"}); }), "the app refused menu File > Never (AXError -25206)");
+  EXPECT_EQ(failure([&] {
+              choose({"File", "Never"});
+            }),
+            "the app refused menu File > Never: it is switched off, or cannot do that");
   bringToFront(editor);
   keys({"Escape"});
   EXPECT_TRUE(eventually([&] { return readIfPossible({.allWindows = true}).root.children.size() == 1; }));

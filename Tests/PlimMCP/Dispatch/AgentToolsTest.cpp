@@ -28,6 +28,25 @@ TEST(AgentTools, BindsTheCallerToItsCall) {
   EXPECT_EQ(PlimCore::Actor::current.get(), nullptr);
 }
 
+TEST(AgentTools, TakesAnApplicationByItsNameEverywhere) {
+  FakeRunner fake;
+  fake.observer.ids = {{"gimp", "desktop.gimp"}};
+  std::vector<std::string> wanted;
+  fake.observer.onOutline = [&](const auto& wish) {
+    wanted.push_back(wish.app.value_or(""));
+    return fake.observer.snapshot;
+  };
+  fake.call("find", R"({"app":"gimp","text":"a"})");
+  fake.call("observe", R"({"app":"gimp"})");
+  EXPECT_EQ(wanted, std::vector<std::string>(2, "desktop.gimp"));
+  fake.call("type", R"({"app":"gimp","text":"a"})");
+  fake.call("batch", R"({"steps":[{"tool":"key","arguments":{"app":"gimp","key":"a"}}]})");
+  fake.call("type", R"({"app":"unknown","text":"a"})");
+  std::vector<std::string> roads;
+  for (const auto& each : fake.session.sink.performed()) roads.push_back(each.road);
+  EXPECT_EQ(roads, (std::vector<std::string>{"desktop.gimp", "desktop.gimp", "unknown"}));
+}
+
 TEST(AgentTools, TellsWhenAnAgentReads) {
   FakeRunner fake;
   fake.call("secrets", "{}");

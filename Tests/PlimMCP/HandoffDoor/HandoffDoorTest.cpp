@@ -88,7 +88,7 @@ class HandoffDoorTest : public RemoteDoor {
     auto response = std::async(std::launch::async, [&] { return request("POST", path, body, token); });
     EXPECT_TRUE(eventually([&] { return devices.last().id != last; })) << path;
     if (approved) {
-      EXPECT_TRUE(signIn.answer(devices.last().id, *approved, "phone"));
+      EXPECT_TRUE(desk.answer(devices.last().id, *approved ? 1 : 0, {}, "phone", "phone-key"));
     }
     return passing(response);
   }
@@ -403,11 +403,12 @@ TEST_F(HandoffDoorTest, GivesKeysToPrograms) {
   auto first = std::async(std::launch::async, [&] { return request("POST", "/handoff-keys", wanted, "token"); });
   ASSERT_TRUE(eventually([&] { return devices.last().id != last; }));
   EXPECT_EQ(errorOf(request("POST", "/handoff-keys", wanted, "token")), "asked");
-  signIn.answer(devices.last().id, true, "phone");
+  desk.answer(devices.last().id, 1, {}, "phone", "phone-key");
   EXPECT_EQ(first.get().status, 200);
   const string given = kept("key");
   EXPECT_EQ(handoffKeys.holder(given)->groups, (std::vector<string>{"ABCDE12345.mail", "ABCDE12345.web"}));
-  EXPECT_EQ(handoffStore.load().size(), 1u);
+  ASSERT_EQ(handoffStore.load().size(), 1u);
+  EXPECT_EQ(handoffStore.load()[0].approvedBy, "phone-key");
 
   EXPECT_EQ(errorOf(request("POST", "/handoff-keys", wanted, "token")), "key_exists");
   EXPECT_EQ(errorOf(request("POST", "/handoff-keys", wanted, given)), "exists");

@@ -1,5 +1,6 @@
 #include "PlimMCP/Observe/ActionOutcome.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -94,12 +95,42 @@ TEST_F(ActionOutcome, LooksForNoTextInFrontWhenItWentBehind) {
   fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"behind", "ok", {}, {}}); };
   JSON answer = fake.call("type", R"({"text":"hello","app":"org.mail","observe":true})").structured;
   EXPECT_EQ(*answer["via"], JSON("ax_behind"));
+  EXPECT_FALSE(answer["check"]);
   EXPECT_FALSE(answer["after"]);
   EXPECT_EQ(fake.observer.wishes.back().app, "org.mail");
   // In a batch as well, where more happens than the call's record keeps.
   std::string step = R"({"tool":"type","arguments":{"text":"hello","app":"org.mail"}})";
   EXPECT_THAT(fake.say("batch", R"({"steps":[)" + step + "," + step + "," + step + "]}"),
               HasSubstr(R"(["type via ax_behind","type via ax_behind","type via ax_behind"])"));
+  fake.session.sink.onPerform = [](const PlimCore::Action&) {
+    PlimCore::CallSteps::note({"behind", "ok", {}, {}});
+    PlimCore::CallSteps::note({"broken_line", "text", {}, {}});
+  };
+  EXPECT_THAT(fake.say("type", R"({"text":"1+7\n","app":"org.mail"})"), HasSubstr("Return went in as a line break"));
+}
+
+TEST_F(ActionOutcome, SaysWhenAValueWasTyped) {
+  EXPECT_THAT(fake.say("set_value", R"({"element":"focused","value":"a"})"), HasSubstr(R"("via":"ax")"));
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"keys", "sent", {}, {}}); };
+  EXPECT_THAT(fake.say("set_value", R"({"element":"focused","value":"a"})"), HasSubstr(R"("via":"keyboard")"));
+}
+
+TEST_F(ActionOutcome, DoubtsNoTextThatWasSeenToGoInBeforeReturn) {
+  focus("");
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"landed", "ok", {}, {}}); };
+  EXPECT_THAT(type("hello\n"), testing::Not(HasSubstr("check")));
+}
+
+TEST_F(ActionOutcome, DoubtsNothingThatTheOutlineShows) {
+  fake.observer.onGlance = [](const auto&) {
+    return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};
+  };
+  fake.call("observe", "{}");
+  fake.observer.snapshot = window("s2", "org.editor", {element(2, "AXButton", "Save")});
+  EXPECT_THAT(fake.say("click", R"({"element":"s1.e2"})"), HasSubstr("nothing the check reads changed"));
+  fake.observer.snapshot = window("s3", "org.editor", {element(3, "AXMenuItem", "Move Here")});
+  fake.observer.snapshot.root.role = "AXMenu";
+  EXPECT_THAT(fake.say("click", R"({"element":"s1.e2"})"), testing::Not(HasSubstr("nothing the check reads changed")));
 }
 
 TEST_F(ActionOutcome, SaysThatNothingChangedOnlyOfWhatItSaw) {
@@ -202,6 +233,23 @@ TEST_F(ActionOutcome, TellsOnlyWhatTheAgentDoesNotKnow) {
   EXPECT_TRUE(fake.call("click", R"({"element":"s1.e6"})").structured["outline"]) << "it is as before, but not since";
   for (const char* again : {"app", "bundle_id", "since", "note", "ids", "truncated"})
     EXPECT_FALSE(clicked[again]) << again;
+}
+
+TEST_F(ActionOutcome, TellsChangesAlsoWhenTheAgentLookedInAnotherView) {
+  const auto show = [&](std::string id, std::string text) {
+    std::vector<PlimCore::AXNode> elements = {element(5, "AXStaticText", std::move(text))};
+    for (int64_t i = 6; i < 20; i++) elements.push_back(element(i, "AXButton", "Key " + std::to_string(i)));
+    fake.observer.snapshot = window(std::move(id), "org.editor", std::move(elements));
+  };
+  for (const char* view : {"controls", "text"}) {
+    show("s1", "0 found");
+    fake.call("observe", fmt::format(R"({{"view":"{}"}})", view));
+    show("s2", "3 found");
+    const JSON clicked = fake.call("click", R"({"element":"s1.e6"})").structured;
+    ASSERT_TRUE(clicked["changes"]) << view << clicked.encoded();
+    EXPECT_THAT(*clicked["changes"]->string(), HasSubstr("+  e5 AXStaticText \"3 found\"")) << view;
+    EXPECT_THAT(*clicked["changes"]->string(), testing::Not(HasSubstr("Key 19"))) << view;
+  }
 }
 
 TEST_F(ActionOutcome, SaysThatAProgramIsStillStarting) {

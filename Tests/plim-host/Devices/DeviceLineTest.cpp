@@ -2,6 +2,8 @@
 
 #include "Fakes/HostProgram.h"
 #include "PlimProtocol/Messages/Pairing.h"
+#include "System/Net/Listener.h"
+#include "System/UDP/UDPSocket.h"
 
 using namespace plim_host;
 using PlimProtocol::MessageKind;
@@ -39,6 +41,17 @@ TEST(DeviceLine, AStrangerPairsWithTheShownCodeAndIsCutOffWhenForgotten) {
   PairingStore::change([](auto& devices) { devices.clear(); });
   EXPECT_EQ(phone.next(MessageKind::goodbye), R"({"reason":"notPaired","reconnect":false})");
   EXPECT_TRUE(phone.ended());
+}
+
+/// Agents are served meanwhile.
+TEST(DeviceLine, WaitsForAPortThatAnotherProgramHas) {
+  auto other = std::make_optional<System::UDPSocket>("0.0.0.0", 0);
+  const std::string port = std::to_string(other->port());
+  const HostProgram host(false,
+                         {"--port", port, "--mcp-port", std::to_string(System::Listener("127.0.0.1", 0).port())});
+  host.logged("path layer on port " + port);
+  other.reset();
+  host.logged("devices on port " + port);
 }
 
 }  // namespace

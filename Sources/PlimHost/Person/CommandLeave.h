@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "System/Local/LocalLine.h"
+
+/// Sub-commands of this program change files that the running host guards. They take leave from it first: what the
+/// person runs counts at once, and where an agent may have run it the host asks the person.
+namespace plim_host::CommandLeave {
+
+/// For a sub-command, before it does anything. `loosens`: agents may do more afterwards, or somebody more may come in.
+/// Waits for the person where they have to be asked. Gives why the command must not go on; from then on the host knows
+/// what this process writes.
+std::optional<std::string> refusal(const std::string& command, bool loosens);
+
+struct Services {
+  std::function<bool(pid_t)> isAgents;                     ///< whether an agent may have run the process
+  std::function<bool(const std::string& command)> agrees;  ///< asks the person, and waits for them
+  std::function<void(const std::string&)> log;
+};
+/// The host's end. Missing when it cannot listen.
+std::unique_ptr<System::LocalLine> give(Services services);
+
+}  // namespace plim_host::CommandLeave

@@ -1,0 +1,140 @@
+#include <gmock/gmock.h>
+
+#include "Base/Text/Coding.h"
+#include "Fakes/HostProgram.h"
+#include "Fakes/RemoteAgent.h"
+#include "Fakes/VaultService.h"
+#include "Fakes/WebServer.h"
+#include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Shell/ShellFile.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimProtocol/Messages/PromptCards.h"
+#include "System/Crypto/Digest.h"
+
+using namespace plim_host;
+using PlimProtocol::MessageKind;
+using testing::HasSubstr;
+
+namespace {
+
+/// The program with a phone that lets in whatever it can.
+struct LostPhone : testing::Test {
+  using Headers = std::vector<std::pair<std::string, std::string>>;
+
+  LostPhone() {
+    Base::writeFile(services, Base::JSON{{"service", server.address()}}.encoded());
+    host.emplace(false, agent.door());
+    host->logged("REMOTE door");
+    host->meet(phone);
+  }
+  ~LostPhone() override {
+    host.reset();  // it writes there
+    std::filesystem::remove_all(PlimCore::PlimFolder::path());
+  }
+
+  System::HTTPS::Response ask(const std::string& method, const std::string& path, const std::string& body,
+                              const Headers& headers) const {
+    return System::HTTPS::Client().send(
+        {.method = method, .url = "http://127.0.0.1:" + agent.port + path, .headers = headers, .body = body});
+  }
+  /// Says yes to the next card.
+  void approve() {
+    const auto card = phone.nextJSON<PlimProtocol::PromptShown>(MessageKind::promptShown);
+    ASSERT_TRUE(card);
+    phone.sendJSON(MessageKind::promptChoice, PlimProtocol::PromptChoice{card->id, 1, {}});
+  }
+  void approveKey() {
+    Base::Task person("person", [&] { approve(); });
+    EXPECT_EQ(
+        ask("POST", "/agent-keys", R"({"agent":"Ben"})", {{"Authorization", "Bearer " + agent.made.value}}).status,
+        200);
+  }
+  void approveSignIn() {
+    const std::string callback = "https%3A%2F%2Fclaude.ai%2Fapi%2Fmcp%2Fauth_callback", verifier = "verifier";
+    auto begun = ask("GET",
+                     "/authorize?response_type=code&client_id=c&code_challenge_method=S256&redirect_uri=" + callback +
+                         "&code_challenge=" + Base::base64URL(System::sha256(verifier)),
+                     "", {});
+    const std::string cookie = begun.headers["set-cookie"].substr(0, begun.headers["set-cookie"].find(';'));
+    const auto look = [&] { return ask("GET", begun.headers["location"], "", {{"Cookie", cookie}}); };
+    EXPECT_EQ(look().status, 200);
+    approve();
+    std::string back;
+    EXPECT_TRUE(eventually([&] { return !(back = look().headers["location"]).empty(); }));
+    const size_t from = back.find("code=") + 5;
+    EXPECT_EQ(ask("POST", "/token",
+                  "grant_type=authorization_code&client_id=c&redirect_uri=" + callback + "&code_verifier=" + verifier +
+                      "&code=" + back.substr(from, back.find('&', from) - from),
+                  {})
+                  .status,
+              200);
+  }
+  void loosen(const std::string& option, const std::string& value) {
+    phone.sendJSON(MessageKind::changeOption, PlimProtocol::ChangeOption{option, value});
+    host->logged("option " + option + " = " + value + " by Phone");
+  }
+  /// Of the shared vault: this machine founds it, and the phone joins.
+  static std::string member(const std::string& name, const std::string& home, const std::string& command,
+                            const std::string& argument = "") {
+    System::Environment environment = System::ownEnvironment();
+    environment["HOME"] = home;
+    const Base::Path program = std::filesystem::canonical("/proc/self/exe").replace_filename("vault-member");
+    const System::Finished done = System::run(program, {name, command, argument}, {.environment = environment});
+    EXPECT_TRUE(done.exit.good()) << command << ": " << done.errors;
+    return done.output;
+  }
+  void joinVault() const {
+    const Base::Path phones = Base::homeFolder() / "phone", own = Base::homeFolder();
+    const Base::Path copy = phones / services.lexically_relative(own);
+    Base::makeFolders(copy.parent_path());
+    std::filesystem::copy_file(services, copy);
+    member("studio", own, "keep", "one=1");
+    const std::string words = member("Phone", phones, "ask");
+    member("Phone", phones, "joined", words);
+    member("studio", own, "add", words);
+    member("Phone", phones, "joined", words);
+  }
+  /// In a terminal, where the person types.
+  std::string inTerminal(const std::string& command, const std::string& typed) const {
+    const std::string program =
+        std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin/plim-host";
+    return System::run("/usr/bin/script", {"-qec", program + " " + command, "/dev/null"}, {.input = typed}).output;
+  }
+
+  VaultService vault;
+  WebServer server{[this](const WebServer::Request& request) { return vault.answer(request); }};
+  const Base::Path services = PlimCore::PlimFolder::path() / "services.json";
+  RemoteAgent agent{{}};
+  Phone phone;
+  std::optional<HostProgram> host;
+};
+
+TEST_F(LostPhone, IsForgottenWithAllThatItLetIn) {
+  approveKey();
+  approveSignIn();
+  loosen("shell.remote", "all");
+  loosen("browser.remote", "on");
+  joinVault();
+
+  EXPECT_THAT(inTerminal("forget Phone", "maybe\nno\n"),
+              HasSubstr("To take back later what it let in: plim-host forget "));
+  EXPECT_TRUE(phone.ended());
+  EXPECT_EQ(ShellFile::load().remote, PlimCore::ShellMode::all);
+  EXPECT_THAT(inTerminal("devices", ""), HasSubstr("Phone  forgotten, but what it let in still counts"));
+
+  const std::string said = inTerminal("forget Phone", "yes\n");
+  for (const char* each : {"the agent key of Ben", "the sign-in of claude.ai", "shell commands of remote agents",
+                           "the plim browser for remote agents", "Phone"}) {
+    EXPECT_THAT(said, HasSubstr(each));
+  }
+  EXPECT_THAT(said, testing::Not(HasSubstr("Not taken back")));
+  EXPECT_EQ(ShellFile::load().remote, PlimCore::ShellMode::off);
+  EXPECT_FALSE(BrowserFile::load().remote);
+  EXPECT_EQ(AgentKeyFile(PlimCore::PlimFolder::path(), [](const auto&) {}).load().size(), 1u) << "Ann's";
+  EXPECT_TRUE(GrantFile(PlimCore::PlimFolder::path(), [](const auto&) {}).load().empty());
+  EXPECT_THAT(member("studio", Base::homeFolder(), "seats"), testing::Not(HasSubstr("Phone")));
+  EXPECT_THAT(inTerminal("devices", ""), testing::Not(HasSubstr("forgotten")));
+}
+
+}  // namespace
