@@ -60,7 +60,7 @@ bool wants(const Host& host, const Client& client, const HostOptions& options, d
 /// all else; what changes meanwhile comes with it.
 void sent(const Host& host, Client& client, const std::string& page) {
   constexpr double pace = 100'000, paceWatched = 500'000;  // bytes a second
-  constexpr double freely = 1;                               // seconds' worth of them
+  constexpr double freely = 1;                             // seconds' worth of them
   const double now = Base::monotonicClock().now();
   const double takes = static_cast<double>(page.size()) / (isLooking(host, client, now) ? paceWatched : pace);
   client.optionsRest = now + std::max(0.0, takes - freely);
