@@ -373,6 +373,19 @@ TEST_F(AccessibilityTest, PressesWhatBringsUpADialog) {
 }
 
 // As a password prompt of the desktop is answered.
+TEST_F(AccessibilityTest, KnowsTheDialogsThatABrowserDoesNotList) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Page</title>some text");
+  Element application = root(browser);
+  windows->raise(browser.window("Page").number);
+  ASSERT_TRUE(eventually([&] { return accessibility->focused(application).value.has_value(); }));
+  constexpr uint16_t s = 1;
+  input->key(s, true, Modifier::command);
+  input->key(s, false, 0);
+  EXPECT_TRUE(eventually([&] { return std::ranges::count(titles(application), "Save File") == 1; }));
+  EXPECT_EQ(accessibility->read(accessibility->focusedWindow(application).value.value()).title, "Save File");
+  EXPECT_TRUE(find(application, "AXButton", "Save"));
+}
+
 TEST_F(AccessibilityTest, AnswersAPrompt) {
   TestApp prompt("zenity", {"--password"});
   Element application = root(prompt);

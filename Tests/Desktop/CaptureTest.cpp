@@ -7,6 +7,7 @@
 #include "Base/Threads/Monitor.h"
 #include "Desktop/Encoder/Planes.h"
 #include "Desktop/PlainWindow.h"
+#include "Desktop/X11/Properties.h"
 
 using namespace Desktop;
 using testing::HasSubstr;
@@ -156,6 +157,33 @@ TEST_F(CaptureTest, LeavesOutPrivateWindowsAndShowsWhatLiesBeneath) {
   EXPECT_EQ(count(picture, blue), 0u);
   EXPECT_EQ(count(picture, red), 320u * 240);
   EXPECT_EQ(pixel(picture, frame.center().x - screen.frame.x, frame.center().y - screen.frame.y), red);
+}
+
+// A window's own picture has leftovers of others where the compositor draws the title bar on the screen alone.
+TEST_F(CaptureTest, TakesTitleBarsFromTheScreenWhereTheCompositorDrawsThem) {
+  ColouredWindow below(red, {300, 100, 320, 240});
+  ColouredWindow above(blue, {460, 50, 400, 300}, "private");
+  front(above);
+  X11::Connection& x = below.x();
+  const xcb_window_t manager = *X11::Property(x, x.root(), "_NET_SUPPORTING_WM_CHECK").number();
+  const std::string name = *X11::Property(x, manager, "_NET_WM_NAME").bytes();
+  auto callManager = [&](std::string_view text) {
+    xcb_change_property(x, XCB_PROP_MODE_REPLACE, manager, x.atom("_NET_WM_NAME"), x.atom("UTF8_STRING"), 8,
+                        text.size(), text.data());
+    x.synchronise();
+  };
+  const auto compositor = X11_ASK(x, get_selection_owner, x.atom("_NET_WM_CM_S0"));
+  if (!compositor->owner) xcb_set_selection_owner(x, below.number(), x.atom("_NET_WM_CM_S0"), XCB_CURRENT_TIME);
+  callManager("KWin");
+  const Picture window = shown(below), all = display();
+  callManager(name);
+
+  const Rectangle frame = windows->window(below.number())->frame;
+  const double across = 460 - frame.x + 20, down = 8;  // its shadow begins further left
+  EXPECT_EQ(pixel(window, across, down), red) << "the part that another window covers is plain";
+  EXPECT_EQ(pixel(all, frame.x + across, frame.y + down), red);
+  EXPECT_NE(pixel(window, 20, down), red);
+  EXPECT_EQ(pixel(window, 20, down), pixel(all, frame.x + 20, frame.y + down));
 }
 
 TEST_F(CaptureTest, TellsOfThePointerApartFromThePicture) {

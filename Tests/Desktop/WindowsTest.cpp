@@ -99,6 +99,17 @@ TEST_F(WindowsTest, ActsAndTellsWhetherTheWindowFollowed) {
   EXPECT_EQ(windows->move(number, {0, 0}), Code::gone);
 }
 
+TEST_F(WindowsTest, KeepsAWindowInViewOverAFullScreenOneThatHasTheKeyboard) {
+  PlainWindow question({100, 100, 300, 200}, "question"), film({100, 100, 300, 200}, "film");
+  ASSERT_EQ(windows->raise(film.number()), Code::ok);
+  ASSERT_EQ(windows->fullScreen(film.number(), true), Code::ok);
+  EXPECT_EQ(windows->keepInView(question.number(), true), Code::ok);
+  EXPECT_TRUE(eventually([&] { return numbers(true) == std::vector{question.number(), film.number()}; }));
+  EXPECT_EQ(windows->active()->number, film.number());
+  EXPECT_EQ(windows->keepInView(question.number(), false), Code::ok);
+  EXPECT_EQ(windows->window(question.number())->belongsTo, 0u);
+}
+
 TEST_F(WindowsTest, TellsWhoGetsTheKeyboardOfAClosedWindow) {
   PlainWindow back({100, 100, 300, 200}, "back");
   for (int i = 0; i < 10; i++) {

@@ -35,7 +35,7 @@ class BusAccessibility : public Accessibility {
     return talk<std::optional<int32_t>>({}, [&](Conversation& with) { return Lookup::pidOf(with, element); });
   }
   Reply<std::vector<Element>> windows(const Element& application) override {
-    Reply<std::vector<Element>> all = children(application);
+    Reply<std::vector<Element>> all = elements([&](Conversation& with) { return Lookup::windows(with, application); });
     const auto menus =
         talk(std::vector<Element>(), [&](Conversation& with) { return Places(with, windows_).openMenus(application); });
     std::ranges::copy_if(menus, std::back_inserter(all.value),
@@ -131,12 +131,7 @@ class BusAccessibility : public Accessibility {
     });
   }
   Reply<std::vector<Element>> children(const Element& element) override {
-    return talk<Reply<std::vector<Element>>>({Code::gone, {}}, [&](Conversation& with) {
-      auto [code, readings] = Lookup::children(with, element);
-      Reply<std::vector<Element>> reply{code, {}};
-      for (const Reading& each : readings) reply.value.push_back(each.element);
-      return reply;
-    });
+    return elements([&](Conversation& with) { return Lookup::children(with, element); });
   }
   Reply<std::optional<Element>> parent(const Element& element) override {
     return talk(nobody, [&](Conversation& with) { return Lookup::parent(with, element); });
@@ -239,6 +234,16 @@ class BusAccessibility : public Accessibility {
     if (!line) return without;
     Conversation conversation(line);
     return work(conversation);
+  }
+
+  template <class Find>
+  Reply<std::vector<Element>> elements(Find&& find) {
+    return talk<Reply<std::vector<Element>>>({Code::gone, {}}, [&](Conversation& with) {
+      const Reply<std::vector<Reading>> found = find(with);
+      Reply<std::vector<Element>> reply{found.code, {}};
+      for (const Reading& each : found.value) reply.value.push_back(each.element);
+      return reply;
+    });
   }
 
   Lines lines_;

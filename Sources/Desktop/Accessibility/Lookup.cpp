@@ -108,20 +108,61 @@ std::optional<std::string> titleWithKeyboard() {
   return window && *window ? X11::Property(*x, *window, "_NET_WM_NAME").bytes() : std::nullopt;
 }
 
-/// Which of a program's windows has the keyboard. Those of GTK 4 never say so.
+std::string nameOf(Conversation& conversation, const Element& element) {
+  std::string name;
+  conversation.get(element, Bus::name, [&](Code, GVariant* values) { name = Values::text(values); });
+  conversation.finish();
+  return name;
+}
+
+/// The dialogs that Chromium has GTK make are listed by neither. Only what has the keyboard leads to them.
+std::optional<Element> unlistedDialog(Conversation& conversation, const Element& application,
+                                      const std::vector<Reading>& listed) {
+  constexpr int mostLevels = 50;
+  if (toolkitOf(conversation, application) != Toolkit::chromium) return std::nullopt;
+  const std::optional<std::string> title = titleWithKeyboard();
+  auto hasTitle = [&](const Reading& each) { return nameOf(conversation, each.element) == *title; };
+  if (!title || std::ranges::any_of(listed, hasTitle)) return std::nullopt;
+  std::optional<Element> element = conversation.line().lastFocused(application.program());
+  for (int i = 0; i < mostLevels && element; i++) {
+    const uint32_t role = read(conversation, *element, Detail::glance).role;
+    // What a chooser holds calls itself one too.
+    const bool mayBe = role == ATSPI_ROLE_FILE_CHOOSER || role == ATSPI_ROLE_DIALOG;
+    if (mayBe && nameOf(conversation, *element) == *title) return element;
+    if (role == ATSPI_ROLE_APPLICATION || role == ATSPI_ROLE_FRAME) break;
+    element = parent(conversation, *element).value;
+  }
+  return std::nullopt;
+}
+
+/// Which of a program's windows has the keyboard. Those of GTK 4 never say so, and that of Chromium goes on saying so
+/// behind a dialog.
 std::vector<Reading>::iterator activeOf(Conversation& conversation, std::vector<Reading>& windows) {
   const auto active =
       std::ranges::find_if(windows, [](const Reading& each) { return each.states.has(ATSPI_STATE_ACTIVE); });
-  if (active != windows.end() || windows.empty()) return active;
-  if (toolkitOf(conversation, windows.front().element) != Toolkit::gtk4) return active;
-  const std::optional<std::string> title = titleWithKeyboard();
-  return std::ranges::find_if(windows, [&](const Reading& each) { return title && each.properties.title == *title; });
+  if (windows.empty()) return active;
+  const Toolkit toolkit = toolkitOf(conversation, windows.front().element);
+  const bool isUnsure =
+      toolkit == Toolkit::gtk4 ? active == windows.end() : toolkit == Toolkit::chromium && windows.size() > 1;
+  const std::optional<std::string> title = isUnsure ? titleWithKeyboard() : std::nullopt;
+  if (!title) return active;
+  const auto named =
+      std::ranges::find_if(windows, [&](const Reading& each) { return nameOf(conversation, each.element) == *title; });
+  return named == windows.end() ? active : named;
 }
 
 }  // namespace
 
+Reply<std::vector<Reading>> windows(Conversation& conversation, const Element& application, Detail detail) {
+  Reply<std::vector<Reading>> all = children(conversation, application, detail);
+  if (const auto dialog = unlistedDialog(conversation, application, all.value)) {
+    all.value.push_back(read(conversation, *dialog, detail));
+  }
+  return all;
+}
+
 Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const Element& application) {
-  auto [code, windows] = children(conversation, application);
+  auto [code, windows] = Lookup::windows(conversation, application);
   const auto active = activeOf(conversation, windows);
   return {code, active == windows.end() ? std::nullopt : std::optional(active->element)};
 }
@@ -149,7 +190,7 @@ Focus focus(Conversation& conversation, const Element& application, Detail detai
   Reading last;
   auto known = conversation.line().lastFocused(application.program());
   if (known) Desktop::read(conversation, *known, detail, [&](Reading& each) { last = std::move(each); });
-  auto [code, windows] = children(conversation, application, detail);
+  auto [code, windows] = Lookup::windows(conversation, application, detail);
   Focus focus{.code = code, .windows = windows.size()};
   if (code != Code::ok) return focus;
   if (const auto active = activeOf(conversation, windows); active != windows.end()) {

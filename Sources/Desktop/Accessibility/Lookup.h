@@ -16,6 +16,10 @@ Reply<std::optional<Element>> parent(Conversation& conversation, const Element& 
 Reply<std::vector<Reading>> children(Conversation& conversation, const Element& element,
                                      Detail detail = Detail::glance);
 
+/// The windows that a program shows, also one with the keyboard that it does not list.
+Reply<std::vector<Reading>> windows(Conversation& conversation, const Element& application,
+                                    Detail detail = Detail::glance);
+
 Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const Element& application);
 /// Frames as the program gives them.
 Focus focus(Conversation& conversation, const Element& application, Detail detail = Detail::full);

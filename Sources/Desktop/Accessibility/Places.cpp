@@ -118,9 +118,9 @@ Element innermost(Conversation& conversation, const Root& from, Point point) {
 }  // namespace
 
 Element windowAround(Conversation& conversation, Element element) {
-  auto windows = Lookup::children(conversation, rootOf(element)).value;
+  const std::vector<Reading> windows = Lookup::windows(conversation, rootOf(element)).value;
   if (windows.size() == 1) return windows.front().element;
-  for (int i = 0; i < mostSteps; i++) {
+  for (int i = 0; i < mostSteps && std::ranges::count(windows, element, &Reading::element) == 0; i++) {
     auto above = Lookup::parent(conversation, element).value;
     if (!above || above->path() == rootPath) break;
     element = *above;
@@ -270,7 +270,7 @@ std::optional<Rectangle> Places::onScreen(const Element& element, const std::opt
 }
 
 Reply<std::optional<Element>> Places::at(const Element& application, Point point) {
-  auto [code, windows] = Lookup::children(conversation_, application);
+  auto [code, windows] = Lookup::windows(conversation_, application);
   std::optional<Root> front;
   size_t place = 0;
   for (const Reading& each : windows) {

@@ -157,11 +157,24 @@ Code changeState(Act& act, bool on, std::string_view first, std::string_view sec
   return code;
 }
 
+/// A full-screen window that has the keyboard lies above all others but its own dialogs, so this one becomes one of
+/// them.
+void belongToFullScreen(X11::Connection& x, xcb_window_t window, bool on) {
+  const uint32_t active = on ? X11::activeWindow(x).value_or(0) : 0;
+  const std::vector<Window> front = readWindows(x, {active});
+  if (active != window && !front.empty() && front.front().fullScreen) {
+    xcb_change_property(x, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &active);
+  } else {
+    xcb_delete_property(x, window, XCB_ATOM_WM_TRANSIENT_FOR);
+  }
+}
+
 }  // namespace
 
 Code keepWindowInView(uint32_t number, bool on) {
   Act act(number);
   if (Code code = act.possible(); code != Code::ok) return code;
+  belongToFullScreen(act.x(), number, on);
   constexpr uint32_t onAll = 0xffffffff;
   const uint32_t here = Property(act.x(), act.x().root(), "_NET_CURRENT_DESKTOP").number().value_or(0);
   act.ask("_NET_WM_DESKTOP", {on ? onAll : here, fromPager});

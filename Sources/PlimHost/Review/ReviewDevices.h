@@ -6,6 +6,7 @@
 
 #include "Base/Files/JSONFile.h"
 #include "PlimCore/Person/ReviewLink.h"
+#include "PlimCore/Settings/Policy.h"
 
 namespace plim_host {
 

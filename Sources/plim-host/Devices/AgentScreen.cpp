@@ -12,6 +12,10 @@
 #include "PlimHost/Stream/ScreenFile.h"
 #include "PlimHost/Stream/VirtualDisplay.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
+#include "PlimWords/Phrase.h"
+#include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Options/Options.h"
@@ -51,11 +55,12 @@ void AgentScreen::watch() {
                                                                    static_cast<int>(policy.plimScreenHeight));
   if (!missing.empty()) {
     logLine("plim screen: not offered, this desktop lacks " + Base::joined(missing, ", "));
-    return services_.post({"plimScreen", [why = whyNone(missing.front())](Host& host) { host.noAgentScreen = why; }});
+    return services_.post(
+        {"plimScreen", [why = whyNone(missing.front())](Host& host) { host.desktopShown.noAgentScreen = why; }});
   }
   services_.post({"plimScreen", [](Host& host) {
                     const ScreenFile::Settings saved = ScreenFile::load();
-                    host.agentScreen.emplace(saved.asked, saved.automatic);
+                    host.desktopShown.agentScreen.emplace(saved.asked, saved.automatic);
                   }});
   do {
     int64_t monitors = 0;
@@ -75,29 +80,29 @@ void AgentScreen::counted(Host& host, int64_t monitors, bool isThere) {
   // One reading can be from before it was there.
   missed_ = !display_ || isThere ? 0 : missed_ + 1;
   if (missed_ > 1) ended(host);
-  carryOut(host.agentScreen->counted(monitors));
+  carryOut(host.desktopShown.agentScreen->counted(monitors));
 }
 
 void AgentScreen::ask(Host& host, bool on, const std::string& who) {
-  if (!host.agentScreen) return;
+  if (!host.desktopShown.agentScreen) return;
   const auto device = std::ranges::find(host.clients, who, [](const auto& each) { return each.second.name; });
   const bool isDevice = device != host.clients.end();
   asker_ = on ? std::optional(Asker{who, isDevice ? std::optional(device->first) : std::nullopt}) : std::nullopt;
   showIt_ = on && isDevice;
   ScreenFile::change([&](ScreenFile::Settings& settings) { settings.asked = on; });
-  carryOut(host.agentScreen->ask(on));
+  carryOut(host.desktopShown.agentScreen->ask(on));
   listed(host);
 }
 
 void AgentScreen::setAutomatic(Host& host, bool on) {
-  if (!host.agentScreen) return;
+  if (!host.desktopShown.agentScreen) return;
   ScreenFile::change([&](ScreenFile::Settings& settings) { settings.automatic = on; });
-  carryOut(host.agentScreen->setAutomatic(on));
+  carryOut(host.desktopShown.agentScreen->setAutomatic(on));
 }
 
 void AgentScreen::listed(const Host& host) {
-  const bool isListed =
-      display_ && std::ranges::find(host.displays, *display_, &Desktop::Display::id) != host.displays.end();
+  const bool isListed = display_ && std::ranges::find(host.desktopShown.displays, *display_, &Desktop::Display::id) !=
+                                        host.desktopShown.displays.end();
   if (isListed && std::exchange(showIt_, false)) services_.show(*display_, asker_->name);
 }
 
@@ -144,7 +149,7 @@ void AgentScreen::made(Host& host, uint32_t display) {
 
 void AgentScreen::failed(Host& host, const std::string& why) {
   logLine("plim screen: not made, " + why);
-  host.agentScreen->makeFailed(why);
+  host.desktopShown.agentScreen->makeFailed(why);
   showIt_ = false;
   const std::optional<Asker> asker = std::exchange(asker_, std::nullopt);
   const auto device = asker && asker->link ? host.clients.find(*asker->link) : host.clients.end();
@@ -157,7 +162,7 @@ void AgentScreen::ended(Host& host) {
   logLine(fmt::format("plim screen: display {} ended", *display_));
   display_.reset();
   missed_ = 0;
-  carryOut(host.agentScreen->ended());
+  carryOut(host.desktopShown.agentScreen->ended());
 }
 
 }  // namespace plim_host

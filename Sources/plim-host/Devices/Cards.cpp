@@ -6,6 +6,7 @@
 #include <set>
 
 #include "PlimCore/Person/PersonCardID.h"
+#include "PlimCore/Person/PromptDesk.h"
 #include "PlimCore/Records/CardAnswers.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Vault/VaultGate.h"
@@ -14,12 +15,16 @@
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimMCP/SignIn/SignIn.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Devices/ConfirmCards.h"
 #include "plim-host/Devices/Pushes.h"
 #include "plim-host/Devices/ScreenUnlock.h"
 #include "plim-host/Devices/SignInCards.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Loop/PlimCard.h"
 
 namespace plim_host {
 namespace {

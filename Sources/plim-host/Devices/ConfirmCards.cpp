@@ -9,9 +9,11 @@
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Loop/PlimCard.h"
 
 namespace plim_host {
 namespace {

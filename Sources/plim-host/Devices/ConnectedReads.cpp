@@ -1,10 +1,12 @@
 #include "plim-host/Devices/ConnectedReads.h"
 
 #include "Base/Threads/Monitor.h"
+#include "PlimCore/Person/PromptDesk.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/DeviceNews.h"
+#include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -80,9 +82,9 @@ ConnectedReads::ConnectedReads(const Services& services, const Post& post)
 void startReads(Host& host) {
   if (host.reads) return;
   // This device has heard nothing yet.
-  host.windowList = {};
+  host.desktopShown.windowList = {};
   host.desk.clear();
-  host.thumbnails.clear();
+  host.desktopShown.thumbnails.clear();
   host.reads = std::make_shared<ConnectedReads>(
       ConnectedReads::Services{host.policy, host.desktop, host.reader, host.screen, host.language}, host.post);
 }

@@ -2,16 +2,19 @@
 
 #include <fmt/format.h>
 
+#include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimLink/HostClock.h"
 #include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Pairing.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/DeviceRequests.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/Pairing.h"
 #include "plim-host/Devices/Pushes.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/Options.h"

@@ -9,7 +9,10 @@
 #include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
 #include "plim-host/Devices/RemoteDoorNews.h"
+#include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 
@@ -56,17 +59,18 @@ std::vector<CatalogWindow> inOrder(std::vector<CatalogWindow> windows, const std
 }
 
 void cursorChanged(Host& host, const PlimProtocol::CursorShape& shape) {
-  if (!host.cursorShape) {
+  if (!host.desktopShown.cursorShape) {
     logLine(fmt::format("cursor image {:.0f}x{:.0f}, {} bytes", std::trunc(shape.width), std::trunc(shape.height),
                         shape.png.size()));
   }
-  host.cursorShape = shape;
+  host.desktopShown.cursorShape = shape;
   host.broadcast(MessageKind::cursorShape, shape.encoded());
 }
 
 /// A device that moves the pointer itself does not hear of it.
 void pointerMoved(Host& host, Desktop::Point to) {
-  const double x = (to.x - host.area.x) / host.area.width, y = (to.y - host.area.y) / host.area.height;
+  const double x = (to.x - host.desktopShown.area.x) / host.desktopShown.area.width,
+               y = (to.y - host.desktopShown.area.y) / host.desktopShown.area.height;
   const double now = Base::monotonicClock().now();
   for (auto& [link, client] : host.clients) {
     if (!client.pointer.read(x, y, now)) continue;
@@ -84,7 +88,7 @@ Event tick(std::optional<PointerSampler::Sample> pointer) {
             lookAtRemoteDoor(host);
             if (!pointer) return;
             if (pointer->shape) cursorChanged(host, *pointer->shape);
-            if (!host.area.empty()) pointerMoved(host, pointer->location);
+            if (!host.desktopShown.area.empty()) pointerMoved(host, pointer->location);
           },
           true};
 }
@@ -92,10 +96,11 @@ Event tick(std::optional<PointerSampler::Sample> pointer) {
 Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Display> displays) {
   return {"windows",
           [windows = std::move(windows), displays = std::move(displays)](Host& host) {
-            host.windows = inOrder(windows, host.windows);
-            host.displays = displays;
-            std::erase_if(host.thumbnails, [&](const auto& each) {
-              return std::ranges::find(host.windows, each.first, &CatalogWindow::id) == host.windows.end();
+            host.desktopShown.windows = inOrder(windows, host.desktopShown.windows);
+            host.desktopShown.displays = displays;
+            std::erase_if(host.desktopShown.thumbnails, [&](const auto& each) {
+              return std::ranges::find(host.desktopShown.windows, each.first, &CatalogWindow::id) ==
+                     host.desktopShown.windows.end();
             });
             sendWindowList(host);
             if (host.screen) host.screen->listed(host);
@@ -104,22 +109,22 @@ Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Displ
 }
 
 void sendWindowList(Host& host) {
-  PlimProtocol::WindowList list{.active = host.source,
-                                .plimScreen = PlimProtocol::onlyTrue(host.agentScreen.has_value())};
+  PlimProtocol::WindowList list{.active = host.desktopShown.source,
+                                .plimScreen = PlimProtocol::onlyTrue(host.desktopShown.agentScreen.has_value())};
   list.windows.emplace();
   list.displays.emplace();
-  for (const CatalogWindow& each : host.windows) list.windows->push_back(info(each));
-  for (const Desktop::Display& each : host.displays) list.displays->push_back(info(each));
-  if (list == host.windowList) return;
-  host.windowList = std::move(list);
-  host.broadcast(MessageKind::windowList, encode(host.windowList));
+  for (const CatalogWindow& each : host.desktopShown.windows) list.windows->push_back(info(each));
+  for (const Desktop::Display& each : host.desktopShown.displays) list.displays->push_back(info(each));
+  if (list == host.desktopShown.windowList) return;
+  host.desktopShown.windowList = std::move(list);
+  host.broadcast(MessageKind::windowList, encode(host.desktopShown.windowList));
 }
 
 Event windowPictured(PlimProtocol::Thumbnail picture) {
   return {"thumbnail",
           [picture = std::move(picture)](Host& host) {
             std::string bytes = picture.encoded();
-            std::string& last = host.thumbnails[picture.window];
+            std::string& last = host.desktopShown.thumbnails[picture.window];
             if (last == bytes) return;
             last = std::move(bytes);
             host.broadcast(MessageKind::thumbnail, last);

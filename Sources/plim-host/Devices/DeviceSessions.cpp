@@ -4,10 +4,17 @@
 
 #include <algorithm>
 
+#include "PlimCore/Devices/DeviceRoster.h"
+#include "PlimCore/Person/PromptDesk.h"
+#include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Reach/Reach.h"
 #include "PlimLink/HostClock.h"
+#include "PlimProtocol/Messages/AgentNotices.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
 #include "PlimProtocol/Messages/Pairing.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Devices/ConnectedReads.h"
@@ -15,6 +22,9 @@
 #include "plim-host/Devices/PictureFlow.h"
 #include "plim-host/Devices/Pushes.h"
 #include "plim-host/Devices/RemoteDoorNews.h"
+#include "plim-host/Loop/BrowserShown.h"
+#include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
@@ -77,14 +87,14 @@ void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTr
   logLine(fmt::format("client connected ({} in all)", host.clients.size()));
   client.send(MessageKind::hostAddresses, encode(PlimProtocol::HostAddresses{host.reach.addresses()}));
   wantKeyframe(host);
-  if (host.cursorShape) {
-    client.send(MessageKind::cursorShape, host.cursorShape->encoded());
+  if (host.desktopShown.cursorShape) {
+    client.send(MessageKind::cursorShape, host.desktopShown.cursorShape->encoded());
   } else {
     logLine("no cursor image yet");
   }
   if (host.reads) {
-    client.send(MessageKind::windowList, encode(host.windowList));
-    for (const auto& [window, picture] : host.thumbnails) client.send(MessageKind::thumbnail, picture);
+    client.send(MessageKind::windowList, encode(host.desktopShown.windowList));
+    for (const auto& [window, picture] : host.desktopShown.thumbnails) client.send(MessageKind::thumbnail, picture);
   } else {
     startReads(host);
   }

@@ -6,6 +6,8 @@
 #include "PlimHost/Reader/Menus.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Menus.h"
+#include "PlimProtocol/Messages/MessageKind.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimLink/QUICLink.h"
@@ -9,6 +10,7 @@
 #include "PlimProtocol/Messages/Pairing.h"
 #include "plim-host/Devices/DeviceMessages.h"
 #include "plim-host/Devices/DeviceSessions.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {
@@ -24,7 +26,7 @@ using PlimProtocol::JSONWire::encode;
 
 void keep(Host& host, PairingStore::Devices devices) {
   host.devices.reload(std::move(devices));
-  host.pairedChanged(host.devices.devices());
+  host.pairedChanged(host.devices);
 }
 
 /// Each change starts from what the file says now. False when it could not be stored; then nothing changes.

@@ -6,12 +6,15 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Approval/PhoneCard.h"
 #include "PlimMCP/Approval/SignInCard.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimWords/Phrase.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 

@@ -5,7 +5,11 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
+#include "PlimWords/Phrase.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/RemoteDoorState.h"
 
 namespace plim_host {
 namespace {
@@ -17,15 +21,15 @@ using PlimWords::phrase;
 double now() { return Base::monotonicClock().now(); }
 
 PlimProtocol::RemoteDoor state(const Host& host) {
-  const PlimCore::RemoteDoorWatch& door = host.remoteDoor;
+  const PlimCore::RemoteDoorWatch& door = host.remoteDoor.watch;
   return {door.open, door.signIns, door.active(now(), host.policy), door.client};
 }
 
 /// Tells every device what is new; false when nothing is.
 bool changed(Host& host) {
   const PlimProtocol::RemoteDoor fresh = state(host);
-  if (host.remoteDoorTold == fresh) return false;
-  host.remoteDoorTold = fresh;
+  if (host.remoteDoor.told == fresh) return false;
+  host.remoteDoor.told = fresh;
   host.broadcast(MessageKind::remoteDoor, encode(fresh));
   return true;
 }
@@ -46,7 +50,7 @@ void tellOfLine(Host& host, const std::optional<PlimCore::RelayLineWatch::Tell>&
 }
 
 Event relayStillOut() {
-  return {"relayLine", [](Host& host) { tellOfLine(host, host.relayLine.look(now(), host.policy)); }};
+  return {"relayLine", [](Host& host) { tellOfLine(host, host.remoteDoor.line.look(now(), host.policy)); }};
 }
 
 }  // namespace
@@ -62,30 +66,30 @@ Event signInStolen(std::string asker) {
 
 Event relayLine(std::optional<std::string> why) {
   return {"relayLine", [why = std::move(why)](Host& host) {
-            const bool begins = why && !host.relayLine.isOut();
-            tellOfLine(host, host.relayLine.line(!why, why, now(), host.policy));
+            const bool begins = why && !host.remoteDoor.line.isOut();
+            tellOfLine(host, host.remoteDoor.line.line(!why, why, now(), host.policy));
             if (!begins) return;
-            host.relayLook =
+            host.remoteDoor.lineLook =
                 host.timer.after(host.policy.mcpRelayTellAfter, [post = host.post] { post(relayStillOut()); });
           }};
 }
 
 Event remoteCalled(std::optional<std::string> client) {
   return {"remoteCalled", [client = std::move(client)](Host& host) {
-            PlimCore::RemoteDoorWatch& door = host.remoteDoor;
-            if (!door.active(now(), host.policy)) door.signIns = host.countSignIns();
+            PlimCore::RemoteDoorWatch& door = host.remoteDoor.watch;
+            if (!door.active(now(), host.policy)) door.signIns = host.remoteDoor.countSignIns();
             door.called(client, now());
             changed(host);
           }};
 }
 
 void sendRemoteDoor(Host& host, const Client& client) {
-  if (host.remoteDoor.open) host.remoteDoor.signIns = host.countSignIns();
+  if (host.remoteDoor.watch.open) host.remoteDoor.watch.signIns = host.remoteDoor.countSignIns();
   if (!changed(host)) client.send(MessageKind::remoteDoor, encode(state(host)));
 }
 
 void lookAtRemoteDoor(Host& host) {
-  if (host.remoteDoorTold && host.remoteDoorTold->active && changed(host)) host.post(lookAnew());
+  if (host.remoteDoor.told && host.remoteDoor.told->active && changed(host)) host.post(lookAnew());
 }
 
 }  // namespace plim_host

@@ -11,11 +11,14 @@
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimWords/Phrase.h"
 #include "System/Owner/OwnerCheck.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Loop/PlimCard.h"
+#include "plim-host/Loop/UnlockState.h"
 
 namespace plim_host {
 namespace {

@@ -4,8 +4,10 @@
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/VaultGate.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Loop/PlimCard.h"
 
 namespace plim_host {
 namespace {

@@ -8,6 +8,8 @@
 #include "PlimHost/Log/Log.h"
 #include "plim-host/Devices/DeviceNews.h"
 #include "plim-host/Devices/DeviceSessions.h"
+#include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 
@@ -104,13 +106,14 @@ void StreamPicture::listed(Host& host) {
   std::vector<PlimCore::AXNode::Rect> frames;
   std::vector<uint32_t> ids;
   uint32_t main = director_.main();
-  for (const Desktop::Display& each : host.displays) {
+  for (const Desktop::Display& each : host.desktopShown.displays) {
     frames.push_back(rect(each.frame));
     ids.push_back(each.id);
     if (each.main) main = each.id;
     const bool isShown = director_.active() == Source::display(each.id);
     // A device may point before it is shown anything.
-    if ((isShown || (host.area.width == 0 && each.main)) && host.area != each.frame) place(host, each.frame);
+    if ((isShown || (host.desktopShown.area.width == 0 && each.main)) && host.desktopShown.area != each.frame)
+      place(host, each.frame);
   }
   services_.hands.setDisplays(std::move(frames));
   if (!ids.empty()) {
@@ -118,7 +121,7 @@ void StreamPicture::listed(Host& host) {
     perform(director_.watch(anybody_));
   }
   std::vector<StreamDirector::Window> windows;
-  for (const CatalogWindow& each : host.windows) windows.push_back({each.id, each.bundleID});
+  for (const CatalogWindow& each : host.desktopShown.windows) windows.push_back({each.id, each.bundleID});
   perform(director_.listed(std::move(windows), seconds()));
 }
 
@@ -177,7 +180,7 @@ void StreamPicture::started(Host& host, const Source& source, const Rectangle& a
   if (director_.watched() && source.kind == Source::Kind::window) follow(source.id);
   follow_.emplace(rect(area));
   place(host, area);
-  host.source = told(source);
+  host.desktopShown.source = told(source);
   for (auto& [link, client] : host.clients) client.pointer.forget();
   wantKeyframe(host);
   sendWindowList(host);
@@ -212,7 +215,7 @@ void StreamPicture::moved(Host& host, uint32_t window, const Rectangle& frame) {
 }
 
 void StreamPicture::place(Host& host, const Rectangle& area) {
-  host.area = area;
+  host.desktopShown.area = area;
   services_.hands.setArea(area);
 }
 

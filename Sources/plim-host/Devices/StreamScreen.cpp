@@ -13,6 +13,9 @@
 #include "PlimHost/Windows/ScreenOwner.h"
 #include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
+#include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Options/Options.h"
@@ -35,7 +38,8 @@ PlimCore::Policy::Quality numbersOf(StreamQuality quality, const PlimCore::Polic
 namespace {
 
 std::string settings(const Host& host) {
-  return encode(HostSettings{host.quality, numbersOf(host.quality, host.policy).kbps, host.policy.hostFPS});
+  return encode(HostSettings{host.desktopShown.quality, numbersOf(host.desktopShown.quality, host.policy).kbps,
+                             host.policy.hostFPS});
 }
 
 /// What an action that nobody knows is called. Its content can be what the person typed.
@@ -192,7 +196,7 @@ void StreamScreen::listed(Host& host) {
   picture_.listed(host);
   agentScreen_.listed(host);
   std::vector<std::string> applications;
-  for (const CatalogWindow& each : host.windows) {
+  for (const CatalogWindow& each : host.desktopShown.windows) {
     if (each.bundleID) applications.push_back(*each.bundleID);
   }
   readIcons(host, applications);
@@ -200,8 +204,8 @@ void StreamScreen::listed(Host& host) {
 }
 
 void StreamScreen::changeQuality(Host& host, StreamQuality quality, const std::string& who) {
-  if (quality == host.quality) return;
-  host.quality = quality;
+  if (quality == host.desktopShown.quality) return;
+  host.desktopShown.quality = quality;
   const PlimCore::Policy::Quality numbers = numbersOf(quality, host.policy);
   logLine(fmt::format("quality {} by {}: scale {}, {} kbps", Base::textOf(quality), who, numbers.scale, numbers.kbps));
   picture_.setQuality(numbers);

@@ -2,7 +2,11 @@
 
 #include "PlimHost/Fill/FieldFill.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
+#include "PlimWords/Phrase.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostVault.h"
 
 namespace plim_host {
 namespace {

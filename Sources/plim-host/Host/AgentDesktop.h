@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Desktop/Capture/Capture.h"
 #include "PlimHost/Actions/HostSink.h"
 #include "PlimHost/Capture/AgentCapture.h"
 #include "PlimHost/Input/InputPoster.h"

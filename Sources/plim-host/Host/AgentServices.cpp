@@ -25,8 +25,13 @@
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
 #include "plim-host/Host/VaultInputHost.h"
+#include "plim-host/Loop/BrowserShown.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostHistory.h"
+#include "plim-host/Loop/RemoteDoorState.h"
+#include "plim-host/Loop/UpdateWatch.h"
 #include "plim-host/Options/OptionBook.h"
+#include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {
 namespace {
@@ -97,6 +102,8 @@ struct AgentServices::Parts {
 
   std::shared_ptr<PlimMCP::ToolDoor> open(PlimCore::AgentDoor which, const std::string& address,
                                           const std::optional<std::string>& token);
+  /// Those of the host's subjects that begin with something of these services.
+  Subjects subjects();
 };
 
 AgentServices::AgentServices(const Launch& launch, Post post)
@@ -145,6 +152,21 @@ const Ground& AgentServices::ground() const { return parts_->ground; }
 HostRecords& AgentServices::records() { return parts_->records; }
 const AgentDesktop& AgentServices::desktop() const { return parts_->desktop; }
 
+Subjects AgentServices::Parts::subjects() {
+  Subjects made(ground.policy);
+  RemoteDoorState& door = made;
+  door.watch.open = ground.launch.mcpRemotePort != 0;
+  door.countSignIns = [this] { return static_cast<int64_t>(credentials.grantFile.load().size()); };
+  HostHistory& history = made;
+  history = records.history();
+  BrowserShown& browser = made;
+  browser.browser = &desktop.browser.browser;
+  UpdateWatch& update = made;
+  update.updater = &updater;
+  update.tabs = BrowserFile::tabs;
+  return made;
+}
+
 Host AgentServices::host() {
   Parts& it = *parts_;
   HostDesktop& desktop = it.desktop.desktop;
@@ -160,18 +182,14 @@ Host AgentServices::host() {
           .launch = it.ground.launch,
           .optionBook = optionBook(),
           .language = ownLanguage(),
+          .subjects = it.subjects(),
           .agentsStopped = it.core.wasStopped,
           .answered = &it.records.cards,
           .seen = &it.answers.seen,
           .signIn = &it.credentials.signIn,
           .pairWindow = &it.credentials.pairWindow,
           .filter = &it.secrets.filter,
-          .input = &it.desktop.input,
-          .remoteDoor = {.open = it.ground.launch.mcpRemotePort != 0},
-          .countSignIns = [&it] { return static_cast<int64_t>(it.credentials.grantFile.load().size()); },
-          .history = it.records.history(),
-          .browser = {.browser = &it.desktop.browser.browser},
-          .update = {.updater = &it.updater, .tabs = BrowserFile::tabs}};
+          .input = &it.desktop.input};
 }
 
 }  // namespace plim_host

@@ -5,17 +5,20 @@
 
 #include "Base/Text/URL.h"
 #include "Desktop/Session/Session.h"
+#include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reach/PortMaps.h"
 #include "PlimHost/Reach/PunchDesk.h"
+#include "PlimHost/Reach/Reach.h"
 #include "PlimHost/Reach/RelayKeeper.h"
 #include "PlimHost/Reach/RelayUsage.h"
 #include "PlimHost/Reach/Whereabouts.h"
 #include "PlimHost/Review/ReviewLetters.h"
 #include "PlimLink/DoorClient.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/Pairing.h"
@@ -199,7 +202,7 @@ uint16_t DeviceLine::port() const { return outside_ ? outside_->port() : service
 
 void DeviceLine::joins(Host& host) {
   const auto changed = std::make_shared<std::optional<Base::Date>>(PairingStore::devicesChanged());
-  host.pairedChanged = [this](const auto& devices) { gate_.knows(devices); };
+  host.pairedChanged = [this](const auto& devices) { gate_.knows(devices.devices()); };
   readDevices(host);
   const Ground& ground = services_.ground;
   host.pushes = makePushes(ground.launch.identity, ground.policy.serviceURL,

@@ -2,6 +2,7 @@
 
 #include "PlimCore/Settings/Policy.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {

@@ -4,10 +4,13 @@
 
 #include <algorithm>
 
+#include "PlimCore/Remote/Following.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/HostRunFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {

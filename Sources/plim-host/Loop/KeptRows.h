@@ -1,10 +1,12 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "Base/Threads/Timer.h"
 #include "PlimProtocol/Messages/Options.h"
 
 namespace plim_host {
@@ -16,13 +18,14 @@ struct RowBasis {
   bool operator==(const RowBasis&) const = default;
 };
 
-/// The rows of the options in one language as they were made last.
+/// The rows of the options as they were made last, so that only those are made again that may differ.
 struct KeptRows {
   struct Entry {
     std::shared_ptr<const PlimProtocol::HostOptionRows::Part> rows;
     std::optional<RowBasis> basis;
   };
-  std::vector<Entry> entries;  ///< in the order of the book
+  std::map<PlimWords::Lang, std::vector<Entry>> entries = {};  ///< in the order of the book
+  Base::Timer::Alarm due = {};                                 ///< for devices that got a long page a moment ago
 };
 
 }  // namespace plim_host

@@ -5,6 +5,8 @@
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellRun.h"
 #include "plim-host/Devices/DeviceSessions.h"
+#include "plim-host/Loop/AgentSeen.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/MenuBar/MenuPages.h"

@@ -10,8 +10,16 @@
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reach/Reach.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Devices/StreamScreen.h"
+#include "plim-host/Loop/AgentSeen.h"
+#include "plim-host/Loop/BrowserShown.h"
+#include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/PlimCard.h"
 
 namespace plim_host {
 namespace {
@@ -48,14 +56,15 @@ std::string numbersText(const ClientStats& stats, int64_t kbps, Lang lang) {
 }
 
 std::string shownSource(const Host& host) {
-  const auto window = std::ranges::find_if(
-      host.windows, [&](const CatalogWindow& each) { return host.source && host.source->window == each.id; });
-  if (window == host.windows.end()) return say(phrase("데스크톱 전체"), host.language);
+  const auto window = std::ranges::find_if(host.desktopShown.windows, [&](const CatalogWindow& each) {
+    return host.desktopShown.source && host.desktopShown.source->window == each.id;
+  });
+  if (window == host.desktopShown.windows.end()) return say(phrase("데스크톱 전체"), host.language);
   return joined({window->app.value_or(""), window->title.value_or("")}, " — ");
 }
 
 std::vector<MenuPage::Device> devices(const Host& host) {
-  const int64_t kbps = numbersOf(host.quality, host.policy).kbps;
+  const int64_t kbps = numbersOf(host.desktopShown.quality, host.policy).kbps;
   const std::string showing = say(phrase("보여주는 것: %@", shownSource(host)), host.language);
   std::vector<MenuPage::Device> all;
   for (const auto& [link, client] : host.clients) {
@@ -189,7 +198,7 @@ MenuPage menuPage(const Host& host, double now) {
           .agent = agent(host, now),
           .quality = say(phrase("화질"), lang),
           .qualities = {say(phrase("빠르게"), lang), say(phrase("균형"), lang), say(phrase("선명하게"), lang)},
-          .chosenQuality = static_cast<int>(host.quality),
+          .chosenQuality = static_cast<int>(host.desktopShown.quality),
           .rows = rows(host)};
 }
 

@@ -5,8 +5,12 @@
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/VaultDesk/KeepForm.h"
 #include "PlimHost/VaultDesk/VaultWindows.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostHistory.h"
 #include "plim-host/MenuBar/MenuPicks.h"
+#include "plim-host/OwnWindows/MenuWindows.h"
 
 namespace plim_host {
 namespace {

@@ -6,8 +6,11 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/MenuBar/MenuPicks.h"
+#include "plim-host/OwnWindows/MenuWindows.h"
 
 namespace plim_host {
 

@@ -8,7 +8,10 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/VaultDesk/VaultPanes.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 

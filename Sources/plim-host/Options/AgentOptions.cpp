@@ -2,6 +2,7 @@
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/AgentStop.h"
 #include "plim-host/Options/OptionBook.h"

@@ -3,7 +3,9 @@
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/StopFile.h"
+#include "PlimProtocol/Messages/AgentNotices.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/Options.h"
 

@@ -1,5 +1,6 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"

@@ -4,6 +4,8 @@
 #include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Options/OptionBook.h"

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "Desktop/Apps/Apps.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Fill/ChromeHelper.h"
 #include "PlimHost/Fill/CredentialIDs.h"
@@ -11,9 +12,13 @@
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/Keeping.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
 #include "System/Processes/Programs.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/FillNews.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"

@@ -4,7 +4,11 @@
 
 #include "PlimCore/Settings/Policy.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
+#include "PlimWords/Phrase.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Options/Options.h"
 
 namespace plim_host {

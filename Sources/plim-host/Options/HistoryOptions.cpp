@@ -1,7 +1,10 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/History/LogWords.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostHistory.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 

@@ -9,6 +9,8 @@
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Updates/AppBundle.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Options/OptionBook.h"

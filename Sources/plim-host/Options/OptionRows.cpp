@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Start/CommandLine.h"
 

@@ -12,7 +12,9 @@
 #include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionEntry.h"
 #include "plim-host/Options/VaultReads.h"
@@ -136,7 +138,7 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
 }  // namespace
 
 HostOptions hostOptions(const Host& host, Lang lang) {
-  std::vector<KeptRows::Entry>& kept = host.keptRows[lang].entries;
+  std::vector<KeptRows::Entry>& kept = host.keptRows.entries[lang];
   kept.resize(host.optionBook.size());
   HostOptionRows::Parts parts;
   for (size_t at = 0; at < kept.size(); at++) {
@@ -175,9 +177,9 @@ void showOptions(Host& host) {
     client.options = options;
     sent(host, client, bytes);
   }
-  host.optionsDue =
+  host.keptRows.due =
       next ? host.timer.after(*next - now, [post = host.post] { post(lookAnew()); }) : Base::Timer::Alarm();
-  std::erase_if(host.keptRows, [&](const auto& each) { return !books.contains(each.first); });
+  std::erase_if(host.keptRows.entries, [&](const auto& each) { return !books.contains(each.first); });
 }
 
 void followOptions(const Host& host, Client& client) {

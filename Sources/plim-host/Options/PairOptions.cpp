@@ -5,6 +5,8 @@
 #include "PlimHost/Person/MachineFile.h"
 #include "PlimMCP/Pairing/PairWindow.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"

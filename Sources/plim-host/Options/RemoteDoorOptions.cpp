@@ -3,6 +3,8 @@
 #include "PlimHost/Door/RelayDoor.h"
 #include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Options/OptionBook.h"

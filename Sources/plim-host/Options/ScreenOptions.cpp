@@ -1,4 +1,7 @@
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
+#include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
@@ -19,7 +22,7 @@ constexpr const char* automatic = "plimScreen.auto";
 HostOptionEntry qualityEntry() {
   auto rows = [](const Host& host, Lang lang) {
     return std::vector{
-        RowPlace{"quality", screen, "화질"}.row(lang, std::string(Base::textOf(host.quality)),
+        RowPlace{"quality", screen, "화질"}.row(lang, std::string(Base::textOf(host.desktopShown.quality)),
                                                 {{"fast", "빠르게"}, {"balanced", "균형"}, {"sharp", "선명하게"}})};
   };
   auto pick = [](Host& host, const ChangeOption& change, const std::string& who) {
@@ -31,21 +34,22 @@ HostOptionEntry qualityEntry() {
 
 HostOption row(const Host& host, Lang lang, const char* id, const char* title, bool isOn, const RowText& whenOn) {
   RowPlace place{id, screen, title, agentScreenSection};
-  if (host.agentScreen) return place.row(lang, isOn ? "on" : "off", onOff(whenOn));
+  if (host.desktopShown.agentScreen) return place.row(lang, isOn ? "on" : "off", onOff(whenOn));
   HostOption missing = place.row(lang, say(PlimWords::phrase("쓸 수 없음"), lang));
   missing.change = HostOption::Change::elsewhere;
-  missing.how = say(PlimWords::phrase("이 데스크톱에는 화면을 하나 더 만들 수 없어요: %@", host.noAgentScreen), lang);
+  missing.how = say(
+      PlimWords::phrase("이 데스크톱에는 화면을 하나 더 만들 수 없어요: %@", host.desktopShown.noAgentScreen), lang);
   return missing;
 }
 
 HostOptionEntry agentScreenEntry() {
   auto rows = [](const Host& host, Lang lang) {
     RowText detail = "Mac에 모니터가 하나 더 있는 것처럼 창을 놓을 수 있고, 그 화면은 plim로만 보여요";
-    if (host.agentScreen && host.agentScreen->failure()) {
-      detail = PlimWords::phrase("만들지 못했어요: %@", *host.agentScreen->failure());
+    if (host.desktopShown.agentScreen && host.desktopShown.agentScreen->failure()) {
+      detail = PlimWords::phrase("만들지 못했어요: %@", *host.desktopShown.agentScreen->failure());
     }
-    return std::vector{
-        row(host, lang, HostOption::plimScreenID, "plim 화면", host.agentScreen && host.agentScreen->asked(), detail)};
+    return std::vector{row(host, lang, HostOption::plimScreenID, "plim 화면",
+                           host.desktopShown.agentScreen && host.desktopShown.agentScreen->asked(), detail)};
   };
   auto pick = [](Host& host, const ChangeOption& change, const std::string& who) {
     if (host.screen) host.screen->askAgentScreen(host, change.value == "on", who);
@@ -56,7 +60,7 @@ HostOptionEntry agentScreenEntry() {
 HostOptionEntry automaticEntry() {
   auto rows = [](const Host& host, Lang lang) {
     return std::vector{row(host, lang, automatic, "모니터가 없으면 자동으로",
-                           host.agentScreen && host.agentScreen->automatic(),
+                           host.desktopShown.agentScreen && host.desktopShown.agentScreen->automatic(),
                            "모니터를 모두 빼면 plim 화면을 켜고, 꽂으면 꺼요")};
   };
   auto pick = [](Host& host, const ChangeOption& change, const std::string&) {

@@ -6,6 +6,7 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/VaultDesk/KeepForm.h"
 #include "PlimHost/VaultDesk/VaultWindows.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/VaultReads.h"

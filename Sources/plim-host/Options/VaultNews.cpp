@@ -5,8 +5,11 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/Options.h"
 
 namespace plim_host {

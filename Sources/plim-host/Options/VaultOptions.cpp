@@ -6,6 +6,8 @@
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/OptionBook.h"

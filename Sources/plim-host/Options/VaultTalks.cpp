@@ -10,6 +10,7 @@
 #include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimVault/Book/VaultCodes.h"
 #include "PlimVault/Shared/E2EStore.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/VaultJoins.h"

@@ -9,6 +9,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Files/WholeFile.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 
 namespace plim_host {

@@ -8,7 +8,10 @@
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Updates/AppUpdater.h"
 #include "PlimHost/Updates/UpdateFile.h"
+#include "plim-host/Loop/AgentSeen.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/UpdateWatch.h"
 
 namespace plim_host {
 namespace {

@@ -4,8 +4,11 @@
 
 #include "Fakes/FakeHost.h"
 #include "PlimBrowserEngine/WatchedBrowser.h"
+#include "PlimProtocol/Messages/MessageKind.h"
 #include "plim-host/Devices/DeviceMessages.h"
 #include "plim-host/Devices/DeviceSessions.h"
+#include "plim-host/Loop/BrowserShown.h"
+#include "plim-host/Loop/Client.h"
 #include "plim-host/OwnWindows/BrowserWindows.h"
 
 using namespace plim_host;

@@ -5,8 +5,10 @@
 #include "Fakes/FakeHost.h"
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/MessageKind.h"
 #include "plim-host/Devices/DeviceMessages.h"
 #include "plim-host/Devices/DeviceSessions.h"
+#include "plim-host/Loop/Client.h"
 
 using namespace plim_host;
 using PlimMCP::CardDesk;

@@ -4,7 +4,10 @@
 
 #include "Base/Text/Coding.h"
 #include "Fakes/FakeHost.h"
+#include "PlimCore/Person/PromptDesk.h"
 #include "plim-host/Devices/Cards.h"
+#include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/DesktopShown.h"
 
 using namespace plim_host;
 using testing::ElementsAre;
@@ -62,7 +65,7 @@ TEST_F(DeviceNewsTest, TellsTheRestAsItComes) {
   EXPECT_THAT(hears(tick({})), ElementsAre("12 "));
   const PlimProtocol::CursorShape shape{.width = 1, .height = 1, .png = "png"};
   EXPECT_THAT(hears(tick({{{}, shape}})), ElementsAre("12 ", "8 " + shape.encoded()));
-  EXPECT_EQ(host.cursorShape, shape);
+  EXPECT_EQ(host.desktopShown.cursorShape, shape);
 }
 
 }  // namespace

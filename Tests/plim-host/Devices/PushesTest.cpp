@@ -5,8 +5,10 @@
 #include "Fakes/Eventually.h"
 #include "Fakes/FakeHost.h"
 #include "Fakes/WebServer.h"
+#include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Reach/SignedRecord.h"
+#include "plim-host/Loop/Client.h"
 
 using namespace plim_host;
 

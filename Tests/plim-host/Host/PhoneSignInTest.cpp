@@ -3,6 +3,7 @@
 #include "Fakes/HostProgram.h"
 #include "Fakes/RemoteAgent.h"
 #include "Fakes/TestApp.h"
+#include "PlimProtocol/Messages/PromptCards.h"
 #include "PlimVault/Keychain/KeychainStore.h"
 
 namespace {

@@ -11,8 +11,11 @@
 #include "PlimHost/Person/PeerHost.h"
 #include "PlimLink/ACMEClient.h"
 #include "PlimLink/RendezvousPoster.h"
+#include "PlimProtocol/Messages/MessageKind.h"
 #include "PlimProtocol/Messages/Options.h"
+#include "PlimProtocol/Messages/PromptCards.h"
 #include "System/Crypto/Digest.h"
+#include "plim-host/Loop/Client.h"
 
 using namespace plim_host;
 using PlimProtocol::MessageKind;

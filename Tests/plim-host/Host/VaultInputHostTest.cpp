@@ -7,6 +7,7 @@
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimHost/VaultInput/VaultInputSetup.h"
 #include "PlimMCP/VaultInputService/VaultInputGrantPlan.h"
+#include "PlimProtocol/Messages/PromptCards.h"
 #include "PlimVault/Keychain/KeychainStore.h"
 #include "System/Keychain/Keychain.h"
 

@@ -4,7 +4,13 @@
 
 #include "Fakes/FakeHost.h"
 #include "PlimCore/Person/PersonCardID.h"
+#include "PlimProtocol/Messages/Options.h"
 #include "plim-host/Devices/Cards.h"
+#include "plim-host/Loop/AgentSeen.h"
+#include "plim-host/Loop/BrowserShown.h"
+#include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/DesktopShown.h"
+#include "plim-host/Loop/PlimCard.h"
 #include "plim-host/MenuBar/MenuPicks.h"
 
 using namespace plim_host;
@@ -43,7 +49,7 @@ TEST_F(MenuPagesTest, ShowsDevicesWithWhatTheyTold) {
     const MenuPage::Device device = menuPage(host, 0).devices.at(0);
     EXPECT_EQ(device.route + " | " + device.numbers, shown);
   }
-  host.quality = PlimProtocol::StreamQuality::fast;
+  host.desktopShown.quality = PlimProtocol::StreamQuality::fast;
   session.policy.qualities = {{0.4, 2500}};
   EXPECT_THAT(menuPage(host, 0).devices.at(0).numbers, HasSubstr("2.5 Mbps"));
 
@@ -54,10 +60,10 @@ TEST_F(MenuPagesTest, ShowsDevicesWithWhatTheyTold) {
   EXPECT_EQ(page.devices.at(0).link, 2u) << "by name";
   EXPECT_EQ(page.devices.at(0).showing, "Showing: Whole desktop");
 
-  host.windows = {{.id = 7, .title = "Letter", .app = "Editor"}, {.id = 8, .title = "Alone"}};
-  host.source = PlimProtocol::StreamSource{.window = 7};
+  host.desktopShown.windows = {{.id = 7, .title = "Letter", .app = "Editor"}, {.id = 8, .title = "Alone"}};
+  host.desktopShown.source = PlimProtocol::StreamSource{.window = 7};
   EXPECT_EQ(menuPage(host, 0).devices.at(0).showing, "Showing: Editor — Letter");
-  host.source = PlimProtocol::StreamSource{.window = 8};
+  host.desktopShown.source = PlimProtocol::StreamSource{.window = 8};
   EXPECT_EQ(menuPage(host, 0).devices.at(0).showing, "Showing: Alone");
 }
 

@@ -5,6 +5,7 @@
 #include "Fakes/FakeHost.h"
 #include "Fakes/FakeVaultScreen.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/OwnWindows/MenuWindows.h"
 
 using namespace plim_host;

@@ -15,6 +15,11 @@
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimMCP/Pairing/PairWindow.h"
 #include "PlimProtocol/Messages/JSONWire.h"
+#include "PlimProtocol/Messages/Options.h"
+#include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/DesktopShown.h"
+#include "plim-host/Loop/HostHistory.h"
+#include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/HistoryNews.h"
 #include "plim-host/Options/OptionRows.h"
 
@@ -103,7 +108,7 @@ TEST_F(OptionsTest, ReachOnlyThoseForWhomTheyDiffer) {
   EXPECT_THAT(sent[0], StartsWith("2 41 "));
 
   sent.clear();
-  host.quality = PlimProtocol::StreamQuality::sharp;
+  host.desktopShown.quality = PlimProtocol::StreamQuality::sharp;
   showOptions(host);
   EXPECT_EQ(sent.size(), 2u);
 }

@@ -9,8 +9,10 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Vault/VaultFile.h"
+#include "PlimProtocol/Messages/Options.h"
 #include "System/Crypto/Digest.h"
 #include "System/Keychain/Keychain.h"
+#include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 

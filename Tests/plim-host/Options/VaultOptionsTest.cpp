@@ -6,6 +6,7 @@
 #include "Fakes/MemoryMoveNotes.h"
 #include "Fakes/MemoryVaultDevice.h"
 #include "Fakes/VaultService.h"
+#include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/SwitchStore.h"
@@ -13,11 +14,15 @@
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Shell/ShellFile.h"
+#include "PlimProtocol/Messages/MessageKind.h"
+#include "PlimProtocol/Messages/Options.h"
 #include "PlimVault/Book/CryptoSealer.h"
 #include "PlimVault/Service/HTTPVaultServer.h"
 #include "PlimVault/Shared/E2EStore.h"
 #include "System/Keychain/Keychain.h"
 #include "plim-host/Devices/DeviceMessages.h"
+#include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
 
@@ -211,11 +216,16 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
 TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   session.policy.serviceURL = "https://localhost";
   host.vault.shared = device("this one");
-  PlimCore::SwitchStore store(
-      {{"mac", "here", std::make_shared<PlimCore::MemoryStore>()}, {"plim", "shared", host.vault.shared}}, "plim",
-      {std::make_shared<MemoryMoveNotes>(), [](const auto& later, const auto&) { return later; }});
-  const_cast<std::shared_ptr<PlimCore::SwitchStore>&>(host.vault.store) =
-      std::shared_ptr<PlimCore::SwitchStore>(std::shared_ptr<void>(), &store);
+  host.vault.reading = {};                                                // it reads the store
+  const std::shared_ptr<PlimCore::SwitchStore> first = host.vault.store;  // others hold on to it
+  const auto kept = std::make_shared<PlimCore::SwitchStore>(
+      std::vector<PlimCore::SwitchStore::Place>{{"mac", "here", std::make_shared<PlimCore::MemoryStore>()},
+                                                {"plim", "shared", host.vault.shared}},
+      "plim", PlimCore::SwitchStore::Services{std::make_shared<MemoryMoveNotes>(), [](const auto& later, const auto&) {
+                                                return later;
+                                              }});
+  PlimCore::SwitchStore& store = *kept;
+  const_cast<std::shared_ptr<PlimCore::SwitchStore>&>(host.vault.store) = kept;
   store.keep("old", PlimCore::KeptSecret::value("one").item);
   host.vault.shared->codeWritten();
   std::string backup;

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "PlimCore/Remote/FramePacing.h"
+#include "PlimCore/Remote/Watches.h"
+#include "PlimProtocol/History/HistoryEntry.h"
+#include "PlimProtocol/Messages/MessageKind.h"
+#include "PlimProtocol/Messages/SessionMessages.h"
+#include "PlimWords/Phrase.h"
+
+namespace PlimLink {
+class VideoTransport;
+}
+namespace PlimProtocol {
+struct HostOptions;
+}
+
+namespace plim_host {
+
+/// A connected device that may work with the host.
+struct Client {
+  enum class Wants { picture, cards };
+
+  std::string name;
+  PlimWords::Lang language;
+  std::function<void(PlimProtocol::MessageKind, const std::string& payload)> send;  ///< returns at once
+  PlimCore::FrameGate gate;                                                         ///< for its pictures
+  PlimCore::PointerWatch pointer;
+  std::shared_ptr<PlimLink::VideoTransport> link = {};
+  std::optional<std::string> key = {};  ///< who it is
+  std::optional<Wants> wants = {};      ///< missing until its hello
+  uint32_t inputs = 0;                  ///< actions, pointers, scrolls and keys that came from it, round and round
+  std::optional<PlimProtocol::ClientStats> stats = {};
+  std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
+  bool watchesBrowser = false;
+  std::shared_ptr<const PlimProtocol::HostOptions> options = {};  ///< as it last got them, without a note
+  std::optional<double> optionsAsked = {};  ///< when it last asked for them, in seconds on the monotonic clock
+  double optionsRest = 0;                   ///< until then it gets none that it did not ask for, on that clock
+  bool hasIcons = false;                    ///< of all applications known so far
+};
+
+/// By the numbers of their links.
+using Clients = std::map<uint64_t, Client>;
+
+}  // namespace plim_host

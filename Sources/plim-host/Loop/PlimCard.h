@@ -1,0 +1,29 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "PlimProtocol/Messages/PromptCards.h"
+#include "PlimWords/Phrase.h"
+
+namespace plim_host {
+
+/// A card of the host itself, as devices show it.
+struct PlimCard {
+  /// What this desktop's panel says in place of what phones say.
+  struct Here {
+    PlimWords::Phrase text, note;
+  };
+
+  int64_t id = 0;  ///< on the wire
+  std::function<PlimProtocol::PromptShown(PlimWords::Lang)> make;
+  double at = 0;                    ///< when it was put up, in seconds on the monotonic clock
+  std::vector<int64_t> vault = {};  ///< buttons that need the vault open
+  bool locked = false;              ///< the vault, when the card was put up: those buttons open it
+  std::optional<Here> here = {};
+
+  std::vector<int64_t> opens() const { return locked ? vault : std::vector<int64_t>(); }
+};
+
+}  // namespace plim_host
