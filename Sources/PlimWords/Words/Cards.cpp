@@ -176,6 +176,7 @@ static constexpr Row cardsRows[] = {
     {"바뀐 대로", "Use the change"},
     {"사이트가 아닌 페이지", "a page of no site"},
     {"클립보드에", "on the clipboard"},
+    {"다른 프로그램도 읽을 수 있는 클립보드에", "on the clipboard, where other programs can read it"},
     {"%@(으)로", "with %@"},
     {"%@ 이 Mac의 파일을 가져가려고 해요.%@\n%@",
      "%@ wants to take a file from this Mac.%@\n%@"},
