@@ -325,6 +325,16 @@ TEST_F(AccessibilityTest, FollowsTheKeyboardFocus) {
   }
 }
 
+TEST_F(AccessibilityTest, FindsTheFieldWithTheKeyboardAmongButtonsThatHandItOn) {
+  TestApp fields = TestApp::own("QtFields", {"tools"});
+  ASSERT_EQ(windows->raise(fields.window().number), Code::ok);
+  const Element application = root(fields), name = find(application, "AXTextField", "Name");
+  ASSERT_TRUE(eventually([&] { return accessibility->read(name).focused; }));
+  ASSERT_TRUE(accessibility->read(find(application, "AXButton", "Insert")).focused);
+  // It was not there when the field got the keyboard.
+  EXPECT_EQ(makeAccessibility(timeout, *windows)->focused(application).value, name);
+}
+
 TEST_F(AccessibilityTest, ReadsAndPressesMenusWithoutOpeningThem) {
   TestApp fields = TestApp::own("QtFields"), mousepad("mousepad");
   Element qt = root(fields), gtk = root(mousepad);
@@ -347,6 +357,17 @@ TEST_F(AccessibilityTest, ReadsAndPressesMenusWithoutOpeningThem) {
 
   TestApp calculator("gnome-calculator");
   EXPECT_EQ(accessibility->menuBar(root(calculator)).code, Code::noAttribute);
+}
+
+TEST_F(AccessibilityTest, LeavesOutWhatGTK4HoldsBack) {
+  TestApp calculator("gnome-calculator");
+  const Tree tree = this->tree(root(calculator));
+  std::vector<std::string> hidden;
+  for (const Tree::Node& each : tree.nodes) {
+    if (each.level > 2 && !each.properties.frame) hidden.push_back(each.properties.role + " " + each.properties.title);
+  }
+  EXPECT_EQ(hidden, std::vector<std::string>());
+  EXPECT_GT(tree.nodes.size(), 30u);
 }
 
 // A program within an act that shows a dialog must stay alive, whatever is asked, typed or ended meanwhile.
