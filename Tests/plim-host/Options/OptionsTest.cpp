@@ -359,6 +359,8 @@ TEST_F(OptionsTest, ShowWhereAgentsElsewhereComeIn) {
   RemoteDoorFile::save({.url = "https://m.plim.test/mcp"});
   EXPECT_EQ(value("remoteDoor.address"), "https://m.plim.test/mcp");
   EXPECT_EQ(row("remoteDoor.address").action->id, "copy");
+  host.remoteDoor.line.line(false, "no route", 1, host.policy);
+  EXPECT_THAT(row("remoteDoor.address").how.value(), HasSubstr("no route")) << "nobody comes in now";
 }
 
 TEST_F(OptionsTest, AskPhonesToFillPasswordsToo) {
