@@ -19,6 +19,7 @@
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/HostHistory.h"
+#include "plim-host/Loop/RemoteDoorState.h"
 #include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/HistoryNews.h"
 #include "plim-host/Options/OptionRows.h"
