@@ -160,6 +160,19 @@ TEST_F(CaptureTest, LeavesOutPrivateWindowsAndShowsWhatLiesBeneath) {
   EXPECT_EQ(pixel(picture, frame.center().x - screen.frame.x, frame.center().y - screen.frame.y), red);
 }
 
+// The margin around a frame in which the pointer takes hold of it shows nothing.
+TEST_F(CaptureTest, ShowsOfFramesBeneathAPrivateWindowWhatTheScreenShows) {
+  ColouredWindow below(red, {300, 100, 320, 240}), above(blue, {250, 60, 500, 400}, "private");
+  front(above);
+  const Rectangle frame = windows->window(below.number())->frame;
+  const double x = frame.center().x - screen.frame.x, y = frame.y - screen.frame.y + 3;
+  const uint32_t title = pixel(display(), x, y);
+  below.setNumbers("_NET_FRAME_EXTENTS", XCB_ATOM_CARDINAL, {0, 0, 0, 0});
+  const Picture picture = display();
+  EXPECT_NE(pixel(picture, x, y), title);
+  EXPECT_EQ(count(picture, red), 320u * 240);
+}
+
 TEST_F(CaptureTest, KeepsAPanelThatIsNoWindowBesideAPrivateWindow) {
   ColouredWindow above(blue, {300, 30, 200, 100}, "private", true);
   X11::Connection& x = above.x();

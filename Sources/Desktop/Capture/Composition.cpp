@@ -43,10 +43,12 @@ struct Painter {
   const Formats formats{x};
   const Rectangle part;
   const RenderPicture target{x};
-  std::map<xcb_window_t, xcb_window_t> titled{};  ///< frames whose title bars are drawn apart, with their windows
-  std::map<xcb_window_t, Rectangle> hidden{};     ///< what may lie over the next window, as the screen shows it
+  std::map<xcb_window_t, xcb_window_t> framed{};  ///< windows by their frames
+  bool titlesApart = false;
+  std::map<xcb_window_t, Rectangle> hidden{};  ///< what may lie over the next window, as the screen shows it
 
   void background() const;
+  std::optional<xcb_rectangle_t> seenPart(xcb_window_t window, xcb_window_t frame) const;
   void window(xcb_window_t window, const xcb_get_geometry_reply_t& place) const;
 };
 
@@ -64,19 +66,38 @@ void Painter::background() const {
                        part.height);
 }
 
+/// Of a frame what the screen shows: some have a margin around it in which the pointer can take hold of them.
+std::optional<xcb_rectangle_t> Painter::seenPart(xcb_window_t window, xcb_window_t frame) const {
+  X11::Property extents(x, window, "_NET_FRAME_EXTENTS");
+  const auto size = X11_ASK(x, get_geometry, window);
+  const auto at = X11_ASK(x, translate_coordinates, window, frame, 0, 0);
+  const std::vector<uint32_t> sides = extents.numbers();  // left, right, top, bottom
+  if (!size || !at || sides.size() != 4) return std::nullopt;
+  return xcb_rectangle_t{int16_t(at->dst_x - int(sides[0])), int16_t(at->dst_y - int(sides[2])),
+                         uint16_t(size->width + sides[0] + sides[1]), uint16_t(size->height + sides[2] + sides[3])};
+}
+
 void Painter::window(xcb_window_t window, const xcb_get_geometry_reply_t& place) const {
   X11::Pixmap pixmap(x);
   const RenderPicture picture(x);
   const Region shape(x);
   const int left = place.x - int(part.x), top = place.y - int(part.y), border = place.border_width;
   xcb_composite_name_window_pixmap(x, window, pixmap);
-  if (const auto inside = titled.find(window); inside != titled.end()) {
+  const auto inside = framed.find(window);
+  if (inside != framed.end() && titlesApart) {
     std::vector<Rectangle> covered;
     for (const auto& [number, frame] : hidden) covered.push_back(frame);
     pixmap = withTitleBar(x, inside->second, window, pixmap, covered);
   }
   xcb_render_create_picture(x, picture, pixmap, formats.of(place.depth), 0, nullptr);
   xcb_xfixes_create_region_from_window(x, shape, window, XCB_SHAPE_SK_BOUNDING);
+  if (inside != framed.end()) {
+    if (const auto seen = seenPart(inside->second, window)) {
+      const Region visible(x);
+      xcb_xfixes_create_region(x, visible, 1, &*seen);
+      xcb_xfixes_intersect_region(x, shape, visible, shape);
+    }
+  }
   xcb_xfixes_set_picture_clip_region(x, target, shape, left + border, top + border);
   xcb_render_composite(x, XCB_RENDER_PICT_OP_OVER, picture, XCB_NONE, target, 0, 0, 0, 0, left, top,
                        place.width + 2 * border, place.height + 2 * border);
@@ -172,8 +193,9 @@ X11::Pixmap composeWithout(X11::Connection& x, const Rectangle& part, bool calm,
   const std::span children(xcb_query_tree_children(tree.get()), tree->children_len);
   std::vector<std::pair<xcb_get_window_attributes_cookie_t, xcb_get_geometry_cookie_t>> asked;
   for (xcb_window_t each : children) asked.push_back({xcb_get_window_attributes(x, each), xcb_get_geometry(x, each)});
-  if (drawsTitleBarsApart(x)) {
-    painter.titled = framesWithWindows(x);
+  painter.framed = framesWithWindows(x);
+  painter.titlesApart = drawsTitleBarsApart(x);
+  if (painter.titlesApart) {
     for (const xcb_window_t each : without) {
       if (auto place = X11_ASK(x, get_geometry, each)) painter.hidden[each] = withShadow(rectangleOf(*place));
     }
