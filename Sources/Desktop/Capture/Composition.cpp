@@ -81,7 +81,7 @@ std::optional<Point> Painter::besideAll(const std::vector<Shown>& windows) const
   const double left = part.x - 1, right = part.right(), top = part.y - 1, bottom = part.bottom();
   for (const Point each : {Point{left, bottom}, {right, bottom}, {left, top}, {right, top}}) {
     const auto holds = [&](const Rectangle& area) { return area.contains(each); };
-    const auto covers = [&](const Shown& window) { return withShadow(rectangleOf(*window.place)).contains(each); };
+    const auto covers = [&](const Shown& window) { return rectangleOf(*window.place).contains(each); };
     if (holds(all) && std::ranges::any_of(areas, holds) && std::ranges::none_of(windows, covers)) return each;
   }
   return std::nullopt;
