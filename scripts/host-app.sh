@@ -20,6 +20,5 @@ host="$app/Contents/MacOS/plim-host"
 echo "Installed $app; plim is in the menu of applications"
 # The one that runs would miss its own build.
 case $("$host" service) in
-  "not installed"*) ;;
-  *) "$host" service restart ;;
+  *"state: running"*) "$host" service restart ;;
 esac
