@@ -147,7 +147,7 @@ class Outcome {
       checkChange();
       addLook();
       addOutline();
-      if (doubted_ && showsChange()) answer_.erase("check");
+      if ((doubted_ && showsChange()) || (unchecked_ && showsTyped())) answer_.erase("check");
     }
     addReplaced();
     return {.structured = std::move(answer_), .pngs = std::move(pngs_)};
@@ -239,7 +239,10 @@ class Outcome {
       return std::nullopt;
     }
     if (done_.ways.landed) return std::nullopt;
-    if (std::optional<std::string> note = unchecked(type->text, focus->element)) answer_["check"] = *note;
+    if (std::optional<std::string> note = unchecked(type->text, focus->element)) {
+      answer_["check"] = *note;
+      unchecked_ = true;
+    }
     return std::nullopt;
   }
 
@@ -281,6 +284,19 @@ class Outcome {
     const JSON answer = answer_;
     return !answer.textAt("changes").value_or("").empty() ||
            answer.textAt("outline").value_or("").starts_with("e1 AXMenu");
+  }
+
+  /// Whether all that was typed stands in new lines, as in the cells of a sheet.
+  bool showsTyped() const {
+    std::string added;
+    const std::string changes = JSON(answer_).textAt("changes").value_or("");
+    for (std::string_view line : Base::lines(changes)) {
+      if (line.starts_with('+')) added.append(line).append("\n");
+    }
+    const std::string typed = Base::replaced(done_.action.as<Action::Type>()->text, "\t", "\n");
+    return !added.empty() && std::ranges::all_of(Base::lines(typed), [&](std::string_view piece) {
+      return added.find(piece) != std::string::npos;
+    });
   }
 
   /// The surroundings of the point, where the call asks to look.
@@ -335,8 +351,9 @@ class Outcome {
   std::optional<std::string> app_;
   const std::optional<std::string> opened_;  // the application that the action brings to the front
   bool inBrowser_ = false;
-  bool changed_ = false;  // the action did something that shows
-  bool doubted_ = false;  // the answer says that it may have done nothing
+  bool changed_ = false;    // the action did something that shows
+  bool doubted_ = false;    // the answer says that it may have done nothing
+  bool unchecked_ = false;  // or that nobody knows what became of a text
   JSON::Object answer_;
   std::vector<std::string> pngs_;
 };
