@@ -50,6 +50,8 @@ class AgentBrowser {
   }
   /// From now on nothing reads what that element holds, or the one with the focus ("focused").
   virtual void conceal(const std::string& /*element*/, const Place& /*tab*/) {}
+  /// Whether it is a password field by itself, which never shows what it holds.
+  virtual bool isPassword(const std::string& /*element*/, const Place& /*tab*/) { return false; }
   /// A block that the agent reports: missing when the person has the tab now, a text for the agent when it is over.
   virtual std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) = 0;
 

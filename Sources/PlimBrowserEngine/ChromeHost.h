@@ -11,6 +11,7 @@
 #include "Base/Files/Files.h"
 #include "PlimCore/Browser/ScreenShape.h"
 #include "PlimCore/Outline/AXNode.h"
+#include "PlimCore/Secrets/TextSource.h"
 
 namespace PlimCore {
 struct BrowserPolicy;
@@ -56,9 +57,9 @@ class ShotPainter {
   using Known = std::function<std::vector<PlimCore::AXNode::Rect>(int width, int height)>;
 
   virtual ~ShotPainter() = default;
-  /// Throws when it cannot tell where the secrets are: then nobody may see the picture.
-  virtual Covered covered(const std::string& png, const Known& known, const PlimCore::BrowserPolicy& policy,
-                          const PlimCore::SecretFilter& filter) = 0;
+  /// `at` is the page that shows. Throws when it cannot tell where the secrets are: then nobody may see the picture.
+  virtual Covered covered(const std::string& png, const Known& known, const PlimCore::TextPlace& at,
+                          const PlimCore::BrowserPolicy& policy, const PlimCore::SecretFilter& filter) = 0;
 };
 
 }  // namespace PlimBrowserEngine

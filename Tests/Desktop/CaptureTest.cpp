@@ -7,6 +7,8 @@
 #include "Base/Threads/Monitor.h"
 #include "Desktop/Encoder/Planes.h"
 #include "Desktop/PlainWindow.h"
+#include "Desktop/X11/Properties.h"
+#include "Desktop/X11/Resource.h"
 
 using namespace Desktop;
 using testing::HasSubstr;
@@ -156,6 +158,53 @@ TEST_F(CaptureTest, LeavesOutPrivateWindowsAndShowsWhatLiesBeneath) {
   EXPECT_EQ(count(picture, blue), 0u);
   EXPECT_EQ(count(picture, red), 320u * 240);
   EXPECT_EQ(pixel(picture, frame.center().x - screen.frame.x, frame.center().y - screen.frame.y), red);
+}
+
+TEST_F(CaptureTest, KeepsAPanelThatIsNoWindowBesideAPrivateWindow) {
+  ColouredWindow above(blue, {300, 30, 200, 100}, "private", true);
+  X11::Connection& x = above.x();
+  const uint32_t colour = red & 0xFFFFFF, height = 24;
+  const X11::Resource<xcb_free_gc> brush(x);
+  xcb_create_gc(x, brush, x.root(), XCB_GC_FOREGROUND, &colour);
+  const xcb_rectangle_t panel = {0, 0, x.screen().width_in_pixels, height};
+  xcb_poly_fill_rectangle(x, x.root(), brush, 1, &panel);
+  const uint32_t area[] = {0, height, x.screen().width_in_pixels, x.screen().height_in_pixels - height};
+  const xcb_atom_t areas = x.atom("_GTK_WORKAREAS_D0");
+  xcb_change_property(x, XCB_PROP_MODE_REPLACE, x.root(), areas, XCB_ATOM_CARDINAL, 32, 4, area);
+  x.synchronise();
+  const Picture picture = display();
+  xcb_delete_property(x, x.root(), areas);
+  xcb_clear_area(x, false, x.root(), 0, 0, 0, height);
+  x.synchronise();
+  EXPECT_EQ(count(picture, red), height * size_t(screen.frame.width));
+  EXPECT_EQ(count(picture, blue), 0u);
+}
+
+// A window's own picture has leftovers of others where the compositor draws the title bar on the screen alone.
+TEST_F(CaptureTest, TakesTitleBarsFromTheScreenWhereTheCompositorDrawsThem) {
+  ColouredWindow below(red, {300, 100, 320, 240});
+  ColouredWindow above(blue, {460, 50, 400, 300}, "private");
+  front(above);
+  X11::Connection& x = below.x();
+  const xcb_window_t manager = *X11::Property(x, x.root(), "_NET_SUPPORTING_WM_CHECK").number();
+  const std::string name = *X11::Property(x, manager, "_NET_WM_NAME").bytes();
+  auto callManager = [&](std::string_view text) {
+    xcb_change_property(x, XCB_PROP_MODE_REPLACE, manager, x.atom("_NET_WM_NAME"), x.atom("UTF8_STRING"), 8,
+                        text.size(), text.data());
+    x.synchronise();
+  };
+  const auto compositor = X11_ASK(x, get_selection_owner, x.atom("_NET_WM_CM_S0"));
+  if (!compositor->owner) xcb_set_selection_owner(x, below.number(), x.atom("_NET_WM_CM_S0"), XCB_CURRENT_TIME);
+  callManager("KWin");
+  const Picture window = shown(below), all = display();
+  callManager(name);
+
+  const Rectangle frame = windows->window(below.number())->frame;
+  const double across = 460 - frame.x + 20, down = 8;  // its shadow begins further left
+  EXPECT_EQ(pixel(window, across, down), red) << "the part that another window covers is plain";
+  EXPECT_EQ(pixel(all, frame.x + across, frame.y + down), red);
+  EXPECT_NE(pixel(window, 20, down), red);
+  EXPECT_EQ(pixel(window, 20, down), pixel(all, frame.x + 20, frame.y + down));
 }
 
 TEST_F(CaptureTest, TellsOfThePointerApartFromThePicture) {

@@ -1,5 +1,9 @@
 #include "Desktop/Clipboard/Clipboard.h"
 
+#include <unistd.h>
+
+#include <atomic>
+
 #include "Base/Files/Files.h"
 #include "Desktop/Input/Input.h"
 #include "Desktop/X11/Connection.h"
@@ -70,7 +74,29 @@ TEST(Clipboard, MarksSecrets) {
   clipboard->setText("plain");
   EXPECT_FALSE(mark());
   EXPECT_EQ(makeClipboard()->text(), "plain");
-  clipboard->setText("hidden", true);
+  clipboard->setText("hidden", {.secret = true});
   EXPECT_TRUE(mark());
   EXPECT_EQ(makeClipboard()->text(), std::nullopt);
+}
+
+TEST(Clipboard, KnowsWhoseTextIsThere) {
+  using Selection = Clipboard::Selection;
+  auto clipboard = makeClipboard();
+  std::atomic<int32_t> asked = 0;
+  clipboard->setText("for some", {.note = "ours", .mayHave = [&](int32_t pid) {
+                                    asked = pid;
+                                    return false;
+                                  }});
+  EXPECT_EQ(clipboard->note(), "ours");
+  EXPECT_EQ(makeClipboard()->text(), std::nullopt);
+  EXPECT_EQ(asked, getpid());
+  EXPECT_FALSE(clipboard->lastCopy(Selection::copied));
+  clipboard->setText("for all");
+  EXPECT_EQ(clipboard->note(), std::nullopt);
+
+  TestApp other("xclip", {"-selection", "clipboard", "-loops", "9", "-quiet", "-i", "/etc/hostname"});
+  EXPECT_TRUE(eventually([&] { return clipboard->lastCopy(Selection::copied).has_value(); }));
+  EXPECT_EQ(clipboard->lastCopy(Selection::copied)->pid, other.pid());
+  EXPECT_EQ(clipboard->note(), std::nullopt);
+  EXPECT_FALSE(clipboard->lastCopy(Selection::selected));
 }

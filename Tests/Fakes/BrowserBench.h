@@ -28,8 +28,8 @@ struct TestHost : ChromeHost {
 };
 
 struct TestPainter : ShotPainter {
-  Covered covered(const std::string& png, const Known& known, const PlimCore::BrowserPolicy& policy,
-                  const PlimCore::SecretFilter&) override {
+  Covered covered(const std::string& png, const Known& known, const PlimCore::TextPlace&,
+                  const PlimCore::BrowserPolicy& policy, const PlimCore::SecretFilter&) override {
     const auto boxes = known(static_cast<int>(policy.browserViewportWidth), 0);
     return {png, 0, 0, static_cast<int64_t>(boxes.size())};
   }

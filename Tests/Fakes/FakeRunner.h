@@ -39,7 +39,7 @@ struct FakeObserver : PlimMCP::Observer {
     const auto known = ids.find(name);
     return known == ids.end() ? std::nullopt : std::optional(known->second);
   }
-  std::optional<std::string> clipboard() override { return copied; }
+  PlimMCP::Copied clipboard() override { return copied; }
   std::optional<uint32_t> frontWindow(const std::string&) override { return front; }
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string&) override { return input; }
   std::optional<PlimMCP::TextRead> readText(const std::string&, bool, const std::string&) override {
@@ -58,7 +58,7 @@ struct FakeObserver : PlimMCP::Observer {
   PlimCore::AXSnapshot snapshot;
   std::vector<PlimCore::MenuEntry> menu;
   std::optional<PlimCore::AXFocus> focus, around;
-  std::optional<std::string> copied;
+  PlimMCP::Copied copied;
   std::map<std::string, std::string> ids;  ///< of applications, by name
   std::function<std::optional<PlimCore::Glance>(const std::optional<std::string>&)> onGlance;
   std::function<PlimCore::AXSnapshot(const OutlineWish&)> onOutline;

@@ -36,7 +36,15 @@ class FakeSink : public PlimCore::InputSink {
   std::optional<int64_t> terminalOf(const PlimCore::Action&, const std::optional<std::string>& inApp) override {
     return inApp == "org.terminal" ? std::optional(terminal) : std::nullopt;
   }
-  void conceal(const PlimCore::Action&, const std::optional<std::string>&) override { concealed++; }
+  void copy(const std::string& text, const std::string& written) override {
+    isCopiedHidden = PlimCore::SecretRef::any(written);
+    add({PlimCore::Action::SetClipboard{text}}, "plain");
+  }
+  bool pastesHidden(const PlimCore::Action&) override { return isCopiedHidden; }
+  void conceal(const PlimCore::Action&, const std::optional<std::string>&) override {
+    concealed++;
+    if (onConceal) onConceal();
+  }
   void endCommands() override { endings++; }
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action&, const std::optional<std::string>&) override {
     return landing;
@@ -48,11 +56,13 @@ class FakeSink : public PlimCore::InputSink {
   }
 
   std::function<void(const PlimCore::Action&)> onPerform;
+  std::function<void()> onConceal;
   std::function<std::shared_ptr<PlimCore::ShellJob>(const std::string&, const PlimCore::Environment&)> onShell;
   std::optional<PlimCore::SignInPlace> landing;
   static constexpr int64_t terminal = 812;
   std::atomic<int> concealed = 0;  ///< how often a field was
-  std::atomic<int> endings = 0;    ///< how often all commands were ended
+  std::atomic<bool> isCopiedHidden = false;
+  std::atomic<int> endings = 0;  ///< how often all commands were ended
 
  private:
   void add(const PlimCore::Action& action, std::string road) {

@@ -39,7 +39,6 @@ class PlainFilter : public PlimCore::SecretFilter {
   }
   PlimCore::Reveal reveal(const PlimCore::SecretRef&) const override { return {PlimCore::Reveal::Unknown{}}; }
   PlimCore::ShownValue showForGood(const PlimCore::SecretRef& ref) override { throw PlimCore::NotRevealable(ref); }
-  std::optional<std::string> writtenAs(std::string_view) const override { return std::nullopt; }
   std::optional<std::string> seenAs(const PlimCore::SecretRef&) const override { return std::nullopt; }
   bool held(const PlimCore::Action&, const PlimCore::Actor&, const PlaceOf&) override { return false; }
   std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action&, PlimCore::AgentDoor, const PlaceOf&) override {

@@ -28,13 +28,11 @@ struct Page : FakeObserver {
   }
   std::optional<PlimCore::SignInLook> signInLook(const std::string&) override { return look; }
   PlimCore::AccountShown accountShown(const std::string&, const std::string&) override { return account; }
-  void conceal(const std::string& app, const std::optional<std::string>&) override { concealed.push_back(app); }
 
   FakeSink* sink = nullptr;
   std::optional<PlimCore::FocusedInput> first{{FieldFocus::text, 0}}, afterTab{{FieldFocus::password, 3}};
   std::optional<PlimCore::SignInLook> look;
   PlimCore::AccountShown account = PlimCore::AccountShown::fits;
-  std::vector<std::string> concealed;
 };
 
 struct PersonSteps : testing::Test, PersonStepRunner<Page> {
@@ -193,11 +191,9 @@ TEST_F(PersonSteps, WhatIsGivenReplacesWhatTheFieldHolds) {
   press(3, "222837");
   EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"code","via":"sms"})"), HasSubstr(R"("field_holds":6)"));
   EXPECT_THAT(typed(), ElementsAre("cmd+a", "222837"));
-  EXPECT_THAT(observer.concealed, testing::Contains("org.app"));
-  observer.concealed.clear();
+  EXPECT_GT(session.sink.concealed, 0);
   observer.first = {{FieldFocus::text, {}}};  // a terminal
   call("hand_over", R"({"app":"org.app","kind":"code","via":"sms"})");
-  EXPECT_THAT(observer.concealed, ElementsAre()) << "the rest of it is read on";
   EXPECT_EQ(typed().size(), 3);
   const size_t asked = desk.picks.size();
   const int cards = session.person.cards;

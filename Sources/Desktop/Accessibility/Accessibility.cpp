@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "Desktop/Accessibility/Actions.h"
+#include "Desktop/Accessibility/Concealing.h"
 #include "Desktop/Accessibility/Dialogs.h"
 #include "Desktop/Accessibility/Fields.h"
 #include "Desktop/Accessibility/Hands.h"
@@ -65,6 +66,11 @@ class BusAccessibility : public Accessibility {
     bool mayBeHidden = false;
     Focus focus = talk(Focus{.code = Code::gone}, [&](Conversation& with) {
       Focus found = Lookup::focus(with, application);
+      if (found.element && !found.element->properties.concealed) {
+        const Element its = found.element->element;
+        Concealing::follow(with, its);
+        if (with.line().concealed(its)) found.element->properties = Lookup::read(with, its, Detail::full).properties;
+      }
       Places places(with, windows_);
       for (std::optional<Focus::Part>* part : {&found.window, &found.element}) {
         if (!*part || !(*part)->properties.frame) continue;
@@ -83,9 +89,12 @@ class BusAccessibility : public Accessibility {
   }
   void conceal(const Element& element) override {
     talk(false, [&](Conversation& with) {
-      with.line().conceal(element);
+      Concealing::conceal(with, element);
       return true;
     });
+  }
+  bool concealed(int32_t pid, double at) override {
+    return talk(false, [&](Conversation& with) { return Concealing::hadIn(with, pid, at); });
   }
   bool isActing(const Element& window) override {
     return talk(false, [&](Conversation& with) { return Desktop::isActing(with, window); });
@@ -108,6 +117,7 @@ class BusAccessibility : public Accessibility {
     return talk(all, [&](Conversation& with) {
       for (size_t i = 0; i < elements.size(); i++) {
         if (!elements[i]) continue;
+        Concealing::follow(with, elements[i]);
         Desktop::read(with, elements[i], Detail::full,
                       [&all, i](Reading& reading) { all[i] = std::move(reading.properties); });
       }
@@ -124,7 +134,10 @@ class BusAccessibility : public Accessibility {
     return talk(Tree(), [&](Conversation& with) {
       std::vector<Root> roots;
       Places places(with, windows_);
-      for (const Element& each : from) roots.push_back({each, places.groundOf(each)});
+      for (const Element& each : from) {
+        Concealing::follow(with, each);
+        roots.push_back({each, places.groundOf(each)});
+      }
       Turns::Turn turn(turns_);
       with.onSlow([&] { turn.giveAway(); });
       return Desktop::walk(with, roots, limits);
@@ -143,7 +156,10 @@ class BusAccessibility : public Accessibility {
     return talk(Matches{.whole = false}, [&](Conversation& with) {
       Turns::Turn turn(turns_);
       with.onSlow([&] { turn.giveAway(); });
-      return searchNames(with, from, text, most, seconds);
+      Matches found = searchNames(with, from, text, most, seconds);
+      for (const Element& each : found.elements) Concealing::follow(with, each);
+      std::erase_if(found.elements, [&](const Element& each) { return with.line().isPart(each); });
+      return found;
     });
   }
   Reply<std::string> pageAddress(const Element& area) override;

@@ -34,8 +34,9 @@ struct Properties {
   bool readOnly = false;  ///< a field of one line that takes no text, as one beside a calendar
   std::optional<Rectangle> frame;
   std::optional<std::string> identifier;
-  bool loading = false;  ///< more of it is still to come, as of a page
-  bool answered = true;  ///< the program told all of this in time; of a walk the tree says so
+  bool concealed = false;  ///< it reads as a password field, and is none
+  bool loading = false;    ///< more of it is still to come, as of a page
+  bool answered = true;    ///< the program told all of this in time; of a walk the tree says so
 
   /// The first of title, description and placeholder that is not empty.
   const std::string& label() const;
@@ -147,8 +148,12 @@ class Accessibility {
 
   // Reading.
 
-  /// From now on the element reads as a password field, whatever its program calls it.
+  /// From now on the element reads as a password field, whatever its program calls it, with the whole text that it is a
+  /// part of.
   virtual void conceal(const Element& /*element*/) {}
+  /// Whether the program had something concealed at that time, on the monotonic clock. What is gone counts until this
+  /// was asked.
+  virtual bool concealed(int32_t /*pid*/, double /*at*/) { return false; }
   /// As many properties as elements, in their order.
   virtual std::vector<Properties> read(const std::vector<Element>& elements) = 0;
   Properties read(const Element& element);

@@ -1,5 +1,7 @@
 #include "Desktop/Accessibility/Line.h"
 
+#include <algorithm>
+
 #include <gio/gio.h>
 
 #include "Base/Time/Clock.h"
@@ -199,12 +201,58 @@ void Line::setPid(const std::string& program, int32_t pid) {
 bool Line::concealed(const Element& element) const {
   std::lock_guard hold(lock_);
   auto found = known_.find(element.program());
-  return found != known_.end() && found->second.concealed.contains(element);
+  if (found == known_.end()) return false;
+  const auto its = found->second.concealed.find(element);
+  return its != found->second.concealed.end() && !its->second.goneAt;
 }
 
-void Line::conceal(const Element& element) {
+bool Line::isPart(const Element& concealed) const {
   std::lock_guard hold(lock_);
-  known_[element.program()].concealed.insert(element);
+  auto found = known_.find(concealed.program());
+  if (found == known_.end()) return false;
+  const auto its = found->second.concealed.find(concealed);
+  return its != found->second.concealed.end() && its->second.isPart && !its->second.goneAt;
+}
+
+void Line::conceal(const Element& element, Concealed how) {
+  std::lock_guard hold(lock_);
+  AllConcealed& all = known_[element.program()].concealed;
+  const auto [its, isNew] = all.try_emplace(element);
+  how.since = isNew || its->second.goneAt ? Base::monotonicClock().now() : its->second.since;
+  how.hasParts |= its->second.hasParts;
+  if (!how.place) how.place = its->second.place;
+  its->second = std::move(how);
+}
+
+void Line::noteChildren(const Element& parent, const std::vector<Element>& children) {
+  std::vector<std::pair<Element, Concealed>> anew;
+  for (const auto& [element, its] : concealedIn(parent.program())) {
+    const bool isHere = its.place && its.place->first == parent && its.place->second < children.size();
+    if (!isHere || std::ranges::count(children, element) > 0) continue;
+    const Element& now = children[its.place->second];
+    if (!concealed(now)) anew.emplace_back(now, its);
+  }
+  for (auto& [element, its] : anew) conceal(element, {.place = its.place, .hasParts = its.hasParts});
+}
+
+void Line::noteGone(const Element& concealed) {
+  std::lock_guard hold(lock_);
+  known_[concealed.program()].concealed[concealed].goneAt = Base::monotonicClock().now();
+}
+
+Line::AllConcealed Line::concealedIn(const std::string& program) const {
+  std::lock_guard hold(lock_);
+  auto found = known_.find(program);
+  return found == known_.end() ? AllConcealed() : found->second.concealed;
+}
+
+std::vector<std::string> Line::concealing() const {
+  std::lock_guard hold(lock_);
+  std::vector<std::string> programs;
+  for (const auto& [program, its] : known_) {
+    if (!its.concealed.empty()) programs.push_back(program);
+  }
+  return programs;
 }
 
 std::optional<Toolkit> Line::toolkit(const std::string& program) const {

@@ -7,7 +7,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
-#include <unordered_set>
+#include <unordered_map>
 #include <vector>
 
 #include "Base/Threads/Task.h"
@@ -54,9 +54,24 @@ class Line {
   /// What last said that it shows, and did not hide since; the newest first.
   std::vector<Element> lastShown(const std::string& program) const;
 
-  /// Elements that read as password fields.
+  /// An element that reads as a password field. Times are of the monotonic clock.
+  struct Concealed {
+    double since = 0;
+    std::optional<double> goneAt = {};  ///< when it was found gone
+    /// Where it lies. A program may make the element anew, as when a password is shown.
+    std::optional<std::pair<Element, size_t>> place = {};
+    bool isPart = false;    ///< of a text that is concealed, so that its name tells of it too
+    bool hasParts = false;  ///< other elements lie in it
+  };
+  using AllConcealed = std::unordered_map<Element, Concealed>;
   bool concealed(const Element& element) const;
-  void conceal(const Element& element);
+  bool isPart(const Element& concealed) const;
+  void conceal(const Element& element, Concealed how);
+  /// To be told what lies in an element: what was made anew in place of a concealed one is concealed too.
+  void noteChildren(const Element& parent, const std::vector<Element>& children);
+  void noteGone(const Element& concealed);
+  AllConcealed concealedIn(const std::string& program) const;
+  std::vector<std::string> concealing() const;  ///< the programs that have any
 
   // Facts that never change, kept once they are known.
   std::optional<int32_t> pid(const std::string& program) const;
@@ -80,7 +95,7 @@ class Line {
     std::optional<std::string> address;
     std::optional<Element> focused;
     std::deque<Element> shown = {};
-    std::unordered_set<Element> concealed = {};
+    AllConcealed concealed = {};
   };
 
   Line(std::string address, std::unique_ptr<Wire> ears, double timeout);

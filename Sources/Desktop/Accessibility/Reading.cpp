@@ -100,6 +100,10 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void finish() {
+    if (it_.properties.concealed && conversation_.line().isPart(it_.element)) {
+      Properties& properties = it_.properties;
+      for (std::string* each : {&properties.title, &properties.description, &properties.placeholder}) each->clear();
+    }
     if (auto done = std::exchange(done_, nullptr)) done(it_);
   }
 
@@ -154,7 +158,8 @@ class Job : public std::enable_shared_from_this<Job> {
     properties.role = roleName(it_.role, it_.states);
     // A label of a web page is the frame around its words, and often around the field that they name.
     if (it_.role == ATSPI_ROLE_LABEL && inBrowser()) properties.role = "AXGroup";
-    if (conversation_.line().concealed(it_.element)) properties.role = "AXSecureTextField";
+    properties.concealed = conversation_.line().concealed(it_.element);
+    if (properties.concealed) properties.role = "AXSecureTextField";
     if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
     if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
     it_.shown = isShown();
@@ -220,8 +225,8 @@ class Job : public std::enable_shared_from_this<Job> {
     commonAsked_ = true;
     if (detail_ != Detail::contents) askName();
     if (detail_ == Detail::full) askDescription();
-    // Only the frame tells what is drawn in GTK 3.
-    if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3) askFrame();
+    // Only the frame tells what is drawn in GTK.
+    if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3 || toolkit() == Toolkit::gtk4) askFrame();
   }
 
   void askFrame() {
@@ -233,7 +238,7 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void askChildren() {
-    bool leaf = it_.role == ATSPI_ROLE_LABEL && !inBrowser();
+    bool leaf = it_.properties.concealed || (it_.role == ATSPI_ROLE_LABEL && !inBrowser());
     if (leaf) return;
     // What holds a page of another process lists no children, and has one.
     if (mayHoldPage()) {
@@ -255,6 +260,7 @@ class Job : public std::enable_shared_from_this<Job> {
   void askAllChildren() {
     ask(Bus::getChildren, nullptr, [](Job& job, Code, GVariant* values) {
       if (auto all = Values::elements(values); !all.empty()) job.it_.children = std::move(all);
+      job.conversation_.line().noteChildren(job.it_.element, job.it_.children);
     });
   }
 

@@ -4,8 +4,10 @@
 #include <xcb/render.h>
 #include <xcb/xfixes.h>
 
-#include <span>
+#include <algorithm>
+#include <map>
 
+#include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Properties.h"
 
 namespace Desktop {
@@ -41,6 +43,8 @@ struct Painter {
   const Formats formats{x};
   const Rectangle part;
   const RenderPicture target{x};
+  std::map<xcb_window_t, xcb_window_t> titled{};  ///< frames whose title bars are drawn apart, with their windows
+  std::map<xcb_window_t, Rectangle> hidden{};     ///< what may lie over the next window, as the screen shows it
 
   void background() const;
   void window(xcb_window_t window, const xcb_get_geometry_reply_t& place) const;
@@ -61,11 +65,16 @@ void Painter::background() const {
 }
 
 void Painter::window(xcb_window_t window, const xcb_get_geometry_reply_t& place) const {
-  const X11::Pixmap pixmap(x);
+  X11::Pixmap pixmap(x);
   const RenderPicture picture(x);
   const Region shape(x);
   const int left = place.x - int(part.x), top = place.y - int(part.y), border = place.border_width;
   xcb_composite_name_window_pixmap(x, window, pixmap);
+  if (const auto inside = titled.find(window); inside != titled.end()) {
+    std::vector<Rectangle> covered;
+    for (const auto& [number, frame] : hidden) covered.push_back(frame);
+    pixmap = withTitleBar(x, inside->second, window, pixmap, covered);
+  }
   xcb_render_create_picture(x, picture, pixmap, formats.of(place.depth), 0, nullptr);
   xcb_xfixes_create_region_from_window(x, shape, window, XCB_SHAPE_SK_BOUNDING);
   xcb_xfixes_set_picture_clip_region(x, target, shape, left + border, top + border);
@@ -74,14 +83,82 @@ void Painter::window(xcb_window_t window, const xcb_get_geometry_reply_t& place)
   xcb_xfixes_set_picture_clip_region(x, target, XCB_NONE, 0, 0);
 }
 
-bool meets(const xcb_get_geometry_reply_t& place, const Rectangle& part) {
+Rectangle rectangleOf(const xcb_get_geometry_reply_t& place) {
   const double border = 2.0 * place.border_width;
-  return Rectangle{double(place.x), double(place.y), place.width + border, place.height + border}.meets(part);
+  return {double(place.x), double(place.y), place.width + border, place.height + border};
+}
+
+std::map<xcb_window_t, xcb_window_t> framesWithWindows(X11::Connection& x) {
+  const std::vector<xcb_window_t> windows = X11::managedWindows(x), frames = X11::outermost(x, windows);
+  std::map<xcb_window_t, xcb_window_t> found;
+  for (size_t i = 0; i < frames.size(); i++) {
+    if (frames[i] != windows[i]) found.emplace(frames[i], windows[i]);
+  }
+  return found;
 }
 
 }  // namespace
 
-X11::Pixmap composeWithout(X11::Connection& x, const Rectangle& part,
+Rectangle withShadow(const Rectangle& frame) {
+  constexpr double room = 48;
+  return {frame.x - room, frame.y - room, frame.width + 2 * room, frame.height + 2 * room};
+}
+
+bool drawsTitleBarsApart(X11::Connection& x) {
+  const auto compositor = X11_ASK(x, get_selection_owner, x.atom("_NET_WM_CM_S0"));
+  if (!compositor || !compositor->owner) return false;
+  const auto manager = X11::Property(x, x.root(), "_NET_SUPPORTING_WM_CHECK").number();
+  return manager && X11::Property(x, *manager, "_NET_WM_NAME").bytes() == "KWin";
+}
+
+X11::Pixmap withTitleBar(X11::Connection& x, xcb_window_t window, xcb_window_t frame, xcb_pixmap_t picture,
+                         std::span<const Rectangle> covered) {
+  const Formats formats(x);
+  X11::Pixmap made(x);
+  const auto size = X11_ASK(x, get_geometry, picture), inside = X11_ASK(x, get_geometry, window);
+  const auto place = X11_ASK(x, translate_coordinates, frame, x.root(), 0, 0);
+  const auto at = X11_ASK(x, translate_coordinates, window, frame, 0, 0);
+  if (!size || !inside || !place || !at) return made;
+  xcb_create_pixmap(x, size->depth, made, picture, size->width, size->height);
+
+  // The title bar gets the colour that the window has below it.
+  const X11::Pixmap colour(x);
+  const X11::Resource<xcb_free_gc> brush(x);
+  xcb_create_pixmap(x, size->depth, colour, picture, 1, 1);
+  xcb_create_gc(x, brush, picture, 0, nullptr);
+  xcb_copy_area(x, picture, colour, brush, at->dst_x + inside->width / 2, at->dst_y, 0, 0, 1, 1);
+  const uint32_t tiled[] = {XCB_FILL_STYLE_TILED, colour}, solid = XCB_FILL_STYLE_SOLID;
+  const xcb_rectangle_t all = {0, 0, size->width, size->height};
+  xcb_change_gc(x, brush, XCB_GC_FILL_STYLE | XCB_GC_TILE, tiled);
+  xcb_poly_fill_rectangle(x, made, brush, 1, &all);
+  xcb_change_gc(x, brush, XCB_GC_FILL_STYLE, &solid);
+  xcb_copy_area(x, picture, made, brush, at->dst_x, at->dst_y, at->dst_x, at->dst_y, inside->width, inside->height);
+
+  const RenderPicture screen(x), target(x);
+  const uint32_t withWindows = XCB_SUBWINDOW_MODE_INCLUDE_INFERIORS;
+  xcb_render_create_picture(x, screen, x.root(), formats.of(x.screen().root_depth), XCB_RENDER_CP_SUBWINDOW_MODE,
+                            &withWindows);
+  xcb_render_create_picture(x, target, made, formats.of(size->depth), 0, nullptr);
+  const Rectangle bar =
+      Rectangle{double(place->dst_x), double(place->dst_y), double(size->width), double(at->dst_y)}.common(
+          {0, 0, double(x.screen().width_in_pixels), double(x.screen().height_in_pixels)});
+  for (double left = bar.x; left < bar.right();) {
+    // Up to the next thing that covers it, and on behind that.
+    double right = bar.right(), next = bar.right();
+    for (const Rectangle& each : covered) {
+      if (!each.meets(bar) || each.right() <= left || each.x >= right) continue;
+      right = std::max(left, each.x), next = each.right();
+    }
+    if (right > left) {
+      xcb_render_composite(x, XCB_RENDER_PICT_OP_SRC, screen, XCB_NONE, target, left, bar.y, 0, 0, left - place->dst_x,
+                           bar.y - place->dst_y, right - left, bar.height);
+    }
+    left = next;
+  }
+  return made;
+}
+
+X11::Pixmap composeWithout(X11::Connection& x, const Rectangle& part, bool calm,
                            const std::function<std::vector<xcb_window_t>()>& hidden) {
   X11::Pixmap pixmap(x);
   xcb_create_pixmap(x, x.screen().root_depth, pixmap, x.root(), part.width, part.height);
@@ -95,13 +172,21 @@ X11::Pixmap composeWithout(X11::Connection& x, const Rectangle& part,
   const std::span children(xcb_query_tree_children(tree.get()), tree->children_len);
   std::vector<std::pair<xcb_get_window_attributes_cookie_t, xcb_get_geometry_cookie_t>> asked;
   for (xcb_window_t each : children) asked.push_back({xcb_get_window_attributes(x, each), xcb_get_geometry(x, each)});
+  if (drawsTitleBarsApart(x)) {
+    painter.titled = framesWithWindows(x);
+    for (const xcb_window_t each : without) {
+      if (auto place = X11_ASK(x, get_geometry, each)) painter.hidden[each] = withShadow(rectangleOf(*place));
+    }
+  }
   for (size_t i = 0; i < children.size(); i++) {
+    if (calm) painter.hidden.erase(children[i]);
     auto about = X11_TAKE(x, get_window_attributes, asked[i].first);
     auto place = X11_TAKE(x, get_geometry, asked[i].second);
     if (!about || !place || about->map_state != XCB_MAP_STATE_VIEWABLE ||
         about->_class != XCB_WINDOW_CLASS_INPUT_OUTPUT)
       continue;
-    if (!meets(*place, part) || std::find(without.begin(), without.end(), children[i]) != without.end()) continue;
+    if (!rectangleOf(*place).meets(part) || std::find(without.begin(), without.end(), children[i]) != without.end())
+      continue;
     painter.window(children[i], *place);
   }
   return pixmap;

@@ -7,7 +7,7 @@
 #include <iterator>
 
 #include "Desktop/Capture/Composition.h"
-#include "Desktop/Windows/Windows.h"
+#include "Desktop/Windows/Displays.h"
 #include "Desktop/X11/Clients.h"
 
 namespace Desktop {
@@ -42,12 +42,15 @@ Pixels SubjectReader::readWindow(xcb_window_t window, const Rectangle& part) {
   auto about = X11_ASK(*x_, get_window_attributes, window);
   auto place = X11_ASK(*x_, get_geometry, holder);
   if (!about || !place) closed();
+  const bool titled = holder != window && drawsTitleBarsApart(*x_);
   // The picture can be larger than the frame, by shadows, and smaller, when it is an old one.
   Pixels read;
   auto cut = [&](const LastSeen::Picture& picture) {
     const int left = std::clamp(int(part.x) - place->x, 0, picture.width - 1);
     const int top = std::clamp(int(part.y) - place->y, 0, picture.height - 1);
-    read = pixels_.read(picture.pixmap, left, top, std::min(int(part.width), picture.width - left),
+    X11::Pixmap whole;
+    if (titled) whole = withTitleBar(*x_, window, holder, picture.pixmap, placesBefore(window));
+    read = pixels_.read(titled ? whole : picture.pixmap, left, top, std::min(int(part.width), picture.width - left),
                         std::min(int(part.height), picture.height - top));
   };
   if (about->map_state == XCB_MAP_STATE_VIEWABLE) {
@@ -62,6 +65,25 @@ Pixels SubjectReader::readWindow(xcb_window_t window, const Rectangle& part) {
   return read;
 }
 
+/// Where the screen may show something else than this window: what lies in front of it, and hidden windows that were
+/// there a moment ago.
+std::vector<Rectangle> SubjectReader::placesBefore(xcb_window_t window) const {
+  std::vector<Rectangle> places;
+  const bool calm = lastSeen_->isCalm();
+  bool before = true;
+  for (const Window& each : services_.windows.windows(true)) {
+    const bool hidden = services_.hidden(each);
+    if (each.number == window) {
+      before = false;
+    } else if (before || (hidden && !calm)) {
+      places.push_back(hidden ? withShadow(each.frame) : each.frame);
+    }
+  }
+  // One that does not show has no place there.
+  if (before) places.push_back({0, 0, 1e6, 1e6});
+  return places;
+}
+
 /// The children of the root that hold hidden windows within the part.
 std::vector<xcb_window_t> SubjectReader::hiddenWindows(const Rectangle& part) const {
   std::vector<xcb_window_t> found;
@@ -71,23 +93,24 @@ std::vector<xcb_window_t> SubjectReader::hiddenWindows(const Rectangle& part) co
   return X11::outermost(*x_, std::move(found));
 }
 
-/// Where something of the hidden windows may show, with the shadows around them.
+/// Where something of the hidden windows may show, with the shadows around them. The desktop's own panels lie above the
+/// shadows; some are no windows, and only the screen has their picture.
 std::vector<Rectangle> SubjectReader::hiddenPlaces(const Rectangle& part) const {
-  constexpr double shadow = 48;
   std::vector<Rectangle> places;
+  std::vector<Rectangle> areas;
   for (const Window& each : services_.windows.windows(true)) {
     if (!services_.hidden(each)) continue;
-    const Rectangle& frame = each.frame;
-    const Rectangle place =
-        Rectangle{frame.x - shadow, frame.y - shadow, frame.width + 2 * shadow, frame.height + 2 * shadow}.common(part);
-    if (!place.empty()) places.push_back(place);
+    if (areas.empty()) areas = workAreas(*x_);
+    places.push_back(each.frame.common(part));
+    for (const Rectangle& area : areas) places.push_back(withShadow(each.frame).common(area).common(part));
   }
+  std::erase_if(places, [](const Rectangle& each) { return each.empty(); });
   return places;
 }
 
 /// What lies there beneath the hidden windows; nothing behind a lock.
 X11::Pixmap SubjectReader::beneath(const Rectangle& place) const {
-  if (!services_.locked()) return composeWithout(*x_, place, [&] { return hiddenWindows(place); });
+  if (!services_.locked()) return composeWithout(*x_, place, lastSeen_->isCalm(), [&] { return hiddenWindows(place); });
   X11::Pixmap black(*x_);
   xcb_create_pixmap(*x_, x_->screen().root_depth, black, x_->root(), place.width, place.height);
   const X11::Resource<xcb_free_gc> brush(*x_);

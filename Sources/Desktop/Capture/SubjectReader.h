@@ -30,6 +30,7 @@ class SubjectReader {
  private:
   Pixels readWindow(xcb_window_t window, const Rectangle& part);
   Pixels readDisplay(const Rectangle& part);
+  std::vector<Rectangle> placesBefore(xcb_window_t window) const;
   std::vector<xcb_window_t> hiddenWindows(const Rectangle& part) const;
   std::vector<Rectangle> hiddenPlaces(const Rectangle& part) const;
   X11::Pixmap beneath(const Rectangle& place) const;

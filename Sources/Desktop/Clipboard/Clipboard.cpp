@@ -12,9 +12,20 @@ class XClipboard : public Clipboard {
  public:
   std::optional<std::string> text() override { return readClipboard(); }
 
-  void setText(std::string text, bool secret) override {
+  void setText(std::string text, With with) override {
     std::lock_guard hold(lock_);
-    if (ClipboardHolder* holder = running()) holder->hold(std::move(text), secret);
+    if (ClipboardHolder* holder = running()) holder->hold(std::move(text), std::move(with));
+  }
+
+  std::optional<std::string> note() override {
+    std::lock_guard hold(lock_);
+    return holder_ ? holder_->note() : std::nullopt;
+  }
+
+  std::optional<Copy> lastCopy(Selection of) override {
+    std::lock_guard hold(lock_);
+    ClipboardHolder* holder = running();
+    return holder ? holder->lastCopy(of) : std::nullopt;
   }
 
   int64_t changeCount() override {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -10,14 +11,32 @@ namespace Desktop {
 /// The plain text on the desktop's clipboard. Any thread.
 class Clipboard {
  public:
+  /// What goes with a text of our own.
+  struct With {
+    bool secret = false;                            ///< marked so that clipboard histories leave it out
+    std::optional<std::string> note = {};           ///< for `note`
+    std::function<bool(int32_t pid)> mayHave = {};  ///< the programs that get it; all where it is missing
+  };
+  /// When another program copied something, and which: 0 when nobody can tell.
+  struct Copy {
+    int32_t pid = 0;
+    double at = 0;  ///< on the monotonic clock
+  };
+  /// What is selected with the pointer is there to be pasted too, with the middle button.
+  enum class Selection { copied, selected };
+
   virtual ~Clipboard() = default;
 
   /// Asks the program that holds it, for a short time at most; missing when there is no text, or a
   /// secret one.
   virtual std::optional<std::string> text() = 0;
-  /// The text is there for as long as this object lives and nobody copies anything else. A secret is marked so that
-  /// clipboard histories leave it out.
-  virtual void setText(std::string text, bool secret = false) = 0;
+  /// The text is there for as long as this object lives and nobody copies anything else.
+  virtual void setText(std::string text, With with) = 0;
+  void setText(std::string text) { setText(std::move(text), With()); }
+  /// What went with the text that is there now; missing when that is another program's, or had none.
+  virtual std::optional<std::string> note() = 0;
+  /// The last copy of another program; missing when it was none's since this object began.
+  virtual std::optional<Copy> lastCopy(Selection of) = 0;
   /// Grows with each copy of any program, also of the same text and by `setText`; 0 without a display.
   virtual int64_t changeCount() = 0;
 };

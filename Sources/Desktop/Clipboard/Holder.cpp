@@ -5,7 +5,9 @@
 #include <algorithm>
 
 #include "Base/Text/Coding.h"
+#include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Reading.h"
+#include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Properties.h"
 
 namespace Desktop {
@@ -24,9 +26,12 @@ ClipboardHolder::ClipboardHolder(std::shared_ptr<X11::Connection> connection)
   xcb_create_window(*x_, 0, window_, x_->root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0,
                     nullptr);
   if (x_->has(xcb_xfixes_id)) {
-    xcb_xfixes_select_selection_input(*x_, window_, clipboard_, XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER);
+    for (xcb_atom_t each : {clipboard_, xcb_atom_t(XCB_ATOM_PRIMARY)}) {
+      xcb_xfixes_select_selection_input(*x_, window_, each, XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER);
+    }
   }
   x_->synchronise();
+  for (xcb_atom_t each : {clipboard_, xcb_atom_t(XCB_ATOM_PRIMARY)}) noteTaken(each, ownerNow(each));
   task_ = Base::Task("clipboard", [this] { run(); });
 }
 
@@ -35,9 +40,49 @@ ClipboardHolder::~ClipboardHolder() {
   task_.join();
 }
 
-void ClipboardHolder::hold(std::string text, bool secret) {
+xcb_window_t ClipboardHolder::ownerNow(xcb_atom_t selection) const {
+  const auto now = X11_ASK(*x_, get_selection_owner, selection);
+  return now ? now->owner : xcb_window_t(XCB_NONE);
+}
+
+/// Waits until all that was copied before is noted: what the server tells this window comes in order.
+void ClipboardHolder::catchUp() {
+  constexpr double patience = 1;
+  const std::shared_ptr<X11::Connection> x = X11::shared();
+  if (!x) return;
   Base::Monitor::Hold hold(monitor_);
-  next_ = std::make_shared<Text>(std::move(text), secret);
+  const uint32_t mine = ++asked_;
+  xcb_client_message_event_t question = {
+      .response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = window_, .type = clipboard_, .data = {}};
+  question.data.data32[0] = mine;
+  xcb_send_event(*x, false, window_, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&question));
+  xcb_flush(*x);
+  const Base::Clock& clock = Base::monotonicClock();
+  hold.wait(clock, clock.now() + patience, [&]() HOLDING(monitor_) { return heard_ >= mine; });
+}
+
+std::optional<std::string> ClipboardHolder::note() {
+  catchUp();
+  Base::Monitor::Hold hold(monitor_);
+  return last_ && taken_[clipboard_].by == window_ ? last_->with.note : std::nullopt;
+}
+
+std::optional<Clipboard::Copy> ClipboardHolder::lastCopy(Clipboard::Selection of) {
+  catchUp();
+  Base::Monitor::Hold hold(monitor_);
+  const Taken& taken = taken_[of == Clipboard::Selection::copied ? clipboard_ : xcb_atom_t(XCB_ATOM_PRIMARY)];
+  return taken.by == XCB_NONE || taken.by == window_ ? std::nullopt : std::optional(taken.copy);
+}
+
+void ClipboardHolder::noteTaken(xcb_atom_t selection, xcb_window_t owner) {
+  const Clipboard::Copy copy{X11::processesOf(*x_, {owner}).front(), Base::monotonicClock().now()};
+  Base::Monitor::Hold hold(monitor_);
+  taken_[selection] = {owner, copy};
+}
+
+void ClipboardHolder::hold(std::string text, Clipboard::With with) {
+  Base::Monitor::Hold hold(monitor_);
+  next_ = std::make_shared<Text>(std::move(text), std::move(with));
   x_->wake();
   hold.wait([&]() HOLDING(monitor_) { return !next_ || !alive(); });
 }
@@ -53,7 +98,7 @@ void ClipboardHolder::run() {
 void ClipboardHolder::takeOver() {
   Base::Monitor::Hold hold(monitor_);
   if (!next_) return;
-  text_ = next_;
+  text_ = last_ = next_;
   xcb_set_selection_owner(*x_, window_, clipboard_, XCB_CURRENT_TIME);
   x_->synchronise();
   next_ = nullptr;
@@ -64,16 +109,21 @@ void ClipboardHolder::handle(const xcb_generic_event_t& event) {
   int kind = event.response_type & 0x7f;
   if (kind == XCB_SELECTION_REQUEST) return answer(reinterpret_cast<const xcb_selection_request_event_t&>(event));
   if (kind == XCB_PROPERTY_NOTIFY) return sendNext(reinterpret_cast<const xcb_property_notify_event_t&>(event));
-  if (kind == XCB_SELECTION_CLEAR) {
-    text_ = nullptr;
+  if (kind == XCB_CLIENT_MESSAGE) {
+    Base::Monitor::Hold hold(monitor_);
+    heard_ = reinterpret_cast<const xcb_client_message_event_t&>(event).data.data32[0];
+    hold.changed();
+  } else if (kind == XCB_SELECTION_CLEAR) {
+    if (ownerNow(clipboard_) != window_) text_ = nullptr;  // it may be ours again
   } else if (kind == XCB_DESTROY_NOTIFY) {
     xcb_window_t gone = reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window;
     std::erase_if(transfers_, [&](const Transfer& each) { return each.window == gone; });
   } else if (x_->has(xcb_xfixes_id) &&
              kind == xcb_get_extension_data(*x_, &xcb_xfixes_id)->first_event + XCB_XFIXES_SELECTION_NOTIFY) {
     auto& copied = reinterpret_cast<const xcb_xfixes_selection_notify_event_t&>(event);
+    if (copied.selection == clipboard_) copies_++;
     if (copied.owner == window_) since_ = copied.selection_timestamp;
-    copies_++;
+    noteTaken(copied.selection, copied.owner);
   }
 }
 
@@ -100,17 +150,19 @@ bool ClipboardHolder::put(const xcb_selection_request_event_t& request, xcb_atom
   std::vector<uint32_t> texts;
   for (std::string_view each : textKinds) texts.push_back(x_->atom(each));
   if (std::find(texts.begin(), texts.end(), kind) != texts.end()) {
+    const auto& mayHave = text_->with.mayHave;
+    if (mayHave && !mayHave(X11::processesOf(*x_, {request.requestor}).front())) return false;
     putText(request.requestor, kind == x_->atom("TEXT") ? x_->atom("UTF8_STRING") : kind, place);
     return true;
   }
   if (kind == x_->atom("TARGETS")) {
     texts.insert(texts.end(), {x_->atom("TARGETS"), x_->atom("TIMESTAMP"), x_->atom("MULTIPLE")});
-    if (text_->secret) texts.push_back(x_->atom(secretMark));
+    if (text_->with.secret) texts.push_back(x_->atom(secretMark));
     return numbers(XCB_ATOM_ATOM, texts);
   }
   if (kind == x_->atom("TIMESTAMP")) return numbers(XCB_ATOM_INTEGER, {since_});
   if (kind == x_->atom("MULTIPLE")) return putEach(request, place);
-  if (kind == x_->atom(secretMark) && text_->secret) {
+  if (kind == x_->atom(secretMark) && text_->with.secret) {
     xcb_change_property(*x_, XCB_PROP_MODE_REPLACE, request.requestor, place, kind, 8, 6, "secret");
     return true;
   }

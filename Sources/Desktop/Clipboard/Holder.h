@@ -2,9 +2,11 @@
 
 #include <atomic>
 #include <list>
+#include <map>
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/X11/Connection.h"
 
 namespace Desktop {
@@ -20,12 +22,14 @@ class ClipboardHolder {
   /// How often something was copied since this began.
   int64_t copies() const { return copies_; }
   /// Returns when it is there for others.
-  void hold(std::string text, bool secret);
+  void hold(std::string text, Clipboard::With with);
+  std::optional<std::string> note();
+  std::optional<Clipboard::Copy> lastCopy(Clipboard::Selection of);
 
  private:
   struct Text {
     std::string bytes;
-    bool secret;
+    Clipboard::With with;
     ~Text();
   };
   /// A long text on its way to another program, piece by piece.
@@ -39,6 +43,9 @@ class ClipboardHolder {
   void run();
   void takeOver();
   void handle(const xcb_generic_event_t& event);
+  void noteTaken(xcb_atom_t selection, xcb_window_t owner);
+  xcb_window_t ownerNow(xcb_atom_t selection) const;
+  void catchUp();
   void answer(const xcb_selection_request_event_t& request);
   bool put(const xcb_selection_request_event_t& request, xcb_atom_t kind, xcb_atom_t place);
   bool putEach(const xcb_selection_request_event_t& request, xcb_atom_t place);
@@ -52,6 +59,13 @@ class ClipboardHolder {
 
   Base::Monitor monitor_;
   std::shared_ptr<const Text> next_ GUARDED_BY(monitor_);  // to be held
+  std::shared_ptr<const Text> last_ GUARDED_BY(monitor_);  // that was held
+  struct Taken {
+    xcb_window_t by = XCB_NONE;
+    Clipboard::Copy copy;
+  };
+  std::map<xcb_atom_t, Taken> taken_ GUARDED_BY(monitor_);                    // by selection
+  uint32_t asked_ GUARDED_BY(monitor_) = 0, heard_ GUARDED_BY(monitor_) = 0;  // of `catchUp`
 
   std::shared_ptr<const Text> text_;  // of the thread alone, as all below
   xcb_timestamp_t since_ = 0;

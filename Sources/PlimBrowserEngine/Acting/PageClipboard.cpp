@@ -62,7 +62,7 @@ void PageClipboard::write(const std::string& text) {
   last_ = text;
 }
 
-std::optional<std::string> PageClipboard::during(const std::function<void()>& step) {
+std::optional<std::string> PageClipboard::during(const std::function<void()>& step, bool isForAgent) {
   const std::string agent = agentNow();
   int64_t mine = 0;
   bool alone = false;
@@ -91,7 +91,7 @@ std::optional<std::string> PageClipboard::during(const std::function<void()>& st
   last_ = now;
   // Nobody can tell whose it is when two pressed at once.
   if (!copied || !alone || steps_ != mine) return std::nullopt;
-  own_[agent] = now;
+  if (isForAgent) own_[agent] = now;
   return now;
 }
 

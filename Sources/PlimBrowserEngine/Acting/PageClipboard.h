@@ -16,8 +16,9 @@ class PageClipboard {
  public:
   explicit PageClipboard(Tabs& tabs) : tabs_(tabs) {}
 
-  /// Runs a step that may copy. Gives the text that it copied, which is the agent's from then on.
-  std::optional<std::string> during(const std::function<void()>& step);
+  /// Runs a step that may copy. Gives the text that it copied, which is the agent's from then on unless it is not to
+  /// be.
+  std::optional<std::string> during(const std::function<void()>& step, bool isForAgent = true);
   /// Runs a step that pastes the agent's own text. Throws BrowserRefused when it has none.
   void paste(const std::function<void()>& step);
   /// Gives the agent a text, or takes away the one it has.

@@ -457,7 +457,7 @@ class Builder {
     const Document& page = at.page;
     const Document::Element& it = page.at(index);
     const std::string_view field = it.value.value_or("");
-    if (role == "AXSecureTextField") return field.empty() ? "" : "•";
+    if (role == "AXSecureTextField") return field.empty() && (it.value || words(at, index, false).empty()) ? "" : "•";
     if (role == "AXCheckBox" || role == "AXRadioButton" || role == "AXSwitch") {
       const std::optional<std::string_view> said = page.attribute(index, "aria-checked");
       if (it.name != "INPUT" && said == "mixed") return "2";

@@ -97,6 +97,7 @@ struct Tab {
   std::optional<std::string> authenticator;  ///< signs with passkeys; made with the first one that it is lent
   std::map<std::string, int64_t> lent;       ///< credentials of the vault that it has, in Base64, with their loans
   std::set<PageNode> given;                  ///< fields that hold what agents are not to read
+  std::set<PageNode> givenBefore;            ///< the same of pages that may be shown again
   std::deque<KeptPage> pages;                ///< the newest last
 
   /// It holds the tab up no longer.

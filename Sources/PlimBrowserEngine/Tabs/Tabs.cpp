@@ -471,7 +471,8 @@ void Tabs::event(const Connection::Event& event) {
     // A page that is shown again was complete.
     tab.ready = params.textAt("type") == "BackForwardCacheRestore";
     tab.secrets.clear();
-    tab.given.clear();
+    tab.givenBefore.merge(tab.given);
+    tab.given = tab.ready ? tab.givenBefore : std::set<PageNode>();
     tab.chooser.reset();
   } else if (event.method == "Page.frameRequestedNavigation" && isMainFrame(params, tab)) {
     const std::string why = params.textAt("reason").value_or("");

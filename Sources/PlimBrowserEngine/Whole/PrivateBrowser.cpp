@@ -63,11 +63,14 @@ constexpr const char* accountBeside = R"(function(wanted) {
   return 'other';
 })";
 
-/// The boxes of a code that has one for each digit; else the field itself.
+/// The boxes of a code that has one for each digit; else the field itself. The browser does not fill them again when
+/// the page is loaded anew.
 constexpr const char* boxesOfCode = R"(function(at) {
-  if (this.maxLength !== 1) return at ? null : this;
-  const all = [...(this.form || this.getRootNode()).querySelectorAll('input')].filter(it => it.maxLength === 1);
-  return all[at] || null;
+  const isCode = this.maxLength === 1;
+  const all = isCode ? [...(this.form || this.getRootNode()).querySelectorAll('input')] : [this];
+  const field = all.filter(it => !isCode || it.maxLength === 1)[at];
+  if (field && 'autocomplete' in field && field.type !== 'password') field.autocomplete = 'off';
+  return field || null;
 })";
 
 void eachSecret(const AXNode& node, const std::function<void(const AXNode&)>& work) {
@@ -207,7 +210,12 @@ void PrivateBrowser::click(const std::string& element, PlimCore::MouseButton but
 }
 
 void PrivateBrowser::copying(const std::string& tab, const std::function<void()>& step) {
-  if (const auto copied = clipboard_.during(step)) tabs_.note(tab, "copied, for you to paste here: " + *copied);
+  // A page may copy what its fields hold, and a selection reaches over editors.
+  const bool isHidden = !tabs_.at(tab).given.empty();
+  const auto copied = clipboard_.during(step, !isHidden);
+  if (!copied) return;
+  tabs_.note(tab, isHidden ? "something was copied that you do not get: a field here holds what is hidden from you"
+                           : "copied, for you to paste here: " + *copied);
 }
 
 void PrivateBrowser::hover(const std::string& element) {
@@ -219,7 +227,13 @@ void PrivateBrowser::scroll(const std::string& element, double dx, double dy) {
 }
 
 void PrivateBrowser::drag(const std::string& from, const std::string& to) {
-  onElement(from, [&](const auto& it) { hands_.drag(it, reader_.find(to)); });
+  onElement(from, [&](const auto& it) {
+    const std::optional<AXNode> node = reader_.describe(it.tab, it.object);
+    if (node && node->role == "AXSecureTextField") {
+      throw PlimCore::BrowserRefused("what this field holds is not for agents, so nothing is dragged from it");
+    }
+    hands_.drag(it, reader_.find(to));
+  });
 }
 
 void PrivateBrowser::setValue(const std::string& element, const std::string& value, const Place& tab) {
@@ -338,10 +352,19 @@ PlimCore::AccountShown PrivateBrowser::accountShown(const std::string& account, 
   return *answer.string() == "other" ? other : *answer.string() == "fixed" ? fixed : fits;
 }
 
-void PrivateBrowser::conceal(const std::string& element, const Place& tab) {
+std::pair<std::string, std::optional<PageObject>> PrivateBrowser::field(const std::string& element, const Place& tab) {
   const bool focused = element == PlimCore::ElementID::focused;
   const std::string its = tabs_.pick(focused ? tab : Place(reader_.tabOf(element)));
-  const std::optional<PageObject> field = focused ? reader_.focused(its) : std::optional(reader_.find(element).object);
+  return {its, focused ? reader_.focused(its) : std::optional(reader_.find(element).object)};
+}
+
+bool PrivateBrowser::isPassword(const std::string& element, const Place& tab) {
+  const std::optional<PageObject> it = field(element, tab).second;
+  return it && reader_.run(*it, "function() { return this.type === 'password' }").boolean().value_or(false);
+}
+
+void PrivateBrowser::conceal(const std::string& element, const Place& tab) {
+  const auto [its, field] = this->field(element, tab);
   constexpr int64_t mostBoxes = 12;
   for (int64_t i = 0; field && i < mostBoxes; i++) {
     const std::optional<PageNode> box = reader_.other(*field, boxesOfCode, {i});
@@ -425,7 +448,7 @@ ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore
     });
     return boxes;
   };
-  return services_.painter.covered(*png, known, services_.policy, filter);
+  return services_.painter.covered(*png, known, page.place(), services_.policy, filter);
 }
 
 std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {

@@ -49,6 +49,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   bool focusLonePassword(const Place& tab) override;
   PlimCore::AccountShown accountShown(const std::string& account, const Place& tab) override;
   void conceal(const std::string& element, const Place& tab) override;
+  bool isPassword(const std::string& element, const Place& tab) override;
   std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) override;
 
   /// Gives a tab a passkey, with its private key in PKCS#8, for one sign-in.
@@ -84,6 +85,8 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void quitWhenIdle();
   void closeUnused(const std::string& tab);
   bool holdsHidden(const std::string& tab);
+  /// An element of an outline, or the one with the focus, with its tab.
+  std::pair<std::string, std::optional<PageObject>> field(const std::string& element, const Place& tab);
 
   const Services services_;
   Chrome chrome_;

@@ -8,9 +8,10 @@ namespace PlimCore {
 namespace {
 
 std::string ofSite(const std::string& host) { return "site " + PublicSuffixes::standard().registrable(host); }
-std::string ofApp(const std::string& id) { return "app " + id; }
 
 }  // namespace
+
+std::string Around::ofApp(const std::string& bundleID) { return "app " + bundleID; }
 
 std::string Around::of(const TextPlace& place) {
   if (place.site) return ofSite(*place.site);

@@ -14,6 +14,7 @@ namespace Around {
 /// Empty when nobody knows the place.
 std::string of(const TextPlace& place);
 std::string of(const SignInPlace& place);
+std::string ofApp(const std::string& bundleID);
 
 }  // namespace Around
 

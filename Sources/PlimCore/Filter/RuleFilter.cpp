@@ -17,32 +17,39 @@ KeyRule ruleOf(const CorePolicy& policy, const SecretRulesFile& file) {
           policy.agentSecretWordShare, static_cast<size_t>(policy.agentSecretNearChars)};
 }
 
-/// Of a field the reader knows itself what an agent put in; else it holds what the agent wrote, maybe a guess.
+/// A field holds what an agent wrote, maybe a guess.
 bool isField(const TextSource& from) {
   const std::string role = from.role.value_or("");
   return role == "AXTextField" || role == "AXTextArea" || role == "AXSecureTextField" || role == "AXComboBox" ||
          role == "AXCell";
 }
 
+/// Fields are places of their own, so that an agent that writes guesses there finds none under an id it has seen
+/// beside.
 SeenSecrets::Where whereOf(const TextSource& from) {
   const TextPlace& at = from.place;
-  if (!from.command.empty()) return {"command " + from.command, from.command == "clipboard" ? "" : "commands"};
-  const std::string around = Around::of(at);
-  return {at.site ? around : around + "\n" + at.title.value_or(""), around};
+  if (!from.command.empty()) return {"command " + from.command, "commands"};
+  if (from.copy) return {"copy " + std::to_string(*from.copy), ""};
+  const std::string around = Around::of(at), place = at.site ? around : around + "\n" + at.title.value_or("");
+  return {isField(from) ? "field\n" + place : place, around};
 }
 
 /// What is known by its digest: the vault's values, and those seen in this run.
 class KnownNow {
  public:
-  KnownNow(const RuleFilter::Parts& parts, const std::string& around)
+  KnownNow(const RuleFilter::Parts& parts, const std::string& around, bool isField = false,
+           const std::vector<WordForm>& held = {})
       : vault_(parts.digests ? parts.digests->known() : nullptr), seen_(parts.seen->known(around)) {
     if (vault_ && !vault_->isEmpty()) known_.push_back({vault_.get(), SecretWhy::vault, SecretSure::kept});
     // The reason that is remembered with a seen value outweighs this one.
     if (!seen_.everywhere->isEmpty()) {
       known_.push_back({seen_.everywhere.get(), SecretWhy::likely, SecretSure::form});
     }
-    if (!seen_.here->isEmpty()) {
+    if (!seen_.here->isEmpty() && !isField) {
       known_.push_back({seen_.here.get(), SecretWhy::vault, SecretSure::place, *seen_.forms});
+    }
+    for (const std::vector<WordForm>* alike : {seen_.alike.get(), &held}) {
+      if (!alike->empty()) known_.push_back({nullptr, SecretWhy::vault, SecretSure::place, {}, *alike});
     }
   }
   const std::vector<SecretFinder::Known>& operator()() const { return known_; }
@@ -75,7 +82,7 @@ std::shared_ptr<RuleFilter> RuleFilter::standard(const CorePolicy& policy) {
 }
 
 SecretFinds RuleFilter::find(std::string_view text, const TextSource& from, bool isRead) const {
-  const KnownNow known(parts_, isField(from) ? "" : whereOf(from).around);
+  const KnownNow known(parts_, whereOf(from).around, isField(from), from.held);
   return withoutShown(text, isRead || from.kind == TextSource::Kind::screenText
                                 ? finder_.findRead(text, from.place, known())
                                 : finder_.find(text, from.place, known()));
@@ -99,6 +106,7 @@ bool RuleFilter::isShown(std::string_view value) const {
 }
 
 SecretRef RuleFilter::reference(const SecretFind& find, std::string_view value, const TextSource& from) const {
+  if (find.isAlike) return parts_.seen->alike(from, whereOf(from));
   std::vector<std::string> names;
   if (find.why == SecretWhy::vault) {
     for (const std::string& key : parts_.digests->keysOf(value)) names.push_back(DigestingStore::nameIn(key));

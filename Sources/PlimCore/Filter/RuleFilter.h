@@ -52,6 +52,7 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
 
   std::shared_ptr<const void> fetch(const Action& action) override;
   Resolved resolve(const Action& action, const SecretUse& use) override;
+  void pasted(const SignInPlace& at) override;
   Reveal reveal(const SecretRef& ref) const override;
   ShownValue showForGood(const SecretRef& ref) override;
   std::optional<std::string> seenAs(const SecretRef& ref) const override;
@@ -59,10 +60,6 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   bool held(const Action& action, const Actor& by, const PlaceOf& at) override;
   std::vector<VaultLeave> leaving(const Action& action, AgentDoor door, const PlaceOf& at) override;
   void approved(const Action& action, const Actor& by, const PlaceOf& at) override;
-
-  std::optional<std::string> writtenAs(std::string_view copied) const override {
-    return parts_.seen->writtenAs(copied);
-  }
 
   SecretRef give(const std::string& code, const SignInPlace& at) override;
   void drop(const SecretRef& given) override { parts_.seen->drop(given); }
@@ -80,6 +77,7 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   SecretRef reference(const SecretFind& find, std::string_view value, const TextSource& from) const;
   bool isShown(std::string_view value) const;
   void noteWritten(const Action& action);
+  void notePut(SecretRef::Kind kind, const std::string& value, const Action& action, const SecretUse::Agent& agent);
 
   /// The vault item that a reference stands for, under the name it has now; nothing for references to other values.
   std::optional<VaultItem> itemOf(const SecretRef& ref, const std::vector<KeptSecret>& items) const;

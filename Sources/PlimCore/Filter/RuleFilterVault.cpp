@@ -30,9 +30,6 @@ bool hasPart(const VaultItem& item, Kind kind) {
   return item.kind.forAgents() && (kind == Kind::oneTime ? item.hasOneTime : item.hasPassword);
 }
 
-/// The action writes into a field, so that there is a place to ask for.
-bool hasPlace(const Action& action) { return action.as<Action::Type>() || action.as<Action::SetValue>(); }
-
 /// What a door may not have, or not in this place; nothing when the item may go there.
 std::optional<VaultLeave> leave(const VaultItem& item, const Action& action, AgentDoor door,
                                 const SecretFilter::PlaceOf& at) {
@@ -45,15 +42,10 @@ std::optional<VaultLeave> leave(const VaultItem& item, const Action& action, Age
                                                                              : std::optional(std::move(leave));
 }
 
-/// The action could put in what is in the clipboard. Plain typing cannot.
-bool mayPaste(const Action& action) {
-  const Action::Key* key = action.as<Action::Key>();
-  if (!key) return action.as<Action::Click>() || action.as<Action::Drag>() || action.as<Action::Menu>();
-  const std::string name = keyName(key->combo.key);
-  const bool isFunction = name.size() > 1 && name.front() == 'f' && Base::ASCII::isDigit(name[1]);  // F10 opens menus
-  return name == "insert" || isFunction || std::ranges::any_of(key->combo.modifiers, [](const std::string& each) {
-           return Base::lower(each) != "shift";
-         });
+SecretRefused goesNowhere(const SecretRef& ref) {
+  return {ref, ref.description() +
+                   " was not put in: nobody can tell where it would go. No value of the vault goes into a page of no "
+                   "site (data:, about: or a file)"};
 }
 
 /// The text with each reference replaced.
@@ -69,7 +61,7 @@ std::string filled(const std::string& text, const std::function<std::string(cons
 
 }  // namespace
 
-/// Agents write guesses too, so what they wrote comes back to them as it is, and is no secret of anybody's.
+/// What agents wrote is no secret of anybody's.
 void RuleFilter::noteWritten(const Action& action) {
   if (auto* open = action.as<Action::OpenURL>()) {
     parts_.seen->wrote(open->url);
@@ -79,7 +71,6 @@ void RuleFilter::noteWritten(const Action& action) {
   const std::string* text = secretText(given);
   if (!text) return;
   parts_.seen->wrote(*text);
-  if (action.as<Action::SetClipboard>() && !carriesSecret(action)) parts_.seen->copied(*text, *text);
 }
 
 /// What was read for an action before its turn.
@@ -131,36 +122,43 @@ std::optional<std::string> RuleFilter::stored(const std::string& name) const {
 }
 
 Resolved RuleFilter::resolve(const Action& action, const SecretUse& use) {
-  if (use.agent()) noteWritten(action);
   const SecretUse::Agent* agent = use.agent();
-  if (!carriesSecret(action)) {
-    const bool pastes = agent && mayPaste(action) && parts_.seen->pasted(agent->at ? Around::of(*agent->at) : "");
-    return {action, {}, pastes};
-  }
-  const std::string around = !agent                       ? ""
-                             : agent->at                  ? Around::of(*agent->at)
-                             : action.as<Action::Shell>() ? "commands"
-                                                          : "";
-  bool conceals = false;
-  std::vector<std::string> values;
+  if (agent) noteWritten(action);
+  if (!carriesSecret(action)) return {action, {}};
   auto put = [&](const SecretRef& ref) {
     std::string its = value(ref, action, use);
-    conceals |= agent && hasPlace(action) && ref.kind != Kind::account && PasswordStrength::canBeGuessed(its);
-    const bool lasts = ref.kind != Kind::account && ref.kind != Kind::given;
-    if (agent && lasts) parts_.seen->put(its, around);
-    if (lasts) values.push_back(its);
-    if (agent && ref.kind == Kind::account) parts_.seen->putPersonal(its, around);
+    if (agent) notePut(ref.kind, its, action, *agent);
     return its;
   };
   if (const Action::Shell* shell = action.as<Action::Shell>()) return withShellValues(shell->command, put);
   Resolved resolved{action, {}};
   std::string* text = secretText(resolved.action);
-  const std::string written = *text;
+  const std::vector<SecretRef> refs = secretRefs(action);
+  // Who the person is may stand in a longer text, which the agent reads on.
+  const bool isSecret = SecretRef::isOneRef(Base::trimmed(*text)) ||
+                        std::ranges::any_of(refs, [](const SecretRef& ref) { return ref.kind != Kind::account; });
+  resolved.conceals = agent && hasPlace(action) && isSecret;
   *text = filled(*text, put);
-  resolved.conceals = conceals;
-  if (agent && action.as<Action::SetClipboard>()) parts_.seen->copied(*text, written, values);
   return resolved;
 }
+
+/// The value is looked for from now on, as pages and windows may show it.
+void RuleFilter::notePut(Kind kind, const std::string& value, const Action& action, const SecretUse::Agent& agent) {
+  if (kind == Kind::given) return;
+  const bool isPersonal = kind == Kind::account || kind == Kind::oneTime;
+  std::vector<std::string> around;
+  if (agent.at) around.push_back(Around::of(*agent.at));
+  if (agent.at && agent.app) around.push_back(Around::ofApp(*agent.app));
+  if (action.as<Action::SetClipboard>()) around.emplace_back(SeenSecrets::clipboard);
+  // What could be guessed is covered in what this command writes; others have too much that looks like it.
+  if (action.as<Action::Shell>()) around.emplace_back(isPersonal ? "commands" : "");
+  if (around.empty()) around.emplace_back();
+  for (const std::string& each : around) {
+    isPersonal ? parts_.seen->putPersonal(value, each) : parts_.seen->put(value, each, agent.shows);
+  }
+}
+
+void RuleFilter::pasted(const SignInPlace& at) { parts_.seen->pasted(Around::of(at)); }
 
 std::string RuleFilter::value(const SecretRef& ref, const Action& action, const SecretUse& use) {
   if (isOfVault(ref)) return kept(ref, action, use);
@@ -174,6 +172,11 @@ std::string RuleFilter::value(const SecretRef& ref, const Action& action, const 
   std::optional<SeenSecrets::Seen> seen = parts_.seen->find(ref);
   if (!seen) throw SecretUnknown(ref);
   if (!seen->keptAs.empty()) return kept(ref, action, use);
+  if (seen->value.empty()) {
+    throw SecretRefused(ref, ref.description() +
+                                 " covers all that looks like a value you put in there, and stands for none of it; "
+                                 "write {{vault:NAME}} for the value");
+  }
   if (use.agent() && action.as<Action::Shell>() && parts_.seen->isWritten(seen->value)) {
     throw SecretRefused(ref, ref.description() +
                                  " stands for a text that an agent wrote itself; write it in the command, where the "
@@ -205,12 +208,7 @@ std::string RuleFilter::kept(const SecretRef& ref, const Action& action, const S
   // What agents may never use they need not know of; a note they saw is one of the values they saw.
   if (!item || (agent && isOfVault(ref) && !item->kind.forAgents())) throw SecretUnknown(ref);
   const SecretRef named{ref.kind == Kind::seen ? Kind::named : ref.kind, item->name};
-  if (agent && hasPlace(action) && !agent->at) {
-    throw SecretRefused(ref,
-                        ref.description() +
-                            " was not put in: nobody can tell where it would go. No value of the vault goes into a "
-                            "page of no site (data:, about: or a file)");
-  }
+  if (agent && hasPlace(action) && !agent->at) throw goesNowhere(ref);
   if (agent && !agent->leave) {
     if (auto leaves = leave(*item, action, agent->door, [&] { return agent->at; })) {
       if (parts_.uses) parts_.uses->record(named, use, VaultUse::Outcome::refused);
@@ -277,6 +275,7 @@ std::vector<VaultLeave> RuleFilter::leaving(const Action& action, AgentDoor door
     std::optional<VaultLeave> one = item ? leave(*item, action, door, at) : std::nullopt;
     if (one && std::ranges::find(leaving, *one) == leaving.end()) leaving.push_back(std::move(*one));
   }
+  if (hasPlace(action) && !at()) throw goesNowhere(refs.front());  // whatever the person would say
   return leaving;
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "PlimCore/Outline/AXNode.h"
+#include "PlimCore/Secrets/TextSource.h"
 
 namespace PlimCore {
 
@@ -17,6 +18,8 @@ struct AXFocus {
   std::optional<AXNode> element;      ///< the focused element
   int64_t windows = 0;                ///< how many the application has
   std::vector<std::string> notes;
+
+  TextPlace place() const { return {bundleID, std::nullopt, window}; }
   bool operator==(const AXFocus&) const = default;
 };
 

@@ -14,6 +14,11 @@ inline bool carriesSecret(const Action& action) { return !secretRefs(action).emp
 /// The text of the action that may hold references; null for an action without any.
 std::string* secretText(Action& action);
 
+/// The action writes into a field, so that there is a place to ask for.
+bool hasPlace(const Action& action);
+/// The action could put in what is in the clipboard. Plain typing cannot.
+bool mayPaste(const Action& action);
+
 /// The action puts secrets in, so that it matters where it lands. A prompt of the desktop is no such place.
 bool namesKept(const Action& action);
 

@@ -70,14 +70,13 @@ class SecretFilter {
   /// The hidden values that the text refers to, in order.
   virtual std::vector<HiddenSecret> hidden(std::string_view text) const = 0;
 
-  /// A copied text as the agent wrote it that copied it; missing for what others copied.
-  virtual std::optional<std::string> writtenAs(std::string_view copied) const = 0;
-
   /// Reads what the action refers to, which may take as long as a server does. As long as the result lives, resolving
   /// the action on the same thread waits for nobody, unless the vault changed since. Never fails.
   virtual std::shared_ptr<const void> fetch(const Action&) { return {}; }
   /// Puts the values in. Throws SecretUnknown, SecretRefused or VaultLocked.
   virtual Resolved resolve(const Action& action, const SecretUse& use) = 0;
+  /// An agent has pasted there what it is not to read.
+  virtual void pasted(const SignInPlace& /*at*/) {}
   virtual Reveal reveal(const SecretRef& ref) const = 0;
   /// Stops hiding a value. Throws NotRevealable.
   virtual ShownValue showForGood(const SecretRef& ref) = 0;

@@ -18,6 +18,8 @@ struct SecretFind {
   /// The secret itself, where the text has it escaped, encoded or broken over lines.
   std::optional<std::string> value = {};
   SecretSure sure = SecretSure::place;
+  /// Only looks like a value that an agent put in there. None of these may be told from the others.
+  bool isAlike = false;
 
   std::string_view in(std::string_view text) const { return value ? std::string_view(*value) : range.of(text); }
 };

@@ -25,8 +25,16 @@ std::vector<KeyPage> allKeyPages(const SecretRulesFile& file) {
   return pages;
 }
 
+void findAlike(std::string_view text, const SecretFinder::Known& known, bool isRead, SecretFinds& into) {
+  for (Base::Range each : WordForm::alike(text, known.alike, isRead)) {
+    into.push_back({each, known.why, {}, known.sure, true});
+  }
+}
+
 void findKnownIn(std::string_view text, std::span<const SecretFinder::Known> known, SecretFinds& into) {
   for (const SecretFinder::Known& each : known) {
+    findAlike(text, each, false, into);
+    if (!each.texts) continue;
     for (KnownTexts::Found& found : each.texts->find(text)) {
       into.push_back({found.range, each.why, std::move(found.whole), each.sure});
     }
@@ -151,9 +159,11 @@ SecretFinds merged(SecretFinds finds) {
     last.why = std::max(last.why, each.why);
     if (each.range == last.range) {
       last.sure = std::max(last.sure, each.sure);
+      last.isAlike &= each.isAlike;
       if (!last.value) last.value = std::move(each.value);
     }
     if (each.range.to <= last.range.to) continue;
+    last.isAlike |= each.isAlike;
     last.range.to = each.range.to;
     last.value.reset();
     last.sure = SecretSure::place;
@@ -234,6 +244,8 @@ void SecretFinder::findBrokenOwn(std::string_view text, SecretFinds& into) const
 SecretFinds SecretFinder::findRead(std::string_view text, const TextPlace& at, std::span<const Known> known) const {
   SecretFinds finds;
   for (const Known& each : known) {
+    findAlike(text, each, true, finds);
+    if (!each.texts) continue;
     for (const KnownTexts::Found& found : each.texts->findRead(text))
       finds.push_back({found.range, each.why, {}, each.sure});
   }

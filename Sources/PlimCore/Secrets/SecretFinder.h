@@ -22,10 +22,11 @@ class SecretFinder {
 
   /// Secrets that are known by their digests.
   struct Known {
-    const KnownTexts* texts = nullptr;
+    const KnownTexts* texts = nullptr;  ///< missing where only `alike` counts
     SecretWhy why = SecretWhy::key;
     SecretSure sure = SecretSure::form;
     std::span<const WordForm> forms = {};  ///< of those that could be guessed
+    std::span<const WordForm> alike = {};  ///< all that looks like one of these is covered
   };
 
   /// In order and without overlaps. References that the text holds already are no secrets.

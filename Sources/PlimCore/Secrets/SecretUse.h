@@ -22,7 +22,9 @@ struct SecretUse {
     std::optional<SignInPlace> at;  ///< where the value lands
     AgentDoor door;
     std::optional<std::string> client;
-    bool leave;  ///< the person approved that it goes where it is not kept for
+    bool leave;                           ///< the person approved that it goes where it is not kept for
+    bool shows = true;                    ///< it can be read there; a password field shows nothing
+    std::optional<std::string> app = {};  ///< that shows it, beside the site
     bool operator==(const Agent&) const = default;
   };
 
@@ -41,7 +43,7 @@ struct SecretUse {
 struct Resolved {
   Action action;
   std::map<std::string, std::string> environment;  ///< for a shell command, whose text names these variables
-  /// An agent puts a value into a field that is not looked for in texts, as it could be guessed: the field hides it.
+  /// An agent puts something into a field that it is not to read there, nor any piece of it: the field hides it.
   bool conceals = false;
 
   bool operator==(const Resolved&) const = default;

@@ -5,6 +5,7 @@
 #include "Base/Random.h"
 #include "Base/Text/ASCII.h"
 #include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
 #include "PlimCore/Secrets/PasswordStrength.h"
 
 namespace PlimCore {
@@ -94,21 +95,45 @@ SecretRef SeenSecrets::vaultReference(std::string_view value, std::vector<std::s
   return remember(value, where.place, {{}, std::move(keptAs), SecretWhy::vault, from, SecretSure::kept, where.around});
 }
 
+SecretRef SeenSecrets::alike(const TextSource& from, const Where& where) {
+  return remember({}, where.place, {{}, {}, SecretWhy::vault, from, SecretSure::place, where.around});
+}
+
 void SeenSecrets::remember(Put put) {
   std::lock_guard hold(mutex_);
-  if (put.pieces.empty() || std::ranges::find(put_, put) != put_.end()) return;
+  if (std::ranges::find(put_, put) != put_.end()) return;
   put_.push_back(std::move(put));
   if (put_.size() > kept_) put_.pop_front();
   known_.clear();
 }
 
-void SeenSecrets::put(std::string_view value, const std::string& around) {
-  const bool isKnownHere = PasswordStrength::canBeGuessed(value);
-  if (isKnownHere && around.empty()) return;
+void SeenSecrets::put(std::string_view value, const std::string& around, bool shows) {
+  if (PasswordStrength::canBeGuessed(value)) {
+    if (around.empty() || !shows) return;
+    for (std::string_view word : Base::words(value)) {
+      if (word.size() >= KnownTexts::shortest) remember({{}, around, WordForm::of(word)});
+    }
+    return;
+  }
   std::vector<KnownTexts::Entry> pieces = KnownTexts::pieces(value, salt_);
   const bool canBePieced = PasswordStrength::canBeGuessed(value.substr(0, value.size() * 3 / 4));
-  if (canBePieced && !isKnownHere && !pieces.empty()) pieces.resize(1);  // the whole, as a piece could be guessed
-  remember({std::move(pieces), isKnownHere ? around : "", WordForm::of(value)});
+  if (canBePieced && !pieces.empty()) pieces.resize(1);  // the whole, as a piece could be guessed
+  if (!pieces.empty()) remember({std::move(pieces), "", WordForm::of(value)});
+}
+
+void SeenSecrets::pasted(const std::string& around) {
+  if (around.empty()) return;
+  std::vector<Put> puts;
+  {
+    std::lock_guard hold(mutex_);
+    std::ranges::copy_if(put_, std::back_inserter(puts), [](const Put& each) {
+      return each.around == clipboard || (each.pieces.empty() && !each.around.empty());
+    });
+  }
+  for (Put& put : puts) {
+    put.around = around;
+    remember(std::move(put));
+  }
 }
 
 void SeenSecrets::putPersonal(std::string_view text, const std::string& around) {
@@ -170,7 +195,7 @@ SeenSecrets::Known SeenSecrets::known(const std::string& around) const {
 
 SeenSecrets::Known SeenSecrets::listed(const std::string& around) const {
   std::vector<KnownTexts::Entry> everywhere, here;
-  std::vector<WordForm> forms;
+  std::vector<WordForm> forms, alike;
   auto addHere = [&](const std::vector<KnownTexts::Entry>& entries, const WordForm& form) {
     here.insert(here.end(), entries.begin(), entries.end());
     forms.push_back(form);
@@ -185,7 +210,8 @@ SeenSecrets::Known SeenSecrets::listed(const std::string& around) const {
   }
   for (const Put& put : put_) {
     if (put.around.empty()) everywhere.insert(everywhere.end(), put.pieces.begin(), put.pieces.end());
-    if (!put.around.empty() && put.around == around) addHere(put.pieces, put.form);
+    if (put.around.empty() || put.around != around) continue;
+    put.pieces.empty() ? alike.push_back(put.form) : addHere(put.pieces, put.form);
   }
   for (const auto& [id, given] : given_) {
     if (!around.empty() && given.around == around) {
@@ -193,7 +219,8 @@ SeenSecrets::Known SeenSecrets::listed(const std::string& around) const {
     }
   }
   return {std::make_shared<const KnownTexts>(everywhere, salt_), std::make_shared<const KnownTexts>(here, salt_),
-          std::make_shared<const std::vector<WordForm>>(std::move(forms))};
+          std::make_shared<const std::vector<WordForm>>(std::move(forms)),
+          std::make_shared<const std::vector<WordForm>>(std::move(alike))};
 }
 
 void SeenSecrets::wrote(std::string_view text) {
@@ -206,34 +233,6 @@ void SeenSecrets::wrote(std::string_view text) {
 bool SeenSecrets::isWritten(std::string_view value) const {
   std::lock_guard hold(mutex_);
   return written_.find(value) != std::string::npos;
-}
-
-void SeenSecrets::copied(std::string_view resolved, std::string written, const std::vector<std::string>& values) {
-  Copied copied{entryOf(resolved), std::move(written), {}};
-  for (const std::string& value : values) {
-    if (!PasswordStrength::canBeGuessed(value)) continue;
-    copied.guessable.push_back({KnownTexts::pieces(value, salt_), "", WordForm::of(value)});
-  }
-  std::lock_guard hold(mutex_);
-  copied_ = std::move(copied);
-}
-
-bool SeenSecrets::pasted(const std::string& around) {
-  std::vector<Put> puts;
-  {
-    std::lock_guard hold(mutex_);
-    if (copied_) puts = copied_->guessable;
-  }
-  for (Put& put : puts) {
-    put.around = around;
-    if (!around.empty()) remember(put);
-  }
-  return !puts.empty();
-}
-
-std::optional<std::string> SeenSecrets::writtenAs(std::string_view copied) const {
-  std::lock_guard hold(mutex_);
-  return copied_ && copied_->text == entryOf(copied) ? std::optional(copied_->written) : std::nullopt;
 }
 
 }  // namespace PlimCore

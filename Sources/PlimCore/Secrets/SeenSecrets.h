@@ -50,8 +50,11 @@ class SeenSecrets {
   /// The same for a value of the vault, which is not held itself.
   SecretRef vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from,
                            const Where& where = {});
+  /// The one reference for all that looks like a value that an agent put in there; it stands for none of them.
+  SecretRef alike(const TextSource& from, const Where& where);
   /// An agent has put the value in around there, from where it must not come back in pieces. The value is not held.
-  void put(std::string_view value, const std::string& around);
+  /// `shows` where it can be read once it is in; a password field shows nothing.
+  void put(std::string_view value, const std::string& around, bool shows = true);
   /// An agent has put in who the person is there, or a text that they gave: pages show it, and the agent need not read
   /// it. One that may be an ordinary word is let be.
   void putPersonal(std::string_view text, const std::string& around);
@@ -75,25 +78,26 @@ class SeenSecrets {
   struct Known {
     std::shared_ptr<const KnownTexts> everywhere, here;
     std::shared_ptr<const std::vector<WordForm>> forms;  ///< of those here
+    /// Of the values that an agent put in here and that could be guessed: all that looks like them is covered.
+    std::shared_ptr<const std::vector<WordForm>> alike;
   };
   Known known(const std::string& around) const;
 
-  /// An agent wrote the text itself; `copied` when it is in the clipboard now, where it reads `resolved` with the
-  /// secrets `values` put in.
+  /// Where what an agent copied was put in.
+  static constexpr std::string_view clipboard = "clipboard";
+  /// An agent has pasted what it is not to read: whatever was copied, or put in elsewhere, counts as put in around
+  /// there.
+  void pasted(const std::string& around);
+
+  /// An agent wrote the text itself.
   void wrote(std::string_view text);
-  void copied(std::string_view resolved, std::string written, const std::vector<std::string>& values = {});
-  /// What an agent copied last may have been pasted around there, so that its secrets count as put in there. False when
-  /// it holds none that is hidden only where it was put in.
-  bool pasted(const std::string& around);
   /// Whether the value stands in what agents wrote.
   bool isWritten(std::string_view value) const;
-  /// The copied text as its agent wrote it; missing for what others copied.
-  std::optional<std::string> writtenAs(std::string_view copied) const;
 
  private:
   struct Put {
-    std::vector<KnownTexts::Entry> pieces;
-    std::string around;  ///< empty for what nobody can guess
+    std::vector<KnownTexts::Entry> pieces;  ///< none for what could be guessed: all that looks like it is meant
+    std::string around;                     ///< empty for what nobody can guess
     WordForm form;
     bool operator==(const Put&) const = default;
   };
@@ -113,13 +117,7 @@ class SeenSecrets {
   std::deque<Put> put_;                                                   // the newest last
   std::map<std::string, Given> given_;                                    // by id
   int64_t givenCount_ = 0;
-  std::string written_;  // the newest at the end
-  struct Copied {
-    KnownTexts::Entry text;
-    std::string written;
-    std::vector<Put> guessable;  ///< to be put in where the text is pasted
-  };
-  std::optional<Copied> copied_;
+  std::string written_;                         // the newest at the end
   mutable std::map<std::string, Known> known_;  // by what is around; none after a change, until somebody asks
 };
 

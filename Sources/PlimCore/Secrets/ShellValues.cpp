@@ -156,7 +156,7 @@ Resolved withShellValues(const std::string& command, const std::function<std::st
   size_t from = 0;
   for (const auto& [range, ref] : SecretRef::all(command)) {
     auto known = std::ranges::find(put, ref);
-    const std::string variable = "PLIM_SECRET_" + std::to_string(known - put.begin() + 1);
+    const std::string variable = std::string(shellValueName) + std::to_string(known - put.begin() + 1);
     text += command.substr(from, range.from - from) + quotes.written(range.from, variable, ref);
     if (known == put.end()) {
       resolved.environment[variable] = value(ref);

@@ -3,7 +3,6 @@
 namespace PlimCore {
 
 const TextSource TextSource::result = {Kind::result};
-const TextSource TextSource::clipboard = {Kind::result, {}, {}, "clipboard"};
 const TextSource TextSource::summary = {Kind::summary};
 const TextSource TextSource::screenText = {Kind::screenText};
 

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "Base/JSON/Record.h"
+#include "PlimCore/Secrets/WordForm.h"
 
 namespace PlimCore {
 
@@ -21,16 +24,21 @@ struct TextSource {
 
   Kind kind = Kind::result;
   TextPlace place;
-  std::optional<std::string> role;  ///< of the element
-  std::string command = {};         ///< tells commands apart whose results they are
+  std::optional<std::string> role;   ///< of the element
+  std::string command = {};          ///< tells commands apart whose results they are
+  std::optional<int64_t> copy = {};  ///< tells apart what was copied
+  std::vector<WordForm> held = {};   ///< of the values that the command was given and that could be guessed
 
   static TextSource element(std::string role, TextPlace place) {
     return {Kind::element, std::move(place), std::move(role)};
   }
-  static const TextSource result;     ///< a tool's answer
-  static const TextSource clipboard;  ///< what was copied
+  static const TextSource result;  ///< a tool's answer
   /// What a command wrote; no other has that number.
-  static TextSource ofCommand(std::string number) { return {Kind::result, {}, {}, std::move(number)}; }
+  static TextSource ofCommand(std::string number, std::vector<WordForm> held = {}) {
+    return {.command = std::move(number), .held = std::move(held)};
+  }
+  /// What was copied; no other copy has that number.
+  static TextSource ofCopy(int64_t number) { return {.copy = number}; }
   static const TextSource summary;     ///< summaries, notes and the texts of cards
   static const TextSource screenText;  ///< read off a picture
 

@@ -19,6 +19,12 @@ void InputSink::performQuietly(const Action&, const std::optional<std::string>&)
   throw PersonActive("this computer cannot act through accessibility alone");
 }
 
+void InputSink::copy(const std::string& text, const std::string&) { perform({Action::SetClipboard{text}}); }
+
+bool InputSink::pastesHidden(const Action&) { return false; }
+
+bool InputSink::showsNothing(const Action&, const std::optional<std::string>&) { return false; }
+
 void InputSink::conceal(const Action&, const std::optional<std::string>&) {}
 
 std::optional<int64_t> InputSink::terminalOf(const Action&, const std::optional<std::string>&) { return std::nullopt; }

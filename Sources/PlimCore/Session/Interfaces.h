@@ -25,7 +25,7 @@ using TimeSource = Base::Clock;
 using WallClock = Base::WallClock;
 using Environment = std::map<std::string, std::string>;
 
-/// Where actions land. `place`, `terminalOf`, `conceal` and `endCommands` never throw.
+/// Where actions land. What only looks, `conceal` and `endCommands` never throw.
 class InputSink {
  public:
   virtual ~InputSink() = default;
@@ -41,6 +41,12 @@ class InputSink {
   /// The process of the terminal in which the action's input would land, where it runs as commands; 0 when that is not
   /// known. Missing for input that goes elsewhere.
   virtual std::optional<int64_t> terminalOf(const Action& action, const std::optional<std::string>& inApp);
+  /// Puts an agent's text on the clipboard, where agents read it as it was written.
+  virtual void copy(const std::string& text, const std::string& written);
+  /// Whether the action could paste what agents are not to read.
+  virtual bool pastesHidden(const Action& action);
+  /// Whether the field into which the action writes is a password field, which never shows what it holds.
+  virtual bool showsNothing(const Action& action, const std::optional<std::string>& inApp);
   /// From now on nothing reads what the field holds into which the action writes.
   virtual void conceal(const Action& action, const std::optional<std::string>& inApp);
   /// Begins to end all commands, with all that they started.

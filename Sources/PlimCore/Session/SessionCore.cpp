@@ -207,24 +207,28 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   SecretUse use = SecretUse::person();
   if (request.by.isAgent()) {
     std::optional<SignInPlace> at = namesKept(given) ? place(given, request.inApp) : std::nullopt;
-    use = SecretUse::agent(std::move(at), *request.by.door(), request.by.client(), leave);
+    const bool shows = !carriesSecret(given) || !hasPlace(given) || !sink.showsNothing(given, request.inApp);
+    use = {SecretUse::Agent{std::move(at), *request.by.door(), request.by.client(), leave, shows, request.workplace()}};
   }
   auto [action, environment, conceals] = services_.filter.resolve(given, use);
   if (auto* shell = action.as<Action::Shell>()) {
     environment.insert(request.environment.begin(), request.environment.end());  // resolved ones win
     return sink.startShell(shell->command, environment);
   }
+  if (const auto* copied = action.as<Action::SetClipboard>(); copied && request.by.isAgent()) {
+    sink.copy(copied->text, given.as<Action::SetClipboard>()->text);
+    return nullptr;
+  }
   // Before and after, as a text can lead from field to field, and as half of it may go in.
-  const bool pastes = conceals && !carriesSecret(given);
-  const bool hides = conceals && (!pastes || surfaceOf(given, request.workplace()) == AgentSurface::screen);
-  auto conceal = [&] {
+  const bool pastes = request.by.isAgent() && surfaceOf(given, request.workplace()) == AgentSurface::screen &&
+                      mayPaste(given) && sink.pastesHidden(given);
+  // Work in a terminal goes on.
+  const bool hides = (conceals || pastes) && !sink.terminalOf(given, request.workplace());
+  auto hide = [&] {
     if (hides) sink.conceal(given, request.inApp);
-    if (!hides || !pastes) return;
-    std::optional<SignInPlace> at = place({Action::Type{}}, request.inApp);
-    if (!at && request.workplace()) at = SignInPlace::app(*request.workplace());
-    services_.filter.resolve(given, SecretUse::agent(std::move(at), *request.by.door(), request.by.client(), leave));
+    if (pastes) notePasted(request);
   };
-  conceal();
+  hide();
   if (quietly) {
     sink.performQuietly(action, request.inApp);
   } else if (request.inApp) {
@@ -232,8 +236,13 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   } else {
     sink.perform(action);
   }
-  conceal();
+  hide();
   return nullptr;
+}
+
+void SessionCore::notePasted(const Request& request) {
+  if (auto at = place({Action::Type{}}, request.inApp)) services_.filter.pasted(*at);
+  if (request.workplace()) services_.filter.pasted(SignInPlace::app(*request.workplace()));
 }
 
 /// Admits the action now. One that runs with this answer takes the screen for its agent when it needs it.

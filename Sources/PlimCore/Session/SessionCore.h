@@ -143,6 +143,7 @@ class SessionCore {
   Done run(const Request& request, std::optional<Yes> yes);
   Done runForPerson(const Request& request, const Lanes::Turn& turn);
   std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
+  void notePasted(const Request& request);
   std::shared_ptr<ShellJob> performUnless(const std::stop_token& stopped, const Request& request, bool quietly,
                                           bool leave);
   Decision decide(const Request& request, const std::optional<Yes>& yes = std::nullopt);

@@ -6,7 +6,6 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
-#include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimBrowserEngine/AgentBrowser.h"
 #include "PlimCore/Admission/Surface.h"
@@ -14,7 +13,6 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Records/AgentCall.h"
-#include "PlimCore/Secrets/PasswordStrength.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
@@ -26,6 +24,7 @@
 #include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Menus.h"
@@ -106,15 +105,10 @@ bool isBehindItself(Desktop::Apps& apps, const std::optional<Desktop::App>& fron
   return its && its->pid == front->pid;
 }
 
-/// What an agent copied that could be guessed, so that texts are not searched for it everywhere.
-std::optional<PlimCore::SecretRef> keptInClipboard(Desktop::Clipboard& clipboard,
-                                                   const PlimCore::SecretFilter& filter) {
-  const std::optional<std::string> text = clipboard.text();
-  const std::optional<std::string> written = text ? filter.writtenAs(*text) : std::nullopt;
-  const auto refs = PlimCore::SecretRef::all(written.value_or(""));
-  const bool isSafe =
-      refs.empty() || (PlimCore::SecretRef::isOneRef(*written) && !PlimCore::PasswordStrength::canBeGuessed(*text));
-  return isSafe ? std::nullopt : std::optional(refs.front().second);
+/// The field of a page into which the action writes.
+std::string pageField(const Action& action) {
+  const Action::SetValue* set = action.as<Action::SetValue>();
+  return set ? set->element : std::string(PlimCore::ElementID::focused);
 }
 
 /// Lives as long as a step: what it scrolls or pushes aside, the next one works on where it has come to.
@@ -144,8 +138,7 @@ void HostSink::perform(const Action& action) {
     return inBrowser(action, std::nullopt);
   }
   const Moving moving{services_.reader};
-  if (needsDisplay(action) && services_.windows.displays().empty())
-    throw ActionFailed("this computer has no display now");
+  requireDisplay(action);
   if (auto* it = action.as<Action::Click>()) return click(*it);
   if (auto* it = action.as<Action::Scroll>())
     return services_.input.perform({Action::Scroll{pointFor(it->at), it->dx, it->dy}});
@@ -154,6 +147,7 @@ void HostSink::perform(const Action& action) {
     pointFor(it->from);  // what is out of sight comes into view, and may move the rest
     services_.reader.forgetPlaces();
     Target to = pointFor(it->to), from = pointFor(it->from);
+    refuseHidden(from);
     return services_.input.perform({Action::Drag{from, to}});
   }
   if (auto* it = action.as<Action::OpenApp>()) return open(it->bundleID);
@@ -181,6 +175,11 @@ void HostSink::perform(const Action& action) {
   const uint32_t before = frontWindow();
   services_.input.perform(action);
   awaitOtherThan(before);
+}
+
+void HostSink::requireDisplay(const Action& action) {
+  if (needsDisplay(action) && services_.windows.displays().empty())
+    throw ActionFailed("this computer has no display now");
 }
 
 uint32_t HostSink::frontWindow() { return services_.windows.active().value_or(Desktop::Window()).number; }
@@ -216,6 +215,14 @@ Target HostSink::pointFor(const Target& target) {
   if (!target.element()) return target;
   bringIntoSight(target.element()->id);
   return reach(target.element()->id, center(services_.reader, target.element()->id));
+}
+
+/// What is selected in a field could be dragged to where it shows.
+void HostSink::refuseHidden(const Target& from) {
+  const std::optional<Desktop::Element> there = elementAt(*from.point());
+  if (there && services_.reader.accessibility().read(*there).concealed) {
+    throw ActionFailed("what that field holds is not for agents, so nothing is dragged from it");
+  }
 }
 
 /// Some programs know where things are in a new window only once the pointer has moved in it.
@@ -462,31 +469,71 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy)) {
-    if (auto kept = keptInClipboard(services_.clipboard, services_.filter)) {
-      throw PlimCore::SecretRefused(*kept, kept->description() +
-                                               " is in the clipboard, where this command could read it; copy another "
-                                               "text first");
-    }
+  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy) && isHidden(Selection::copied)) {
+    throw ActionFailed(
+        "what is in the clipboard is not for agents, and this command could read it; copy another text first");
   }
   return ShellRun::start(command, environment, services_.policy, services_.filter);
 }
 
 void HostSink::endCommands() { ShellRun::endCommands(); }
 
-void HostSink::conceal(const Action& action, const std::optional<std::string>& app) {
+void HostSink::copy(const std::string& text, const std::string& written) {
+  requireDisplay({Action::SetClipboard{text}});
+  CopiedText::put(services_.reader, services_.clipboard, text, written);
+}
+
+bool HostSink::isHidden(Selection which) { return CopiedText::isHidden(services_.reader, services_.clipboard, which); }
+
+bool HostSink::pastesHidden(const Action& action) {
+  const Action::Click* click = action.as<Action::Click>();
+  const Action::Key* key = action.as<Action::Key>();
+  const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) ||
+                              (key && PlimCore::keyName(key->combo.key) == "insert");
+  return isHidden(Selection::copied) || (pastesSelected && isHidden(Selection::selected));
+}
+
+/// The field into which the action writes, or could paste: that with the keyboard, which another may get by the action.
+std::vector<Desktop::Element> HostSink::fieldsOf(const Action& action, const std::optional<std::string>& app) {
+  std::vector<Desktop::Element> fields;
+  const auto add = [&](std::optional<Desktop::Element> field) {
+    if (field) fields.push_back(*std::move(field));
+  };
   const Action::SetValue* set = action.as<Action::SetValue>();
-  const bool writes = set || action.as<Action::Type>();
-  if (!writes && !keptInClipboard(services_.clipboard, services_.filter)) return;  // there is nothing to paste
+  if (!set) add(focusedElement(services_.reader, app));
+  if (set) add(services_.reader.element(set->element));
+  for (const Target* target : action.targets()) {
+    add(target->element() ? services_.reader.element(target->element()->id) : elementAt(*target->point()));
+  }
+  return fields;
+}
+
+std::optional<Desktop::Element> HostSink::elementAt(Target::Point at) {
+  Desktop::Accessibility& accessibility = services_.reader.accessibility();
+  const auto window = ScreenOwner(services_.windows, services_.apps).window({at.x, at.y});
+  const auto application = window ? accessibility.application(window->pid) : std::nullopt;
+  return application ? accessibility.at(*application, {at.x, at.y}).value : std::nullopt;
+}
+
+bool HostSink::showsNothing(const Action& action, const std::optional<std::string>& app) {
   try {
     if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) {
-      const std::string element = set ? set->element : std::string(PlimCore::ElementID::focused);
-      if (services_.browser) services_.browser->conceal(element, PlimCore::PlimBrowser::tab(app));
+      return services_.browser && services_.browser->isPassword(pageField(action), PlimCore::PlimBrowser::tab(app));
+    }
+    const std::vector<Desktop::Properties> its = services_.reader.accessibility().read(fieldsOf(action, app));
+    return !its.empty() && its.front().role == "AXSecureTextField" && !its.front().concealed;
+  } catch (const PlimCore::AgentError&) {
+    return false;
+  }
+}
+
+void HostSink::conceal(const Action& action, const std::optional<std::string>& app) {
+  try {
+    if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) {
+      if (services_.browser) services_.browser->conceal(pageField(action), PlimCore::PlimBrowser::tab(app));
       return;
     }
-    AXReader& reader = services_.reader;
-    const auto element = set ? reader.element(set->element) : focusedElement(reader, app);
-    if (element) reader.accessibility().conceal(*element);
+    for (const Desktop::Element& each : fieldsOf(action, app)) services_.reader.accessibility().conceal(each);
   } catch (const PlimCore::AgentError&) {
     // Whoever writes there learns that it is gone.
   }

@@ -1,12 +1,13 @@
 #pragma once
 
+#include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/Geometry.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Settings/Policy.h"
 
 namespace Desktop {
 class Apps;
-class Clipboard;
+class Element;
 class Windows;
 }  // namespace Desktop
 namespace PlimBrowserEngine {
@@ -48,12 +49,21 @@ class HostSink : public PlimCore::InputSink {
   std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
                                                  const PlimCore::Environment& environment) override;
   std::optional<int64_t> terminalOf(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
+  void copy(const std::string& text, const std::string& written) override;
+  bool pastesHidden(const PlimCore::Action& action) override;
+  bool showsNothing(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void conceal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void endCommands() override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action,
                                              const std::optional<std::string>& inApp) override;
 
  private:
+  using Selection = Desktop::Clipboard::Selection;
+  bool isHidden(Selection which);
+  std::vector<Desktop::Element> fieldsOf(const PlimCore::Action& action, const std::optional<std::string>& app);
+  std::optional<Desktop::Element> elementAt(PlimCore::Target::Point at);
+  void refuseHidden(const PlimCore::Target& from);
+  void requireDisplay(const PlimCore::Action& action);
   void inBrowser(const PlimCore::Action& action, const std::optional<std::string>& app);
   void bringIntoSight(const std::string& element);
   PlimCore::Target pointFor(const PlimCore::Target& target);

@@ -59,13 +59,15 @@ std::optional<uint32_t> DesktopChrome::window(pid_t pid) {
 }
 
 ReadingPainter::Covered ReadingPainter::covered(const std::string& png, const Known& known,
-                                                const PlimCore::BrowserPolicy& policy,
+                                                const PlimCore::TextPlace& at, const PlimCore::BrowserPolicy& policy,
                                                 const PlimCore::SecretFilter& filter) {
   auto unreadable = [] { return PlimCore::AgentError("could not make a PNG"); };
   std::optional<Desktop::Picture> picture = Desktop::Picture::decoded(png);
   if (!picture) throw unreadable();
   std::vector<PlimCore::AXNode::Rect> boxes = known(picture->width(), picture->height());
-  std::ranges::copy(ShotReader::secrets(reader_, *picture, filter, policy.agentShotReadPad), std::back_inserter(boxes));
+  const auto here = [&](const Desktop::Rectangle&) { return at; };
+  std::ranges::copy(ShotReader::secrets(reader_, *picture, filter, policy.agentShotReadPad, here),
+                    std::back_inserter(boxes));
   if (boxes.empty()) return {png, picture->width(), picture->height(), 0};
   for (const auto& box : boxes) picture->fill({box.x, box.y, box.width, box.height}, {});
   std::optional<std::string> covered = picture->png();

@@ -41,8 +41,8 @@ class ReadingPainter : public PlimBrowserEngine::ShotPainter {
  public:
   explicit ReadingPainter(Desktop::TextReader& reader) : reader_(reader) {}
 
-  Covered covered(const std::string& png, const Known& known, const PlimCore::BrowserPolicy& policy,
-                  const PlimCore::SecretFilter& filter) override;
+  Covered covered(const std::string& png, const Known& known, const PlimCore::TextPlace& at,
+                  const PlimCore::BrowserPolicy& policy, const PlimCore::SecretFilter& filter) override;
 
  private:
   Desktop::TextReader& reader_;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Base/Threads/Task.h"
+#include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Windows/Windows.h"
@@ -118,6 +119,16 @@ Desktop::Picture AgentCapture::picturing(const Subject& subject, const Over& ove
   return whole;
 }
 
+/// The application that shows there: that of the window alone, or of the one in front.
+PlimCore::TextPlace AgentCapture::placeAt(const std::vector<Desktop::Window>& shown, std::optional<uint32_t> only,
+                                          Desktop::Point point) const {
+  const auto its = std::ranges::find_if(shown, [&](const Desktop::Window& each) {
+    return only ? each.number == *only : each.frame.contains(point) && !isOurs(each.pid);
+  });
+  const std::optional<Desktop::App> app = its == shown.end() ? std::nullopt : services_.apps.ofPid(its->pid);
+  return {.app = app ? Base::unlessEmpty(app->id) : std::nullopt};
+}
+
 AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::optional<Desktop::Rectangle>& region,
                                         int64_t longEdge, bool pointer) const {
   Subject subject = subjectOf(source, region);
@@ -133,8 +144,14 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   Base::Task looking("plim.secrets", [&] { covers = services_.covers(area, window); });
   Desktop::Picture picture = picturing(subject, over);
   const PlimCore::Policy& policy = services_.policy;
+  const std::vector<Desktop::Window> shown = services_.windows.windows(!window);
+  const double perPixel = area.width / picture.width();
+  const auto placeOf = [&](const Desktop::Rectangle& box) {
+    const Desktop::Point middle = box.center();
+    return placeAt(shown, window, {area.x + middle.x * perPixel, area.y + middle.y * perPixel});
+  };
   std::vector<AXNode::Rect> boxes =
-      ShotReader::secrets(services_.reader, picture, services_.filter, policy.agentShotReadPad);
+      ShotReader::secrets(services_.reader, picture, services_.filter, policy.agentShotReadPad, placeOf);
   looking.join();
   if (window && !covers.unchecked.empty()) {
     throw AgentError(

@@ -9,6 +9,7 @@
 #include "Desktop/Geometry.h"
 #include "Desktop/Picture.h"
 #include "Desktop/Windows/Windows.h"
+#include "PlimCore/Secrets/TextSource.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimMCP/Runner/Shot.h"
 
@@ -71,6 +72,8 @@ class AgentCapture {
     Desktop::Rectangle area;
   };
   Over popupsOver(uint32_t window, const Desktop::Rectangle& frame) const;
+  PlimCore::TextPlace placeAt(const std::vector<Desktop::Window>& shown, std::optional<uint32_t> only,
+                              Desktop::Point point) const;
   Desktop::Picture picturing(const Subject& subject, const Over& over) const;
 
   const Services services_;

@@ -49,11 +49,13 @@ std::vector<Desktop::TextLine> linesOf(Desktop::TextReader& reader, const Deskto
 }  // namespace
 
 std::vector<AXNode::Rect> secrets(Desktop::TextReader& reader, const Desktop::Picture& picture,
-                                  const PlimCore::SecretFilter& filter, double pad) {
+                                  const PlimCore::SecretFilter& filter, double pad, const PlaceOf& placeOf) {
   std::vector<AXNode::Rect> boxes;
+  PlimCore::TextSource source = PlimCore::TextSource::screenText;
   for (const Desktop::TextLine& line :
        linesOf(reader, picture, {"en-US"}, "could not check the screenshot for keys (", "), so it was not sent")) {
-    for (Base::Range run : filter.runs(line.text, PlimCore::TextSource::screenText)) {
+    source.place = placeOf(line.box);
+    for (Base::Range run : filter.runs(line.text, source)) {
       if (auto box = boxOf(line, run, picture.width(), picture.height(), pad)) boxes.push_back(*box);
     }
   }

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
+#include "Desktop/Geometry.h"
 #include "PlimCore/Outline/AXNode.h"
+#include "PlimCore/Secrets/TextSource.h"
 #include "PlimCore/Texts/ReadText.h"
 
 namespace Desktop {
@@ -18,10 +21,12 @@ class SecretFilter;
 /// Reads the text in pictures. Boxes are in pixels of the picture.
 namespace plim_host::ShotReader {
 
+/// What shows in a part of the picture, as an application or a site.
+using PlaceOf = std::function<PlimCore::TextPlace(const Desktop::Rectangle&)>;
 /// Where secrets can be read in the picture; `pad` widens each box by that share of its height. Throws when the text
 /// could not be looked for: then nobody may see the picture.
 std::vector<PlimCore::AXNode::Rect> secrets(Desktop::TextReader& reader, const Desktop::Picture& picture,
-                                            const PlimCore::SecretFilter& filter, double pad);
+                                            const PlimCore::SecretFilter& filter, double pad, const PlaceOf& placeOf);
 
 /// All lines of a window's picture. Throws.
 std::vector<Desktop::TextLine> read(Desktop::TextReader& reader, const Desktop::Picture& picture,

@@ -94,15 +94,6 @@ PlimCore::AccountShown BrowserObserver::accountShown(const std::string& app, con
   return browsers_.own.accountShown(account, PlimBrowser::tab(app));
 }
 
-void BrowserObserver::conceal(const std::string& app, const std::optional<std::string>& element) {
-  if (!PlimBrowser::names(app)) return HostObserver::conceal(app, element);
-  try {
-    browsers_.own.conceal(element.value_or(std::string(PlimCore::ElementID::focused)), PlimBrowser::tab(app));
-  } catch (const PlimCore::AgentError&) {
-    // Whoever puts something in learns that it is gone.
-  }
-}
-
 std::optional<PlimCore::SignInLook> BrowserObserver::signInLook(const std::string& app) {
   if (!PlimBrowser::names(app)) return std::nullopt;
   return browsers_.own.signInLook(PlimBrowser::tab(app), policy().signInLookFrames);

@@ -41,7 +41,6 @@ class BrowserObserver : public HostObserver {
   std::optional<PlimCore::AXNode> inPage(const std::string& element, const App& app) override;
   bool focusLonePassword(const std::string& app) override;
   PlimCore::AccountShown accountShown(const std::string& app, const std::string& account) override;
-  void conceal(const std::string& app, const std::optional<std::string>& element) override;
   std::optional<PlimCore::SignInLook> signInLook(const std::string& app) override;
 
  private:

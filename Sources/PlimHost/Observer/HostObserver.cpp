@@ -23,6 +23,7 @@
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Observer/Workplace.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Menus.h"
@@ -165,7 +166,7 @@ std::optional<PlimCore::AXFocus> HostObserver::window(uint32_t number) {
   return focus;
 }
 
-std::optional<std::string> HostObserver::clipboard() { return services_.clipboard.text(); }
+PlimMCP::Copied HostObserver::clipboard() { return CopiedText::read(services_.reader, services_.clipboard); }
 
 std::optional<uint32_t> HostObserver::frontWindow(const std::string& app) { return services_.shots.frontWindow(app); }
 
@@ -176,17 +177,6 @@ std::optional<PlimCore::FocusedInput> HostObserver::focusedInput(const std::stri
   const bool isLine = field->role != "AXTextArea";
   return PlimCore::FocusedInput{PlimCore::fieldFocusOf(field->role, field->subrole),
                                 isLine ? field->held : std::nullopt};
-}
-
-void HostObserver::conceal(const std::string& app, const std::optional<std::string>& element) {
-  AXReader& reader = services_.reader;
-  try {
-    if (element) return reader.accessibility().conceal(reader.live(*element, AXReader::Place::any).element);
-    const std::optional<FocusedField> field = focusedField(reader, app);
-    if (field && field->bundle == app) reader.accessibility().conceal(reader.focusedElement());
-  } catch (const PlimCore::AgentError&) {
-    // Whoever puts something in learns that it is gone.
-  }
 }
 
 std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text, bool exact, const std::string& app) {

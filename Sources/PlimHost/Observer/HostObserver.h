@@ -56,9 +56,8 @@ class HostObserver : public PlimMCP::Observer {
   bool hasOneWindow(const std::string& app) override;
   std::optional<PlimCore::AXFocus> surroundings(const std::string& element) override;
   std::optional<PlimCore::AXFocus> window(uint32_t number) override;
-  std::optional<std::string> clipboard() override;
+  PlimMCP::Copied clipboard() override;
   std::optional<uint32_t> frontWindow(const std::string& app) override;
-  void conceal(const std::string& app, const std::optional<std::string>& element) override;
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string& app) override;
   std::optional<PlimMCP::TextRead> readText(const std::string& text, bool exact, const std::string& app) override;
 

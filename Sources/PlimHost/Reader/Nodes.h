@@ -14,6 +14,9 @@ PlimCore::AXNode node(const Desktop::Properties& properties, int64_t handle = 0)
 /// order of the tree; without it all are 0.
 std::vector<PlimCore::AXNode> nodes(const Desktop::Tree& tree, std::optional<int64_t> first = std::nullopt);
 
+/// The host of a page's address, as outlines tell it.
+std::optional<std::string> siteOf(const std::string& address);
+
 inline PlimCore::AXNode::Rect rect(const Desktop::Rectangle& frame) {
   return {frame.x, frame.y, frame.width, frame.height};
 }

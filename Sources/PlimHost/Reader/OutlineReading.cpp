@@ -92,19 +92,25 @@ std::map<int64_t, std::string> waitingIn(const AXReader& reader, pid_t pid, cons
   return waiting;
 }
 
-bool shows(const Desktop::Tree& tree, const std::string& text) {
+/// Whether an agent reads the text there: what is hidden counts for nothing.
+bool shows(const Desktop::Tree& tree, const std::string& text, const PlimCore::TextPlace& at,
+           const PlimCore::SecretFilter& filter) {
   return std::ranges::any_of(tree.nodes, [&](const Desktop::Tree::Node& each) {
     const Desktop::Properties& it = each.properties;
-    return Base::containsIgnoringCase(it.label(), text) || Base::containsIgnoringCase(it.value.value_or(""), text);
+    const auto source = PlimCore::TextSource::element(it.role, at);
+    const auto holds = [&](const std::string& its) {
+      return Base::containsIgnoringCase(its, text) && Base::containsIgnoringCase(filter.hide(its, source), text);
+    };
+    return holds(it.label()) || holds(it.value.value_or(""));
   });
 }
+
+}  // namespace
 
 std::optional<std::string> siteOf(const std::string& address) {
   auto url = Base::URL::parse(address);
   return url && !url->host.value_or("").empty() ? url->host : std::nullopt;
 }
-
-}  // namespace
 
 /// What is to be read.
 struct AXReader::Subject {
@@ -217,7 +223,8 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
         fmt::format("ax: {} listed {} elements again under another parent; read once", snapshot.app, tree.repeats));
   }
   const std::string text = scope.search.value_or("");
-  if ((snapshot.truncated || !snapshot.away.empty()) && !text.empty() && !shows(tree, text)) {
+  if ((snapshot.truncated || !snapshot.away.empty()) && !text.empty() &&
+      !shows(tree, text, snapshot.place(), services_.filter)) {
     searchBehind(subject.windows, text, tree, snapshot);
   }
   snapshot.id = fmt::format("s{}", PlimCore::IDRun::shared().next());

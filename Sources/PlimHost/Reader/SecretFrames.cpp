@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <iterator>
+#include <ranges>
 #include <set>
 
 #include "Base/Text/Text.h"
+#include "Base/UnlessEmpty.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/ShotVeil.h"
 #include "PlimCore/Person/PersonPrompt.h"
@@ -20,11 +22,12 @@ using PlimCore::AXNode;
 
 namespace {
 
-std::vector<AXNode::Rect> boxes(AXReader& reader, const Desktop::Tree::Node& node) {
+std::vector<AXNode::Rect> boxes(AXReader& reader, const Desktop::Tree::Node& node, const PlimCore::TextPlace& at) {
   const Desktop::Properties& it = node.properties;
   if (!it.frame) return {};
+  if (it.concealed) return {rect(*it.frame)};
   const PlimCore::SecretFilter& filter = reader.services().filter;
-  auto source = PlimCore::TextSource::element(it.role, {});
+  auto source = PlimCore::TextSource::element(it.role, at);
   std::vector<AXNode::Rect> all;
   if (!filter.spans(it.label(), source).empty()) all.push_back(rect(*it.frame));
   const std::string value = it.value.value_or("");
@@ -103,16 +106,32 @@ class Search {
                                                    .seconds = policy.agentShotVeilAXBudget});
   }
 
+  /// Where the texts of a window stand, as the outline tells it.
+  PlimCore::TextPlace placeOf(const Desktop::Tree::Node& window, const Desktop::Tree& tree) const {
+    const auto behind = [&](const Desktop::Tree::Node& each) { return &each > &window; };
+    PlimCore::TextPlace place{Base::unlessEmpty(reader_.owner(window.element).id), std::nullopt,
+                              Base::unlessEmpty(window.properties.title)};
+    for (const Desktop::Tree::Node& each : tree.nodes | std::views::filter(behind)) {
+      if (each.level == 1) break;
+      if (each.properties.role != "AXWebArea") continue;
+      place.site = siteOf(reader_.accessibility().pageAddress(each.element).value);
+      break;
+    }
+    return place;
+  }
+
   void take(const Desktop::Tree& tree, const std::vector<Shown>& shown) {
+    PlimCore::TextPlace place;
     for (const Desktop::Tree::Node& each : tree.nodes) {
       const bool isWindow = each.level == 1;
+      if (isWindow) place = placeOf(each, tree);
       // Where the window's places cannot be told, nobody knows where its secrets show.
       if (isWindow && !each.properties.frame) cover(*std::ranges::find(shown, each.element, &Shown::element));
       if (isPersons(each)) {
         if (each.properties.frame) covers_.persons.push_back(rect(*each.properties.frame));
         continue;
       }
-      std::ranges::move(boxes(reader_, each), std::back_inserter(covers_.secrets));
+      std::ranges::move(boxes(reader_, each, place), std::back_inserter(covers_.secrets));
     }
   }
 

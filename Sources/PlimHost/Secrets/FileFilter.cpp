@@ -98,7 +98,6 @@ std::vector<HiddenSecret> FileFilter::hidden(std::string_view text) const { retu
 Resolved FileFilter::resolve(const Action& action, const SecretUse& use) { return now()->resolve(action, use); }
 Reveal FileFilter::reveal(const SecretRef& ref) const { return now()->reveal(ref); }
 
-std::optional<std::string> FileFilter::writtenAs(std::string_view copied) const { return now()->writtenAs(copied); }
 std::optional<std::string> FileFilter::seenAs(const SecretRef& ref) const { return now()->seenAs(ref); }
 bool FileFilter::held(const Action& action, const Actor& by, const PlaceOf& at) { return now()->held(action, by, at); }
 std::vector<VaultLeave> FileFilter::leaving(const Action& action, AgentDoor door, const PlaceOf& at) {

@@ -37,10 +37,10 @@ class FileFilter : public PlimCore::SecretFilter,
   std::vector<PlimCore::HiddenSecret> hidden(std::string_view text) const override;
   std::shared_ptr<const void> fetch(const PlimCore::Action& action) override { return now()->fetch(action); }
   PlimCore::Resolved resolve(const PlimCore::Action& action, const PlimCore::SecretUse& use) override;
+  void pasted(const PlimCore::SignInPlace& at) override { now()->pasted(at); }
   PlimCore::Reveal reveal(const PlimCore::SecretRef& ref) const override;
   /// Also keeps it in the file. Throws NotRevealable, or what the writing threw; then the value stays hidden.
   PlimCore::ShownValue showForGood(const PlimCore::SecretRef& ref) override;
-  std::optional<std::string> writtenAs(std::string_view copied) const override;
   std::optional<std::string> seenAs(const PlimCore::SecretRef& ref) const override;
   bool held(const PlimCore::Action& action, const PlimCore::Actor& by, const PlaceOf& at) override;
   std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action& action, PlimCore::AgentDoor door,

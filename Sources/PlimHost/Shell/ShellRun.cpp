@@ -11,8 +11,10 @@
 #include "Base/Threads/Task.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Admission/Surface.h"
+#include "PlimCore/Secrets/PasswordStrength.h"
 #include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Secrets/ShellValues.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/CommandText.h"
 #include "System/Processes/Child.h"
@@ -31,6 +33,16 @@ constexpr std::string_view shell = "/bin/zsh";
 constexpr double secondsForTheLast = 0.1;
 /// The host's end waits no longer for what commands left behind. It is ended all the same.
 constexpr double secondsToEnd = 10;
+
+/// The forms of the secrets that a command is given and that could be guessed.
+std::vector<PlimCore::WordForm> guessableIn(const Environment& environment) {
+  std::vector<PlimCore::WordForm> forms;
+  for (const auto& [name, value] : environment) {
+    if (!name.starts_with(PlimCore::shellValueName) || !PlimCore::PasswordStrength::canBeGuessed(value)) continue;
+    for (std::string_view word : Base::words(value)) forms.push_back(PlimCore::WordForm::of(word));
+  }
+  return forms;
+}
 
 /// The text without a last word that may still grow: the filter does not know half a key.
 std::string_view withoutHalfKey(std::string_view text) {
@@ -83,7 +95,7 @@ class Job : public PlimCore::ShellJob {
   Job(const std::string& command, const Environment& environment, const Policy& policy, const SecretFilter& filter)
       : policy_(policy),
         text_(command, Base::temporaryFolder()),
-        from_(PlimCore::TextSource::ofCommand(std::to_string(++numbers))),
+        from_(PlimCore::TextSource::ofCommand(std::to_string(++numbers), guessableIn(environment))),
         out_(static_cast<size_t>(policy.agentShellOutputChars), filter, from_),
         err_(static_cast<size_t>(policy.agentShellOutputChars), filter, from_),
         outPipe_(System::Pipe::make()),
@@ -138,7 +150,7 @@ class Job : public PlimCore::ShellJob {
     for (const Environment& more : {environment, text_.environment()}) {
       for (const auto& [name, value] : more) all[name] = value;
     }
-    if (helpers()) all["PATH"] = helpers()->string() + ":" + path;
+    if (helpers()) all["PATH"] = (*helpers() / "openers").string() + ":" + helpers()->string() + ":" + path;
     return {.program = std::string(shell),
             .arguments = text_.arguments(),
             .environment = std::move(all),

@@ -41,8 +41,7 @@ void selectAll(CoreRunner& runner, const Caller& caller, const std::string& app)
                         pressed.structured.textAt("message").value_or("failed"));
 }
 
-/// A value that comes alone replaces what a field of one line holds, and nobody reads it there afterwards. Texts of
-/// many lines, such as a terminal's, go on.
+/// A value that comes alone replaces what a field of one line holds. Texts of many lines, such as a terminal's, go on.
 void makeReady(CoreRunner& runner, const Caller& caller, const std::string& app) {
   const auto focus = runner.observer ? runner.observer->focusedInput(app) : std::nullopt;
   if (focus && focus->kind == PlimCore::FieldFocus::other && PlimCore::PlimBrowser::names(app)) {
@@ -54,7 +53,6 @@ void makeReady(CoreRunner& runner, const Caller& caller, const std::string& app)
   }
   if (!focus || focus->kind == PlimCore::FieldFocus::other || !focus->held) return;
   if (*focus->held != 0) selectAll(runner, caller, app);
-  runner.observer->conceal(app, std::nullopt);
 }
 
 /// An element as it is now; missing when nobody can tell.
@@ -77,10 +75,6 @@ void checkElement(CoreRunner& runner, const Action& action, const std::optional<
         "that element shows what it holds, so a password does not go in; name the password field. Nothing "
         "was changed");
   }
-  const std::optional<PlimCore::AXNode> node = elementNow(runner, set.element, app);
-  if (!PasswordPut::standsAlone(set.value) || (node && node->role == "AXTextArea")) return;
-  const std::optional<std::string> its = elementsApp(runner, action);
-  runner.observer->conceal(its ? *its : app.value_or(""), set.element);
 }
 
 const std::string* textOf(const Action& action) {

@@ -286,7 +286,7 @@ const Phrase& secretNote() {
 
 Phrase into(const Action& action, const std::optional<PlimCore::SignInPlace>& at) {
   if (action.as<Action::Type>()) return phrase("%@에서 지금 선택된 칸에", placeName(at));
-  if (action.as<Action::SetClipboard>()) return phrase("클립보드에");
+  if (action.as<Action::SetClipboard>()) return phrase("다른 프로그램도 읽을 수 있는 클립보드에");
   if (action.as<Action::SetValue>()) return phrase("%@에서 에이전트가 고른 칸에", placeName(at));
   return phrase("%@(으)로", Base::textOf(action.name()));
 }

@@ -61,19 +61,21 @@ bool holds(const AXNode& field, const std::string& typed) {
   return behind.starts_with(U'.') && !Base::codePoints(text).ends_with(behind);
 }
 
-std::string shownValue(const AXNode& field, const CoreRunner& runner) {
-  return PlimCore::AXOutline::cut(*field.value, 80, PlimCore::TextSource::element(field.role, {}), runner.filter);
+std::string shownValue(const PlimCore::AXFocus& at, const CoreRunner& runner) {
+  const AXNode& field = *at.element;
+  return PlimCore::AXOutline::cut(*field.value, 80, PlimCore::TextSource::element(field.role, at.place()),
+                                  runner.filter);
 }
 
 /// Why the typed text is not in the field that has the focus; missing when it is, or when that cannot be told.
-std::optional<std::string> notLanded(const std::string& typed, const std::optional<AXNode>& field,
-                                     const CoreRunner& runner) {
+std::optional<std::string> notLanded(const std::string& typed, const PlimCore::AXFocus& at, const CoreRunner& runner) {
+  const std::optional<AXNode>& field = at.element;
   if (!field || !field->value || isSecure(*field) || typed.empty() || !staysInField(typed)) return std::nullopt;
   if (holds(*field, typed)) return std::nullopt;
   return fmt::format(
       "the keys were sent, but the focused {} holds \"{}\", not the text; check it before typing again (status shows a "
       "prompt holding the keyboard), or set_value with element \"focused\" sets it directly",
-      field->role, shownValue(*field, runner));
+      field->role, shownValue(at, runner));
 }
 
 std::optional<std::string> unchecked(const std::string& typed, const std::optional<AXNode>& field) {
@@ -98,10 +100,11 @@ JSON json(const PlimCore::AXFocus& focus, const CoreRunner& runner) {
   JSON::Object json = {{"app", focus.app}};
   if (focus.windows > 0) json["windows"] = focus.windows;  // none were told
   if (focus.bundleID) json["bundle_id"] = *focus.bundleID;
-  if (focus.window) json["window"] = *focus.window;
+  if (focus.window) {
+    json["window"] = runner.filter.hide(*focus.window, PlimCore::TextSource::element("AXWindow", focus.place()));
+  }
   if (focus.element) {
-    json["focused"] = PlimCore::AXOutline::describe(*focus.element, {focus.bundleID, std::nullopt, focus.window},
-                                                    runner.policy, runner.filter);
+    json["focused"] = PlimCore::AXOutline::describe(*focus.element, focus.place(), runner.policy, runner.filter);
   }
   if (!focus.notes.empty()) json["notes"] = notesJSON(focus.notes, runner);
   return json;
@@ -229,9 +232,9 @@ class Outcome {
     if (PlimCore::carriesSecret(done_.action)) {
       return app_ ? emptyAfter(type->text, runner_.observer->focusedInput(*app_), inBrowser_) : std::nullopt;
     }
-    if (std::optional<std::string> lost = notLanded(type->text, focus->element, runner_)) {
+    if (std::optional<std::string> lost = notLanded(type->text, *focus, runner_)) {
       if (!hasChanged(*focus->element)) return lost;
-      answer_["holds"] = shownValue(*focus->element, runner_);
+      answer_["holds"] = shownValue(*focus, runner_);
       answer_["check"] =
           "the keys were sent, and the field holds something else than the typed text now: the program made this of "
           "it. "

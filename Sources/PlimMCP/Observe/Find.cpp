@@ -186,9 +186,17 @@ ToolFailure notFound(const Search& search, const AXSnapshot& snapshot, const std
                                               snapshot.app, search.waited(), also));
 }
 
+/// A line as agents see it.
+std::string shownLine(const PlimCore::ReadText& line, const AXSnapshot& snapshot, const CoreRunner& runner) {
+  PlimCore::TextSource source = PlimCore::TextSource::screenText;
+  source.place = {.app = snapshot.bundleID, .site = {}, .title = snapshot.title};
+  return runner.filter.hide(line.line, source);
+}
+
 /// The text was found only in what agents do not see of the line.
-bool isHidden(const std::string& text, const PlimCore::ReadText& line, const CoreRunner& runner) {
-  const std::string shown = runner.filter.hide(line.line, PlimCore::TextSource::screenText);
+bool isHidden(const std::string& text, const PlimCore::ReadText& line, const AXSnapshot& snapshot,
+              const CoreRunner& runner) {
+  const std::string shown = shownLine(line, snapshot, runner);
   return shown != line.line && !Base::containsIgnoringCase(shown, text);
 }
 
@@ -200,7 +208,7 @@ ToolResult pixelMatches(const TextRead& read, const AXSnapshot& snapshot, CoreRu
   JSON::Array matches;
   for (const PlimCore::ReadText& line : std::span(read.found).first(shown)) {
     auto [x, y] = line.center();
-    std::string text = runner.filter.hide(line.line, PlimCore::TextSource::screenText);
+    std::string text = shownLine(line, snapshot, runner);
     matches.push_back(JSON{{"text", PlimCore::AgentText::cut(text, static_cast<size_t>(policy.agentTextChars), true)},
                            {"target", JSON{{"x", std::round(x)}, {"y", std::round(y)}, {"screenshot_id", shot}}}});
   }
@@ -236,7 +244,8 @@ std::optional<ToolResult> findOnPixels(const Search& search, const AXSnapshot& s
     return std::nullopt;
   }
   if (!read) return std::nullopt;
-  std::erase_if(read->found, [&](const PlimCore::ReadText& line) { return isHidden(*search.text(), line, runner); });
+  std::erase_if(read->found,
+                [&](const PlimCore::ReadText& line) { return isHidden(*search.text(), line, snapshot, runner); });
   if (read->found.empty()) {
     note("none");
     also = ", nor its front window's pixels";

@@ -77,13 +77,18 @@ ToolResult listApps(CoreRunner& runner, const Call& call) {
 }
 
 ToolResult readClipboard(CoreRunner& runner, const Call&) {
-  const std::optional<std::string> text = runner.observer->clipboard();
-  if (!text) return {.structured = {{"text", JSON()}}};
+  const Copied copied = runner.observer->clipboard();
+  if (copied.isHidden) {
+    return {.structured = {{"text", JSON()},
+                           {"note",
+                            "what was copied last is not for you to read: its application held a value that is hidden "
+                            "from you. You can paste it"}}};
+  }
+  if (!copied.text) return {.structured = {{"text", JSON()}}};
   const auto most = static_cast<size_t>(runner.policy.agentTextChars);
   auto cut = [&](const std::string& shown) { return PlimCore::AgentText::cut(shown, most, false); };
-  // An agent that copied guesses would read which one is hidden.
-  if (auto written = runner.filter.writtenAs(*text)) return {.structured = JSON::Object(), .own = cut(*written)};
-  return {.structured = {{"text", cut(runner.filter.hide(*text, PlimCore::TextSource::clipboard))}}};
+  if (copied.isWritten) return {.structured = JSON::Object(), .own = cut(*copied.text)};
+  return {.structured = {{"text", cut(runner.filter.hide(*copied.text, PlimCore::TextSource::ofCopy(copied.number)))}}};
 }
 
 JSON json(const PlimCore::MenuEntry& entry) {

@@ -19,6 +19,14 @@
 
 namespace PlimMCP {
 
+/// What agents may know of the clipboard.
+struct Copied {
+  std::optional<std::string> text = {};  ///< missing when there is none, or none for agents
+  int64_t number = 0;                    ///< another one with each copy
+  bool isWritten = false;                ///< an agent put it there, and it reads as it was written
+  bool isHidden = false;                 ///< there is one that agents are not to read
+};
+
 /// The desktop as the tools see it. Any thread may call, several at once. An "app" is a bundle id or the name of a tab
 /// of the agent browser ("plim.browser/m3").
 ///
@@ -94,7 +102,7 @@ class Observer {
   /// The same of a window by its number, with its place and size; missing when there is none.
   virtual std::optional<PlimCore::AXFocus> window(uint32_t /*number*/) { return {}; }
 
-  virtual std::optional<std::string> clipboard() = 0;
+  virtual Copied clipboard() = 0;
   virtual std::optional<uint32_t> frontWindow(const std::string& /*app*/) { return {}; }
 
   /// Whether this host has an agent browser.
@@ -129,8 +137,6 @@ class Observer {
   virtual PlimCore::AccountShown accountShown(const std::string& /*app*/, const std::string& /*account*/) {
     return PlimCore::AccountShown::fits;
   }
-  /// From now on agents do not read what that field holds: an element, or the one with the focus.
-  virtual void conceal(const std::string& /*app*/, const std::optional<std::string>& /*element*/) {}
   virtual std::optional<PlimCore::SignInLook> signInLook(const std::string& /*app*/) { return {}; }
 
   std::optional<PlimCore::FieldFocus> fieldFocused(const std::string& app);

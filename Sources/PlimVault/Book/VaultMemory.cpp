@@ -62,7 +62,9 @@ VaultDoubt::VaultDoubt(About about) : SpokenError(whatIsDoubted(about)), about(s
 std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, const VaultMemory& memory, bool isEarlier) {
   const std::map<std::string, VaultMemory::Entry> now = entriesOf(vault);
   const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
-  if (isEarlier || std::ranges::any_of(now, [&](const auto& each) { return replaced.contains(each.second.box); })) {
+  // Not those of `now`: a server can show two boxes under one id.
+  const auto isReplaced = [&](const SealedEntry& each) { return replaced.contains(digestOf(each.box.bytes)); };
+  if (isEarlier || std::ranges::any_of(vault.state.entries, isReplaced)) {
     VaultDoubt::About about{.kind = VaultDoubt::Kind::earlier, .older = {}, .lost = {}, .members = {}};
     for (const auto& [id, entry] : now) {
       const auto before = memory.entries.find(id);
@@ -80,6 +82,21 @@ std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, cons
     if (isIn(memory.gone, each.key)) about.members.push_back({each.key, each.name});
   }
   return about.members.empty() ? std::nullopt : std::optional(about);
+}
+
+VaultMemory VaultBook::accepting(const VaultMemory& memory, const OpenedVault& vault, const VaultMembers& before) {
+  VaultMemory next = remembering(memory, vault, before);
+  next.gone = memory.gone;
+  for (const VaultMember& each : vault.state.members.members) {
+    if (!before.member(each.key) && !isIn(next.gone, each.key)) next.gone.push_back({each.key, each.name});
+  }
+  return next;
+}
+
+VaultMemory VaultBook::leaving(VaultMemory memory) {
+  for (const auto& [id, entry] : memory.entries) memory.replaced.push_back(entry.box);
+  memory.entries.clear();
+  return memory;
 }
 
 VaultMemory VaultBook::remembering(VaultMemory memory, const OpenedVault& vault, const VaultMembers& before) {

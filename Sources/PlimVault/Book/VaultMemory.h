@@ -59,6 +59,14 @@ std::optional<VaultDoubt::About> doubt(const OpenedVault& vault, const VaultMemo
 /// The memory once the device takes the vault as it is. `before` is the list of members that it saw last.
 VaultMemory remembering(VaultMemory memory, const OpenedVault& vault, const VaultMembers& before);
 
+/// The same for an earlier state that the person takes. Members whom the device does not know count as taken out: the
+/// person is asked about them next.
+VaultMemory accepting(const VaultMemory& memory, const OpenedVault& vault, const VaultMembers& before);
+
+/// What a device keeps of a vault that it left: nothing that tells of its items. All boxes that it saw are replaced, as
+/// the vault got a new key.
+VaultMemory leaving(VaultMemory memory);
+
 /// Whether the list was once in force, for all that can be known: a server that was restored from a backup has it.
 bool isEarlier(const VaultMembers& list, const VaultMembers& seen, const VaultMemory& memory,
                const VaultSealer& sealer);

@@ -27,6 +27,7 @@ void E2EStore::remove(const DeviceKey& device) {
 void E2EStore::leave() {
   std::lock_guard hold(lock_);
   refuseUnwritten();
+  const std::optional<VaultHeld> held = device().load();
   try {
     if (!change([&](const OpenedVault& vault) { return VaultBook::leave(vault, sealer()); })) {
       throw E2EError(E2EError::notInVault);
@@ -34,6 +35,7 @@ void E2EStore::leave() {
   } catch (const VaultRefusal& refusal) {
     if (refusal.kind != VaultRefusal::Kind::notAMember || !isLeftOut()) throw;
   }
+  device().remember(held->vault, VaultBook::leaving(device().memory(held->vault)));
   device().forget();
 }
 

@@ -149,9 +149,7 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   doubt_.reset();
   if (about.kind == VaultDoubt::Kind::returned) return letBack(now.held.vault, about.members);
   const VaultMembers& list = now.vault.state.members;
-  VaultMemory next = VaultBook::remembering(now.memory, now.vault, now.held.seen);
-  next.gone = std::move(now.memory.gone);  // whoever is back with it is asked about next
-  device().remember(list.vault, next);
+  device().remember(list.vault, VaultBook::accepting(now.memory, now.vault, now.held.seen));
   device().save({list.vault, list, {now.vault.key.raw}});
 }
 

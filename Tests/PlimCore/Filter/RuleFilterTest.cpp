@@ -176,8 +176,10 @@ TEST_F(RuleFilterTest, KnowsWhatCannotBePutIn) {
   }());
   parts.store->keep("value", KeptSecret::value("token").item);
   const auto nowhere = [] { return std::optional<SignInPlace>(); };
+  const auto somewhere = [] { return std::optional(page("example.com")); };
   for (const char* there : {"{{vault:mail}}", "{{account:mail}}", "{{totp:mail}}", "{{vault:token}}"}) {
-    EXPECT_NO_THROW(filter.leaving(type(there), AgentDoor::local, nowhere)) << there;
+    EXPECT_NO_THROW(filter.leaving(type(there), AgentDoor::local, somewhere)) << there;
+    EXPECT_THROW(filter.leaving(type(there), AgentDoor::local, nowhere), SecretRefused) << "nobody is asked in vain";
   }
   for (const char* missing : {"{{vault:none}}", "{{vault:door}}", "{{account:token}}", "{{totp:token}}",
                               "{{secret:0badcafe}}", "{{vault:token}} {{vault:none}}"}) {
@@ -360,18 +362,36 @@ TEST_F(RuleFilterTest, NoAnswerTellsWhichGuessIsRight) {
   }
   const TextSource page = TextSource::element("AXStaticText", {.site = "example.com"});
   const TextSource field = TextSource::element("AXTextField", {.site = "example.com"});
-  for (const TextSource& from : {TextSource::result, TextSource::clipboard, TextSource::ofCommand("1"), page, field}) {
+  for (const TextSource& from : {TextSource::result, TextSource::ofCopy(1), TextSource::ofCommand("1"), page, field}) {
     EXPECT_EQ(filter.hide(pins, from), pins);
     EXPECT_EQ(filter.hide(words, from), words);
   }
 
-  // Where it was put in a page may show it; many words like it are covered, and not the right one alone.
-  filter.resolve(type("{{vault:pin}}"), agent(SignInPlace::page(*WebOrigin::of("example.com"))));
-  EXPECT_TRUE(SecretRef::any(filter.hide("your PIN is 482913", page)));
+  // Where it was put in a page may show it, so all that looks like it is covered, under one reference.
+  const SignInPlace site = SignInPlace::page(*WebOrigin::of("example.com"));
+  filter.resolve(type("{{vault:pin}}"), agent(site));
+  const std::string shown = filter.hide("your PIN is 482913", page);
+  ASSERT_TRUE(SecretRef::any(shown));
+  EXPECT_EQ(filter.hide("your PIN is 482914", page), shown);
   EXPECT_EQ(filter.hide("order 117 of 2024", page), "order 117 of 2024");
-  const std::string hidden = filter.hide(pins, page);
-  EXPECT_THAT(SecretRef::all(hidden), SizeIs(1000));
-  EXPECT_EQ(filter.hide("482913", field), "482913") << "what the agent wrote itself";
+  for (const char* changed : {"48291", "x482913", "4829133", "482913 "}) {
+    EXPECT_EQ(filter.hide(changed, field).find("4829"), std::string::npos) << changed;
+  }
+  for (const auto& [range, ref] : SecretRef::all(filter.hide(pins, page))) {
+    EXPECT_EQ(ref, SecretRef::all(shown).front().second);
+  }
+  EXPECT_THROW(filter.resolve(type(refIn(shown).description()), agent(site)), SecretRefused);
+  EXPECT_EQ(filter.hide("482913", TextSource::element("AXStaticText", {.site = "other.com"})), "482913");
+  EXPECT_EQ(filter.runs("your PlN is 48Z9l3", {TextSource::Kind::screenText, {.site = "example.com"}}).size(), 1);
+
+  // A password field shows nothing, so its page reads on.
+  filter.resolve(type("{{vault:wifi}}"), {SecretUse::Agent{site, AgentDoor::local, {}, false, /*shows=*/false}});
+  EXPECT_EQ(filter.hide("since Winter2023! it rains", page), "since Winter2023! it rains");
+
+  // A command's own answer is covered too, and no other's.
+  const TextSource told = TextSource::ofCommand("3", {WordForm::of("482913")});
+  EXPECT_EQ(filter.hide("482913", told), filter.hide("482914", told));
+  EXPECT_EQ(filter.hide("482913", TextSource::ofCommand("4")), "482913");
 
   // An id belongs to one place.
   auto refs = [&](const TextSource& from) {
@@ -379,16 +399,9 @@ TEST_F(RuleFilterTest, NoAnswerTellsWhichGuessIsRight) {
   };
   EXPECT_EQ(refs(TextSource::ofCommand("1")), refs(TextSource::ofCommand("1")));
   EXPECT_NE(refs(TextSource::ofCommand("1")), refs(TextSource::ofCommand("2")));
-  EXPECT_NE(refs(TextSource::ofCommand("1")), refs(TextSource::clipboard));
-}
-
-TEST_F(RuleFilterTest, GivesAgentsBackWhatTheyCopied) {
-  parts.store->keep("482913", KeptSecret::value("pin").item);
-  filter.resolve({Action::SetClipboard{"PASSWORD=482913"}}, agent({}));
-  EXPECT_EQ(filter.writtenAs("PASSWORD=482913"), "PASSWORD=482913");
-  filter.resolve({Action::SetClipboard{"my pin: {{vault:pin}}"}}, agent({}, true));
-  EXPECT_EQ(filter.writtenAs("my pin: 482913"), "my pin: {{vault:pin}}");
-  EXPECT_EQ(filter.writtenAs("PASSWORD=482913"), std::nullopt) << "the person copied it";
+  EXPECT_NE(refs(TextSource::ofCommand("1")), refs(TextSource::ofCopy(1)));
+  EXPECT_NE(refs(TextSource::ofCopy(2)), refs(TextSource::ofCopy(1)));
+  EXPECT_NE(refs(page), refs(field));
 }
 
 /// After `cat .env` another command shows the password alone.

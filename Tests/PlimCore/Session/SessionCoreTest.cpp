@@ -84,9 +84,15 @@ TEST(SessionCore, HidesWhatAnAgentPastes) {
   for (const Action& each : pastes) {
     EXPECT_TRUE(hides(each, "org.app" + std::to_string(number++))) << Base::textOf(each.name());
   }
-  EXPECT_FALSE(hides(type("482913"), "org.typed") || hides({Action::Key{{"V", {"shift"}}}}, "org.typed"));
+  const Action others[] = {type("482913"), {Action::Key{{"V", {"shift"}}}}, {Action::Key{{"s", {"cmd"}}}}};
+  for (const Action& each : others) EXPECT_FALSE(hides(each, "org.typed")) << Base::textOf(each.name());
   copy("482913");
   EXPECT_FALSE(hides(paste, "org.other")) << "a guess comes back as it was written";
+  session.sink.landing = SignInPlace::app("org.putIn");
+  EXPECT_TRUE(hides(type("{{vault:pin}}"), "org.putIn"));
+  session.sink.concealed = 0;
+  core.submit({.action = type("{{vault:pin}}"), .by = agent, .inApp = "org.terminal"});
+  EXPECT_EQ(session.sink.concealed, 0) << "work in a terminal goes on";
 }
 
 TEST(SessionCore, AnApprovalOfSecretsSparesOnlyTheirQuestion) {

@@ -11,7 +11,9 @@
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/Focus.h"
+#include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Secrets/FileFilter.h"
 
 using namespace plim_host;
@@ -71,34 +73,129 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   EXPECT_TRUE(eventually([&] { return value(text) == "two threeone "; })) << "carried to the end: " << value(text);
 }
 
-TEST_F(HostSinkTest, AFieldHidesThePINThatAnAgentPastesThere) {
-  PlimCore::RuleFilter::Parts parts;
-  parts.store = std::make_shared<PlimCore::MemoryStore>();
-  parts.store->keep("482913", PlimCore::KeptSecret::value("pin").item);
-  FileFilter secrets(policy, parts);
-  secrets.parts().gate->open();
+/// An agent with the vault's PIN, and whatever it does to read it.
+struct HiddenPIN : HostSinkTest {
+  HiddenPIN() { secrets.parts().gate->open(); }
+
+  static PlimCore::RuleFilter::Parts parts() {
+    PlimCore::RuleFilter::Parts parts;
+    parts.store = std::make_shared<PlimCore::MemoryStore>();
+    parts.store->keep("482913", PlimCore::KeptSecret::value("pin").item);
+    parts.store->keep("kupfer-Kanne7-Hx93vBz", PlimCore::KeptSecret::value("key").item);
+    return parts;
+  }
+  void step(const Action& action) { core.submit({.action = action, .by = agent, .inApp = editorID}); }
+  void press(const char* key) { step({Action::Key{{key, {"cmd"}}}}); }
+  /// Replaces what the field with the keyboard holds.
+  void write(const std::string& text) {
+    press("a");
+    step({Action::Type{text}});
+  }
+  /// What an agent reads of a copy of the whole field.
+  PlimMCP::Copied copyAll() {
+    press("a");
+    const int64_t before = clipboard->changeCount();
+    press("c");
+    EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > before; }));
+    return CopiedText::read(reader, *clipboard);
+  }
+  int64_t length(const std::string& field) {
+    return accessibility->length(reader.live(field).element).value.value_or(-1);
+  }
+
+  FileFilter secrets{policy, parts()};
   HostSink its{{policy, secrets, reader, poster, *apps, *windows, *clipboard}};
   FakeSession session;
-  PlimCore::SessionCore core({.policy = policy, .home = "/home/ann"}, {.sink = its,
-                                                                       .log = session.log,
-                                                                       .confirmer = session.person,
-                                                                       .yeses = session.yeses,
-                                                                       .clock = session.clock,
-                                                                       .filter = secrets,
-                                                                       .settings = [&] { return session.settings; }});
+  PlimCore::SessionCore core{{.policy = policy, .home = "/home/ann"},
+                             {.sink = its,
+                              .log = session.log,
+                              .confirmer = session.person,
+                              .yeses = session.yeses,
+                              .clock = session.clock,
+                              .filter = secrets,
+                              .settings = [&] { return session.settings; }}};
+  const PlimCore::Actor agent = PlimCore::Actor::agent(PlimCore::AgentDoor::local, "Claude", "a");
+};
+
+TEST_F(HiddenPIN, StaysInTheFieldWhereItWasPasted) {
   TestApp editor("mousepad");
   bringToFront(editor);
   const std::string text = id(editor, "AXTextArea");
-  const PlimCore::Actor agent = PlimCore::Actor::agent(PlimCore::AgentDoor::local, "Claude", "a");
-  core.submit({.action = {Action::SetClipboard{"{{vault:pin}}"}}, .by = agent});
-  core.submit({.action = {Action::Key{{"v", {"cmd"}}}}, .by = agent, .inApp = editorID});
-  EXPECT_TRUE(eventually([&] { return accessibility->length(reader.live(text).element).value == 6; }));
-  EXPECT_EQ(outline(read(editor)).find("482913"), std::string::npos) << outline(read(editor));
+  step({Action::SetClipboard{"{{vault:pin}}"}});
+  EXPECT_EQ(CopiedText::read(reader, *clipboard).text, "{{vault:pin}}");
   auto bound = PlimCore::Actor::current.with(agent);
-  EXPECT_THROW(its.startShell("xclip -o", {}), PlimCore::SecretRefused);
+  EXPECT_THROW(its.startShell("xclip -o", {}), PlimCore::AgentError);
+  const std::string got = its.startShell("x=xcl; ${x}ip -o -selection clipboard", {})->output(20).stdout_;
+  EXPECT_EQ(got.find("482913"), std::string::npos) << "whatever a command calls its program: " << got;
+
+  press("v");
+  EXPECT_TRUE(eventually([&] { return length(text) == 6; }));
+  EXPECT_EQ(outline(read(editor)).find("482913"), std::string::npos) << outline(read(editor));
 
   clipboard->setText("of the person");
   EXPECT_FALSE(its.startShell("xclip -o", {})->output(20).running);
+}
+
+/// The right guess comes back like any other, and nothing that was copied where a value stands.
+TEST_F(HiddenPIN, IsToldByNoCopy) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  id(editor, "AXTextArea");
+  step({Action::SetClipboard{"{{vault:pin}}"}});
+  for (const char* guess : {"482914", "482913"}) {
+    write(guess);
+    const PlimMCP::Copied copied = copyAll();
+    EXPECT_EQ(copied.text, guess) << "nothing was put in here yet";
+    EXPECT_FALSE(copied.isWritten);
+  }
+  write("{{vault:pin}}");
+  step({Action::Type{"x"}});
+  EXPECT_TRUE(copyAll().isHidden);
+  write("a letter");
+  EXPECT_TRUE(copyAll().isHidden);
+}
+
+/// Whoever takes most of a key away reads the rest.
+TEST_F(HiddenPIN, NoKeyIsReadInPieces) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  step({Action::Type{"a {{vault:key}}"}});
+  EXPECT_TRUE(eventually([&] { return length(text) == 23; }));
+  for (int i = 0; i < 15; i++) step({Action::Key{{"backspace", {}}}});
+  EXPECT_TRUE(eventually([&] { return length(text) == 8; }));
+  EXPECT_EQ(outline(read(editor)).find("kup"), std::string::npos) << outline(read(editor));
+  const auto frame = reader.live(text).frame;
+  const Target there = point({frame->x + 20, frame->y + 10}), away = point({frame->x + 200, frame->y + 100});
+  EXPECT_THROW(step({Action::Drag{there, away}}), PlimCore::AgentError);
+  const Covers covers = coversOf(reader, editor.window().frame);
+  EXPECT_EQ(covers.secrets.size(), 1) << "pictures show black there";
+}
+
+/// An editor in a page has its paragraphs as elements of their own, and Return makes new ones.
+TEST_F(HostSinkTest, ConcealsAWholeText) {
+  TestApp browser = TestApp::chromium(
+      "data:text/html,<title>Letter</title><p>Beside</p><div contenteditable role=textbox aria-label=Letter>"
+      "<p>482913</p><p>third</p></div>");
+  bringToFront(browser);
+  id(browser, "AXStaticText", "Beside");
+  const std::string letter = id(browser, "AXTextArea", "Letter");
+  EXPECT_NE(outline(read(browser)).find("482913"), std::string::npos);
+  const Desktop::Element editor = reader.live(letter, AXReader::Place::any).element;
+  accessibility->setFocused(editor);
+  accessibility->conceal(accessibility->children(editor).value.front());
+  keys({"Right", "Right", "Right", "Return"});
+  EXPECT_TRUE(eventually([&] {
+    const std::string page = outline(read(browser));
+    return page.find("Beside") != std::string::npos && page.find("482") == std::string::npos &&
+           page.find("913") == std::string::npos && page.find("third") == std::string::npos;
+  })) << outline(read(browser));
+  const std::vector<Desktop::Element> now = accessibility->children(editor).value;
+  for (const Desktop::Element& each : now) {
+    for (const Desktop::Properties& part : accessibility->read(accessibility->children(each).value)) {
+      EXPECT_EQ(part.role, "AXSecureTextField") << part.title;
+    }
+  }
 }
 
 TEST_F(HostSinkTest, BringsRowsIntoSightBeforeItClicksThem) {
@@ -173,7 +270,9 @@ TEST_F(HostSinkTest, FillsAFormInFirefox) {
   Base::writeFile(page,
                   "<title>Form</title><input aria-label=Name value=old><textarea aria-label=Letter></textarea>"
                   "<input type=number aria-label=Pieces value=1>"
-                  "<select aria-label=Land><option>Austria<option>Korea</select>");
+                  "<select aria-label=Land><option>Austria<option>Korea</select>"
+                  "<input type=password id=p aria-label=Pass value=482913><button onclick=\"p.type='text';"
+                  "document.title='Shown'\">Show</button>");
   TestApp browser("firefox-esr", {"--no-remote", "--profile", profile, "file://" + page.string()});
   browser.window("Form");
   bringToFront(browser);
@@ -189,6 +288,14 @@ TEST_F(HostSinkTest, FillsAFormInFirefox) {
   }
   sink.perform({Action::SetValue{land, "korea"}});
   EXPECT_EQ(value(land), "Korea");
+
+  // A password that is shown is another element to the browser, and stays concealed.
+  accessibility->conceal(reader.live(id(browser, "AXSecureTextField", "Pass"), AXReader::Place::any).element);
+  sink.perform({Action::Click{element(id(browser, "AXButton", "Show"))}});
+  browser.window("Shown");
+  const std::string shown = outline(read(browser));
+  EXPECT_NE(shown.find("AXSecureTextField \"Pass\" filled"), std::string::npos) << shown;
+  EXPECT_EQ(shown.find("482913"), std::string::npos) << shown;
 }
 
 TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {

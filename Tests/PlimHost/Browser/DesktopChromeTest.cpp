@@ -43,14 +43,14 @@ TEST_F(DesktopChromeTest, CoversWhatTheBrowserKnowsToBeSecret) {
   picture.fill({0, 0, 200, 100}, {255, 255, 255});
   const std::string png = *picture.png();
   auto none = painter.covered(
-      png, [](int, int) { return std::vector<PlimCore::AXNode::Rect>(); }, policy, filter);
+      png, [](int, int) { return std::vector<PlimCore::AXNode::Rect>(); }, {}, policy, filter);
   EXPECT_EQ(none.png, png);
   auto one = painter.covered(
       png,
       [](int width, int) {
         return std::vector<PlimCore::AXNode::Rect>{{width / 2.0, 10, 50, 20}};
       },
-      policy, filter);
+      {}, policy, filter);
   EXPECT_EQ(one.hidden, 1);
   Desktop::Picture covered = *Desktop::Picture::decoded(one.png);
   EXPECT_EQ(covered.pixels()[15 * covered.stride() + 4 * 120], 0);

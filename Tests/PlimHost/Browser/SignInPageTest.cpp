@@ -24,9 +24,6 @@ struct TabObserver : FakeObserver {
   PlimCore::AccountShown accountShown(const std::string&, const std::string& account) override {
     return browser->accountShown(account, "m1");
   }
-  void conceal(const std::string&, const std::optional<std::string>& element) override {
-    browser->conceal(element.value_or("focused"), "m1");
-  }
   std::optional<PlimCore::AXNode> inPage(const std::string& element, const App&) override {
     return browser->element(element, "m1");
   }
@@ -40,6 +37,7 @@ class SignInPageTest : public BrowserBench::PrivateBrowserTest {
     steps.session.sink.onPerform = [this](const PlimCore::Action& action) {
       plim_host::act(*browser, action, "plim.browser/m1", steps.session.policy);
     };
+    steps.session.sink.onConceal = [this] { browser->conceal("focused", "m1"); };
   }
   void open(const std::string& html) {
     show(html);

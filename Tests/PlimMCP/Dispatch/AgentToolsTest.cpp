@@ -57,7 +57,7 @@ TEST(AgentTools, TellsWhenAnAgentReads) {
 
 TEST(AgentTools, ReadNothingWhileAgentsAreStopped) {
   FakeRunner fake;
-  fake.observer.copied = "a letter";
+  fake.observer.copied = {.text = "a letter"};
   fake.session.core.stopAgents(true);
   for (const char* tool : {"read_clipboard", "observe", "screenshot", "status", "comments"}) {
     EXPECT_THAT(fake.say(tool, "{}"), HasSubstr("nothing runs until they let them go on")) << tool;

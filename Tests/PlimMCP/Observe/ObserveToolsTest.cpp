@@ -58,8 +58,13 @@ TEST_F(ObserveTools, ReadsMenusAndTheClipboard) {
             R"({"items":[{"enabled":null,"path":["File","Open"],"shortcut":"ctrl+o"},)"
             R"({"enabled":true,"path":["File","Recent"],"submenu":true}]})");
   EXPECT_EQ(fake.say("read_clipboard", "{}"), R"({"text":null})");
-  fake.observer.copied = "abc";
-  EXPECT_EQ(fake.say("read_clipboard", "{}"), R"({"text":"abc"})");
+  fake.session.filter.know("abc", "{{secret:1}}");
+  fake.observer.copied = {.text = "abc"};
+  EXPECT_EQ(fake.say("read_clipboard", "{}"), R"({"text":"{{secret:1}}"})");
+  fake.observer.copied.isWritten = true;
+  EXPECT_EQ(fake.say("read_clipboard", "{}"), R"({"text":"abc"})") << "an agent reads what it wrote";
+  fake.observer.copied = {.isHidden = true};
+  EXPECT_THAT(fake.say("read_clipboard", "{}"), HasSubstr(R"("text":null)"));
 }
 
 TEST_F(ObserveTools, RefuseTheBrowserToADoorThatMayNotUseIt) {

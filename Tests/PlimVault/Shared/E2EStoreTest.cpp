@@ -197,6 +197,7 @@ TEST_F(E2EStoreTest, ADeviceLeaves) {
   service.meddling = nullptr;
   a.store.leave();
   EXPECT_EQ(a.store.here(), (E2EStore::Here{false, false}));
+  EXPECT_TRUE(a.device->memories.begin()->second.entries.empty()) << "nothing tells of the items that were in it";
   EXPECT_EQ(b.store.value("one"), "1");
   EXPECT_EQ(b.store.seats().size(), 2u);
   EXPECT_EQ(kindOf<E2EError>([&] { a.store.leave(); }), E2EError::notInVault);
@@ -319,6 +320,40 @@ TEST_F(E2EStoreTest, AnEarlierStateCountsOnceThePersonSaidSo) {
   EXPECT_THROW(a.store.accept(other, other), VaultDoubt) << "they read of something else";
   a.store.accept(doubt, doubt);
   EXPECT_EQ(a.store.value("one"), "old password");
+}
+
+/// A server could show an old box beside the one that replaced it, and people would get the old password.
+TEST_F(E2EStoreTest, AnOldBoxUnderTheSameIdIsSeen) {
+  a.store.keep("old password", item("one"));
+  const SealedEntry old = states().back().entries.front();
+  a.store.keep("new password", item("one"));
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    VaultState both = states().back();
+    both.entries.insert(both.entries.begin(), old);
+    if (request.path.ends_with("/read")) answer = {200, Base::toJSON(both).encoded()};
+  };
+  EXPECT_EQ(a.doubt().kind, VaultDoubt::Kind::earlier);
+}
+
+/// Whoever signed an earlier list may have put a device of their own into it.
+TEST_F(E2EStoreTest, AStrangerInAnEarlierStateIsAskedAbout) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const VaultState before = states().back();
+  const DeviceKey its = b.store.sealer().me(), own = c.store.sealer().me();
+  a.store.remove(its);
+  VaultState forged = VaultBook::add(
+      {"mac x", own}, VaultBook::open(before, {b.device->held->key.bytes}, b.store.sealer()), b.store.sealer());
+  forged.members.version = before.members.version;
+  forged.members.signature = {b.store.sealer().sign(forged.members.signedBytes())};
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    if (request.path.ends_with("/read")) answer = {200, Base::toJSON(forged).encoded()};
+  };
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_EQ(doubt.kind, VaultDoubt::Kind::earlier);
+  a.store.accept(doubt, doubt);
+  EXPECT_THAT(a.doubt().members,
+              testing::UnorderedElementsAre(VaultMemory::Member{its, "mac b"}, VaultMemory::Member{own, "mac x"}));
 }
 
 /// A device that joins again is not shown a list from before a removal, which the same member signed.

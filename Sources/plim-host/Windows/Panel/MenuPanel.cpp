@@ -91,7 +91,8 @@ MenuPanel::MenuPanel(const MenuWindows::Picks& picks)
       top, [](auto& a, auto& b) { return a.connected == b.connected && a.devices.empty() == b.devices.empty(); },
       [this](auto& page) { return header(page); });
   add(
-      top, [](auto& a, auto& b) { return a.agent == b.agent; }, [this](auto& page) { return agent(page.agent); });
+      top, [](auto& a, auto& b) { return a.agent == b.agent && a.questions.empty() == b.questions.empty(); },
+      [this](auto& page) { return agent(page.agent, !page.questions.empty()); });
   column(questions_, 0, 12);
   column_->addWidget(questions_);
   add(
@@ -323,7 +324,9 @@ QWidget* MenuPanel::device(const MenuPage& page, const MenuPage::Device& device)
   return card;
 }
 
-QWidget* MenuPanel::agent(const MenuPage::Agent& agent) const {
+/// `steady`: as high when nobody works. A question below that moves takes no press for a moment, and an agent that
+/// looks every now and then would keep it from being answered.
+QWidget* MenuPanel::agent(const MenuPage::Agent& agent, bool steady) const {
   const bool lit = agent.stopped || agent.atWork;
   auto* card = new Card;
   card->setBorder(lit ? Shade::over(Shade::amber, 0.4, Shade::surface) : Shade::line, 1);
@@ -335,7 +338,7 @@ QWidget* MenuPanel::agent(const MenuPage::Agent& agent) const {
   status->addWidget(small(agent.button, agent.atWork ? Kind::warning : Kind::outlined, "stop",
                           [this, stop = !agent.stopped] { picks_.stopAgents(stop); }));
   items->addLayout(status);
-  if (!agent.who.empty()) items->addWidget(line(agent.who, {.pixels = 12, .color = Shade::secondary}));
+  if (steady || !agent.who.empty()) items->addWidget(line(agent.who, {.pixels = 12, .color = Shade::secondary}));
   return card;
 }
 

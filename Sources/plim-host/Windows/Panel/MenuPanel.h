@@ -55,7 +55,7 @@ class MenuPanel : public QWidget {
   QWidget* header(const MenuPage& page) const;
   QWidget* cards(const MenuPage& page) const;
   QWidget* device(const MenuPage& page, const MenuPage::Device& device) const;
-  QWidget* agent(const MenuPage::Agent& agent) const;
+  QWidget* agent(const MenuPage::Agent& agent, bool steady) const;
   QWidget* acts(const MenuPage::Agent& agent) const;
   QWidget* quality(const MenuPage& page) const;
   QWidget* rows(const MenuPage& page);

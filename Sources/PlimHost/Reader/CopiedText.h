@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+#include "Desktop/Clipboard/Clipboard.h"
+#include "PlimMCP/Runner/Observer.h"
+
+namespace plim_host {
+
+class AXReader;
+
+/// What agents copy, and what they may know of the clipboard. Where a text came from decides that, never what it says:
+/// an agent could copy guesses, and read which one is right.
+namespace CopiedText {
+
+/// Puts an agent's text on the clipboard, which reads to agents as it was `written`. What holds a secret goes to
+/// programs with a window, and to none that an agent's command runs.
+void put(AXReader& reader, Desktop::Clipboard& clipboard, const std::string& text, const std::string& written);
+PlimMCP::Copied read(AXReader& reader, Desktop::Clipboard& clipboard);
+/// Whether what can be pasted now is not for agents to read: a secret that one copied, or what a program copied while
+/// it showed something that is concealed.
+bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Desktop::Clipboard::Selection which);
+
+}  // namespace CopiedText
+
+}  // namespace plim_host
