@@ -150,6 +150,7 @@ class Outcome {
       checkChange();
       addLook();
       addOutline();
+      followFront();
       if ((doubted_ && showsChange()) || (unchecked_ && showsTyped())) answer_.erase("check");
     }
     addReplaced();
@@ -223,7 +224,7 @@ class Outcome {
     if (auto* window = done_.action.as<Action::Window>()) {
       if (auto its = runner_.observer->window(window->id)) focus = std::move(its);
     }
-    answer_["after"] = json(*focus, runner_);
+    addFocus(*focus);
     if (opened_ && !inBrowser_ && focus->bundleID != opened_) {
       answer_["check"] = *opened_ + " has not come to the front yet; find with wait waits for what it is to show";
     }
@@ -253,6 +254,22 @@ class Outcome {
   bool hasChanged(const AXNode& field) const {
     const std::optional<AXNode> before = done_.before ? done_.before->focus.element : std::nullopt;
     return before && before->role == field.role && before->value && before->value != field.value;
+  }
+
+  void addFocus(const PlimCore::AXFocus& focus) { answer_["after"] = json(focus, runner_); }
+
+  /// Looks once more where another window came to the front after the first look, as when a dialog took its time to go.
+  void followFront() {
+    const JSON answer = answer_;
+    const JSON* after = answer["after"];
+    const SnapshotBook::Snapshot seen = runner_.seen.find(answer.textAt("snapshot").value_or(""));
+    const AXNode* window = seen ? &seen->root : nullptr;
+    if (window && window->role == "AXApplication" && !window->children.empty()) window = &window->children.front();
+    const bool isElsewhere = inBrowser_ || !after || (done_.before && done_.before->behind);
+    if (isElsewhere || !window || window->role != "AXWindow" || after->textAt("bundle_id") != seen->bundleID) return;
+    const std::optional<std::string> told = after->textAt("window");
+    if (!told || Base::trimmed(*told) == Base::trimmed(window->label)) return;
+    if (const auto now = runner_.observer->settledFocus(std::nullopt, std::nullopt)) addFocus(*now);
   }
 
   /// Whether the action was in a window that has not the keyboard.

@@ -121,6 +121,19 @@ TEST_F(ActionOutcome, DoubtsNoTextThatWasSeenToGoInBeforeReturn) {
   EXPECT_THAT(type("hello\n"), testing::Not(HasSubstr("check")));
 }
 
+TEST_F(ActionOutcome, TellsOfTheWindowThatIsReadNotOfOneThatIsGoing) {
+  focus("", "AXButton");
+  fake.observer.focus->window = "Export";
+  fake.observer.onOutline = [&](const auto&) {
+    fake.observer.focus->window = fake.observer.snapshot.root.label;
+    return fake.observer.snapshot;
+  };
+  fake.call("observe", "{}");
+  fake.observer.focus->window = "Export";
+  const JSON answer = fake.call("click", R"({"element":"s1.e2"})").structured;
+  EXPECT_EQ(*(*answer["after"])["window"], JSON("Letter")) << answer.encoded();
+}
+
 TEST_F(ActionOutcome, DoubtsNoTextThatTheOutlineShows) {
   const auto show = [&](std::string id, std::string a, std::string b) {
     std::vector<PlimCore::AXNode> cells = {withValue(element(5, "AXCell", "A1"), std::move(a)),
