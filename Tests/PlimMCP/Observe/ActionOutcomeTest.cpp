@@ -129,6 +129,7 @@ TEST_F(ActionOutcome, TellsOfTheWindowThatIsReadNotOfOneThatIsGoing) {
     return fake.observer.snapshot;
   };
   fake.call("observe", "{}");
+  fake.observer.snapshot = window("s2", "org.editor", {element(2, "AXButton", "Undo")});
   fake.observer.focus->window = "Export";
   const JSON answer = fake.call("click", R"({"element":"s1.e2"})").structured;
   EXPECT_EQ(*(*answer["after"])["window"], JSON("Letter")) << answer.encoded();
