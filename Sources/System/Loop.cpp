@@ -17,10 +17,13 @@ void Loop::end() {
 }
 
 bool Loop::post(Work work) {
-  Base::Monitor::Hold hold(monitor_);
-  if (ended_) return false;
-  posted_.push_back(std::move(work));
-  if (posted_.size() == 1) waker_.wake();
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (ended_) return false;
+    posted_.push_back(std::move(work));
+    if (posted_.size() > 1) return true;
+  }
+  waker_.wake();  // not before the loop can have the lock
   return true;
 }
 

@@ -26,11 +26,10 @@ using PlimWords::Lang;
 using PlimWords::phrase;
 using PlimWords::whyOf;
 
-void take(Host& host, const VaultSnapshot& snapshot) {
+void take(Host& host, const std::shared_ptr<const VaultSnapshot>& snapshot) {
   VaultShown& shown = host.vaultShown;
-  if (shown.snapshot == snapshot) return;
+  if (*shown.snapshot == *snapshot) return;
   shown.snapshot = snapshot;
-  shown.changes++;
   host.vaultCheck.due = true;  // another device or program may have changed it
   refreshFillIDs(host);
   host.work.start([&store = *host.vault.store, &policy = host.policy] {
@@ -92,7 +91,8 @@ void readVault(Host& host, std::optional<VaultJob> after) {
         tell(host, asker, outcome);
       };
     vault.showing.run(std::move(tellAsker), [&](const std::vector<std::function<void(Host&)>>& asked) {
-      post({"vaultRead", [asked, snapshot = VaultSnapshot::of(*vault.store, vault.shared.get())](Host& host) {
+      const auto snapshot = std::make_shared<const VaultSnapshot>(VaultSnapshot::of(*vault.store, vault.shared.get()));
+      post({"vaultRead", [asked, snapshot](Host& host) {
               host.vaultShown.reading -= static_cast<int64_t>(asked.size());
               take(host, snapshot);
               if (host.vaultCheck.due) vaultCheckDue().handle(host);
