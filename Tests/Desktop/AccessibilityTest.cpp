@@ -325,6 +325,16 @@ TEST_F(AccessibilityTest, FollowsTheKeyboardFocus) {
   }
 }
 
+TEST_F(AccessibilityTest, FindsTheFieldWithTheKeyboardAmongButtonsThatHandItOn) {
+  TestApp fields = TestApp::own("QtFields", {"tools"});
+  ASSERT_EQ(windows->raise(fields.window().number), Code::ok);
+  const Element application = root(fields), name = find(application, "AXTextField", "Name");
+  ASSERT_TRUE(eventually([&] { return accessibility->read(name).focused; }));
+  ASSERT_TRUE(accessibility->read(find(application, "AXButton", "Insert")).focused);
+  // It was not there when the field got the keyboard.
+  EXPECT_EQ(makeAccessibility(timeout, *windows)->focused(application).value, name);
+}
+
 TEST_F(AccessibilityTest, ReadsAndPressesMenusWithoutOpeningThem) {
   TestApp fields = TestApp::own("QtFields"), mousepad("mousepad");
   Element qt = root(fields), gtk = root(mousepad);
