@@ -112,11 +112,8 @@ JSON json(const PlimCore::AXFocus& focus, const CoreRunner& runner) {
 
 /// Where a pointer action went, when it was aimed at a point.
 const PlimCore::Target::Point* pointOf(const Action& action) {
-  if (auto* click = action.as<Action::Click>()) return click->at.point();
-  if (auto* scroll = action.as<Action::Scroll>()) return scroll->at.point();
-  if (auto* hover = action.as<Action::Hover>()) return hover->at.point();
-  if (auto* drag = action.as<Action::Drag>()) return drag->to.point();
-  return nullptr;
+  const std::vector<const PlimCore::Target*> targets = action.targets();
+  return targets.empty() ? nullptr : targets.back()->point();
 }
 
 /// Looks at what an action left behind, and writes the answer.
