@@ -153,8 +153,7 @@ TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
   EXPECT_THAT(run.output, HasSubstr("--password --port 0 --mcp-port 0\n"));
   EXPECT_EQ(std::filesystem::status(ServiceCommands::agentFile()).permissions(), std::filesystem::perms(0600));
   auto logged = [&] { return Base::readFile(ServiceCommands::log()).value_or(""); };
-  EXPECT_TRUE(eventually([&] { return logged().find("devices on port ") != std::string::npos; }))
-      << logged() << "a host that begins forgets what the last one asked";
+  EXPECT_TRUE(eventually([&] { return logged().find("paired device(s)") != std::string::npos; })) << logged();
 
   PlimCore::OpenAsk ask{"a1", Base::systemWallClock().since1970()};
   ServiceCommands::openAsksFile().write({ask});
