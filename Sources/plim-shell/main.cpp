@@ -4,8 +4,12 @@
 //   from the host  a byte: end the command with its process group. The end of the stream, be it the end of the host:
 //                  end everything.
 // What is to end is asked first, and killed after GRACE seconds. Applications of the system that the command opened for
-// the person, with the system's xdg-open or its like, stay; no terminal does. The program ends when nothing else is
-// left. Usage: plim-shell GRACE PROGRAM [ARGUMENTS]
+// the person stay; no terminal does. The program ends when nothing else is left. Usage: plim-shell GRACE PROGRAM
+// [ARGUMENTS]
+//
+// Commands open them with "plim-shell --open xdg-open" or "--open gio", which stand on their path under those names. It
+// runs the system's own program, and stays above what that starts: so the applications are known later. It is linked
+// whole, as a library of an agent's could speak for it.
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -77,19 +81,18 @@ std::string realPath(const std::string& path) {
   return realpath(path.c_str(), real) ? real : "";
 }
 
-/// The file that a process runs: of a script the script, as its name says nothing.
-std::string fileOf(pid_t pid) {
-  const std::string program = realPath(inProc(pid, "exe"));
+/// The file that a process runs.
+std::string fileOf(pid_t pid) { return realPath(inProc(pid, "exe")); }
+
+constexpr std::string_view openWord = "--open";
+
+/// It is this program as it opens something for the person.
+bool opens(pid_t pid) {
+  static const std::string own = fileOf(getpid());
+  std::string word;
   std::ifstream words(inProc(pid, "cmdline"));
-  std::string first, script, line;
-  std::getline(words, first, '\0');
-  std::getline(words, script, '\0');
-  if (!script.starts_with('/')) return program;
-  std::getline(std::ifstream(script), line);
-  if (!line.starts_with("#!")) return program;
-  const size_t from = line.find_first_not_of(' ', 2);
-  const std::string interpreter = from == line.npos ? "" : line.substr(from, line.find(' ', from) - from);
-  return realPath(interpreter) == program ? realPath(script) : program;
+  std::getline(std::getline(words, word, '\0'), word, '\0');
+  return word == openWord && fileOf(pid) == own;
 }
 
 /// The applications of the system that a person works with.
@@ -134,19 +137,6 @@ class Applications {
   }
 
   std::set<std::string> files_, names_;
-};
-
-/// What the desktop notes in the environment of each application that it starts: the number of its first process.
-struct Launched {
-  static constexpr std::string_view name = "GIO_LAUNCHED_DESKTOP_FILE_PID=";
-
-  static std::string of(pid_t pid) {
-    std::ifstream file(inProc(pid, "environ"));
-    for (std::string line; std::getline(file, line, '\0');) {
-      if (line.starts_with(name)) return line;
-    }
-    return "";
-  }
 };
 
 /// Who runs: what this program is an ancestor of, as whoever loses their parent becomes its child, and all others.
@@ -197,7 +187,7 @@ void forget(char** texts) {
 /// unsaved work.
 class Ending {
  public:
-  explicit Ending(double grace) : grace_(grace), own_(Launched::of(getpid())) {}
+  explicit Ending(double grace) : grace_(grace) {}
 
   /// Asks a process group, or everything when it is 0.
   void begin(pid_t group) {
@@ -224,23 +214,17 @@ class Ending {
   /// Marks who stays, with all that they start. Who was one before stays one, although a parent has gone.
   void markStaying(std::vector<Process>& offspring) {
     std::map<pid_t, const Process*> known;
+    std::set<pid_t> opened;
     for (Process& each : offspring) {
       const auto parent = known.find(each.parent);
-      const bool hasParent = parent != known.end();
       const auto before = staying_.find(each.pid);
-      each.stays = (hasParent && parent->second->stays) ||
+      if (opened.contains(each.parent) || opens(each.pid)) opened.insert(each.pid);
+      each.stays = (parent != known.end() && parent->second->stays) ||
                    (before != staying_.end() && before->second == each.started) ||
-                   (!known.empty() && (isLaunched(each.pid) || (hasParent && opens(each.parent))) &&
-                    applications_.have(fileOf(each.pid)));
+                   (opened.contains(each.pid) && applications_.have(fileOf(each.pid)));
       if (each.stays) staying_[each.pid] = each.started;
       known[each.pid] = &each;
     }
-  }
-  /// It is the system's program that opens files and addresses for the person.
-  static bool opens(pid_t pid) { return fileOf(pid) == "/usr/bin/xdg-open"; }
-  bool isLaunched(pid_t pid) const {
-    const std::string note = Launched::of(pid);
-    return !note.empty() && note != own_;
   }
 
   /// False when there was nobody to hear it. A group hears it at once, so that no member can leave a child behind.
@@ -263,7 +247,6 @@ class Ending {
   }
 
   const double grace_;
-  const std::string own_;
   const Applications applications_;
   std::map<pid_t, unsigned long long> staying_;  // with the moment of their start: numbers are used again
   pid_t group_ = -1;
@@ -271,6 +254,61 @@ class Ending {
   double pause_ = 0;
   int missed_ = 0;  // times in a row that nobody was found
 };
+
+/// What the desktop's programs need to know. Anything else could have them start others, or load something of an
+/// agent's.
+bool isPlain(std::string_view variable) {
+  constexpr std::string_view known[] = {
+      "HOME=",         "USER=",        "LOGNAME=",       "LANG=",           "LANGUAGE=",
+      "LC_",           "TZ=",          "DISPLAY=",       "XAUTHORITY=",     "DBUS_SESSION_",
+      "XDG_RUNTIME",   "XDG_CURRENT",  "XDG_SESSION",    "XDG_SEAT",        "XDG_CONFIG_H",
+      "XDG_DATA_H",    "XDG_STATE_H",  "XDG_CACHE_H",    "DESKTOP_SESSION", "KDE_FULL_",
+      "KDE_SESSION_",  "XMODIFIERS=",  "GTK_IM_MODULE=", "QT_IM_MODULE=",   "GTK_A11Y=",
+      "NO_AT_BRIDGE=", "QT_LINUX_ACC", "GTK_MODULES=",   "GDK_SCALE=",      "GDK_DPI_SCALE=",
+      "QT_SCALE_F",    "LIBGL_ALW",    "SSH_AUTH_SOCK="};
+  if (variable.starts_with("GTK_MODULES=") && variable.find('/') != variable.npos) return false;
+  return std::ranges::any_of(known, [&](std::string_view each) { return variable.starts_with(each); });
+}
+
+/// Stays above what the system's program opens for as long as anything of it runs, and tells how that program ended.
+int stayAbove(const char* program, char** words, int answer) {
+  std::vector<char*> environment;
+  for (char** each = environ; *each; each++) {
+    if (isPlain(*each)) environment.push_back(*each);
+  }
+  char path[] = "PATH=/usr/local/bin:/usr/bin:/bin:/usr/games";
+  environment.insert(environment.end(), {path, nullptr});
+  setsid();
+  prctl(PR_SET_CHILD_SUBREAPER, 1);
+  pid_t opener = 0;
+  if (posix_spawn(&opener, program, nullptr, nullptr, words, environment.data()) != 0) return 1;
+  signal(SIGPIPE, SIG_IGN);                    // whoever asked may have gone
+  for (int stream : {0, 1, 2}) close(stream);  // somebody may wait for their end
+  int status = 0;
+  for (pid_t each = 0; (each = wait(&status)) > 0 || errno == EINTR;) {
+    if (each != opener) continue;
+    if (write(answer, &status, sizeof status) < 0) opener = 0;
+    close(answer);
+  }
+  return 0;
+}
+
+/// Opens something for the person with the system's own program, and gives its status.
+int open(char** words) {
+  const std::string name = words[0], program = "/usr/bin/" + name;
+  const std::string_view what = words[1] ? words[1] : "";
+  if (name != "xdg-open" && name != "gio") return 2;
+  if (name == "gio" && what != "open" && what != "launch") {
+    execv(program.c_str(), words);
+    return 127;
+  }
+  int answer[2] = {}, status = 0;
+  if (pipe2(answer, O_CLOEXEC) != 0) return 1;
+  if (fork() == 0) return stayAbove(program.c_str(), words, answer[1]);
+  close(answer[1]);
+  const bool isKnown = read(answer[0], &status, sizeof status) == sizeof status;
+  return isKnown && WIFEXITED(status) ? WEXITSTATUS(status) : 1;
+}
 
 /// Takes ended children off the system's list; false when none are left. With the command goes the file that held its
 /// text.
@@ -289,6 +327,7 @@ bool bury(pid_t command, const std::string& text) {
 
 int main(int count, char** words) {
   if (count < 3) return 2;
+  if (words[1] == openWord) return open(words + 2);
   sigset_t all, child;
   sigfillset(&all);
   sigprocmask(SIG_BLOCK, &all, nullptr);  // whoever ends the command by its name shall not meet this program

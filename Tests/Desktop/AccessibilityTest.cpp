@@ -349,6 +349,17 @@ TEST_F(AccessibilityTest, ReadsAndPressesMenusWithoutOpeningThem) {
   EXPECT_EQ(accessibility->menuBar(root(calculator)).code, Code::noAttribute);
 }
 
+TEST_F(AccessibilityTest, LeavesOutWhatGTK4HoldsBack) {
+  TestApp calculator("gnome-calculator");
+  const Tree tree = this->tree(root(calculator));
+  std::vector<std::string> hidden;
+  for (const Tree::Node& each : tree.nodes) {
+    if (each.level > 2 && !each.properties.frame) hidden.push_back(each.properties.role + " " + each.properties.title);
+  }
+  EXPECT_EQ(hidden, std::vector<std::string>());
+  EXPECT_GT(tree.nodes.size(), 30u);
+}
+
 // A program within an act that shows a dialog must stay alive, whatever is asked, typed or ended meanwhile.
 TEST_F(AccessibilityTest, PressesWhatBringsUpADialog) {
   for (bool gtk : {false, true}) {

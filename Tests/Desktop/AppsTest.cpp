@@ -131,11 +131,16 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
 TEST_F(AppsTest, OpensWhatWritesAndRunsOn) {
   const std::filesystem::path home = std::getenv("HOME"), data = home / ".local/share";
   std::filesystem::create_directories(data / "applications");
-  std::ofstream(data / "applications/org.example.Talker.desktop")
-      << "[Desktop Entry]\nType=Application\nName=Talker\nExec=sh -c \"sleep 0.2; echo a; echo b >&2; echo > "
-         "written\"\n";
-  ASSERT_TRUE(eventually([&] { return apps->open("org.example.Talker") == std::nullopt; }));
-  EXPECT_TRUE(eventually([&] { return std::filesystem::exists(home / "written"); })) << "it starts in the home folder";
+  // What the message bus may start is left to another program.
+  for (const std::string kind : {"", "DBusActivatable=true\n"}) {
+    std::filesystem::remove(home / "written");
+    std::ofstream(data / "applications/org.example.Talker.desktop")
+        << "[Desktop Entry]\nType=Application\nName=Talker\n"
+        << kind << "Exec=sh -c \"sleep 0.2; echo a; echo b >&2; echo > written\"\n";
+    ASSERT_TRUE(eventually([&] { return apps->open("org.example.Talker") == std::nullopt; }));
+    EXPECT_TRUE(eventually([&] { return std::filesystem::exists(home / "written"); }))
+        << "it starts in the home folder " << kind;
+  }
 }
 
 TEST_F(AppsTest, TellsThatAProgramEndedAtOnce) {

@@ -8,6 +8,7 @@
 #include "Desktop/Encoder/Planes.h"
 #include "Desktop/PlainWindow.h"
 #include "Desktop/X11/Properties.h"
+#include "Desktop/X11/Resource.h"
 
 using namespace Desktop;
 using testing::HasSubstr;
@@ -157,6 +158,26 @@ TEST_F(CaptureTest, LeavesOutPrivateWindowsAndShowsWhatLiesBeneath) {
   EXPECT_EQ(count(picture, blue), 0u);
   EXPECT_EQ(count(picture, red), 320u * 240);
   EXPECT_EQ(pixel(picture, frame.center().x - screen.frame.x, frame.center().y - screen.frame.y), red);
+}
+
+TEST_F(CaptureTest, KeepsAPanelThatIsNoWindowBesideAPrivateWindow) {
+  ColouredWindow above(blue, {300, 30, 200, 100}, "private", true);
+  X11::Connection& x = above.x();
+  const uint32_t colour = red & 0xFFFFFF, height = 24;
+  const X11::Resource<xcb_free_gc> brush(x);
+  xcb_create_gc(x, brush, x.root(), XCB_GC_FOREGROUND, &colour);
+  const xcb_rectangle_t panel = {0, 0, x.screen().width_in_pixels, height};
+  xcb_poly_fill_rectangle(x, x.root(), brush, 1, &panel);
+  const uint32_t area[] = {0, height, x.screen().width_in_pixels, x.screen().height_in_pixels - height};
+  const xcb_atom_t areas = x.atom("_GTK_WORKAREAS_D0");
+  xcb_change_property(x, XCB_PROP_MODE_REPLACE, x.root(), areas, XCB_ATOM_CARDINAL, 32, 4, area);
+  x.synchronise();
+  const Picture picture = display();
+  xcb_delete_property(x, x.root(), areas);
+  xcb_clear_area(x, false, x.root(), 0, 0, 0, height);
+  x.synchronise();
+  EXPECT_EQ(count(picture, red), height * size_t(screen.frame.width));
+  EXPECT_EQ(count(picture, blue), 0u);
 }
 
 // A window's own picture has leftovers of others where the compositor draws the title bar on the screen alone.

@@ -99,6 +99,18 @@ TEST_F(WindowsTest, ActsAndTellsWhetherTheWindowFollowed) {
   EXPECT_EQ(windows->move(number, {0, 0}), Code::gone);
 }
 
+TEST_F(WindowsTest, MovesAWindowThatFillsTheScreen) {
+  PlainWindow plain({100, 100, 300, 200}, "plain");
+  const uint32_t number = plain.number();
+  for (const bool resizes : {false, true}) {
+    ASSERT_EQ(windows->zoom(number), Code::ok);
+    EXPECT_EQ(resizes ? windows->resize(number, {400, 300}) : windows->move(number, {60, 70}), Code::ok);
+    const Rectangle now = windows->window(number)->frame;
+    EXPECT_LT(now.width, 500) << "it has its own size again";
+    EXPECT_EQ(now.x, 60);
+  }
+}
+
 TEST_F(WindowsTest, KeepsAWindowInViewOverAFullScreenOneThatHasTheKeyboard) {
   PlainWindow question({100, 100, 300, 200}, "question"), film({100, 100, 300, 200}, "film");
   ASSERT_EQ(windows->raise(film.number()), Code::ok);

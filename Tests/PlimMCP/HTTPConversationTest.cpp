@@ -77,8 +77,8 @@ class Conversing : public testing::Test {
  protected:
   /// Each piece arrives by itself.
   std::string hear(std::deque<std::string> pieces) {
-    HTTPConversation conversation(
-        door, [&](const std::string& line) { log += line + "\n"; }, clock);
+    const auto note = [&](const std::string& line) { log += line + "\n"; };
+    HTTPConversation conversation(door, note, note, clock, std::make_shared<std::atomic<size_t>>(0));
     Script stream;
     for (std::string& piece : pieces) {
       if (piece.empty()) continue;
@@ -161,8 +161,8 @@ TEST_F(Conversing, StrangersTogetherHoldOnlySoMuch) {
   auto hear = [&](const std::string& bytes) {
     Script stream;
     stream.pieces = {bytes};
-    all.push_back(std::make_unique<HTTPConversation>(
-        door, [](const std::string&) {}, clock, held));
+    const auto silent = [](const std::string&) {};
+    all.push_back(std::make_unique<HTTPConversation>(door, silent, silent, clock, held));
     all.back()->heard(stream);
     return stream.written;
   };

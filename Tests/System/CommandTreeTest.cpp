@@ -6,6 +6,7 @@
 #include "Base/Random.h"
 #include "Base/Text/Text.h"
 #include "Fakes/Eventually.h"
+#include "System/Processes/Programs.h"
 
 using System::CommandTree;
 
@@ -14,6 +15,8 @@ namespace {
 struct CommandTreeTest : testing::Test {
   const std::string mark =
       "87" + std::to_string(Base::randomNumber() % 100'000'000);  // what each process shows of itself
+
+  const std::string openers = System::companion("plim-shell").replace_filename("openers");
 
   size_t running(std::string_view program = "") const { return all(program).size(); }
   std::vector<pid_t> all(std::string_view program) const {
@@ -71,6 +74,7 @@ TEST_F(CommandTreeTest, EndsWhatPretendsToBeOpenedForThePerson) {
   for (const std::string& open : std::vector<std::string>{
            "PATH=" + folder.string() + ":$PATH xdg-open sleep MARK", "gio launch " + (folder / "app.desktop").string(),
            "GIO_LAUNCHED_DESKTOP_FILE_PID=1 setsid sleep MARK",
+           openers + "/gio launch " + (folder / "app.desktop").string(),
            "BROWSER=" + (folder / "loop").string() + " /usr/bin/xdg-open http://127.0.0.1/"}) {
     CommandTree tree = start(open + "& wait");
     ASSERT_TRUE(eventually([&] { return running("sleep") == 1; })) << open;

@@ -225,8 +225,8 @@ class Job : public std::enable_shared_from_this<Job> {
     commonAsked_ = true;
     if (detail_ != Detail::contents) askName();
     if (detail_ == Detail::full) askDescription();
-    // Only the frame tells what is drawn in GTK 3.
-    if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3) askFrame();
+    // Only the frame tells what is drawn in GTK.
+    if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3 || toolkit() == Toolkit::gtk4) askFrame();
   }
 
   void askFrame() {

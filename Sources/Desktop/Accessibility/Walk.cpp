@@ -168,6 +168,8 @@ class Walker {
       return !it.frame->meets(*around.frame);
     }
     if (it.frame || (!around.frame && parent.role != ATSPI_ROLE_PAGE_TAB)) return false;
+    // GTK 4 leaves no room for what it holds back, as a message that may slide in or a page behind another.
+    if (toolkit == Toolkit::gtk4) return true;
     if (it.role == "AXList" && (around.role == "AXPopUpButton" || around.role == "AXComboBox")) return true;
     // The parts of a cell have no width where a row does not show them. What scrolls an area loses its own place once
     // it is scrolled by more than its height.

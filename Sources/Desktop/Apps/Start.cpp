@@ -85,12 +85,13 @@ System::Environment environmentOf(const std::string& desktopFile) {
 }
 
 /// Starts what only the desktop's own program can: applications that the message bus starts, and those in a terminal.
-Failure startByGio(const std::string& desktopFile, const std::vector<std::string>& addresses) {
+Failure startByGio(const std::string& desktopFile, const std::string& folder,
+                   const std::vector<std::string>& addresses) {
   std::vector<std::string> arguments = {"launch", desktopFile};
   arguments.insert(arguments.end(), addresses.begin(), addresses.end());
   const System::Environment environment = environmentOf(desktopFile);
   // The application goes on writing where this program does: to a pipe of ours it would break, and end, after this.
-  const System::Child unheard({.program = "gio", .arguments = arguments, .environment = environment});
+  const System::Child unheard({.program = "gio", .arguments = arguments, .environment = environment, .folder = folder});
   const std::optional<System::Exit> exit = unheard.wait(System::Limit::in(10));
   if (!exit) return "The application did not start in time.";
   if (exit->good()) return std::nullopt;
@@ -150,7 +151,7 @@ Failure start(const std::string& desktopFile, const std::vector<std::string>& ad
                         g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_TERMINAL) || command.empty();
   g_object_unref(info);
   try {
-    return needsGio ? startByGio(desktopFile, addresses) : startByItself(command, folder, desktopFile, shows);
+    return needsGio ? startByGio(desktopFile, folder, addresses) : startByItself(command, folder, desktopFile, shows);
   } catch (const System::ProcessError& error) {
     return error.what();
   }

@@ -7,7 +7,7 @@
 #include <iterator>
 
 #include "Desktop/Capture/Composition.h"
-#include "Desktop/Windows/Windows.h"
+#include "Desktop/Windows/Displays.h"
 #include "Desktop/X11/Clients.h"
 
 namespace Desktop {
@@ -93,14 +93,18 @@ std::vector<xcb_window_t> SubjectReader::hiddenWindows(const Rectangle& part) co
   return X11::outermost(*x_, std::move(found));
 }
 
-/// Where something of the hidden windows may show, with the shadows around them.
+/// Where something of the hidden windows may show, with the shadows around them. The desktop's own panels lie above the
+/// shadows; some are no windows, and only the screen has their picture.
 std::vector<Rectangle> SubjectReader::hiddenPlaces(const Rectangle& part) const {
   std::vector<Rectangle> places;
+  std::vector<Rectangle> areas;
   for (const Window& each : services_.windows.windows(true)) {
     if (!services_.hidden(each)) continue;
-    const Rectangle place = withShadow(each.frame).common(part);
-    if (!place.empty()) places.push_back(place);
+    if (areas.empty()) areas = workAreas(*x_);
+    places.push_back(each.frame.common(part));
+    for (const Rectangle& area : areas) places.push_back(withShadow(each.frame).common(area).common(part));
   }
+  std::erase_if(places, [](const Rectangle& each) { return each.empty(); });
   return places;
 }
 

@@ -7,13 +7,13 @@ namespace Desktop::Login {
 using DBus::ask;
 
 std::string sessionPath(GDBusConnection* bus) {
-  auto number = [] { return g_variant_new("(u)", static_cast<guint32>(getpid())); };
+  auto number = [](auto id) { return g_variant_new("(u)", static_cast<guint32>(id)); };
   const char* path = nullptr;
-  if (auto answer = ask(bus, service, managerPath, manager, "GetSessionByPID", number(), "(o)")) {
+  if (auto answer = ask(bus, service, managerPath, manager, "GetSessionByPID", number(getpid()), "(o)")) {
     g_variant_get(answer.get(), "(&o)", &path);
     return path;
   }
-  auto user = ask(bus, service, managerPath, manager, "GetUserByPID", number(), "(o)");
+  auto user = ask(bus, service, managerPath, manager, "GetUser", number(getuid()), "(o)");
   if (!user) return "";
   g_variant_get(user.get(), "(&o)", &path);
   auto display = DBus::property(bus, service, path, "org.freedesktop.login1.User", "Display");

@@ -52,6 +52,18 @@ std::vector<Display> displaysOf(X11::Connection& x) {
   return found;
 }
 
+std::vector<Rectangle> workAreas(X11::Connection& x) {
+  const uint32_t desktop = Property(x, x.root(), "_NET_CURRENT_DESKTOP").number().value_or(0);
+  const std::vector<uint32_t> all = Property(x, x.root(), "_GTK_WORKAREAS_D" + std::to_string(desktop)).numbers();
+  std::vector<Rectangle> areas;
+  for (size_t i = 0; i + 3 < all.size(); i += 4) {
+    areas.push_back({double(all[i]), double(all[i + 1]), double(all[i + 2]), double(all[i + 3])});
+  }
+  const Size whole = screenSize(x);
+  if (areas.empty()) areas.push_back({0, 0, whole.width, whole.height});
+  return areas;
+}
+
 namespace {
 
 /// The strips along the edges of the screen that panels keep for themselves.
@@ -163,8 +175,10 @@ void moveWindowsHome(X11::Connection& x, const Rectangle& from, const Rectangle&
   for (const Window& each : readWindows(x, X11::managedWindows(x))) {
     if (each.layer != 0 || !from.contains(each.frame.center())) continue;
     auto fitted = [](double offset, double size, double room) { return std::max(0.0, std::min(offset, room - size)); };
-    moveWindow(each.number, {home.x + fitted(each.frame.x - from.x, each.frame.width, home.width),
-                             home.y + fitted(each.frame.y - from.y, each.frame.height, home.height)});
+    moveWindow(each.number,
+               {home.x + fitted(each.frame.x - from.x, each.frame.width, home.width),
+                home.y + fitted(each.frame.y - from.y, each.frame.height, home.height)},
+               true);
   }
 }
 

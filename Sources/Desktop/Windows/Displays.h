@@ -11,6 +11,9 @@ namespace Desktop {
 /// The monitors of the X screen, by their places alone.
 std::vector<Display> displaysOf(X11::Connection& x);
 
+/// The parts of the screen that the desktop's panels leave to windows; all of it where nobody tells.
+std::vector<Rectangle> workAreas(X11::Connection& x);
+
 /// The monitors of the X screen, and those that we add to it: parts of the screen without an output.
 class Displays {
  public:

@@ -30,6 +30,7 @@ class Act {
   }
 
   X11::Connection& x() { return *x_; }
+  xcb_window_t window() const { return window_; }
 
   /// `ok` when the window is there and lets itself be treated so. After a change the manager takes a moment to allow
   /// what it forbade before.
@@ -157,16 +158,39 @@ Code changeState(Act& act, bool on, std::string_view first, std::string_view sec
   return code;
 }
 
+constexpr std::string_view wide = "_NET_WM_STATE_MAXIMIZED_HORZ", high = "_NET_WM_STATE_MAXIMIZED_VERT";
+
+/// A state in which it fills the screen, without a shadow: its program takes that away a moment later.
+Code fill(Act& act, bool on, std::string_view first, std::string_view second = {}) {
+  const Code code = changeState(act, on, first, second);
+  const auto isBare = [&] { return std::ranges::count(shadowOf(act.x(), act.window()), 0u) == 4; };
+  if (code != Code::ok || !on || isBare()) return code;
+  act.await(isBare, leave);
+  act.rest();
+  return code;
+}
+
+/// Many managers hold a zoomed window where it is. Tells whether it was one.
+bool letGo(Act& act) {
+  const bool isZoomed = act.hasState(wide) && act.hasState(high);
+  if (isZoomed || act.hasState(wide) || act.hasState(high)) changeState(act, false, wide, high);
+  return isZoomed;
+}
+
 /// A full-screen window that has the keyboard lies above all others but its own dialogs, so this one becomes one of
 /// them.
 void belongToFullScreen(X11::Connection& x, xcb_window_t window, bool on) {
   const uint32_t active = on ? X11::activeWindow(x).value_or(0) : 0;
   const std::vector<Window> front = readWindows(x, {active});
-  if (active != window && !front.empty() && front.front().fullScreen) {
-    xcb_change_property(x, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &active);
-  } else {
-    xcb_delete_property(x, window, XCB_ATOM_WM_TRANSIENT_FOR);
-  }
+  const bool belongs = active != window && !front.empty() && front.front().fullScreen;
+  if (!belongs && !Property(x, window, "WM_TRANSIENT_FOR").number()) return;
+  // Some managers lift only what calls itself a dialog so high, and only when it is raised.
+  const xcb_atom_t kind = x.atom(belongs ? "_NET_WM_WINDOW_TYPE_DIALOG" : "_NET_WM_WINDOW_TYPE_NORMAL");
+  xcb_change_property(x, XCB_PROP_MODE_REPLACE, window, x.atom("_NET_WM_WINDOW_TYPE"), XCB_ATOM_ATOM, 32, 1, &kind);
+  if (!belongs) return void(xcb_delete_property(x, window, XCB_ATOM_WM_TRANSIENT_FOR));
+  const uint32_t above = XCB_STACK_MODE_ABOVE;
+  xcb_change_property(x, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &active);
+  xcb_configure_window(x, window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
 }
 
 }  // namespace
@@ -229,8 +253,10 @@ Code minimiseWindow(uint32_t number, bool on) {
   return act.await([&] { return act.hasState("_NET_WM_STATE_HIDDEN") == on; });
 }
 
-Code moveWindow(uint32_t number, Point to) {
+Code moveWindow(uint32_t number, Point to, bool staysZoomed) {
   Act act(number);
+  if (Code code = act.possible(); code != Code::ok) return code;
+  const bool wasZoomed = letGo(act);
   if (Code code = act.possible({"_NET_WM_ACTION_MOVE"}); code != Code::ok) return code;
   // The manager places its frame; what a person sees as the window begins behind a shadow where the program draws one.
   const std::vector<uint32_t> shadow = shadowOf(act.x(), number);
@@ -243,12 +269,15 @@ Code moveWindow(uint32_t number, Point to) {
   });
   // Managers keep windows on the screen and off its panels: it lies as near as it may then.
   const std::optional<Window> now = act.read();
+  if (wasZoomed && staysZoomed) return fill(act, true, wide, high);
   const bool moved = now && before && now->frame != before->frame;
   return code == Code::noAnswer && moved ? Code::ok : code;
 }
 
 Code resizeWindow(uint32_t number, Size to) {
   Act act(number);
+  if (Code code = act.possible(); code != Code::ok) return code;
+  letGo(act);
   if (Code code = act.possible({"_NET_WM_ACTION_RESIZE"}); code != Code::ok) return code;
   const Margins around = marginsOf(act.x(), number);
   const Size frame{around.left + around.right, around.top + around.bottom};
@@ -281,14 +310,13 @@ Code zoomWindow(uint32_t number) {
   if (Code code = act.possible({"_NET_WM_ACTION_MAXIMIZE_HORZ", "_NET_WM_ACTION_MAXIMIZE_VERT"}); code != Code::ok) {
     return code;
   }
-  constexpr std::string_view wide = "_NET_WM_STATE_MAXIMIZED_HORZ", high = "_NET_WM_STATE_MAXIMIZED_VERT";
-  return changeState(act, !(act.hasState(wide) && act.hasState(high)), wide, high);
+  return fill(act, !(act.hasState(wide) && act.hasState(high)), wide, high);
 }
 
 Code setFullScreen(uint32_t number, bool on) {
   Act act(number);
   if (Code code = act.possible({"_NET_WM_ACTION_FULLSCREEN"}); code != Code::ok) return code;
-  return changeState(act, on, "_NET_WM_STATE_FULLSCREEN");
+  return fill(act, on, "_NET_WM_STATE_FULLSCREEN");
 }
 
 }  // namespace Desktop

@@ -9,7 +9,8 @@ Code raiseWindow(uint32_t number);
 Code minimiseWindow(uint32_t number, bool on);
 Code keepWindowInView(uint32_t number, bool on);
 std::shared_ptr<const void> letThroughWindows(const std::vector<uint32_t>& windows);
-Code moveWindow(uint32_t number, Point to);
+/// A zoomed window gets its own size back for it, and then fills the display that it came to if it `staysZoomed`.
+Code moveWindow(uint32_t number, Point to, bool staysZoomed = false);
 Code resizeWindow(uint32_t number, Size to);
 Code closeWindow(uint32_t number);
 Code zoomWindow(uint32_t number);

@@ -86,19 +86,16 @@ void load() {
   launchctl(start);
 }
 
-/// This process's own, without what belongs to the command of an agent in which it may run: the new host keeps it.
+/// This process's own, without what says how it was started: the new host keeps it.
 System::Environment cleanEnvironment() {
   System::Environment all = System::ownEnvironment();
-  std::erase_if(all, [](const auto& each) { return each.first.starts_with("PLIM_"); });
-  for (const char* name : {"XPC_SERVICE_NAME", "GIO_LAUNCHED_DESKTOP_FILE"}) all.erase(name);
-  const std::string helpers = ShellRun::helpers() ? ShellRun::helpers()->string() + ":" : "";
-  if (std::string& path = all["PATH"]; path.starts_with(helpers)) path.erase(0, helpers.size());
-  // So plim-shell takes it for an application that was opened for the person, and lets it live.
-  all["GIO_LAUNCHED_DESKTOP_FILE_PID"] = std::to_string(getpid());
+  for (const char* name : {"XPC_SERVICE_NAME", "GIO_LAUNCHED_DESKTOP_FILE", "GIO_LAUNCHED_DESKTOP_FILE_PID"}) {
+    all.erase(name);
+  }
   return all;
 }
 
-/// Has a process of its own do that: with the agent end the commands of its agents, and this may be one.
+/// Has a process of its own do that: this one may be the host that ends with the agent.
 void loadAgain() {
   System::Pipe errors = System::Pipe::make();
   System::Child loader(System::Launch{.program = executable(),

@@ -150,7 +150,7 @@ class Job : public PlimCore::ShellJob {
     for (const Environment& more : {environment, text_.environment()}) {
       for (const auto& [name, value] : more) all[name] = value;
     }
-    if (helpers()) all["PATH"] = helpers()->string() + ":" + path;
+    if (helpers()) all["PATH"] = (*helpers() / "openers").string() + ":" + helpers()->string() + ":" + path;
     return {.program = std::string(shell),
             .arguments = text_.arguments(),
             .environment = std::move(all),

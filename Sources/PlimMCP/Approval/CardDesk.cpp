@@ -88,7 +88,8 @@ bool CardDesk::answer(int64_t number, int64_t button, std::optional<std::string>
     const auto found = std::ranges::find(open_, number, &Entry::number);
     if (found == open_.end()) return false;
     const PhoneCard* step = std::get_if<PhoneCard>(&found->card);
-    if (!step || !step->takes) text.reset();
+    const auto* signIn = std::get_if<SignInCard>(&found->card);
+    if (!(step && step->takes) && !(signIn && signIn->takesNumber)) text.reset();
     finish(found->id, End::Way::answered,
            {meant(found->card, button), std::move(text), std::move(device), std::move(key)});
     return true;

@@ -18,7 +18,8 @@ struct SignInCard {
   std::optional<Handoff::Card> handoff;   ///< the secret to move
   std::optional<double> life;             ///< seconds that devices show it
   std::optional<PlimCore::AgentSession> session;
-  bool isQuiet = false;  ///< it wakes no phone: the person has just said no to one like it
+  bool isQuiet = false;  ///< it wakes no phone: the person has just said no to one like it, or strangers come in crowds
+  bool takesNumber = false;  ///< the person types the number that their browser shows
 
   bool operator==(const SignInCard&) const = default;
 };

@@ -4,6 +4,7 @@
 
 #include "Base/Memory/ReadBuffer.h"
 #include "Base/Text/Text.h"
+#include "PlimCore/Shared/FewLines.h"
 #include "PlimMCP/Door/HTTPLimits.h"
 
 namespace PlimMCP {
@@ -118,7 +119,7 @@ void HTTPConversation::answer(const HTTPRequest& request, System::Stream& stream
 void HTTPConversation::answer(const HTTPRequest& request, HTTPResponse response, System::Stream& stream) {
   if (request.isLast()) response.close = true;
   if (door_->hasSignIn() && (response.status != 200 || !request.path.starts_with(door_->path()))) {
-    log_(HTTPDoor::summary(request, response));
+    (door_->knows(request) ? log_ : ofStrangers_)(HTTPDoor::summary(request, response));
   }
   if (response.note) log_(*response.note);
   // Bytes behind the answer to HEAD would be taken for the next answer.
@@ -153,7 +154,7 @@ void HTTPConversation::send(const HTTPResponse& response, System::Stream& stream
     }
     if (response.receipt) response.receipt->sent();
   } catch (const System::NetError& error) {
-    log_(std::string("mcp send: ") + error.what());
+    ofStrangers_(std::string("mcp send: ") + error.what());
     state_ = State::ended;
   }
 }
@@ -171,11 +172,13 @@ void HTTPConversation::sendLast(HTTPResponse response, System::Stream& stream, b
 std::unique_ptr<System::Server> serveHTTP(std::unique_ptr<System::Listener> listener,
                                           std::shared_ptr<const HTTPDoor> door, HTTPConversation::Log log,
                                           const Base::Clock& clock, size_t mostConnections) {
+  const auto few = std::make_shared<PlimCore::FewLines>(log, "more requests and connections of strangers", clock);
+  const auto ofStrangers = [few](const std::string& line) { few->add(line); };
   auto greet = [=, &clock, fromStrangers = std::make_shared<std::atomic<size_t>>(0)] {
-    return std::make_unique<HTTPConversation>(door, log, clock, fromStrangers);
+    return std::make_unique<HTTPConversation>(door, log, ofStrangers, clock, fromStrangers);
   };
-  auto tell = [log](std::string_view about, const std::string& problem) {
-    log("mcp " + std::string(about) + ": " + problem);
+  auto tell = [=](std::string_view about, const std::string& problem) {
+    ofStrangers("mcp " + std::string(about) + ": " + problem);
   };
   return std::make_unique<System::Server>(std::move(listener), greet, tell, clock, mostConnections);
 }

@@ -19,9 +19,14 @@ class HTTPConversation : public System::Conversation {
   /// How much of HTTPLimits::fromStrangers the conversations of one server hold.
   using FromStrangers = std::shared_ptr<std::atomic<size_t>>;
 
-  HTTPConversation(std::shared_ptr<const HTTPDoor> door, Log log, const Base::Clock& clock,
-                   FromStrangers fromStrangers = std::make_shared<std::atomic<size_t>>(0))
-      : door_(std::move(door)), log_(std::move(log)), clock_(clock), fromStrangers_(std::move(fromStrangers)) {}
+  /// `ofStrangers` takes what anybody can cause who reaches the door.
+  HTTPConversation(std::shared_ptr<const HTTPDoor> door, Log log, Log ofStrangers, const Base::Clock& clock,
+                   FromStrangers fromStrangers)
+      : door_(std::move(door)),
+        log_(std::move(log)),
+        ofStrangers_(std::move(ofStrangers)),
+        clock_(clock),
+        fromStrangers_(std::move(fromStrangers)) {}
   ~HTTPConversation() override { count(0); }
 
   Next heard(System::Stream& stream) override;
@@ -43,7 +48,7 @@ class HTTPConversation : public System::Conversation {
   void keepBounded(System::Stream& stream);
 
   const std::shared_ptr<const HTTPDoor> door_;
-  const Log log_;
+  const Log log_, ofStrangers_;
   const Base::Clock& clock_;
   const FromStrangers fromStrangers_;
   size_t counted_ = 0;  ///< of this one there

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <limits>
-#include <tuple>
 #include <utility>
 
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
+#include "Base/Text/Hash.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "PlimCore/Session/Interfaces.h"
@@ -16,6 +16,7 @@
 #include "PlimMCP/SignIn/Grants.h"
 #include "PlimMCP/SignIn/SignInPage.h"
 #include "System/Crypto/Digest.h"
+#include "System/Crypto/Seal.h"
 
 namespace PlimMCP {
 namespace {
@@ -27,11 +28,11 @@ using PlimCore::CardAnswer;
 constexpr std::string_view resourcePath = "/.well-known/oauth-protected-resource";
 constexpr std::string_view cookieName = "plim_signin";
 
-constexpr size_t mostBegun = 100;     // sign-ins whose browser has not come back yet
 constexpr ptrdiff_t mostOpen = 4;     // cards of sign-ins side by side
 constexpr double silentBrowser = 10;  // seconds; the page comes back every 2
-constexpr double turn = 30;           // seconds after which a card gives way to others that wait
-constexpr double longestWait = 600;   // seconds until a sign-in has its turn
+constexpr double longestWait = 600;   // seconds until a sign-in has its card
+constexpr double crowd = 60;          // seconds for which a crowd of strangers is remembered
+constexpr double numberPause = 30;    // seconds without a card for a number after a no
 constexpr double firstQuiet = 60;     // seconds after a no in which a card wakes no phone; twice as long after the next
 constexpr int longestQuiet = 10;      // so often
 constexpr int64_t noCard = 0;
@@ -168,10 +169,9 @@ HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer,
   if (std::optional<HTTPResponse> refusal = this->refusal(query)) return *refusal;
   if (!services_.desk.isSeen()) return HTTPResponse::text(503, nobodyText);
   const double life = longestWait + services_.policy.mcpSignInAskLife;  // of the browser's cookie
-  const std::string key = randomToken();
-  Ask ask{.fields = query, .browser = randomToken(), .issuer = issuer, .until = now() + longestWait};
-  HTTPResponse response = redirect("/authorize/wait?key=" + key);
-  response.headers["Set-Cookie"] = std::string(cookieName) + "=" + ask.browser +
+  const Begun begun{query, randomToken(), issuer, now() + longestWait};
+  HTTPResponse response = redirect("/authorize/wait?key=" + seal(begun));
+  response.headers["Set-Cookie"] = std::string(cookieName) + "=" + begun.browser +
                                    "; Path=/authorize; Max-Age=" + std::to_string(static_cast<int64_t>(life)) +
                                    "; Secure; HttpOnly; SameSite=Lax";
   int64_t replaced = noCard;
@@ -180,42 +180,79 @@ HTTPResponse SignIn::authorize(const Fields& query, const std::string& issuer,
     prune();
     // Who presses "connect" again means the same sign-in.
     const auto own = std::ranges::find_if(asks_, [&](const auto& each) { return each.second.browser == browser; });
-    if (own != asks_.end()) replaced = asks_.extract(own).mapped().card;
-    // A browser that came back is somebody's.
-    const auto age = [](const auto& each) {
-      return std::tuple(each.second.isShown, each.second.looked, each.second.until);
-    };
-    const auto oldest = std::ranges::min_element(asks_, {}, age);
-    if (asks_.size() >= mostBegun && !oldest->second.isShown) asks_.erase(oldest);
-    asks_.emplace(key, std::move(ask));
+    if (own != asks_.end()) {
+      noteEnd(own->first, false);
+      replaced = asks_.extract(own).mapped().card;
+    }
   }
   if (replaced != noCard) services_.desk.withdraw(replaced);
   return response;
 }
 
+std::string SignIn::seal(const Begun& begun) const {
+  std::string text = Base::text(begun.until) + "\n" + begun.browser + "\n" + begun.issuer + "\n";
+  for (const auto& [name, value] : begun.fields) {
+    text += Base::percentEncoded(name) + "=" + Base::percentEncoded(value) + "&";
+  }
+  return Base::base64URL(System::aesSeal(secret_, text));
+}
+
+/// Missing for what this run has not sealed.
+std::optional<SignIn::Begun> SignIn::unseal(const std::string& key) const {
+  try {
+    const std::string text = System::aesOpen(secret_, Base::fromBase64URL(key).value_or(""));
+    const std::vector<std::string_view> parts = Base::split(text, '\n', true);
+    return Begun{fields(parts.at(3)), std::string(parts[1]), std::string(parts[2]),
+                 Base::decimalNumber(parts[0]).value_or(0)};
+  } catch (const std::exception&) {
+    return std::nullopt;
+  }
+}
+
 HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::string>& browser, PlimWords::Lang lang) {
   const std::string& fonts = services_.policy.signInFontsURL;
+  const std::optional<Begun> begun = unseal(key);
   Base::Monitor::Hold hold(monitor_);
   prune();
-  auto found = asks_.find(key);
-  auto ended = [&](const std::deque<std::string>& late) {
-    const bool isLate = std::ranges::find(late, key) != late.end();
+  const auto ended = [&]() HOLDING(monitor_) {
+    const auto known = std::ranges::find(ended_, Base::hash(key), &std::pair<uint64_t, bool>::first);
+    const bool isLate = known != ended_.end() ? known->second : begun && begun->until <= now();
     return page(SignInPage::ended(isLate ? SignInPage::End::timedOut : SignInPage::End::unknown, lang, fonts));
   };
-  if (found == asks_.end()) return ended(timedOut_);
-  const bool isIts = browser && HTTPDoor::same(*browser, found->second.browser);
-  if (isIts) found->second.looked = now();
-  if (!found->second.isShown) {
+  const bool isOver = std::ranges::find(ended_, Base::hash(key), &std::pair<uint64_t, bool>::first) != ended_.end();
+  if (!begun || isOver) return ended();
+  const bool isIts = browser && HTTPDoor::same(*browser, begun->browser);
+  if (const std::optional<Typed> typed = isIts ? this->typed(key) : std::nullopt) {
+    const auto shown = asks_.extract(key);
+    noteEnd(key, false);
+    hold.away([&] {
+      if (!shown.empty()) services_.desk.withdraw(shown.mapped().card);
+      if (services_.cards) services_.cards->record(cardOf(begun->fields), CardAnswer::Ending::yes, {}, typed->device);
+    });
+    Ask ask{*begun};
+    ask.approved = true;
+    ask.by = typed->by;
+    return redirect(collected(std::move(ask)));
+  }
+  auto found = asks_.find(key);
+  if (found == asks_.end()) {
+    if (begun->until <= now()) return ended();
     if (!isIts)
       return HTTPResponse::text(400, "this browser keeps no cookies for plim; allow them, then connect again");
-    if (!this->ask(hold, key)) {
-      HTTPResponse later = HTTPResponse::text(429, "other sign-ins are waiting for an answer; this page tries again");
-      later.headers["Refresh"] = "2";
-      return later;
+    if (!this->ask(hold, key, *begun)) {
+      askForNumber(hold);
+      return page(SignInPage::waiting({.key = key,
+                                       .asker = askerOf(begun->fields),
+                                       .number = numberOf(key),
+                                       .isTyped = true,
+                                       .left = begun->until - now(),
+                                       .life = longestWait},
+                                      lang, fonts));
     }
     found = asks_.find(key);
-    if (found == asks_.end()) return ended(timedOut_);
+    if (found == asks_.end()) return ended();
   }
+  if (isIts) found->second.looked = now();
   const Ask& ask = found->second;
   if (!ask.approved || !isIts) {
     return page(SignInPage::waiting({.key = key,
@@ -225,21 +262,20 @@ HTTPResponse SignIn::wait(const std::string& key, const std::optional<std::strin
                                      .life = services_.policy.mcpSignInAskLife},
                                     lang, fonts));
   }
+  noteEnd(key, false);
   return redirect(collected(asks_.extract(found).mapped()));
 }
 
-/// Puts the card of a sign-in before the person; false while too many others are there.
-bool SignIn::ask(Base::Monitor::Hold& hold, const std::string& key) {
-  Ask& ask = asks_.at(key);
-  const auto isAhead = [&](const auto& each) {
-    return !each.second.isShown && now() - each.second.looked < silentBrowser && each.second.until < ask.until;
-  };
-  const std::optional<int64_t> place = placeFor(std::ranges::count_if(asks_, isAhead));
+/// Puts the card of a sign-in before the person; false while others have all places.
+bool SignIn::ask(Base::Monitor::Hold& hold, const std::string& key, const Begun& begun) {
+  const std::optional<int64_t> place = this->place();
   if (!place) return false;
-  ask.isShown = true;
+  Ask& ask = asks_[key];
+  static_cast<Begun&>(ask) = begun;
   ask.until = now() + services_.policy.mcpSignInAskLife;
+  ask.looked = now();
   ask.number = newNumber();
-  const Card card{.asker = askerOf(ask.fields), .number = ask.number, .isQuiet = now() < quietUntil_};
+  const Card card{.asker = askerOf(ask.fields), .number = ask.number, .isQuiet = now() < quietUntil_ || isCrowded()};
   const double life = ask.until - now();
   const PlimCore::CardAsk asked = cardOf(ask.fields);
   const std::optional<int64_t> id = hold.away([&]() -> std::optional<int64_t> {
@@ -257,26 +293,77 @@ bool SignIn::ask(Base::Monitor::Hold& hold, const std::string& key) {
   });
   const auto still = asks_.find(key);
   if (still != asks_.end()) still->second.card = id.value_or(noCard);
-  if (still != asks_.end() && !id) still->second.isShown = false;
+  if (still != asks_.end() && !id) asks_.erase(still);
   return id.has_value();
 }
 
-/// Where one more card of a sign-in may go, with so many ahead of it: `noCard` where there is room, else the card that
-/// gives its place away, because its browser has gone or it had its turn. So nobody keeps the person out.
-std::optional<int64_t> SignIn::placeFor(ptrdiff_t ahead) {
-  const auto isOpen = [](const auto& each) { return each.second.isOpen(); };
-  if (std::ranges::count_if(asks_, isOpen) + ahead < mostOpen) return noCard;
-  if (ahead > 0) return std::nullopt;
-  const auto first = [&](std::map<std::string, Ask>& asks, double Ask::*time) {
-    return std::ranges::min_element(asks, {}, [&](const auto& each) {
-      return isOpen(each) ? each.second.*time : std::numeric_limits<double>::infinity();
-    });
-  };
-  const auto silent = first(asks_, &Ask::looked), oldest = first(asks_, &Ask::until);
-  if (now() - silent->second.looked >= silentBrowser) return asks_.extract(silent).mapped().card;
-  const double shownFor = services_.policy.mcpSignInAskLife - (oldest->second.until - now());
-  if (shownFor < turn) return std::nullopt;
-  return asks_.extract(oldest).mapped().card;
+/// Where one more card of a sign-in may go: `noCard` where there is room, else that of a browser that has gone, which
+/// gives its place away.
+std::optional<int64_t> SignIn::place() {
+  const auto isOpen = [](const auto& each) { return !each.second.approved; };
+  if (std::ranges::count_if(asks_, isOpen) < mostOpen) return noCard;
+  const auto silent = std::ranges::min_element(asks_, {}, [&](const auto& each) {
+    return isOpen(each) ? each.second.looked : std::numeric_limits<double>::infinity();
+  });
+  if (now() - silent->second.looked < silentBrowser) return std::nullopt;
+  return asks_.extract(silent).mapped().card;
+}
+
+/// Strangers came in crowds lately.
+bool SignIn::isCrowded() const { return now() - crowdedAt_ < crowd; }
+
+// While strangers have all places, the person lets their own browser in by typing the number that it shows.
+
+/// It belongs to the key alone, so that nothing has to be kept, and nobody can choose it.
+std::string SignIn::numberOf(const std::string& key) const {
+  uint64_t digits = 0;
+  for (const unsigned char each : System::sha256(secret_ + key).substr(0, 8)) digits = digits << 8 | each;
+  const std::string text = std::to_string(10'000'000 + digits % 90'000'000);
+  return text.substr(0, 4) + " " + text.substr(4);
+}
+
+/// Sees that there is a card for it.
+void SignIn::askForNumber(Base::Monitor::Hold& hold) {
+  const Card card{.isQuiet = isCrowded(), .takesNumber = true};
+  crowdedAt_ = now();
+  if (numberCard_ != noCard || now() < numberAfter_) return;
+  numberCard_ = -1;  // it is being asked
+  const int64_t id = hold.away([&] {
+    try {
+      return services_.desk
+          .ask(card, {.life = services_.policy.mcpSignInAskLife,
+                      .waits = true,
+                      .ended = [this](const auto& end) { numberEnded(end); },
+                      .owner = this})
+          .id;
+    } catch (const PlimCore::CannotAsk&) {
+      return noCard;
+    }
+  });
+  if (numberCard_ == -1) numberCard_ = id;
+}
+
+void SignIn::numberEnded(const CardDesk::End& end) {
+  Base::Monitor::Hold hold(monitor_);
+  numberCard_ = noCard;
+  if (end.way != CardDesk::End::Way::answered) return;
+  if (end.tap.button != 1) {
+    numberAfter_ = now() + numberPause;
+    return;
+  }
+  std::string number;
+  for (const char each : end.tap.text.value_or("")) {
+    if (each >= '0' && each <= '9') number += each;
+  }
+  if (number.size() == 8)
+    typed_[number.insert(4, " ")] = {end.tap.key, end.tap.device, now() + services_.policy.mcpSignInAskLife};
+}
+
+/// Takes the number of this browser, if the person has typed it.
+std::optional<SignIn::Typed> SignIn::typed(const std::string& key) {
+  std::erase_if(typed_, [&](const auto& each) HOLDING(monitor_) { return each.second.until <= now(); });
+  const auto found = typed_.empty() ? typed_.end() : typed_.find(numberOf(key));
+  return found == typed_.end() ? std::nullopt : std::optional(typed_.extract(found).mapped());
 }
 
 /// Four digits that no other browser shows now.
@@ -370,16 +457,16 @@ void SignIn::noteGrant(const std::string& code, const std::string& grant) {
 void SignIn::prune() {
   std::erase_if(asks_, [&](const auto& each) HOLDING(monitor_) {
     const bool isOver = each.second.until <= now();
-    if (isOver && !each.second.approved) noteLate(each.first);
+    if (isOver) noteEnd(each.first, !each.second.approved);
     return isOver;
   });
 }
 
-/// So that its browser reads why.
-void SignIn::noteLate(const std::string& key) {
-  constexpr size_t kept = 20;
-  timedOut_.push_front(key);
-  if (timedOut_.size() > kept) timedOut_.pop_back();
+/// So that its browser reads why, and does not begin again.
+void SignIn::noteEnd(const std::string& key, bool isLate) {
+  constexpr size_t kept = 1000;
+  ended_.emplace_front(Base::hash(key), isLate);
+  if (ended_.size() > kept) ended_.pop_back();
 }
 
 void SignIn::signInEnded(const std::string& key, const PlimCore::CardAsk& asked, const CardDesk::End& end) {
@@ -395,7 +482,7 @@ void SignIn::signInEnded(const std::string& key, const PlimCore::CardAsk& asked,
       ask->second.by = end.tap.key;
     }
     if (ask != asks_.end() && !isAnswered) {
-      noteLate(key);
+      noteEnd(key, true);
       asks_.erase(ask);
     }
   }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <limits>
 #include <map>
@@ -11,6 +12,7 @@
 #include <variant>
 #include <vector>
 
+#include "Base/Random.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Records/CardAnswers.h"
@@ -122,20 +124,26 @@ class SignIn {
   KeyAnswer askKey(const std::string& agent, const AgentKeys::Reach& reach);
 
  private:
-  /// A browser that wants to sign in. Its card is shown once it has come back to wait for the answer.
-  struct Ask {
-    int64_t card = 0;
-    bool isShown = false;
-    std::string number;
+  /// A browser that wants to sign in. Its address tells all of this: nothing is kept of those who wait, however many
+  /// come.
+  struct Begun {
     Fields fields;        ///< of its first request
     std::string browser;  ///< the cookie of the one that began
     std::string issuer;
     double until = 0;
-    double looked = -std::numeric_limits<double>::infinity();  ///< when the browser came back last
+  };
+  /// One whose card is shown, or which was approved.
+  struct Ask : Begun {
+    int64_t card = 0;
+    std::string number;
+    double looked = 0;  ///< when the browser came back last
     std::optional<bool> approved = {};
     std::optional<std::string> by = {};  ///< the key of the paired device that answered
-
-    bool isOpen() const { return isShown && !approved; }
+  };
+  /// A number that the person typed.
+  struct Typed {
+    std::optional<std::string> by, device;
+    double until = 0;
   };
   /// A code that was handed out.
   struct Pending {
@@ -157,7 +165,13 @@ class SignIn {
   HTTPResponse authorize(const Fields& query, const std::string& issuer, const std::optional<std::string>& browser);
   HTTPResponse wait(const std::string& key, const std::optional<std::string>& browser, PlimWords::Lang lang);
   HTTPResponse exchange(const Fields& form);
-  bool ask(Base::Monitor::Hold& hold, const std::string& key) HOLDING(monitor_);
+  std::string seal(const Begun& begun) const;
+  std::optional<Begun> unseal(const std::string& key) const;
+  bool ask(Base::Monitor::Hold& hold, const std::string& key, const Begun& begun) HOLDING(monitor_);
+  void askForNumber(Base::Monitor::Hold& hold) HOLDING(monitor_);
+  void numberEnded(const CardDesk::End& end);
+  std::string numberOf(const std::string& key) const;
+  std::optional<Typed> typed(const std::string& key) HOLDING(monitor_);
   std::optional<Pending> spend(const std::string& code);
   void noteGrant(const std::string& code, const std::string& grant);
   std::optional<HTTPResponse> refusal(const Fields& query) const;
@@ -169,8 +183,9 @@ class SignIn {
   void signInEnded(const std::string& key, const PlimCore::CardAsk& asked, const CardDesk::End& end);
 
   void prune() HOLDING(monitor_);
-  void noteLate(const std::string& key) HOLDING(monitor_);
-  std::optional<int64_t> placeFor(ptrdiff_t ahead) HOLDING(monitor_);
+  void noteEnd(const std::string& key, bool isLate) HOLDING(monitor_);
+  std::optional<int64_t> place() HOLDING(monitor_);
+  bool isCrowded() const HOLDING(monitor_);
   std::string newNumber() const HOLDING(monitor_);
   void noteAnswer(bool approved) HOLDING(monitor_);
   std::string collected(Ask ask) HOLDING(monitor_);
@@ -178,12 +193,16 @@ class SignIn {
   const Services services_;
   CardReaches reaches_;
   Base::Monitor monitor_;
-  std::map<std::string, Ask> asks_ GUARDED_BY(monitor_);  // by the key in the browser's address
-  std::deque<std::string> timedOut_
-      GUARDED_BY(monitor_);  // keys of asks that nobody answered in time, the newest first
-  std::map<std::string, Pending> codes_ GUARDED_BY(monitor_);  // by code
-  int refusals_ GUARDED_BY(monitor_) = 0;                      // of sign-ins, since one was approved
-  double quietUntil_ GUARDED_BY(monitor_) = 0;                 // until then cards of sign-ins wake no phone
+  const std::string secret_ = Base::randomBytes(32);      // of this run, for the keys in browsers' addresses
+  std::map<std::string, Ask> asks_ GUARDED_BY(monitor_);  // by those keys
+  std::deque<std::pair<uint64_t, bool>> ended_ GUARDED_BY(monitor_);  // sums of their keys, and whether time ran out
+  std::map<std::string, Typed> typed_ GUARDED_BY(monitor_);           // by the number
+  int64_t numberCard_ GUARDED_BY(monitor_) = 0;                       // that takes one; 0 without
+  double crowdedAt_ GUARDED_BY(monitor_) = -std::numeric_limits<double>::infinity();  // when somebody last had no place
+  double numberAfter_ GUARDED_BY(monitor_) = 0;                                       // no such card before
+  std::map<std::string, Pending> codes_ GUARDED_BY(monitor_);                         // by code
+  int refusals_ GUARDED_BY(monitor_) = 0;       // of sign-ins, since one was approved
+  double quietUntil_ GUARDED_BY(monitor_) = 0;  // until then cards of sign-ins wake no phone
   Base::Tasks mirroring_{"sign-in queue"};
 };
 

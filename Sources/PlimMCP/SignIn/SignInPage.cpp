@@ -145,11 +145,15 @@ std::string waiting(const Waiting& now, Lang lang, const std::string& fonts) {
        .style = fmt::format(waitingStyle, share * 100, seconds),
        .main = fmt::format(
            waitingMain, said(phrase("plim에서 승인해 주세요")),
-           said(phrase("%@에서 이 Mac을 쓰려고 해요. 그 Mac의 plim 패널과 연결된 폰에 카드가 떠요. 카드의 번호가 "
-                       "아래와 같은지 보고 승인해 주세요.",
-                       now.asker)),
-           now.number, said(phrase("카드의 번호")), said(phrase("기다리는 중")),
-           said(phrase("%@:%@ 남음", seconds / 60, fmt::format("{:02}", seconds % 60))),
+           said(now.isTyped
+                    ? phrase("%@에서 이 컴퓨터를 쓰려고 해요. 다른 연결이 많이 기다리고 있어요. 그 컴퓨터의 plim "
+                             "패널이나 연결된 폰에 뜬 카드에 아래 번호를 넣어 주세요.",
+                             now.asker)
+                    : phrase("%@에서 이 Mac을 쓰려고 해요. 그 Mac의 plim 패널과 연결된 폰에 카드가 떠요. 카드의 "
+                             "번호가 아래와 같은지 보고 승인해 주세요.",
+                             now.asker)),
+           now.number, said(now.isTyped ? phrase("카드에 넣을 번호") : phrase("카드의 번호")),
+           said(phrase("기다리는 중")), said(phrase("%@:%@ 남음", seconds / 60, fmt::format("{:02}", seconds % 60))),
            said(phrase("승인하면 이 창이 저절로 연결하던 앱으로 돌아가요. 번호가 다르면 카드에서 거절해 주세요.")))},
       lang, fonts);
 }

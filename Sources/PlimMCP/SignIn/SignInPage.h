@@ -11,9 +11,10 @@ namespace PlimMCP::SignInPage {
 struct Waiting {
   std::string key;  ///< of the sign-in
   std::string asker;
-  std::string number;  ///< for the person to compare
-  double left = 0;     ///< seconds
-  double life = 0;     ///< of the whole sign-in, in seconds
+  std::string number;    ///< for the person to compare
+  bool isTyped = false;  ///< the person types it into a card of plim's, as too many others wait
+  double left = 0;       ///< seconds
+  double life = 0;       ///< of the whole sign-in, in seconds
 };
 
 /// What a browser reads that asks with that header "Accept-Language".

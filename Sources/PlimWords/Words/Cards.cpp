@@ -256,6 +256,13 @@ static constexpr Row cardsRows[] = {
     {"%@에서 이 Mac을 쓰려고 해요. 그 Mac의 plim 패널과 연결된 폰에 카드가 떠요. 카드의 번호가 아래와 같은지 보고 승인해 주세요.",
      "%@ wants to use this Mac. A card shows in plim's panel there, and on phones that are connected. Approve it if its number is the one below."},
     {"카드의 번호", "Number on the card"},
+    {"%@에서 이 컴퓨터를 쓰려고 해요. 다른 연결이 많이 기다리고 있어요. 그 컴퓨터의 plim 패널이나 연결된 폰에 뜬 카드에 아래 번호를 넣어 주세요.",
+     "%@ wants to use this computer. Many others are waiting to connect. Type the number below into the card that plim "
+     "shows in its panel there, and on your connected phone."},
+    {"카드에 넣을 번호", "Number for the card"},
+    {"여러 곳에서 이 컴퓨터에 연결하려고 해요. 지금 직접 연결하는 중이면 브라우저에 보이는 번호를 넣어 주세요. 아니면 거절해 주세요.",
+     "Many are trying to connect to this computer. If you are connecting right now, type the number that your browser "
+     "shows. If not, decline."},
     {"승인하면 이 창이 저절로 연결하던 앱으로 돌아가요. 번호가 다르면 카드에서 거절해 주세요.",
      "Once approved, this window goes back to the app that is connecting. If the number is another, decline the card."},
     {"시간이 지났어요", "Time ran out"},

@@ -110,6 +110,8 @@ Job Job::read(const Base::Path& description) {
   job.launch.folder = list.textAt("WorkingDirectory").value_or("");
   job.launch.environment = ownEnvironment();
   (*job.launch.environment)["XPC_SERVICE_NAME"] = job.label;
+  // The session knows the keeper by it. It would take any program that has it for the keeper, and start that anew.
+  job.launch.environment->erase("DESKTOP_AUTOSTART_ID");
   const Base::JSON* services = list["MachServices"];
   for (const auto& [name, on] : services && services->object() ? *services->object() : Base::JSON::Object()) {
     job.services.push_back(name);

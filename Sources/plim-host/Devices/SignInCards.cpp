@@ -97,6 +97,11 @@ Phrase textOf(const SignInCard& card, Lang lang) {
         "금고 이름: %@. 지금 직접 만드는 중일 때만 승인해 주세요.",
         card.asker, said(*card.reach, lang));
   }
+  if (card.takesNumber) {
+    return phrase(
+        "여러 곳에서 이 컴퓨터에 연결하려고 해요. 지금 직접 연결하는 중이면 브라우저에 보이는 번호를 넣어 주세요. "
+        "아니면 거절해 주세요.");
+  }
   return phrase("%@에서 이 Mac에 연결하려고 해요. 지금 직접 연결하는 중이고 브라우저의 번호와 같을 때만 승인해 주세요.",
                 card.asker);
 }
@@ -109,7 +114,9 @@ PromptShown shown(const SignInCard& card, double life, bool locked, Lang lang) {
                     .life = life,
                     .answers = {{{"no", 0}, {"yes", approve}}},
                     .primary = approve};
-  if (!card.handoff && !card.reach) {
+  if (card.takesNumber) {
+    shown.oneTimeCode = true;
+  } else if (!card.handoff && !card.reach) {
     shown.note = say(phrase("브라우저의 번호 %@", card.number), lang);
     shown.code = card.number;
   }

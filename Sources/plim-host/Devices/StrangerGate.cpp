@@ -7,7 +7,6 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimHost/Devices/PairingStore.h"
-#include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "PlimProtocol/Messages/SessionMessages.h"
@@ -29,7 +28,6 @@ constexpr double mostWords =
     30;  // at a time; one more each second, since a phone waits until the person shows the code
 constexpr size_t longestWord = 4096;
 constexpr double pingSpacing = 0.02;
-constexpr int linesEachMinute = 10;
 
 double moment() { return Base::monotonicClock().now(); }
 
@@ -58,7 +56,10 @@ void StrangerGate::happened(const Link& link, LinkEvent event) {
   const auto found = visitors_.find(link->number);
   if (found == visitors_.end()) return;  // it ended before it had said anything
   Visitor& visitor = found->second;
-  visitor.isIn = visitor.isIn || isPaired(visitor.key);
+  if (!visitor.isIn && isPaired(visitor.key)) {
+    visitor.isIn = true;
+    if (!event.get<LinkEvent::Opened>()) cameIn(link, visitor);
+  }
   const bool isOver = event.get<LinkEvent::Closed>();
   if (visitor.isIn) {
     services_.pass(link, std::move(event));
@@ -70,6 +71,13 @@ void StrangerGate::happened(const Link& link, LinkEvent event) {
     left(visitor);
   }
   if (isOver) visitors_.erase(found);
+}
+
+/// The device was paired while it waited. Whoever did that with its own request was told of already.
+void StrangerGate::cameIn(const Link& link, const Visitor& visitor) {
+  if (visitor.hasCode) return;
+  services_.pass(link, {LinkEvent::Opened{visitor.key}});
+  if (!visitor.hello.empty()) services_.pass(link, {LinkEvent::Control{MessageKind::hello, visitor.hello, nullptr}});
 }
 
 void StrangerGate::said(const Link& link, Visitor& visitor, const LinkEvent::Control& message) {
@@ -99,28 +107,20 @@ void StrangerGate::asked(const Link& link, Visitor& visitor, const std::string& 
   const std::optional<PairRequest> request = decode<PairRequest>(payload);
   if (!request) return;
   const PairResult::Outcome outcome = outcomeOf(request->code, visitor.key);
-  if (outcome == PairResult::Outcome::paired) return services_.pair(link, {*visitor.key, payload, visitor.hello});
+  if (outcome == PairResult::Outcome::paired) {
+    visitor.hasCode = true;
+    return services_.pair(link, {*visitor.key, payload, visitor.hello});
+  }
   visitor.failures++;
   link->sendControl(MessageKind::pairResult, encode(PairResult{outcome}));
 }
 
 void StrangerGate::left(const Visitor& visitor) {
-  constexpr double minute = 60;
-  if (moment() - toldAt_ >= minute) {
-    if (untold_ > 0) logLine(fmt::format("{} more devices that are not paired came and went", untold_));
-    toldAt_ = moment();
-    told_ = untold_ = 0;
-  }
-  if (told_ >= linesEachMinute) {
-    untold_++;
-    return;
-  }
-  told_++;
   constexpr size_t longestName = 40;
   const auto hello = decode<PlimProtocol::Hello>(visitor.hello).value_or(PlimProtocol::Hello());
-  logLine(fmt::format("a device that is not paired has left: {}, key {}, {} times turned away",
-                      Base::first(hello.device.value_or("unknown"), longestName), visitor.key.value_or("none"),
-                      visitor.failures));
+  gone_.add(fmt::format("a device that is not paired has left: {}, key {}, {} times turned away",
+                        Base::first(hello.device.value_or("unknown"), longestName), visitor.key.value_or("none"),
+                        visitor.failures));
 }
 
 }  // namespace plim_host

@@ -10,6 +10,8 @@
 
 #include "Base/Time/Clock.h"
 #include "PlimCore/Devices/DeviceRoster.h"
+#include "PlimCore/Shared/FewLines.h"
+#include "PlimHost/Log/Log.h"
 #include "PlimLink/QUICLink.h"
 
 namespace plim_host {
@@ -46,13 +48,15 @@ class StrangerGate {
  private:
   struct Visitor {
     std::optional<std::string> key;
-    bool isIn = false;  ///< its device is paired: whatever it says goes through
+    bool isIn = false;     ///< its device is paired: whatever it says goes through
+    bool hasCode = false;  ///< it asked to be paired with the right one
     std::string hello = {};
     int failures = 0;
     double words = 0, heardAt = 0, pingedAt = 0;
   };
 
   bool isPaired(const std::optional<std::string>& key);
+  void cameIn(const Link& link, const Visitor& visitor);
   void said(const Link& link, Visitor& visitor, const PlimLink::LinkEvent::Control& message);
   void asked(const Link& link, Visitor& visitor, const std::string& payload);
   bool isPatient(Visitor& visitor, size_t size);
@@ -64,8 +68,7 @@ class StrangerGate {
 
   // The links' thread alone uses what follows.
   std::map<uint64_t, Visitor> visitors_;  ///< by the numbers of their links
-  double toldAt_ = 0;
-  int told_ = 0, untold_ = 0;  ///< lines of the log in this minute, and those left out
+  PlimCore::FewLines gone_{logLine, "more devices that are not paired came and went"};
 };
 
 }  // namespace plim_host

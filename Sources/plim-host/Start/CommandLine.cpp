@@ -26,6 +26,7 @@
 #include "PlimHost/VaultInput/VaultInputCommand.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "System/LoginAgent/LoginAgent.h"
+#include "System/Processes/Programs.h"
 #include "plim-host/OwnWindows/OwnerProgram.h"
 #include "plim-host/Start/OwnHome.h"
 #include "plim-host/Start/PairCommand.h"
@@ -121,7 +122,9 @@ static bool loosens(const Arguments& arguments) {
   const std::string& word = arguments[0];
   if (word == "pair") return true;
   if (arguments.size() < 2) return false;  // it only shows something
-  return word == "service" || ((word == "shell" || word == "browser") && arguments.back() != "off");
+  // In an agent's command the new host would end with the old one, so nobody is asked there.
+  if (word == "service") return !System::isInAgentShell(getpid());
+  return ((word == "shell" || word == "browser") && arguments.back() != "off");
 }
 
 /// As the person typed it, but for a password.

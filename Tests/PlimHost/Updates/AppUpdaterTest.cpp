@@ -25,6 +25,7 @@ struct AppUpdaterTest : testing::Test {
       Base::writeFile(folder / "programs" / each, each, runs);
     }
     Base::writeFile(folder / "programs/a library.so", "library");
+    Base::writeFile(folder / "programs/openers/gio", "opens", runs);
     Base::writeFile(folder / "programs/chrome-extension/manifest.json", "{}");
   }
 

@@ -1,6 +1,7 @@
 #include "PlimMCP/SignIn/SignIn.h"
 
 #include <set>
+#include <tuple>
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
@@ -197,8 +198,8 @@ TEST_F(SignInTest, RefusesWhatItCannotServe) {
 }
 
 TEST(SignInPages, CountDown) {
-  const std::string page =
-      SignInPage::waiting({"KEY", "agent.example", "1234", 82.92, 120}, PlimWords::Lang::ko, "https://fonts.example");
+  const std::string page = SignInPage::waiting({"KEY", "agent.example", "1234", false, 82.92, 120}, PlimWords::Lang::ko,
+                                               "https://fonts.example");
   for (std::string_view part : {"width:69.100%;\n  animation:down 83s linear forwards}", ">1:23 남음<",
                                 "content=\"2;url=/authorize/wait?key=KEY\"", "--bg:#0B0C0E;--surface:#15171B;",
                                 "--r-card:16px;--mono:", "href=\"https://fonts.example/css2?family=IBM+Plex"}) {
@@ -253,47 +254,54 @@ TEST_F(SignInTest, KeepsNobodyOut) {
   HTTPResponse fifth = ask("GET", "/authorize?" + query(request()));
   page = fifth.headers["Location"];
   cookie = fifth.headers["Set-Cookie"];
-  EXPECT_EQ(look().status, 429);
-  EXPECT_EQ(look().headers["Refresh"], "2");
+  EXPECT_NE(look().body.find("Many others are waiting"), std::string::npos);
   signIn.answer(fourth, false, "phone");
-  EXPECT_EQ(look().status, 200) << "an answer frees a place at once";
+  EXPECT_EQ(look().body.find("Many others are waiting"), std::string::npos) << "an answer frees a place at once";
   EXPECT_TRUE(devices.last().isQuiet) << "the person has just said no";
   clock.advance(60);
   another();
   begin();
   EXPECT_FALSE(devices.last().isQuiet);
-  EXPECT_EQ(devices.shown.size(), 6u) << "one whose browser had gone gave its place away";
+  EXPECT_EQ(devices.shown.size(), 7u) << "one whose browser had gone gave its place away";
 }
 
-/// Strangers whose browsers never go.
-TEST_F(SignInTest, GivesEachSignInItsTurn) {
-  std::vector<std::pair<std::string, std::string>> strangers;  // their pages and cookies
+/// Strangers whose browsers never go, however many they are.
+TEST_F(SignInTest, LetsThePersonPastAnyCrowd) {
   const auto another = [&] {
     cookie.clear();
     HTTPResponse begun = ask("GET", "/authorize?" + query(request()));
     page = begun.headers["Location"];
     cookie = begun.headers["Set-Cookie"];
+    look();
     return std::pair(page, cookie);
   };
-  for (int i = 0; i < 24; i++) {
-    strangers.push_back(another());
-    look();
-    clock.advance(0.1);
-  }
+  std::vector<std::pair<std::string, std::string>> strangers;
+  for (int i = 0; i < 300; i++) strangers.push_back(another());
   const auto own = another();
-  EXPECT_EQ(look().status, 429);
-  int status = 429;
-  for (int looks = 0; looks < 200 && status == 429; looks++) {
-    clock.advance(2);
-    for (auto& each : strangers) {
-      std::tie(page, cookie) = each;
-      if (look().body.find("refresh") == std::string::npos) each = another();
-    }
-    std::tie(page, cookie) = own;
-    status = look().status;
+  const std::string shown = look().body;
+  const size_t at = shown.find("<div class=\"num\">") + 17;
+  const std::string number = shown.substr(at, 9);
+  const SignInCard card = devices.last();
+  ASSERT_TRUE(card.takesNumber);
+  EXPECT_EQ(devices.shown.size(), 5u) << "one card for all who wait";
+  EXPECT_TRUE(desk.answer(card.id, 1, number.substr(0, 4) + number.substr(5), "phone", "phone-key"));
+  for (const auto& each : strangers) {
+    std::tie(page, cookie) = each;
+    EXPECT_EQ(look().status, 200);
   }
-  EXPECT_EQ(status, 200);
-  EXPECT_NE(look().body.find(devices.last().number), std::string::npos);
+  std::tie(page, cookie) = own;
+  EXPECT_EQ(call(member(exchange(returned()["code"]), "access_token")), 200);
+  EXPECT_EQ(grantStore.load().at(0).approvedBy, "phone-key");
+  EXPECT_NE(look().body.find("This connection has ended"), std::string::npos);
+
+  // A no does not bring the next one at once.
+  std::tie(page, cookie) = strangers.back();
+  look();
+  const size_t cards = devices.shown.size();
+  EXPECT_TRUE(devices.last().isQuiet);
+  desk.answer(devices.last().id, 0);
+  look();
+  EXPECT_EQ(devices.shown.size(), cards);
 }
 
 TEST_F(SignInTest, TakesASecondPressForTheSameSignIn) {

@@ -43,6 +43,20 @@ TEST(DeviceLine, AStrangerPairsWithTheShownCodeAndIsCutOffWhenForgotten) {
   EXPECT_TRUE(phone.ended());
 }
 
+/// As when the list of devices can be read again.
+TEST(DeviceLine, TakesInAPhoneThatIsPairedWhileItWaits) {
+  const HostProgram host;
+  Phone phone;
+  phone.connect("127.0.0.1", host.port(), host.logged("host key "), {.device = "Phone"});
+  EXPECT_TRUE(phone.next(MessageKind::pairingWanted));
+  PairingStore::change([&](auto& devices) { devices = {{phone.key(), "Phone", Base::Date::now(), std::nullopt}}; });
+  EXPECT_TRUE(eventually([&] {
+    phone.send(MessageKind::ping, PlimProtocol::Ping{7}.encoded());
+    return phone.next(MessageKind::hostAddresses, 0.1).has_value();
+  }));
+  PairingStore::change([](auto& devices) { devices.clear(); });
+}
+
 /// Agents are served meanwhile.
 TEST(DeviceLine, WaitsForAPortThatAnotherProgramHas) {
   auto other = std::make_optional<System::UDPSocket>("0.0.0.0", 0);

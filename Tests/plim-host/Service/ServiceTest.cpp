@@ -39,7 +39,8 @@ struct LoginAgentTest : testing::Test {
   /// The program notes each of its starts on a line.
   void describe(const std::string& then) {
     Base::makeFolders(folder);
-    const std::string script = "echo out; printf '%s\\n' \"$XPC_SERVICE_NAME $PWD\" >> starts; " + then;
+    const std::string script =
+        "echo out; printf '%s\\n' \"$XPC_SERVICE_NAME$DESKTOP_AUTOSTART_ID $PWD\" >> starts; " + then;
     Base::writeFile(
         file, System::PropertyList::text(Base::JSON{{"Label", "test.agent"},
                                                     {"ProgramArguments", Base::JSON::Array{"/bin/sh", "-c", script}},
@@ -58,7 +59,9 @@ struct LoginAgentTest : testing::Test {
 
 TEST_F(LoginAgentTest, KeepsAProgramRunning) {
   describe("exec sleep 1000");
+  setenv("DESKTOP_AUTOSTART_ID", "of the keeper alone", true);
   ASSERT_EQ(agent.launchctl({"bootstrap", "gui/1", file}).output, "");
+  unsetenv("DESKTOP_AUTOSTART_ID");
   const HostService::Status first = status();
   EXPECT_EQ(first.state, "running");
   EXPECT_THAT(agent.launchctl({"print", "gui/1/test.agent"}).output, HasSubstr("\"test.line\""));

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <string>
+
+#include "Base/Time/Clock.h"
+
+namespace PlimCore {
+
+/// Lines of a log that strangers cause, as often as they like: a few go through each minute, the others are counted.
+/// Any thread may call.
+class FewLines {
+ public:
+  /// `others` is said of those that were left out, behind their number.
+  FewLines(std::function<void(const std::string&)> log, std::string others,
+           const Base::Clock& clock = Base::monotonicClock())
+      : log_(std::move(log)), others_(std::move(others)), clock_(clock) {}
+
+  void add(const std::string& line);
+
+ private:
+  const std::function<void(const std::string&)> log_;
+  const std::string others_;
+  const Base::Clock& clock_;
+  std::mutex lock_;
+  double since_ = 0;         // guarded by lock_, as the next
+  int told_ = 0, left_ = 0;  // since then
+};
+
+}  // namespace PlimCore

@@ -1,0 +1,42 @@
+#include <gtest/gtest.h>
+#include <signal.h>
+
+#include "Base/Text/Text.h"
+#include "Fakes/Eventually.h"
+#include "System/Processes/CommandTree.h"
+#include "System/Processes/Programs.h"
+
+namespace {
+
+std::vector<pid_t> editorsOf(const std::string& document) {
+  std::vector<pid_t> found;
+  for (const auto& each : std::filesystem::directory_iterator("/proc")) {
+    const auto pid = Base::wholeNumber(each.path().filename().string());
+    if (!pid || System::programOf(static_cast<pid_t>(*pid)).filename() != "mousepad") continue;
+    const std::string words = Base::readFile(each.path() / "cmdline").value_or("");
+    if (words.find(document) != words.npos) found.push_back(static_cast<pid_t>(*pid));
+  }
+  return found;
+}
+
+}  // namespace
+
+/// The person may have unsaved work in an application that a command opened for them.
+TEST(OpenedApps, OutliveTheCommandThatOpenedThem) {
+  const std::string document = Base::homeFolder() / "document.txt", other = Base::homeFolder() / "other.txt";
+  Base::writeFile(document, "text");
+  const std::string openers = System::companion("plim-shell").replace_filename("openers");
+  const System::CommandTree tree(
+      {.program = "/bin/sh",
+       .arguments = {"-c", "GIO_LAUNCHED_DESKTOP_FILE_PID=1 setsid mousepad --disable-server " + other + " & " +
+                               openers + "/gio launch /usr/share/applications/org.xfce.mousepad.desktop " + document}},
+      1);
+  EXPECT_TRUE(eventually([&] { return tree.exit().has_value(); }));
+  EXPECT_TRUE(tree.exit()->good());
+  ASSERT_TRUE(eventually([&] { return editorsOf(document).size() == 1 && editorsOf(other).size() == 1; }));
+  tree.endAll();
+  EXPECT_TRUE(tree.gone(System::Limit::in(20)));
+  EXPECT_TRUE(editorsOf(other).empty()) << "it only said that it was opened so";
+  ASSERT_EQ(editorsOf(document).size(), 1u);
+  kill(editorsOf(document)[0], SIGKILL);
+}
