@@ -11,6 +11,7 @@
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Approval/CardWords.h"
+#include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
@@ -35,7 +36,7 @@ void checkTab(const std::string& app) {
 JSON json(const PlimCore::BrowserTabInfo& tab, const CoreRunner& runner) {
   constexpr size_t longest = 120;  // characters of a title
   JSON::Object json = {{"app", tab.app}, {"page", tab.page}};
-  const PlimCore::TextSource from = PlimCore::TextSource::result;
+  const PlimCore::TextSource from = shownBy(tab.app);
   if (!tab.title.empty()) json["title"] = PlimCore::AXOutline::cut(tab.title, longest, from, runner.filter);
   if (tab.loading) json["loading"] = true;
   if (tab.withPerson) json["with_person"] = *tab.withPerson;
@@ -114,7 +115,9 @@ ToolResult chromeTab(CoreRunner& runner, const Call& call) {
                       "the person's Chrome did not answer: the plim extension may not be loaded, or the tab is not "
                       "open there. Nothing is known about what the page did");
   }
-  JSON result = replied(*reply);
+  const PlimCore::TextSource from = shownBy(app);
+  JSON result =
+      replied(*reply).mappingStrings({}, [&](const std::string& text) { return runner.filter.hide(text, from); });
   if (const auto error = result.textAt("error")) throw ToolFailure("failed", "the extension says: " + *error);
   return {.structured = {{"app", app}, {"op", op}, {"result", std::move(result)}}};
 }
