@@ -6,7 +6,11 @@
 #include <algorithm>
 
 #include "Base/Threads/Monitor.h"
+#include "Base/Threads/Task.h"
 #include "Base/Time/Clock.h"
+#include "Desktop/Accessibility/Conversation.h"
+#include "Desktop/Accessibility/Line.h"
+#include "Desktop/Accessibility/Names.h"
 #include "Desktop/Input/Input.h"
 #include "Fakes/TestApp.h"
 
@@ -325,6 +329,16 @@ TEST_F(AccessibilityTest, FollowsTheKeyboardFocus) {
   }
 }
 
+TEST_F(AccessibilityTest, FindsTheFieldWithTheKeyboardAmongButtonsThatHandItOn) {
+  TestApp fields = TestApp::own("QtFields", {"tools"});
+  ASSERT_EQ(windows->raise(fields.window().number), Code::ok);
+  const Element application = root(fields), name = find(application, "AXTextField", "Name");
+  ASSERT_TRUE(eventually([&] { return accessibility->read(name).focused; }));
+  ASSERT_TRUE(accessibility->read(find(application, "AXButton", "Insert")).focused);
+  // It was not there when the field got the keyboard.
+  EXPECT_EQ(makeAccessibility(timeout, *windows)->focused(application).value, name);
+}
+
 TEST_F(AccessibilityTest, ReadsAndPressesMenusWithoutOpeningThem) {
   TestApp fields = TestApp::own("QtFields"), mousepad("mousepad");
   Element qt = root(fields), gtk = root(mousepad);
@@ -487,6 +501,28 @@ TEST_F(AccessibilityTest, WaitsForAHungProgramOnce) {
   kill(hung.pid(), SIGKILL);
   EXPECT_TRUE(eventually([&] { return accessibility->read(text).code == Code::gone; }));
   EXPECT_EQ(accessibility->perform(text, "AXPress"), Code::gone);
+}
+
+/// Whoever asked is gone by the time of such an answer.
+TEST_F(AccessibilityTest, HandsNoAnswerToAnEndedQuestion) {
+  TestApp app = TestApp::own("QtFields");
+  const Element application = root(app);
+  Conversation conversation(Line::open(timeout));
+  bool isLate = false;
+  kill(app.pid(), SIGSTOP);
+  {
+    std::stop_source stop;
+    auto stopping = Base::stoppingWith(stop.get_token());
+    stop.request_stop();
+    conversation.get(application, Bus::name, [&](Code, GVariant*) { isLate = true; });
+    conversation.finish();
+  }
+  kill(app.pid(), SIGCONT);
+  std::optional<Code> code;
+  conversation.get(application, Bus::name, [&](Code its, GVariant*) { code = its; });
+  conversation.finish();
+  EXPECT_EQ(code, Code::ok);
+  EXPECT_FALSE(isLate);
 }
 
 TEST(Accessibility, ManagesWithoutABusAndFindsItLater) {

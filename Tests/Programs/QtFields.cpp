@@ -24,7 +24,8 @@ int main(int count, char** arguments) {
   auto* form = new QFormLayout(new QWidget);
   window.setCentralWidget(form->parentWidget());
 
-  form->addRow("&Name", new QLineEdit("héllo 한글 😀!"));
+  auto* name = new QLineEdit("héllo 한글 😀!");
+  form->addRow("&Name", name);
   auto* mail = new QLineEdit;
   mail->setPlaceholderText("mail address");
   form->addRow(mail);
@@ -57,11 +58,14 @@ int main(int count, char** arguments) {
   file->addAction("Ne&ver")->setEnabled(false);
   file->addMenu("More")->addAction("Rename", QKeySequence("Ctrl+Shift+R"), [&] { window.setWindowTitle("Renamed"); });
 
-  // With "tools", one that stays on.
+  // With "tools", one that stays on, and a button that hands the keyboard on.
   if (count > 1 && arguments[1] == std::string_view("tools")) {
     QAction* tool = window.addToolBar("Tools")->addAction("Hear");
     tool->setCheckable(true);
     QObject::connect(tool, &QAction::triggered, [&] { window.setWindowTitle("Heard"); });
+    auto* state = new QPushButton("Insert");
+    state->setFocusProxy(name);
+    window.statusBar()->addWidget(state);
   }
 
   // With a number, so many more elements; with a second one, a list of so many rows.

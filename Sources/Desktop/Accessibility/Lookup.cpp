@@ -15,11 +15,17 @@ namespace Desktop::Lookup {
 
 namespace {
 
-/// What holds the focused element may call itself focused too.
+/// What holds the focused element may call itself focused too, and in Qt all that hand the keyboard on to it, as the
+/// buttons below an editor do.
 std::optional<Element> innermostFocused(Conversation& conversation, const Element& window) {
   std::optional<Element> found;
+  bool isText = false;
   for (const Tree::Node& node : walk(conversation, {{window, Ground()}}, {}).nodes) {
-    if (node.properties.focused) found = node.element;
+    const std::string& role = node.properties.role;
+    const bool takesText = role == "AXTextArea" || role == "AXTextField" || role == "AXSecureTextField";
+    if (!node.properties.focused || (isText && !takesText)) continue;
+    found = node.element;
+    isText = takesText;
   }
   return found;
 }

@@ -7,10 +7,15 @@
 #include <cmath>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Actions/ActionKinds.h"
 #include "PlimCore/Actions/ActionSpec.h"
 #include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
+
+using Base::ByKind;
+using Base::OneOf;
+
 namespace {
 
 /// The kind of each case, in the order of the variant.
@@ -40,11 +45,17 @@ bool usable(const Target& target) {
 ActionName Action::name() const { return kinds[value.index()]; }
 
 std::vector<const Target*> Action::targets() const {
-  if (auto* click = as<Click>()) return {&click->at};
-  if (auto* scroll = as<Scroll>()) return {&scroll->at};
-  if (auto* hover = as<Hover>()) return {&hover->at};
-  if (auto* drag = as<Drag>()) return {&drag->from, &drag->to};
-  return {};
+  using Targets = std::vector<const Target*>;
+  return std::visit(
+      ByKind{[](const OneOf<Click, Scroll, Hover> auto& it) { return Targets{&it.at}; },
+             [](const Drag& it) {
+               return Targets{&it.from, &it.to};
+             },
+             [](const OneOf<Type, Key, Menu, Desktop, SetValue, AttachFile, AnswerPrompt> auto&) { return Targets(); },
+             [](const OneOf<OpenApp, OpenURL, FocusApp, QuitApp, Window> auto&) { return Targets(); },
+             [](const OneOf<SetClipboard, Shell, PullFile, PushFile, SetKeyNames> auto&) { return Targets(); },
+             [](const VaultAction auto&) { return Targets(); }},
+      value);
 }
 
 Action::Names Action::elementIDs() const {
@@ -107,6 +118,21 @@ bool Action::quiet() const {
 bool Action::quiet(const std::optional<std::string>& inApp) const { return quiet() && (inApp || !goesToFrontmost()); }
 
 bool Action::goesToFrontmost() const { return as<Type>() || as<Key>() || as<Menu>() || aimsAtPoint(); }
+
+std::optional<std::string> namedApp(const Action& action) {
+  using App = std::optional<std::string>;
+  return std::visit(
+      ByKind{[](const OneOf<Action::OpenApp, Action::FocusApp, Action::QuitApp> auto& it) { return App(it.bundleID); },
+             [](const Action::OpenURL& it) { return it.bundleID; }, [](const InputAction auto&) { return App(); },
+             [](const OneOf<Action::Window, Action::SetValue, Action::AttachFile, Action::AnswerPrompt> auto&) {
+               return App();
+             },
+             [](const OneOf<Action::SetClipboard, Action::Shell, Action::PullFile, Action::PushFile> auto&) {
+               return App();
+             },
+             [](const Action::SetKeyNames&) { return App(); }, [](const VaultAction auto&) { return App(); }},
+      action.value);
+}
 
 std::span<const ActionName> mayGoToFrontmost() {
   static constexpr std::array names = {ActionName::click, ActionName::type,  ActionName::key, ActionName::scroll,

@@ -1,5 +1,6 @@
 #include "PlimCore/Admission/Arbiter.h"
 
+#include "PlimCore/Actions/ActionKinds.h"
 #include "PlimCore/Actions/ActionSpec.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -19,10 +20,7 @@ Arbiter::App workplace(const Action& action, const Arbiter::App& app) {
   auto plain = [](const Arbiter::App& each) {
     return PlimBrowser::names(each) ? Arbiter::App(PlimBrowser::bundleID) : each;
   };
-  if (auto* open = action.as<Action::OpenApp>()) return plain(open->bundleID);
-  if (auto* focus = action.as<Action::FocusApp>()) return plain(focus->bundleID);
-  if (auto* quit = action.as<Action::QuitApp>()) return plain(quit->bundleID);
-  if (auto* open = action.as<Action::OpenURL>(); open && open->bundleID) return plain(open->bundleID);
+  if (auto named = namedApp(action)) return plain(named);
   if (surfaceOf(action, std::nullopt) == AgentSurface::browser) return Arbiter::App(PlimBrowser::bundleID);
   return plain(app);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Actions/ActionKinds.h"
 #include "PlimCore/Browser/BrowserSettings.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -15,15 +16,6 @@ namespace {
 bool inBrowser(const std::string& elementID) {
   std::optional<ElementID> id = ElementID::parse(elementID);
   return id && id->inBrowser();
-}
-
-/// The application that the action itself names.
-std::optional<std::string> ownApp(const Action& action) {
-  if (auto* open = action.as<Action::OpenApp>()) return open->bundleID;
-  if (auto* focus = action.as<Action::FocusApp>()) return focus->bundleID;
-  if (auto* quit = action.as<Action::QuitApp>()) return quit->bundleID;
-  if (auto* open = action.as<Action::OpenURL>()) return open->bundleID;
-  return std::nullopt;
 }
 
 bool worksOnDisk(ActionName name) {
@@ -64,7 +56,7 @@ AgentSurface surfaceOf(const Action& action, const std::optional<std::string>& i
   if (auto* shell = action.as<Action::Shell>()) {
     return touchesScreen(shell->command, CorePolicy::standard()) ? AgentSurface::screen : AgentSurface::disk;
   }
-  bool browser = action.as<Action::AttachFile>() || PlimBrowser::names(inApp) || PlimBrowser::names(ownApp(action)) ||
+  bool browser = action.as<Action::AttachFile>() || PlimBrowser::names(inApp) || PlimBrowser::names(namedApp(action)) ||
                  std::ranges::any_of(action.elementIDs(), inBrowser);
   return browser ? AgentSurface::browser : AgentSurface::screen;
 }

@@ -5,6 +5,7 @@
 #include <cctype>
 #include <cmath>
 
+#include "Base/ByKind.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 
@@ -157,14 +158,18 @@ std::optional<BlockEvent> BlockEvent::read(std::string_view method, std::string_
 }
 
 std::string Way::text() const {
-  if (const PageAnswer* answer = as<PageAnswer>()) return "answer(" + std::string(Base::textOf(*answer)) + ")";
-  if (const Refuse* refuse = as<Refuse>()) return "refuse(" + refuse->reason + ")";
-  if (as<FileFromAgent>()) return "fileFromAgent";
-  std::vector<std::string_view> words;
-  for (const AskChoice& choice : as<AskPerson>()->choices) {
-    words.push_back(choice.answer ? Base::textOf(*choice.answer) : wordOf(choice.kind));
-  }
-  return "askPerson(" + Base::joined(words, ", ") + ")";
+  return std::visit(
+      Base::ByKind{[](PageAnswer answer) { return "answer(" + std::string(Base::textOf(answer)) + ")"; },
+                   [](const Refuse& refuse) { return "refuse(" + refuse.reason + ")"; },
+                   [](const FileFromAgent&) { return std::string("fileFromAgent"); },
+                   [](const AskPerson& ask) {
+                     std::vector<std::string_view> words;
+                     for (const AskChoice& choice : ask.choices) {
+                       words.push_back(choice.answer ? Base::textOf(*choice.answer) : wordOf(choice.kind));
+                     }
+                     return "askPerson(" + Base::joined(words, ", ") + ")";
+                   }},
+      value);
 }
 
 }  // namespace PlimCore

@@ -1,4 +1,5 @@
 #include "PlimCore/Files/FileShare.h"
+#include "PlimCore/Actions/ActionKinds.h"
 
 #include <algorithm>
 
@@ -127,15 +128,28 @@ std::optional<std::string> fileOf(std::string_view url) {
 }
 
 std::optional<Admission> admit(const Action& action, AgentDoor door, const CorePolicy& policy, std::string_view home) {
-  if (const auto* file = action.as<Action::KeepFile>()) return keep(file->path, policy, home);
-  if (const auto* files = action.as<Action::AttachFile>()) return attach(files->paths, policy, home);
-  if (const auto* file = action.as<Action::PullFile>()) return move(action, file->path, door, policy, home);
-  if (const auto* file = action.as<Action::PushFile>()) return move(action, file->path, door, policy, home);
-  if (const auto* address = action.as<Action::OpenURL>()) {
-    std::optional<std::string> path = fileOf(address->url);
-    return path ? protection(*path, policy, home) : std::nullopt;
-  }
-  return std::nullopt;
+  using Answer = std::optional<Admission>;
+  return std::visit(
+      Base::ByKind{
+          [&](const Action::KeepFile& it) { return keep(it.path, policy, home); },
+          [&](const Action::AttachFile& it) { return Answer(attach(it.paths, policy, home)); },
+          [&](const Base::OneOf<Action::PullFile, Action::PushFile> auto& it) {
+            return Answer(move(action, it.path, door, policy, home));
+          },
+          [&](const Action::OpenURL& it) {
+            std::optional<std::string> path = fileOf(it.url);
+            return path ? protection(*path, policy, home) : std::nullopt;
+          },
+          // They name no file. What a shell command names is the command's own affair.
+          [](const InputAction auto&) { return Answer(); },
+          [](const Base::OneOf<Action::OpenApp, Action::FocusApp, Action::QuitApp, Action::Window> auto&) {
+            return Answer();
+          },
+          [](const Base::OneOf<Action::SetValue, Action::SetClipboard, Action::AnswerPrompt, Action::Shell> auto&) {
+            return Answer();
+          },
+          [](const Action::SetKeyNames&) { return Answer(); }, [](const VaultAction auto&) { return Answer(); }},
+      action.value);
 }
 
 }  // namespace PlimCore::FileShare

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "Base/ByKind.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Records/AgentWords.h"
@@ -85,8 +86,8 @@ struct SubjectOf {
   Subject operator()(const Action::Type&) const { return vaultNames(action); }
   Subject operator()(const Action::SetClipboard&) const { return vaultNames(action); }
   Subject operator()(const Action::SetValue&) const { return vaultNames(action); }
-  template <class Other>
-  Subject operator()(const Other&) const {
+  Subject operator()(const Base::OneOf<Action::Click, Action::Key, Action::Scroll, Action::Drag, Action::Hover,
+                                       Action::Desktop, Action::Window> auto&) const {
     return std::nullopt;
   }
 };
@@ -118,11 +119,15 @@ std::string AgentAsk::said(PlimWords::Lang lang) const {
 }
 
 AgentDeed::Outcome AgentDeed::outcomeOf(const Admission& admission, bool failed) {
-  if (admission.allows()) return failed ? Outcome::failed : Outcome::done;
-  if (admission.as<Admission::NotApproved>()) return Outcome::declined;
-  if (admission.as<Admission::Denied>() || admission.as<Admission::BrowserRefused>()) return Outcome::refused;
-  if (admission.heldBack()) return Outcome::waited;
-  return Outcome::asking;
+  using Base::OneOf;
+  return std::visit(
+      Base::ByKind{
+          [&](const Admission::Allow&) { return failed ? Outcome::failed : Outcome::done; },
+          [](const Admission::NotApproved&) { return Outcome::declined; },
+          [](const OneOf<Admission::Denied, Admission::BrowserRefused> auto&) { return Outcome::refused; },
+          [](const OneOf<Admission::PausedForHuman, Admission::ScreenBusy> auto&) { return Outcome::waited; },
+          [](const OneOf<Admission::NeedsConfirmation, Admission::StillAsking> auto&) { return Outcome::asking; }},
+      admission.value);
 }
 
 bool AgentDeed::blocked() const {

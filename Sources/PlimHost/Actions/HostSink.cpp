@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "Base/ByKind.h"
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimBrowserEngine/AgentBrowser.h"
+#include "PlimCore/Actions/ActionKinds.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -40,6 +42,7 @@
 namespace plim_host {
 namespace {
 
+using Base::OneOf;
 using PlimCore::Action;
 using PlimCore::CallSteps;
 using PlimCore::Target;
@@ -53,31 +56,10 @@ void must(const Desktop::Apps::Failure& failure) {
   if (failure) throw ActionFailed(*failure);
 }
 
-/// Only paths are looked at here: the bytes go through the links of the agent's door.
-void onDisk(const Action& action, PlimCore::SecretStore* vault, const PlimCore::Policy& policy) {
-  const FileDisk files(policy);
-  if (auto* it = action.as<Action::PullFile>()) {
-    files.readable(it->path);
-  } else if (auto* it = action.as<Action::PushFile>()) {
-    files.writable(it->path);
-  } else if (auto* it = action.as<Action::SetKeyNames>()) {
-    logLine("vault: agent key " + it->key + " sees every name: " + (it->on ? "true" : "false"));
-  } else if (vault) {
-    act(*vault, action, policy);
-  } else {
-    throw ActionFailed("this host keeps no vault yet; nothing was done");
-  }
-}
-
 /// The points of the screen at which the action aims.
 std::vector<Desktop::Point> pointsOf(const Action& action) {
-  std::vector<const Target*> targets;
-  if (auto* it = action.as<Action::Click>()) targets = {&it->at};
-  if (auto* it = action.as<Action::Scroll>()) targets = {&it->at};
-  if (auto* it = action.as<Action::Hover>()) targets = {&it->at};
-  if (auto* it = action.as<Action::Drag>()) targets = {&it->from, &it->to};
   std::vector<Desktop::Point> points;
-  for (const Target* target : targets) {
+  for (const Target* target : action.targets()) {
     if (target->point()) points.push_back({target->point()->x, target->point()->y});
   }
   return points;
@@ -139,42 +121,62 @@ void HostSink::perform(const Action& action) {
   }
   const Moving moving{services_.reader};
   requireDisplay(action);
-  if (auto* it = action.as<Action::Click>()) return click(*it);
-  if (auto* it = action.as<Action::Scroll>())
-    return services_.input.perform({Action::Scroll{pointFor(it->at), it->dx, it->dy}});
-  if (auto* it = action.as<Action::Hover>()) return services_.input.perform({Action::Hover{pointFor(it->at)}});
-  if (auto* it = action.as<Action::Drag>()) {
-    pointFor(it->from);  // what is out of sight comes into view, and may move the rest
-    services_.reader.forgetPlaces();
-    Target to = pointFor(it->to), from = pointFor(it->from);
-    refuseHidden(from);
-    return services_.input.perform({Action::Drag{from, to}});
-  }
-  if (auto* it = action.as<Action::OpenApp>()) return open(it->bundleID);
-  if (auto* it = action.as<Action::FocusApp>()) return open(it->bundleID);
-  if (auto* it = action.as<Action::QuitApp>()) return quit(it->bundleID);
-  if (auto* it = action.as<Action::OpenURL>()) return open(*it);
-  if (auto* it = action.as<Action::Menu>()) return chooseFromMenu(it->path);
-  if (auto* it = action.as<Action::SetClipboard>()) return services_.clipboard.setText(it->text);
-  if (auto* it = action.as<Action::Window>()) {
-    ScreenOwner(services_.windows, services_.apps).checkHandsOff(it->id, services_.policy);
-    return WindowControl::perform(services_.windows, it->command, it->id);
-  }
-  if (auto* it = action.as<Action::SetValue>()) return setValue(*it);
-  if (auto* it = action.as<Action::AnswerPrompt>()) return answerPrompt(*it);
-  if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::disk) {
-    return onDisk(action, services_.vault, services_.policy);
-  }
-  if (auto* it = action.as<Action::Desktop>()) {
-    const bool switches =
-        it->action == PlimCore::DesktopAction::nextSpace || it->action == PlimCore::DesktopAction::previousSpace;
-    if (switches && services_.windows.spaces() < 2) throw ActionFailed("there is only one space; nothing was switched");
-  }
-  const Action::Key* key = action.as<Action::Key>();
-  if (!key || !switchesWindows(key->combo)) return services_.input.perform(action);
+  const PlimCore::Policy& policy = services_.policy;
+  std::visit(
+      Base::ByKind{
+          [&](const Action::Click& it) { click(it); },
+          [&](const Action::Scroll& it) {
+            services_.input.perform({Action::Scroll{pointFor(it.at), it.dx, it.dy}});
+          },
+          [&](const Action::Hover& it) { services_.input.perform({Action::Hover{pointFor(it.at)}}); },
+          [&](const Action::Drag& it) { drag(it); }, [&](const Action::Type&) { services_.input.perform(action); },
+          [&](const Action::Key& it) { press(it); }, [&](const Action::Desktop& it) { show(it); },
+          [&](const OneOf<Action::OpenApp, Action::FocusApp> auto& it) { open(it.bundleID); },
+          [&](const Action::QuitApp& it) { quit(it.bundleID); }, [&](const Action::OpenURL& it) { open(it); },
+          [&](const Action::Menu& it) { chooseFromMenu(it.path); },
+          [&](const Action::SetClipboard& it) { services_.clipboard.setText(it.text); },
+          [&](const Action::Window& it) {
+            ScreenOwner(services_.windows, services_.apps).checkHandsOff(it.id, policy);
+            WindowControl::perform(services_.windows, it.command, it.id);
+          },
+          [&](const Action::SetValue& it) { setValue(it); }, [&](const Action::AnswerPrompt& it) { answerPrompt(it); },
+          // Only paths are looked at here: the bytes go through the links of the agent's door.
+          [&](const Action::PullFile& it) { FileDisk(policy).readable(it.path); },
+          [&](const Action::PushFile& it) { FileDisk(policy).writable(it.path); },
+          [](const Action::SetKeyNames& it) {
+            logLine("vault: agent key " + it.key + " sees every name: " + (it.on ? "true" : "false"));
+          },
+          [&](const PlimCore::VaultAction auto&) {
+            if (!services_.vault) throw ActionFailed("this host keeps no vault yet; nothing was done");
+            act(*services_.vault, action, policy);
+          },
+          // Commands start with startShell, and files are attached in the browser.
+          [&](const OneOf<Action::Shell, Action::AttachFile> auto&) {
+            throw ActionFailed(std::string(Base::textOf(action.name())) + " is nothing to do on the desktop");
+          }},
+      action.value);
+}
+
+void HostSink::drag(const Action::Drag& drag) {
+  pointFor(drag.from);  // what is out of sight comes into view, and may move the rest
+  services_.reader.forgetPlaces();
+  Target to = pointFor(drag.to), from = pointFor(drag.from);
+  refuseHidden(from);
+  services_.input.perform({Action::Drag{from, to}});
+}
+
+void HostSink::press(const Action::Key& key) {
+  if (!switchesWindows(key.combo)) return services_.input.perform({key});
   const uint32_t before = frontWindow();
-  services_.input.perform(action);
+  services_.input.perform({key});
   awaitOtherThan(before);
+}
+
+void HostSink::show(const Action::Desktop& desktop) {
+  const bool switches =
+      desktop.action == PlimCore::DesktopAction::nextSpace || desktop.action == PlimCore::DesktopAction::previousSpace;
+  if (switches && services_.windows.spaces() < 2) throw ActionFailed("there is only one space; nothing was switched");
+  services_.input.perform({desktop});
 }
 
 void HostSink::requireDisplay(const Action& action) {
@@ -418,6 +420,31 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
   }
 }
 
+namespace {
+
+/// How much of a text can be typed into a sheet in one go. Where nothing is edited a tab or return only leads on, and
+/// what follows at once would go into the cell before.
+size_t untilNextCell(std::string_view text) {
+  constexpr std::string_view leading = "\t\r\n";
+  for (size_t i = 0; i < text.size(); i++) {
+    const bool leadsOn = leading.find(text[i]) != leading.npos;
+    if (leadsOn && (i == 0 || leading.find(text[i - 1]) != leading.npos)) return i + 1;
+  }
+  return text.size();
+}
+
+}  // namespace
+
+void HostSink::typeIntoCells(std::string_view text, Keyboard& keyboard) {
+  while (!text.empty()) {
+    const size_t next = untilNextCell(text);
+    const std::optional<std::string> mark = caret(services_.reader);
+    keyboard.type(std::string(text.substr(0, next)));
+    text.remove_prefix(next);
+    if (!text.empty()) settle(services_.reader, mark, services_.policy.typeKeyWait);
+  }
+}
+
 /// For what takes text from the keyboard alone. All of it comes in order, so only a key that may lead elsewhere has to
 /// have its effect before the next piece.
 void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay) {
@@ -425,7 +452,7 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
   std::optional<std::string> mark = mayLeave ? caret(services_.reader) : std::nullopt;
   if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
   if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
-  keyboard.type(piece);
+  mayLeave&& isInCell(services_.reader) ? typeIntoCells(piece, keyboard) : keyboard.type(piece);
   CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
   if (mark) settle(services_.reader, mark, services_.policy.typeKeyWait);
 }

@@ -69,6 +69,9 @@ class HostSink : public PlimCore::InputSink {
   PlimCore::Target pointFor(const PlimCore::Target& target);
   PlimCore::Target reach(const std::string& element, Desktop::Point middle);
   void click(const PlimCore::Action::Click& click);
+  void drag(const PlimCore::Action::Drag& drag);
+  void press(const PlimCore::Action::Key& key);
+  void show(const PlimCore::Action::Desktop& desktop);
   void setValue(const PlimCore::Action::SetValue& set);
   /// False when the pop-up button does not take it so either.
   bool typeChoice(const PlimCore::Action::SetValue& set);
@@ -85,6 +88,7 @@ class HostSink : public PlimCore::InputSink {
   bool showsMenu(const std::string& app);
   void typeInFront(const std::string& text, const std::string& app);
   void typePiece(const std::string& piece, Keyboard& keyboard);
+  void typeIntoCells(std::string_view text, Keyboard& keyboard);
   void typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay);
   void behind(const PlimCore::Action& action, const std::string& app);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/ByKind.h"
 #include "Base/Text/Text.h"
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Records/AgentWords.h"
@@ -12,6 +13,7 @@
 namespace plim_host::HistoryBook {
 namespace {
 
+using Base::ByKind;
 using PlimCore::AgentDeed;
 using PlimCore::AgentRun;
 using PlimCore::CardAnswer;
@@ -26,11 +28,6 @@ using PlimProtocol::HistoryMark;
 using PlimWords::Lang;
 using PlimWords::phrase;
 using Ending = CardAnswer::Ending;
-
-template <class... Cases>
-struct ByKind : Cases... {
-  using Cases::operator()...;
-};
 
 double timeOf(const Item& item) {
   return std::visit(ByKind{[](const AgentRun& run) { return run.end(); }, [](const auto& it) { return it.at; }}, item);

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "Base/ByKind.h"
 #include "PlimCore/Records/AgentDeeds.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Vault/VaultUses.h"
@@ -23,18 +24,21 @@ std::string textOf(const PlimCore::Actor& actor) {
 }
 
 std::string textOf(const Admission& admission) {
-  if (auto* it = admission.as<Admission::PausedForHuman>())
-    return fmt::format("pausedForHuman(until: {:.2f})", it->until);
-  if (auto* it = admission.as<Admission::Denied>()) return "denied(reason: " + quoted(it->reason) + ")";
-  if (auto* it = admission.as<Admission::BrowserRefused>()) {
-    return "browserRefused(" + std::string(PlimCore::PlimBrowser::reason(it->refusal)) + ")";
-  }
-  if (auto* it = admission.as<Admission::ScreenBusy>()) {
-    return fmt::format("screenBusy(name: {}, freeIn: {:.2f})", quoted(it->name), it->freeIn);
-  }
-  if (admission.as<Admission::NeedsConfirmation>()) return "needsConfirmation";
-  if (admission.as<Admission::NotApproved>()) return "notApproved";
-  return admission.as<Admission::StillAsking>() ? "stillAsking" : "allow";
+  return std::visit(
+      Base::ByKind{
+          [](const Admission::PausedForHuman& it) { return fmt::format("pausedForHuman(until: {:.2f})", it.until); },
+          [](const Admission::Denied& it) { return "denied(reason: " + quoted(it.reason) + ")"; },
+          [](const Admission::BrowserRefused& it) {
+            return "browserRefused(" + std::string(PlimCore::PlimBrowser::reason(it.refusal)) + ")";
+          },
+          [](const Admission::ScreenBusy& it) {
+            return fmt::format("screenBusy(name: {}, freeIn: {:.2f})", quoted(it.name), it.freeIn);
+          },
+          [](const Admission::NeedsConfirmation&) { return std::string("needsConfirmation"); },
+          [](const Admission::NotApproved&) { return std::string("notApproved"); },
+          [](const Admission::StillAsking&) { return std::string("stillAsking"); },
+          [](const Admission::Allow&) { return std::string("allow"); }},
+      admission.value);
 }
 
 }  // namespace

@@ -1,8 +1,10 @@
 #include "PlimHost/Reader/TerminalInput.h"
 
+#include "Base/ByKind.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Actions/ActionKinds.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
@@ -51,18 +53,35 @@ Process targetTerminal(AXReader& reader, const PlimCore::Target& target) {
 }  // namespace
 
 std::optional<int64_t> terminalOf(AXReader& reader, const Action& action, const std::optional<std::string>& app) {
-  if (action.as<Action::Scroll>() || action.as<Action::Hover>()) return std::nullopt;
-  if (auto* open = action.as<Action::OpenURL>()) {
-    Desktop::Apps& apps = reader.services().apps;
-    const std::optional<std::string> opener = open->bundleID ? open->bundleID : apps.opener(open->url);
-    return opener && apps.isTerminal(*opener) ? processOf(apps.withId(*opener)) : std::nullopt;
-  }
-  if (auto* set = action.as<Action::SetValue>()) return elementTerminal(reader, set->element);
-  for (const PlimCore::Target* target : action.targets()) {
-    if (const Process terminal = targetTerminal(reader, *target)) return terminal;
-  }
-  const bool isInput = action.as<Action::Type>() || action.as<Action::Key>() || action.as<Action::Menu>();
-  return isInput ? frontTerminal(reader, app) : std::nullopt;
+  using Base::OneOf;
+  auto aimedAt = [&](std::initializer_list<const PlimCore::Target*> targets) {
+    for (const PlimCore::Target* target : targets) {
+      if (const Process terminal = targetTerminal(reader, *target)) return terminal;
+    }
+    return Process();
+  };
+  return std::visit(
+      Base::ByKind{
+          [&](const Action::Click& it) { return aimedAt({&it.at}); },
+          [&](const Action::Drag& it) {
+            return aimedAt({&it.from, &it.to});
+          },
+          [&](const Action::SetValue& it) { return elementTerminal(reader, it.element); },
+          [&](const OneOf<Action::Type, Action::Key, Action::Menu> auto&) { return frontTerminal(reader, app); },
+          [&](const Action::OpenURL& it) {
+            Desktop::Apps& apps = reader.services().apps;
+            const std::optional<std::string> opener = it.bundleID ? it.bundleID : apps.opener(it.url);
+            return opener && apps.isTerminal(*opener) ? processOf(apps.withId(*opener)) : std::nullopt;
+          },
+          // They put nothing into it.
+          [](const OneOf<Action::Scroll, Action::Hover, Action::Desktop, Action::Window> auto&) { return Process(); },
+          [](const OneOf<Action::OpenApp, Action::FocusApp, Action::QuitApp> auto&) { return Process(); },
+          [](const OneOf<Action::AttachFile, Action::AnswerPrompt, Action::SetClipboard> auto&) { return Process(); },
+          [](const OneOf<Action::Shell, Action::PullFile, Action::PushFile, Action::SetKeyNames> auto&) {
+            return Process();
+          },
+          [](const PlimCore::VaultAction auto&) { return Process(); }},
+      action.value);
 }
 
 }  // namespace plim_host

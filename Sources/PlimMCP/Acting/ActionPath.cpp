@@ -4,6 +4,7 @@
 
 #include <array>
 
+#include "Base/ByKind.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -116,27 +117,34 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
 
 /// Why the action was not carried out.
 ToolResult refusal(const CoreRunner& runner, const std::string& tool, const Admission& admission) {
-  if (auto* denied = admission.as<Admission::Denied>()) return ToolResult::failure("denied", denied->reason);
-  if (auto* refused = admission.as<Admission::BrowserRefused>()) return failure(refused->refusal);
-  if (auto* busy = admission.as<Admission::ScreenBusy>()) {
-    return ToolResult::failure(
-        "screen_busy",
-        fmt::format(
-            "another agent ({}) is doing a task on this computer's screen; it frees within {:.0f} s. Retry then. "
-            "Reads, the plim browser and shell commands that do not touch the screen go on meanwhile",
-            busy->name, busy->freeIn));
-  }
-  if (admission.as<Admission::StillAsking>()) {
-    return ToolResult::failure(
-        "asked", fmt::format("the person has a card for {0} and has not answered yet; call {0} again with the same "
-                             "arguments in a little while to take their answer (the card stays up {1} s)",
-                             tool, static_cast<int64_t>(runner.policy.agentConfirmTimeout)));
-  }
-  if (auto* paused = admission.as<Admission::PausedForHuman>()) {
-    return ToolResult::failure("paused_for_human", fmt::format("a person is using the computer; retry after {:.1f} s",
-                                                               std::max(0.0, paused->until - runner.clock.now())));
-  }
-  return ToolResult::failure("not_approved", "the person did not approve " + tool + "; do not retry it");
+  return std::visit(
+      Base::ByKind{
+          [](const Admission::Denied& it) { return ToolResult::failure("denied", it.reason); },
+          [](const Admission::BrowserRefused& it) { return failure(it.refusal); },
+          [](const Admission::ScreenBusy& it) {
+            return ToolResult::failure(
+                "screen_busy",
+                fmt::format(
+                    "another agent ({}) is doing a task on this computer's screen; it frees within {:.0f} s. Retry "
+                    "then. Reads, the plim browser and shell commands that do not touch the screen go on meanwhile",
+                    it.name, it.freeIn));
+          },
+          [&](const Admission::StillAsking&) {
+            return ToolResult::failure(
+                "asked",
+                fmt::format("the person has a card for {0} and has not answered yet; call {0} again with the same "
+                            "arguments in a little while to take their answer (the card stays up {1} s)",
+                            tool, static_cast<int64_t>(runner.policy.agentConfirmTimeout)));
+          },
+          [&](const Admission::PausedForHuman& it) {
+            return ToolResult::failure("paused_for_human",
+                                       fmt::format("a person is using the computer; retry after {:.1f} s",
+                                                   std::max(0.0, it.until - runner.clock.now())));
+          },
+          [&](const Base::OneOf<Admission::NotApproved, Admission::NeedsConfirmation, Admission::Allow> auto&) {
+            return ToolResult::failure("not_approved", "the person did not approve " + tool + "; do not retry it");
+          }},
+      admission.value);
 }
 
 /// A carried-out action with what was seen and waited around it.

@@ -1,5 +1,6 @@
 #include <fmt/format.h>
 
+#include "Base/ByKind.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/ToolPolicy.h"
@@ -34,16 +35,22 @@ Reveal::Ask askable(const CoreRunner& runner, const SecretRef& ref) {
   const std::string name = ref.description();
   const std::string use = fmt::format("use {} as it is: type, set_value and shell put the value in", name);
   const Reveal found = runner.filter.reveal(ref);
-  if (auto* ask = found.as<Reveal::Ask>()) return *ask;
-  if (auto* refused = found.as<Reveal::Refused>()) {
-    throw ToolFailure("not_revealable",
-                      fmt::format("{} was hidden as {}, which is a secret whatever the card would say; {}", name,
-                                  Base::textOf(refused->why), use));
-  }
-  if (found.as<Reveal::Off>()) {
-    throw ToolFailure("reveal_off", "the person does not take requests to see hidden values; " + use);
-  }
-  throw ToolFailure("unknown_secret", name + " is not held: it was never shown, or is too old. Read the place again");
+  return std::visit(
+      Base::ByKind{[](const Reveal::Ask& ask) { return ask; },
+                   [&](const Reveal::Refused& refused) -> Reveal::Ask {
+                     throw ToolFailure(
+                         "not_revealable",
+                         fmt::format("{} was hidden as {}, which is a secret whatever the card would say; {}", name,
+                                     Base::textOf(refused.why), use));
+                   },
+                   [&](const Reveal::Off&) -> Reveal::Ask {
+                     throw ToolFailure("reveal_off", "the person does not take requests to see hidden values; " + use);
+                   },
+                   [&](const Reveal::Unknown&) -> Reveal::Ask {
+                     throw ToolFailure("unknown_secret",
+                                       name + " is not held: it was never shown, or is too old. Read the place again");
+                   }},
+      found.value);
 }
 
 Phrase placeOf(const std::optional<TextSource>& source) {

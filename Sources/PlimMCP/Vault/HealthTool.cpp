@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "Base/ByKind.h"
 #include "Base/Time/Date.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultHealth.h"
@@ -31,17 +32,19 @@ JSON::Array among(const std::vector<std::string>& names, const Visible& visible)
 }
 
 void add(JSON::Object& view, const VaultFinding& finding, const Visible& visible) {
-  if (auto* it = finding.as<VaultFinding::Breached>()) view["breached"] = it->count;
-  if (auto* it = finding.as<VaultFinding::Reused>()) {
-    const JSON::Array seen = among(it->with, visible);
-    if (seen.size() < it->with.size()) view["reused_with_others"] = it->with.size() - seen.size();
-    view["reused_with"] = seen;
-  }
-  if (auto* it = finding.as<VaultFinding::Old>()) view["set"] = Base::Date{it->since}.iso8601();
-  if (auto* it = finding.as<PlimCore::RefusedSignIn>()) view["refused_at"] = it->site;
-  if (auto* it = finding.as<VaultFinding::SameAccount>()) view["same_account"] = among(it->with, visible);
-  if (finding.as<VaultFinding::Weak>()) view["weak"] = true;
-  if (finding.as<VaultFinding::TwoFactor>()) view["two_factor"] = "offered by the site, not kept";
+  std::visit(
+      Base::ByKind{[&](const VaultFinding::Breached& it) { view["breached"] = it.count; },
+                   [&](const VaultFinding::Reused& it) {
+                     const JSON::Array seen = among(it.with, visible);
+                     if (seen.size() < it.with.size()) view["reused_with_others"] = it.with.size() - seen.size();
+                     view["reused_with"] = seen;
+                   },
+                   [&](const VaultFinding::Old& it) { view["set"] = Base::Date{it.since}.iso8601(); },
+                   [&](const PlimCore::RefusedSignIn& it) { view["refused_at"] = it.site; },
+                   [&](const VaultFinding::SameAccount& it) { view["same_account"] = among(it.with, visible); },
+                   [&](const VaultFinding::Weak&) { view["weak"] = true; },
+                   [&](const VaultFinding::TwoFactor&) { view["two_factor"] = "offered by the site, not kept"; }},
+      finding.value);
 }
 
 }  // namespace

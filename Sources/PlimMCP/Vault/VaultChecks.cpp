@@ -4,7 +4,9 @@
 
 #include <algorithm>
 
+#include "Base/ByKind.h"
 #include "Base/Text/Text.h"
+#include "PlimCore/Actions/ActionKinds.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Vault/SecretStore.h"
@@ -142,12 +144,18 @@ JSON::Object counts(const Action::Groups& groups) {
 }  // namespace
 
 void checkVaultChange(const CoreRunner& runner, const Caller& caller, const Action& action, bool replace) {
-  if (auto* it = action.as<Action::KeepSecret>()) return checkNewValue(runner, caller, it->name, replace);
-  if (auto* it = action.as<Action::KeepFile>()) return checkNewValue(runner, caller, it->name, replace);
-  if (auto* it = action.as<Action::MakePassword>()) return checkNewValue(runner, caller, it->name, replace, true);
-  if (auto* it = action.as<Action::GroupSecrets>()) return checkGroups(runner, caller, *it);
-  if (auto* it = action.as<Action::SetPlain>()) return checkPlain(runner, caller, *it);
-  if (auto* it = action.as<Action::ForgetSecret>()) return checkForgetting(runner, caller, it->name);
+  std::visit(
+      Base::ByKind{[&](const Base::OneOf<Action::KeepSecret, Action::KeepFile> auto& it) {
+                     checkNewValue(runner, caller, it.name, replace);
+                   },
+                   [&](const Action::MakePassword& it) { checkNewValue(runner, caller, it.name, replace, true); },
+                   [&](const Action::GroupSecrets& it) { checkGroups(runner, caller, it); },
+                   [&](const Action::SetPlain& it) { checkPlain(runner, caller, it); },
+                   [&](const Action::ForgetSecret& it) { checkForgetting(runner, caller, it.name); },
+                   // They change the list of an agent's key, not the vault.
+                   [](const Base::OneOf<Action::TakeSecrets, Action::GiveBackSecrets> auto&) {},
+                   [](const auto& it) { static_assert(!PlimCore::VaultAction<std::decay_t<decltype(it)>>); }},
+      action.value);
 }
 
 std::optional<ToolResult> vaultOutcome(const CoreRunner& runner, const Caller& caller, const Action& done) {

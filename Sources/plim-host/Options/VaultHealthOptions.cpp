@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "Base/ByKind.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/SwitchStore.h"
@@ -36,16 +37,18 @@ std::string grouped(int64_t count) {
 
 PlimWords::Phrase wordsOf(const VaultFinding& finding, double now) {
   constexpr double year = 365 * 86400.0;
-  if (auto* it = finding.as<VaultFinding::Breached>()) return phrase("유출 %@회", grouped(it->count));
-  if (auto* it = finding.as<VaultFinding::Reused>()) return phrase("같은 비밀번호: %@", Base::joined(it->with, ", "));
-  if (auto* it = finding.as<VaultFinding::Old>()) {
-    return phrase("%@년 넘게 그대로예요", std::max(int64_t{1}, static_cast<int64_t>((now - it->since) / year)));
-  }
-  if (auto* it = finding.as<PlimCore::RefusedSignIn>()) return phrase("%@에서 로그인이 거부됐어요", it->site);
-  if (auto* it = finding.as<VaultFinding::SameAccount>()) {
-    return phrase("같은 계정: %@", Base::joined(it->with, ", "));
-  }
-  return finding.as<VaultFinding::Weak>() ? phrase("약해요") : phrase("2FA를 켤 수 있어요");
+  return std::visit(
+      Base::ByKind{
+          [](const VaultFinding::Breached& it) { return phrase("유출 %@회", grouped(it.count)); },
+          [](const VaultFinding::Reused& it) { return phrase("같은 비밀번호: %@", Base::joined(it.with, ", ")); },
+          [&](const VaultFinding::Old& it) {
+            return phrase("%@년 넘게 그대로예요", std::max(int64_t{1}, static_cast<int64_t>((now - it.since) / year)));
+          },
+          [](const PlimCore::RefusedSignIn& it) { return phrase("%@에서 로그인이 거부됐어요", it.site); },
+          [](const VaultFinding::SameAccount& it) { return phrase("같은 계정: %@", Base::joined(it.with, ", ")); },
+          [](const VaultFinding::Weak&) { return phrase("약해요"); },
+          [](const VaultFinding::TwoFactor&) { return phrase("2FA를 켤 수 있어요"); }},
+      finding.value);
 }
 
 std::optional<HostOption::Choice> mergeButton(const VaultHealthItem& item, Lang lang) {

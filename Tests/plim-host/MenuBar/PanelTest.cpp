@@ -36,24 +36,24 @@ struct PanelTest : TestDesktop {
     })) << button;
   }
 
+  std::string call(const std::string& tool, const Base::JSON& arguments) const {
+    const Base::JSON call = {{"jsonrpc", "2.0"},
+                             {"id", 1},
+                             {"method", "tools/call"},
+                             {"params", Base::JSON{{"name", tool}, {"arguments", arguments}}}};
+    const std::string token = Base::readFile(PlimCore::PlimFolder::path() / "mcp-token").value();
+    return System::HTTPS::Client()
+        .send({.method = "POST",
+               .url = "http://127.0.0.1:" + port + "/mcp",
+               .headers = {{"Authorization", "Bearer " + token}},
+               .body = call.encoded()})
+        .body;
+  }
   /// What the agent gets for a command that needs the person's yes. It waits for them.
   std::future<std::string> command(const std::string& command) {
     plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::ask; });
     EXPECT_TRUE(eventually([&] { return shown("plim").has_value(); }));
-    return std::async(std::launch::async, [this, command] {
-      const Base::JSON call = {
-          {"jsonrpc", "2.0"},
-          {"id", 1},
-          {"method", "tools/call"},
-          {"params", Base::JSON{{"name", "shell"}, {"arguments", Base::JSON{{"command", command}}}}}};
-      const std::string token = Base::readFile(PlimCore::PlimFolder::path() / "mcp-token").value();
-      return System::HTTPS::Client()
-          .send({.method = "POST",
-                 .url = "http://127.0.0.1:" + port + "/mcp",
-                 .headers = {{"Authorization", "Bearer " + token}},
-                 .body = call.encoded()})
-          .body;
-    });
+    return std::async(std::launch::async, [this, command] { return call("shell", {{"command", command}}); });
   }
   /// The button with that answer in the same card as the text; missing when the panel shows no such question.
   std::optional<Desktop::Point> answerTo(std::string_view question, std::string_view button) {
@@ -98,6 +98,26 @@ TEST_F(PanelTest, AnswersTheQuestionThatThePersonChose) {
     return second.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
   }));
   EXPECT_THAT(second.get(), HasSubstr("not_approved"));
+}
+
+// One that moved takes no press for a moment, so agents that look again and again could keep it from being answered.
+TEST_F(PanelTest, KeepsAQuestionInItsPlaceWhileAgentsLook) {
+  std::future<std::string> asked = command("echo ran");
+  std::optional<Desktop::Point> allow;
+  ASSERT_TRUE(eventually([&] { return (allow = answerTo("echo ran", "Allow")).has_value(); })) << host.log();
+  auto says = [&](std::string_view text) {
+    const std::optional<Desktop::Window> panel = shown("plim");
+    return panel && find(readIfPossible({.window = panel->number}).root, "AXStaticText", text);
+  };
+  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  allow = answerTo("echo ran", "Allow");
+  call("observe", Base::JSON::Object());
+  ASSERT_TRUE(eventually([&] { return says("An agent is looking"); }));
+  EXPECT_EQ(answerTo("echo ran", "Allow"), allow);
+  ASSERT_TRUE(eventually([&] {
+    clickAt(*allow);
+    return asked.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
+  }));
 }
 
 TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {

@@ -338,7 +338,8 @@ QWidget* MenuPanel::agent(const MenuPage::Agent& agent, bool steady) const {
   status->addWidget(small(agent.button, agent.atWork ? Kind::warning : Kind::outlined, "stop",
                           [this, stop = !agent.stopped] { picks_.stopAgents(stop); }));
   items->addLayout(status);
-  if (steady || !agent.who.empty()) items->addWidget(line(agent.who, {.pixels = 12, .color = Shade::secondary}));
+  const std::string who = agent.who.empty() && steady ? " " : agent.who;
+  if (!who.empty()) items->addWidget(line(who, {.pixels = 12, .color = Shade::secondary}));
   return card;
 }
 
