@@ -11,7 +11,6 @@
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Approval/CardWords.h"
-#include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
@@ -33,10 +32,12 @@ void checkTab(const std::string& app) {
   throw ArgumentError("app takes your tab's app id, plim.browser/<tab>, as open_url's after names it");
 }
 
+PlimCore::TextSource inTab(const std::string& app) { return PlimCore::TextSource::element("AXWebArea", {.app = app}); }
+
 JSON json(const PlimCore::BrowserTabInfo& tab, const CoreRunner& runner) {
   constexpr size_t longest = 120;  // characters of a title
   JSON::Object json = {{"app", tab.app}, {"page", tab.page}};
-  const PlimCore::TextSource from = shownBy(tab.app);
+  const PlimCore::TextSource from = inTab(tab.app);
   if (!tab.title.empty()) json["title"] = PlimCore::AXOutline::cut(tab.title, longest, from, runner.filter);
   if (tab.loading) json["loading"] = true;
   if (tab.withPerson) json["with_person"] = *tab.withPerson;
@@ -115,7 +116,7 @@ ToolResult chromeTab(CoreRunner& runner, const Call& call) {
                       "the person's Chrome did not answer: the plim extension may not be loaded, or the tab is not "
                       "open there. Nothing is known about what the page did");
   }
-  const PlimCore::TextSource from = shownBy(app);
+  const PlimCore::TextSource from = inTab(app);
   JSON result =
       replied(*reply).mappingStrings({}, [&](const std::string& text) { return runner.filter.hide(text, from); });
   if (const auto error = result.textAt("error")) throw ToolFailure("failed", "the extension says: " + *error);
