@@ -51,6 +51,8 @@ class Passes {
     return all_.contains(pass);
   }
 
+  std::mutex asking;  ///< held while the person is asked
+
  private:
   std::mutex lock_;
   std::set<std::string> all_;  // guarded by lock_
@@ -59,7 +61,10 @@ class Passes {
 std::string answer(const Services& services, Passes& passes, const System::LocalLine::Call& call) {
   if (call.method == runs) return System::isInAgentShell(call.from) ? "" : passes.make();
   if (call.method == loosens) return services.isAgents(call.from) ? "" : passes.make();
-  if (call.method == asks) return services.agrees(call.bytes) ? passes.make() : "";
+  if (call.method == asks) {
+    const std::lock_guard alone(passes.asking);  // an agent can run as many as it likes
+    return services.agrees(call.bytes) ? passes.make() : "";
+  }
   const size_t slash = call.method.find('/');
   if (slash != std::string::npos && passes.have(call.method.substr(0, slash))) {
     Base::noteWrite(PlimCore::PlimFolder::path() / call.method.substr(slash + 1), call.bytes);

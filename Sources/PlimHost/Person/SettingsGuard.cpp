@@ -100,6 +100,7 @@ void SettingsGuard::put(const Base::Path& file, const Text& text) {
     if (!text.link.empty()) std::filesystem::create_symlink(text.link, file, none);
   }
   text.bytes.empty() ? Base::removeFile(file) : Base::writeFile(file, text.bytes);
+  Base::takeOwnWrite(file, text.bytes);  // the same from somebody else is another's
 }
 
 SettingsGuard::SettingsGuard(Services services) : services_(std::move(services)) {
