@@ -15,10 +15,13 @@ void Loop::end() {
 }
 
 bool Loop::post(Work work) {
-  std::lock_guard hold(lock_);
-  if (ended_) return false;
-  posted_.push_back(std::move(work));
-  if (posted_.size() == 1) waker_.wake();
+  {
+    std::lock_guard hold(lock_);
+    if (ended_) return false;
+    posted_.push_back(std::move(work));
+    if (posted_.size() > 1) return true;
+  }
+  waker_.wake();  // not before the loop can have the lock
   return true;
 }
 

@@ -88,6 +88,16 @@ xcb_atom_t Connection::atom(std::string_view name) {
   return atoms_[std::string(name)] = answer->atom;
 }
 
+xcb_window_t Connection::hidden() {
+  std::lock_guard hold(lock_);
+  if (hidden_ == XCB_NONE) {
+    hidden_ = xcb_generate_id(connection_);
+    xcb_create_window(connection_, 0, hidden_, root(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT,
+                      0, nullptr);
+  }
+  return hidden_;
+}
+
 std::string Connection::name(xcb_atom_t atom) {
   auto answer = X11_ASK(connection_, get_atom_name, atom);
   if (!answer) return "";

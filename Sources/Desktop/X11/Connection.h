@@ -62,6 +62,9 @@ class Connection {
   /// Empty for a number without one.
   std::string name(xcb_atom_t atom);
 
+  /// A window that never shows, for questions that need one.
+  xcb_window_t hidden();
+
   /// Sends what is pending and waits until the server has done it; false when it is gone.
   bool synchronise();
 
@@ -79,7 +82,9 @@ class Connection {
   xcb_screen_t* const screen_;
   const Base::Descriptor woken_;
   std::mutex lock_;
-  std::map<std::string, xcb_atom_t, std::less<>> atoms_;  // guarded by lock_
+  // Guarded by lock_:
+  std::map<std::string, xcb_atom_t, std::less<>> atoms_;
+  xcb_window_t hidden_ = XCB_NONE;
 };
 
 /// The connection that the whole room shares, for requests alone: whoever needs events opens one of its own. Made at

@@ -299,8 +299,10 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments, const std:
   }
   const bool full = static_cast<int64_t>(now.rows.size()) >= runner.policy.agentOutlineMaxRows;
   Shown shown = write(answer, runner, *snapshot, std::move(now), look, since, after);
-  const std::optional<std::string> gap = gapIn(*snapshot);
+  std::optional<std::string> gap = gapIn(*snapshot);
   const SnapshotBook::Snapshot earlier = answer.contains("changes") ? runner.seen.find(*since) : nullptr;
+  const bool isToldGap = earlier && snapshot->answered && !snapshot->loading && gap == gapIn(*earlier);
+  if (isToldGap) gap.reset();
   const bool hidesMore = !snapshot->away.empty() && !(earlier && hidesSame(*earlier, *snapshot));
   answer["truncated"] = gap || full || shown.cut() || hidesMore;
   if (gap) answer["incomplete"] = *gap;

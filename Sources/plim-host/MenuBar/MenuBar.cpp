@@ -1,6 +1,5 @@
 #include "plim-host/MenuBar/MenuBar.h"
 
-#include "Desktop/Session/Session.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Service/ServiceCommands.h"
@@ -77,7 +76,8 @@ void MenuBar::show(const Host& host) {
 
 void MenuBar::showPill(const Host& host, double now) {
   const std::optional<double> agentAt = host.lastAgent ? std::optional(host.lastAgent->at) : std::nullopt;
-  const bool wanted = host.desktop.session->flag("agentPill").value_or(true);
+  const PlimProtocol::HostOption* row = host.shownOptions.row("agentPill");
+  const bool wanted = !row || row->value == "on";
   if (agentAt == agentAt_ && host.agentsStopped == stopped_ && wanted == wanted_) return;
   if (host.agentsStopped != stopped_) stoppedAt_ = host.agentsStopped ? std::optional(now) : std::nullopt;
   agentAt_ = agentAt;

@@ -95,7 +95,7 @@ HostOption itemRow(const KeptSecret& kept, Lang lang) {
 }
 
 std::vector<HostOption> itemRows(const Host& host, Lang lang) {
-  const auto& names = host.vaultShown.snapshot.names;
+  const auto& names = host.vaultShown.snapshot->names;
   const std::vector<KeptSecret>* items = names.read();
   PlimWords::Phrase state = phrase("읽는 중");
   if (names.failed()) state = phrase("읽지 못했어요: %@", *names.failed());
@@ -125,7 +125,10 @@ HostOptionEntry itemsEntry() {
       logLine("vault: removed " + name + " by " + who);
     };
   };
-  return {.id = "vault", .rows = itemRows, .laterFor = later, .many = true};
+  auto basis = [](const Host& host) {
+    return RowBasis{host.vaultShown.snapshot, vaultPlace(*host.vault.store, host.policy).key};
+  };
+  return {.id = "vault", .rows = itemRows, .laterFor = later, .basis = basis, .many = true};
 }
 
 // What agents may do with each.
@@ -183,7 +186,7 @@ void describeAnew(PlimCore::SecretStore& store, const Scope& scope, const std::s
 HostOptionEntry scopeEntry(const Scope& scope) {
   auto rows = [&scope](const Host& host, Lang lang) {
     std::vector<HostOption> rows;
-    const std::vector<KeptSecret>* items = host.vaultShown.snapshot.names.read();
+    const std::vector<KeptSecret>* items = host.vaultShown.snapshot->names.read();
     if (!items) return rows;
     rows.reserve(items->size());
     const std::vector<RowChoice> choices = choicesOf(scope, host);
@@ -200,7 +203,8 @@ HostOptionEntry scopeEntry(const Scope& scope) {
       describeAnew(store, scope, name, picked, who);
     };
   };
-  return {.id = scope.id, .rows = rows, .later = later, .many = true};
+  auto basis = [](const Host& host) { return RowBasis{host.vaultShown.snapshot}; };
+  return {.id = scope.id, .rows = rows, .later = later, .basis = basis, .many = true};
 }
 
 }  // namespace

@@ -26,12 +26,11 @@ using PlimWords::Lang;
 using PlimWords::phrase;
 using PlimWords::whyOf;
 
-void take(Host& host, const VaultSnapshot& snapshot) {
+void take(Host& host, const std::shared_ptr<const VaultSnapshot>& snapshot) {
   VaultShown& shown = host.vaultShown;
   shown.reading--;
-  if (shown.snapshot == snapshot) return;
+  if (*shown.snapshot == *snapshot) return;
   shown.snapshot = snapshot;
-  shown.changes++;
   host.vaultCheck.due = true;  // another device or program may have changed it
   refreshFillIDs(host);
   host.work.start([&store = *host.vault.store, &policy = host.policy] {
@@ -85,7 +84,7 @@ void readVault(Host& host, std::optional<VaultJob> after) {
       outcome = {dynamic_cast<const OptionDone*>(&error) != nullptr, after->why(error)};
     }
     std::lock_guard alone(vault.showing);
-    const VaultSnapshot snapshot = VaultSnapshot::of(*vault.store, vault.shared.get());
+    const auto snapshot = std::make_shared<const VaultSnapshot>(VaultSnapshot::of(*vault.store, vault.shared.get()));
     const OptionAsker asker = after ? after->asker : OptionAsker();
     post({"vaultRead", [=, isAsked = after.has_value()](Host& host) {
             take(host, snapshot);
