@@ -127,18 +127,20 @@ TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   press("plim agent pill", "Allow again");
   host.logged("agents go on by plim's panel");
 
-  // There is no tray here, so opening the application has to lead back to the panel.
-  windows->close(shown("plim")->number);
-  EXPECT_TRUE(eventually([&] { return !shown("plim"); }));
-  EXPECT_TRUE(host.run({"open"}).exit.good());
-  EXPECT_TRUE(eventually([&] { return shown("plim").has_value(); }));
-
   windows->close(shown("plim")->number);
   EXPECT_TRUE(eventually([&] { return !shown("plim"); }));
   const System::Finished again = host.startAgain();
   EXPECT_TRUE(again.exit.good()) << again.errors;
   press("plim", "Quit plim");
   host.logged("stopping");
+}
+
+TEST_F(PanelTest, ComesBackWhereThereIsNoTrayWhenThePersonOpensTheApplication) {
+  EXPECT_TRUE(eventually([&] { return shown("plim").has_value(); }));
+  windows->close(shown("plim")->number);
+  EXPECT_TRUE(eventually([&] { return !shown("plim"); }));
+  EXPECT_TRUE(host.run({"open"}).exit.good());
+  EXPECT_TRUE(eventually([&] { return shown("plim").has_value(); }));
 }
 
 TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
