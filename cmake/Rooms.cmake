@@ -68,6 +68,7 @@ set(ROOMS_WITH_DESKTOP Desktop PlimHost plim-host PlimBrowserEngine)
 add_custom_target(SmallTests)
 
 # What stands in for the world outside in tests. A test takes only those that it names, so one library serves all rooms.
+# It stands behind the standard library, or what that has too would be taken from the fakes, and all that they need with it.
 file(GLOB fakes CONFIGURE_DEPENDS Tests/Fakes/*.cpp)
 add_library(Fakes STATIC EXCLUDE_FROM_ALL ${fakes})
 target_include_directories(Fakes PRIVATE ${CMAKE_SOURCE_DIR}/Sources ${CMAKE_SOURCE_DIR}/Tests)
@@ -198,7 +199,7 @@ function(test_program name)
   furnished(rooms ${ROOM_MAY})
   add_executable(${name} Tests/Programs/${name}.cpp)
   target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/Tests)
-  target_link_libraries(${name} PRIVATE $<$<BOOL:${ROOM_MAY}>:Fakes> ${rooms} ${ROOM_LIBRARIES})
+  target_link_libraries(${name} PRIVATE stdc++ $<$<BOOL:${ROOM_MAY}>:Fakes> ${rooms} ${ROOM_LIBRARIES})
   common_settings(${name})
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
 endfunction()

@@ -6,11 +6,10 @@
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Fakes/Eventually.h"
+#include "Fakes/Phone.h"
 #include "System/Crypto/Certificates.h"
 #include "System/Net/Identity.h"
 #include "System/Processes/Child.h"
-
-class Phone;
 
 /// The host's program itself, with a port for devices. It is killed at the end. Its identity can be there before it.
 class HostProgram {

@@ -5,6 +5,7 @@
 #include "Desktop/Input/Input.h"
 #include "Fakes/PlainFilter.h"
 #include "Fakes/TestApp.h"
+#include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 
