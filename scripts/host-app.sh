@@ -1,13 +1,31 @@
 #!/usr/bin/env bash
 # Builds plim and installs it in ~/.local/share/plim. Opening it from the menu of applications has it start at each login.
-# Usage: host-app.sh [PRESET]
+# Usage: host-app.sh [PRESET], or host-app.sh remove, which ends plim and takes it away again; settings, history and vault stay
 set -euo pipefail
 cd "$(dirname "$0")/.."
+data=${XDG_DATA_HOME:-$HOME/.local/share} config=${XDG_CONFIG_HOME:-$HOME/.config}
+app=$data/plim/plim.app
+earlier=$HOME/Applications/plim.app
+
+if [ "${1:-}" = remove ]; then
+  [ ! -x "$app/Contents/MacOS/plim-host" ] || "$app/Contents/MacOS/plim-host" service uninstall || true  # it may run without
+  for window in $(pgrep -u "$UID" -x plim-host); do  # those of the first start may be open still
+    case $(readlink "/proc/$window/exe") in "$app"/*) kill "$window" ;; esac
+  done
+  for command in "$HOME"/.local/bin/{plim,plim-host}; do
+    case $(readlink "$command") in "$app"/*) rm "$command" ;; esac
+  done
+  find "$HOME/.config" -path '*/NativeMessagingHosts/app.plim.chrome.json' -delete
+  [ ! -f "$config/mimeapps.list" ] || sed -i '/^x-scheme-handler\/plim=/d' "$config/mimeapps.list"
+  rm -rf "$data/applications/plim.desktop" "$app"
+  [ ! -L "$earlier" ] || rm "$earlier"
+  echo "Removed $app; your settings lie in $config/plim, your vault in $data/plim"
+  exit
+fi
+
 preset=${1:-release}
 scripts/build "$preset" plim-host plim
 
-app=${XDG_DATA_HOME:-$HOME/.local/share}/plim/plim.app
-earlier=$HOME/Applications/plim.app
 mkdir -p "$(dirname "$app")"
 new="$app.new"
 rm -rf "$new"
@@ -20,6 +38,5 @@ host="$app/Contents/MacOS/plim-host"
 echo "Installed $app; plim is in the menu of applications"
 # The one that runs would miss its own build.
 case $("$host" service) in
-  "not installed"*) ;;
-  *) "$host" service restart ;;
+  *"state: running"*) "$host" service restart ;;
 esac

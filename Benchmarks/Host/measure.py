@@ -17,7 +17,7 @@ class Table:
     def __init__(self, ratios=False):
         self.failed = 0
         self.ratios = ratios
-        print(f"{'':46}{'measured':>14}{'must hold':>14}", flush=True)
+        print(f"{'':52}{'measured':>14}{'must hold':>14}", flush=True)
 
     def add(self, what, value, unit="", most=None, least=None):
         if self.ratios and unit:
@@ -25,7 +25,7 @@ class Table:
         holds = (most is None or value <= most) and (least is None or value >= least)
         bar = f"<= {most:g}{unit}" if most is not None else f">= {least:,}{unit}" if least is not None else ""
         figure = f"{value:,.0f}" if abs(value) >= 1000 else f"{value:.3g}"
-        print(f"{what:46}{figure + unit:>14}{bar:>14}{'' if holds else '   MISSED'}", flush=True)
+        print(f"{what:52}{figure + unit:>14}{bar:>14}{'' if holds else '   MISSED'}", flush=True)
         self.failed += not holds
 
 
@@ -191,7 +191,10 @@ def rest(table, program):
     with running(program) as host, board(host, 20) as (agent, seen):
         try:
             watcher.watch()
-            time.sleep(5)
+            time.sleep(10)
+            before = host.wakeups()
+            time.sleep(10)
+            table.add("wake-ups a second while a phone sees a still screen", (host.wakeups() - before) / 10, most=140)
             told, written, calls, began = watcher.told, host.written(), 0, time.monotonic()
             while time.monotonic() < began + 20:
                 agent.call("key", key="tab", app=seen["bundle_id"], observe=False)

@@ -6,7 +6,11 @@
 #include <algorithm>
 
 #include "Base/Threads/Monitor.h"
+#include "Base/Threads/Task.h"
 #include "Base/Time/Clock.h"
+#include "Desktop/Accessibility/Conversation.h"
+#include "Desktop/Accessibility/Line.h"
+#include "Desktop/Accessibility/Names.h"
 #include "Desktop/Input/Input.h"
 #include "Fakes/TestApp.h"
 
@@ -497,6 +501,28 @@ TEST_F(AccessibilityTest, WaitsForAHungProgramOnce) {
   kill(hung.pid(), SIGKILL);
   EXPECT_TRUE(eventually([&] { return accessibility->read(text).code == Code::gone; }));
   EXPECT_EQ(accessibility->perform(text, "AXPress"), Code::gone);
+}
+
+/// Whoever asked is gone by the time of such an answer.
+TEST_F(AccessibilityTest, HandsNoAnswerToAnEndedQuestion) {
+  TestApp app = TestApp::own("QtFields");
+  const Element application = root(app);
+  Conversation conversation(Line::open(timeout));
+  bool isLate = false;
+  kill(app.pid(), SIGSTOP);
+  {
+    std::stop_source stop;
+    auto stopping = Base::stoppingWith(stop.get_token());
+    stop.request_stop();
+    conversation.get(application, Bus::name, [&](Code, GVariant*) { isLate = true; });
+    conversation.finish();
+  }
+  kill(app.pid(), SIGCONT);
+  std::optional<Code> code;
+  conversation.get(application, Bus::name, [&](Code its, GVariant*) { code = its; });
+  conversation.finish();
+  EXPECT_EQ(code, Code::ok);
+  EXPECT_FALSE(isLate);
 }
 
 TEST(Accessibility, ManagesWithoutABusAndFindsItLater) {

@@ -93,6 +93,7 @@ TEST_F(AppsTest, TellsTheApplicationsOfOneProcessApart) {
     EXPECT_EQ(apps->withId(id)->pid, getpid());
     EXPECT_EQ(apps->open(id), std::nullopt);
     EXPECT_EQ(windows->active()->number, window->number()) << id;
+    EXPECT_EQ(apps->windowsOf(*apps->withId(id)), std::vector<uint32_t>{window->number()}) << id;
     EXPECT_EQ(apps->front()->id, id);
   }
 }

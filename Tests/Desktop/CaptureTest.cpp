@@ -160,6 +160,34 @@ TEST_F(CaptureTest, LeavesOutPrivateWindowsAndShowsWhatLiesBeneath) {
   EXPECT_EQ(pixel(picture, frame.center().x - screen.frame.x, frame.center().y - screen.frame.y), red);
 }
 
+// The margin around a frame in which the pointer takes hold of it shows nothing.
+TEST_F(CaptureTest, ShowsOfFramesBeneathAPrivateWindowWhatTheScreenShows) {
+  ColouredWindow below(red, {300, 100, 320, 240}), above(blue, {250, 60, 500, 400}, "private");
+  front(above);
+  const Rectangle frame = windows->window(below.number())->frame;
+  const double x = frame.center().x - screen.frame.x, y = frame.y - screen.frame.y + 3;
+  const uint32_t title = pixel(display(), x, y);
+  below.setNumbers("_NET_FRAME_EXTENTS", XCB_ATOM_CARDINAL, {0, 0, 0, 0});
+  const Picture picture = display();
+  EXPECT_NE(pixel(picture, x, y), title);
+  EXPECT_EQ(count(picture, red), 320u * 240);
+}
+
+TEST_F(CaptureTest, GivesABackgroundThatNobodyTellsTheColourBesideIt) {
+  ColouredWindow above(blue, {300, 200, 200, 100}, "private", true);
+  X11::Connection& x = above.x();
+  const uint32_t colour = green & 0xFFFFFF;
+  const X11::Resource<xcb_free_gc> brush(x);
+  xcb_create_gc(x, brush, x.root(), XCB_GC_FOREGROUND, &colour);
+  const xcb_rectangle_t all = {0, 0, x.screen().width_in_pixels, x.screen().height_in_pixels};
+  xcb_poly_fill_rectangle(x, x.root(), brush, 1, &all);
+  x.synchronise();
+  const Picture picture = display();
+  xcb_clear_area(x, false, x.root(), 0, 0, 0, 0);
+  x.synchronise();
+  EXPECT_EQ(count(picture, green), size_t(screen.frame.width) * size_t(screen.frame.height));
+}
+
 TEST_F(CaptureTest, KeepsAPanelThatIsNoWindowBesideAPrivateWindow) {
   ColouredWindow above(blue, {300, 30, 200, 100}, "private", true);
   X11::Connection& x = above.x();
@@ -284,15 +312,14 @@ TEST_F(CaptureTest, StreamsADisplayAtMostSoOftenAndRestsWithIt) {
     return (shown = watcher.count()) > 10;
   }));
   EXPECT_LT(shown, (Base::monotonicClock().now() - start) * 20 + 2);
-  // What changes beside the display is nothing new on it.
-  int last = -1;
-  EXPECT_TRUE(eventually([&] {
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));
-    return last == std::exchange(last, watcher.count());
-  }));
+  // What changes beside the display is nothing new on it, though a stream of that window shows it as often.
   ColouredWindow beside(green, {screen.frame.right() + 100, 100, 100, 100}, "", true);
+  Watcher other;
+  const auto besides = capture->stream(other.movie({Subject::Kind::window, beside.number()}, 100, 100, 20));
   const int before = watcher.count();
-  for (int i = 0; i < 5; i++) beside.paint(i % 2 ? red : green);
-  std::this_thread::sleep_for(std::chrono::milliseconds(200));
-  EXPECT_LE(watcher.count(), before + 1);
+  EXPECT_TRUE(eventually([&] {
+    beside.paint(std::exchange(isRed, !isRed) ? red : green);
+    return other.count() > 10;
+  }));
+  EXPECT_LE(watcher.count(), before + 2) << "those of the last changes on it";
 }

@@ -11,12 +11,21 @@ namespace Desktop {
 Conversation::Conversation(std::shared_ptr<Line> line) : line_(std::move(line)), wire_(line_->wire()) {}
 
 Conversation::~Conversation() {
+  abandon();
+  if (wire_ && !abandoned_) line_->giveBack(std::move(wire_));
+}
+
+void Conversation::abandon() {
+  abandoned_ |= !flights_.empty();
+  flights_.clear();
   for (auto& [program, lane] : lanes_) {
+    lane.answered &= lane.waiting.empty() && lane.underWay == 0;
     for (Question& each : lane.waiting) {
       if (each.arguments) g_variant_unref(each.arguments);
     }
+    lane.waiting.clear();
+    lane.underWay = 0;
   }
-  if (wire_ && flights_.empty()) line_->giveBack(std::move(wire_));
 }
 
 void Conversation::ask(const Element& whom, Method method, GVariant* arguments, Answer answer) {
@@ -69,7 +78,9 @@ bool Conversation::step(double until) {
   for (auto& [program, lane] : lanes_) {
     if (lane.underWay > 0 && (!wire_->alive() || moment >= lane.heard + line_->timeout())) giveUp(lane);
   }
-  return moment < until && !Base::currentStop().stop_requested();
+  const bool goesOn = moment < until && !Base::currentStop().stop_requested();
+  if (!goesOn) abandon();
+  return goesOn;
 }
 
 Message Conversation::hear(double until) {

@@ -39,8 +39,11 @@ class Conversation {
   /// Whether all that the program was asked had an answer in time.
   bool answered(const std::string& program) const;
   bool answered() const;
-  /// Waits for an answer and hands it on; false when none is open or the moment has come.
+  /// Waits for an answer and hands it on; false when none is open, the moment has come or the task was stopped. Then
+  /// the answers to come are nobody's any more.
   bool step(double until = std::numeric_limits<double>::infinity());
+  /// Answers to come are handed on to nobody: whoever asked may be gone.
+  void abandon();
   void finish() {
     while (step()) {
     }
@@ -80,6 +83,7 @@ class Conversation {
   std::function<void()> slow_;
   std::map<std::string, Lane> lanes_;
   std::map<uint32_t, Flight> flights_;  // by the number of the call
+  bool abandoned_ = false;
 };
 
 }  // namespace Desktop

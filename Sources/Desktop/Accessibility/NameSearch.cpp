@@ -31,6 +31,7 @@ class NameSearch {
     } while (found_.size() < most_ && conversation_.step(until));
     Matches matches{.whole = !endless_ && coming_.empty() && conversation_.answered() &&
                              Base::monotonicClock().now() < until};
+    conversation_.abandon();
     for (auto& [way, element] : found_) {
       if (matches.elements.size() < most_) matches.elements.push_back(std::move(element));
     }

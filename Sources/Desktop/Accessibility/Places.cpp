@@ -78,7 +78,9 @@ Fit fit(const Rectangle& told, const Rectangle& lies, Toolkit toolkit) {
   constexpr double dots = 96;
   const bool isWide = told.width > told.height;
   const double fine = isWide ? factorOf(told.width, lies.width, dots) : factorOf(told.height, lies.height, dots);
-  const Fit its = fitWith(fine, told, lies, isGTK4);
+  // A window that is just taking another size looks so too.
+  constexpr double least = 0.03;
+  const Fit its = std::abs(fine - factor) < least ? Fit() : fitWith(fine, told, lies, isGTK4);
   return its.quality > 1 ? its : plain;
 }
 

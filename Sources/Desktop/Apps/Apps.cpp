@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <map>
-#include <mutex>
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
@@ -135,6 +134,12 @@ class DesktopApps : public Apps {
 
   std::optional<App> ofPid(pid_t pid) override { return describe(pid, windowsOf(pid)); }
 
+  std::vector<uint32_t> windowsOf(const App& app) override {
+    std::vector<uint32_t> numbers;
+    for (const Window& each : ownWindows(app)) numbers.push_back(each.number);
+    return numbers;
+  }
+
   std::unique_ptr<Watch> onFront(std::function<void(const App&)> call) override {
     return std::make_unique<FrontWatch>(*this, std::move(call));
   }
@@ -230,7 +235,7 @@ class DesktopApps : public Apps {
   Failure activate(pid_t pid) override { return raise({.pid = pid}); }
 
   Failure askToQuit(const App& app) override {
-    const std::vector<Window> windows = windowsOf(app);
+    const std::vector<Window> windows = ownWindows(app);
     for (const Window& each : windows) windows_.close(each.number);
     if (!windows.empty() || kill(*app.pid, SIGTERM) == 0) return std::nullopt;
     return "There is no process " + std::to_string(*app.pid) + ".";
@@ -239,14 +244,14 @@ class DesktopApps : public Apps {
  private:
   Failure raise(const App& app) {
     const std::string process = std::to_string(*app.pid);
-    const std::vector<Window> windows = windowsOf(app);
+    const std::vector<Window> windows = ownWindows(app);
     if (windows.empty()) return "Process " + process + " has no window.";
     if (windows_.raise(windows.front().number) == Code::ok) return std::nullopt;
     return "The window of process " + process + " did not come to the front.";
   }
 
   /// Those that a person switches to. Of several applications in one process each has its own.
-  std::vector<Window> windowsOf(const App& app) {
+  std::vector<Window> ownWindows(const App& app) {
     std::vector<Window> all = windowsOf(*app.pid), own;
     std::erase_if(all, [](const Window& each) { return each.layer != 0; });
     const Catalogue::All installed = catalogue_.all();
@@ -344,8 +349,8 @@ class DesktopApps : public Apps {
     std::filesystem::file_time_type changed;
     std::optional<std::string> text;
   };
-  std::mutex lock_;
-  std::map<std::string, Version> versions_;  // by program; guarded by lock_
+  Base::Monitor monitor_;
+  std::map<std::string, Version> versions_ GUARDED_BY(monitor_);  // by program
 };
 
 std::optional<Apps::Program> DesktopApps::browser(const std::vector<std::string>& ids) {
@@ -362,7 +367,7 @@ std::optional<Apps::Program> DesktopApps::browser(const std::vector<std::string>
 std::optional<std::string> DesktopApps::versionOf(const std::string& program) {
   std::error_code none;
   auto changed = std::filesystem::last_write_time(program, none);
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto [known, isNew] = versions_.try_emplace(program);
   if (!isNew && known->second.changed == changed) return known->second.text;
   std::optional<std::string> version;

@@ -54,6 +54,8 @@ class Apps {
   virtual std::optional<App> front() = 0;
   virtual std::optional<App> withId(std::string_view id) = 0;
   virtual std::optional<App> ofPid(pid_t pid) = 0;
+  /// The numbers of the windows that a person switches to. Of several applications in one process each has its own.
+  virtual std::vector<uint32_t> windowsOf(const App& /*app*/) { return {}; }
   /// Calls when another program has come to the front, on a thread of its own.
   virtual std::unique_ptr<Watch> onFront(std::function<void(const App&)> call) = 0;
 

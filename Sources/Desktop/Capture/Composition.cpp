@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <map>
 
+#include "Desktop/Windows/Displays.h"
 #include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Properties.h"
 
@@ -38,30 +39,89 @@ struct Formats {
   xcb_render_pictformat_t opaque = XCB_NONE, withAlpha = XCB_NONE;
 };
 
+Rectangle rectangleOf(const xcb_get_geometry_reply_t& place) {
+  const double border = 2.0 * place.border_width;
+  return {double(place.x), double(place.y), place.width + border, place.height + border};
+}
+
+/// A child of the root that shows.
+struct Shown {
+  xcb_window_t number;
+  X11::Owned<xcb_get_geometry_reply_t> place;
+};
+
 struct Painter {
   X11::Connection& x;
   const Formats formats{x};
   const Rectangle part;
   const RenderPicture target{x};
-  std::map<xcb_window_t, xcb_window_t> titled{};  ///< frames whose title bars are drawn apart, with their windows
-  std::map<xcb_window_t, Rectangle> hidden{};     ///< what may lie over the next window, as the screen shows it
+  std::map<xcb_window_t, xcb_window_t> framed{};  ///< windows by their frames
+  bool titlesApart = false;
+  std::map<xcb_window_t, Rectangle> hidden{};  ///< what may lie over the next window, as the screen shows it
 
-  void background() const;
+  std::optional<Point> besideAll(const std::vector<Shown>& windows) const;
+  void background(const std::vector<Shown>& windows) const;
+  std::optional<xcb_rectangle_t> seenPart(xcb_window_t window, xcb_window_t frame) const;
   void window(xcb_window_t window, const xcb_get_geometry_reply_t& place) const;
 };
 
-void Painter::background() const {
+}  // namespace
+
+Rectangle withShadow(const Rectangle& frame) {
+  constexpr double room = 48;
+  return {frame.x - room, frame.y - room, frame.width + 2 * room, frame.height + 2 * room};
+}
+
+namespace {
+
+/// A place right beside the part where the screen shows the desktop's own background.
+std::optional<Point> Painter::besideAll(const std::vector<Shown>& windows) const {
+  const Rectangle all = {0, 0, double(x.screen().width_in_pixels), double(x.screen().height_in_pixels)};
+  const std::vector<Rectangle> areas = workAreas(x);
+  const double left = part.x - 1, right = part.right(), top = part.y - 1, bottom = part.bottom();
+  for (const Point each : {Point{left, bottom}, {right, bottom}, {left, top}, {right, top}}) {
+    const auto holds = [&](const Rectangle& area) { return area.contains(each); };
+    const auto covers = [&](const Shown& window) { return rectangleOf(*window.place).contains(each); };
+    if (holds(all) && std::ranges::any_of(areas, holds) && std::ranges::none_of(windows, covers)) return each;
+  }
+  return std::nullopt;
+}
+
+void Painter::background(const std::vector<Shown>& windows) const {
+  // The programs that set a background picture leave its number here.
+  const std::optional<uint32_t> pixmap = X11::Property(x, x.root(), "_XROOTPMAP_ID").number();
+  const RenderPicture picture(x);
+  const uint32_t repeated[] = {XCB_RENDER_REPEAT_NORMAL, XCB_SUBWINDOW_MODE_INCLUDE_INFERIORS};
+  if (pixmap && *pixmap) {
+    xcb_render_create_picture(x, picture, *pixmap, formats.opaque, XCB_RENDER_CP_REPEAT, repeated);
+    xcb_render_composite(x, XCB_RENDER_PICT_OP_SRC, picture, XCB_NONE, target, part.x, part.y, 0, 0, 0, 0, part.width,
+                         part.height);
+    return;
+  }
   const xcb_render_color_t black = {0, 0, 0, 0xFFFF};
   const xcb_rectangle_t all = {0, 0, uint16_t(part.width), uint16_t(part.height)};
   xcb_render_fill_rectangles(x, XCB_RENDER_PICT_OP_SRC, target, black, 1, &all);
-  // The programs that set a background picture leave its number here.
-  std::optional<uint32_t> pixmap = X11::Property(x, x.root(), "_XROOTPMAP_ID").number();
-  if (!pixmap || !*pixmap) return;
-  const RenderPicture picture(x);
-  const uint32_t repeat = XCB_RENDER_REPEAT_NORMAL;
-  xcb_render_create_picture(x, picture, *pixmap, formats.opaque, XCB_RENDER_CP_REPEAT, &repeat);
-  xcb_render_composite(x, XCB_RENDER_PICT_OP_SRC, picture, XCB_NONE, target, part.x, part.y, 0, 0, 0, 0, part.width,
-                       part.height);
+  // Where the desktop draws its background itself, nobody has what lies beneath: it gets the colour that is beside it.
+  const std::optional<Point> beside = besideAll(windows);
+  if (!beside) return;
+  const X11::Pixmap colour(x);
+  const X11::Resource<xcb_free_gc> brush(x);
+  xcb_create_pixmap(x, x.screen().root_depth, colour, x.root(), 1, 1);
+  xcb_create_gc(x, brush, x.root(), XCB_GC_SUBWINDOW_MODE, &repeated[1]);
+  xcb_copy_area(x, x.root(), colour, brush, int16_t(beside->x), int16_t(beside->y), 0, 0, 1, 1);
+  xcb_render_create_picture(x, picture, colour, formats.of(x.screen().root_depth), XCB_RENDER_CP_REPEAT, repeated);
+  xcb_render_composite(x, XCB_RENDER_PICT_OP_SRC, picture, XCB_NONE, target, 0, 0, 0, 0, 0, 0, part.width, part.height);
+}
+
+/// Of a frame what the screen shows: some have a margin around it in which the pointer can take hold of them.
+std::optional<xcb_rectangle_t> Painter::seenPart(xcb_window_t window, xcb_window_t frame) const {
+  X11::Property extents(x, window, "_NET_FRAME_EXTENTS");
+  const auto size = X11_ASK(x, get_geometry, window);
+  const auto at = X11_ASK(x, translate_coordinates, window, frame, 0, 0);
+  const std::vector<uint32_t> sides = extents.numbers();  // left, right, top, bottom
+  if (!size || !at || sides.size() != 4) return std::nullopt;
+  return xcb_rectangle_t{int16_t(at->dst_x - int(sides[0])), int16_t(at->dst_y - int(sides[2])),
+                         uint16_t(size->width + sides[0] + sides[1]), uint16_t(size->height + sides[2] + sides[3])};
 }
 
 void Painter::window(xcb_window_t window, const xcb_get_geometry_reply_t& place) const {
@@ -70,22 +130,42 @@ void Painter::window(xcb_window_t window, const xcb_get_geometry_reply_t& place)
   const Region shape(x);
   const int left = place.x - int(part.x), top = place.y - int(part.y), border = place.border_width;
   xcb_composite_name_window_pixmap(x, window, pixmap);
-  if (const auto inside = titled.find(window); inside != titled.end()) {
+  const auto inside = framed.find(window);
+  if (inside != framed.end() && titlesApart) {
     std::vector<Rectangle> covered;
     for (const auto& [number, frame] : hidden) covered.push_back(frame);
     pixmap = withTitleBar(x, inside->second, window, pixmap, covered);
   }
   xcb_render_create_picture(x, picture, pixmap, formats.of(place.depth), 0, nullptr);
   xcb_xfixes_create_region_from_window(x, shape, window, XCB_SHAPE_SK_BOUNDING);
+  if (inside != framed.end()) {
+    if (const auto seen = seenPart(inside->second, window)) {
+      const Region visible(x);
+      xcb_xfixes_create_region(x, visible, 1, &*seen);
+      xcb_xfixes_intersect_region(x, shape, visible, shape);
+    }
+  }
   xcb_xfixes_set_picture_clip_region(x, target, shape, left + border, top + border);
   xcb_render_composite(x, XCB_RENDER_PICT_OP_OVER, picture, XCB_NONE, target, 0, 0, 0, 0, left, top,
                        place.width + 2 * border, place.height + 2 * border);
   xcb_xfixes_set_picture_clip_region(x, target, XCB_NONE, 0, 0);
 }
 
-Rectangle rectangleOf(const xcb_get_geometry_reply_t& place) {
-  const double border = 2.0 * place.border_width;
-  return {double(place.x), double(place.y), place.width + border, place.height + border};
+/// From back to front.
+std::vector<Shown> childrenThatShow(X11::Connection& x) {
+  std::vector<Shown> shown;
+  auto tree = X11_ASK(x, query_tree, x.root());
+  if (!tree) return shown;
+  const std::span children(xcb_query_tree_children(tree.get()), tree->children_len);
+  std::vector<std::pair<xcb_get_window_attributes_cookie_t, xcb_get_geometry_cookie_t>> asked;
+  for (xcb_window_t each : children) asked.push_back({xcb_get_window_attributes(x, each), xcb_get_geometry(x, each)});
+  for (size_t i = 0; i < children.size(); i++) {
+    auto about = X11_TAKE(x, get_window_attributes, asked[i].first);
+    auto place = X11_TAKE(x, get_geometry, asked[i].second);
+    if (!about || !place || about->map_state != XCB_MAP_STATE_VIEWABLE) continue;
+    if (about->_class == XCB_WINDOW_CLASS_INPUT_OUTPUT) shown.push_back({children[i], std::move(place)});
+  }
+  return shown;
 }
 
 std::map<xcb_window_t, xcb_window_t> framesWithWindows(X11::Connection& x) {
@@ -98,11 +178,6 @@ std::map<xcb_window_t, xcb_window_t> framesWithWindows(X11::Connection& x) {
 }
 
 }  // namespace
-
-Rectangle withShadow(const Rectangle& frame) {
-  constexpr double room = 48;
-  return {frame.x - room, frame.y - room, frame.width + 2 * room, frame.height + 2 * room};
-}
 
 bool drawsTitleBarsApart(X11::Connection& x) {
   const auto compositor = X11_ASK(x, get_selection_owner, x.atom("_NET_WM_CM_S0"));
@@ -164,30 +239,22 @@ X11::Pixmap composeWithout(X11::Connection& x, const Rectangle& part, bool calm,
   xcb_create_pixmap(x, x.screen().root_depth, pixmap, x.root(), part.width, part.height);
   Painter painter{.x = x, .part = part};
   xcb_render_create_picture(x, painter.target, pixmap, painter.formats.of(x.screen().root_depth), 0, nullptr);
-  painter.background();
 
-  auto tree = X11_ASK(x, query_tree, x.root());
-  if (!tree) return pixmap;
+  const std::vector<Shown> shown = childrenThatShow(x);
   const std::vector<xcb_window_t> without = hidden();
-  const std::span children(xcb_query_tree_children(tree.get()), tree->children_len);
-  std::vector<std::pair<xcb_get_window_attributes_cookie_t, xcb_get_geometry_cookie_t>> asked;
-  for (xcb_window_t each : children) asked.push_back({xcb_get_window_attributes(x, each), xcb_get_geometry(x, each)});
-  if (drawsTitleBarsApart(x)) {
-    painter.titled = framesWithWindows(x);
+  painter.background(shown);
+  painter.framed = framesWithWindows(x);
+  painter.titlesApart = drawsTitleBarsApart(x);
+  if (painter.titlesApart) {
     for (const xcb_window_t each : without) {
       if (auto place = X11_ASK(x, get_geometry, each)) painter.hidden[each] = withShadow(rectangleOf(*place));
     }
   }
-  for (size_t i = 0; i < children.size(); i++) {
-    if (calm) painter.hidden.erase(children[i]);
-    auto about = X11_TAKE(x, get_window_attributes, asked[i].first);
-    auto place = X11_TAKE(x, get_geometry, asked[i].second);
-    if (!about || !place || about->map_state != XCB_MAP_STATE_VIEWABLE ||
-        about->_class != XCB_WINDOW_CLASS_INPUT_OUTPUT)
-      continue;
-    if (!rectangleOf(*place).meets(part) || std::find(without.begin(), without.end(), children[i]) != without.end())
-      continue;
-    painter.window(children[i], *place);
+  for (const auto& [number, place] : shown) {
+    if (calm) painter.hidden.erase(number);
+    if (rectangleOf(*place).meets(part) && std::ranges::find(without, number) == without.end()) {
+      painter.window(number, *place);
+    }
   }
   return pixmap;
 }

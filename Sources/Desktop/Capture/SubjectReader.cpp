@@ -101,7 +101,8 @@ std::vector<Rectangle> SubjectReader::hiddenPlaces(const Rectangle& part) const 
   for (const Window& each : services_.windows.windows(true)) {
     if (!services_.hidden(each)) continue;
     if (areas.empty()) areas = workAreas(*x_);
-    places.push_back(each.frame.common(part));
+    const auto holds = [&](const Rectangle& area) { return each.frame.common(area) == each.frame; };
+    if (std::ranges::none_of(areas, holds)) places.push_back(each.frame.common(part));
     for (const Rectangle& area : areas) places.push_back(withShadow(each.frame).common(area).common(part));
   }
   std::erase_if(places, [](const Rectangle& each) { return each.empty(); });

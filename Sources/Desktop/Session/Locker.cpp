@@ -4,7 +4,6 @@
 
 #include "Desktop/Windows/Displays.h"
 #include "Desktop/Windows/WindowList.h"
-#include "Desktop/X11/Resource.h"
 
 namespace Desktop {
 namespace {
@@ -25,10 +24,7 @@ void listenTo(X11::Connection& x, xcb_window_t window, uint32_t events) {
 
 bool isKeyboardHeld(X11::Connection& x) {
   // Asked with a window that never shows, so that the question takes nothing from anybody.
-  const X11::Resource<xcb_destroy_window> hidden(x);
-  xcb_create_window(x, 0, hidden, x.root(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0,
-                    nullptr);
-  auto answer = X11_ASK(x, grab_keyboard, true, hidden, XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+  auto answer = X11_ASK(x, grab_keyboard, true, x.hidden(), XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
   return answer && answer->status == XCB_GRAB_STATUS_ALREADY_GRABBED;
 }
 

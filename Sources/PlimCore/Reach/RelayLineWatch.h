@@ -26,6 +26,8 @@ class RelayLineWatch {
   /// Nothing happened since; the outage may have lasted long enough by now.
   std::optional<Tell> look(double now, const CorePolicy& policy);
   bool isOut() const { return outSince_.has_value(); }
+  /// Why it is out.
+  const std::optional<std::string>& why() const { return why_; }
 
   bool operator==(const RelayLineWatch&) const = default;
 

@@ -28,6 +28,11 @@ std::string RelayDoor::missingService(const PlimCore::Policy& policy) {
   return {};
 }
 
+PlimWords::Phrase RelayDoor::unreached(const PlimCore::Policy& policy, const std::string& why) {
+  return PlimWords::phrase("%@ 중계 서버(%@)에 닿지 못해요: %@. 다시 열리면 알려 드릴게요.", policy.serviceDomain,
+                           policy.mcpRelayHost, why);
+}
+
 void RelayDoor::run() {
   while (!Base::currentStop().stop_requested()) {
     try {

@@ -11,6 +11,7 @@
 #include "PlimHost/Door/DoorCertificate.h"
 #include "PlimLink/RendezvousPoster.h"
 #include "PlimMCP/Door/HTTPDoor.h"
+#include "PlimWords/Phrase.h"
 #include "System/Net/Server.h"
 
 namespace PlimCore {
@@ -38,6 +39,8 @@ class RelayDoor {
 
   /// The first of the services it needs that is not set up, by its host; empty when all are.
   static std::string missingService(const PlimCore::Policy& policy);
+  /// What a person reads while the relay cannot be reached.
+  static PlimWords::Phrase unreached(const PlimCore::Policy& policy, const std::string& why);
 
   /// Keeps the door open until the running task is stopped.
   void run();

@@ -32,6 +32,16 @@ Desktop::Button buttonOf(PlimCore::MouseButton button) {
   }
 }
 
+/// The digit or sign that the keys write, wherever the person's keyboard has it; missing for other keys.
+std::optional<std::string> signOf(const PlimCore::KeyCombo& combo) {
+  for (char each = '!'; each <= '~'; each++) {
+    std::string sign(1, each);
+    const bool isLetter = Base::isLetter(static_cast<unsigned char>(each));
+    if (!isLetter && PlimCore::KeyCombo{sign, {}}.spelled() == combo.spelled()) return sign;
+  }
+  return std::nullopt;
+}
+
 constexpr auto must = InputError::unless;
 
 /// The pointer stands still for a moment after a press, until the window manager has dealt with that.
@@ -84,9 +94,9 @@ void InputPoster::press(const PlimCore::KeyCombo& combo) {
   std::optional<uint16_t> code = KeyCodes::code(combo.key);
   if (!code) throw InputError("unknown key \"" + combo.key + "\"; a key is " + KeyCodes::names());
   uint64_t modifiers = KeyCodes::modifiers(combo.modifiers);
-  // On many layouts digits and signs take Shift.
-  if (modifiers == 0 && combo.key.size() == 1 && !Base::isLetter(static_cast<unsigned char>(combo.key.front()))) {
-    must(input_.type(combo.key));
+  // Which of them take Shift differs from layout to layout.
+  if (const std::optional<std::string> sign = signOf(combo)) {
+    must(input_.type(*sign));
     return input_.settle();
   }
   must(input_.key(*code, true, modifiers));

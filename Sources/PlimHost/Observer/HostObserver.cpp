@@ -143,8 +143,7 @@ std::optional<std::string> HostObserver::workplace(const PlimCore::Action& actio
 bool HostObserver::hasOneWindow(const std::string& id) {
   const std::optional<Desktop::App> app = services_.apps.withId(id);
   if (!app || !app->pid) return false;
-  const std::vector<Desktop::Window> all = services_.windows.windows(false);
-  return std::ranges::count_if(all, [&](const auto& each) { return each.pid == *app->pid && each.layer == 0; }) == 1;
+  return services_.apps.windowsOf(*app).size() == 1;
 }
 
 std::optional<PlimCore::AXFocus> HostObserver::surroundings(const std::string& element) {

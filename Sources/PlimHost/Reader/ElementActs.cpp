@@ -134,7 +134,7 @@ Desktop::Element fieldFor(AXReader& reader, const std::string& id) {
 
 bool awaitFocus(AXReader& reader, const Desktop::App& owner, const Desktop::Element& element) {
   auto application = reader.application(owner);
-  return application && Base::within(reader.policy().typeInsertWait, reader.policy().typeKeyPoll,
+  return application && Base::within(reader.policy().agentSettleMax, reader.policy().typeKeyPoll,
                                      [&] { return reader.accessibility().focused(*application).value == element; });
 }
 

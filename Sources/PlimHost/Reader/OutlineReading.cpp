@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
@@ -40,6 +41,23 @@ std::vector<Element> frontFirst(const AXReader& reader, const std::vector<Elemen
   return all;
 }
 
+/// Leaves out the windows of other applications in the same process, as office programs have them.
+void leaveOutOthers(const AXReader& reader, const Desktop::App& app, std::vector<Element>& windows) {
+  if (windows.size() < 2) return;
+  std::set<uint32_t> others;
+  for (const Desktop::App& each : reader.services().apps.running()) {
+    if (each.pid != app.pid || each.id == app.id) continue;
+    for (uint32_t number : reader.services().apps.windowsOf(each)) others.insert(number);
+  }
+  for (uint32_t number : others.empty() ? std::vector<uint32_t>() : reader.services().apps.windowsOf(app)) {
+    others.erase(number);
+  }
+  if (others.empty()) return;
+  const std::vector<std::optional<uint32_t>> numbers = reader.accessibility().windowNumbers(windows);
+  size_t at = 0;
+  std::erase_if(windows, [&](const Element&) { return others.contains(numbers[at++].value_or(0)); });
+}
+
 /// An open menu or list of choices, else the window with the keyboard, else the frontmost.
 std::optional<Element> mainWindow(const AXReader& reader, const Element& application,
                                   const std::vector<Element>& windows) {
@@ -48,7 +66,8 @@ std::optional<Element> mainWindow(const AXReader& reader, const Element& applica
     for (size_t i = 0; i < windows.size(); i++) {
       if (read[i].role == "AXMenu" || read[i].role == "AXList") return windows[i];
     }
-    if (auto focused = reader.accessibility().focusedWindow(application).value) return focused;
+    const auto focused = reader.accessibility().focusedWindow(application).value;
+    if (focused && std::ranges::count(windows, *focused) > 0) return focused;
   }
   return windows.empty() ? std::nullopt : std::optional(frontFirst(reader, windows).front());
 }
@@ -121,6 +140,7 @@ AXReader::Subject AXReader::subjectOf(const Scope& scope) {
   if (!subject.application) return subject;
   auto [code, windows] = accessibility().windows(*subject.application);
   if (code == Code::noAnswer) throw AXFailure::refused("reading its windows", code);
+  leaveOutOthers(*this, subject.app, windows);
   subject.windows = scope.allWindows ? frontFirst(*this, windows) : std::move(windows);
   if (scope.allWindows) return subject;
   auto main = mainWindow(*this, *subject.application, subject.windows);

@@ -113,7 +113,13 @@ bool isCompleted(AXReader& reader, std::string_view text) {
 
 namespace {
 
-constexpr std::string_view noCaret = ":-";
+constexpr std::string_view noCaret = ":-", cell = ":cell";
+
+/// A sheet may call itself focused in place of its cell.
+bool isCell(const AXReader& reader, const Element& element) {
+  const std::string role = reader.accessibility().read(element).role;
+  return role == "AXCell" || role == "AXTable";
+}
 
 }  // namespace
 
@@ -121,7 +127,14 @@ std::optional<std::string> caret(AXReader& reader) {
   auto element = focused(reader);
   if (!element) return std::nullopt;
   auto mark = markOf(reader.accessibility(), *element);
+  // The next cell of a sheet is an element of its own.
+  if (!mark && isCell(reader, *element)) return std::to_string(element->hash()) + std::string(cell);
   return std::to_string(element->hash()) + (mark ? ":" + *mark : std::string(noCaret));
+}
+
+bool isInCell(AXReader& reader) {
+  auto element = focused(reader);
+  return element && isCell(reader, *element);
 }
 
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait) {

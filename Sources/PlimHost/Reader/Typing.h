@@ -48,6 +48,8 @@ bool isCompleted(AXReader& reader, std::string_view text);
 
 /// Stands for the element that has the keyboard, its selection and the length of its text; missing when there is none.
 std::optional<std::string> caret(AXReader& reader);
+/// Whether a cell has the keyboard, as in a sheet.
+bool isInCell(AXReader& reader);
 /// Waits until the caret is another or a dialog has acted on the key, `wait` seconds at most. A table or terminal that
 /// has none is not waited for: it takes all of a text from the keyboard, in order.
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait);

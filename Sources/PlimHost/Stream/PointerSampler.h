@@ -8,6 +8,7 @@
 
 namespace Desktop {
 class Capture;
+struct Cursor;
 class Input;
 }  // namespace Desktop
 
@@ -27,7 +28,7 @@ class PointerSampler {
   std::optional<Sample> sample();
 
  private:
-  std::optional<PlimProtocol::CursorShape> changedShape();
+  std::optional<PlimProtocol::CursorShape> changedShape(const Desktop::Cursor& cursor);
 
   Desktop::Input& input_;
   Desktop::Capture& capture_;

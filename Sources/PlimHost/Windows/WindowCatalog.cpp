@@ -15,7 +15,11 @@ namespace plim_host {
 std::vector<CatalogWindow> WindowCatalog::read(Desktop::Windows& windows, Desktop::Apps& apps,
                                                const PlimCore::Policy& policy) {
   std::map<pid_t, std::optional<Desktop::App>> owners;
-  for (Desktop::App& app : apps.running()) owners.emplace(*app.pid, app);  // all from one list of windows
+  std::map<uint32_t, Desktop::App> others;    // by window, of processes that are several applications
+  for (Desktop::App& app : apps.running()) {  // all from one list of windows
+    if (owners.emplace(*app.pid, app).second) continue;
+    for (uint32_t window : apps.windowsOf(app)) others.emplace(window, app);
+  }
   std::vector<CatalogWindow> all;
   for (Desktop::Window& window : windows.windows(false)) {
     const double side = std::min(window.frame.width, window.frame.height);
@@ -23,7 +27,8 @@ std::vector<CatalogWindow> WindowCatalog::read(Desktop::Windows& windows, Deskto
     if (window.layer != 0 || side < policy.switcherMinWindowSide || !known || isOurs(window.pid)) continue;
     auto owner = owners.find(window.pid);
     if (owner == owners.end()) owner = owners.emplace(window.pid, apps.ofPid(window.pid)).first;
-    const std::optional<Desktop::App>& app = owner->second;
+    const auto other = others.find(window.number);
+    const std::optional<Desktop::App>& app = other == others.end() ? owner->second : other->second;
     if (!app || !app->regular) continue;
     all.push_back({window.number, std::move(window.title), Base::unlessEmpty(app->name), Base::unlessEmpty(app->id),
                    window.pid, window.frame, window.onScreen});

@@ -39,6 +39,12 @@ struct Carrier {
   }
 };
 
+bool changesFrame(const WindowCommand& command) {
+  return std::holds_alternative<WindowCommand::Zoom>(command.value) ||
+         std::holds_alternative<WindowCommand::Move>(command.value) ||
+         std::holds_alternative<WindowCommand::Resize>(command.value);
+}
+
 }  // namespace
 
 Failure Failure::noWindow(uint32_t id) {
@@ -82,7 +88,11 @@ void perform(Desktop::Windows& windows, const WindowCommand& command, uint32_t i
   if (isOurs(window->pid)) throw Failure::notOnAX(id);
   Request request = std::visit(Carrier{windows, id, *window}, command.value);
   if (request.code == Desktop::Code::gone) throw Failure::noWindow(id);
-  if (request.code != Desktop::Code::ok) throw Failure::refused(request.name, request.code);
+  if (request.code == Desktop::Code::ok) return;
+  if (window->fullScreen && changesFrame(command)) {
+    throw Failure("the window fills the whole screen; the command fullscreen ends that first");
+  }
+  throw Failure::refused(request.name, request.code);
 }
 
 }  // namespace plim_host::WindowControl

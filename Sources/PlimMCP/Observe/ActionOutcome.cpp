@@ -106,7 +106,7 @@ JSON json(const PlimCore::AXFocus& focus, const CoreRunner& runner) {
   if (focus.element) {
     json["focused"] = PlimCore::AXOutline::describe(*focus.element, focus.place(), runner.policy, runner.filter);
   }
-  if (!focus.notes.empty()) json["notes"] = notesJSON(focus.notes, runner);
+  if (!focus.notes.empty()) json["notes"] = notesJSON(focus.notes, focus.bundleID, runner);
   return json;
 }
 
@@ -147,7 +147,8 @@ class Outcome {
       checkChange();
       addLook();
       addOutline();
-      if (doubted_ && showsChange()) answer_.erase("check");
+      followFront();
+      if ((doubted_ && showsChange()) || (unchecked_ && showsTyped())) answer_.erase("check");
     }
     addReplaced();
     return {.structured = std::move(answer_), .pngs = std::move(pngs_)};
@@ -220,7 +221,7 @@ class Outcome {
     if (auto* window = done_.action.as<Action::Window>()) {
       if (auto its = runner_.observer->window(window->id)) focus = std::move(its);
     }
-    answer_["after"] = json(*focus, runner_);
+    addFocus(*focus);
     if (opened_ && !inBrowser_ && focus->bundleID != opened_) {
       answer_["check"] = *opened_ + " has not come to the front yet; find with wait waits for what it is to show";
     }
@@ -239,7 +240,10 @@ class Outcome {
       return std::nullopt;
     }
     if (done_.ways.landed) return std::nullopt;
-    if (std::optional<std::string> note = unchecked(type->text, focus->element)) answer_["check"] = *note;
+    if (std::optional<std::string> note = unchecked(type->text, focus->element)) {
+      answer_["check"] = *note;
+      unchecked_ = true;
+    }
     return std::nullopt;
   }
 
@@ -247,6 +251,22 @@ class Outcome {
   bool hasChanged(const AXNode& field) const {
     const std::optional<AXNode> before = done_.before ? done_.before->focus.element : std::nullopt;
     return before && before->role == field.role && before->value && before->value != field.value;
+  }
+
+  void addFocus(const PlimCore::AXFocus& focus) { answer_["after"] = json(focus, runner_); }
+
+  /// Looks once more where another window came to the front after the first look, as when a dialog took its time to go.
+  void followFront() {
+    const JSON answer = answer_;
+    const JSON* after = answer["after"];
+    const SnapshotBook::Snapshot seen = runner_.seen.find(answer.textAt("snapshot").value_or(""));
+    const AXNode* window = seen ? &seen->root : nullptr;
+    if (window && window->role == "AXApplication" && !window->children.empty()) window = &window->children.front();
+    const bool isElsewhere = inBrowser_ || !after || (done_.before && done_.before->behind);
+    if (isElsewhere || !window || window->role != "AXWindow" || after->textAt("bundle_id") != seen->bundleID) return;
+    const std::optional<std::string> told = after->textAt("window");
+    if (!told || Base::trimmed(*told) == Base::trimmed(window->label)) return;
+    if (const auto now = runner_.observer->settledFocus(std::nullopt, std::nullopt)) addFocus(*now);
   }
 
   /// Whether the action was in a window that has not the keyboard.
@@ -281,6 +301,19 @@ class Outcome {
     const JSON answer = answer_;
     return !answer.textAt("changes").value_or("").empty() ||
            answer.textAt("outline").value_or("").starts_with("e1 AXMenu");
+  }
+
+  /// Whether all that was typed stands in new lines, as in the cells of a sheet.
+  bool showsTyped() const {
+    std::string added;
+    const std::string changes = JSON(answer_).textAt("changes").value_or("");
+    for (std::string_view line : Base::lines(changes)) {
+      if (line.starts_with('+')) added.append(line).append("\n");
+    }
+    const std::string typed = Base::replaced(done_.action.as<Action::Type>()->text, "\t", "\n");
+    return !added.empty() && std::ranges::all_of(Base::lines(typed), [&](std::string_view piece) {
+      return added.find(piece) != std::string::npos;
+    });
   }
 
   /// The surroundings of the point, where the call asks to look.
@@ -322,7 +355,7 @@ class Outcome {
   /// The value that is gone, so that the agent can bring it back.
   void addReplaced() {
     if (!done_.replaced || done_.replaced->empty()) return;
-    const std::string old = runner_.filter.hide(*done_.replaced, PlimCore::TextSource::result);
+    const std::string old = runner_.filter.hide(*done_.replaced, shownBy(done_.app));
     const std::string_view shown = Base::first(old, static_cast<size_t>(runner_.policy.agentReplacedChars));
     answer_["replaced"] = shown;
     if (shown.size() < old.size()) answer_["replaced_cut"] = true;
@@ -335,8 +368,9 @@ class Outcome {
   std::optional<std::string> app_;
   const std::optional<std::string> opened_;  // the application that the action brings to the front
   bool inBrowser_ = false;
-  bool changed_ = false;  // the action did something that shows
-  bool doubted_ = false;  // the answer says that it may have done nothing
+  bool changed_ = false;    // the action did something that shows
+  bool doubted_ = false;    // the answer says that it may have done nothing
+  bool unchecked_ = false;  // or that nobody knows what became of a text
   JSON::Object answer_;
   std::vector<std::string> pngs_;
 };
@@ -370,7 +404,7 @@ ValueNow valueInPage(const CoreRunner& runner, const std::string& element, const
   return {.value = isText ? std::move(node->value) : std::nullopt, .app = {}};
 }
 
-void guardValue(const CoreRunner& runner, const ValueNow& now) {
+void guardValue(const CoreRunner& runner, const ValueNow& now, const std::optional<std::string>& app) {
   if (!now.answered) {
     throw ToolFailure(
         "uncertain",
@@ -380,7 +414,7 @@ void guardValue(const CoreRunner& runner, const ValueNow& now) {
   if (!now.value) return;
   int64_t length = static_cast<int64_t>(Base::characters(*now.value));
   if (length <= runner.policy.agentReplaceGuardChars && Base::lines(*now.value).size() <= 1) return;
-  std::string shown = PlimCore::AXOutline::cut(*now.value, 60, PlimCore::TextSource::result, runner.filter);
+  std::string shown = PlimCore::AXOutline::cut(*now.value, 60, shownBy(app), runner.filter);
   throw ToolFailure("would_replace",
                     fmt::format("the element holds {} characters (\"{}\"), and set_value replaces all of it. Pass "
                                 "replace: true if you mean to, or click into it and type to add. Nothing was changed",

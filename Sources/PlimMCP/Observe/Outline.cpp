@@ -299,8 +299,10 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments, const std:
   }
   const bool full = static_cast<int64_t>(now.rows.size()) >= runner.policy.agentOutlineMaxRows;
   Shown shown = write(answer, runner, *snapshot, std::move(now), look, since, after);
-  const std::optional<std::string> gap = gapIn(*snapshot);
+  std::optional<std::string> gap = gapIn(*snapshot);
   const SnapshotBook::Snapshot earlier = answer.contains("changes") ? runner.seen.find(*since) : nullptr;
+  const bool isToldGap = earlier && snapshot->answered && !snapshot->loading && gap == gapIn(*earlier);
+  if (isToldGap) gap.reset();
   const bool hidesMore = !snapshot->away.empty() && !(earlier && hidesSame(*earlier, *snapshot));
   answer["truncated"] = gap || full || shown.cut() || hidesMore;
   if (gap) answer["incomplete"] = *gap;
@@ -318,11 +320,15 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments, const std:
                      " tells nothing of what it shows; screenshot shows it, and find reads a text there";
   }
   if (!snapshot->otherWindows.empty()) {
-    answer["other_windows"] = JSON::Array(snapshot->otherWindows.begin(), snapshot->otherWindows.end());
+    JSON::Array others;
+    for (const std::string& each : snapshot->otherWindows) {
+      others.push_back(runner.filter.hide(each, shownBy(snapshot->bundleID)));
+    }
+    answer["other_windows"] = std::move(others);
   }
 
   if (const auto news = runner.observer->news(snapshot->bundleID.value_or("")); !news.empty()) {
-    answer["notes"] = notesJSON(news, runner);
+    answer["notes"] = notesJSON(news, snapshot->bundleID, runner);
   }
 
   ToolResult result{.structured = std::move(answer)};

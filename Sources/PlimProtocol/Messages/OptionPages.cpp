@@ -9,7 +9,7 @@ namespace {
 
 using PlimWords::Phrase;
 using PlimWords::phrase;
-using Rows = std::vector<HostOption>;
+using Rows = HostOptionRows;
 using Parts = std::vector<Phrase>;
 
 const HostOption* row(const Rows& rows, std::string_view id) {
@@ -127,15 +127,18 @@ std::string symbol(std::string_view group) {
 }
 
 std::vector<OptionPage> pages(const Rows& rows, PlimWords::Lang lang) {
+  std::vector<std::string> titles;
+  for (const auto& part : rows.parts()) {
+    for (const std::string& title : part->pages) {
+      if (std::ranges::find(titles, title) == titles.end()) titles.push_back(title);
+    }
+  }
   std::vector<OptionPage> pages;
   for (const Page& page : all()) {
-    if (std::ranges::find(rows, page.title, &HostOption::group) == rows.end()) continue;
+    if (std::erase(titles, page.title) == 0) continue;
     pages.push_back({page.titleIn(lang), std::string(page.symbol), summary(page, rows, lang), std::string(page.key)});
   }
-  for (const HostOption& row : rows) {
-    if (ofTitle(row.group) || std::ranges::find(pages, row.group, &OptionPage::title) != pages.end()) continue;
-    pages.push_back({row.group, symbol(row.group), "", {}});
-  }
+  for (const std::string& title : titles) pages.push_back({title, symbol(title), "", {}});
   return pages;
 }
 

@@ -40,10 +40,10 @@ const Page* ofTitle(std::string_view title);
 const Page* of(const OptionPage& page);
 std::string symbol(std::string_view group);
 
-/// The pages of these rows. Both take rows as they are built, with their Korean pages.
-std::vector<OptionPage> pages(const std::vector<HostOption>& rows, PlimWords::Lang lang);
+/// The pages of these rows.
+std::vector<OptionPage> pages(const HostOptionRows& rows, PlimWords::Lang lang);
 /// One line about the state of a page, from rows with its own among them.
-std::string summary(const Page& page, const std::vector<HostOption>& rows, PlimWords::Lang lang);
+std::string summary(const Page& page, const HostOptionRows& rows, PlimWords::Lang lang);
 
 /// Whether the person types secret words into the row of that id, which no log and no other program gets.
 bool takesSecret(std::string_view row);

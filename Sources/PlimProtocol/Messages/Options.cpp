@@ -9,6 +9,19 @@ namespace PlimProtocol {
 using PlimWords::Lang;
 using PlimWords::phrase;
 
+namespace {
+
+/// The groups in the order in which they appear.
+std::vector<std::string> groupsOf(const auto& rows) {
+  std::vector<std::string> groups;
+  for (const HostOption& row : rows) {
+    if (std::ranges::find(groups, row.group) == groups.end()) groups.push_back(row.group);
+  }
+  return groups;
+}
+
+}  // namespace
+
 const HostOption::Choice* HostOption::choice(std::string_view id) const {
   auto found = std::ranges::find(choices, id, &Choice::id);
   return found == choices.end() ? nullptr : &*found;
@@ -48,13 +61,33 @@ bool HostOption::presses(std::string_view pressed) const {
          (reveals.value_or(false) && pressed == shows);
 }
 
-HostOptions HostOptions::of(std::vector<HostOption> rows, Lang lang) {
-  HostOptions book;
-  book.pages = OptionPages::pages(rows, lang);
-  book.options = std::move(rows);
-  for (HostOption& row : book.options) {
-    if (const OptionPages::Page* page = OptionPages::ofTitle(row.group)) row.group = page->titleIn(lang);
+HostOptionRows::Part::Part(std::vector<HostOption> built)
+    : rows(std::move(built)),
+      pages(groupsOf(rows)),
+      waits(std::ranges::any_of(rows, [](const HostOption& row) { return row.waits.value_or(false); })) {}
+
+HostOptionRows::Part::Part(std::vector<HostOption> built, Lang lang) : Part(std::move(built)) {
+  for (const std::string& title : pages) {
+    const OptionPages::Page* page = OptionPages::ofTitle(title);
+    if (!page) continue;
+    const std::string said = page->titleIn(lang);
+    for (HostOption& row : rows) {
+      if (row.group == title) row.group = said;
+    }
   }
+}
+
+bool HostOptionRows::operator==(const HostOptionRows& other) const {
+  return parts_ == other.parts_ || std::ranges::equal(*this, other);
+}
+
+HostOptions HostOptions::of(std::vector<HostOption> rows, Lang lang) {
+  return of({std::make_shared<const HostOptionRows::Part>(std::move(rows), lang)}, lang);
+}
+
+HostOptions HostOptions::of(HostOptionRows::Parts parts, Lang lang) {
+  HostOptions book{.options = HostOptionRows(std::move(parts))};
+  book.pages = OptionPages::pages(book.options, lang);
   return book;
 }
 
@@ -63,13 +96,7 @@ const HostOption* HostOptions::row(std::string_view id) const {
   return found == options.end() ? nullptr : &*found;
 }
 
-std::vector<std::string> HostOptions::groups() const {
-  std::vector<std::string> groups;
-  for (const HostOption& row : options) {
-    if (std::ranges::find(groups, row.group) == groups.end()) groups.push_back(row.group);
-  }
-  return groups;
-}
+std::vector<std::string> HostOptions::groups() const { return groupsOf(options); }
 
 HostOptions HostOptions::noting(std::optional<std::string> note) const {
   HostOptions book = *this;
@@ -111,7 +138,10 @@ bool HostOptions::accepts(const ChangeOption& change) const {
 
 std::vector<HostOption> HostOptions::waiting() const {
   std::vector<HostOption> rows;
-  std::ranges::copy_if(options, std::back_inserter(rows), [](auto& row) { return row.waits.value_or(false); });
+  for (const auto& part : options.parts()) {
+    if (!part->waits) continue;
+    std::ranges::copy_if(part->rows, std::back_inserter(rows), [](auto& row) { return row.waits.value_or(false); });
+  }
   return rows;
 }
 
@@ -179,6 +209,16 @@ BASE_FIELDS(HostOption) {
   field("note", it.note);
   field("opensNote", it.opensNote);
   field("reveals", it.reveals);
+}
+
+Base::JSON recordToJSON(const HostOptionRows& it, const Base::JSONForm& form) {
+  Base::JSON::Array rows;
+  for (const HostOption& row : it) rows.push_back(recordToJSON(row, form));
+  return rows;
+}
+
+void recordFromJSON(HostOptionRows& it, const Base::JSON& json, const Base::JSONForm& form) {
+  it = Base::fromJSON<std::vector<HostOption>>(json, form);
 }
 
 BASE_FIELDS(ChangeOption) {

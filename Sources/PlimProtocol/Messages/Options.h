@@ -1,5 +1,7 @@
 #pragma once
 
+#include <iterator>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -131,15 +133,82 @@ struct OptionSection {
   bool operator==(const OptionSection&) const = default;
 };
 
+/// Rows in the order of the book. They lie in parts that copies share: a full vault has thousands of them, and they are
+/// compared after every event.
+class HostOptionRows {
+ public:
+  struct Part {
+    explicit Part(std::vector<HostOption> rows);
+    /// Of rows as they are built, with the Korean titles of their pages.
+    Part(std::vector<HostOption> rows, PlimWords::Lang lang);
+
+    std::vector<HostOption> rows;
+    std::vector<std::string> pages;  ///< their titles as they were built
+    bool waits;                      ///< any row for the person
+  };
+  using Parts = std::vector<std::shared_ptr<const Part>>;
+
+  class Iterator {
+   public:
+    using value_type = HostOption;
+    using difference_type = std::ptrdiff_t;
+    using reference = const HostOption&;
+    using pointer = const HostOption*;
+    using iterator_category = std::forward_iterator_tag;
+
+    Iterator() = default;
+    Iterator(Parts::const_iterator part, Parts::const_iterator end) : part_(part), end_(end) { settle(); }
+    reference operator*() const { return (*part_)->rows[at_]; }
+    pointer operator->() const { return &**this; }
+    Iterator& operator++() {
+      at_++;
+      settle();
+      return *this;
+    }
+    Iterator operator++(int) {
+      Iterator before = *this;
+      ++*this;
+      return before;
+    }
+    bool operator==(const Iterator&) const = default;
+
+   private:
+    void settle() {
+      for (; part_ != end_ && at_ == (*part_)->rows.size(); ++part_) at_ = 0;
+    }
+
+    Parts::const_iterator part_ = {}, end_ = {};
+    size_t at_ = 0;
+  };
+  using value_type = HostOption;
+  using const_iterator = Iterator;
+
+  HostOptionRows() = default;
+  HostOptionRows(std::vector<HostOption> rows) : parts_{std::make_shared<const Part>(std::move(rows))} {}
+  HostOptionRows(std::initializer_list<HostOption> rows) : HostOptionRows(std::vector(rows)) {}
+  explicit HostOptionRows(Parts parts) : parts_(std::move(parts)) {}
+
+  const Parts& parts() const { return parts_; }
+  Iterator begin() const { return {parts_.begin(), parts_.end()}; }
+  Iterator end() const { return {parts_.end(), parts_.end()}; }
+
+  bool operator==(const HostOptionRows& other) const;
+
+ private:
+  Parts parts_;
+};
+BASE_JSON(HostOptionRows);
+
 /// All rows, in the order of the book.
 struct HostOptions {
-  std::vector<HostOption> options;
+  HostOptionRows options;
   std::optional<std::string> note;  ///< about the last change that the receiver asked for
   std::optional<std::vector<OptionPage>> pages;
   std::optional<bool> historyPage;
 
   /// The book of these rows for one language.
   static HostOptions of(std::vector<HostOption> rows, PlimWords::Lang lang);
+  static HostOptions of(HostOptionRows::Parts parts, PlimWords::Lang lang);
 
   const HostOption* row(std::string_view id) const;
   std::vector<std::string> groups() const;

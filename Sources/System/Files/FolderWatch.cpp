@@ -24,21 +24,24 @@ bool FolderWatch::begin() {
 
 void FolderWatch::wait(const Limit& limit) {
   pollfd watched{events_.get(), POLLIN, 0};  // one that is closed counts as silent
-  if (waitFor({&watched, 1}, limit) == Woken::ready) forget();
+  while (waitFor({&watched, 1}, limit) == Woken::ready && !forget()) {
+  }
 }
 
-/// Reads away what came; the folder's own departure ends the watch.
-void FolderWatch::forget() {
+/// Reads away what came, and tells whether it counts. The folder's own departure ends the watch.
+bool FolderWatch::forget() {
   alignas(inotify_event) char buffer[4096];
-  bool gone = false;
+  bool gone = false, counts = false;
   for (ssize_t count; (count = retried([&] { return read(events_.get(), buffer, sizeof buffer); })) > 0;) {
     for (ssize_t at = 0; at < count;) {
       const auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
       gone |= (event->mask & departure) != 0;
+      counts |= event->len == 0 || !std::string_view(event->name).ends_with(".lock");
       at += static_cast<ssize_t>(sizeof *event + event->len);
     }
   }
   if (gone) events_.close();
+  return counts;
 }
 
 }  // namespace System

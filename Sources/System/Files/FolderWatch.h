@@ -5,7 +5,8 @@
 
 namespace System {
 
-/// Notices files that come into a folder, change there or go. For one thread.
+/// Notices files that come into a folder, change there or go. Locks ("NAME.lock") do not count: whoever looks at a
+/// folder may take one. For one thread.
 class FolderWatch {
  public:
   explicit FolderWatch(Base::Path folder) : folder_(std::move(folder)) {}
@@ -17,7 +18,7 @@ class FolderWatch {
   void wait(const Limit& limit);
 
  private:
-  void forget();
+  bool forget();
 
   const Base::Path folder_;
   Base::Descriptor events_;  // open while the folder is watched

@@ -17,6 +17,7 @@
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Options/Options.h"
 
 namespace plim_host {
 namespace {
@@ -33,6 +34,7 @@ void hello(const DeviceMessage& message) {
   const bool cardsOnly = hello.cardsOnly.value_or(false);
   client.name = hello.device.value_or("unknown");
   client.language = PlimWords::langOfTag(hello.language);
+  followOptions(host, client);
   client.wants = cardsOnly ? Client::Wants::cards : Client::Wants::picture;
   if (client.language == PlimWords::Lang::en) sendCards(host, client);
   logLine(fmt::format("client {}: hello, {} {}, protocol {}, language {}, key {}{}", client.name,

@@ -28,6 +28,7 @@
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostLoop.h"
+#include "plim-host/Options/Options.h"
 
 namespace plim_host {
 
@@ -81,6 +82,7 @@ void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTr
                      .link = link,
                      .key = key});
   Client& client = at->second;
+  followOptions(host, client);
   noteAudience(host);
   logLine(fmt::format("client connected ({} in all)", host.clients.size()));
   client.send(MessageKind::hostAddresses, encode(PlimProtocol::HostAddresses{host.reach.addresses()}));

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Door/RelayDoor.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
@@ -40,8 +41,7 @@ void tellOfLine(Host& host, const std::optional<PlimCore::RelayLineWatch::Tell>&
   if (const auto* out = std::get_if<PlimCore::RelayLineWatch::Out>(&*news)) {
     logLine(fmt::format("mcp relay: out {} s; telling the phones", static_cast<int64_t>(out->seconds)));
     host.notify(host, phrase("원격 문이 %@분째 닫혀 있어요", static_cast<int64_t>(out->seconds / 60)),
-                phrase("%@ 중계 서버(%@)에 닿지 못해요: %@. 다시 열리면 알려 드릴게요.", policy.serviceDomain,
-                       policy.mcpRelayHost, out->why));
+                RelayDoor::unreached(policy, out->why));
     return;
   }
   logLine("mcp relay: back in; telling the phones");

@@ -40,6 +40,7 @@ struct Client {
   bool watchesBrowser = false;
   std::shared_ptr<const PlimProtocol::HostOptions> options = {};  ///< as it last got them, without a note
   std::optional<double> optionsAsked = {};  ///< when it last asked for them, in seconds on the monotonic clock
+  double optionsRest = 0;                   ///< until then it gets none that it did not ask for, on that clock
   bool hasIcons = false;                    ///< of all applications known so far
 };
 

@@ -12,6 +12,7 @@
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/HostHistory.h"
+#include "plim-host/Loop/KeptRows.h"
 #include "plim-host/Loop/PlimCard.h"
 #include "plim-host/Loop/RemoteDoorState.h"
 #include "plim-host/Loop/UnlockState.h"
@@ -25,8 +26,8 @@ using PlimProtocol::MessageKind;
 struct Subjects::All {
   PlimCore::DeviceRoster devices;
   std::tuple<Clients, PlimCore::ClientRoster<uint64_t>, std::optional<LastAgent>, std::vector<AgentLine>,
-             PlimProtocol::HostOptions, Reach, DesktopShown, PlimCore::PromptDesk, std::vector<PlimCard>, UnlockState,
-             RemoteDoorState, VaultShown, VaultCheck, HostHistory, BrowserShown, UpdateWatch>
+             PlimProtocol::HostOptions, KeptRows, Reach, DesktopShown, PlimCore::PromptDesk, std::vector<PlimCard>,
+             UnlockState, RemoteDoorState, VaultShown, VaultCheck, HostHistory, BrowserShown, UpdateWatch>
       others = {};
 };
 
@@ -46,6 +47,7 @@ template Subjects::operator PlimCore::ClientRoster<uint64_t>&() const;
 template Subjects::operator std::optional<LastAgent>&() const;
 template Subjects::operator std::vector<AgentLine>&() const;
 template Subjects::operator PlimProtocol::HostOptions&() const;
+template Subjects::operator KeptRows&() const;
 template Subjects::operator Reach&() const;
 template Subjects::operator DesktopShown&() const;
 template Subjects::operator PlimCore::PromptDesk&() const;

@@ -56,6 +56,7 @@ struct HostDesktop;
 struct HostHistory;
 struct HostOptionEntry;
 struct HostVault;
+struct KeptRows;
 struct LastAgent;
 struct Launch;
 struct PlimCard;
@@ -103,6 +104,7 @@ struct Host {
   Base::Timer::Alarm goodbye = {};                     ///< the end, once devices had time to hear of it
   Base::Task restart = {};                             ///< the same for a new start
   PlimProtocol::HostOptions& shownOptions = subjects;  ///< as this desktop shows them
+  KeptRows& keptRows = subjects;
   /// Gives everybody what has changed of what they are shown. Called a moment after each event that is not quiet.
   std::function<void(Host&)> look = [](Host&) {};
   std::optional<Base::Timer::Alarm> lookDue = {};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -22,8 +23,7 @@ struct VaultCheck {
 
 /// The vault as the rows show it.
 struct VaultShown {
-  VaultSnapshot snapshot = {};
-  int64_t changes = 0;  ///< of the snapshot, so far
+  std::shared_ptr<const VaultSnapshot> snapshot = std::make_shared<const VaultSnapshot>();  ///< anew when it differs
   int64_t reading = 0;  ///< how many readings are on their way
 };
 

@@ -77,13 +77,16 @@ void MenuBar::show(const Host& host) {
 
 void MenuBar::showPill(const Host& host, double now) {
   const std::optional<double> agentAt = host.lastAgent ? std::optional(host.lastAgent->at) : std::nullopt;
-  const bool wanted = host.desktop.session->flag("agentPill").value_or(true);
+  const PlimProtocol::HostOption* row = host.shownOptions.row("agentPill");
+  const bool wanted = !row || row->value == "on";
   if (agentAt == agentAt_ && host.agentsStopped == stopped_ && wanted == wanted_) return;
   if (host.agentsStopped != stopped_) stoppedAt_ = host.agentsStopped ? std::optional(now) : std::nullopt;
   agentAt_ = agentAt;
   stopped_ = host.agentsStopped;
   wanted_ = wanted;
-  windows_.showPill(wanted ? pillLook(host, stoppedAt_, now) : std::nullopt);
+  // Some lockers let it lie above them, and it tells what agents do.
+  const bool shows = wanted && !host.desktop.session->locked();
+  windows_.showPill(shows ? pillLook(host, stoppedAt_, now) : std::nullopt);
   // The panel tells of it too.
   if (const double left = agentAtWork(host, now); left > 0) {
     rest_ = timer_.after(left, [post = post_] { post({"agentRests", [](Host&) {}, true}); });

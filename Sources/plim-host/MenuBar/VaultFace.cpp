@@ -29,7 +29,7 @@ VaultFace::VaultFace(Host& host)
 
 void VaultFace::open(Host& host) {
   isOpened_ = true;
-  snapshot_ = -1;
+  snapshot_.reset();
   readKeys();
   // It is told that it came to the front, and asks then for how things stand now.
   host.ownScreen->words().browse(take(host), [this] {
@@ -39,10 +39,9 @@ void VaultFace::open(Host& host) {
 }
 
 std::shared_ptr<const VaultBrowser> VaultFace::take(const Host& host) {
-  const VaultShown& vault = host.vaultShown;
-  if (snapshot_ == vault.changes && shown_.keys == keys_) return {};
-  snapshot_ = vault.changes;
-  shown_ = {language_, vault.snapshot.names, keys_};
+  if (snapshot_ == host.vaultShown.snapshot && shown_.keys == keys_) return {};
+  snapshot_ = host.vaultShown.snapshot;
+  shown_ = {language_, snapshot_->names, keys_};
   return VaultBrowser::of(shown_, actions(), host.policy);
 }
 

@@ -6,6 +6,8 @@
 
 namespace plim_host {
 
+struct VaultSnapshot;
+
 /// Opens the vault's window from the panel, keeps it up to date, and changes the agents' keys as the person says there.
 /// It outlives the loop's run; only the loop works with it.
 class VaultFace {
@@ -35,7 +37,7 @@ class VaultFace {
   std::vector<Key> keys_;
   // Of what the window was told last.
   VaultDeskState shown_;
-  int64_t snapshot_ = -1;
+  std::shared_ptr<const VaultSnapshot> snapshot_;
 };
 
 }  // namespace plim_host

@@ -112,7 +112,7 @@ std::vector<HostOption> keyRows(const Host& host, Lang lang) {
   std::vector<HostOption> all;
   for (const Key& key : keyFile().load()) {
     KeyRows its(key, lang);
-    if (const std::vector<KeptSecret>* kept = host.vaultShown.snapshot.names.read()) {
+    if (const std::vector<KeptSecret>* kept = host.vaultShown.snapshot->names.read()) {
       its.addGroups(*kept);
       its.addValues(*kept, host.policy.keyValueRowsShown);
     }

@@ -161,7 +161,7 @@ std::vector<HostOption> phoneRows(const Host& host, Lang lang) {
     const auto state = phrase("이 Mac에만 있는 금고는 iPhone에서 읽을 수 없어요. 금고 위치를 바꾸면 돼요");
     return {standing(place, state, lang)};
   }
-  const auto& here = host.vaultShown.snapshot.here;
+  const auto& here = host.vaultShown.snapshot->here;
   if (!here || !here->read() || !here->read()->inVault) return {};
   HostOption row =
       standing(place, phrase("iPhone을 금고 기기로 더하면 Mac이 꺼져 있어도 iPhone이 금고를 읽어요"), lang);

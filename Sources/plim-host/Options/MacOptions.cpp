@@ -44,7 +44,8 @@ HostOptionEntry permissionEntry(const char* id, const char* title, PlimWords::Ph
 
 /// Only where something is wrong.
 std::vector<HostOption> fileLockRows(const Host&, Lang lang) {
-  if (homeHasLocks()) return {};
+  static const bool hasLocks = homeHasLocks();  // a disk stays what it is
+  if (hasLocks) return {};
   HostOption row = RowPlace{"files.locks", mac, "설정 저장"}.row(lang, say(phrase("꺼짐"), lang));
   row.change = HostOption::Change::elsewhere;
   row.waits = true;

@@ -11,6 +11,7 @@
 #include "PlimHost/Person/Outcome.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimWords/Phrase.h"
+#include "plim-host/Loop/KeptRows.h"
 
 namespace plim_host {
 
@@ -51,8 +52,9 @@ struct HostOptionEntry {
   Pick pick = {};  ///< one of the three; all missing where rows only show something
   Later later = {};
   LaterFor laterFor = {};
-  bool many = false;        ///< it also has the rows whose ids go on behind "id."
-  bool isRestless = false;  ///< what its rows say changes with every step of an agent
+  std::function<RowBasis(const Host&)> basis = {};  ///< the rows stay until it changes; without one they are made anew
+  bool many = false;                                ///< it also has the rows whose ids go on behind "id."
+  bool isRestless = false;                          ///< what its rows say changes with every step of an agent
 
   bool takes(std::string_view row) const { return row == id || (many && row.starts_with(id + ".")); }
 };

@@ -25,6 +25,7 @@ namespace {
 
 using PlimProtocol::ChangeOption;
 using PlimProtocol::HostOption;
+using PlimProtocol::HostOptionRows;
 using PlimProtocol::HostOptions;
 using PlimProtocol::MessageKind;
 using PlimWords::Lang;
@@ -36,26 +37,45 @@ std::string logged(const ChangeOption& change) {
 
 using Book = std::shared_ptr<const HostOptions>;
 
-/// Whether they differ in more than rows that never rest.
+/// Whether they differ in more than rows that never rest. Both have a part for each entry of the book.
 bool differ(const HostOptions& before, const HostOptions& now, const HostOptionEntries& book) {
   if (before.pages != now.pages) return true;
-  std::vector<const HostOptionEntry*> restless;
-  for (const HostOptionEntry& entry : book) {
-    if (entry.isRestless) restless.push_back(&entry);
+  const auto &old = before.options.parts(), &parts = now.options.parts();
+  for (size_t at = 0; at < book.size(); at++) {
+    if (!book[at].isRestless && old[at] != parts[at] && old[at]->rows != parts[at]->rows) return true;
   }
-  const auto rests = [&](const HostOption& row) {
-    return std::ranges::none_of(restless, [&](const HostOptionEntry* entry) { return entry->takes(row.id); });
-  };
-  return !std::ranges::equal(before.options | std::views::filter(rests), now.options | std::views::filter(rests));
+  return false;
 }
 
-/// Whether the device is to have these now.
-bool wants(const Host& host, const Client& client, const HostOptions& now) {
+bool isLooking(const Host& host, const Client& client, double now) {
+  return client.optionsAsked && now - *client.optionsAsked < host.policy.optionsWatched;
+}
+
+/// Whether the device is to have these.
+bool wants(const Host& host, const Client& client, const HostOptions& options, double now) {
   if (!client.options) return true;
-  if (*client.options == now) return false;
-  const bool isLooking =
-      client.optionsAsked && Base::monotonicClock().now() - *client.optionsAsked < host.policy.optionsWatched;
-  return isLooking || differ(*client.options, now, host.optionBook);
+  if (*client.options == options) return false;
+  return isLooking(host, client, now) || differ(*client.options, options, host.optionBook);
+}
+
+/// A page goes to a device whole. After a long one, as of a full vault, the next waits, so that the line is free for
+/// all else; what changes meanwhile comes with it.
+void sent(const Host& host, Client& client, const std::string& page) {
+  constexpr double pace = 100'000, paceWatched = 500'000;  // bytes a second
+  constexpr double freely = 1;                             // seconds' worth of them
+  const double now = Base::monotonicClock().now();
+  const double takes = static_cast<double>(page.size()) / (isLooking(host, client, now) ? paceWatched : pace);
+  client.optionsRest = now + std::max(0.0, takes - freely);
+}
+
+/// The rows of one entry: those from before where nothing changed.
+void refresh(KeptRows::Entry& kept, const HostOptionEntry& entry, const Host& host, Lang lang) {
+  std::optional<RowBasis> basis;
+  if (entry.basis) basis = entry.basis(host);
+  if (kept.rows && basis && kept.basis == basis) return;
+  auto rows = std::make_shared<const HostOptionRows::Part>(entry.rows(host, lang), lang);
+  if (!kept.rows || kept.rows->rows != rows->rows) kept.rows = std::move(rows);
+  kept.basis = std::move(basis);
 }
 
 /// What there is to say of a change that threw. Beside its own control a row needs no name.
@@ -118,12 +138,14 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
 }  // namespace
 
 HostOptions hostOptions(const Host& host, Lang lang) {
-  std::vector<HostOption> rows;
-  rows.reserve(host.shownOptions.options.size());  // thousands with a full vault
-  for (const HostOptionEntry& entry : host.optionBook) {
-    std::ranges::move(entry.rows(host, lang), std::back_inserter(rows));
+  std::vector<KeptRows::Entry>& kept = host.keptRows.entries[lang];
+  kept.resize(host.optionBook.size());
+  HostOptionRows::Parts parts;
+  for (size_t at = 0; at < kept.size(); at++) {
+    refresh(kept[at], host.optionBook[at], host, lang);
+    parts.push_back(kept[at].rows);
   }
-  HostOptions options = HostOptions::of(std::move(rows), lang);
+  HostOptions options = HostOptions::of(std::move(parts), lang);
   options.historyPage = true;
   return options;
 }
@@ -139,21 +161,37 @@ void showOptions(Host& host) {
       now.options != host.shownOptions.options || now.pages != host.shownOptions.pages) {
     host.shownOptions = now.noting(host.shownOptions.note);
   }
+  const double now = Base::monotonicClock().now();
+  std::optional<double> next;
   std::map<Lang, std::string> written;
   for (auto& [link, client] : host.clients) {
-    const Book& now = book(client.language);
-    if (!wants(host, client, *now)) continue;
+    const Book& options = book(client.language);
+    if (!wants(host, client, *options, now)) continue;
+    if (client.options && now < client.optionsRest) {
+      next = std::min(next.value_or(client.optionsRest), client.optionsRest);
+      continue;
+    }
     std::string& bytes = written[client.language];
-    if (bytes.empty()) bytes = PlimProtocol::JSONWire::encode(*now);
+    if (bytes.empty()) bytes = PlimProtocol::JSONWire::encode(*options);
     client.send(MessageKind::hostOptions, bytes);
-    client.options = now;
+    client.options = options;
+    sent(host, client, bytes);
   }
+  host.keptRows.due =
+      next ? host.timer.after(*next - now, [post = host.post] { post(lookAnew()); }) : Base::Timer::Alarm();
+  std::erase_if(host.keptRows.entries, [&](const auto& each) { return !books.contains(each.first); });
+}
+
+void followOptions(const Host& host, Client& client) {
+  client.options = std::make_shared<const HostOptions>(hostOptions(host, client.language));
 }
 
 void sendOptions(const Host& host, Client& client, std::optional<std::string> note) {
-  client.options = std::make_shared<const HostOptions>(hostOptions(host, client.language));
-  client.send(MessageKind::hostOptions, note ? PlimProtocol::JSONWire::encode(client.options->noting(std::move(note)))
-                                             : PlimProtocol::JSONWire::encode(*client.options));
+  followOptions(host, client);
+  const std::string page = note ? PlimProtocol::JSONWire::encode(client.options->noting(std::move(note)))
+                                : PlimProtocol::JSONWire::encode(*client.options);
+  client.send(MessageKind::hostOptions, page);
+  sent(host, client, page);
 }
 
 std::optional<std::string> changeOption(Host& host, const ChangeOption& change, const std::string& who,

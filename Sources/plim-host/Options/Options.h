@@ -18,8 +18,11 @@ PlimProtocol::HostOptions hostOptions(const Host& host, PlimWords::Lang lang);
 
 /// Compares all rows with what this desktop and each device last had, and gives them to those for whom they differ.
 /// Rows that change with every step of an agent reach a device along with the next other change, or at once for a while
-/// after it asked for the options.
+/// after it asked for the options. Long pages follow each other with a pause.
 void showOptions(Host& host);
+
+/// From now on the device is told of changes. How things stand it asks for.
+void followOptions(const Host& host, Client& client);
 
 /// Gives them to one device in any case.
 void sendOptions(const Host& host, Client& client, std::optional<std::string> note = {});

@@ -36,7 +36,7 @@ using Device = PlimCore::DeviceRoster::Device;
 constexpr const char* takeBack = "takeBack";
 
 LetIn letInBy(const Device& device, const Host& host) {
-  const auto& seats = host.vaultShown.snapshot.seats;
+  const auto& seats = host.vaultShown.snapshot->seats;
   const auto* all = seats ? seats->read() : nullptr;
   return LetIn::by(device, all ? *all : LetIn::Seats());
 }

@@ -7,6 +7,7 @@
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
+#include "plim-host/Loop/RemoteDoorState.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Start/CommandLine.h"
@@ -35,8 +36,12 @@ Address addressShown(const Host& host) {
     const RowText why = state->problem ? RowText(*state->problem) : "까닭 모름";
     return {"열지 못함", phrase("%@에 문을 열지 못했어요: %@. 다시 해 보는 중이에요", service, why.phrase)};
   }
+  const PlimCore::RelayLineWatch& line = host.remoteDoor.line;
   return {*state->url,
-          "Claude는 설정 > 커넥터 > 사용자 지정 커넥터 추가, ChatGPT는 개발자 모드의 새 앱(인증 OAuth)에 붙여 넣어요",
+          line.isOut()
+              ? RowText(RelayDoor::unreached(host.policy, line.why().value_or("")))
+              : "Claude는 설정 > 커넥터 > 사용자 지정 커넥터 추가, ChatGPT는 개발자 모드의 새 앱(인증 OAuth)에 "
+                "붙여 넣어요",
           RowChoice{std::string(HostOption::copy), "복사",
                     "Claude나 ChatGPT의 커넥터에 이 주소를 붙여 넣고, 폰에 뜨는 카드에서 허락해요"}};
 }

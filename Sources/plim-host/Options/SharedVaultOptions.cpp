@@ -41,11 +41,11 @@ HostOption stateRow(const std::string& id, RowText title, const PlimWords::Phras
 
 /// Whether this machine is in a shared vault; missing while that is not known.
 const E2EStore::Here* hereOf(const Host& host) {
-  const auto& here = host.vaultShown.snapshot.here;
+  const auto& here = host.vaultShown.snapshot->here;
   return here ? here->read() : nullptr;
 }
 const PlimWords::Phrase* whyNotHere(const Host& host) {
-  const auto& here = host.vaultShown.snapshot.here;
+  const auto& here = host.vaultShown.snapshot->here;
   return here ? here->failed() : nullptr;
 }
 
@@ -176,7 +176,7 @@ HostOption seatRow(const E2EStore::Seat& seat, Lang lang) {
 }
 
 std::vector<HostOption> seatRows(const Host& host, Lang lang) {
-  const auto& seats = host.vaultShown.snapshot.seats;
+  const auto& seats = host.vaultShown.snapshot->seats;
   if (!seats) return {};
   if (auto* why = seats->failed()) {
     return {stateRow("vaultDevice", "금고의 기기", phrase("읽지 못했어요: %@", *why), lang)};
@@ -189,7 +189,7 @@ std::vector<HostOption> seatRows(const Host& host, Lang lang) {
 }
 
 Work removeSeat(Host& host, const ChangeOption& change, const std::string& who) {
-  const auto& seats = host.vaultShown.snapshot.seats;
+  const auto& seats = host.vaultShown.snapshot->seats;
   const auto* all = seats ? seats->read() : nullptr;
   if (!all || change.value != "remove") return {};
   const auto found = std::ranges::find(*all, change.id, seatID);
@@ -209,7 +209,7 @@ std::vector<HostOption> leaveRows(const Host& host, Lang lang) {
   const E2EStore::Here* here = hereOf(host);
   if (!here || !here->inVault) return {};
   HostOption row = stateRow("vaultLeave", "plim 금고에서 나가기", phrase("이 Mac"), lang);
-  const auto& seats = host.vaultShown.snapshot.seats;
+  const auto& seats = host.vaultShown.snapshot->seats;
   if (const PlimWords::Phrase* why = seats ? seats->failed() : nullptr) {
     row.value = say(phrase("읽지 못했어요: %@", *why), lang);
     row.action =
@@ -282,7 +282,7 @@ HostOption earlierRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
 }
 
 std::vector<HostOption> doubtRows(const Host& host, Lang lang) {
-  const auto& doubt = host.vaultShown.snapshot.doubt;
+  const auto& doubt = host.vaultShown.snapshot->doubt;
   if (!doubt) return {};
   if (doubt->kind == PlimVault::VaultDoubt::Kind::earlier) return {earlierRow(*doubt, lang)};
   std::vector<HostOption> rows;
@@ -299,8 +299,8 @@ std::vector<HostOption> doubtRows(const Host& host, Lang lang) {
 
 /// The person spoke of what the rows showed, which may be one of several members.
 Work answerDoubt(Host& host, const ChangeOption& change, const std::string& who) {
-  if (!host.vaultShown.snapshot.doubt) return {};
-  PlimVault::VaultDoubt::About all = *host.vaultShown.snapshot.doubt, read = all;
+  if (!host.vaultShown.snapshot->doubt) return {};
+  PlimVault::VaultDoubt::About all = *host.vaultShown.snapshot->doubt, read = all;
   std::erase_if(read.members, [&](const auto& each) { return doubtID(each) != change.id; });
   const bool isAccepted = change.value == "accept";
   return [shared = host.vault.shared, all, read, isAccepted, id = change.id, who] {

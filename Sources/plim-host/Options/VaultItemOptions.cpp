@@ -95,7 +95,7 @@ HostOption itemRow(const KeptSecret& kept, Lang lang) {
 }
 
 std::vector<HostOption> itemRows(const Host& host, Lang lang) {
-  const auto& names = host.vaultShown.snapshot.names;
+  const auto& names = host.vaultShown.snapshot->names;
   const std::vector<KeptSecret>* items = names.read();
   PlimWords::Phrase state = phrase("읽는 중");
   if (names.failed()) state = phrase("읽지 못했어요: %@", *names.failed());
@@ -125,7 +125,10 @@ HostOptionEntry itemsEntry() {
       logLine("vault: removed " + name + " by " + who);
     };
   };
-  return {.id = "vault", .rows = itemRows, .laterFor = later, .many = true};
+  auto basis = [](const Host& host) {
+    return RowBasis{host.vaultShown.snapshot, vaultPlace(*host.vault.store, host.policy).key};
+  };
+  return {.id = "vault", .rows = itemRows, .laterFor = later, .basis = basis, .many = true};
 }
 
 // What agents may do with each.
@@ -169,21 +172,24 @@ std::vector<RowChoice> choicesOf(const Scope& scope, const Host& host) {
 /// Changes the one thing that was picked on the item as it is by then; several picks follow each other.
 void describeAnew(PlimCore::SecretStore& store, const Scope& scope, const std::string& name, const std::string& picked,
                   const std::string& who) {
-  const auto hold = store.changing();
-  for (const KeptSecret& kept : store.items()) {
-    if (kept.name() != name) continue;
-    VaultItem item = kept.item;
+  const std::optional<VaultItem> now = store.asOne([&](PlimCore::SecretStore& store) -> std::optional<VaultItem> {
+    const std::vector<KeptSecret> items = store.items();
+    const KeptSecret* kept = PlimCore::current(items, name);
+    if (!kept) return std::nullopt;
+    VaultItem item = kept->item;
     scope.set(item, picked);
     store.describe(item);
-    logLine("vault: " + name + " for agents: " + std::string(Base::textOf(item.agents)) +
-            (item.hold ? ", a yes stands a while" : "") + (item.plain ? ", no secret" : "") + ", by " + who);
-  }
+    return item;
+  });
+  if (!now) return;
+  logLine("vault: " + name + " for agents: " + std::string(Base::textOf(now->agents)) +
+          (now->hold ? ", a yes stands a while" : "") + (now->plain ? ", no secret" : "") + ", by " + who);
 }
 
 HostOptionEntry scopeEntry(const Scope& scope) {
   auto rows = [&scope](const Host& host, Lang lang) {
     std::vector<HostOption> rows;
-    const std::vector<KeptSecret>* items = host.vaultShown.snapshot.names.read();
+    const std::vector<KeptSecret>* items = host.vaultShown.snapshot->names.read();
     if (!items) return rows;
     rows.reserve(items->size());
     const std::vector<RowChoice> choices = choicesOf(scope, host);
@@ -200,7 +206,8 @@ HostOptionEntry scopeEntry(const Scope& scope) {
       describeAnew(store, scope, name, picked, who);
     };
   };
-  return {.id = scope.id, .rows = rows, .later = later, .many = true};
+  auto basis = [](const Host& host) { return RowBasis{host.vaultShown.snapshot}; };
+  return {.id = scope.id, .rows = rows, .later = later, .basis = basis, .many = true};
 }
 
 }  // namespace

@@ -112,13 +112,13 @@ HostOptionEntry placeEntry() {
 // The way on.
 
 bool isWentBack(const Host& host) {
-  const auto& doubt = host.vaultShown.snapshot.doubt;
+  const auto& doubt = host.vaultShown.snapshot->doubt;
   return host.vault.store->current().id == shared && doubt && doubt->kind == PlimVault::VaultDoubt::Kind::earlier;
 }
 
 /// Without a vault that can be read the person still gets to keep something: on this machine.
 std::vector<HostOption> elsewhereRows(const Host& host, Lang lang) {
-  const PlimWords::Phrase* why = host.vaultShown.snapshot.names.failed();
+  const PlimWords::Phrase* why = host.vaultShown.snapshot->names.failed();
   if (!why || host.vault.store->current().id == here) return {};
   HostOption row = RowPlace{"vaultElsewhere", vault, "이 컴퓨터에서 이어 쓰기"}.row(
       lang, say(phrase("금고를 읽지 못해요: %@", *why), lang));

@@ -417,6 +417,12 @@ TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {
   EXPECT_FALSE(now().onScreen);
   command({WindowCommand::Focus{}});
   EXPECT_EQ(apps->front()->id, editorID);
+  command({WindowCommand::Fullscreen{}});
+  EXPECT_EQ(failure([&] {
+              command({WindowCommand::Resize{400, 300}});
+            }),
+            "the window fills the whole screen; the command fullscreen ends that first");
+  command({WindowCommand::Fullscreen{}});
 
   // Typing for an application that is behind reaches it there.
   bringToFront(front);

@@ -75,6 +75,7 @@ TEST_F(InputPosterTest, TurnsActionsIntoEvents) {
            {{Action::Type{"a\nb"}}, "type a\nb"},
            {{Action::Key{{"S", {"cmd", "Shift"}}}}, "press1+120000; let go1+120000"},
            {{Action::Key{{"1", {}}}}, "type 1"},
+           {{Action::Key{{"7", {"shift"}}}}, "type &"},
            {{Action::Key{{"1", {"cmd"}}}}, "press18+100000; let go18+100000"},
            {{Action::Key{{"S", {"Hyper"}}}}, "unknown modifier \"Hyper\"; there are ctrl, shift, option and fn"},
            {{Action::Hover{{PlimCore::Target::Element{"s1.e2"}}}}, "element s1.e2 needs the accessibility reader"},

@@ -121,6 +121,36 @@ TEST_F(ActionOutcome, DoubtsNoTextThatWasSeenToGoInBeforeReturn) {
   EXPECT_THAT(type("hello\n"), testing::Not(HasSubstr("check")));
 }
 
+TEST_F(ActionOutcome, TellsOfTheWindowThatIsReadNotOfOneThatIsGoing) {
+  focus("", "AXButton");
+  fake.observer.focus->window = "Export";
+  fake.observer.onOutline = [&](const auto&) {
+    fake.observer.focus->window = fake.observer.snapshot.root.label;
+    return fake.observer.snapshot;
+  };
+  fake.call("observe", "{}");
+  fake.observer.snapshot = window("s2", "org.editor", {element(2, "AXButton", "Undo")});
+  fake.observer.focus->window = "Export";
+  const JSON answer = fake.call("click", R"({"element":"s1.e2"})").structured;
+  EXPECT_EQ(*(*answer["after"])["window"], JSON("Letter")) << answer.encoded();
+}
+
+TEST_F(ActionOutcome, DoubtsNoTextThatTheOutlineShows) {
+  const auto show = [&](std::string id, std::string a, std::string b) {
+    std::vector<PlimCore::AXNode> cells = {withValue(element(5, "AXCell", "A1"), std::move(a)),
+                                           withValue(element(6, "AXCell", "B1"), std::move(b))};
+    for (int64_t i = 7; i < 20; i++) cells.push_back(element(i, "AXButton", "Key " + std::to_string(i)));
+    fake.observer.snapshot = window(std::move(id), "org.editor", std::move(cells));
+  };
+  focus(std::nullopt, "AXTable");
+  show("s1", "", "");
+  fake.call("observe", "{}");
+  show("s2", "Chairs", "4");
+  EXPECT_THAT(type("Chairs\t4\n"), testing::Not(HasSubstr("not checked")));
+  show("s3", "Chairs", "6");
+  EXPECT_THAT(type("=2*3\n"), HasSubstr("not checked"));
+}
+
 TEST_F(ActionOutcome, DoubtsNothingThatTheOutlineShows) {
   fake.observer.onGlance = [](const auto&) {
     return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};

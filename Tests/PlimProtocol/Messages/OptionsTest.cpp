@@ -41,15 +41,15 @@ TEST(HostOption, IsDrawnByWhatItHolds) {
 }
 
 TEST(HostOptions, TakeOnlyWhatTheyOffer) {
-  HostOptions book;
-  book.options = {row("level", "p", "a", choices({"a", "b"})), row("port", "p", "1"), row("read", "p"),
-                  row("far", "p")};
-  book.options[0].next = "b";
-  book.options[1].input = HostOption::Input::number;
-  book.options[1].opensNote = true;
-  book.options[3].change = Change::elsewhere;
-  book.options[3].how = "so";
-  book.options[3].action = choices({"go"})[0];
+  std::vector<HostOption> rows = {row("level", "p", "a", choices({"a", "b"})), row("port", "p", "1"), row("read", "p"),
+                                  row("far", "p")};
+  rows[0].next = "b";
+  rows[1].input = HostOption::Input::number;
+  rows[1].opensNote = true;
+  rows[3].change = Change::elsewhere;
+  rows[3].how = "so";
+  rows[3].action = choices({"go"})[0];
+  const HostOptions book{.options = rows};
 
   struct Case {
     ChangeOption change;
@@ -97,7 +97,7 @@ TEST(OptionPages, StandInTheirOrderInTheReadersLanguage) {
   EXPECT_THAT(*book.pages, ElementsAre(OptionPage{"Screen", "display", "title of a", "screen"},
                                        OptionPage{"Advanced", "slider.horizontal.3", "", "advanced"},
                                        OptionPage{"Vault", "gearshape", "", {}}));
-  EXPECT_EQ(book.options[1].group, "Screen");
+  EXPECT_EQ(book.row("quality")->group, "Screen");
   EXPECT_EQ(OptionPages::of(book.pages->front())->title, OptionPages::screen);
   EXPECT_EQ(OptionPages::ofTitle("Vault"), nullptr);
   for (const OptionPages::Page& page : OptionPages::all()) {
@@ -129,12 +129,13 @@ TEST(OptionPages, TellTheirState) {
 }
 
 TEST(HostOptions, HaveSections) {
-  HostOptions book;
+  std::vector<HostOption> rows;
   for (const char* section : {"A", "", "A", "B"}) {
-    book.options.push_back(row("r" + std::to_string(book.options.size()), "p"));
-    if (*section) book.options.back().section = section;
+    rows.push_back(row("r" + std::to_string(rows.size()), "p"));
+    if (*section) rows.back().section = section;
   }
-  book.options.push_back(row("other", "q"));
+  rows.push_back(row("other", "q"));
+  HostOptions book{.options = rows};
   std::string shape;
   for (const OptionSection& each : book.sections("p")) {
     shape += each.title.value_or("-");
@@ -142,7 +143,7 @@ TEST(HostOptions, HaveSections) {
     shape += "; ";
   }
   EXPECT_EQ(shape, "A r0 r2; - r1; B r3; ");
-  EXPECT_THAT(book.kept(book.options[4]), ElementsAre());
+  EXPECT_THAT(book.kept(rows[4]), ElementsAre());
   EXPECT_EQ(book.shownPages().size(), 2u);
   book.pages.emplace();
   EXPECT_TRUE(book.shownPages().empty());

@@ -21,4 +21,15 @@ TEST(FolderWatch, NoticesWhatComesAndGoes) {
   }
 }
 
+TEST(FolderWatch, LooksPastLocks) {
+  const Base::Path folder = Base::homeFolder() / "locked";
+  Base::makeFolders(folder);
+  FolderWatch watch(folder);
+  ASSERT_TRUE(watch.begin());
+  Base::FileLock::ifFree(folder / "a.lock");
+  const double until = Base::monotonicClock().now() + 0.1;
+  watch.wait({&Base::monotonicClock(), until});
+  EXPECT_GE(Base::monotonicClock().now(), until);
+}
+
 }  // namespace System

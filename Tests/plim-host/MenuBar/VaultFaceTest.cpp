@@ -47,8 +47,8 @@ struct VaultFaceTest : FakeHost {
   VaultFace face = [this] {
     host.ownScreen = {[&]() -> VaultWindows& { return screen; },
                       [&](const std::string&) { return owner.take().value(); }};
-    host.vaultShown.snapshot.names.value =
-        std::vector{PlimCore::KeptSecret::value("deploy"), PlimCore::KeptSecret::value("staging")};
+    host.vaultShown.snapshot = std::make_shared<VaultSnapshot>(VaultSnapshot{
+        .names = {std::vector{PlimCore::KeptSecret::value("deploy"), PlimCore::KeptSecret::value("staging")}}});
     keys.changeChecked(true, [](std::vector<Key>& keys) {
       keys = {Key{.id = "k1", .agent = "Agent"}.reaching({.collections = {}, .items = {"staging"}, .names = false})};
     });

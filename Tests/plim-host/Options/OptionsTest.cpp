@@ -19,6 +19,7 @@
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/HostHistory.h"
+#include "plim-host/Loop/RemoteDoorState.h"
 #include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/HistoryNews.h"
 #include "plim-host/Options/OptionRows.h"
@@ -230,7 +231,7 @@ TEST_F(OptionsTest, OpenTheVaultToKeysOfAgents) {
   std::vector<KeptSecret> kept = {KeptSecret::value("a.b"), KeptSecret::value("c"), KeptSecret::value("memo")};
   kept[1].item.collections = {"work"};
   kept[2].item.kind = PlimCore::VaultKind::note();
-  host.vaultShown.snapshot.names.value = kept;
+  host.vaultShown.snapshot = std::make_shared<VaultSnapshot>(VaultSnapshot{.names = {kept}});
   EXPECT_EQ(row("agentKeys.k1.shelf.gone").action->detail, "Empty for now");
   EXPECT_EQ(row("agentKeys.k1.shelf.work").action->owner, true);
   EXPECT_EQ(row("agentKeys.k1.item.memo").id, "none");
@@ -359,6 +360,8 @@ TEST_F(OptionsTest, ShowWhereAgentsElsewhereComeIn) {
   RemoteDoorFile::save({.url = "https://m.plim.test/mcp"});
   EXPECT_EQ(value("remoteDoor.address"), "https://m.plim.test/mcp");
   EXPECT_EQ(row("remoteDoor.address").action->id, "copy");
+  host.remoteDoor.line.line(false, "no route", 1, host.policy);
+  EXPECT_THAT(row("remoteDoor.address").how.value(), HasSubstr("no route")) << "nobody comes in now";
 }
 
 TEST_F(OptionsTest, AskPhonesToFillPasswordsToo) {

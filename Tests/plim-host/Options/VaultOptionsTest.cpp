@@ -107,8 +107,10 @@ TEST_F(VaultOptionsTest, ListWhatIsKept) {
   EXPECT_THAT(Base::joined(sent, "\n"), HasSubstr("deploy")) << "the name is taken, and the asker learns it";
   EXPECT_THAT(host.vault.store->value("deploy").value(), HasSubstr("s3cret-of-mine"));
 
-  std::get<std::vector<PlimCore::KeptSecret>>(host.vaultShown.snapshot.names.value).at(0).kept =
+  VaultSnapshot snapshot = *host.vaultShown.snapshot;
+  std::get<std::vector<PlimCore::KeptSecret>>(snapshot.names.value).at(0).kept =
       Base::Date{1'772'884'800};  // noon, UTC
+  host.vaultShown.snapshot = std::make_shared<VaultSnapshot>(snapshot);
   EXPECT_EQ(row("vault.deploy").value, "Kept Mar 7");
   EXPECT_EQ(hostOptions(host, Lang::ko).row("vault.deploy")->value, "3월 7일 보관");
 

@@ -63,6 +63,8 @@ TEST_F(SettingsWindowTest, ChangesTheHostAndFollowsIt) {
   press(settings, "AXRadioButton", "브라우저");
   const Desktop::Tree::Node box = element(settings, "AXCheckBox", "원격 에이전트도 쓰기");
   EXPECT_EQ(box.properties.value, "0");
+  ASSERT_TRUE(box.properties.frame);
+  EXPECT_EQ(box.properties.frame->width, 38) << "the whole of it, not only a mark";
   accessibility->setFocused(box.element);
   keys({"space"});
   EXPECT_TRUE(eventually([&] { return BrowserFile::load().remote; })) << host.log();
@@ -70,6 +72,12 @@ TEST_F(SettingsWindowTest, ChangesTheHostAndFollowsIt) {
       eventually([&] { return element(settings, "AXCheckBox", "원격 에이전트도 쓰기").properties.value == "1"; }));
   keys({"space"});
   EXPECT_TRUE(eventually([&] { return !BrowserFile::load().remote; })) << "the keyboard stays with the switch";
+  std::vector<std::string> switches;
+  for (const Desktop::Tree::Node& each : shown(settings)) {
+    if (each.properties.role == "AXCheckBox") switches.push_back(each.properties.label());
+  }
+  ASSERT_FALSE(switches.empty());
+  EXPECT_EQ(switches[0], "원격 에이전트도 쓰기") << "what was drawn anew is still read in its place";
 }
 
 /// A refusal stands beside the field, in which all stays as it was typed.

@@ -8,6 +8,17 @@
 
 namespace plim_host {
 
+ChoiceMenu::ChoiceMenu(const std::string& name) : label_(new QLabel(QString::fromStdString(name), this)) {
+  label_->setBuddy(this);
+  label_->hide();
+}
+
+/// Programs that read the screen take what is chosen for its name, and look for a label beside it.
+bool ChoiceMenu::event(QEvent* event) {
+  if (event->type() == QEvent::ParentChange && label_ && parentWidget()) label_->setParent(parentWidget());
+  return QComboBox::event(event);
+}
+
 void ChoiceMenu::wheelEvent(QWheelEvent* event) { event->ignore(); }
 
 void ChoiceMenu::paintEvent(QPaintEvent* event) {

@@ -5,6 +5,7 @@
 
 #include "plim-host/Windows/Look/Picks.h"
 #include "plim-host/Windows/Look/Symbols.h"
+#include "plim-host/Windows/Look/WholeControl.h"
 
 namespace plim_host {
 namespace {
@@ -16,7 +17,10 @@ constexpr QSize switchSize(38, 22);
 /// One choice of several; a button that stays down.
 class Segment : public QPushButton {
  public:
-  explicit Segment(const std::string& title) : QPushButton(QString::fromStdString(title)) {
+  explicit Segment(const std::string& title) {
+    tellWhole(*this);
+    setText(QString::fromStdString(title));
+    setAccessibleName(text());
     setCheckable(true);
     setAutoDefault(false);
     setFixedHeight(28);
@@ -114,6 +118,7 @@ QCheckBox* checkBox(const std::string& title) {
 }
 
 Switch::Switch(const std::string& name, bool on, std::function<void(bool)> switched) {
+  tellWhole(*this);
   setAccessibleName(QString::fromStdString(name));
   setChecked(on);
   setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);

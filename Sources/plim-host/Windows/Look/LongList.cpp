@@ -195,7 +195,22 @@ void LongList::fill() {
     place();
     keep(before);
   }
+  order();
   filling_ = false;
+}
+
+/// Programs that read the screen go through things as they lie upon each other; what was made last lies on top.
+void LongList::order() const {
+  std::vector<QWidget*> made;
+  for (const Place& each : places_) {
+    if (each.made) made.push_back(each.made);
+  }
+  size_t inOrder = 0;
+  for (const QObject* child : content_->children()) {
+    if (inOrder < made.size() && child == made[inOrder]) inOrder++;
+  }
+  if (inOrder == made.size()) return;
+  for (QWidget* each : made) each->raise();
 }
 
 bool LongList::makeNear(int from, int to) {

@@ -66,6 +66,7 @@ class LongList : public QScrollArea {
   /// Makes what is near the visible part, and lets go of what is far away.
   void fill();
   bool makeNear(int from, int to);
+  void order() const;
   void make(Place& place);
   void measure(Place& place) const;
 

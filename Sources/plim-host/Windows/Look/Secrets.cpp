@@ -19,7 +19,18 @@ constexpr const char* secretMark = "plim.secret";
 class Silent : public QAccessibleWidget {
  public:
   explicit Silent(QWidget* widget) : QAccessibleWidget(widget, QAccessible::Client) {}
-  QString text(QAccessible::Text) const override { return {}; }
+  QString text(QAccessible::Text kind) const override {
+    return kind == QAccessible::Name ? widget()->accessibleName() : QString();
+  }
+  QAccessible::Role role() const override { return isField() ? QAccessible::EditableText : QAccessible::Client; }
+  QAccessible::State state() const override {
+    QAccessible::State state = QAccessibleWidget::state();
+    state.editable = state.passwordEdit = isField();
+    return state;
+  }
+
+ private:
+  bool isField() const { return widget()->testAttribute(Qt::WA_InputMethodEnabled); }
 };
 
 QAccessibleInterface* silentOf(const QString&, QObject* object) {

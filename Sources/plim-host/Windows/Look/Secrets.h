@@ -5,7 +5,8 @@
 
 namespace plim_host {
 
-/// Other programs, also those that read the screen aloud, are told no text of this widget. Before it gets one.
+/// Other programs, also those that read the screen aloud, are told no text of this widget but its name: what it is for.
+/// Before it gets one.
 void keepSecret(QWidget& widget);
 
 /// Onto the clipboard, marked so that no clipboard history keeps it, and gone after some seconds unless something else

@@ -45,6 +45,7 @@ QuestionCard::QuestionCard(const MenuPage::Question& question, int width, Answer
   if (question.takes != Takes::nothing) {
     typed_ = new QLineEdit;
     typed_->setObjectName("typed");
+    typed_->setAccessibleName(QString::fromStdString(question.text));
     if (question.takes == Takes::secret) typed_->setEchoMode(QLineEdit::Password);
     items->addWidget(typed_);
   }

@@ -15,6 +15,7 @@
 #include "plim-host/Windows/Look/Secrets.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
+#include "plim-host/Windows/Look/WholeControl.h"
 #include "plim-host/Windows/Settings/SettingsButton.h"
 
 namespace plim_host {
@@ -54,9 +55,8 @@ QWidget* picker(const HostOption& option, bool menu, OptionRows& rows) {
     segments->setMinimumWidth(std::max(segmentWidth * int(titles.size()), segments->sizeHint().width()));
     return segments;
   }
-  auto* box = new ChoiceMenu;
+  auto* box = new ChoiceMenu(option.title);
   box->setObjectName("menu");
-  box->setAccessibleName(QString::fromStdString(option.title));
   box->setFixedWidth(fieldWidth);
   for (const HostOption::Choice& each : option.choices) box->addItem(QString::fromStdString(each.title));
   box->setCurrentIndex(chosen);
@@ -241,6 +241,7 @@ QWidget* optionControl(const HostOption& option, OptionRows& rows) {
 }
 
 ChoiceCard::ChoiceCard(const HostOption::Choice& choice, bool chosen, std::function<void()> picked) {
+  tellWhole(*this);
   setObjectName(QString::fromStdString("card " + choice.id));
   setAccessibleName(QString::fromStdString(choice.title));
   setAccessibleDescription(QString::fromStdString(choice.detail.value_or("")));

@@ -141,7 +141,7 @@ class RowMaker {
     return control;
   }
   static QWidget* box(const VaultPane::Picker& row, const Pick& pick) {
-    auto* box = new ChoiceMenu;
+    auto* box = new ChoiceMenu(row.label);
     describe(*box, row.label);
     for (const std::string& each : row.choices) box->addItem(toQt(each));
     const int chosen = int(row.chosen);

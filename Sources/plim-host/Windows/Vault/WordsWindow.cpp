@@ -120,16 +120,17 @@ void WordsWindow::addFields(QVBoxLayout& content, const VaultPage& page) {
     QLabel* name = label(each, {.pixels = 15, .color = Shade::secondary});
     name->setFixedWidth(72);
     line->addWidget(name);
-    line->addWidget(field(entryOf(page)));
+    line->addWidget(field(each, entryOf(page)));
     content.addLayout(line);
   }
   if (page.typed == 0) return;
   if (page.typed < longEntry) {
-    content.addWidget(field(entryOf(page)));
+    content.addWidget(field(page.heading, entryOf(page)));
     return;
   }
   auto* box = new QPlainTextEdit;
   keepSecret(*box);
+  box->setAccessibleName(toQt(page.heading));
   setType(*box, {.pixels = 15, .fixed = true});
   box->setFixedHeight(140);
   box->setTabChangesFocus(true);
@@ -139,9 +140,10 @@ void WordsWindow::addFields(QVBoxLayout& content, const VaultPage& page) {
   content.addWidget(first_ = box);
 }
 
-QLineEdit* WordsWindow::field(const std::string& text) {
+QLineEdit* WordsWindow::field(const std::string& name, const std::string& text) {
   auto* field = new QLineEdit;
   keepSecret(*field);
+  field->setAccessibleName(toQt(name));
   setType(*field, {.pixels = 15, .fixed = true});
   field->setText(toQt(text));
   connect(field, &QLineEdit::textChanged, this, &WordsWindow::follow);

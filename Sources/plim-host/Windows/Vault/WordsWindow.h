@@ -23,7 +23,7 @@ class WordsWindow : public QDialog {
   QWidget* pageOf(const VaultPage& page);
   void addFields(QVBoxLayout& content, const VaultPage& page);
   std::string entryOf(const VaultPage& page) const;
-  QLineEdit* field(const std::string& text);
+  QLineEdit* field(const std::string& name, const std::string& text);
   QLayout* bottomOf(const VaultPage& page);
   void follow();
   void answer(bool next) const;
