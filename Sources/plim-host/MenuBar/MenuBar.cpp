@@ -1,5 +1,6 @@
 #include "plim-host/MenuBar/MenuBar.h"
 
+#include "Desktop/Session/Session.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Service/ServiceCommands.h"
