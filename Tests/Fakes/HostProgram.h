@@ -28,6 +28,11 @@ class HostProgram {
   System::Finished startAgain() const { return run(arguments_); }
   System::Finished run(const std::vector<std::string>& arguments) const { return System::run(program_, arguments); }
   pid_t pid() const { return child_->pid(); }
+  /// Missing when it does not end.
+  std::optional<System::Exit> ended(int signal) {
+    child_->signal(signal);
+    return child_->wait(System::Limit::in(60));
+  }
 
   std::string log() const { return Base::readFile(log_).value_or(""); }
   /// What the log says behind some words; waits for it.

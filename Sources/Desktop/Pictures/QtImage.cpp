@@ -6,6 +6,7 @@
 #include <QThread>
 #include <QThreadPool>
 #include <cmath>
+#include <csignal>
 #include <cstring>
 #include <stdexcept>
 
@@ -114,12 +115,17 @@ void beginPainters() {
   };
   const auto start = std::make_shared<Start>();
   const int count = pool.maxThreadCount();
+  // Signals are for whoever waits for them, and a thread inherits what is blocked.
+  sigset_t all, before;
+  sigfillset(&all);
+  pthread_sigmask(SIG_BLOCK, &all, &before);
   for (int i = 0; i < count; i++) {
     pool.start([start] {
       start->begun.release();
       start->goesOn.acquire();
     });
   }
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
   const bool areThere = start->begun.tryAcquire(count, patience);
   start->goesOn.release(count);
   if (!areThere) throw std::runtime_error("There are too few threads to make pictures");

@@ -28,6 +28,21 @@ bool isRemembered(const SeenSecrets::Seen& seen) {
          !std::ranges::all_of(seen.value, Base::ASCII::isLetter);
 }
 
+/// What finds the value and its parts, as a menu or a title shows them: the shortest ones that nobody can guess.
+std::vector<KnownTexts::Entry> piecesOf(std::string_view value, uint64_t salt) {
+  constexpr size_t fewest = 6, most = 200;
+  std::vector<KnownTexts::Entry> pieces = {KnownTexts::piece(value, salt, false)};
+  const auto isInLetter = [&](size_t at) { return at < value.size() && (value[at] & 0xC0) == 0x80; };
+  for (size_t from = 0, to = 0; value.size() <= most; from++) {
+    to = std::max(to, from + fewest);
+    while (to <= value.size() && PasswordStrength::canBeGuessed(value.substr(from, to - from))) to++;
+    if (to > value.size()) break;
+    if (to - from == value.size() || isInLetter(from) || isInLetter(to)) continue;
+    pieces.push_back(KnownTexts::piece(value.substr(from, to - from), salt, true));
+  }
+  return pieces;
+}
+
 }  // namespace
 
 SeenSecrets::SeenSecrets(size_t kept) : kept_(kept), salt_(Base::randomNumber()) {}
@@ -115,10 +130,7 @@ void SeenSecrets::put(std::string_view value, const std::string& around, bool sh
     }
     return;
   }
-  std::vector<KnownTexts::Entry> pieces = KnownTexts::pieces(value, salt_);
-  const bool canBePieced = PasswordStrength::canBeGuessed(value.substr(0, value.size() * 3 / 4));
-  if (canBePieced && !pieces.empty()) pieces.resize(1);  // the whole, as a piece could be guessed
-  if (!pieces.empty()) remember({std::move(pieces), "", WordForm::of(value)});
+  remember({piecesOf(value, salt_), "", WordForm::of(value)});
 }
 
 void SeenSecrets::pasted(const std::string& around) {
