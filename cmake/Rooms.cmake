@@ -207,5 +207,6 @@ endfunction()
 # The test that walks every include and fails on one that its room may not use.
 function(check_rooms)
   add_test(NAME Words COMMAND ${CMAKE_SOURCE_DIR}/scripts/check-words ${CMAKE_SOURCE_DIR}/Sources)
+  add_test(NAME Forgotten COMMAND ${CMAKE_SOURCE_DIR}/scripts/check-forgotten ${CMAKE_SOURCE_DIR}/Sources)
   add_test(NAME Includes COMMAND ${CMAKE_SOURCE_DIR}/scripts/check-includes ${ROOMS_TABLE} ${CMAKE_SOURCE_DIR}/Sources)
 endfunction()
