@@ -6,7 +6,7 @@
 namespace PlimLink {
 
 std::shared_ptr<void> PeerRoom::keep(size_t size) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   kept_ += size;
   const size_t owed = size - std::min(size, std::exchange(given_, 0));
   begun_ = 0;
@@ -15,7 +15,7 @@ std::shared_ptr<void> PeerRoom::keep(size_t size) {
 
 void PeerRoom::began(size_t bytes) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     begun_ = bytes;
   }
   settle(0, 0);
@@ -23,7 +23,7 @@ void PeerRoom::began(size_t bytes) {
 
 void PeerRoom::trust() {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     trusted_ = true;
   }
   settle(0, 0);
@@ -31,7 +31,7 @@ void PeerRoom::trust() {
 
 void PeerRoom::settle(size_t kept, size_t owed) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     kept_ -= kept;
     if (trusted_ && kept_ == 0) owed += begun_ - std::exchange(given_, begun_);
   }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
 
+#include "Base/Threads/Monitor.h"
 #include "System/QUIC/QUIC.h"
 
 namespace PlimLink {
@@ -24,11 +24,11 @@ class PeerRoom : public std::enable_shared_from_this<PeerRoom> {
   void settle(size_t kept, size_t owed);
 
   const std::shared_ptr<System::QUIC::Connection> connection_;
-  std::mutex lock_;
-  size_t kept_ = 0;   // of whole messages; guarded by lock_, as all below
-  size_t begun_ = 0;  // of the next message
-  size_t given_ = 0;  // of those, for which the peer has its room back already
-  bool trusted_ = false;
+  Base::Monitor monitor_;
+  size_t kept_ GUARDED_BY(monitor_) = 0;   // of whole messages
+  size_t begun_ GUARDED_BY(monitor_) = 0;  // of the next message
+  size_t given_ GUARDED_BY(monitor_) = 0;  // of those, for which the peer has its room back already
+  bool trusted_ GUARDED_BY(monitor_) = false;
 };
 
 }  // namespace PlimLink

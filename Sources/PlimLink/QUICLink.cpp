@@ -81,7 +81,7 @@ void QUICLink::sendControl(MessageKind kind, std::string_view payload) {
 
 void QUICLink::sendVideo(const PlimProtocol::VideoFrame& frame) {
   const std::string bytes = frame.encoded();
-  std::lock_guard hold(lock_);  // frames leave in the order of their ids
+  Base::Monitor::Hold hold(monitor_);  // frames leave in the order of their ids
   const uint32_t id = sending_.nextFrameID++;
   if (frame.isKeyframe) {
     sending_.keyframe = id;
@@ -96,17 +96,17 @@ void QUICLink::sendVideo(const PlimProtocol::VideoFrame& frame) {
 }
 
 int64_t QUICLink::backlogBytes() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return sending_.queuedBytes;
 }
 
 bool QUICLink::owesKeyframe() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return sending_.owesKeyframe;
 }
 
 bool QUICLink::hasShownPicture() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return sending_.hasShown;
 }
 
@@ -114,7 +114,7 @@ void QUICLink::ready(const System::QUIC::Peer& peer) {
   constexpr double far = 0.04;
   isFar_ = peer.roundTrip > far;
   if (peer.certificate) peerKey_ = KeyFingerprint::ofCertificate(*peer.certificate);
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (peer.datagramSize >= 213) sending_.maxPayload = fragmentPayload(peer.datagramSize);
 }
 
@@ -149,13 +149,13 @@ void QUICLink::datagram(std::string_view bytes) {
 }
 
 void QUICLink::datagramGone(size_t bytes) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   sending_.queuedBytes -= static_cast<int64_t>(bytes);
 }
 
 void QUICLink::groupEnded(uint32_t frame, bool arrived) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (frame == sending_.keyframe && std::exchange(sending_.owesKeyframe, false)) sending_.hasShown |= arrived;
     const bool isOld = static_cast<int32_t>(frame - sending_.keyframe) < 0;
     if (arrived || isOld || std::exchange(sending_.isBroken, true)) return;

@@ -4,11 +4,11 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <variant>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimLink/PeerRoom.h"
 #include "PlimProtocol/Messages/Fragment.h"
 #include "PlimProtocol/Messages/MessageReader.h"
@@ -150,8 +150,8 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   std::weak_ptr<QUICLink> self_;
 
   std::atomic<bool> isFar_ = false;
-  mutable std::mutex lock_;
-  Sending sending_;  // guarded by lock_
+  mutable Base::Monitor monitor_;
+  Sending sending_ GUARDED_BY(monitor_);
 
   // The port's thread alone uses what follows.
   std::optional<std::string> peerKey_;

@@ -131,7 +131,7 @@ void RelayClient::keepEnd(const Base::Answer<bool>& doorEnded) const {
 }
 
 void RelayClient::lead(const std::string& ticket) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (led_ < mostAgents) {
     led_++;
     agents_.start([this, ticket] {
@@ -145,7 +145,7 @@ void RelayClient::lead(const std::string& ticket) {
 }
 
 std::optional<std::string> RelayClient::nextWaiting() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (waiting_.empty()) {
     led_--;
     return std::nullopt;

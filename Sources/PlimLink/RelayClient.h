@@ -5,7 +5,6 @@
 #include <deque>
 #include <functional>
 #include <limits>
-#include <mutex>
 #include <optional>
 #include <string>
 
@@ -45,9 +44,9 @@ class RelayClient {
 
   const Services services_;
   std::atomic<double> lost_ = -std::numeric_limits<double>::infinity();  ///< when the line ended last
-  std::mutex lock_;
-  size_t led_ = 0;                   ///< agents who are in; guarded by lock_, as what follows
-  std::deque<std::string> waiting_;  ///< tickets, until one of them has gone
+  Base::Monitor monitor_;
+  size_t led_ GUARDED_BY(monitor_) = 0;                   ///< agents who are in
+  std::deque<std::string> waiting_ GUARDED_BY(monitor_);  ///< tickets, until one of them has gone
   Base::Tasks agents_{"relayed agent"};
 };
 

@@ -6,17 +6,19 @@ namespace System {
 
 void Loop::end() {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     ended_ = true;
   }
   waker_.wake();
   task_.join();
-  posted_.clear();
+  std::vector<Work> left;  // may call here while it goes
+  Base::Monitor::Hold hold(monitor_);
+  left.swap(posted_);
 }
 
 bool Loop::post(Work work) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (ended_) return false;
     posted_.push_back(std::move(work));
     if (posted_.size() > 1) return true;
@@ -32,7 +34,7 @@ void Loop::wakeAt(double moment, Work due) {
 
 void Loop::run() {
   const auto ended = [this] {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     return ended_;
   };
   while (!ended()) {
@@ -65,7 +67,7 @@ void Loop::wait() {
 void Loop::doPosted() {
   std::vector<Work> now;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (posted_.empty() || ended_) return;
     waker_.forget();
     now.swap(posted_);

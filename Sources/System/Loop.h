@@ -3,7 +3,6 @@
 #include <functional>
 #include <limits>
 #include <map>
-#include <mutex>
 #include <string>
 #include <vector>
 
@@ -53,9 +52,9 @@ class Loop {
   void doDue();
 
   Waker waker_;
-  std::mutex lock_;
-  std::vector<Work> posted_;                      // guarded by lock_
-  bool ended_ = false;                            // guarded by lock_
+  Base::Monitor monitor_;
+  std::vector<Work> posted_ GUARDED_BY(monitor_);
+  bool ended_ GUARDED_BY(monitor_) = false;
   std::map<int, std::shared_ptr<Work>> watched_;  // the loop's own, as all below
   double moment_ = never;
   Work due_, rest_;

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <system_error>
 
 #include "Base/Threads/Task.h"
 #include "PlimHost/Log/Log.h"
@@ -65,7 +66,11 @@ int main(int count, char** texts) {
   const std::optional<Base::FileLock> folder = holdFolder();
   closeOwnFolders();
   allowManyDescriptors();
-  runHost(launch);
+  try {
+    runHost(launch);
+  } catch (const std::system_error& error) {
+    fail(std::string("the system has no more room for plim's threads and files: ") + error.what());
+  }
   // Everything of ours has ended. Threads of libraries have not, and can trip over what a usual exit takes down.
   std::fflush(nullptr);
   std::_Exit(0);

@@ -35,6 +35,18 @@ TEST_F(KeptEntries, KeepsWhatANewerBuildWrote) {
             Base::JSON::parse(R"([{"id":"a","only":["vault"]},{"id":7},{"id":"b","note":"new"},{"id":"d"}])"));
 }
 
+/// Its number may be the next one for a build that does not see it.
+TEST_F(KeptEntries, ANewEntryReplacesNoneThatCannotBeRead) {
+  const std::string newer = R"({"id":"a","note":["newer"]})";
+  Base::writeFile(path, "[" + newer + "]");
+  file.change({}, [](std::vector<Entry>& entries) { entries.push_back({"a", "own"}); });
+  file.change({}, [](std::vector<Entry>& entries) { entries.at(0).note = "changed"; });
+  EXPECT_EQ(Base::JSON::parse(*Base::readFile(path)),
+            Base::JSON::parse("[" + newer + R"(,{"id":"a","note":"changed"}])"));
+  file.change({}, [](std::vector<Entry>& entries) { entries.clear(); });
+  EXPECT_EQ(Base::JSON::parse(*Base::readFile(path)), Base::JSON::parse("[" + newer + "]"));
+}
+
 TEST_F(KeptEntries, WritesWhereALinkLeads) {
   std::filesystem::create_symlink("elsewhere.json", path);
   file.write({{"a", {}}});

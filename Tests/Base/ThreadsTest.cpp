@@ -4,6 +4,7 @@
 
 #include "Base/Threads/Mailbox.h"
 #include "Base/Threads/Monitor.h"
+#include "Base/Threads/SharedWork.h"
 #include "Base/Threads/Timer.h"
 #include "Fakes/Eventually.h"
 #include "Fakes/FakeClock.h"
@@ -105,6 +106,28 @@ TEST(Worker, KeepsTheOrderAndEndsAfterTheLast) {
   }
   ASSERT_EQ(done.size(), 1000u);
   EXPECT_TRUE(std::ranges::is_sorted(done));
+}
+
+TEST(SharedWork, ServesWhoAskMeanwhileAllAtOnce) {
+  SharedWork<int> work;
+  Answer<bool> begun, goesOn;
+  std::vector<std::vector<int>> runs;
+  Task first("first", [&] {
+    work.run(1, [&](const std::vector<int>& served) {
+      runs.push_back(served);
+      if (begun.settle(true)) goesOn.wait();
+    });
+  });
+  begun.wait();
+  const auto none = [](const auto&) { ADD_FAILURE() << "somebody runs it"; };
+  work.run(2, none);
+  work.run(3, none);
+  goesOn.settle(true);
+  first.join();
+  EXPECT_EQ(runs, (std::vector<std::vector<int>>{{1}, {2, 3}}));
+  EXPECT_THROW(work.run(4, [](const auto&) { throw std::runtime_error("failed"); }), std::runtime_error);
+  work.run(5, [&](const std::vector<int>& served) { runs.push_back(served); });
+  EXPECT_EQ(runs.back(), std::vector<int>{5});
 }
 
 TEST(Timer, CallsInTheOrderOfTheMomentsAndNotAfterCancelling) {

@@ -312,15 +312,14 @@ TEST_F(CaptureTest, StreamsADisplayAtMostSoOftenAndRestsWithIt) {
     return (shown = watcher.count()) > 10;
   }));
   EXPECT_LT(shown, (Base::monotonicClock().now() - start) * 20 + 2);
-  // What changes beside the display is nothing new on it.
-  int last = -1;
-  EXPECT_TRUE(eventually([&] {
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));
-    return last == std::exchange(last, watcher.count());
-  }));
+  // What changes beside the display is nothing new on it, though a stream of that window shows it as often.
   ColouredWindow beside(green, {screen.frame.right() + 100, 100, 100, 100}, "", true);
+  Watcher other;
+  const auto besides = capture->stream(other.movie({Subject::Kind::window, beside.number()}, 100, 100, 20));
   const int before = watcher.count();
-  for (int i = 0; i < 5; i++) beside.paint(i % 2 ? red : green);
-  std::this_thread::sleep_for(std::chrono::milliseconds(200));
-  EXPECT_LE(watcher.count(), before + 1);
+  EXPECT_TRUE(eventually([&] {
+    beside.paint(std::exchange(isRed, !isRed) ? red : green);
+    return other.count() > 10;
+  }));
+  EXPECT_LE(watcher.count(), before + 2) << "those of the last changes on it";
 }

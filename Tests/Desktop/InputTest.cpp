@@ -131,6 +131,19 @@ TEST_F(InputTest, HoldsModifiersForAKeyAlone) {
   EXPECT_EQ(whats(), Whats());
 }
 
+/// Some servers, as those of remote desktops, number the keys beside the letters in another way.
+TEST_F(InputTest, FindsKeysByWhatTheySay) {
+  constexpr uint16_t end = 119;
+  auto press = [&] {
+    EXPECT_TRUE(input->key(end, true, 0) && input->key(end, false, 0));
+    return whats();
+  };
+  EXPECT_EQ(press(), (Whats{"+115", "-115"}));
+  ASSERT_EQ(system("setxkbmap -rules base -model pc104 -layout us"), 0);
+  EXPECT_EQ(press(), (Whats{"+103", "-103"}));
+  EXPECT_EQ(system("setxkbmap -rules evdev -model pc105 -layout us"), 0);
+}
+
 TEST_F(InputTest, WorksTheShortcutsOfTheDesktop) {
   std::map<int, HotKey> keys;
   for (const HotKey& each : input->hotKeys()) keys[each.id] = each;

@@ -6,6 +6,7 @@
 #include "Desktop/Input/Input.h"
 #include "Desktop/PlainWindow.h"
 #include "Desktop/Rerun.h"
+#include "Desktop/Windows/Scale.h"
 
 using namespace Desktop;
 
@@ -232,4 +233,50 @@ TEST_F(WindowsTest, RemovesTheDisplayOfAProcessThatCrashed) {
 TEST_F(WindowsTest, DISABLED_LeavesADisplayBehind) {
   windows->makeDisplay("plim", 1440, 900);
   if (windows->displays().size() == 2) raise(SIGKILL);
+}
+
+/// Xfce tells only programs of GTK how large it is; other desktops also tell the dots per inch, by which Qt goes.
+TEST_F(WindowsTest, KnowsTheScaleThatQtDoesNotHearOf) {
+  EXPECT_EQ(scaleBeyondQt(), 1);
+  PlainWindow settings({100, 100, 50, 50}, "settings");
+  X11::Connection& x = settings.x();
+  std::string told(
+      "\0\0\0\0"
+      "\1\0\0\0"
+      "\3\0\0\0",
+      12);  // little-endian, first version, three settings
+  told += std::string(
+      "\1\0"
+      "\3\0"
+      "A/B\0"
+      "\0\0\0\0"
+      "\5\0\0\0"
+      "text!\0\0\0",
+      24);
+  told += std::string(
+      "\2\0"
+      "\4\0"
+      "Grey"
+      "\0\0\0\0"
+      "\1\1\1\1\1\1\1\1",
+      20);
+  told += std::string(
+      "\0\0"
+      "\x17\0"
+      "Gdk/WindowScalingFactor\0"
+      "\0\0\0\0"
+      "\2\0\0\0",
+      36);
+  auto tell = [&](xcb_window_t window, std::string_view name, const std::string& text) {
+    xcb_change_property(x, XCB_PROP_MODE_REPLACE, window, x.atom(name), XCB_ATOM_STRING, 8, text.size(), text.data());
+    x.synchronise();
+  };
+  tell(settings.number(), "_XSETTINGS_SETTINGS", told);
+  xcb_set_selection_owner(x, settings.number(), x.atom("_XSETTINGS_S0"), XCB_CURRENT_TIME);
+  x.synchronise();
+  EXPECT_EQ(scaleBeyondQt(), 2);
+  tell(x.root(), "RESOURCE_MANAGER", "Xcursor.size:\t24\nXft.dpi:\t192\n");
+  EXPECT_EQ(scaleBeyondQt(), 1);
+  xcb_delete_property(x, x.root(), x.atom("RESOURCE_MANAGER"));
+  x.synchronise();
 }

@@ -13,7 +13,7 @@
 /// The test desktop with a reader of its applications.
 struct TestDesktop : testing::Test {
   std::unique_ptr<Desktop::Windows> windows = Desktop::makeWindows();
-  std::unique_ptr<Desktop::Accessibility> accessibility = Desktop::makeAccessibility(0.5, *windows);
+  std::unique_ptr<Desktop::Accessibility> accessibility = Desktop::makeAccessibility(5, *windows);
   bool isLocked = false;
   std::unique_ptr<Desktop::Apps> apps = Desktop::makeApps(*windows, [this] { return isLocked; });
   std::unique_ptr<Desktop::Input> input = Desktop::makeInput();

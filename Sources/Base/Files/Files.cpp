@@ -6,12 +6,14 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
 #include <functional>
 #include <map>
 #include <mutex>
+#include <vector>
 
 #include "Base/Files/OwnWrites.h"
 #include "Base/Memory/ReadBuffer.h"
@@ -156,10 +158,11 @@ Path behindLinks(Path path) {
   return path;
 }
 
-/// What this process wrote last into each file, by the sums of the bytes.
+/// What this process wrote into each file, by the sums of the bytes, the last at the end. One write can be announced
+/// while somebody still looks at the one before.
 struct OwnWrites {
   std::mutex lock;
-  std::map<std::string, uint64_t> all;  // guarded by lock
+  std::map<std::string, std::vector<uint64_t>> all;  // guarded by lock
   std::function<void(const Path&, std::string_view)> told;
 };
 
@@ -177,18 +180,22 @@ void announce(const Path& path, std::string_view bytes) {
 
 bool takeOwnWrite(const Path& path, std::string_view bytes) {
   std::lock_guard hold(ownWrites().lock);
-  const auto found = ownWrites().all.find(path.string());
-  const bool isOwn = found != ownWrites().all.end() && found->second == hash(bytes);
-  if (isOwn) ownWrites().all.erase(found);
-  return isOwn;
+  const auto file = ownWrites().all.find(path.string());
+  if (file == ownWrites().all.end()) return false;
+  const auto found = std::ranges::find(file->second, hash(bytes));
+  if (found == file->second.end()) return false;
+  file->second.erase(file->second.begin(), found + 1);
+  return true;
 }
 
 void noteWrite(const Path& path, std::string_view bytes) {
-  constexpr size_t most = 1000, longest = 1 << 20;
+  constexpr size_t mostFiles = 1000, mostWrites = 8, longest = 1 << 20;
   if (bytes.size() > longest) return;
   std::lock_guard hold(ownWrites().lock);
-  if (ownWrites().all.size() >= most) ownWrites().all.clear();
-  ownWrites().all[path.string()] = hash(bytes);
+  if (ownWrites().all.size() >= mostFiles) ownWrites().all.clear();
+  std::vector<uint64_t>& writes = ownWrites().all[path.string()];
+  if (writes.size() >= mostWrites) writes.erase(writes.begin());
+  writes.push_back(hash(bytes));
 }
 
 void tellWrites(std::function<void(const Path&, std::string_view)> told) { ownWrites().told = std::move(told); }

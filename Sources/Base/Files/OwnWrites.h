@@ -7,7 +7,7 @@
 
 namespace Base {
 
-/// Whether this process wrote the file last with these bytes, by `writeFile`, or removed it, which leaves none. True
+/// Whether this process wrote the file lately with these bytes, by `writeFile`, or removed it, which leaves none. True
 /// once for each write: the same bytes may come from somebody else afterwards. Any thread.
 bool takeOwnWrite(const Path& path, std::string_view bytes);
 

@@ -98,7 +98,7 @@ void Line::hear(const Message& message) {
 
 void Line::noteShown(const Element& element, bool shows) {
   constexpr size_t most = 200;
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   std::deque<Element>& shown = known_[element.program()].shown;
   std::erase(shown, element);
   if (shows) shown.push_front(element);
@@ -106,7 +106,7 @@ void Line::noteShown(const Element& element, bool shows) {
 }
 
 std::vector<Element> Line::lastShown(const std::string& program) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = known_.find(program);
   if (found == known_.end()) return {};
   return {found->second.shown.begin(), found->second.shown.end()};
@@ -114,7 +114,7 @@ std::vector<Element> Line::lastShown(const std::string& program) const {
 
 std::unique_ptr<Wire> Line::wire() {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     while (!idle_.empty()) {
       auto wire = std::move(idle_.back());
       idle_.pop_back();
@@ -125,12 +125,12 @@ std::unique_ptr<Wire> Line::wire() {
 }
 
 void Line::giveBack(std::unique_ptr<Wire> wire) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (wire->alive() && idle_.size() < mostIdle) idle_.push_back(std::move(wire));
 }
 
 bool Line::silent(const std::string& program) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = silent_.find(program);
   if (found == silent_.end()) return false;
   const Unanswered& it = found->second;
@@ -140,19 +140,19 @@ bool Line::silent(const std::string& program) {
 }
 
 bool Line::mayBeTried(const std::string& program) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = silent_.find(program);
   return found == silent_.end() || Base::monotonicClock().now() >= found->second.waited + timeout_;
 }
 
 void Line::spoke(const std::string& program) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   silent_.erase(program);
 }
 
 void Line::fellSilent(const std::string& program) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (auto known = silent_.find(program); known != silent_.end()) {
       known->second.waited = Base::monotonicClock().now();
       return;
@@ -162,44 +162,44 @@ void Line::fellSilent(const std::string& program) {
   if (!wire) return;
   uint32_t question = wire->call(program.c_str(), std::string(rootPath).c_str(), Bus::getState, nullptr);
   if (wire->answerTo(question, 0)) return;
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   silent_[program] = {std::move(wire), question, Base::monotonicClock().now()};
 }
 
 void Line::keep(OpenAct act) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   openActs_.push_back(std::move(act));
 }
 
 std::vector<OpenAct> Line::takeOpenActs() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return std::exchange(openActs_, {});
 }
 
 std::optional<Element> Line::lastFocused(const std::string& program) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = known_.find(program);
   return found == known_.end() ? std::nullopt : found->second.focused;
 }
 
 void Line::setLastFocused(const Element& element) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   known_[element.program()].focused = element;
 }
 
 std::optional<int32_t> Line::pid(const std::string& program) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = known_.find(program);
   return found == known_.end() ? std::nullopt : found->second.pid;
 }
 
 void Line::setPid(const std::string& program, int32_t pid) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   known_[program].pid = pid;
 }
 
 bool Line::concealed(const Element& element) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = known_.find(element.program());
   if (found == known_.end()) return false;
   const auto its = found->second.concealed.find(element);
@@ -207,7 +207,7 @@ bool Line::concealed(const Element& element) const {
 }
 
 bool Line::isPart(const Element& concealed) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = known_.find(concealed.program());
   if (found == known_.end()) return false;
   const auto its = found->second.concealed.find(concealed);
@@ -215,7 +215,7 @@ bool Line::isPart(const Element& concealed) const {
 }
 
 void Line::conceal(const Element& element, Concealed how) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   AllConcealed& all = known_[element.program()].concealed;
   const auto [its, isNew] = all.try_emplace(element);
   how.since = isNew || its->second.goneAt ? Base::monotonicClock().now() : its->second.since;
@@ -236,18 +236,18 @@ void Line::noteChildren(const Element& parent, const std::vector<Element>& child
 }
 
 void Line::noteGone(const Element& concealed) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   known_[concealed.program()].concealed[concealed].goneAt = Base::monotonicClock().now();
 }
 
 Line::AllConcealed Line::concealedIn(const std::string& program) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = known_.find(program);
   return found == known_.end() ? AllConcealed() : found->second.concealed;
 }
 
 std::vector<std::string> Line::concealing() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   std::vector<std::string> programs;
   for (const auto& [program, its] : known_) {
     if (!its.concealed.empty()) programs.push_back(program);
@@ -256,29 +256,29 @@ std::vector<std::string> Line::concealing() const {
 }
 
 std::optional<Toolkit> Line::toolkit(const std::string& program) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = known_.find(program);
   return found == known_.end() ? std::nullopt : found->second.toolkit;
 }
 
 void Line::setToolkit(const std::string& program, Toolkit toolkit) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   known_[program].toolkit = toolkit;
 }
 
 std::optional<std::string> Line::address(const std::string& program) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = known_.find(program);
   return found == known_.end() ? std::nullopt : found->second.address;
 }
 
 void Line::setAddress(const std::string& program, std::string address) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   known_[program].address = std::move(address);
 }
 
 std::shared_ptr<Line> Lines::get() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (line_ && line_->alive()) return line_;
   line_ = nullptr;
   if (failed_ && Base::monotonicClock().now() < *failed_ + 1) return nullptr;

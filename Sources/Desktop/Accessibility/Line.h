@@ -4,12 +4,12 @@
 #include <deque>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "Desktop/Accessibility/Element.h"
 #include "Desktop/Accessibility/OpenAct.h"
@@ -106,11 +106,11 @@ class Line {
   const std::string address_;
   const double timeout_;
   std::atomic<bool> alive_ = true;
-  mutable std::mutex lock_;
-  std::vector<std::unique_ptr<Wire>> idle_;   // guarded by lock_, as all below
-  std::map<std::string, Unanswered> silent_;  // by program
-  std::map<std::string, Known> known_;
-  std::vector<OpenAct> openActs_;
+  mutable Base::Monitor monitor_;
+  std::vector<std::unique_ptr<Wire>> idle_ GUARDED_BY(monitor_);
+  std::map<std::string, Unanswered> silent_ GUARDED_BY(monitor_);  // by program
+  std::map<std::string, Known> known_ GUARDED_BY(monitor_);
+  std::vector<OpenAct> openActs_ GUARDED_BY(monitor_);
   Base::Task ears_;
 };
 
@@ -123,9 +123,9 @@ class Lines {
 
  private:
   const double timeout_;
-  std::mutex lock_;
-  std::shared_ptr<Line> line_;    // guarded by lock_
-  std::optional<double> failed_;  // guarded by lock_; when, on the monotonic clock
+  Base::Monitor monitor_;
+  std::shared_ptr<Line> line_ GUARDED_BY(monitor_);
+  std::optional<double> failed_ GUARDED_BY(monitor_);  // when, on the monotonic clock
 };
 
 }  // namespace Desktop

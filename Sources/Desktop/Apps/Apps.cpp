@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <map>
-#include <mutex>
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
@@ -350,8 +349,8 @@ class DesktopApps : public Apps {
     std::filesystem::file_time_type changed;
     std::optional<std::string> text;
   };
-  std::mutex lock_;
-  std::map<std::string, Version> versions_;  // by program; guarded by lock_
+  Base::Monitor monitor_;
+  std::map<std::string, Version> versions_ GUARDED_BY(monitor_);  // by program
 };
 
 std::optional<Apps::Program> DesktopApps::browser(const std::vector<std::string>& ids) {
@@ -368,7 +367,7 @@ std::optional<Apps::Program> DesktopApps::browser(const std::vector<std::string>
 std::optional<std::string> DesktopApps::versionOf(const std::string& program) {
   std::error_code none;
   auto changed = std::filesystem::last_write_time(program, none);
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto [known, isNew] = versions_.try_emplace(program);
   if (!isNew && known->second.changed == changed) return known->second.text;
   std::optional<std::string> version;

@@ -57,7 +57,7 @@ InstalledApp read(GDesktopAppInfo* info, const fs::path& file) {
 }  // namespace
 
 Catalogue::All Catalogue::all() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const std::vector<fs::path> places = folders();
   std::string state = stateOf(places);
   if (all_ && state == state_) return all_;

@@ -1,10 +1,11 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "Base/Threads/Monitor.h"
 
 namespace Desktop {
 
@@ -31,9 +32,9 @@ class Catalogue {
   All all();
 
  private:
-  std::mutex lock_;
-  All all_;            // guarded by lock_
-  std::string state_;  // guarded by lock_; of the folders when they were read
+  Base::Monitor monitor_;
+  All all_ GUARDED_BY(monitor_);
+  std::string state_ GUARDED_BY(monitor_);  // of the folders when they were read
 };
 
 /// Null when none has it. Valid as long as `apps`.

@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
+#include "Desktop/Apps/Catalogue.h"
 #include "System/Processes/Child.h"
 
 namespace Desktop {
@@ -50,34 +52,44 @@ std::string filledIn(std::string_view word, const Opening& opening) {
   return text;
 }
 
-/// Java programs end at once when they are to tell through something that is not there.
-bool canJavaTell(const std::string& bridge) {
-  std::error_code none;
-  const std::filesystem::directory_iterator libraries("/usr/lib", none);
-  return std::filesystem::exists(bridge) && std::any_of(begin(libraries), end(libraries), [](const auto& each) {
-           return std::filesystem::exists(each.path() / "jni/libatk-wrapper.so");
-         });
-}
-
-/// GTK 2 and Java tell of their windows only when they are told to.
-void letTell(System::Environment& environment) {
+/// GTK 2 tells of its windows only with these modules, which a desktop names to all programs once they are installed.
+void letGTKTell(System::Environment& environment) {
   std::string& modules = environment["GTK_MODULES"];
   for (const std::string_view each : {"gail", "atk-bridge"}) {
     if (modules.find(each) == modules.npos) modules.append(modules.empty() ? "" : ":").append(each);
   }
-  const std::string bridge = "/usr/share/java/java-atk-wrapper.jar";
+}
+
+/// Whether a program is Java, or a script that starts it.
+bool isJava(const std::string& program) {
+  const std::string path = fullPath(program);
+  if (std::filesystem::path(path).filename() == "java") return true;
+  std::string beginning(8192, '\0');
+  std::ifstream file(path);
+  file.read(beginning.data(), std::ssize(beginning));
+  beginning.resize(static_cast<size_t>(file.gcount()));
+  return beginning.starts_with("#!") && beginning.find("java") != beginning.npos;
+}
+
+/// Java tells of its windows through a bridge that it is told of. Without its library programs end at once.
+void letJavaTell(System::Environment& environment) {
+  constexpr std::string_view bridge = "/usr/share/java/java-atk-wrapper.jar";
+  std::error_code none;
+  const std::filesystem::directory_iterator libraries("/usr/lib", none);
+  const bool canTell = std::filesystem::exists(bridge) && std::any_of(begin(libraries), end(libraries), [](auto& each) {
+                         return std::filesystem::exists(each.path() / "jni/libatk-wrapper.so");
+                       });
+  if (!canTell) return;
   std::string& options = environment["JDK_JAVA_OPTIONS"];
-  if (canJavaTell(bridge) && options.find("assistive_technologies") == options.npos) {
-    options += " -Xbootclasspath/a:" + bridge +
-               " -Djavax.accessibility.assistive_technologies=org.GNOME.Accessibility.AtkWrapper";
-  }
-  if (options.empty()) environment.erase("JDK_JAVA_OPTIONS");
+  if (options.find("assistive_technologies") != options.npos) return;
+  options.append(" -Xbootclasspath/a:").append(bridge);
+  options.append(" -Djavax.accessibility.assistive_technologies=org.GNOME.Accessibility.AtkWrapper");
 }
 
 /// With the names by which the application is known again later.
 System::Environment environmentOf(const std::string& desktopFile) {
   System::Environment environment = System::ownEnvironment();
-  letTell(environment);
+  letGTKTell(environment);
   environment["GIO_LAUNCHED_DESKTOP_FILE"] = desktopFile;
   environment.erase("GIO_LAUNCHED_DESKTOP_FILE_PID");
   environment.erase("DESKTOP_STARTUP_ID");
@@ -105,9 +117,11 @@ Failure startByGio(const std::string& desktopFile, const std::string& folder,
 Failure startByItself(std::vector<std::string> command, const std::string& folder, const std::string& desktopFile,
                       const std::function<bool()>& shows) {
   const std::string program = command.front();
+  System::Environment environment = environmentOf(desktopFile);
+  if (isJava(program)) letJavaTell(environment);
   command.insert(command.begin(), {"-c", "export GIO_LAUNCHED_DESKTOP_FILE_PID=$$; exec \"$@\"", "sh"});
   System::Child child(
-      {.program = "sh", .arguments = std::move(command), .environment = environmentOf(desktopFile), .folder = folder});
+      {.program = "sh", .arguments = std::move(command), .environment = std::move(environment), .folder = folder});
   child.letGo();
   Base::within(moment, 0.02, [&] { return !child.running() || shows(); });
   const std::optional<System::Exit> exit = child.exit();

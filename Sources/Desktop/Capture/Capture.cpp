@@ -3,6 +3,7 @@
 #include <xcb/xfixes.h>
 #include <cmath>
 
+#include "Base/Threads/Monitor.h"
 #include "Desktop/Capture/ScreenStream.h"
 
 namespace Desktop {
@@ -32,8 +33,8 @@ class ScreenCapture : public Capture {
   std::shared_ptr<const LastSeen> lastSeen();
 
   const CaptureServices services_;
-  std::mutex lock_;
-  std::shared_ptr<LastSeen> lastSeen_;  ///< guarded by lock_
+  Base::Monitor monitor_;
+  std::shared_ptr<LastSeen> lastSeen_ GUARDED_BY(monitor_);
 };
 
 /// Begins at first use, and anew when the display server came back.
@@ -42,7 +43,7 @@ std::shared_ptr<const LastSeen> ScreenCapture::lastSeen() {
   if (!x) throw CaptureError("There is no display to capture");
   if (X11::inWaylandSession()) throw CaptureError("The screen of a Wayland session cannot be captured");
   if (!PixelReader::fits(*x)) throw CaptureError("The display server keeps its pixels in a form that is not known");
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (!lastSeen_ || !lastSeen_->alive()) lastSeen_ = LastSeen::start();
   if (!lastSeen_) throw CaptureError("The display server does not keep the pictures of covered windows");
   return lastSeen_;

@@ -1,7 +1,6 @@
 #include "Desktop/Clipboard/Clipboard.h"
 
-#include <mutex>
-
+#include "Base/Threads/Monitor.h"
 #include "Desktop/Clipboard/Holder.h"
 #include "Desktop/Clipboard/Reading.h"
 
@@ -13,30 +12,30 @@ class XClipboard : public Clipboard {
   std::optional<std::string> text() override { return readClipboard(); }
 
   void setText(std::string text, With with) override {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (ClipboardHolder* holder = running()) holder->hold(std::move(text), std::move(with));
   }
 
   std::optional<std::string> note() override {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     return holder_ ? holder_->note() : std::nullopt;
   }
 
   std::optional<Copy> lastCopy(Selection of) override {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     ClipboardHolder* holder = running();
     return holder ? holder->lastCopy(of) : std::nullopt;
   }
 
   int64_t changeCount() override {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     ClipboardHolder* holder = running();
     return holder ? before_ + holder->copies() : 0;
   }
 
  private:
   /// Null without a server; begins anew when the old one is gone.
-  ClipboardHolder* running() {
+  ClipboardHolder* running() HOLDING(monitor_) {
     if (holder_ && holder_->alive()) return holder_.get();
     if (holder_) before_ += holder_->copies();
     holder_ = nullptr;
@@ -48,9 +47,9 @@ class XClipboard : public Clipboard {
     return holder_.get();
   }
 
-  std::mutex lock_;
-  std::unique_ptr<ClipboardHolder> holder_;  // guarded by lock_
-  int64_t before_ = 0;                       // guarded by lock_: the count when the holder began
+  Base::Monitor monitor_;
+  std::unique_ptr<ClipboardHolder> holder_ GUARDED_BY(monitor_);
+  int64_t before_ GUARDED_BY(monitor_) = 0;  // the count when the holder began
 };
 
 }  // namespace

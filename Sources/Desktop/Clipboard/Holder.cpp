@@ -114,7 +114,10 @@ void ClipboardHolder::handle(const xcb_generic_event_t& event) {
     heard_ = reinterpret_cast<const xcb_client_message_event_t&>(event).data.data32[0];
     hold.changed();
   } else if (kind == XCB_SELECTION_CLEAR) {
-    if (ownerNow(clipboard_) != window_) text_ = nullptr;  // it may be ours again
+    if (ownerNow(clipboard_) == window_) return;  // again
+    text_ = nullptr;
+    Base::Monitor::Hold hold(monitor_);
+    last_ = nullptr;
   } else if (kind == XCB_DESTROY_NOTIFY) {
     xcb_window_t gone = reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window;
     std::erase_if(transfers_, [&](const Transfer& each) { return each.window == gone; });

@@ -4,10 +4,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <mutex>
 #include <thread>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Timer.h"
 #include "Desktop/Input/DesktopKeys.h"
 #include "Desktop/Input/InputMethod.h"
@@ -61,12 +61,12 @@ std::u32string typeable(std::string_view text) {
 class XInput : public Input {
  public:
   ~XInput() override {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (auto x = connection()) lent_.giveBack(*x);
   }
 
   bool allowed() override {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     return connection() != nullptr;
   }
 
@@ -76,7 +76,7 @@ class XInput : public Input {
 
   bool button(Point at, Button button, bool down, int count) override {
     bool there = true;
-    return post([&](X11::Connection& x) {
+    return post([&](X11::Connection& x) HOLDING(monitor_) {
              if (down) {
                keepApart(at, button, count);
              } else if (button == Button::left) {
@@ -92,7 +92,7 @@ class XInput : public Input {
 
   bool scroll(std::optional<Point> at, double dx, double dy, Scroll how) override {
     bool there = true;
-    return post([&](X11::Connection& x) {
+    return post([&](X11::Connection& x) HOLDING(monitor_) {
              there = !at || reach(x, *at);
              if (!there) return;
              turnWheel(x, steps(dy, how, restOfY_), 4, 5);
@@ -102,14 +102,14 @@ class XInput : public Input {
   }
 
   bool key(uint16_t code, bool down, uint64_t modifiers) override {
-    return post([&](X11::Connection& x) {
+    return post([&](X11::Connection& x) HOLDING(monitor_) {
       if (!isDesktopKey(code)) return keys_.press(x, code, down, modifiers);
       if (down) pressDesktopKey(x, code);
     });
   }
 
   void settle() override {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     auto x = connection();
     const std::optional<xcb_window_t> reader = x ? X11::activeWindow(*x) : std::nullopt;
     if (reader) X11::hasCaughtUp(*x, *reader, std::chrono::milliseconds(300));
@@ -117,18 +117,18 @@ class XInput : public Input {
 
   bool type(std::string_view text) override {
     bool typed = false;
-    return post([&](X11::Connection& x) { typed = typeAll(x, typeable(text)); }) && typed;
+    return post([&](X11::Connection& x) HOLDING(monitor_) { typed = typeAll(x, typeable(text)); }) && typed;
   }
 
   std::shared_ptr<const void> prepare(std::string_view text) override {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (auto x = connection()) {
       readLayout(*x);
       lend(*x, typeable(text));
     }
     prepared_++;
     return std::shared_ptr<const void>(this, [this](const void*) {
-      std::lock_guard hold(lock_);
+      Base::Monitor::Hold hold(monitor_);
       prepared_--;
     });
   }
@@ -146,7 +146,7 @@ class XInput : public Input {
 
  private:
   /// The connection, when events can be made on it. Keys that a crashed process left lent are in order again.
-  std::shared_ptr<X11::Connection> connection() {
+  std::shared_ptr<X11::Connection> connection() HOLDING(monitor_) {
     auto x = X11::inWaylandSession() ? nullptr : X11::shared();
     if (!x || !x->has(xcb_test_id)) return nullptr;
     if (x != last_.lock()) {
@@ -160,7 +160,7 @@ class XInput : public Input {
 
   template <class Work>
   bool post(Work work) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     auto x = connection();
     if (!x) return false;
     work(*x);
@@ -176,13 +176,13 @@ class XInput : public Input {
     xcb_test_fake_input(x, down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, number, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
   }
 
-  bool nearPress(Point at) const {
+  bool nearPress(Point at) const HOLDING(monitor_) {
     return std::abs(at.x - pressedAt_.x) <= onePlace && std::abs(at.y - pressedAt_.y) <= onePlace;
   }
 
   /// What is carried somewhere lands only once the program there has agreed to take it, over several messages after the
   /// pointer has come. A person's hand is slower than that.
-  void letProgramsAgree(X11::Connection& x, Point at) const {
+  void letProgramsAgree(X11::Connection& x, Point at) const HOLDING(monitor_) {
     if (nearPress(at) || Clock::now() > pressedWhen_ + byHand) return;
     for (int i = 0; i < 4; i++) {
       X11::movePointer(x, {at.x + i % 2, at.y});
@@ -191,7 +191,7 @@ class XInput : public Input {
     }
   }
 
-  void keepApart(Point at, Button button, int count) {
+  void keepApart(Point at, Button button, int count) HOLDING(monitor_) {
     if (count <= 1 && nearPress(at) && button == pressed_) std::this_thread::sleep_until(pressedWhen_ + doubleClick);
     pressed_ = button;
     pressedAt_ = at;
@@ -218,7 +218,7 @@ class XInput : public Input {
     }
   }
 
-  bool typeAll(X11::Connection& x, std::u32string_view text) {
+  bool typeAll(X11::Connection& x, std::u32string_view text) HOLDING(monitor_) {
     Keys::Released released(x, keys_);
     readLayout(x);
     CapsLockOff capsLockOff(x);
@@ -234,13 +234,14 @@ class XInput : public Input {
 
   /// A character goes out on the key that a person would press for it, as long as that is certain to say it: pages and
   /// fields look at the keys themselves.
-  void readLayout(X11::Connection& x) { layout_ = method_.isOn(x) ? LayoutKeys() : LayoutKeys(x); }
-  bool hasKey(char32_t character) const { return keyFor(character) || layout_.strokeFor(character); }
+  void readLayout(X11::Connection& x) HOLDING(monitor_) { layout_ = method_.isOn(x) ? LayoutKeys() : LayoutKeys(x); }
+  bool hasKey(char32_t character) const HOLDING(monitor_) { return keyFor(character) || layout_.strokeFor(character); }
 
   /// Gets keys ready for the beginning of the text and answers how far it goes.
-  size_t lend(X11::Connection& x, std::u32string_view text) {
+  size_t lend(X11::Connection& x, std::u32string_view text) HOLDING(monitor_) {
     std::u32string letters;
-    std::copy_if(text.begin(), text.end(), std::back_inserter(letters), [&](char32_t each) { return !hasKey(each); });
+    std::copy_if(text.begin(), text.end(), std::back_inserter(letters),
+                 [&](char32_t each) HOLDING(monitor_) { return !hasKey(each); });
     if (letters.empty()) return text.size();
     size_t ready = lent_.lend(x, letters);
     if (lent_.any() && !watched_) {
@@ -253,7 +254,7 @@ class XInput : public Input {
     return at;
   }
 
-  void typeOne(X11::Connection& x, char32_t character) {
+  void typeOne(X11::Connection& x, char32_t character) HOLDING(monitor_) {
     if (std::optional<uint16_t> key = keyFor(character)) {
       keys_.press(x, *key, true, 0);
       keys_.press(x, *key, false, 0);
@@ -270,9 +271,9 @@ class XInput : public Input {
   }
 
   /// Gives the keys back once nothing is being typed any more.
-  void watchLentKeys() {
+  void watchLentKeys() HOLDING(monitor_) {
     alarm_ = timer_.after(0.3, [this] {
-      std::lock_guard hold(lock_);
+      Base::Monitor::Hold hold(monitor_);
       auto x = connection();
       if (x && lent_.any() && (prepared_ || !lent_.hasBeenRead(*x, std::chrono::milliseconds(50)))) {
         return watchLentKeys();
@@ -282,18 +283,18 @@ class XInput : public Input {
     });
   }
 
-  std::mutex lock_;  // guards all below, and keeps the events of one call together
-  std::weak_ptr<X11::Connection> last_;
-  InputMethod method_;
-  LayoutKeys layout_;
-  LentKeys lent_;
-  Keys keys_;
-  int prepared_ = 0;      // texts that are being typed in pieces
-  bool watched_ = false;  // the alarm will see to the lent keys
-  Button pressed_ = Button::left;
-  Point pressedAt_{-1000, -1000};
-  Clock::time_point pressedWhen_;
-  double restOfX_ = 0, restOfY_ = 0;
+  Base::Monitor monitor_;  // keeps the events of one call together
+  std::weak_ptr<X11::Connection> last_ GUARDED_BY(monitor_);
+  InputMethod method_ GUARDED_BY(monitor_);
+  LayoutKeys layout_ GUARDED_BY(monitor_);
+  LentKeys lent_ GUARDED_BY(monitor_);
+  Keys keys_ GUARDED_BY(monitor_);
+  int prepared_ GUARDED_BY(monitor_) = 0;      // texts that are being typed in pieces
+  bool watched_ GUARDED_BY(monitor_) = false;  // the alarm will see to the lent keys
+  Button pressed_ GUARDED_BY(monitor_) = Button::left;
+  Point pressedAt_ GUARDED_BY(monitor_){-1000, -1000};
+  Clock::time_point pressedWhen_ GUARDED_BY(monitor_);
+  double restOfX_ GUARDED_BY(monitor_) = 0, restOfY_ GUARDED_BY(monitor_) = 0;
 
   Base::Timer timer_{Base::monotonicClock()};
   Base::Timer::Alarm alarm_;  // set by its own call, or when it is not

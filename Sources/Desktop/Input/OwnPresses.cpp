@@ -2,9 +2,9 @@
 
 #include <deque>
 #include <map>
-#include <mutex>
 #include <utility>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 
 namespace Desktop::OwnPresses {
@@ -20,8 +20,8 @@ struct Presses {
 double now() { return Base::monotonicClock().now(); }
 
 struct Book {
-  std::mutex lock;
-  std::map<std::pair<Kind, uint8_t>, Presses> presses;  // guarded by lock
+  Base::Monitor lock;
+  std::map<std::pair<Kind, uint8_t>, Presses> presses GUARDED_BY(lock);
 };
 
 Book& book() {
@@ -32,7 +32,7 @@ Book& book() {
 }  // namespace
 
 void note(Kind kind, uint8_t code, bool down) {
-  std::lock_guard hold(book().lock);
+  Base::Monitor::Hold hold(book().lock);
   Presses& its = book().presses[{kind, code}];
   its.held = down;
   while (!its.untold.empty() && its.untold.front() < now() - latest) its.untold.pop_front();
@@ -40,7 +40,7 @@ void note(Kind kind, uint8_t code, bool down) {
 }
 
 bool take(Kind kind, uint8_t code) {
-  std::lock_guard hold(book().lock);
+  Base::Monitor::Hold hold(book().lock);
   const auto its = book().presses.find({kind, code});
   if (its == book().presses.end()) return false;
   std::deque<double>& untold = its->second.untold;

@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 #include <libsecret/secret.h>
 
-#include <mutex>
 #include <vector>
 
 #include "Base/Threads/Monitor.h"
@@ -197,7 +196,7 @@ class SecretKeyring : public Keyring {
   }
 
   bool put(const Attributes& attributes, const std::string& label, const std::string& value, bool replace) override {
-    std::lock_guard hold(writing_);
+    Base::Monitor::Hold hold(writing_);
     Session session(attributes);
     const Owned<SecretItem> item = session.item();
     if (!item) {
@@ -215,7 +214,7 @@ class SecretKeyring : public Keyring {
   }
 
  private:
-  std::mutex writing_;  // two that find nothing would both add an item
+  Base::Monitor writing_;  // two that find nothing would both add an item
 };
 
 }  // namespace

@@ -2,8 +2,13 @@
 #include <QGuiApplication>
 #include <QImage>
 #include <QPainter>
+#include <QSemaphore>
+#include <QThread>
+#include <QThreadPool>
 #include <cmath>
+#include <csignal>
 #include <cstring>
+#include <stdexcept>
 
 #include "Desktop/Image.h"
 
@@ -79,6 +84,53 @@ bool holdsText(std::string_view file) {
   return isPacked || (file.starts_with('<') && (file.find("<text") != file.npos || file.find(":text") != file.npos));
 }
 
+/// While it lives, the library tells nothing: what it has to say about somebody's file is no news for the log.
+class Quiet {
+ public:
+  Quiet() { quiet = true; }
+  ~Quiet() { quiet = false; }
+  Quiet(const Quiet&) = delete;
+  Quiet& operator=(const Quiet&) = delete;
+
+  static void begin() { others = qInstallMessageHandler(tell); }
+
+ private:
+  static void tell(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+    if (!quiet || type == QtFatalMsg) others(type, context, text);
+  }
+
+  static inline QtMessageHandler others = nullptr;
+  static inline thread_local bool quiet = false;
+};
+
+/// The library has several threads paint a large picture. When one of them cannot be begun, its part is never done, and
+/// who wants the picture waits for ever. So they are all begun at first, and stay.
+void beginPainters() {
+  constexpr int most = 4, patience = 10'000;  // milliseconds
+  QThreadPool& pool = *QThreadPool::globalInstance();
+  pool.setMaxThreadCount(std::min(QThread::idealThreadCount(), most));
+  pool.setExpiryTimeout(-1);
+  struct Start {
+    QSemaphore begun, goesOn;
+  };
+  const auto start = std::make_shared<Start>();
+  const int count = pool.maxThreadCount();
+  // Signals are for whoever waits for them, and a thread inherits what is blocked.
+  sigset_t all, before;
+  sigfillset(&all);
+  pthread_sigmask(SIG_BLOCK, &all, &before);
+  for (int i = 0; i < count; i++) {
+    pool.start([start] {
+      start->begun.release();
+      start->goesOn.acquire();
+    });
+  }
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
+  const bool areThere = start->begun.tryAcquire(count, patience);
+  start->goesOn.release(count);
+  if (!areThere) throw std::runtime_error("There are too few threads to make pictures");
+}
+
 class QtImages : public Images {
  public:
   std::unique_ptr<Image> transparent(int width, int height) const override {
@@ -100,6 +152,7 @@ class QtImages : public Images {
 
   std::unique_ptr<Image> decoded(std::string_view file) const override {
     if (!qGuiApp && holdsText(file)) return nullptr;
+    const Quiet quiet;
     QImage image = QImage::fromData(reinterpret_cast<const uchar*>(file.data()), int(file.size()));
     if (image.isNull()) return nullptr;
     return QtImage::of(std::move(image).convertToFormat(image.hasAlphaChannel() ? withAlpha : withoutAlpha));
@@ -109,7 +162,11 @@ class QtImages : public Images {
 }  // namespace
 
 extern "C" const Images* desktopImages() {
-  static const QtImages images;
+  static const QtImages images = [] {
+    Quiet::begin();
+    beginPainters();
+    return QtImages();
+  }();
   return &images;
 }
 

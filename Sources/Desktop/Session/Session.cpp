@@ -5,10 +5,10 @@
 
 #include <algorithm>
 #include <map>
-#include <mutex>
 
 #include "Base/Files/JSONFile.h"
 #include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Session/Locker.h"
 #include "Desktop/Session/Login.h"
@@ -44,11 +44,11 @@ class XSession : public Session {
 
   bool locked() override {
     if (auto x = X11::shared(); x && isHeldByLocker(*x)) return true;
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     return watching().locked();
   }
   void watch(std::function<void()> locked, std::function<void(SleepDelay)> sleeps) override {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     locker_ = std::make_unique<LockerWatch>(locked);
     calls_ = {std::move(locked), std::move(sleeps)};
     watch_ = nullptr;
@@ -94,7 +94,7 @@ class XSession : public Session {
 
  private:
   /// Looks for the login service again when it was not there, at most once a second.
-  LoginWatch& watching() {
+  LoginWatch& watching() HOLDING(monitor_) {
     double now = Base::monotonicClock().now();
     if (!watch_ || (!watch_->connected() && now > begun_ + 1)) {
       watch_ = nullptr;
@@ -106,11 +106,11 @@ class XSession : public Session {
 
   const Base::JSONFile<std::map<std::string, Base::JSON>> flags_;
   const std::function<void(const std::string&)> log_;
-  std::mutex lock_;
-  LoginWatch::Calls calls_;            // guarded by lock_, as all below
-  std::unique_ptr<LoginWatch> watch_;  // null before the first question
-  double begun_ = 0;                   // when it was made
-  std::unique_ptr<LockerWatch> locker_;
+  Base::Monitor monitor_;
+  LoginWatch::Calls calls_ GUARDED_BY(monitor_);
+  std::unique_ptr<LoginWatch> watch_ GUARDED_BY(monitor_);  // null before the first question
+  double begun_ GUARDED_BY(monitor_) = 0;                   // when it was made
+  std::unique_ptr<LockerWatch> locker_ GUARDED_BY(monitor_);
 };
 
 }  // namespace

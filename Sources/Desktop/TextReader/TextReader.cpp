@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Timer.h"
 #include "Desktop/TextReader/Engine.h"
 #include "Desktop/TextReader/Flatten.h"
@@ -129,13 +130,13 @@ class ScreenTextReader : public TextReader {
   Base::Timer& timer_;
   Engines engines_;
   Base::Task release_;  // of the timer's thread alone
-  std::mutex lock_;
-  Base::Timer::Alarm alarm_;  // guarded by lock_
+  Base::Monitor lock_;
+  Base::Timer::Alarm alarm_ GUARDED_BY(lock_);
 };
 
 /// The call of the alarm takes no lock of ours, so that it may run while it is put off.
 void ScreenTextReader::keepAWhile() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(lock_);
   alarm_ = timer_.after(idleTime, [this] { release_ = Base::Task("plim.text", [this] { engines_.letGo(); }); });
 }
 

@@ -185,7 +185,7 @@ void moveWindowsHome(X11::Connection& x, const Rectangle& from, const Rectangle&
 }  // namespace
 
 Displays::~Displays() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (own_.empty()) return;
   if (auto x = connection()) {
     for (uint32_t each : std::vector(own_)) removeLocked(*x, each);
@@ -217,7 +217,7 @@ void Displays::remember(X11::Connection& x) {
 }
 
 std::vector<Display> Displays::list() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto x = connection();
   if (!x) return {};
   std::vector<Display> all = displaysOf(*x);
@@ -236,7 +236,7 @@ std::vector<Display> Displays::list() {
 }
 
 std::vector<std::string> Displays::missingFor(int width, int height) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto x = connection();
   if (!x) return {"a display server"};
   if (!hasMonitors(*x)) return {"RandR 1.5"};
@@ -245,7 +245,7 @@ std::vector<std::string> Displays::missingFor(int width, int height) {
 }
 
 uint32_t Displays::make(const std::string& name, int width, int height) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto x = connection();
   if (!x) throw DisplayRefused("there is no display server");
   if (!hasMonitors(*x)) throw DisplayRefused("the display server has no RandR 1.5");
@@ -268,7 +268,7 @@ uint32_t Displays::make(const std::string& name, int width, int height) {
 }
 
 void Displays::remove(uint32_t id) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto x = connection();
   if (x && std::find(own_.begin(), own_.end(), id) != own_.end()) removeLocked(*x, id);
 }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <map>
-#include <mutex>
 
+#include "Base/Threads/Monitor.h"
 #include "Desktop/Windows/Windows.h"
 #include "Desktop/X11/Trace.h"
 
@@ -25,15 +25,15 @@ class Displays {
   void remove(uint32_t id);
 
  private:
-  std::shared_ptr<X11::Connection> connection();
-  void removeLocked(X11::Connection& x, uint32_t id);
-  void remember(X11::Connection& x);
+  std::shared_ptr<X11::Connection> connection() HOLDING(monitor_);
+  void removeLocked(X11::Connection& x, uint32_t id) HOLDING(monitor_);
+  void remember(X11::Connection& x) HOLDING(monitor_);
 
-  std::mutex lock_;
-  X11::Trace trace_{"_PLIM_DISPLAYS"};         // guarded by lock_, as all below
-  std::weak_ptr<X11::Connection> last_;        // where leftovers were looked for
-  std::vector<uint32_t> own_;                  // the ids of our monitors
-  std::optional<std::pair<int, int>> before_;  // the size of the screen before we made it larger
+  Base::Monitor monitor_;
+  X11::Trace trace_ GUARDED_BY(monitor_){"_PLIM_DISPLAYS"};
+  std::weak_ptr<X11::Connection> last_ GUARDED_BY(monitor_);        // where leftovers were looked for
+  std::vector<uint32_t> own_ GUARDED_BY(monitor_);                  // the ids of our monitors
+  std::optional<std::pair<int, int>> before_ GUARDED_BY(monitor_);  // the size of the screen before we made it larger
 };
 
 }  // namespace Desktop

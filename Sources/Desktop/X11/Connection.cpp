@@ -78,18 +78,18 @@ bool Connection::has(xcb_extension_t& extension) const {
 
 xcb_atom_t Connection::atom(std::string_view name) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     auto known = atoms_.find(name);
     if (known != atoms_.end()) return known->second;
   }
   auto answer = X11_ASK(connection_, intern_atom, false, name.size(), name.data());
   if (!answer) return XCB_ATOM_NONE;
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return atoms_[std::string(name)] = answer->atom;
 }
 
 xcb_window_t Connection::hidden() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (hidden_ == XCB_NONE) {
     hidden_ = xcb_generate_id(connection_);
     xcb_create_window(connection_, 0, hidden_, root(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT,

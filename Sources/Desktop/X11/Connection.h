@@ -6,13 +6,13 @@
 #include <cstdlib>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Base/Files/Files.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 
 /// The X server, for the .cpp files of this room. Nothing here ends the process: what fails gives nothing back, also
@@ -81,10 +81,9 @@ class Connection {
   xcb_connection_t* const connection_;
   xcb_screen_t* const screen_;
   const Base::Descriptor woken_;
-  std::mutex lock_;
-  // Guarded by lock_:
-  std::map<std::string, xcb_atom_t, std::less<>> atoms_;
-  xcb_window_t hidden_ = XCB_NONE;
+  Base::Monitor monitor_;
+  std::map<std::string, xcb_atom_t, std::less<>> atoms_ GUARDED_BY(monitor_);
+  xcb_window_t hidden_ GUARDED_BY(monitor_) = XCB_NONE;
 };
 
 /// The connection that the whole room shares, for requests alone: whoever needs events opens one of its own. Made at

@@ -34,7 +34,7 @@ void PageClipboard::edit(const std::string& script, std::string_view command) {
                             {"windowsVirtualKeyCode", copies ? 67 : 86},
                             {"modifiers", 2},
                             {"commands", JSON::Array{command}}};
-  auto work = [&] {
+  auto work = [&]() HOLDING(monitor_) {
     tabs_.call(session_, "Runtime.evaluate", {{"expression", "{" + std::string(field) + script + "}"}});
     tabs_.call(session_, "Input.dispatchKeyEvent", key);
   };
@@ -67,7 +67,7 @@ std::optional<std::string> PageClipboard::during(const std::function<void()>& st
   int64_t mine = 0;
   bool alone = false;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     // What another agent's page copied late is none of this one's.
     if (lastAgent_ != agent) last_ = read();
     lastAgent_ = agent;
@@ -77,7 +77,7 @@ std::optional<std::string> PageClipboard::during(const std::function<void()>& st
   struct Ended {
     PageClipboard& its;
     ~Ended() {
-      std::lock_guard hold(its.lock_);
+      Base::Monitor::Hold hold(its.monitor_);
       its.running_--;
     }
   };
@@ -85,7 +85,7 @@ std::optional<std::string> PageClipboard::during(const std::function<void()>& st
     const Ended ended{*this};
     step();
   }
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const std::string now = read();
   const bool copied = now != last_ && !now.empty();
   last_ = now;
@@ -96,7 +96,7 @@ std::optional<std::string> PageClipboard::during(const std::function<void()>& st
 }
 
 void PageClipboard::paste(const std::function<void()>& step) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto own = own_.find(agentNow());
   if (own == own_.end()) {
     throw PlimCore::BrowserRefused(
@@ -108,7 +108,7 @@ void PageClipboard::paste(const std::function<void()>& step) {
 }
 
 void PageClipboard::give(std::optional<std::string> text) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (text) {
     own_[agentNow()] = *std::move(text);
   } else {

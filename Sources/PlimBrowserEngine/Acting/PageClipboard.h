@@ -2,10 +2,10 @@
 
 #include <functional>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimBrowserEngine/Tabs/Tabs.h"
 
 namespace PlimBrowserEngine {
@@ -25,20 +25,19 @@ class PageClipboard {
   void give(std::optional<std::string> text);
 
  private:
-  // All of these under `lock_`.
-  std::string read();
-  void write(const std::string& text);
+  std::string read() HOLDING(monitor_);
+  void write(const std::string& text) HOLDING(monitor_);
   /// A page that nobody sees, which copies and pastes for us.
-  void edit(const std::string& script, std::string_view command);
-  void open();
+  void edit(const std::string& script, std::string_view command) HOLDING(monitor_);
+  void open() HOLDING(monitor_);
 
   Tabs& tabs_;
-  std::mutex lock_;
-  std::string session_;                     // guarded by lock_, as all below
-  std::string last_;                        // what the browser's clipboard held when it was looked at
-  std::optional<std::string> lastAgent_;    // who had looked
-  std::map<std::string, std::string> own_;  // by agent
-  int64_t steps_ = 0, running_ = 0;
+  Base::Monitor monitor_;
+  std::string session_ GUARDED_BY(monitor_);
+  std::string last_ GUARDED_BY(monitor_);  // what the browser's clipboard held when it was looked at
+  std::optional<std::string> lastAgent_ GUARDED_BY(monitor_);    // who had looked
+  std::map<std::string, std::string> own_ GUARDED_BY(monitor_);  // by agent
+  int64_t steps_ GUARDED_BY(monitor_) = 0, running_ GUARDED_BY(monitor_) = 0;
 };
 
 }  // namespace PlimBrowserEngine

@@ -10,7 +10,7 @@ namespace PlimBrowserEngine {
 using Base::JSON;
 
 std::string TabPasskeys::authenticator(const std::string& tab) {
-  std::lock_guard hold(making_);
+  Base::Monitor::Hold hold(making_);
   const Tab it = tabs_.at(tab);
   if (it.authenticator) return *it.authenticator;
   tabs_.call(it.session, "WebAuthn.enable", {{"enableUI", false}});

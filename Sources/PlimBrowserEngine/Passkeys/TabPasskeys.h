@@ -2,10 +2,10 @@
 
 #include <atomic>
 #include <functional>
-#include <mutex>
 #include <optional>
 #include <string>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimBrowserEngine/Tabs/Tabs.h"
 #include "PlimCore/Shared/Passkey.h"
 
@@ -40,7 +40,7 @@ class TabPasskeys {
 
   Tabs& tabs_;
   const Services services_;
-  std::mutex making_;
+  Base::Monitor making_;
   std::atomic<int64_t> loans_ = 0;
   Base::Tasks work_{"plim.passkeys"};  // ends first
 };

@@ -99,13 +99,13 @@ pid_t ownerOf(const Base::Path& profile) {
 }
 
 std::shared_ptr<Connection> Chrome::running() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return connection_ && connection_->open() ? connection_ : nullptr;
 }
 
 std::shared_ptr<Connection> Chrome::connection() {
   if (auto now = running()) return now;
-  std::lock_guard hold(starting_);
+  Base::Monitor::Hold hold(starting_);
   if (auto now = running()) return now;
   if (aside_) throw PlimCore::BrowserUnavailable("the person has the plim browser now");
   end();
@@ -126,7 +126,7 @@ ChromeHost::Program Chrome::prepare() {
 }
 
 ChromeHost::Program Chrome::stepAside() {
-  std::lock_guard hold(starting_);
+  Base::Monitor::Hold hold(starting_);
   end();
   const ChromeHost::Program program = prepare();
   aside_ = true;
@@ -134,7 +134,7 @@ ChromeHost::Program Chrome::stepAside() {
 }
 
 void Chrome::comeBack() {
-  std::lock_guard hold(starting_);
+  Base::Monitor::Hold hold(starting_);
   aside_ = false;
 }
 
@@ -164,14 +164,14 @@ void Chrome::start() {
     throw PlimCore::BrowserUnavailable("the plim browser did not start: " + std::string(error.what()));
   }
   services_.log("started " + program.path + ", process " + std::to_string(child_->pid()));
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   connection_ = std::move(made);
 }
 
 void Chrome::end() {
   std::shared_ptr<Connection> last;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     last = std::move(connection_);
   }
   if (last && last->open()) {
@@ -193,7 +193,7 @@ void Chrome::end() {
 }
 
 void Chrome::quit() {
-  std::lock_guard hold(starting_);
+  Base::Monitor::Hold hold(starting_);
   end();
   profileLock_.reset();
 }

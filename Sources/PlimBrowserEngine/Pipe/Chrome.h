@@ -2,12 +2,12 @@
 
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "Base/Files/Files.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimBrowserEngine/ChromeHost.h"
 #include "PlimBrowserEngine/Pipe/Connection.h"
 #include "System/Processes/Child.h"
@@ -52,19 +52,19 @@ class Chrome {
   Base::Path profile() const { return services_.folder / "browser"; }
 
  private:
-  void start();
-  void end();
+  void start() HOLDING(starting_);
+  void end() HOLDING(starting_);
   /// Has the profile for whatever is started next.
-  ChromeHost::Program prepare();
+  ChromeHost::Program prepare() HOLDING(starting_);
 
   const Services services_;
   const Hooks hooks_;
-  std::mutex starting_;                        // before lock_
-  std::optional<Base::FileLock> profileLock_;  // guarded by starting_, as all until lock_
-  std::unique_ptr<System::Child> child_;
-  bool aside_ = false;
-  mutable std::mutex lock_;
-  std::shared_ptr<Connection> connection_;  // guarded by lock_
+  Base::Monitor starting_;  // before monitor_
+  std::optional<Base::FileLock> profileLock_ GUARDED_BY(starting_);
+  std::unique_ptr<System::Child> child_ GUARDED_BY(starting_);
+  bool aside_ GUARDED_BY(starting_) = false;
+  mutable Base::Monitor monitor_;
+  std::shared_ptr<Connection> connection_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimBrowserEngine

@@ -51,7 +51,7 @@ Connection::~Connection() {
 }
 
 bool Connection::open() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return !closed_;
 }
 
@@ -61,7 +61,7 @@ class Connection::Sent {
       : connection_(connection), method_(step.method), until_(Base::monotonicClock().now() + seconds) {
     if (!needsNoPage(method_)) waiting_->session = session;
     {
-      std::lock_guard hold(connection.lock_);
+      Base::Monitor::Hold hold(connection.monitor_);
       if (connection.closed_) throw gone();
       if (connection.frozen_.contains(session) && !needsNoPage(method_)) throw TabStopped();
       id_ = ++connection.last_;
@@ -84,7 +84,7 @@ class Connection::Sent {
 
  private:
   void forget() {
-    std::lock_guard hold(connection_.lock_);
+    Base::Monitor::Hold hold(connection_.monitor_);
     connection_.waiting_.erase(id_);
   }
 
@@ -124,12 +124,12 @@ Base::JSON Connection::Sent::answer() {
 }
 
 void Connection::thaw(const std::string& session) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   frozen_.erase(session);
 }
 
 void Connection::freeze(const std::string& session) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   frozen_.insert(session);
   lose(session, Lost::stopped);
 }
@@ -141,15 +141,16 @@ void Connection::lose(const std::string& session, Lost how) {
 }
 
 void Connection::send(std::string_view message, double seconds) {
-  std::lock_guard hold(writing_);
+  Base::Monitor::Hold hold(writing_);
   const System::Limit limit = {.clock = &Base::monotonicClock(),
                                .moment = Base::monotonicClock().now() + seconds,
                                .stop = std::stop_token()};  // a message that was begun is written whole
   std::string bytes(message);
   bytes += '\0';
   for (size_t sent = 0; sent < bytes.size();) {
+    const int pipe = pipe_.get();
     const ssize_t count =
-        pipe_ ? System::retried([&] { return write(pipe_.get(), bytes.data() + sent, bytes.size() - sent); }) : -1;
+        pipe_ ? System::retried([&] { return write(pipe, bytes.data() + sent, bytes.size() - sent); }) : -1;
     if (count > 0) {
       sent += static_cast<size_t>(count);
       continue;
@@ -199,7 +200,7 @@ void Connection::take(std::string_view message) {
     const Base::JSON* params = event["params"];
     const Base::JSON& body = params ? *params : event;
     if (event.textAt("method") == "Target.detachedFromTarget") {
-      std::lock_guard hold(lock_);
+      Base::Monitor::Hold hold(monitor_);
       const std::string session = body.textAt("sessionId").value_or("");
       frozen_.erase(session);
       lose(session, Lost::gone);
@@ -211,12 +212,12 @@ void Connection::take(std::string_view message) {
 }
 
 void Connection::settle(int64_t id, std::variant<std::string, Lost> reply) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (auto found = waiting_.find(id); found != waiting_.end()) found->second->reply.settle(std::move(reply));
 }
 
 void Connection::close() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   closed_ = true;
   for (auto& [id, each] : waiting_) each->reply.settle(Lost::closed);
 }

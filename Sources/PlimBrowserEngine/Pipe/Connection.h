@@ -4,7 +4,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <set>
 #include <string>
@@ -81,19 +80,19 @@ class Connection {
   void take(std::string_view message);
   void settle(int64_t id, std::variant<std::string, Lost> reply);
   /// Ends the calls of a session that wait: no replies will come.
-  void lose(const std::string& session, Lost how);  // holding lock_
+  void lose(const std::string& session, Lost how) HOLDING(monitor_);
   void close();
   void send(std::string_view message, double seconds);
 
   const Base::Descriptor reading_;
   const Listener listener_;
-  std::mutex writing_;
-  Base::Descriptor pipe_;  // guarded by writing_
-  mutable std::mutex lock_;
-  std::map<int64_t, std::shared_ptr<Waiting>> waiting_;  // guarded by lock_, as all below
-  std::set<std::string> frozen_;
-  int64_t last_ = 0;
-  bool closed_ = false;
+  Base::Monitor writing_;
+  Base::Descriptor pipe_ GUARDED_BY(writing_);
+  mutable Base::Monitor monitor_;
+  std::map<int64_t, std::shared_ptr<Waiting>> waiting_ GUARDED_BY(monitor_);
+  std::set<std::string> frozen_ GUARDED_BY(monitor_);
+  int64_t last_ GUARDED_BY(monitor_) = 0;
+  bool closed_ GUARDED_BY(monitor_) = false;
   Base::Task reader_;  // ends first
 };
 

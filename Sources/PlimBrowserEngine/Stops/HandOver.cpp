@@ -37,7 +37,7 @@ void HandOver::meet(const Stop& stop, const std::string& tab) {
   bool looped = false;
   if (block.kind == BlockKind::captcha) {
     {
-      std::lock_guard hold(lock_);
+      Base::Monitor::Hold hold(monitor_);
       looped = looping_.contains(block.site());
     }
     if (looped) choices = BlockRule::afterLoop(std::move(choices));
@@ -103,7 +103,7 @@ void HandOver::live(const Stop& stop, const std::string& tab, const std::vector<
 void HandOver::loop(const Stop& stop, const std::string& tab, int64_t rounds, std::vector<AskChoice> also) {
   const Block& block = stop.event.block;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     looping_.insert(block.site());
   }
   also.push_back({Kind::decline, {}});
@@ -129,7 +129,7 @@ void HandOver::show(const Stop& stop, const std::string& tab) {
 
 void HandOver::finished(const Block& block, const std::string& tab) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     done_ = {block.kind, block.site(), Base::systemWallClock().since1970()};
   }
   try {
@@ -151,7 +151,7 @@ bool HandOver::answered(const Stop& dialog, const std::string& tab) {
 }
 
 bool HandOver::justDid(const Block& block) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const double now = Base::systemWallClock().since1970();
   return BlockRule::justDone(block, done_, now, services_.policy.browserHandOverQuiet);
 }

@@ -1,12 +1,12 @@
 #pragma once
 
 #include <functional>
-#include <mutex>
 #include <optional>
 #include <set>
 #include <string>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimBrowserEngine/Stops/DesktopTurn.h"
 #include "PlimBrowserEngine/Stops/LiveTurn.h"
 #include "PlimBrowserEngine/Stops/PageAnswers.h"
@@ -54,9 +54,9 @@ class HandOver {
   bool answered(const Stop& dialog, const std::string& tab);
 
   const Services services_;
-  std::mutex lock_;
-  std::optional<PlimCore::BlockRule::Done> done_;  // guarded by lock_, as below; what the person did last
-  std::set<std::string> looping_;                  // sites whose captcha takes no taps in a tab
+  Base::Monitor monitor_;
+  std::optional<PlimCore::BlockRule::Done> done_ GUARDED_BY(monitor_);  // what the person did last
+  std::set<std::string> looping_ GUARDED_BY(monitor_);                  // sites whose captcha takes no taps in a tab
   LiveTurn live_;
   DesktopTurn desktop_;
 };

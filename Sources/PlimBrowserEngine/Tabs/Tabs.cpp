@@ -186,7 +186,7 @@ bool Tabs::until(const std::string& tab, double seconds, const std::function<boo
   const Base::Clock& clock = Base::bootClock();
   Base::Monitor::Hold hold(monitor_);
   auto found = tabs_.end();
-  const bool ended = hold.wait(clock, clock.now() + seconds, [&] {
+  const bool ended = hold.wait(clock, clock.now() + seconds, [&]() HOLDING(monitor_) {
     found = tabs_.find(tab);
     return found == tabs_.end() || holds(found->second);
   });
@@ -363,7 +363,7 @@ void Tabs::open(const std::string& address, const std::string& tab) {
     with(tab, [](Tab& it) { it.local.reset(); });
     call(before.session, "Fetch.disable", JSON::Object());
   }
-  with(tab, [&](Tab& it) {
+  with(tab, [&](Tab& it) HOLDING(monitor_) {
     it.asked = address;
     it.used = ++uses_;
   });
@@ -414,18 +414,20 @@ void Tabs::settle(const std::string& tab) {
   }
   const Base::Clock& clock = Base::monotonicClock();
   Base::Monitor::Hold hold(monitor_);
-  auto is = [&](auto holds) {
+  auto is = [&](auto holds) HOLDING(monitor_) {
     auto found = tabs_.find(tab);
     return found == tabs_.end() || !found->second.stops.empty() || holds(found->second);
   };
-  if (closes) hold.wait(clock, clock.now() + answerWait, [&] { return !tabs_.contains(tab); });
+  if (closes) hold.wait(clock, clock.now() + answerWait, [&]() HOLDING(monitor_) { return !tabs_.contains(tab); });
   hold.wait(clock, clock.now() + answerWait,
-            [&] { return is([](const Tab& it) { return !it.answering && !it.opening; }); });
-  hold.wait(clock, clock.now() + arriveWait, [&] { return is([](const Tab& it) { return !it.arriving; }); });
+            [&]() HOLDING(monitor_) { return is([](const Tab& it) { return !it.answering && !it.opening; }); });
+  hold.wait(clock, clock.now() + arriveWait,
+            [&]() HOLDING(monitor_) { return is([](const Tab& it) { return !it.arriving; }); });
   auto awaited = [](const Tab& it) { return it.awaited == it.loads; };
-  hold.wait(clock, clock.now() + readyWait, [&] { return is([&](const Tab& it) { return it.ready || awaited(it); }); });
+  hold.wait(clock, clock.now() + readyWait,
+            [&]() HOLDING(monitor_) { return is([&](const Tab& it) { return it.ready || awaited(it); }); });
   hold.wait(clock, clock.now() + loadWait,
-            [&] { return is([&](const Tab& it) { return !it.loading || awaited(it); }); });
+            [&]() HOLDING(monitor_) { return is([&](const Tab& it) { return !it.loading || awaited(it); }); });
   if (auto found = tabs_.find(tab); found != tabs_.end()) found->second.awaited = found->second.loads;
   keep();
 }

@@ -113,15 +113,15 @@ class Tabs {
     std::vector<PlimCore::BrowserTabInfo> tabs;
   };
 
-  void checkOurs();                                 // holding monitor_
-  std::string ownerFor(const std::string& opener);  // the same
+  void checkOurs() HOLDING(monitor_);
+  std::string ownerFor(const std::string& opener) HOLDING(monitor_);
   std::shared_ptr<Connection> connection(const std::string& session);
   void attached(const Connection::Event& event);
   void gone(const std::string& target, bool crashed);
-  void retitle(const Base::JSON& info);                                    // holding monitor_
-  void forget(const std::string& tab, PlimCore::BrowserTabLost::Why why);  // holding monitor_
+  void retitle(const Base::JSON& info) HOLDING(monitor_);
+  void forget(const std::string& tab, PlimCore::BrowserTabLost::Why why) HOLDING(monitor_);
   void noticeEnd();
-  void keep();  // holding monitor_
+  void keep() HOLDING(monitor_);
   [[noreturn]] void throwLost(const std::string& tab);
 
   Chrome& chrome_;
@@ -130,12 +130,12 @@ class Tabs {
   const std::function<void(const std::string&)> log_;
   OpenFile openFile_;
   Base::Monitor monitor_;
-  std::map<std::string, Tab> tabs_;  // guarded by monitor_, as all below
-  std::map<std::string, Lost> lost_;
-  std::optional<HandedOver> handedOver_;
-  int64_t uses_ = 0;
-  double kept_ = 0;  ///< when the file was written, and what it says of the pages
-  std::string keptPages_;
+  std::map<std::string, Tab> tabs_ GUARDED_BY(monitor_);
+  std::map<std::string, Lost> lost_ GUARDED_BY(monitor_);
+  std::optional<HandedOver> handedOver_ GUARDED_BY(monitor_);
+  int64_t uses_ GUARDED_BY(monitor_) = 0;
+  double kept_ GUARDED_BY(monitor_) = 0;  ///< when the file was written, and what it says of the pages
+  std::string keptPages_ GUARDED_BY(monitor_);
   Base::Tasks work_{"plim.frames"};  // ends first
 };
 

@@ -8,13 +8,13 @@
 namespace PlimBrowserEngine {
 
 void TabWatch::post(std::function<void()> work) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (worker_) worker_->post(std::move(work));
 }
 
 void TabWatch::watch(std::optional<Watcher> watcher) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     watcher_ = std::move(watcher);
     if (watcher_ && !worker_) worker_ = std::make_unique<Base::Worker>("plim.watch");
   }
@@ -26,18 +26,18 @@ void TabWatch::follow() {
 }
 
 void TabWatch::pointed(const PlimProtocol::BrowserPointer& step) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (watcher_) watcher_->pointer(step);
 }
 
 std::optional<TabWatch::Viewport> TabWatch::viewport(const std::string& tab) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return shown_ && shown_->tab == tab ? viewport_ : std::nullopt;
 }
 
 std::optional<TabWatch::Shown> TabWatch::wanted() {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (!watcher_) return std::nullopt;
   }
   std::optional<Shown> last;
@@ -55,7 +55,7 @@ void TabWatch::catchUp() {
   const std::optional<Shown> next = wanted();
   std::optional<Shown> before;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (next == shown_) return;
     before = std::exchange(shown_, next);
     viewport_.reset();
@@ -81,7 +81,7 @@ void TabWatch::catchUp() {
     bool begins = false;  // then it can be watched in a moment
     tabs_.with(next->tab, [&](Tab& it) { begins = it.arriving || it.loading; });
     if (!begins) log_("could not watch tab " + next->tab + ": " + error.what());
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     shown_.reset();
   }
 }
@@ -109,7 +109,7 @@ void TabWatch::show(const Connection::Event& frame) {
     const Base::JSON* member = about ? (*about)[key] : nullptr;
     return member ? member->number().value_or(otherwise) : otherwise;
   };
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (!watcher_ || !shown_ || shown_->session != frame.session) return;
   const Viewport seen{number("deviceWidth", 0), number("deviceHeight", 0), number("offsetTop", 0),
                       number("pageScaleFactor", 1)};

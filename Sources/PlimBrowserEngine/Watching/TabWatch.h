@@ -2,11 +2,11 @@
 
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 
 #include "Base/Threads/Mailbox.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimBrowserEngine/Tabs/Tabs.h"
 #include "PlimBrowserEngine/WatchedBrowser.h"
 #include "PlimCore/Browser/BrowserHands.h"
@@ -48,10 +48,10 @@ class TabWatch {
   Tabs& tabs_;
   const PlimCore::BrowserPolicy& policy_;
   const std::function<void(const std::string&)> log_;
-  std::mutex lock_;
-  std::optional<Watcher> watcher_;  // guarded by lock_, as all below
-  std::optional<Shown> shown_;
-  std::optional<Viewport> viewport_;
+  Base::Monitor monitor_;
+  std::optional<Watcher> watcher_ GUARDED_BY(monitor_);
+  std::optional<Shown> shown_ GUARDED_BY(monitor_);
+  std::optional<Viewport> viewport_ GUARDED_BY(monitor_);
   std::unique_ptr<Base::Worker> worker_;  // does all that calls the browser; made for the first watcher; ends first
 };
 

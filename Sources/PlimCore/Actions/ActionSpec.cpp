@@ -16,7 +16,7 @@ constexpr std::array<ActionSpec, 28> specs = {{
     {ActionName::drag, "Drag from one target to another", normal, mayPass},
     {ActionName::hover, "Move the pointer to a target without pressing, to open a hover menu or tooltip", normal,
      mayPass},
-    {ActionName::openApp, "Open an app by bundle id", normal, mayPass},
+    {ActionName::openApp, "Open an app by bundle id or name", normal, mayPass},
     {ActionName::openUrl, "Open a URL (a page, file or settings pane) in an app, or its default app", normal, mayPass},
     {ActionName::focusApp, "Bring an app to the front", normal, mayPass},
     {ActionName::quitApp, "Quit an app", needsConfirmation, mayPass},

@@ -16,12 +16,12 @@ void YesBook::keep(StepQuestion question, int64_t card, bool anywhere) {
 }
 
 void YesBook::giveBack(Yes yes) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   all_.push_back(std::move(yes));
 }
 
 std::optional<YesBook::Yes> YesBook::take(const StepQuestion& question) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   std::erase_if(all_, [now = clock_.now()](const Yes& each) { return each.until <= now; });
   auto found = std::ranges::find_if(all_, [&](const Yes& each) {
     StepQuestion there = each.to;
@@ -42,7 +42,7 @@ std::optional<YesBook::Yes> YesBook::take(const StepQuestion& question) {
 }
 
 void YesBook::clear() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   all_.clear();
 }
 

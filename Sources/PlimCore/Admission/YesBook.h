@@ -1,11 +1,11 @@
 #pragma once
 
 #include <functional>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Secrets/SecretUse.h"
@@ -60,8 +60,8 @@ class YesBook {
   const Base::Clock& clock_;
   const CorePolicy& policy_;
   const Log log_;
-  std::mutex lock_;
-  std::vector<Yes> all_;  // guarded by lock_; oldest first
+  Base::Monitor monitor_;
+  std::vector<Yes> all_ GUARDED_BY(monitor_);  // oldest first
 };
 
 }  // namespace PlimCore

@@ -98,7 +98,7 @@ SecretFinds RuleFilter::withoutShown(std::string_view text, SecretFinds finds) c
 }
 
 bool RuleFilter::isShown(std::string_view value) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   if (shown_.empty()) return false;
   const ShownValue its = ShownValue::of(value);
   return std::ranges::any_of(
@@ -179,7 +179,7 @@ ShownValue RuleFilter::showForGood(const SecretRef& ref) {
   const Reveal::Ask* ask = reveal.as<Reveal::Ask>();
   if (!ask) throw NotRevealable(ref);
   ShownValue shown = ShownValue::of(ask->value);
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   if (std::ranges::find(shown_, shown) == shown_.end()) shown_.push_back(shown);
   return shown;
 }

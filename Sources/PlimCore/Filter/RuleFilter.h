@@ -2,12 +2,12 @@
 
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Filter/VaultHolds.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Secrets/SecretFinder.h"
@@ -94,8 +94,8 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   const SecretFinder finder_;
   const RevealMode reveal_;
   const Parts parts_;
-  mutable std::mutex mutex_;
-  std::vector<ShownValue> shown_;
+  mutable Base::Monitor monitor_;
+  std::vector<ShownValue> shown_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimCore

@@ -5,20 +5,20 @@ namespace PlimCore {
 VaultHolds::VaultHolds(double seconds, const Base::Clock& clock) : seconds_(seconds), clock_(clock) {}
 
 void VaultHolds::add(const Use& use) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   const double now = clock_.now();
   std::erase_if(until_, [&](const auto& each) { return each.second <= now; });
   until_[keyOf(use)] = now + seconds_;
 }
 
 bool VaultHolds::has(const Use& use) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = until_.find(keyOf(use));
   return found != until_.end() && found->second > clock_.now();
 }
 
 void VaultHolds::drop() {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   until_.clear();
 }
 

@@ -1,11 +1,11 @@
 #pragma once
 
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <tuple>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Shared/SignInPlace.h"
@@ -38,8 +38,8 @@ class VaultHolds {
 
   const double seconds_;
   const Base::Clock& clock_;
-  mutable std::mutex mutex_;
-  std::map<Key, double> until_;
+  mutable Base::Monitor monitor_;
+  std::map<Key, double> until_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimCore

@@ -28,7 +28,7 @@ IDRun& IDRun::shared() {
 void IDRun::start(int64_t first, int64_t block, Reserve reserve) {
   block = std::max<int64_t>(block, 1);
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     first_ = next_ = first;
     block_ = block;
     reservedEnd_ = first + block;
@@ -42,7 +42,7 @@ int64_t IDRun::next() {
   int64_t number = 0;
   int64_t end = 0;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     number = next_++;
     if (next_ < reservedEnd_ || !reserve_) return number;
     end = reservedEnd_ += block_;
@@ -55,7 +55,7 @@ int64_t IDRun::next() {
 std::string IDRun::gone(std::string_view id, std::string_view kind, std::string_view retry) const {
   int64_t first = 0;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     first = first_;
   }
   std::optional<int64_t> number = numberOf(id);

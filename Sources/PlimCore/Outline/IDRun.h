@@ -2,9 +2,10 @@
 
 #include <cstdint>
 #include <functional>
-#include <mutex>
 #include <string>
 #include <string_view>
+
+#include "Base/Threads/Monitor.h"
 
 namespace PlimCore {
 
@@ -27,12 +28,12 @@ class IDRun {
   std::string gone(std::string_view id, std::string_view kind, std::string_view retry) const;
 
  private:
-  mutable std::mutex lock_;
-  int64_t first_ = 1;  // guarded by lock_, as all below
-  int64_t next_ = 1;
-  int64_t reservedEnd_ = 0;
-  int64_t block_ = 0;
-  Reserve reserve_;
+  mutable Base::Monitor monitor_;
+  int64_t first_ GUARDED_BY(monitor_) = 1;
+  int64_t next_ GUARDED_BY(monitor_) = 1;
+  int64_t reservedEnd_ GUARDED_BY(monitor_) = 0;
+  int64_t block_ GUARDED_BY(monitor_) = 0;
+  Reserve reserve_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimCore

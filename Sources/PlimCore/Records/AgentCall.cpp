@@ -43,18 +43,18 @@ const Base::Bound<std::shared_ptr<CallSteps>> CallSteps::current;
 const Base::Bound<CallBudget::Left> CallBudget::left;
 
 std::vector<CallStep> CallSteps::all() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return list_;
 }
 
 size_t CallSteps::count(std::string_view what) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = counts_.find(what);
   return found == counts_.end() ? 0 : found->second;
 }
 
 void CallSteps::add(CallStep step) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   counts_[step.what]++;
   if (list_.size() < most_) {
     list_.push_back(std::move(step));

@@ -3,7 +3,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -11,6 +10,7 @@
 
 #include "Base/JSON/Record.h"
 #include "Base/Threads/Bound.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Actions/Actor.h"
 
@@ -50,9 +50,9 @@ class CallSteps {
 
  private:
   const size_t most_;
-  mutable std::mutex lock_;
-  std::vector<CallStep> list_;                         // guarded by lock_, as all below
-  std::map<std::string, size_t, std::less<>> counts_;  // by kind
+  mutable Base::Monitor monitor_;
+  std::vector<CallStep> list_ GUARDED_BY(monitor_);
+  std::map<std::string, size_t, std::less<>> counts_ GUARDED_BY(monitor_);  // by kind
 };
 
 /// The time left to the running call, which long waits never pass.

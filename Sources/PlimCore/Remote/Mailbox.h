@@ -1,9 +1,10 @@
 #pragma once
 
 #include <cstdint>
-#include <mutex>
 #include <optional>
 #include <utility>
+
+#include "Base/Threads/Monitor.h"
 
 namespace PlimCore {
 
@@ -20,7 +21,7 @@ class Mailbox {
 
   /// The value, to be worked on now; nothing when it has to wait.
   std::optional<T> put(T value) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     counts_.put++;
     if (!std::exchange(busy_, true)) return value;
     if (waiting_) counts_.replaced++;
@@ -29,25 +30,25 @@ class Mailbox {
   }
   /// The next value to work on, if one waits.
   std::optional<T> done() {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     busy_ = waiting_.has_value();
     return std::exchange(waiting_, std::nullopt);
   }
   void dropWaiting() {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     waiting_.reset();
   }
   /// Since they were last taken.
   Counts takeCounts() {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     return std::exchange(counts_, {});
   }
 
  private:
-  std::mutex lock_;
-  std::optional<T> waiting_;  // guarded by lock_, as all below
-  bool busy_ = false;
-  Counts counts_;
+  Base::Monitor monitor_;
+  std::optional<T> waiting_ GUARDED_BY(monitor_);
+  bool busy_ GUARDED_BY(monitor_) = false;
+  Counts counts_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimCore

@@ -7,6 +7,7 @@
 #include "Base/Text/Hash.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Readings.h"
+#include "PlimCore/Secrets/Runs.h"
 
 namespace PlimCore {
 namespace {
@@ -125,23 +126,13 @@ std::vector<std::string> KnownTexts::parts(const std::string& value) {
   return parts;
 }
 
-std::vector<KnownTexts::Entry> KnownTexts::pieces(std::string_view value, uint64_t salt) {
-  constexpr size_t fewest = 6;
-  std::vector<Entry> pieces;
-  if (value.size() < fewest || value.size() > longestBroken) return pieces;
-  auto add = [&](std::string_view piece) {
-    Entry& entry = pieces.emplace_back(KnownTexts::entry(piece, salt));
-    entry.exact.anywhere = entry.looks.anywhere = true;
-  };
-  add(value);
-  const size_t most = std::max(fewest, value.size() * 3 / 4);
-  auto isInLetter = [&](size_t at) {
-    return at < value.size() && (static_cast<unsigned char>(value[at]) & 0xC0) == 0x80;
-  };
-  for (size_t from = 0; from + most <= value.size() && most < value.size(); from++) {
-    if (!isInLetter(from) && !isInLetter(from + most)) add(value.substr(from, most));
+KnownTexts::Entry KnownTexts::piece(std::string_view text, uint64_t salt, bool isPart) {
+  Entry entry = KnownTexts::entry(text, salt);
+  for (Form* each : {&entry.exact, &entry.looks}) {
+    each->anywhere = true;
+    each->isPart = isPart;
   }
-  return pieces;
+  return entry;
 }
 
 KnownTexts::KnownTexts(const std::vector<Entry>& entries, uint64_t salt)
@@ -164,29 +155,40 @@ bool KnownTexts::holds(std::string_view text) const {
   return !isEmpty() && text.size() >= shortest && std::ranges::binary_search(exact_.forms, entry(text, salt_).exact);
 }
 
-size_t KnownTexts::matching(const Table& table, std::string_view text, std::string_view form, size_t at) const {
+KnownTexts::Match KnownTexts::matching(const Table& table, std::string_view text, std::string_view form,
+                                       size_t at) const {
   const uint16_t mark = table.beginnings.markAt(form.data() + at);
   const bool beginsInWord = isInWord(text, at);
-  size_t longest = 0;
+  Match longest;
   for (auto known = std::ranges::lower_bound(table.forms, mark, {}, &Form::mark);
        known != table.forms.end() && known->mark == mark; ++known) {
     const size_t to = at + known->count;
-    if (to > text.size() || known->count <= longest) continue;
+    if (to > text.size() || known->count <= longest.length) continue;
     if (!known->anywhere && (beginsInWord || isInWord(text, to))) continue;
     if (table.beginnings.markAt(form.data() + at + middle(known->count)) != known->middle) continue;
     if (hashOf(form.substr(at, known->count), salt_) != known->hash) continue;
-    if (known->anywhere || known->count >= surelyMeant || standsAlone(text, at, to)) longest = known->count;
+    if (known->anywhere || known->count >= surelyMeant || standsAlone(text, at, to)) {
+      longest = {known->count, known->isPart};
+    }
   }
   return longest;
+}
+
+Base::Range KnownTexts::rangeOf(std::string_view text, size_t at, const Match& match) {
+  Base::Range range{at, at + match.length};
+  if (!match.isPart) return range;
+  while (range.from > 0 && isInRun(text[range.from - 1])) range.from--;
+  while (range.to < text.size() && isInRun(text[range.to])) range.to++;
+  return range;
 }
 
 std::vector<KnownTexts::Found> KnownTexts::find(std::string_view text) const {
   std::vector<Found> found;
   if (isEmpty()) return found;
   for (size_t at = exact_.beginnings.next(text, 0); at < text.size(); at = exact_.beginnings.next(text, at)) {
-    if (const size_t length = matching(exact_, text, text, at)) {
-      found.push_back({{at, at + length}, {}});
-      at += length;
+    if (const Match match = matching(exact_, text, text, at); match.length > 0) {
+      found.push_back({rangeOf(text, at, match), {}});
+      at = found.back().range.to;
       continue;
     }
     if (auto one = broken(text, at, exact_.beginnings.markAt(text.data() + at))) found.push_back(std::move(*one));
@@ -201,9 +203,9 @@ std::vector<KnownTexts::Found> KnownTexts::findRead(std::string_view line) const
   if (isEmpty()) return found;
   const std::string looks = looksOf(line);
   for (size_t at = looks_.beginnings.next(looks, 0); at < looks.size(); at = looks_.beginnings.next(looks, at)) {
-    const size_t length = matching(looks_, line, looks, at);
-    if (length > 0) found.push_back({{at, at + length}, {}});
-    at += std::max<size_t>(length, 1);
+    const Match match = matching(looks_, line, looks, at);
+    if (match.length > 0) found.push_back({rangeOf(line, at, match), {}});
+    at = match.length > 0 ? found.back().range.to : at + 1;
   }
   return found;
 }
@@ -222,7 +224,7 @@ std::optional<KnownTexts::Found> KnownTexts::broken(std::string_view text, size_
     for (const size_t end = Readings::lineEnd(text, to); from < end; from++)
       whole += text[from], places.push_back(from);
     // It may end with any of the lines, and the next one be another word.
-    if (whole.size() >= shortest) length = std::max(length, matching(exact_, whole, whole, 0));
+    if (whole.size() >= shortest) length = std::max(length, matching(exact_, whole, whole, 0).length);
     if (to == text.size() || text[to] != '\n') break;
     from = Readings::lineBegin(text, to + 1);
     to = std::min(text.find_first_of(" \t\n", from), text.size());

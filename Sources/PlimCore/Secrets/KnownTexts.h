@@ -22,6 +22,7 @@ class KnownTexts {
     uint32_t count = 0;   ///< bytes of the text
     uint64_t hash = 0;
     bool anywhere = false;  ///< also inside of a longer word
+    bool isPart = false;    ///< of a value, so that the word around it may be more of it
     auto operator<=>(const Form&) const = default;
   };
   struct Entry {
@@ -35,9 +36,9 @@ class KnownTexts {
   /// The texts by which a value is found: itself, and those of its lines that can be told from any other text, as a
   /// part of a key shows in a terminal too.
   static std::vector<std::string> parts(const std::string& value);
-  /// What finds a value that an agent has put somewhere, where it can write beside it and take letters away: all of it
-  /// and most of it, also inside of a longer word.
-  static std::vector<Entry> pieces(std::string_view value, uint64_t salt);
+  /// Finds a value that an agent has put somewhere, also inside of a longer word, or a part of it with the word around
+  /// it.
+  static Entry piece(std::string_view text, uint64_t salt, bool isPart);
 
   KnownTexts(const std::vector<Entry>& entries, uint64_t salt);
 
@@ -61,9 +62,14 @@ class KnownTexts {
     std::vector<Form> forms;  ///< in order
   };
 
-  /// The length of the longest known text that begins there, 0 when there is none. `form` is what the table's hashes
-  /// are made of, `text` what it stands for.
-  size_t matching(const Table& table, std::string_view text, std::string_view form, size_t at) const;
+  struct Match {
+    size_t length = 0;
+    bool isPart = false;
+  };
+  /// The longest known text that begins there, if any. `form` is what the table's hashes are made of, `text` what it
+  /// stands for.
+  static Base::Range rangeOf(std::string_view text, size_t at, const Match& match);
+  Match matching(const Table& table, std::string_view text, std::string_view form, size_t at) const;
   /// The known text with that mark that begins there and goes on behind the next line break.
   std::optional<Found> broken(std::string_view text, size_t at, uint16_t mark) const;
   /// Those that have less than their mark before a line break.

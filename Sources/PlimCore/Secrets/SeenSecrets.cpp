@@ -28,6 +28,21 @@ bool isRemembered(const SeenSecrets::Seen& seen) {
          !std::ranges::all_of(seen.value, Base::ASCII::isLetter);
 }
 
+/// What finds the value and its parts, as a menu or a title shows them: the shortest ones that nobody can guess.
+std::vector<KnownTexts::Entry> piecesOf(std::string_view value, uint64_t salt) {
+  constexpr size_t fewest = 6, most = 200;
+  std::vector<KnownTexts::Entry> pieces = {KnownTexts::piece(value, salt, false)};
+  const auto isInLetter = [&](size_t at) { return at < value.size() && (value[at] & 0xC0) == 0x80; };
+  for (size_t from = 0, to = 0; value.size() <= most; from++) {
+    to = std::max(to, from + fewest);
+    while (to <= value.size() && PasswordStrength::canBeGuessed(value.substr(from, to - from))) to++;
+    if (to > value.size()) break;
+    if (to - from == value.size() || isInLetter(from) || isInLetter(to)) continue;
+    pieces.push_back(KnownTexts::piece(value.substr(from, to - from), salt, true));
+  }
+  return pieces;
+}
+
 }  // namespace
 
 SeenSecrets::SeenSecrets(size_t kept) : kept_(kept), salt_(Base::randomNumber()) {}
@@ -44,7 +59,7 @@ KnownTexts::Entry SeenSecrets::entryOf(std::string_view value) const {
 
 std::string SeenSecrets::idOf(std::string_view value, const std::string& place) {
   if (ids_.size() >= mostIDs) {  // a page may show any number of them
-    std::erase_if(ids_, [&](const auto& each) { return !seen_.contains(each.second); });
+    std::erase_if(ids_, [&](const auto& each) HOLDING(monitor_) { return !seen_.contains(each.second); });
     valueOf_.clear();
     for (const auto& [key, id] : ids_) valueOf_.emplace(id, key.second);
   }
@@ -58,7 +73,7 @@ std::string SeenSecrets::idOf(std::string_view value, const std::string& place) 
 }
 
 SecretRef SeenSecrets::remember(std::string_view value, const std::string& place, Seen seen) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   for (const auto& [id, given] : given_) {
     if (given.code == value && given.around == seen.around) return {SecretRef::Kind::given, id};
   }
@@ -100,7 +115,7 @@ SecretRef SeenSecrets::alike(const TextSource& from, const Where& where) {
 }
 
 void SeenSecrets::remember(Put put) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   if (std::ranges::find(put_, put) != put_.end()) return;
   put_.push_back(std::move(put));
   if (put_.size() > kept_) put_.pop_front();
@@ -115,17 +130,14 @@ void SeenSecrets::put(std::string_view value, const std::string& around, bool sh
     }
     return;
   }
-  std::vector<KnownTexts::Entry> pieces = KnownTexts::pieces(value, salt_);
-  const bool canBePieced = PasswordStrength::canBeGuessed(value.substr(0, value.size() * 3 / 4));
-  if (canBePieced && !pieces.empty()) pieces.resize(1);  // the whole, as a piece could be guessed
-  if (!pieces.empty()) remember({std::move(pieces), "", WordForm::of(value)});
+  remember({piecesOf(value, salt_), "", WordForm::of(value)});
 }
 
 void SeenSecrets::pasted(const std::string& around) {
   if (around.empty()) return;
   std::vector<Put> puts;
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     std::ranges::copy_if(put_, std::back_inserter(puts), [](const Put& each) {
       return each.around == clipboard || (each.pieces.empty() && !each.around.empty());
     });
@@ -143,20 +155,20 @@ void SeenSecrets::putPersonal(std::string_view text, const std::string& around) 
 }
 
 bool SeenSecrets::isFor(const SecretRef& ref, std::string_view value) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = valueOf_.find(ref.text);
   return ref.kind == SecretRef::Kind::seen && found != valueOf_.end() && found->second == entryOf(value);
 }
 
 std::optional<SeenSecrets::Seen> SeenSecrets::find(const SecretRef& ref) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = seen_.find(ref.text);
   if (ref.kind != SecretRef::Kind::seen || found == seen_.end()) return std::nullopt;
   return found->second;
 }
 
 SecretRef SeenSecrets::give(std::string code, SignInPlace at, std::string around) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   std::string id = std::to_string(++givenCount_);
   given_.emplace(id, Given{std::move(code), std::move(at), std::move(around)});
   known_.clear();
@@ -166,7 +178,7 @@ SecretRef SeenSecrets::give(std::string code, SignInPlace at, std::string around
 void SeenSecrets::drop(const SecretRef& given) {
   Given dropped;
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     auto found = given_.find(given.text);
     if (given.kind != SecretRef::Kind::given || found == given_.end()) return;
     dropped = std::move(found->second);
@@ -179,14 +191,14 @@ void SeenSecrets::drop(const SecretRef& given) {
 }
 
 std::optional<SeenSecrets::Given> SeenSecrets::given(const SecretRef& ref) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = given_.find(ref.text);
   if (ref.kind != SecretRef::Kind::given || found == given_.end()) return std::nullopt;
   return found->second;
 }
 
 SeenSecrets::Known SeenSecrets::known(const std::string& around) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   if (auto found = known_.find(around); found != known_.end()) return found->second;
   constexpr size_t mostPlaces = 100;
   if (known_.size() >= mostPlaces) known_.clear();
@@ -224,14 +236,14 @@ SeenSecrets::Known SeenSecrets::listed(const std::string& around) const {
 }
 
 void SeenSecrets::wrote(std::string_view text) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   written_ += text;
   written_ += '\n';
   if (written_.size() > mostWritten) written_.erase(0, written_.size() - mostWritten / 2);
 }
 
 bool SeenSecrets::isWritten(std::string_view value) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   return written_.find(value) != std::string::npos;
 }
 

@@ -4,13 +4,13 @@
 #include <deque>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Secrets/KnownTexts.h"
 #include "PlimCore/Secrets/SecretSure.h"
 #include "PlimCore/Secrets/SecretWhy.h"
@@ -104,21 +104,23 @@ class SeenSecrets {
   SecretRef remember(std::string_view value, const std::string& place, Seen seen);
   void remember(Put put);
   KnownTexts::Entry entryOf(std::string_view value) const;
-  std::string idOf(std::string_view value, const std::string& place);  // under mutex_
-  Known listed(const std::string& around) const;                       // under mutex_
+  std::string idOf(std::string_view value, const std::string& place) HOLDING(monitor_);
+  Known listed(const std::string& around) const HOLDING(monitor_);
 
   const size_t kept_;
   const uint64_t salt_;
-  mutable std::mutex mutex_;
-  std::map<std::pair<std::string, KnownTexts::Entry>, std::string> ids_;  // by place; also of values held no more
-  std::unordered_map<std::string, KnownTexts::Entry> valueOf_;            // by id
-  std::unordered_map<std::string, Seen> seen_;                            // by id
-  std::deque<std::string> order_;                                         // ids of seen_, newest last
-  std::deque<Put> put_;                                                   // the newest last
-  std::map<std::string, Given> given_;                                    // by id
-  int64_t givenCount_ = 0;
-  std::string written_;                         // the newest at the end
-  mutable std::map<std::string, Known> known_;  // by what is around; none after a change, until somebody asks
+  mutable Base::Monitor monitor_;
+  std::map<std::pair<std::string, KnownTexts::Entry>, std::string> ids_
+      GUARDED_BY(monitor_);  // by place; also of values held no more
+  std::unordered_map<std::string, KnownTexts::Entry> valueOf_ GUARDED_BY(monitor_);  // by id
+  std::unordered_map<std::string, Seen> seen_ GUARDED_BY(monitor_);                  // by id
+  std::deque<std::string> order_ GUARDED_BY(monitor_);                               // ids of seen_, newest last
+  std::deque<Put> put_ GUARDED_BY(monitor_);                                         // the newest last
+  std::map<std::string, Given> given_ GUARDED_BY(monitor_);                          // by id
+  int64_t givenCount_ GUARDED_BY(monitor_) = 0;
+  std::string written_ GUARDED_BY(monitor_);  // the newest at the end
+  mutable std::map<std::string, Known> known_
+      GUARDED_BY(monitor_);  // by what is around; none after a change, until somebody asks
 };
 
 }  // namespace PlimCore

@@ -299,8 +299,8 @@ SessionCore::Answer SessionCore::ask(const Request& request, const Decision& dec
   if (carriesSecret(action)) {
     try {
       question.leaving = filter.leaving(action, door, placeOf);
-    } catch (const SecretUnknown& unknown) {  // it cannot be put in whatever the person says
-      record(request, allow, services_.clock.now(), unknown.what());
+    } catch (const SecretError& error) {  // it cannot be put in whatever the person says
+      record(request, allow, services_.clock.now(), error.what());
       throw;
     }
   }

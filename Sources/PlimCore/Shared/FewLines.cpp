@@ -5,7 +5,7 @@ namespace PlimCore {
 void FewLines::add(const std::string& line) {
   constexpr double minute = 60;
   constexpr int most = 10;
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (clock_.now() - since_ >= minute) {
     if (left_ > 0) log_(std::to_string(left_) + " " + others_);
     since_ = clock_.now();

@@ -1,10 +1,9 @@
 #pragma once
 
 #include <functional>
-#include <mutex>
 #include <string>
 
-#include "Base/Time/Clock.h"
+#include "Base/Threads/Monitor.h"
 
 namespace PlimCore {
 
@@ -23,9 +22,9 @@ class FewLines {
   const std::function<void(const std::string&)> log_;
   const std::string others_;
   const Base::Clock& clock_;
-  std::mutex lock_;
-  double since_ = 0;         // guarded by lock_, as the next
-  int told_ = 0, left_ = 0;  // since then
+  Base::Monitor monitor_;
+  double since_ GUARDED_BY(monitor_) = 0;
+  int told_ GUARDED_BY(monitor_) = 0, left_ GUARDED_BY(monitor_) = 0;  // since then
 };
 
 }  // namespace PlimCore

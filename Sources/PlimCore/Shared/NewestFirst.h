@@ -4,9 +4,10 @@
 #include <deque>
 #include <functional>
 #include <iterator>
-#include <mutex>
 #include <utility>
 #include <vector>
+
+#include "Base/Threads/Monitor.h"
 
 namespace PlimCore {
 
@@ -25,19 +26,19 @@ class NewestFirst {
               std::make_move_iterator(saved.begin() + static_cast<std::ptrdiff_t>(std::min(kept, saved.size())))) {}
 
   std::vector<T> all() const {
-    std::lock_guard hold(reading_);
+    Base::Monitor::Hold hold(reading_);
     return {list_.begin(), list_.end()};
   }
 
   T newest() const {
-    std::lock_guard hold(reading_);
+    Base::Monitor::Hold hold(reading_);
     return list_.front();
   }
 
   void add(T record) {
-    std::lock_guard order(changing_);
+    Base::Monitor::Hold order(changing_);
     {
-      std::lock_guard hold(reading_);
+      Base::Monitor::Hold hold(reading_);
       list_.push_front(std::move(record));
       if (list_.size() > kept_) list_.pop_back();
     }
@@ -47,9 +48,9 @@ class NewestFirst {
  private:
   const size_t kept_;
   const Save save_;
-  std::mutex changing_;  // taken before reading_
-  mutable std::mutex reading_;
-  std::deque<T> list_;  // guarded by reading_
+  Base::Monitor changing_;  // taken before reading_
+  mutable Base::Monitor reading_;
+  std::deque<T> list_ GUARDED_BY(reading_);
 };
 
 }  // namespace PlimCore

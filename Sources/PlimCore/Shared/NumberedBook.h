@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <functional>
 #include <limits>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
 
 namespace PlimCore {
 
@@ -27,26 +27,32 @@ class NumberedBook {
     cut();
   }
 
+  /// The next id has a higher number than this.
+  void goOnAfter(int64_t number) {
+    Base::Monitor::Hold order(changing_);
+    next_ = std::max(next_, following(number));
+  }
+
   std::vector<T> all() const {
-    std::lock_guard hold(reading_);
+    Base::Monitor::Hold hold(reading_);
     return list_;
   }
   /// Those that `holds`, oldest first.
   template <class Holds>
   std::vector<T> oldestFirst(Holds holds) const {
     std::vector<T> found;
-    std::lock_guard hold(reading_);
+    Base::Monitor::Hold hold(reading_);
     std::copy_if(list_.rbegin(), list_.rend(), std::back_inserter(found), holds);
     return found;
   }
 
   T add(T record) {
-    std::lock_guard order(changing_);
+    Base::Monitor::Hold order(changing_);
     record.id = letter_ + std::to_string(next_);
-    if (next_ < std::numeric_limits<int64_t>::max()) next_++;
+    next_ = following(next_);
     std::vector<T> dropped;
     {
-      std::lock_guard hold(reading_);
+      Base::Monitor::Hold hold(reading_);
       list_.insert(list_.begin(), record);
       dropped = cut();
     }
@@ -60,12 +66,12 @@ class NumberedBook {
   /// The changed record; missing when there is none of that id.
   template <class Change>
   std::optional<T> change(const std::string& id, Change change) {
-    std::lock_guard order(changing_);
+    Base::Monitor::Hold order(changing_);
     auto found = std::find_if(list_.begin(), list_.end(), [&](const T& each) { return each.id == id; });
     if (found == list_.end()) return std::nullopt;
     T before = *found;
     {
-      std::lock_guard hold(reading_);
+      Base::Monitor::Hold hold(reading_);
       change(*found);
     }
     tell({}, [&] { *found = std::move(before); });
@@ -78,7 +84,7 @@ class NumberedBook {
     try {
       if (changed_) changed_(list_, dropped);
     } catch (...) {
-      std::lock_guard hold(reading_);
+      Base::Monitor::Hold hold(reading_);
       undo();
       throw;
     }
@@ -86,7 +92,9 @@ class NumberedBook {
 
   static int64_t numberAfter(std::string_view id) {
     size_t first = Base::first(id, 1).size();
-    int64_t number = Base::wholeNumber(id.substr(first)).value_or(0);
+    return following(Base::wholeNumber(id.substr(first)).value_or(0));
+  }
+  static int64_t following(int64_t number) {
     return number < std::numeric_limits<int64_t>::max() ? number + 1 : number;
   }
 
@@ -101,10 +109,10 @@ class NumberedBook {
   const char letter_;
   const size_t kept_;
   const Changed changed_;
-  std::mutex changing_;  // taken before reading_
-  mutable std::mutex reading_;
+  Base::Monitor changing_;  // taken before reading_
+  mutable Base::Monitor reading_;
   std::vector<T> list_;  // read under either lock, changed under both
-  int64_t next_ = 1;     // guarded by changing_
+  int64_t next_ GUARDED_BY(changing_) = 1;
 };
 
 }  // namespace PlimCore

@@ -53,13 +53,13 @@ std::vector<std::string> DigestingStore::secrets(const std::string& stored, cons
 std::map<std::string, std::string> DigestingStore::allValues() {
   uint64_t before;
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     before = writes_;
   }
   std::map<std::string, std::string> values = inner_->allValues();
   std::map<std::string, VaultItem> items;
   for (KeptSecret& each : inner_->items()) items[each.name()] = std::move(each.item);
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   std::set<std::string> keys;
   for (const auto& [name, number] : last_) {
     if (number > before) keys.insert(key(name));  // written since: the table knows better
@@ -85,39 +85,101 @@ std::optional<std::string> DigestingStore::value(const std::string& name) {
 }
 
 void DigestingStore::wrote(const std::string& name, const std::function<void()>& update) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   last_[name] = ++writes_;
   update();
 }
 
+/// The inner store while it is written to. The table follows once all of it is there.
+class DigestingStore::Writing : public SecretStoreOn {
+ public:
+  Writing(SecretStore& inner, DigestingStore& its) : SecretStoreOn(inner), its_(its) {}
+
+  void keep(const std::string& value, const VaultItem& item) override {
+    inner_.keep(value, item);
+    kept(value, item);
+  }
+  void keepAll(const std::vector<StoredItem>& items) override {
+    inner_.keepAll(items);
+    for (const auto& [value, item] : items) kept(value, item);
+  }
+  void describe(const VaultItem& item) override {
+    const std::vector<KeptSecret> items = inner_.items();
+    const KeptSecret* kept = current(items, item.name);
+    const bool isKnown = kept && kept->item.isOpen() == item.isOpen();
+    inner_.describe(item);
+    if (isKnown) return;
+    if (auto value = inner_.value(item.name)) this->kept(*value, item);
+  }
+  void rename(const std::string& old, const VaultItem& item) override {
+    inner_.rename(old, item);
+    wrote(old, [] {});
+    wrote(item.name, [its = &its_, old, name = item.name] { its->digests_->move(its->key(old), its->key(name)); });
+  }
+  void remove(const std::string& name) override {
+    inner_.remove(name);
+    wrote(name, [its = &its_, name] { its->digests_->remove(its->key(name)); });
+  }
+
+  /// What the table has to learn, by name and in order.
+  std::vector<std::pair<std::string, std::function<void()>>> updates;
+
+ private:
+  void wrote(const std::string& name, std::function<void()> update) { updates.emplace_back(name, std::move(update)); }
+  void kept(const std::string& value, const VaultItem& item) {
+    wrote(item.name, [its = &its_, value, item] { its->digest(value, item); });
+  }
+
+  DigestingStore& its_;
+};
+
+void DigestingStore::doAsOne(const Steps& steps) {
+  decltype(Writing::updates) updates;
+  const auto write = [&](SecretStore& inner) {
+    Writing writing(inner, *this);
+    try {
+      steps(writing);
+    } catch (...) {
+      updates = std::move(writing.updates);
+      throw;
+    }
+    updates = std::move(writing.updates);
+  };
+  try {
+    inner_->doAsOne(write);
+  } catch (...) {
+    if (!updates.empty()) readAgain();  // some of it may be there
+    throw;
+  }
+  for (const auto& [name, update] : updates) wrote(name, update);
+}
+
+void DigestingStore::readAgain() {
+  try {
+    refresh();
+  } catch (const std::exception&) {
+    // The next refresh does it.
+  }
+}
+
 void DigestingStore::keep(const std::string& value, const VaultItem& item) {
-  inner_->keep(value, item);
-  wrote(item.name, [&] { digest(value, item); });
+  doAsOne([&](SecretStore& store) { store.keep(value, item); });
 }
 
 void DigestingStore::keepAll(const std::vector<StoredItem>& items) {
-  inner_->keepAll(items);
-  for (const auto& [value, item] : items) wrote(item.name, [&] { digest(value, item); });
+  doAsOne([&](SecretStore& store) { store.keepAll(items); });
 }
 
 void DigestingStore::describe(const VaultItem& item) {
-  const std::vector<KeptSecret> items = inner_->items();
-  const KeptSecret* kept = current(items, item.name);
-  const bool isKnown = kept && kept->item.isOpen() == item.isOpen();
-  inner_->describe(item);
-  if (isKnown) return;
-  if (auto value = inner_->value(item.name)) wrote(item.name, [&] { digest(*value, item); });
+  doAsOne([&](SecretStore& store) { store.describe(item); });
 }
 
 void DigestingStore::rename(const std::string& old, const VaultItem& item) {
-  inner_->rename(old, item);
-  wrote(old, [] {});
-  wrote(item.name, [&] { digests_->move(key(old), key(item.name)); });
+  doAsOne([&](SecretStore& store) { store.rename(old, item); });
 }
 
 void DigestingStore::remove(const std::string& name) {
-  inner_->remove(name);
-  wrote(name, [&] { digests_->remove(key(name)); });
+  doAsOne([&](SecretStore& store) { store.remove(name); });
 }
 
 SecretCreationStore& DigestingStore::creating() const {

@@ -4,10 +4,10 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <string>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Vault/SecretCreation.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultDigests.h"
@@ -40,6 +40,7 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
   void rename(const std::string& old, const VaultItem& item) override;
   void keepAll(const std::vector<StoredItem>& items) override;
   void remove(const std::string& name) override;
+  void doAsOne(const Steps& steps) override;
 
   bool supportsSecretCreation() const override;
   SecretCreationReceipt createSecret(const std::string& value, const VaultItem& item, const std::string& storeID,
@@ -48,10 +49,13 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
                                                         const std::string& operationID) override;
 
  private:
+  class Writing;
+
   std::string key(const std::string& name) const;
   /// After a write: brings the table in step, whatever a refresh reads meanwhile.
   void wrote(const std::string& name, const std::function<void()>& update);
   void digest(const std::string& stored, const VaultItem& item);
+  void readAgain();
   /// The inner store as one that creates secrets; throws when it does not.
   SecretCreationStore& creating() const;
 
@@ -59,9 +63,9 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
   const std::shared_ptr<VaultDigests> digests_;
   const std::string tag_;
 
-  std::mutex mutex_;                      // guards the steps of a write or a refresh in the table, and all below
-  uint64_t writes_ = 0;                   // so far
-  std::map<std::string, uint64_t> last_;  // the number of each name's last write
+  Base::Monitor monitor_;                     // held for the steps of a write or a refresh in the table
+  uint64_t writes_ GUARDED_BY(monitor_) = 0;  // so far
+  std::map<std::string, uint64_t> last_ GUARDED_BY(monitor_);  // the number of each name's last write
 };
 
 }  // namespace PlimCore

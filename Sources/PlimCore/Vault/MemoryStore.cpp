@@ -16,32 +16,32 @@ MemoryStore::MemoryStore(const std::map<std::string, std::string>& values) {
 std::string MemoryStore::place() const { return "메모리 (plim-host를 끄면 사라져요)"; }
 
 std::vector<KeptSecret> MemoryStore::items() {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   std::vector<KeptSecret> items;
   for (const auto& [name, stored] : held_) items.push_back({stored.item, {}});
   return items;
 }
 
 std::optional<std::string> MemoryStore::value(const std::string& name) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = held_.find(name);
   return found == held_.end() ? std::nullopt : std::optional(found->second.value);
 }
 
 void MemoryStore::keep(const std::string& value, const VaultItem& item) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   held_[item.name] = {value, item};
 }
 
 void MemoryStore::describe(const VaultItem& item) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = held_.find(item.name);
   if (found == held_.end()) throw unknown(item.name);
   found->second.item = item;
 }
 
 void MemoryStore::rename(const std::string& old, const VaultItem& item) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = held_.find(old);
   if (found == held_.end()) throw unknown(old);
   if (held_.contains(item.name)) throw SecretNameTaken(item.name);
@@ -50,7 +50,7 @@ void MemoryStore::rename(const std::string& old, const VaultItem& item) {
 }
 
 void MemoryStore::remove(const std::string& name) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   held_.erase(name);
 }
 

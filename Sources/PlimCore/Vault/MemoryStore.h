@@ -1,10 +1,10 @@
 #pragma once
 
 #include <map>
-#include <mutex>
 #include <string>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Vault/SecretStore.h"
 
 namespace PlimCore {
@@ -24,8 +24,8 @@ class MemoryStore : public SecretStore {
   void remove(const std::string& name) override;
 
  private:
-  std::mutex mutex_;
-  std::map<std::string, StoredItem> held_;  // by the item's name
+  Base::Monitor monitor_;
+  std::map<std::string, StoredItem> held_ GUARDED_BY(monitor_);  // by the item's name
 };
 
 /// What another store held at one moment. It never changes, and writing to it throws ReadOnly.

@@ -52,19 +52,20 @@ std::string PasswordMaker::make(int64_t length, bool symbols, const std::functio
 }
 
 void keepMade(SecretStore& store, const MadePassword& made, const CorePolicy& policy, double at) {
-  const auto hold = store.changing();
-  const std::vector<KeptSecret> items = store.items();
-  const KeptSecret* existing = current(items, made.name);
-  VaultItem item = existing ? existing->item : newItem(made.name, items);
-  item.plain = false;
-  if (made.collection) item.setCollection(made.collection);
-  if (made.account) item.kind = VaultKind::login(*made.account);
-  if (made.site) {
-    const VaultPlace place{*made.site};
-    if (std::ranges::find(item.places, place) == item.places.end()) item.places.push_back(place);
-  }
-  if (existing) return change(store, std::move(item), made.password, {}, policy, at);
-  store.keep(VaultValue{.main = made.password, .changed = at}.stored(), item);
+  store.asOne([&](SecretStore& store) {
+    const std::vector<KeptSecret> items = store.items();
+    const KeptSecret* existing = current(items, made.name);
+    VaultItem item = existing ? existing->item : newItem(made.name, items);
+    item.plain = false;
+    if (made.collection) item.setCollection(made.collection);
+    if (made.account) item.kind = VaultKind::login(*made.account);
+    if (made.site) {
+      const VaultPlace place{*made.site};
+      if (std::ranges::find(item.places, place) == item.places.end()) item.places.push_back(place);
+    }
+    if (existing) return change(store, std::move(item), made.password, {}, policy, at);
+    store.keep(VaultValue{.main = made.password, .changed = at}.stored(), item);
+  });
 }
 
 }  // namespace PlimCore

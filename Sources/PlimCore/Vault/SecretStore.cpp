@@ -16,17 +16,18 @@ using Refusal = TypedItem::Refusal;
 /// Gives the items of those names the collections that `next` makes of theirs.
 template <class Next>
 void reshelve(SecretStore& store, const std::vector<std::string>& names, Next next) {
-  const auto hold = store.changing();
-  const std::vector<KeptSecret> items = store.items();
-  for (const std::string& name : names) {
-    if (!current(items, name)) throw SecretUnknown(SecretRef{SecretRef::Kind::named, name});
-  }
-  for (const KeptSecret& each : items) {
-    if (std::ranges::find(names, each.name()) == names.end()) continue;
-    VaultItem item = each.item;
-    item.collections = VaultItem::collectionNames(next(item.collections));
-    if (item.collections != each.item.collections) store.describe(item);
-  }
+  store.asOne([&](SecretStore& store) {
+    const std::vector<KeptSecret> items = store.items();
+    for (const std::string& name : names) {
+      if (!current(items, name)) throw SecretUnknown(SecretRef{SecretRef::Kind::named, name});
+    }
+    for (const KeptSecret& each : items) {
+      if (std::ranges::find(names, each.name()) == names.end()) continue;
+      VaultItem item = each.item;
+      item.collections = VaultItem::collectionNames(next(item.collections));
+      if (item.collections != each.item.collections) store.describe(item);
+    }
+  });
 }
 
 }  // namespace
@@ -62,6 +63,11 @@ const KeptSecret* named(const std::vector<KeptSecret>& items, std::string_view n
 SecretNameTaken::SecretNameTaken(std::string name)
     : std::runtime_error("the name " + name + " is taken"), name(std::move(name)) {}
 
+void SecretStore::doAsOne(const Steps& steps) {
+  std::lock_guard hold(changing_);
+  steps(*this);
+}
+
 void SecretStore::keepAll(const std::vector<StoredItem>& items) {
   for (const StoredItem& each : items) keep(each.value, each.item);
 }
@@ -86,35 +92,37 @@ std::vector<StoredItem> storedItems(SecretStore& store) {
 
 void keepValue(SecretStore& store, const std::string& value, const std::string& name,
                const std::optional<std::string>& collection) {
-  const auto hold = store.changing();
-  const std::vector<KeptSecret> items = store.items();
-  VaultItem item;
-  item.name = name;
-  if (const KeptSecret* existing = current(items, name)) {
-    item.agents = existing->item.agents;
-    item.hold = existing->item.hold;
-    item.collections = existing->item.collections;
-    if (collection) item.setCollection(collection);
-  } else {
-    item.setCollection(collection ? collection : VaultShelf::home(name, items));
-  }
-  store.keep(value, item);
+  store.asOne([&](SecretStore& store) {
+    const std::vector<KeptSecret> items = store.items();
+    VaultItem item;
+    item.name = name;
+    if (const KeptSecret* existing = current(items, name)) {
+      item.agents = existing->item.agents;
+      item.hold = existing->item.hold;
+      item.collections = existing->item.collections;
+      if (collection) item.setCollection(collection);
+    } else {
+      item.setCollection(collection ? collection : VaultShelf::home(name, items));
+    }
+    store.keep(value, item);
+  });
 }
 
 std::optional<Refusal> setPlain(SecretStore& store, const std::string& name, bool plain) {
-  const auto hold = store.changing();
-  const std::vector<KeptSecret> items = store.items();
-  const KeptSecret* found = current(items, name);
-  if (!found) return Refusal{Refusal::Kind::missing, name};
-  if (!found->item.kind.isValue()) return Refusal{Refusal::Kind::noValue, name};
-  VaultItem item = found->item;
-  item.plain = plain;
-  try {
-    store.describe(item);
-  } catch (const SecretUnknown&) {
-    return Refusal{Refusal::Kind::missing, name};
-  }
-  return std::nullopt;
+  return store.asOne([&](SecretStore& store) -> std::optional<Refusal> {
+    const std::vector<KeptSecret> items = store.items();
+    const KeptSecret* found = current(items, name);
+    if (!found) return Refusal{Refusal::Kind::missing, name};
+    if (!found->item.kind.isValue()) return Refusal{Refusal::Kind::noValue, name};
+    VaultItem item = found->item;
+    item.plain = plain;
+    try {
+      store.describe(item);
+    } catch (const SecretUnknown&) {
+      return Refusal{Refusal::Kind::missing, name};
+    }
+    return std::nullopt;
+  });
 }
 
 void regroup(SecretStore& store, const std::vector<std::string>& names, const std::vector<std::string>& adding,
@@ -134,41 +142,43 @@ void shelve(SecretStore& store, const std::vector<std::string>& names, const std
 }
 
 std::optional<Refusal> rename(SecretStore& store, const std::string& old, const std::string& name) {
-  const auto hold = store.changing();
-  if (name == old) return std::nullopt;
-  if (!SecretRef::isName(name)) return Refusal{Refusal::Kind::badName, {}};
-  const std::vector<KeptSecret> items = store.items();
-  const KeptSecret* found = current(items, old);
-  if (!found) return Refusal{Refusal::Kind::missing, old};
-  if (current(items, name)) return Refusal{Refusal::Kind::taken, name};
-  VaultItem item = found->item;
-  std::erase_if(item.formerNames, [&](const std::string& each) { return each == old || each == name; });
-  item.formerNames.push_back(old);
-  item.name = name;
-  try {
-    store.rename(old, item);
-  } catch (const SecretNameTaken&) {
-    return Refusal{Refusal::Kind::taken, name};
-  } catch (const SecretUnknown&) {
-    return Refusal{Refusal::Kind::missing, old};
-  }
-  return std::nullopt;
+  return store.asOne([&](SecretStore& store) -> std::optional<Refusal> {
+    if (name == old) return std::nullopt;
+    if (!SecretRef::isName(name)) return Refusal{Refusal::Kind::badName, {}};
+    const std::vector<KeptSecret> items = store.items();
+    const KeptSecret* found = current(items, old);
+    if (!found) return Refusal{Refusal::Kind::missing, old};
+    if (current(items, name)) return Refusal{Refusal::Kind::taken, name};
+    VaultItem item = found->item;
+    std::erase_if(item.formerNames, [&](const std::string& each) { return each == old || each == name; });
+    item.formerNames.push_back(old);
+    item.name = name;
+    try {
+      store.rename(old, item);
+    } catch (const SecretNameTaken&) {
+      return Refusal{Refusal::Kind::taken, name};
+    } catch (const SecretUnknown&) {
+      return Refusal{Refusal::Kind::missing, old};
+    }
+    return std::nullopt;
+  });
 }
 
 void change(SecretStore& store, VaultItem item, const std::optional<std::string>& password,
             const std::optional<std::string>& oneTime, const CorePolicy& policy, double at) {
-  const auto hold = store.changing();
-  std::optional<std::string> stored = store.value(item.name);
-  if (!stored) throw SecretUnknown(SecretRef{SecretRef::Kind::named, item.name});
-  VaultValue value = VaultValue::of(*stored);
-  if (password) value = value.changing(*password, policy.vaultPreviousMax, at);
-  if (oneTime) value.oneTime = oneTime->empty() ? std::nullopt : oneTime;
-  item.hasOneTime = value.oneTime.has_value();
-  if (password) {
-    item.refused.reset();
-    item.hasPassword = !password->empty();
-  }
-  store.keep(value.storedWithin(policy.vaultStoredMax), item);
+  store.asOne([&](SecretStore& store) {
+    std::optional<std::string> stored = store.value(item.name);
+    if (!stored) throw SecretUnknown(SecretRef{SecretRef::Kind::named, item.name});
+    VaultValue value = VaultValue::of(*stored);
+    if (password) value = value.changing(*password, policy.vaultPreviousMax, at);
+    if (oneTime) value.oneTime = oneTime->empty() ? std::nullopt : oneTime;
+    item.hasOneTime = value.oneTime.has_value();
+    if (password) {
+      item.refused.reset();
+      item.hasPassword = !password->empty();
+    }
+    store.keep(value.storedWithin(policy.vaultStoredMax), item);
+  });
 }
 
 }  // namespace PlimCore

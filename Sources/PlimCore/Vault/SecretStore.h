@@ -1,11 +1,14 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <mutex>
 #include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "Base/JSON/Record.h"
@@ -70,11 +73,40 @@ class SecretStore {
   virtual void remove(const std::string& name) = 0;
   virtual std::map<std::string, std::string> allValues();
 
-  /// Held by whoever reads items, changes them and writes them back, so that no other such change is lost.
-  [[nodiscard]] std::unique_lock<std::recursive_mutex> changing() { return std::unique_lock(changing_); }
+  /// Steps that read items, change them and write them back, as one change: none that others make meanwhile is lost.
+  /// `steps` gets the store to work on, works on no other, and returns what this returns. A store that others can write
+  /// to from elsewhere has it begin anew when they did.
+  template <class Steps>
+  auto asOne(Steps steps) {
+    using Answer = std::invoke_result_t<Steps, SecretStore&>;
+    if constexpr (std::is_void_v<Answer>) {
+      doAsOne(steps);
+    } else {
+      std::optional<Answer> answer;
+      doAsOne([&](SecretStore& store) { answer.emplace(steps(store)); });
+      return *std::move(answer);
+    }
+  }
+  using Steps = std::function<void(SecretStore&)>;
+  /// Keeps such changes apart: right for a store that is near.
+  virtual void doAsOne(const Steps& steps);
 
  private:
-  std::recursive_mutex changing_;  // one such operation makes use of another
+  std::recursive_mutex changing_;  // one such change makes use of another
+};
+
+/// A store that works on another one; whoever derives from it adds to some of the operations.
+class SecretStoreOn : public SecretStore {
+ public:
+  explicit SecretStoreOn(SecretStore& inner) : inner_(inner) {}
+
+  std::string place() const override { return inner_.place(); }
+  std::vector<KeptSecret> items() override { return inner_.items(); }
+  std::optional<std::string> value(const std::string& name) override { return inner_.value(name); }
+  std::map<std::string, std::string> allValues() override { return inner_.allValues(); }
+
+ protected:
+  SecretStore& inner_;
 };
 
 // What every store can do through the operations above, each as one change.

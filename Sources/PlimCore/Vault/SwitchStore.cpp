@@ -33,7 +33,7 @@ class SwitchStore::Bringing {
   }
   /// From now on the old place holds copies of what lies in the new one.
   void leave() {
-    std::lock_guard hold(vault_.noting_);
+    Base::Monitor::Hold hold(vault_.noting_);
     std::map<std::string, MoveNotes::Left> places = notes().load();
     MoveNotes::Left left;
     for (const auto& [name, its] : mine_) left[name] = {{notes().digest(its)}};
@@ -85,7 +85,7 @@ class SwitchStore::Bringing {
   }
 
   MoveNotes::Left notesOfNewPlace() const {
-    std::lock_guard hold(vault_.noting_);
+    Base::Monitor::Hold hold(vault_.noting_);
     return notes().load()[to_.id];
   }
   bool isAsLeft(const StoredItem& item) const {
@@ -135,7 +135,7 @@ class SwitchStore::Bringing {
   }
   /// Before the first is there: the answer to a write that went well may be lost.
   void noteCopies() {
-    std::lock_guard hold(vault_.noting_);
+    Base::Monitor::Hold hold(vault_.noting_);
     std::map<std::string, MoveNotes::Left> places = notes().load();
     for (const StoredItem& each : keeping_) {
       if (!brought_.contains(each.item.name)) continue;  // it holds something of the place's own
@@ -168,20 +168,25 @@ SwitchStore::SwitchStore(std::vector<Place> places, std::string_view start, Serv
 }
 
 const SwitchStore::Place& SwitchStore::current() const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   return places_[now_];
 }
 
 SwitchStore::Selection SwitchStore::selection() const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   if (moving_) throw SelectionError(SelectionError::Kind::moving);
   return {places_[now_], selectionID_};
 }
 
 void SwitchStore::withSelection(const Selection& selection, const std::function<void(const Place&)>& step) const {
-  std::lock_guard hold(mutex_);
-  if (moving_ || selection.id != selectionID_) throw SelectionError(SelectionError::Kind::changed);
-  step(places_[now_]);
+  std::shared_lock share(writes_);
+  const Place* place = nullptr;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (moving_ || selection.id != selectionID_) throw SelectionError(SelectionError::Kind::changed);
+    place = &places_[now_];
+  }
+  step(*place);
 }
 
 void SwitchStore::writeInto(const Selection& selection, const std::function<void(const Place&)>& step) const {
@@ -196,7 +201,7 @@ SwitchStore::Moved SwitchStore::move(std::string_view id, bool copying, const st
   const auto next = static_cast<size_t>(found - places_.begin());
   const Place* from;
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     if (moving_) throw SelectionError(SelectionError::Kind::moving);
     if (next == now_) return {};
     moving_ = true;
@@ -210,23 +215,19 @@ SwitchStore::Moved SwitchStore::move(std::string_view id, bool copying, const st
     if (!copying) found->store->items();  // a place that does not answer is no place to go to
     Bringing bringing(*this, *from, *found, earlier);
     if (copying) bringing.all();
-    const auto change = changing();  // what somebody read in the old place is not written into the new one
     std::unique_lock alone(writes_);
-    std::unique_lock hold(mutex_);
-    const std::set<std::string> written = written_;
-    hold.unlock();
     if (copying) {
-      if (!earlier) bringing.again(written);
+      if (!earlier) bringing.again(written());
       bringing.leave();
     }
     goOn();
     if (note) note();
-    hold.lock();
+    Base::Monitor::Hold hold(monitor_);
     now_ = next;
     moving_ = false;
     return bringing.moved();
   } catch (...) {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     moving_ = false;
     throw;
   }
@@ -234,7 +235,7 @@ SwitchStore::Moved SwitchStore::move(std::string_view id, bool copying, const st
 
 /// The copies in other places go with the next move.
 void SwitchStore::noteRemoved(const std::string& name) {
-  std::lock_guard hold(noting_);
+  Base::Monitor::Hold hold(noting_);
   std::map<std::string, MoveNotes::Left> places = services_.notes->load();
   bool isNew = false;
   for (auto& [place, left] : places) {
@@ -244,42 +245,89 @@ void SwitchStore::noteRemoved(const std::string& name) {
   if (isNew) services_.notes->save(places);
 }
 
-void SwitchStore::write(const std::vector<std::string>& names, const std::function<void(SecretStore&)>& step) {
-  std::shared_lock share(writes_);
-  std::unique_lock hold(mutex_);
+void SwitchStore::noteWritten(const std::vector<std::string>& names) {
+  Base::Monitor::Hold hold(monitor_);
   if (moving_) written_.insert(names.begin(), names.end());
-  SecretStore& store = *places_[now_].store;
-  hold.unlock();
-  step(store);
-  if (wrote_) wrote_();
+}
+
+std::set<std::string> SwitchStore::written() const {
+  Base::Monitor::Hold hold(monitor_);
+  return written_;
+}
+
+/// The place in use while it is written to; a move learns what was.
+class SwitchStore::Writing : public SecretStoreOn {
+ public:
+  Writing(SecretStore& place, SwitchStore& vault, bool& wrote) : SecretStoreOn(place), vault_(vault), wrote_(wrote) {}
+
+  void keep(const std::string& value, const VaultItem& item) override {
+    write({item.name}, [&] { inner_.keep(value, item); });
+  }
+  void keepAll(const std::vector<StoredItem>& items) override {
+    std::vector<std::string> names;
+    for (const StoredItem& each : items) names.push_back(each.item.name);
+    write(names, [&] { inner_.keepAll(items); });
+  }
+  void describe(const VaultItem& item) override {
+    write({item.name}, [&] { inner_.describe(item); });
+  }
+  void rename(const std::string& old, const VaultItem& item) override {
+    write({old, item.name}, [&] { inner_.rename(old, item); });
+    if (old != item.name) vault_.noteRemoved(old);
+  }
+  void remove(const std::string& name) override {
+    vault_.noteRemoved(name);
+    write({name}, [&] { inner_.remove(name); });
+  }
+
+ private:
+  void write(const std::vector<std::string>& names, const std::function<void()>& step) {
+    vault_.noteWritten(names);
+    step();
+    wrote_ = true;
+  }
+
+  SwitchStore& vault_;
+  bool& wrote_;
+};
+
+/// The vault stays where it is meanwhile.
+void SwitchStore::doAsOne(const Steps& steps) {
+  std::shared_lock share(writes_);
+  bool wrote = false;
+  const auto tell = [&] {
+    if (wrote && wrote_) wrote_();
+  };
+  try {
+    current().store->doAsOne([&](SecretStore& place) {
+      Writing writing(place, *this, wrote);
+      steps(writing);
+    });
+  } catch (...) {
+    tell();  // some of it may be there
+    throw;
+  }
+  tell();
 }
 
 void SwitchStore::keep(const std::string& value, const VaultItem& item) {
-  write({item.name}, [&](SecretStore& store) { store.keep(value, item); });
+  doAsOne([&](SecretStore& store) { store.keep(value, item); });
 }
 
 void SwitchStore::describe(const VaultItem& item) {
-  write({item.name}, [&](SecretStore& store) { store.describe(item); });
+  doAsOne([&](SecretStore& store) { store.describe(item); });
 }
 
 void SwitchStore::rename(const std::string& old, const VaultItem& item) {
-  write({old, item.name}, [&](SecretStore& store) {
-    store.rename(old, item);
-    if (old != item.name) noteRemoved(old);
-  });
+  doAsOne([&](SecretStore& store) { store.rename(old, item); });
 }
 
 void SwitchStore::keepAll(const std::vector<StoredItem>& items) {
-  std::vector<std::string> names;
-  for (const StoredItem& each : items) names.push_back(each.item.name);
-  write(names, [&](SecretStore& store) { store.keepAll(items); });
+  doAsOne([&](SecretStore& store) { store.keepAll(items); });
 }
 
 void SwitchStore::remove(const std::string& name) {
-  write({name}, [&](SecretStore& store) {
-    noteRemoved(name);
-    store.remove(name);
-  });
+  doAsOne([&](SecretStore& store) { store.remove(name); });
 }
 
 std::vector<std::string> removableCopies(const std::vector<StoredItem>& here,

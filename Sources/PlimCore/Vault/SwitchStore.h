@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <set>
 #include <shared_mutex>
 #include <stdexcept>
@@ -10,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Vault/MoveNotes.h"
 #include "PlimCore/Vault/SecretStore.h"
 
@@ -85,23 +85,27 @@ class SwitchStore : public SecretStore {
   void rename(const std::string& old, const VaultItem& item) override;
   void keepAll(const std::vector<StoredItem>& items) override;
   void remove(const std::string& name) override;
+  void doAsOne(const Steps& steps) override;
 
  private:
   class Bringing;
+  class Writing;
 
   void noteRemoved(const std::string& name);
-  void write(const std::vector<std::string>& names, const std::function<void(SecretStore&)>& step);
+  /// A move brings these once more.
+  void noteWritten(const std::vector<std::string>& names);
+  std::set<std::string> written() const;
 
   const std::vector<Place> places_;  // never empty
   const Services services_;
-  std::mutex noting_;  // held while the notes change
+  Base::Monitor noting_;  // held while the notes change
   std::function<void()> wrote_;
-  std::shared_mutex writes_;  // shared by each write; a move's last step has it alone
-  mutable std::mutex mutex_;  // guards all below
-  size_t now_ = 0;
-  std::string selectionID_;
-  bool moving_ = false;
-  std::set<std::string> written_;  // names, since the move began
+  mutable std::shared_mutex writes_;  // shared by each write; a move's last step has it alone
+  mutable Base::Monitor monitor_;
+  size_t now_ GUARDED_BY(monitor_) = 0;
+  std::string selectionID_ GUARDED_BY(monitor_);
+  bool moving_ GUARDED_BY(monitor_) = false;
+  std::set<std::string> written_ GUARDED_BY(monitor_);  // names, since the move began
 };
 
 /// The names of the items in `here` that lie in any of the others exactly so, in order.

@@ -147,39 +147,40 @@ std::optional<std::string> TypedItem::agentKeepRefusal(const std::string& name, 
 }
 
 std::optional<Refusal> keep(SecretStore& store, const TypedItem& typed, const CorePolicy& policy, double at) {
-  const auto hold = store.changing();
-  auto checked = typed.checked(policy);
-  if (auto* refusal = std::get_if<Refusal>(&checked)) return std::move(*refusal);
-  VaultItem& item = std::get<VaultItem>(checked);
-  const std::vector<KeptSecret> items = store.items();
-  const KeptSecret* found = current(items, typed.name);
-  const VaultItem* kept = found ? &found->item : nullptr;
-  if (kept) carryOver(*kept, item);
+  return store.asOne([&](SecretStore& store) -> std::optional<Refusal> {
+    auto checked = typed.checked(policy);
+    if (auto* refusal = std::get_if<Refusal>(&checked)) return std::move(*refusal);
+    VaultItem& item = std::get<VaultItem>(checked);
+    const std::vector<KeptSecret> items = store.items();
+    const KeptSecret* found = current(items, typed.name);
+    const VaultItem* kept = found ? &found->item : nullptr;
+    if (kept) carryOver(*kept, item);
 
-  if (typed.mode == TypedItem::Mode::add && kept) return Refusal{Refusal::Kind::taken, typed.name};
-  if (typed.mode == TypedItem::Mode::edit) {
-    if (auto refusal = typed.edits(kept ? &kept->kind : nullptr)) return refusal;
-    if (item.kind.isNote()) {
-      store.keep(typed.secret, item);
+    if (typed.mode == TypedItem::Mode::add && kept) return Refusal{Refusal::Kind::taken, typed.name};
+    if (typed.mode == TypedItem::Mode::edit) {
+      if (auto refusal = typed.edits(kept ? &kept->kind : nullptr)) return refusal;
+      if (item.kind.isNote()) {
+        store.keep(typed.secret, item);
+        return std::nullopt;
+      }
+      const auto password = Base::unlessEmpty(typed.secret);
+      const auto seed = typed.oneTime ? std::optional(std::string(seedOf(typed))) : std::nullopt;
+      change(store, item, password, seed, policy, at);
       return std::nullopt;
     }
-    const auto password = Base::unlessEmpty(typed.secret);
-    const auto seed = typed.oneTime ? std::optional(std::string(seedOf(typed))) : std::nullopt;
-    change(store, item, password, seed, policy, at);
-    return std::nullopt;
-  }
 
-  item.refused.reset();  // that was the password before
-  VaultValue value{.main = typed.secret};
-  if (const std::string_view seed = seedOf(typed); !seed.empty()) value.oneTime = seed;
-  if (!item.kind.isNote()) value.changed = at;
-  if (!item.passkeys.empty()) value.keys = VaultValue::of(store.value(item.name).value_or("")).keys;
-  if (item.kind.login()) {
-    item.hasOneTime = value.oneTime.has_value();
-    item.hasPassword = !typed.secret.empty();
-  }
-  store.keep(value.stored(), item);
-  return std::nullopt;
+    item.refused.reset();  // that was the password before
+    VaultValue value{.main = typed.secret};
+    if (const std::string_view seed = seedOf(typed); !seed.empty()) value.oneTime = seed;
+    if (!item.kind.isNote()) value.changed = at;
+    if (!item.passkeys.empty()) value.keys = VaultValue::of(store.value(item.name).value_or("")).keys;
+    if (item.kind.login()) {
+      item.hasOneTime = value.oneTime.has_value();
+      item.hasPassword = !typed.secret.empty();
+    }
+    store.keep(value.stored(), item);
+    return std::nullopt;
+  });
 }
 
 }  // namespace PlimCore

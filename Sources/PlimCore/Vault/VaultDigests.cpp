@@ -18,7 +18,7 @@ void VaultDigests::set(const std::string& key, const std::vector<std::string>& v
       entries.emplace(KnownTexts::entry(each, salt_), PasswordStrength::canBeGuessed(each));
     }
   }
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   open_.erase(key);
   if (entries.empty()) {
     byKey_.erase(key);
@@ -32,19 +32,19 @@ void VaultDigests::setOpen(const std::string& key, const std::string& value) {
   set(key, {});
   if (value.size() < KnownTexts::shortest) return;
   const KnownTexts::Entry entry = KnownTexts::entry(value, salt_);
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   open_[key] = entry;
 }
 
 bool VaultDigests::isOpen(std::string_view text) const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   if (open_.empty() || text.size() < KnownTexts::shortest) return false;
   const KnownTexts::Entry entry = KnownTexts::entry(text, salt_);
   return std::ranges::any_of(open_, [&](const auto& each) { return each.second == entry; });
 }
 
 void VaultDigests::move(const std::string& key, const std::string& to) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto entries = byKey_.extract(key);
   byKey_.erase(to);
   if (!entries.empty()) {
@@ -60,7 +60,7 @@ void VaultDigests::move(const std::string& key, const std::string& to) {
 }
 
 void VaultDigests::keep(std::string_view prefix, const std::set<std::string>& only) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto isGone = [&](const auto& each) { return each.first.starts_with(prefix) && !only.contains(each.first); };
   std::erase_if(byKey_, isGone);
   std::erase_if(open_, isGone);
@@ -75,7 +75,7 @@ std::vector<Base::Range> VaultDigests::ranges(std::string_view text) const {
 }
 
 std::shared_ptr<const KnownTexts> VaultDigests::known() const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   if (!all_) {
     std::vector<KnownTexts::Entry> entries;
     for (const auto& [key, its] : byKey_) {
@@ -92,7 +92,7 @@ std::vector<std::string> VaultDigests::keysOf(std::string_view text) const {
   std::vector<std::string> keys;
   if (text.size() < KnownTexts::shortest) return keys;
   const KnownTexts::Entry entry = KnownTexts::entry(text, salt_);
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   for (const auto& [key, entries] : byKey_) {
     if (entries.contains(entry)) keys.push_back(key);
   }

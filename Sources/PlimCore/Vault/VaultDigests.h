@@ -4,13 +4,13 @@
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Base/Text/Pattern.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Secrets/KnownTexts.h"
 
 namespace PlimCore {
@@ -48,10 +48,11 @@ class VaultDigests {
 
  private:
   const uint64_t salt_;
-  mutable std::mutex mutex_;
-  std::map<std::string, std::map<KnownTexts::Entry, bool>> byKey_;  // with whether it could be guessed
-  std::map<std::string, KnownTexts::Entry> open_;                   // by key too
-  mutable std::shared_ptr<const KnownTexts> all_;                   // missing after a change, until somebody asks
+  mutable Base::Monitor monitor_;
+  std::map<std::string, std::map<KnownTexts::Entry, bool>> byKey_
+      GUARDED_BY(monitor_);                                             // with whether it could be guessed
+  std::map<std::string, KnownTexts::Entry> open_ GUARDED_BY(monitor_);  // by key too
+  mutable std::shared_ptr<const KnownTexts> all_ GUARDED_BY(monitor_);  // missing after a change, until somebody asks
 };
 
 }  // namespace PlimCore

@@ -13,19 +13,19 @@ void VaultLock::used(double at, double idle) {
 VaultGate::VaultGate(bool on, double idle, const Base::Clock& clock) : clock_(clock), on_(on), idle_(idle) {}
 
 bool VaultGate::isOpen() const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   return !on_ || state_.isOpen(clock_.now());
 }
 
 bool VaultGate::isOn() const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   return on_;
 }
 
 void VaultGate::open() {
   bool ranOut;
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     const double now = clock_.now();
     ranOut = on_ && state_.openUntil && !state_.isOpen(now);
     state_.open(now, idle_);
@@ -37,7 +37,7 @@ void VaultGate::open() {
 void VaultGate::close() {
   bool wasOpen;
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     wasOpen = on_ && state_.openUntil;
     state_.lock();
   }
@@ -47,7 +47,7 @@ void VaultGate::close() {
 void VaultGate::pass(const SecretRef& ref) {
   bool ranOut;
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     if (!on_) return;
     ranOut = state_.openUntil.has_value();
     state_.used(clock_.now(), idle_);
@@ -59,7 +59,7 @@ void VaultGate::pass(const SecretRef& ref) {
 
 void VaultGate::set(bool on, double idle) {
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     idle_ = idle;
     if (on == on_) return;
     on_ = on;
@@ -69,14 +69,14 @@ void VaultGate::set(bool on, double idle) {
 }
 
 void VaultGate::onChange(Listener listener) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   changed_ = std::move(listener);
 }
 
 void VaultGate::tell(bool open) {
   Listener listener;
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     listener = changed_;
   }
   if (listener) listener(open);

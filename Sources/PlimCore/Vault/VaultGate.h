@@ -1,9 +1,9 @@
 #pragma once
 
 #include <functional>
-#include <mutex>
 #include <optional>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Secrets/SecretErrors.h"
 
@@ -49,11 +49,11 @@ class VaultGate {
   void tell(bool open);
 
   const Base::Clock& clock_;
-  mutable std::mutex mutex_;
-  VaultLock state_;
-  bool on_;
-  double idle_;
-  Listener changed_;
+  mutable Base::Monitor monitor_;
+  VaultLock state_ GUARDED_BY(monitor_);
+  bool on_ GUARDED_BY(monitor_);
+  double idle_ GUARDED_BY(monitor_);
+  Listener changed_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimCore

@@ -166,18 +166,19 @@ ImportPlan::NoRoom::NoRoom(int64_t max)
 
 ImportPlan::Outcome ImportPlan::keep(PlimCore::SecretStore& store, PlimCore::VaultAgents agents,
                                      const PlimCore::FillPolicy& policy, double at) const {
-  const auto hold = store.changing();
-  Keeping keeping(store, needsValues(*this), agents, policy);
-  for (const Row& row : rows) {
-    if (!row.take) continue;
-    if (const auto* kept = std::get_if<Kept>(&row.fate)) keeping.change(row, kept->name, at);
-    if (const auto* differs = std::get_if<Differs>(&row.fate)) keeping.change(row, differs->name, at);
-    if (std::holds_alternative<New>(row.fate)) keeping.add(row);
-  }
-  for (const PasskeyRow& row : passkeys) {
-    if (row.take && !row.held) keeping.add(row);
-  }
-  return keeping.write(store);
+  return store.asOne([&](PlimCore::SecretStore& store) {
+    Keeping keeping(store, needsValues(*this), agents, policy);
+    for (const Row& row : rows) {
+      if (!row.take) continue;
+      if (const auto* kept = std::get_if<Kept>(&row.fate)) keeping.change(row, kept->name, at);
+      if (const auto* differs = std::get_if<Differs>(&row.fate)) keeping.change(row, differs->name, at);
+      if (std::holds_alternative<New>(row.fate)) keeping.add(row);
+    }
+    for (const PasskeyRow& row : passkeys) {
+      if (row.take && !row.held) keeping.add(row);
+    }
+    return keeping.write(store);
+  });
 }
 
 }  // namespace PlimFill

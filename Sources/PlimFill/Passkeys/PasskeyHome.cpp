@@ -134,45 +134,48 @@ std::optional<std::string> home(PlimCore::SecretStore& store, const std::string&
 }
 
 std::string keep(PlimCore::SecretStore& store, const Passkey& passkey, const std::string& key, VaultAgents agents) {
-  const auto hold = store.changing();
-  const Items items = itemsOf(store.items());
-  const VaultItem* found = login(passkey, items, true, PlimCore::PublicSuffixes::standard());
-  std::set<std::string> names;
-  for (const VaultItem& each : items) names.insert(each.name);
-  const std::optional<StoredItem> home = found ? std::optional(stored(store, *found)) : std::nullopt;
-  const std::string name = home ? "" : PasskeyAuthenticator::itemName(passkey.site, names);
-  const StoredItem held = holding(passkey, key, home, name, agents);
-  store.keep(held.value, held.item);
-  return held.item.name;
+  return store.asOne([&](PlimCore::SecretStore& store) {
+    const Items items = itemsOf(store.items());
+    const VaultItem* found = login(passkey, items, true, PlimCore::PublicSuffixes::standard());
+    std::set<std::string> names;
+    for (const VaultItem& each : items) names.insert(each.name);
+    const std::optional<StoredItem> home = found ? std::optional(stored(store, *found)) : std::nullopt;
+    const std::string name = home ? "" : PasskeyAuthenticator::itemName(passkey.site, names);
+    const StoredItem held = holding(passkey, key, home, name, agents);
+    store.keep(held.value, held.item);
+    return held.item.name;
+  });
 }
 
 void remove(PlimCore::SecretStore& store, const std::string& credential, const std::string& name) {
-  const auto hold = store.changing();
-  const std::vector<KeptSecret> items = store.items();
-  const KeptSecret* found = PlimCore::current(items, name);
-  if (!found || !holds(found->item, credential)) throw unknown(name);
-  StoredItem held = stored(store, found->item);
-  VaultValue value = VaultValue::of(held.value);
-  std::erase_if(held.item.passkeys, with(credential));
-  value.keys.erase(credential);
-  if (held.item.passkeys.empty() && !held.item.hasPassword && !held.item.hasOneTime) return store.remove(name);
-  store.keep(value.stored(), held.item);
+  store.asOne([&](PlimCore::SecretStore& store) {
+    const std::vector<KeptSecret> items = store.items();
+    const KeptSecret* found = PlimCore::current(items, name);
+    if (!found || !holds(found->item, credential)) throw unknown(name);
+    StoredItem held = stored(store, found->item);
+    VaultValue value = VaultValue::of(held.value);
+    std::erase_if(held.item.passkeys, with(credential));
+    value.keys.erase(credential);
+    if (held.item.passkeys.empty() && !held.item.hasPassword && !held.item.hasOneTime) return store.remove(name);
+    store.keep(value.stored(), held.item);
+  });
 }
 
 int fold(PlimCore::SecretStore& store, const PlimCore::FillPolicy& policy) {
-  const auto hold = store.changing();
-  int count = 0;
-  for (const VaultItem& each : itemsOf(store.items())) {
-    if (each.kind.passkey()) count += moved(store, each, itemsOf(store.items()));
-  }
-  const std::vector<VaultItem> items = itemsOf(store.items());
-  // The rules for sites take some milliseconds to read, and hardly any vault has strays.
-  if (std::ranges::all_of(items, &VaultItem::hasPassword)) return count;
-  for (const auto& [stray, home] : strays(items, PlimCore::PublicSuffixes::standard())) {
-    LoginMerge::merge(store, {stray}, home, policy);
-    count++;
-  }
-  return count;
+  return store.asOne([&](PlimCore::SecretStore& store) {
+    int count = 0;
+    for (const VaultItem& each : itemsOf(store.items())) {
+      if (each.kind.passkey()) count += moved(store, each, itemsOf(store.items()));
+    }
+    const std::vector<VaultItem> items = itemsOf(store.items());
+    // The rules for sites take some milliseconds to read, and hardly any vault has strays.
+    if (std::ranges::all_of(items, &VaultItem::hasPassword)) return count;
+    for (const auto& [stray, home] : strays(items, PlimCore::PublicSuffixes::standard())) {
+      LoginMerge::merge(store, {stray}, home, policy);
+      count++;
+    }
+    return count;
+  });
 }
 
 }  // namespace PlimFill::PasskeyHome

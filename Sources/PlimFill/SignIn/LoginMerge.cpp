@@ -127,31 +127,33 @@ StoredItem merged(const std::vector<StoredItem>& others, const StoredItem& targe
 }
 
 void add(PlimCore::SecretStore& store, const PlimCore::VaultPlace& place, const std::string& name) {
-  const auto hold = store.changing();
-  VaultItem item = loginNamed(store.items(), name);
-  if (std::ranges::find(item.places, place) != item.places.end()) return;
-  item.places.push_back(place);
-  store.describe(item);
+  store.asOne([&](PlimCore::SecretStore& store) {
+    VaultItem item = loginNamed(store.items(), name);
+    if (std::ranges::find(item.places, place) != item.places.end()) return;
+    item.places.push_back(place);
+    store.describe(item);
+  });
 }
 
 void merge(PlimCore::SecretStore& store, const std::vector<std::string>& names, const std::string& target,
            const PlimCore::FillPolicy& policy) {
-  const auto hold = store.changing();
-  const std::vector<KeptSecret> items = store.items();
-  const auto login = [&](const std::string& name) {
-    const VaultItem& item = loginNamed(items, name);
-    std::optional<std::string> value = store.value(name);
-    if (!value) throw noLogin(name);
-    return StoredItem{*std::move(value), item};
-  };
-  const StoredItem into = login(target);
-  std::vector<StoredItem> others;
-  for (const std::string& each : names) {
-    if (each != target) others.push_back(login(each));
-  }
-  const StoredItem whole = merged(others, into, policy.vaultPreviousMax);
-  store.keep(VaultValue::of(whole.value).storedWithin(policy.vaultStoredMax), whole.item);
-  for (const StoredItem& each : others) store.remove(each.item.name);
+  store.asOne([&](PlimCore::SecretStore& store) {
+    const std::vector<KeptSecret> items = store.items();
+    const auto login = [&](const std::string& name) {
+      const VaultItem& item = loginNamed(items, name);
+      std::optional<std::string> value = store.value(name);
+      if (!value) throw noLogin(name);
+      return StoredItem{*std::move(value), item};
+    };
+    const StoredItem into = login(target);
+    std::vector<StoredItem> others;
+    for (const std::string& each : names) {
+      if (each != target) others.push_back(login(each));
+    }
+    const StoredItem whole = merged(others, into, policy.vaultPreviousMax);
+    store.keep(VaultValue::of(whole.value).storedWithin(policy.vaultStoredMax), whole.item);
+    for (const StoredItem& each : others) store.remove(each.item.name);
+  });
 }
 
 }  // namespace PlimFill::LoginMerge

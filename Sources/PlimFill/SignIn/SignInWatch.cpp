@@ -15,33 +15,35 @@ SignInOutcome SignInWatch::judge(const PlimCore::SignInLook& look) {
 
 bool signedIn(PlimCore::SecretStore& store, const std::string& name, SignInOutcome outcome,
               const PlimCore::RefusedSignIn& refusal) {
-  const auto hold = store.changing();
-  if (outcome == SignInOutcome::open) return false;
-  const std::vector<KeptSecret> items = store.items();
-  const KeptSecret* found = PlimCore::named(items, name);
-  if (!found || !found->item.kind.login()) return false;
-  PlimCore::VaultItem item = found->item;
-  if (outcome == SignInOutcome::refused) {
-    item.refused = refusal;
-  } else if (!item.refused) {
-    return false;
-  } else {
-    item.refused.reset();
-  }
-  store.describe(item);
-  return true;
+  return store.asOne([&](PlimCore::SecretStore& store) {
+    if (outcome == SignInOutcome::open) return false;
+    const std::vector<KeptSecret> items = store.items();
+    const KeptSecret* found = PlimCore::named(items, name);
+    if (!found || !found->item.kind.login()) return false;
+    PlimCore::VaultItem item = found->item;
+    if (outcome == SignInOutcome::refused) {
+      item.refused = refusal;
+    } else if (!item.refused) {
+      return false;
+    } else {
+      item.refused.reset();
+    }
+    store.describe(item);
+    return true;
+  });
 }
 
 void dismissRefused(PlimCore::SecretStore& store, const std::string& name) {
-  const auto hold = store.changing();
-  for (KeptSecret& each : store.items()) {
-    if (each.name() != name) continue;
-    if (each.item.refused) {
-      each.item.refused.reset();
-      store.describe(each.item);
+  store.asOne([&](PlimCore::SecretStore& store) {
+    for (KeptSecret& each : store.items()) {
+      if (each.name() != name) continue;
+      if (each.item.refused) {
+        each.item.refused.reset();
+        store.describe(each.item);
+      }
+      return;
     }
-    return;
-  }
+  });
 }
 
 }  // namespace PlimFill

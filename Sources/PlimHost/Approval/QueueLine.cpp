@@ -34,7 +34,7 @@ std::optional<ApprovalQueueSettings> QueueLine::settings() const {
 }
 
 bool QueueLine::isHalted(const ApprovalQueueSettings& settings, const std::string& person) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return std::any_of(halted_.begin(), halted_.end(), [&](const Halt& halt) {
     return halt.settings == settings && (!halt.person || halt.person == person);
   });
@@ -43,7 +43,7 @@ bool QueueLine::isHalted(const ApprovalQueueSettings& settings, const std::strin
 void QueueLine::halt(const ApprovalQueueSettings& settings, const std::optional<std::string>& person,
                      const std::string& why) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     Halt halt{settings, person};
     if (std::find(halted_.begin(), halted_.end(), halt) != halted_.end()) return;
     halted_.push_back(std::move(halt));

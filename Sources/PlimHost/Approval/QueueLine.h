@@ -1,13 +1,13 @@
 #pragma once
 
 #include <functional>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "Base/Files/Files.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "PlimHost/Approval/ApprovalQueueSettings.h"
 #include "PlimMCP/Approval/ApprovalObservation.h"
@@ -75,8 +75,8 @@ class QueueLine {
   };
 
   const Services services_;
-  mutable std::mutex lock_;
-  std::vector<Halt> halted_;  // guarded by lock_
+  mutable Base::Monitor monitor_;
+  std::vector<Halt> halted_ GUARDED_BY(monitor_);
 };
 
 }  // namespace plim_host

@@ -30,7 +30,7 @@ NoiseList::NoiseList(const Base::Path& folder, Services services)
 }
 
 std::shared_ptr<const PlimCore::HidingRules> NoiseList::rules() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return rules_;
 }
 
@@ -42,7 +42,7 @@ bool NoiseList::isOld() const {
 void NoiseList::use(const std::string& text, const std::string& source) {
   const auto rules = std::make_shared<const PlimCore::HidingRules>(text);
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     rules_ = rules;
   }
   services_.log("noise: " + std::to_string(rules->generic.size()) + " rules for every site, " +

@@ -2,10 +2,10 @@
 
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <string>
 
 #include "Base/Files/Files.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Browser/HidingRules.h"
 #include "System/HTTPS/Client.h"
@@ -41,9 +41,9 @@ class NoiseList {
 
   const Services services_;
   const Base::Path file_;
-  mutable std::mutex lock_;
-  std::shared_ptr<const PlimCore::HidingRules> rules_;  // guarded by lock_
-  Base::Task fetching_;                                 // ends first
+  mutable Base::Monitor monitor_;
+  std::shared_ptr<const PlimCore::HidingRules> rules_ GUARDED_BY(monitor_);
+  Base::Task fetching_;  // ends first
 };
 
 }  // namespace plim_host

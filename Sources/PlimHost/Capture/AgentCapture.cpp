@@ -35,6 +35,22 @@ Desktop::Rectangle around(const Desktop::Rectangle& a, const Desktop::Rectangle&
   return {left, top, std::max(a.right(), b.right()) - left, std::max(a.bottom(), b.bottom()) - top};
 }
 
+/// The part with whole lines of text: a piece of a key does not show that it is one.
+Desktop::Rectangle withWholeLines(const Desktop::Rectangle& part, const Desktop::Rectangle& whole) {
+  constexpr double line = 40;
+  return Desktop::Rectangle{whole.x, part.y - line, whole.width, part.height + 2 * line}.common(whole);
+}
+
+/// The part of a picture of that area.
+Desktop::Picture cut(const Desktop::Picture& picture, const Desktop::Rectangle& area, const Desktop::Rectangle& part) {
+  const double scale = picture.width() / area.width;
+  Desktop::Picture out(static_cast<int>(std::lround(part.width * scale)),
+                       static_cast<int>(std::lround(part.height * scale)));
+  out.fill({0, 0, static_cast<double>(out.width()), static_cast<double>(out.height())}, {});
+  out.draw(picture, {std::round((area.x - part.x) * scale), std::round((area.y - part.y) * scale)});
+  return out;
+}
+
 }  // namespace
 
 struct AgentCapture::Subject {
@@ -138,7 +154,9 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   // The fields are looked for while the picture is taken and read.
   const auto* own = std::get_if<ShotSource::Window>(&source.value);
   const std::optional<uint32_t> window = own ? std::optional(own->id) : std::nullopt;
-  const Over over = window && !region ? popupsOver(*window, area) : Over{{}, area};
+  const Over over =
+      window && !region ? popupsOver(*window, area) : Over{{}, region ? withWholeLines(area, subject.frame) : area};
+  const Desktop::Rectangle wanted = region ? area : over.area;
   area = over.area;
   Covers covers;
   Base::Task looking("plim.secrets", [&] { covers = services_.covers(area, window); });
@@ -165,6 +183,15 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   std::ranges::copy(inPicture(covers.secrets), std::back_inserter(boxes));
   for (const auto& each : {boxes, inPicture(covers.persons), inPicture(covers.unchecked)}) {
     for (const AXNode::Rect& box : each) picture.fill({box.x, box.y, box.width, box.height}, {});
+  }
+  if (region) {
+    std::erase_if(boxes, [&](const AXNode::Rect& box) {
+      const double perPixel = area.width / width;
+      return !wanted.meets(
+          {area.x + box.x * perPixel, area.y + box.y * perPixel, box.width * perPixel, box.height * perPixel});
+    });
+    picture = cut(picture, area, wanted);
+    area = wanted;
   }
   // Only now: it would cover a part of what is read.
   if (auto cursor = pointer ? services_.capture.cursor() : std::nullopt) {

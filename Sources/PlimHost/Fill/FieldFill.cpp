@@ -85,7 +85,7 @@ FillTarget FieldFill::target(Lang lang) const {
 FillTarget FieldFill::fill(const PlimProtocol::FillValue& pick, const std::string& device, Lang lang) {
   Done done{locked()};
   if (services_.gate.isOpen()) {
-    std::lock_guard hold(filling_);
+    Base::Monitor::Hold hold(filling_);
     done = put(pick, device);
   }
   FillTarget after = target(lang);

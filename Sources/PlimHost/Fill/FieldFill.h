@@ -1,10 +1,10 @@
 #pragma once
 
 #include <functional>
-#include <mutex>
 #include <optional>
 #include <string>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimProtocol/Messages/Fill.h"
 #include "PlimProtocol/Messages/Keeping.h"
 #include "PlimWords/Phrase.h"
@@ -56,7 +56,7 @@ class FieldFill {
   PlimWords::Phrase unread(const std::exception& error) const;
 
   const Services services_;
-  std::mutex filling_;
+  Base::Monitor filling_;
 };
 
 }  // namespace plim_host

@@ -48,6 +48,14 @@ std::optional<VaultItem> itemOf(PlimCore::SecretStore& vault, const std::string&
   return found ? std::optional(found->item) : std::nullopt;
 }
 
+/// Missing when a value may be kept under the name of that item, or of none.
+std::optional<std::string> whyNotOver(const std::optional<VaultItem>& item, bool replace) {
+  if (!item || (replace && isPlain(*item))) return std::nullopt;
+  const std::string kept = "the vault item " + item->name + " is kept already";
+  return kept + (isPlain(*item) ? "; send replace: true to write over it"
+                                : ", and is more than a value: it is never written over");
+}
+
 }  // namespace
 
 KeychainHandoffShelf::KeychainHandoffShelf(FileFilter& filter, Desktop::Keyring& keyring, const Base::Path& folder,
@@ -89,17 +97,15 @@ std::optional<std::string> KeychainHandoffShelf::refusesToGive(const std::string
 }
 
 std::optional<std::string> KeychainHandoffShelf::refusesToKeep(const std::string& name, bool replace) {
-  const std::optional<VaultItem> item = itemOf(vault(), name);
-  if (!item || (replace && isPlain(*item))) return std::nullopt;
-  if (isPlain(*item)) return "the vault item " + name + " is kept already; send replace: true to write over it";
-  return "the vault item " + name + " is kept already, and is more than a value: it is never written over";
+  return whyNotOver(itemOf(vault(), name), replace);
 }
 
 void KeychainHandoffShelf::keep(const std::string& value, const std::string& name,
                                 const std::optional<std::string>& collection, bool replace) {
-  const auto hold = vault().changing();
-  if (auto why = refusesToKeep(name, replace)) throw PlimMCP::HandoffExists(*why);
-  keepValue(vault(), value, name, collection);
+  vault().asOne([&](PlimCore::SecretStore& vault) {
+    if (auto why = whyNotOver(itemOf(vault, name), replace)) throw PlimMCP::HandoffExists(*why);
+    keepValue(vault, value, name, collection);
+  });
   log_("vault: kept " + name + " from a handoff");
 }
 

@@ -26,17 +26,17 @@ uint64_t bitsOf(const PlimCore::HeldKeys::Stroke& stroke) {
 }  // namespace
 
 void DeviceHands::setArea(const Desktop::Rectangle& area) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   area_ = area;
 }
 
 void DeviceHands::setDisplays(std::vector<PlimCore::AXNode::Rect> displays) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   displays_ = std::move(displays);
 }
 
 std::optional<Desktop::Point> DeviceHands::placeOf(float x, float y) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (area_.empty()) return std::nullopt;
   auto [left, top] = PlimCore::PadReach::onDisplay(area_.x + area_.width * x, area_.y + area_.height * y, displays_);
   return Desktop::Point{left, top};
@@ -49,7 +49,7 @@ void DeviceHands::pointer(const PointerEvent& event) {
   const auto button = static_cast<Desktop::Button>(event.button);
   if (event.phase == PointerEvent::Phase::move) {
     {
-      std::lock_guard hold(lock_);
+      Base::Monitor::Hold hold(monitor_);
       drags_ = drags_ || (!held_.empty() && lastPress_ && lastPress_->at != at);
     }
     return check(input_.move(at));
@@ -57,7 +57,7 @@ void DeviceHands::pointer(const PointerEvent& event) {
   const bool down = event.phase != PointerEvent::Phase::up;
   int64_t count = 1;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (!down && held_.erase(button) == 0) return;
     drags_ = false;
     if (down) {
@@ -77,7 +77,7 @@ void DeviceHands::scroll(const PlimProtocol::ScrollEvent& event) {
   auto how = Desktop::Input::Scroll::part;
   Desktop::Rectangle area;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     area = area_;
     if (event.phase == PlimProtocol::ScrollEvent::Phase::wheel) {
       // A single turn of a wheel always moves something; of many small ones each moves its share.
@@ -99,7 +99,7 @@ void DeviceHands::key(const PlimProtocol::KeyEvent& event) {
   if (!code) return;
   std::optional<PlimCore::HeldKeys::Stroke> stroke;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     stroke = keys_.key(event.usage, event.down);
   }
   if (stroke) check(input_.key(*code, stroke->down, bitsOf(*stroke)));
@@ -108,7 +108,7 @@ void DeviceHands::key(const PlimProtocol::KeyEvent& event) {
 void DeviceHands::letGoOfPointer() {
   std::set<Desktop::Button> held;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     held.swap(held_);
   }
   for (Desktop::Button each : held) input_.button(input_.pointer().value_or(Desktop::Point()), each, false, 1);
@@ -117,7 +117,7 @@ void DeviceHands::letGoOfPointer() {
 void DeviceHands::takenOver() {
   bool drags;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     drags = !held_.empty() && drags_;
   }
   // Without a drag it would close a dialog.
@@ -132,7 +132,7 @@ void DeviceHands::clientLeft() {
   letGoOfPointer();
   std::vector<PlimCore::HeldKeys::Stroke> strokes;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     strokes = keys_.releaseAll();
   }
   for (const PlimCore::HeldKeys::Stroke& each : strokes) {
@@ -141,7 +141,7 @@ void DeviceHands::clientLeft() {
 }
 
 std::optional<DeviceHands::LastPress> DeviceHands::lastPress() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return lastPress_ ? std::optional(LastPress{lastPress_->at, clock_.now() - lastPress_->time}) : std::nullopt;
 }
 

@@ -1,12 +1,12 @@
 #pragma once
 
 #include <limits>
-#include <mutex>
 #include <optional>
 #include <set>
 #include <utility>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "Desktop/Geometry.h"
 #include "Desktop/Input/Input.h"
 #include "PlimCore/Outline/AXNode.h"
@@ -59,15 +59,15 @@ class DeviceHands {
 
   Desktop::Input& input_;
   const PlimCore::TimeSource& clock_;
-  mutable std::mutex lock_;
-  std::set<Desktop::Button> held_;  // guarded by lock_, as all below
-  bool drags_ = false;              ///< the pointer moved since the press
-  PlimCore::ClickCount clicks_;
-  PlimCore::HeldKeys keys_;
-  Desktop::Rectangle area_;
-  std::vector<PlimCore::AXNode::Rect> displays_;
-  std::optional<Press> lastPress_;
-  double lastWheel_ = -std::numeric_limits<double>::infinity();
+  mutable Base::Monitor monitor_;
+  std::set<Desktop::Button> held_ GUARDED_BY(monitor_);
+  bool drags_ GUARDED_BY(monitor_) = false;  ///< the pointer moved since the press
+  PlimCore::ClickCount clicks_ GUARDED_BY(monitor_);
+  PlimCore::HeldKeys keys_ GUARDED_BY(monitor_);
+  Desktop::Rectangle area_ GUARDED_BY(monitor_);
+  std::vector<PlimCore::AXNode::Rect> displays_ GUARDED_BY(monitor_);
+  std::optional<Press> lastPress_ GUARDED_BY(monitor_);
+  double lastWheel_ GUARDED_BY(monitor_) = -std::numeric_limits<double>::infinity();
 };
 
 }  // namespace plim_host

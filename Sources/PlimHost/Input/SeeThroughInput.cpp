@@ -9,7 +9,7 @@ namespace plim_host {
 bool SeeThroughInput::button(Desktop::Point at, Desktop::Button button, bool down, int count) {
   std::shared_ptr<const void> held;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (!held_) held_ = through(at);
     held = down ? held_ : std::exchange(held_, nullptr);
   }

@@ -2,11 +2,11 @@
 
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string_view>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "Desktop/Input/Input.h"
 
 namespace Desktop {
@@ -42,8 +42,8 @@ class SeeThroughInput : public Desktop::Input {
   const std::unique_ptr<Desktop::Input> input_;
   Desktop::Windows& windows_;
   const std::function<bool(const Desktop::Window&)> isUnseen_;
-  std::mutex lock_;
-  std::shared_ptr<const void> held_;  ///< while a button is down; guarded by lock_
+  Base::Monitor monitor_;
+  std::shared_ptr<const void> held_ GUARDED_BY(monitor_);  ///< while a button is down
 };
 
 }  // namespace plim_host

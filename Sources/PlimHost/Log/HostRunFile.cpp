@@ -2,8 +2,7 @@
 
 #include <unistd.h>
 
-#include <mutex>
-
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
 
@@ -13,8 +12,8 @@ namespace {
 using PlimCore::HostRunMark;
 
 struct Mark {
-  std::mutex lock;
-  std::optional<HostRunMark> mine;  // guarded by lock, as the file
+  Base::Monitor lock;
+  std::optional<HostRunMark> mine GUARDED_BY(lock);  // as the file
 };
 Mark& mark() {
   static auto* const mark = new Mark;  // a run that fails marks its end at any time
@@ -25,7 +24,7 @@ Base::JSONFile<HostRunMark> file() { return PlimCore::PlimFolder::file<HostRunMa
 
 template <class Change>
 void change(Change change) {
-  std::lock_guard hold(mark().lock);
+  Base::Monitor::Hold hold(mark().lock);
   std::optional<HostRunMark>& mine = mark().mine;
   if (!mine) return;
   change(*mine);
@@ -50,7 +49,7 @@ std::optional<HostRunMark> last() {
 std::optional<HostRunMark> begin(double now) {
   std::optional<HostRunMark> before = last();
   {
-    std::lock_guard hold(mark().lock);
+    Base::Monitor::Hold hold(mark().lock);
     mark().mine = HostRunMark{.pid = getpid()};
   }
   change([&](HostRunMark& mine) { mine.started = mine.lastAlive = now; });

@@ -4,11 +4,11 @@
 #include <unistd.h>
 
 #include <cstdio>
-#include <mutex>
 #include <set>
 
 #include "Base/Files/OwnWrites.h"
 #include "Base/Random.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "System/Net/Stream.h"
 #include "System/Processes/Programs.h"
@@ -43,23 +43,28 @@ void tellOfWrites(const std::string& pass) {
 class Passes {
  public:
   std::string make() {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     return *all_.insert(Base::randomUUID()).first;
   }
   bool have(const std::string& pass) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     return all_.contains(pass);
   }
 
+  std::mutex asking;  ///< held while the person is asked
+
  private:
-  std::mutex lock_;
-  std::set<std::string> all_;  // guarded by lock_
+  Base::Monitor monitor_;
+  std::set<std::string> all_ GUARDED_BY(monitor_);
 };
 
 std::string answer(const Services& services, Passes& passes, const System::LocalLine::Call& call) {
   if (call.method == runs) return System::isInAgentShell(call.from) ? "" : passes.make();
   if (call.method == loosens) return services.isAgents(call.from) ? "" : passes.make();
-  if (call.method == asks) return services.agrees(call.bytes) ? passes.make() : "";
+  if (call.method == asks) {
+    const std::lock_guard alone(passes.asking);  // an agent can run as many as it likes
+    return services.agrees(call.bytes) ? passes.make() : "";
+  }
   const size_t slash = call.method.find('/');
   if (slash != std::string::npos && passes.have(call.method.substr(0, slash))) {
     Base::noteWrite(PlimCore::PlimFolder::path() / call.method.substr(slash + 1), call.bytes);

@@ -17,7 +17,9 @@ CommentFile::CommentFile(const Base::Path& folder, Services services)
               .dropped =
                   [this](const std::vector<std::string>& pictures) {
                     dropped_.insert(dropped_.end(), pictures.begin(), pictures.end());
-                  }}) {}
+                  }}) {
+  board_.goOnAfter(list_.lastNumber());
+}
 
 /// Moves times that were taken on the host's clock to the calendar.
 std::vector<PinComment> CommentFile::load() {

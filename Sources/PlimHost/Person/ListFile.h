@@ -5,7 +5,6 @@
 #include <functional>
 #include <iterator>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <set>
 #include <string>
@@ -13,6 +12,8 @@
 #include <vector>
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Random.h"
+#include "Base/Text/Text.h"
 #include "Base/Threads/Mailbox.h"
 #include "Base/Threads/Monitor.h"
 
@@ -29,7 +30,7 @@ class ListFile {
   ListFile(Base::Path path, Log log) : file_(std::move(path)), log_(std::move(log)) {}
 
   std::vector<T> load() const {
-    std::lock_guard hold(seen_->lock);
+    Base::Monitor::Hold hold(seen_->monitor);
     try {
       seen_->mark = Base::markOf(file_.path());
       std::vector<T> list = file_.loadAnew(log_, "list");
@@ -41,10 +42,28 @@ class ListFile {
     }
   }
 
+  /// The highest number of an id such as "n12" in the file, also of entries that this build cannot read: a new record
+  /// must get none of theirs. While the file cannot be read it is a number by chance, beyond those of any list.
+  int64_t lastNumber() const {
+    constexpr int64_t beyond = 1'000'000;
+    int64_t last = 0;
+    try {
+      const Base::JSON all = Base::JSON::parse(Base::readFile(file_.path()).value_or("[]"));
+      for (const Base::JSON& each : all.array() ? *all.array() : Base::JSON::Array()) {
+        const std::string id = each.textAt("id").value_or("");
+        if (!id.empty()) last = std::max(last, Base::wholeNumber(std::string_view(id).substr(1)).value_or(0));
+      }
+    } catch (const Base::JSONError&) {  // it is set aside
+    } catch (const Base::FileError&) {
+      last = beyond + static_cast<int64_t>(Base::randomNumber() % (8 * beyond));
+    }
+    return last;
+  }
+
   /// Returns when the list is kept, so that whoever is answered afterwards can rely on it. Throws when it cannot be
   /// written: the old one stays, and the log tells.
   void keep(std::vector<T> list) const {
-    std::lock_guard hold(seen_->lock);
+    Base::Monitor::Hold hold(seen_->monitor);
     try {
       join(list);
       file_.write(list);
@@ -67,14 +86,14 @@ class ListFile {
 
  private:
   struct Seen {
-    std::mutex lock;
-    bool isRead = false;                 // guarded by lock, as all below
-    std::optional<Base::FileMark> mark;  // as the host read or left it
-    std::vector<T> others;               // that came from elsewhere
+    Base::Monitor monitor;
+    bool isRead GUARDED_BY(monitor) = false;
+    std::optional<Base::FileMark> mark GUARDED_BY(monitor);  // as the host read or left it
+    std::vector<T> others GUARDED_BY(monitor);               // that came from elsewhere
   };
 
   /// Adds what others have put into the file. Throws when it cannot be read.
-  void join(std::vector<T>& list) const {
+  void join(std::vector<T>& list) const HOLDING(seen_->monitor) {
     std::set<std::string> ids;
     for (const T& each : list) ids.insert(idOf(each));
     const auto isOwn = [&](const T& each) { return ids.contains(idOf(each)); };

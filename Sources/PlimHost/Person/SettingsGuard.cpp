@@ -100,6 +100,7 @@ void SettingsGuard::put(const Base::Path& file, const Text& text) {
     if (!text.link.empty()) std::filesystem::create_symlink(text.link, file, none);
   }
   text.bytes.empty() ? Base::removeFile(file) : Base::writeFile(file, text.bytes);
+  Base::takeOwnWrite(file, text.bytes);  // the same from somebody else is another's
 }
 
 SettingsGuard::SettingsGuard(Services services) : services_(std::move(services)) {
@@ -107,7 +108,7 @@ SettingsGuard::SettingsGuard(Services services) : services_(std::move(services))
 }
 
 void SettingsGuard::look() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   for (auto& [name, known] : known_) look(name, known);
 }
 
@@ -140,7 +141,7 @@ void SettingsGuard::ask(const std::string& name, Text changed, const Text& befor
     } catch (const std::exception& error) {
       services_.log(name + ": " + error.what());
     }
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     asked_.erase(name);
     Known& known = known_[name];
     if (!agrees) return services_.log(name + ": stays as it was");

@@ -2,12 +2,12 @@
 
 #include <functional>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <set>
 #include <string>
 
 #include "Base/Files/Files.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 
 namespace plim_host {
@@ -47,14 +47,14 @@ class SettingsGuard {
 
   static Text read(const Base::Path& file);
   static void put(const Base::Path& file, const Text& text);
-  void look(const std::string& name, Known& known);
-  void ask(const std::string& name, Text changed, const Text& before);
+  void look(const std::string& name, Known& known) HOLDING(monitor_);
+  void ask(const std::string& name, Text changed, const Text& before) HOLDING(monitor_);
 
   const Services services_;
-  std::mutex lock_;
-  std::map<std::string, Known> known_;   // guarded by lock_; by the names of the files
-  std::set<std::string> asked_;          // guarded by lock_; files with an open question
-  Base::Tasks asking_{"plim.settings"};  // ends first
+  Base::Monitor monitor_;
+  std::map<std::string, Known> known_ GUARDED_BY(monitor_);  // by the names of the files
+  std::set<std::string> asked_ GUARDED_BY(monitor_);         // files with an open question
+  Base::Tasks asking_{"plim.settings"};                      // ends first
 };
 
 }  // namespace plim_host

@@ -74,7 +74,7 @@ void CallTraceOutbox::write() {
   try {
     std::string lines;
     for (const Waiting& each : taken) lines += (lines.empty() ? "" : "\n") + line(each);
-    std::lock_guard hold(fileLock_);
+    Base::Monitor::Hold hold(fileLock_);
     Base::appendLine(file_, lines);
   } catch (const std::exception& error) {
     return services_.line.log(std::string("call-trace.jsonl: not kept: ") + error.what());
@@ -152,7 +152,7 @@ std::optional<size_t> CallTraceOutbox::send(const std::string& url, const Batch&
 CallTraceOutbox::Batch CallTraceOutbox::batch() const {
   std::optional<std::string> text;
   {
-    std::lock_guard hold(fileLock_);
+    Base::Monitor::Hold hold(fileLock_);
     try {
       text = Base::readFile(file_);
     } catch (const Base::FileError&) {
@@ -172,7 +172,7 @@ CallTraceOutbox::Batch CallTraceOutbox::batch() const {
 }
 
 std::optional<size_t> CallTraceOutbox::drop(size_t count) {
-  std::lock_guard hold(fileLock_);
+  Base::Monitor::Hold hold(fileLock_);
   try {
     const std::optional<std::string> text = Base::readFile(file_);
     std::vector<std::string_view> lines = linesOf(text);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Base/Threads/Mailbox.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimHost/Reports/ReportLine.h"
 #include "PlimMCP/Calls/CallTrace.h"
 
@@ -70,7 +71,7 @@ class CallTraceOutbox {
 
   const Services services_;
   const Base::Path file_;
-  mutable std::mutex fileLock_;  // held for the whole of each work on the file
+  mutable Base::Monitor fileLock_;  // held for the whole of each work on the file
 
   Base::Monitor monitor_;
   std::vector<Waiting> waiting_ GUARDED_BY(monitor_);

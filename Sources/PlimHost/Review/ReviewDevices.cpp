@@ -12,12 +12,12 @@ BASE_FIELDS(ReviewBook) {
 }
 
 ReviewBook ReviewDevices::book() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return read();
 }
 
 void ReviewDevices::add(const PlimCore::ReviewDevice& device) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   ReviewBook book = read();
   std::erase_if(book.devices, [&](const PlimCore::ReviewDevice& each) { return each.key == device.key; });
   book.devices.push_back(device);
@@ -26,7 +26,7 @@ void ReviewDevices::add(const PlimCore::ReviewDevice& device) {
 
 std::optional<PlimCore::ReviewRefusal> ReviewDevices::check(const PlimCore::ReviewSent& sent, int64_t now,
                                                             const PlimCore::Policy& policy) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   ReviewBook book = read();
   PlimCore::ReviewNonces seen = book.seen.value_or(PlimCore::ReviewNonces());
   const std::optional<PlimCore::ReviewRefusal> refusal = PlimCore::checkLetter(sent, now, seen, policy);
@@ -36,7 +36,7 @@ std::optional<PlimCore::ReviewRefusal> ReviewDevices::check(const PlimCore::Revi
 }
 
 void ReviewDevices::giveBack(const PlimCore::ReviewSent& sent) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   ReviewBook book = read();
   if (book.seen && book.seen->erase(sent.nonce)) file_.write(book);
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <mutex>
 #include <string>
 #include <vector>
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Person/ReviewLink.h"
 #include "PlimCore/Settings/Policy.h"
 
@@ -42,7 +42,7 @@ class ReviewDevices {
   ReviewBook read() const;
 
   const Base::JSONFile<ReviewBook> file_;
-  std::mutex lock_;  // letters and a pairing never make two first keys
+  Base::Monitor monitor_;  // letters and a pairing never make two first keys
 };
 
 }  // namespace plim_host

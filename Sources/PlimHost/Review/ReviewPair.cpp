@@ -26,7 +26,7 @@ struct ReviewPair::Ended : std::runtime_error {
 
 ReviewPair::~ReviewPair() {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     waiting_.request_stop();
   }
   pairings_.end();
@@ -47,7 +47,7 @@ void ReviewPair::start(const std::optional<std::string>& host) {
   if (!mine) return;
   const auto code = PlimCore::ReviewCode::drawn();
 
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   waiting_.request_stop();
   waiting_ = std::stop_source();
   alert(
@@ -82,7 +82,7 @@ void ReviewPair::pair(const Meeting& meeting) {
     ended = why;
     if (why.isTold) text = phrase("연결하지 못했어요: %@", whyOf(why));
   }
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (meeting.cancelled.stop_requested()) return;
   if (ended) services_.log(std::string("review: pairing ended, ") + ended->what());
   services_.alerts.closeCode();
@@ -137,7 +137,7 @@ std::optional<Base::Data> ReviewPair::answer(const std::string& id) {
 bool ReviewPair::confirmed(const PlimCore::ReviewHello& hello, double until, const std::stop_token& cancelled) {
   const auto answer = std::make_shared<Base::Answer<bool>>();
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (cancelled.stop_requested()) return false;
     services_.alerts.ask(window(phrase("%@이(가) 연결하려고 해요. 방금 숫자를 넣은 기기가 맞나요?", hello.device)),
                          PlimWords::say(phrase("네, 제 기기예요"), services_.lang),

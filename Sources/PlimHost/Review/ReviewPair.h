@@ -1,11 +1,11 @@
 #pragma once
 
 #include <functional>
-#include <mutex>
 #include <optional>
 #include <stop_token>
 #include <string>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "Base/Time/Clock.h"
 #include "PlimHost/Review/ReviewAlerts.h"
@@ -65,8 +65,8 @@ class ReviewPair {
 
   const Services services_;
   PlimVault::HTTPVaultServer server_;
-  std::mutex lock_;           // held while the windows change, so that an old pairing never closes a new code
-  std::stop_source waiting_;  // guarded by lock_: ends the pairing under way
+  Base::Monitor monitor_;  // held while the windows change, so that an old pairing never closes a new code
+  std::stop_source waiting_ GUARDED_BY(monitor_);  // ends the pairing under way
   Base::Tasks pairings_{"plim.review"};
 };
 

@@ -50,7 +50,7 @@ FileFilter::FileFilter(const Policy& policy, RuleFilter::Parts parts, const Base
       current_(std::make_shared<RuleFilter>(policy, SecretRulesFile(), parts_)) {}
 
 std::shared_ptr<RuleFilter> FileFilter::now() const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   const double now = clock_.now();
   if (!looked_ || now - *looked_ >= policy_.agentSecretRulesCheck) {
     looked_ = now;

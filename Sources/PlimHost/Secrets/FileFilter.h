@@ -1,11 +1,11 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Filter/RuleFilter.h"
 
 namespace PlimCore {
@@ -55,17 +55,18 @@ class FileFilter : public PlimCore::SecretFilter,
   std::optional<std::string> hold(const std::string& keyFile) override;
 
  private:
-  void look() const;  // under mutex_
+  void look() const HOLDING(monitor_);
 
   const PlimCore::Policy& policy_;
   const PlimCore::RuleFilter::Parts parts_;
   const Base::Clock& clock_;
-  mutable std::mutex mutex_;  // guards all below
-  mutable std::shared_ptr<PlimCore::RuleFilter> current_;
-  mutable std::optional<double> looked_;
-  mutable bool isFromFile_ = false;
-  mutable std::optional<Base::Date> stamp_;  ///< of the file that it is from; missing when there was none
-  mutable std::string problem_;              ///< the last one that the log told
+  mutable Base::Monitor monitor_;
+  mutable std::shared_ptr<PlimCore::RuleFilter> current_ GUARDED_BY(monitor_);
+  mutable std::optional<double> looked_ GUARDED_BY(monitor_);
+  mutable bool isFromFile_ GUARDED_BY(monitor_) = false;
+  /// Of the file that it is from; missing when there was none.
+  mutable std::optional<Base::Date> stamp_ GUARDED_BY(monitor_);
+  mutable std::string problem_ GUARDED_BY(monitor_);  ///< the last one that the log told
 };
 
 }  // namespace plim_host

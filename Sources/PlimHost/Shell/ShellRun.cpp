@@ -63,7 +63,7 @@ class Tail {
       : keep_(keep), filter_(filter), from_(std::move(from)) {}
 
   void add(std::string_view bytes) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     data_ += bytes;
     if (data_.size() <= 8 * keep_) return;
     data_.erase(0, data_.size() - 4 * keep_);
@@ -72,10 +72,10 @@ class Tail {
 
   /// What an agent reads of it, and whether there was more.
   std::pair<std::string, bool> read(bool running) const {
-    std::unique_lock hold(lock_);
-    std::string text = Base::repaired(running ? withoutHalfKey(data_) : data_);
-    bool dropped = dropped_;
-    hold.unlock();
+    const auto [text, dropped] = [&] {
+      Base::Monitor::Hold hold(monitor_);
+      return std::pair(Base::repaired(running ? withoutHalfKey(data_) : data_), dropped_);
+    }();
     // Before it is cut, as the label of a secret may be cut off.
     const std::string hidden = filter_.hide(text, from_);
     return {std::string(Base::last(hidden, keep_)), dropped || Base::characters(text) > keep_};
@@ -85,9 +85,9 @@ class Tail {
   const size_t keep_;
   const SecretFilter& filter_;
   const PlimCore::TextSource from_;
-  mutable std::mutex lock_;
-  std::string data_;      // guarded by lock_
-  bool dropped_ = false;  // guarded by lock_
+  mutable Base::Monitor monitor_;
+  std::string data_ GUARDED_BY(monitor_);
+  bool dropped_ GUARDED_BY(monitor_) = false;
 };
 
 class Job : public PlimCore::ShellJob {
@@ -192,32 +192,29 @@ Base::Tasks& running() {
 class Trees {
  public:
   void add(const Job& job, PlimCore::Actor by) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     all_.push_back({job.tree(), std::move(by), job.endedByPerson});
   }
   /// Lets go of those in which nothing runs any more.
   void tidy() {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     std::erase_if(all_, [](const Tree& each) { return each.tree->gone(System::Limit::in(0)); });
   }
   /// Begins to end all of them at once.
   void ask() {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     for (const Tree& each : all_) each.tree->endAll();
   }
   /// The same for the person, who stopped all agents or cut some off.
   void askForPerson(bool all) {
-    std::unique_lock hold(lock_);
-    const std::vector<Tree> now = all_;
-    hold.unlock();  // books are not asked while it is held
-    for (const Tree& each : now) {
+    for (const Tree& each : now()) {  // books are not asked while the monitor is held
       if (!all && each.by.holds()) continue;
       *each.endedByPerson = true;
       each.tree->endAll();
     }
   }
   void wait(const System::Limit& limit) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (std::ranges::all_of(all_, [&](const Tree& each) { return each.tree->gone(limit); })) return;
     logLine("shell: some of what commands started has not ended yet");
   }
@@ -229,8 +226,13 @@ class Trees {
     std::shared_ptr<std::atomic<bool>> endedByPerson;
   };
 
-  std::mutex lock_;
-  std::vector<Tree> all_;  // guarded by lock_
+  std::vector<Tree> now() {
+    Base::Monitor::Hold hold(monitor_);
+    return all_;
+  }
+
+  Base::Monitor monitor_;
+  std::vector<Tree> all_ GUARDED_BY(monitor_);
 };
 
 /// A command while it runs. It may drive the screen.
@@ -291,8 +293,8 @@ bool worksScreen() { return Work::onScreen > 0; }
 bool hasRun(double ago) { return Work::all > 0 || Base::monotonicClock().now() - ago < Work::lastEnd; }
 
 void endAll() {
-  static std::mutex once;
-  std::lock_guard hold(once);  // whoever comes second may rely on it too
+  static Base::Monitor once;
+  Base::Monitor::Hold hold(once);  // whoever comes second may rely on it too
   trees().ask();
   running().end();
   trees().wait(System::Limit::in(secondsToEnd));

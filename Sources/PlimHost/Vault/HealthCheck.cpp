@@ -19,12 +19,12 @@ PlimCore::VaultHealthReport HealthCheck::run() {
 }
 
 std::optional<PlimCore::VaultHealthReport> HealthCheck::lastHealth() const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   return last_;
 }
 
 void HealthCheck::keep(PlimCore::VaultHealthReport report) {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   last_ = std::move(report);
 }
 

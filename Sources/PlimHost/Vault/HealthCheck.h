@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Vault/VaultHealth.h"
 #include "PlimHost/Vault/TwoFactorDirectory.h"
 
@@ -28,8 +29,8 @@ class HealthCheck : public PlimCore::VaultHealthSource {
   const PlimCore::Policy& policy_;
   const System::HTTPS::Caller& web_;
   TwoFactorDirectory directory_;
-  mutable std::mutex mutex_;
-  std::optional<PlimCore::VaultHealthReport> last_;  // guarded by mutex_
+  mutable Base::Monitor monitor_;
+  std::optional<PlimCore::VaultHealthReport> last_ GUARDED_BY(monitor_);
 };
 
 }  // namespace plim_host

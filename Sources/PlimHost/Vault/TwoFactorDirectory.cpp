@@ -8,19 +8,19 @@
 namespace plim_host {
 
 std::shared_ptr<const PlimFill::TwoFactorSites> TwoFactorDirectory::sites() {
-  std::unique_lock hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   if (held_ && clock_.now() - fetched_ < policy_.vaultHealthEvery) return held_;
-  hold.unlock();
-  std::shared_ptr<const PlimFill::TwoFactorSites> read;
   std::string problem;
-  try {
-    const std::string list = lookUp("2FA Directory", {.url = policy_.twoFactorURL}, policy_, web_).body;
-    read = std::make_shared<PlimFill::TwoFactorSites>(PlimFill::TwoFactorSites::hosts(list),
-                                                      PlimCore::PublicSuffixes::standard());
-  } catch (const std::exception& error) {
-    problem = error.what();
-  }
-  hold.lock();
+  const auto read = hold.away([&]() -> std::shared_ptr<const PlimFill::TwoFactorSites> {
+    try {
+      const std::string list = lookUp("2FA Directory", {.url = policy_.twoFactorURL}, policy_, web_).body;
+      return std::make_shared<PlimFill::TwoFactorSites>(PlimFill::TwoFactorSites::hosts(list),
+                                                        PlimCore::PublicSuffixes::standard());
+    } catch (const std::exception& error) {
+      problem = error.what();
+      return nullptr;
+    }
+  });
   if (read) {
     held_ = read;
     fetched_ = clock_.now();

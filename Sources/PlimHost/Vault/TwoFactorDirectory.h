@@ -1,8 +1,8 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "PlimFill/Health/TwoFactorSites.h"
 
@@ -28,9 +28,9 @@ class TwoFactorDirectory {
   const PlimCore::Policy& policy_;
   const System::HTTPS::Caller& web_;
   const Base::Clock& clock_;
-  std::mutex mutex_;  // guards both below, and is let go while the list is fetched
-  std::shared_ptr<const PlimFill::TwoFactorSites> held_;
-  double fetched_ = 0;
+  Base::Monitor monitor_;
+  std::shared_ptr<const PlimFill::TwoFactorSites> held_ GUARDED_BY(monitor_);
+  double fetched_ GUARDED_BY(monitor_) = 0;
 };
 
 }  // namespace plim_host

@@ -85,9 +85,9 @@ void guardValue(CoreRunner& runner, const JSON::Object& arguments, Wanted& wante
   if (!set) return;
   const bool inPage = PlimCore::surfaceOf(wanted.action, wanted.app) == AgentSurface::browser;
   ValueNow now = inPage ? valueInPage(runner, set->element, wanted.app) : valueNow(runner, set->element);
-  if (!arguments.isTrue("replace")) PlimMCP::guardValue(runner, now);
+  if (!wanted.workplace) wanted.workplace = now.app;
+  if (!arguments.isTrue("replace")) PlimMCP::guardValue(runner, now, wanted.workplace);
   wanted.replaced = std::move(now.value);
-  if (!wanted.workplace) wanted.workplace = std::move(now.app);
 }
 
 /// Nobody is asked about something that cannot be done.

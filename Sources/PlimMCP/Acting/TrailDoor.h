@@ -2,10 +2,10 @@
 
 #include <functional>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimTrails/TrailPorts.h"
 
 namespace PlimMCP {
@@ -20,8 +20,8 @@ class TrailBook {
   std::optional<PlimTrails::TrailRecorder> of(const std::string& caller) const;
 
  private:
-  mutable std::mutex lock_;
-  std::map<std::string, PlimTrails::TrailRecorder> recorders_;  // guarded by lock_
+  mutable Base::Monitor monitor_;
+  std::map<std::string, PlimTrails::TrailRecorder> recorders_ GUARDED_BY(monitor_);
 };
 
 /// How tools reach trails.

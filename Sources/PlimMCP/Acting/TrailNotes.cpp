@@ -22,12 +22,12 @@ using PlimTrails::TrailTarget;
 
 void TrailBook::note(const std::string& caller, const PlimTrails::TrailPolicy& policy,
                      const std::function<void(PlimTrails::TrailRecorder&)>& change) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   change(recorders_.try_emplace(caller, policy).first->second);
 }
 
 std::optional<PlimTrails::TrailRecorder> TrailBook::of(const std::string& caller) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = recorders_.find(caller);
   return found == recorders_.end() ? std::nullopt : std::optional(found->second);
 }

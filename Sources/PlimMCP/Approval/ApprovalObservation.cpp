@@ -113,7 +113,7 @@ Base::Path ApprovalObservationJournal::file(const std::string& identity, const c
 }
 
 ApprovalObservation ApprovalObservationJournal::record(const ApprovalObservation& observation) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   Base::JSONFile<ApprovalObservation> kept(file(observation.identity(), ".json"));
   if (std::optional<ApprovalObservation> earlier = kept.read()) return *earlier;
   kept.write(observation);
@@ -148,7 +148,7 @@ void ApprovalObservationJournal::removeLoneAcknowledgements() const {
 
 std::vector<ApprovalObservation> ApprovalObservationJournal::pending(
     const std::function<void(const std::string&)>& problem) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   std::vector<ApprovalObservation> pending;
   for (const Base::Path& path : files(".json")) {
     try {
@@ -174,7 +174,7 @@ std::vector<ApprovalObservation> ApprovalObservationJournal::pending(
 
 bool ApprovalObservationJournal::acknowledge(const ApprovalObservation& observation, const ApprovalWire::Reply& reply) {
   if (!observation.acknowledged(reply)) return false;
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const std::string identity = observation.identity();
   if (Base::JSONFile<ApprovalObservation>(file(identity, ".json")).read() != observation) return false;
   Base::JSONFile<std::string>(file(identity, ".ack")).write(observation.eventId);

@@ -1,13 +1,13 @@
 #pragma once
 
 #include <functional>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "Base/Files/Files.h"
 #include "Base/JSON/Record.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "PlimMCP/Approval/ApprovalWire.h"
 
@@ -120,7 +120,7 @@ class ApprovalObservationJournal {
 
   const Base::Path folder_;
   const Base::WallClock& clock_;
-  std::mutex lock_;  // held for the whole of each file's work
+  Base::Monitor monitor_;  // held for the whole of each file's work
 };
 
 }  // namespace PlimMCP

@@ -54,7 +54,7 @@ void CardDesk::tell(std::vector<Over> over) {
 }
 
 CardDesk::Asked CardDesk::ask(DeskCard card, Asking how) {
-  return change([&] {
+  return change([&]() HOLDING(monitor_) {
     const bool isSignIn = std::holds_alternative<SignInCard>(card);
     checkRoom(how.by, isSignIn);
     const int64_t id = takeNumber(isSignIn);
@@ -67,14 +67,14 @@ CardDesk::Asked CardDesk::ask(DeskCard card, Asking how) {
 }
 
 void CardDesk::show(int64_t id) {
-  change([&] {
+  change([&]() HOLDING(monitor_) {
     Entry* entry = find(id);
     return entry && entry->waiting && put(*entry);
   });
 }
 
 void CardDesk::onlyHere(int64_t id) {
-  change([&] {
+  change([&]() HOLDING(monitor_) {
     Entry* entry = find(id);
     if (!entry) return false;
     entry->how.elsewhere = false;
@@ -84,7 +84,7 @@ void CardDesk::onlyHere(int64_t id) {
 
 bool CardDesk::answer(int64_t number, int64_t button, std::optional<std::string> text,
                       std::optional<std::string> device, std::optional<std::string> key) {
-  return change([&] {
+  return change([&]() HOLDING(monitor_) {
     const auto found = std::ranges::find(open_, number, &Entry::number);
     if (found == open_.end()) return false;
     const PhoneCard* step = std::get_if<PhoneCard>(&found->card);
@@ -97,7 +97,7 @@ bool CardDesk::answer(int64_t number, int64_t button, std::optional<std::string>
 }
 
 bool CardDesk::withdraw(int64_t id) {
-  return change([&] {
+  return change([&]() HOLDING(monitor_) {
     if (!find(id)) return false;
     finish(id, End::Way::withdrawn, {});
     return true;
@@ -105,7 +105,7 @@ bool CardDesk::withdraw(int64_t id) {
 }
 
 void CardDesk::renew(int64_t number) {
-  change([&] {
+  change([&]() HOLDING(monitor_) {
     const auto found = std::ranges::find(open_, number, &Entry::number);
     if (found == open_.end() || !found->shown) return false;
     takeAway(*found);
@@ -122,7 +122,7 @@ int64_t CardDesk::spareNumber() {
 void CardDesk::forget(const void* owner) {
   Hold hold(monitor_);
   std::erase_if(open_, [&](const Entry& each) { return each.how.owner == owner; });
-  hold.wait([&] { return telling_ == 0; }, {});
+  hold.wait([&]() HOLDING(monitor_) { return telling_ == 0; }, {});
 }
 
 /// Each kind of cards has a range of numbers, by which devices tell them apart; beyond its end it starts over.
@@ -266,10 +266,10 @@ double CardDesk::nextMoment() const {
 /// Ends what nobody answered in time.
 void CardDesk::keepTime() {
   while (!Base::currentStop().stop_requested()) {
-    change([&] { return endLate(); });
+    change([&]() HOLDING(monitor_) { return endLate(); });
     Hold hold(monitor_);
     const double next = nextMoment();
-    const auto isEarlier = [&] { return nextMoment() < next; };
+    const auto isEarlier = [&]() HOLDING(monitor_) { return nextMoment() < next; };
     if (next < never) {
       hold.wait(services_.clock, next, isEarlier);
     } else {

@@ -129,27 +129,26 @@ class CardDesk {
   void tell(std::vector<Over> over);
   void keepTime();
 
-  // With the monitor held.
-  int64_t takeNumber(bool isSignIn);
-  void checkRoom(const std::string& by, bool isSignIn) const;
-  Entry* find(int64_t id);
-  bool endUnseen(const Entry& entry);
-  bool put(Entry& entry);
-  void takeAway(Entry& entry);
-  void finish(int64_t id, End::Way way, Tap tap);
-  void advance();
-  Entry* nextInLine();
-  bool endLate();
+  int64_t takeNumber(bool isSignIn) HOLDING(monitor_);
+  void checkRoom(const std::string& by, bool isSignIn) const HOLDING(monitor_);
+  Entry* find(int64_t id) HOLDING(monitor_);
+  bool endUnseen(const Entry& entry) HOLDING(monitor_);
+  bool put(Entry& entry) HOLDING(monitor_);
+  void takeAway(Entry& entry) HOLDING(monitor_);
+  void finish(int64_t id, End::Way way, Tap tap) HOLDING(monitor_);
+  void advance() HOLDING(monitor_);
+  Entry* nextInLine() HOLDING(monitor_);
+  bool endLate() HOLDING(monitor_);
   static bool isAwaited(const Entry& entry) { return entry.how.isAwaited && entry.how.isAwaited(); }
   static double endOf(const Entry& entry);
-  double nextMoment() const;
+  double nextMoment() const HOLDING(monitor_);
 
   const Services services_;
   Base::Monitor monitor_;
-  std::vector<Entry> open_;  // guarded by monitor_, as all below; oldest first
-  std::vector<Over> over_;   // not told yet
-  int telling_ = 0;
-  int64_t nextConfirm_, nextSignIn_;
+  std::vector<Entry> open_ GUARDED_BY(monitor_);  // oldest first
+  std::vector<Over> over_ GUARDED_BY(monitor_);   // not told yet
+  int telling_ GUARDED_BY(monitor_) = 0;
+  int64_t nextConfirm_ GUARDED_BY(monitor_), nextSignIn_ GUARDED_BY(monitor_);
   Base::Task time_;  // ends first
 };
 

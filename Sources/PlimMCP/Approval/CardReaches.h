@@ -2,8 +2,9 @@
 
 #include <cstdint>
 #include <map>
-#include <mutex>
 #include <optional>
+
+#include "Base/Threads/Monitor.h"
 
 namespace PlimMCP {
 
@@ -23,8 +24,8 @@ class CardReaches {
  private:
   static constexpr size_t kept = 64;
 
-  mutable std::mutex lock_;
-  std::map<int64_t, Reach> seen_;  // guarded by lock_
+  mutable Base::Monitor monitor_;
+  std::map<int64_t, Reach> seen_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimMCP

@@ -100,7 +100,9 @@ struct WordsOf {
   Words operator()(const Action::Shell& it) const {
     Words words{phrase("%@ 이 명령을 실행하려고 해요.%@\n%@", who, why, it.command)};
     if (PlimCore::carriesSecret(step.action)) {
-      words.note = phrase("%@ 가려진 값을 쓰는 명령은 매번 물어요.", CardWords::secretNote());
+      const Phrase asked = phrase("%@ 가려진 값을 쓰는 명령은 매번 물어요.", CardWords::secretNote());
+      words.note = phrase(
+          "%@ 명령이 쓰는 글은 에이전트가 읽어요. 값을 다른 글자로 바꿔 쓸 수 있는 명령은 거절해 주세요.", asked);
     }
     return words;
   }

@@ -32,10 +32,12 @@ void checkTab(const std::string& app) {
   throw ArgumentError("app takes your tab's app id, plim.browser/<tab>, as open_url's after names it");
 }
 
+PlimCore::TextSource inTab(const std::string& app) { return PlimCore::TextSource::element("AXWebArea", {.app = app}); }
+
 JSON json(const PlimCore::BrowserTabInfo& tab, const CoreRunner& runner) {
   constexpr size_t longest = 120;  // characters of a title
   JSON::Object json = {{"app", tab.app}, {"page", tab.page}};
-  const PlimCore::TextSource from = PlimCore::TextSource::result;
+  const PlimCore::TextSource from = inTab(tab.app);
   if (!tab.title.empty()) json["title"] = PlimCore::AXOutline::cut(tab.title, longest, from, runner.filter);
   if (tab.loading) json["loading"] = true;
   if (tab.withPerson) json["with_person"] = *tab.withPerson;
@@ -114,7 +116,9 @@ ToolResult chromeTab(CoreRunner& runner, const Call& call) {
                       "the person's Chrome did not answer: the plim extension may not be loaded, or the tab is not "
                       "open there. Nothing is known about what the page did");
   }
-  JSON result = replied(*reply);
+  const PlimCore::TextSource from = inTab(app);
+  JSON result =
+      replied(*reply).mappingStrings({}, [&](const std::string& text) { return runner.filter.hide(text, from); });
   if (const auto error = result.textAt("error")) throw ToolFailure("failed", "the extension says: " + *error);
   return {.structured = {{"app", app}, {"op", op}, {"result", std::move(result)}}};
 }

@@ -18,18 +18,26 @@ CallKeeper::CallKeeper(CallFile file, Kept kept, Log log) : file_(std::move(file
 }
 
 void CallKeeper::add(PlimCore::AgentCall call) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   waiting_.push_back(std::move(call));
-  if (waiting_.size() == 1) writes_.post([this] { write(); });
+  if (!std::exchange(isDue_, true)) writes_.post([this] { write(); });
 }
 
 void CallKeeper::write() {
   std::vector<PlimCore::AgentCall> calls;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
+    isDue_ = false;
     calls.swap(waiting_);
   }
-  tryTo("not kept", [&] { file_.add(calls); });
+  try {
+    file_.add(calls);
+  } catch (const std::exception& error) {
+    constexpr size_t most = 1000;
+    tell(fmt::format("not kept until the next call: {}", error.what()));
+    Base::Monitor::Hold hold(monitor_);
+    if (calls.size() < most) waiting_.insert(waiting_.begin(), calls.begin(), calls.end());
+  }
 }
 
 void CallKeeper::tell(const std::string& text) const { log_(file_.path().filename().string() + ": " + text); }

@@ -2,17 +2,17 @@
 
 #include <functional>
 #include <limits>
-#include <mutex>
 #include <string>
 #include <vector>
 
 #include "Base/Threads/Mailbox.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimMCP/Calls/CallFile.h"
 
 namespace PlimMCP {
 
 /// Keeps the records of calls in their file without holding the calls up. Any thread may add; what came while the file
-/// was busy goes there in one write.
+/// was busy, or could not be written, goes there in one write.
 class CallKeeper {
  public:
   using Log = std::function<void(const std::string&)>;
@@ -35,9 +35,10 @@ class CallKeeper {
 
   const CallFile file_;
   const Log log_;
-  std::mutex lock_;
-  std::vector<PlimCore::AgentCall> waiting_;  // guarded by lock_
-  Base::Worker writes_{"calls"};              // ends first, with all that waits
+  Base::Monitor monitor_;
+  std::vector<PlimCore::AgentCall> waiting_ GUARDED_BY(monitor_);
+  bool isDue_ GUARDED_BY(monitor_) = false;  // a write will take what waits
+  Base::Worker writes_{"calls"};             // ends first, with all that waits
 };
 
 }  // namespace PlimMCP

@@ -1,9 +1,10 @@
 #pragma once
 
 #include <deque>
-#include <mutex>
 #include <string>
 #include <vector>
+
+#include "Base/Threads/Monitor.h"
 
 namespace Base {
 class Clock;
@@ -32,10 +33,10 @@ class TokenGuard {
  private:
   const PlimCore::ToolPolicy& policy_;
   const Base::Clock& clock_;
-  mutable std::mutex lock_;     // guards all below
-  std::vector<double> misses_;  // their times
-  double lockedUntil_ = 0;
-  std::deque<std::string> fitted_;  // hashes, the newest first
+  mutable Base::Monitor monitor_;
+  std::vector<double> misses_ GUARDED_BY(monitor_);  // their times
+  double lockedUntil_ GUARDED_BY(monitor_) = 0;
+  std::deque<std::string> fitted_ GUARDED_BY(monitor_);  // hashes, the newest first
 };
 
 }  // namespace PlimMCP

@@ -48,7 +48,7 @@ size_t FileLinks::maxBytes() const { return static_cast<size_t>(policy_.fileLink
 std::string FileLinks::make(Way way, const std::string& path) {
   std::string place = "/files/" + Base::ASCII::lower(Base::randomUUID());
   const double now = clock_.now();
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   std::erase_if(links_, [&](const auto& each) { return each.second.until <= now; });
   links_[place] = {way, path, now + policy_.fileLinkLife};
   return place;
@@ -61,7 +61,7 @@ JSON FileLinks::listing() const {
 
 /// Takes the link that the request is for; nobody else can use it then.
 std::variant<FileLinks::Link, HTTPResponse> FileLinks::take(const HTTPRequest& request) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto link = links_.find(targetOf(request));
   if (link == links_.end() || link->second.until <= clock_.now()) {
     return doorFailure(404, "unknown_link", "This link was used or its time is over. Ask for a new one.");
@@ -75,7 +75,7 @@ std::variant<FileLinks::Link, HTTPResponse> FileLinks::take(const HTTPRequest& r
 
 /// It serves again after something broke off.
 void FileLinks::takeBack(const std::string& place, const Link& link) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   links_.emplace(place, link);
 }
 

@@ -2,10 +2,10 @@
 
 #include <functional>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimMCP/Door/HTTPDoor.h"
 #include "PlimMCP/Server/ToolRunner.h"
 
@@ -59,8 +59,8 @@ class FileLinks {
   const Base::Clock& clock_;
   const PlimCore::ToolPolicy& policy_;
   const Arrived arrived_;
-  std::mutex lock_;
-  std::map<std::string, Link, std::less<>> links_;  // by where they are; guarded by lock_
+  Base::Monitor monitor_;
+  std::map<std::string, Link, std::less<>> links_ GUARDED_BY(monitor_);  // by where they are
 };
 
 /// What an agent gets for pulling or pushing a file, which it was allowed to; missing for every other action.

@@ -16,7 +16,10 @@ HandoffAsks::HandoffAsks(const Base::Clock& clock, const Base::WallClock& wall, 
 }
 
 HandoffAsks::~HandoffAsks() {
-  asks_.clear();
+  {
+    Hold hold(monitor_);
+    asks_.clear();
+  }
   publish();
 }
 
@@ -45,15 +48,18 @@ std::optional<HandoffAsks::Ask> HandoffAsks::ask(const std::string& id, const st
 
 bool HandoffAsks::raised(const std::string& id, int64_t card, double expiresAt,
                          std::optional<PlimCore::AgentSession> wakes) {
-  Hold hold(monitor_);
-  Entry* entry = find(id);
-  if (!entry) return false;
-  entry->ask.card = card;
-  entry->ask.expiresAt = expiresAt;
-  entry->ask.wakes = std::move(wakes);
-  entry->opened = wall_.since1970();
+  const bool isOpen = [&] {
+    Hold hold(monitor_);
+    Entry* entry = find(id);
+    if (!entry) return false;
+    entry->ask.card = card;
+    entry->ask.expiresAt = expiresAt;
+    entry->ask.wakes = std::move(wakes);
+    entry->opened = wall_.since1970();
+    return entry->ask.state == State::asked;
+  }();
   publish();
-  return entry->ask.state == State::asked;
+  return isOpen;
 }
 
 bool HandoffAsks::begin(const std::string& id) {
@@ -64,14 +70,21 @@ bool HandoffAsks::begin(const std::string& id) {
 }
 
 void HandoffAsks::end(const std::string& id, Outcome outcome) {
-  Hold hold(monitor_);
-  if (Entry* entry = find(id)) finish(hold, *entry, std::move(outcome));
+  {
+    Hold hold(monitor_);
+    if (Entry* entry = find(id)) finish(hold, *entry, std::move(outcome));
+  }
+  publish();
 }
 
 bool HandoffAsks::withdraw(const std::string& id) {
-  Hold hold(monitor_);
-  Entry* entry = find(id);
-  return entry && !entry->moving && finish(hold, *entry, {State::withdrawn});
+  const bool isBack = [&] {
+    Hold hold(monitor_);
+    Entry* entry = find(id);
+    return entry && !entry->moving && finish(hold, *entry, {State::withdrawn});
+  }();
+  publish();
+  return isBack;
 }
 
 /// The first ending counts.
@@ -81,7 +94,6 @@ bool HandoffAsks::finish(Hold& hold, Entry& entry, Outcome outcome) {
   entry.ask.endedAt = wall_.since1970();
   entry.ask.result = std::move(outcome.result);
   entry.ask.status = outcome.status;
-  publish();
   hold.changed();
   return true;
 }
@@ -137,19 +149,27 @@ void HandoffAsks::prune() {
   });
 }
 
-/// Nothing depends on it but the wish not to be restarted now.
-void HandoffAsks::publish() {
-  if (!file_) return;
+std::vector<PlimCore::OpenAsk> HandoffAsks::openAsks() {
+  Hold hold(monitor_);
   std::vector<PlimCore::OpenAsk> open;
   for (const auto& [id, entry] : asks_) {
     if (entry.ask.state == State::asked) open.push_back({id, entry.opened.value_or(wall_.since1970())});
   }
-  if (open == published_) return;
-  try {
-    file_->write(open);
-    published_ = std::move(open);
-  } catch (const Base::FileError&) {
-  }
+  return open;
+}
+
+/// Nothing depends on it but the wish not to be restarted now.
+void HandoffAsks::publish() {
+  if (!file_) return;
+  publishing_.run({}, [this](const auto&) {
+    std::vector<PlimCore::OpenAsk> open = openAsks();
+    if (open == published_) return;
+    try {
+      file_->write(open);
+      published_ = std::move(open);
+    } catch (const Base::FileError&) {
+    }
+  });
 }
 
 }  // namespace PlimMCP

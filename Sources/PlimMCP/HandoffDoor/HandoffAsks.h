@@ -8,6 +8,7 @@
 
 #include "Base/Files/JSONFile.h"
 #include "Base/Threads/Monitor.h"
+#include "Base/Threads/SharedWork.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Records/OpenAsks.h"
 #include "PlimMCP/HandoffDoor/HandoffRequest.h"
@@ -111,7 +112,8 @@ class HandoffAsks {
   Entry* uncollected(const std::string& owner, const Handoff::Request& request) HOLDING(monitor_);
   bool finish(Hold& hold, Entry& entry, Outcome outcome) HOLDING(monitor_);
   void prune() HOLDING(monitor_);
-  void publish() HOLDING(monitor_);
+  std::vector<PlimCore::OpenAsk> openAsks();
+  void publish();
 
   const Base::Clock& clock_;
   const Base::WallClock& wall_;
@@ -119,7 +121,9 @@ class HandoffAsks {
   const std::optional<OpenFile> file_;
   Base::Monitor monitor_;
   std::map<std::string, Entry> asks_ GUARDED_BY(monitor_);
-  std::vector<PlimCore::OpenAsk> published_ GUARDED_BY(monitor_);  // what the file holds
+  struct Wish {};
+  Base::SharedWork<Wish> publishing_;
+  std::vector<PlimCore::OpenAsk> published_;  // what the file holds; of who publishes alone
 };
 constexpr auto textsOf(HandoffAsks::State) {
   using enum HandoffAsks::State;

@@ -70,24 +70,24 @@ Handoffs::Handoffs(Services given)
       rests(std::make_shared<PeerRests>(services.clock)) {}
 
 void PeerRests::note(const std::string& peer, double seconds) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   until_[peer] = clock_.now() + seconds;
 }
 
 double PeerRests::left(const std::string& peer) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const auto found = until_.find(peer);
   return found == until_.end() ? 0 : std::max(0.0, found->second - clock_.now());
 }
 
 Handoffs::Writing::Writing(Handoffs& handoffs, Handoff::Address to) : handoffs_(handoffs), to_(std::move(to)) {
-  std::lock_guard hold(handoffs_.lock_);
+  Base::Monitor::Hold hold(handoffs_.monitor_);
   free_ = std::ranges::find(handoffs_.writing_, to_) == handoffs_.writing_.end();
   if (free_) handoffs_.writing_.push_back(to_);
 }
 
 Handoffs::Writing::~Writing() {
-  std::lock_guard hold(handoffs_.lock_);
+  Base::Monitor::Hold hold(handoffs_.monitor_);
   if (free_) std::erase(handoffs_.writing_, to_);
 }
 

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "PlimMCP/Handoff/HandoffKeys.h"
 #include "PlimMCP/HandoffDoor/HandoffAsks.h"
@@ -37,8 +38,8 @@ class PeerRests {
 
  private:
   const Base::Clock& clock_;
-  mutable std::mutex lock_;
-  std::map<std::string, double> until_;  // guarded by lock_; by name
+  mutable Base::Monitor monitor_;
+  std::map<std::string, double> until_ GUARDED_BY(monitor_);  // by name
 };
 
 /// A hand-off key on its way to where its program reads it.
@@ -94,8 +95,8 @@ class Handoffs {
   };
 
  private:
-  std::mutex lock_;
-  std::vector<Handoff::Address> writing_;  // guarded by lock_
+  Base::Monitor monitor_;
+  std::vector<Handoff::Address> writing_ GUARDED_BY(monitor_);
 };
 
 /// Serves POST /handoff-keys, POST /handoff and what lies under /handoff/.

@@ -106,7 +106,7 @@ JSON json(const PlimCore::AXFocus& focus, const CoreRunner& runner) {
   if (focus.element) {
     json["focused"] = PlimCore::AXOutline::describe(*focus.element, focus.place(), runner.policy, runner.filter);
   }
-  if (!focus.notes.empty()) json["notes"] = notesJSON(focus.notes, runner);
+  if (!focus.notes.empty()) json["notes"] = notesJSON(focus.notes, focus.bundleID, runner);
   return json;
 }
 
@@ -355,7 +355,7 @@ class Outcome {
   /// The value that is gone, so that the agent can bring it back.
   void addReplaced() {
     if (!done_.replaced || done_.replaced->empty()) return;
-    const std::string old = runner_.filter.hide(*done_.replaced, PlimCore::TextSource::result);
+    const std::string old = runner_.filter.hide(*done_.replaced, shownBy(done_.app));
     const std::string_view shown = Base::first(old, static_cast<size_t>(runner_.policy.agentReplacedChars));
     answer_["replaced"] = shown;
     if (shown.size() < old.size()) answer_["replaced_cut"] = true;
@@ -404,7 +404,7 @@ ValueNow valueInPage(const CoreRunner& runner, const std::string& element, const
   return {.value = isText ? std::move(node->value) : std::nullopt, .app = {}};
 }
 
-void guardValue(const CoreRunner& runner, const ValueNow& now) {
+void guardValue(const CoreRunner& runner, const ValueNow& now, const std::optional<std::string>& app) {
   if (!now.answered) {
     throw ToolFailure(
         "uncertain",
@@ -414,7 +414,7 @@ void guardValue(const CoreRunner& runner, const ValueNow& now) {
   if (!now.value) return;
   int64_t length = static_cast<int64_t>(Base::characters(*now.value));
   if (length <= runner.policy.agentReplaceGuardChars && Base::lines(*now.value).size() <= 1) return;
-  std::string shown = PlimCore::AXOutline::cut(*now.value, 60, PlimCore::TextSource::result, runner.filter);
+  std::string shown = PlimCore::AXOutline::cut(*now.value, 60, shownBy(app), runner.filter);
   throw ToolFailure("would_replace",
                     fmt::format("the element holds {} characters (\"{}\"), and set_value replaces all of it. Pass "
                                 "replace: true if you mean to, or click into it and type to add. Nothing was changed",

@@ -46,7 +46,7 @@ ValueNow valueNow(CoreRunner& runner, const std::string& element);
 ValueNow valueInPage(const CoreRunner& runner, const std::string& element, const std::optional<std::string>& app);
 /// Throws ToolFailure "would_replace" when a new value would wipe out a long one, or one of several lines, and
 /// "uncertain" when nobody can tell.
-void guardValue(const CoreRunner& runner, const ValueNow& now);
+void guardValue(const CoreRunner& runner, const ValueNow& now, const std::optional<std::string>& app);
 
 /// How an action reached the desktop: "element", "pointer", "keyboard" …
 std::string_view wayOf(const PlimCore::Action& action);

@@ -30,10 +30,15 @@ void addMissing(JSON::Object& answer, const JSON& more) {
   }
 }
 
-JSON::Array notesJSON(const std::vector<std::string>& notes, const CoreRunner& runner) {
+PlimCore::TextSource shownBy(const std::optional<std::string>& app) {
+  return PlimCore::TextSource::element("AXWindow", {.app = app});
+}
+
+JSON::Array notesJSON(const std::vector<std::string>& notes, const std::optional<std::string>& app,
+                      const CoreRunner& runner) {
   JSON::Array all;
   for (const std::string& each : notes) {
-    const std::string shown = runner.filter.hide(each, PlimCore::TextSource::result);
+    const std::string shown = runner.filter.hide(each, shownBy(app));
     all.push_back(PlimCore::AgentText::cut(shown, static_cast<size_t>(runner.policy.agentTextChars)));
   }
   return all;

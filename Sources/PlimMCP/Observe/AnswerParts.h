@@ -16,7 +16,11 @@ std::optional<std::string> gapIn(const PlimCore::AXSnapshot& snapshot);
 /// Adds the members of another answer that this one does not have itself.
 void addMissing(JSON::Object& answer, const JSON& more);
 
-/// What a tab of the agent browser tells beside its page. Pages have a say in it, so secrets are hidden.
-JSON::Array notesJSON(const std::vector<std::string>& notes, const CoreRunner& runner);
+/// Where a text was read that an application shows beside its elements, as the title of a window.
+PlimCore::TextSource shownBy(const std::optional<std::string>& app);
+
+/// What an application tells beside its window. Pages have a say in it, so secrets are hidden.
+JSON::Array notesJSON(const std::vector<std::string>& notes, const std::optional<std::string>& app,
+                      const CoreRunner& runner);
 
 }  // namespace PlimMCP

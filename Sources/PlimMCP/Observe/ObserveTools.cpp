@@ -10,6 +10,7 @@
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Texts/AgentText.h"
 #include "PlimMCP/Browser/BrowserTools.h"
+#include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimMCP/Observe/Find.h"
 #include "PlimMCP/Observe/MacStatusJSON.h"
 #include "PlimMCP/Observe/Outline.h"
@@ -71,7 +72,11 @@ ToolResult scriptableApps(CoreRunner& runner) {
 ToolResult listApps(CoreRunner& runner, const Call& call) {
   if (call.arguments.isTrue("scriptable")) return scriptableApps(runner);
   std::optional<std::string> app = ToolArguments::optionalString("app", call.arguments);
-  std::optional<JSON> apps = appsJSON(runner.observer->apps(), app);
+  std::vector<RunningApp> running = runner.observer->apps();
+  for (RunningApp& each : running) {
+    for (auto& window : each.windows) window.title = runner.filter.hide(window.title, shownBy(each.bundleID));
+  }
+  std::optional<JSON> apps = appsJSON(running, app);
   if (!apps) throw ToolFailure("not_found", "no running app " + *app + "; list_apps without app lists them");
   return {.structured = std::move(*apps)};
 }

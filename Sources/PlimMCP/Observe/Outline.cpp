@@ -320,11 +320,15 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments, const std:
                      " tells nothing of what it shows; screenshot shows it, and find reads a text there";
   }
   if (!snapshot->otherWindows.empty()) {
-    answer["other_windows"] = JSON::Array(snapshot->otherWindows.begin(), snapshot->otherWindows.end());
+    JSON::Array others;
+    for (const std::string& each : snapshot->otherWindows) {
+      others.push_back(runner.filter.hide(each, shownBy(snapshot->bundleID)));
+    }
+    answer["other_windows"] = std::move(others);
   }
 
   if (const auto news = runner.observer->news(snapshot->bundleID.value_or("")); !news.empty()) {
-    answer["notes"] = notesJSON(news, runner);
+    answer["notes"] = notesJSON(news, snapshot->bundleID, runner);
   }
 
   ToolResult result{.structured = std::move(answer)};

@@ -13,23 +13,23 @@ constexpr double never = -std::numeric_limits<double>::infinity();
 }  // namespace
 
 void PairWindow::open() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   openUntil_ = clock_.now() + policy_.pairWindowLife;
   wrong_ = 0;
 }
 
 void PairWindow::close() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   openUntil_ = never;
 }
 
 bool PairWindow::isOpen() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return isOpen(clock_.now());
 }
 
 std::optional<std::string> PairWindow::issueChallenge(std::string challenge) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const double now = clock_.now();
   if (!isOpen(now)) return std::nullopt;
   challenge_ = {challenge, now + policy_.pairChallengeLife};
@@ -37,13 +37,13 @@ std::optional<std::string> PairWindow::issueChallenge(std::string challenge) {
 }
 
 bool PairWindow::takeChallenge(const std::string& challenge) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   std::optional<Challenge> held = std::exchange(challenge_, std::nullopt);
   return held && clock_.now() < held->until && held->value == challenge;
 }
 
 double PairWindow::cooling() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return cooling(clock_.now());
 }
 
@@ -54,7 +54,7 @@ double PairWindow::cooling(double now) const {
 }
 
 std::variant<PairWindow::Ticket, PairWindow::Refusal> PairWindow::admit() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const double now = clock_.now();
   if (!isOpen(now)) return Refusal::notOpen;
   if (out_) return Refusal::busy;
@@ -66,14 +66,14 @@ std::variant<PairWindow::Ticket, PairWindow::Refusal> PairWindow::admit() {
 }
 
 void PairWindow::end(const Ticket& ticket) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (out_ != ticket.id) return;
   out_.reset();
   lastEnd_ = clock_.now();
 }
 
 void PairWindow::wrongNumber() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (++wrong_ >= policy_.pairWrongNumbers) openUntil_ = never;
 }
 

@@ -2,13 +2,13 @@
 
 #include <cstdint>
 #include <limits>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <variant>
 #include <vector>
 
 #include "Base/JSON/Record.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 
 namespace PlimCore {
@@ -56,20 +56,20 @@ class PairWindow {
     std::string value;
     double until = 0;
   };
-  bool isOpen(double now) const { return now < openUntil_; }
-  double cooling(double now) const;
+  bool isOpen(double now) const HOLDING(monitor_) { return now < openUntil_; }
+  double cooling(double now) const HOLDING(monitor_);
 
   const PlimCore::ToolPolicy& policy_;
   const Base::Clock& clock_;
   const Base::WallClock& wallClock_;
-  mutable std::mutex lock_;  // guards all below
-  double openUntil_ = -std::numeric_limits<double>::infinity();
-  int64_t wrong_ = 0;           // numbers since it was opened
-  std::optional<int64_t> out_;  // the card
-  int64_t next_ = 1;
-  double lastEnd_ = -std::numeric_limits<double>::infinity();
-  std::vector<double> cards_;  // when each of the last hour came, the oldest first
-  std::optional<Challenge> challenge_;
+  mutable Base::Monitor monitor_;
+  double openUntil_ GUARDED_BY(monitor_) = -std::numeric_limits<double>::infinity();
+  int64_t wrong_ GUARDED_BY(monitor_) = 0;           // numbers since it was opened
+  std::optional<int64_t> out_ GUARDED_BY(monitor_);  // the card
+  int64_t next_ GUARDED_BY(monitor_) = 1;
+  double lastEnd_ GUARDED_BY(monitor_) = -std::numeric_limits<double>::infinity();
+  std::vector<double> cards_ GUARDED_BY(monitor_);  // when each of the last hour came, the oldest first
+  std::optional<Challenge> challenge_ GUARDED_BY(monitor_);
 };
 constexpr auto textsOf(PairWindow::Refusal) {
   using enum PairWindow::Refusal;

@@ -186,10 +186,11 @@ void keep(JSON::Object& answer, const std::string& wanted, const std::string& va
                     .account(*account, PlimCore::SecretUse::agent(at, runner.door, caller.client, false));
     }
     const PlimCore::VaultValue stored{.main = value, .changed = runner.wall.since1970()};
-    const auto hold = runner.vault->changing();
-    const std::string name = freeName(wanted, runner.vault->items());
-    runner.vault->keep(stored.stored(), PlimCore::PersonInputs::item(wish.what, name, at, account));
-    answer["kept"] = reference(name);
+    answer["kept"] = reference(runner.vault->asOne([&](PlimCore::SecretStore& vault) {
+      const std::string name = freeName(wanted, vault.items());
+      vault.keep(stored.stored(), PlimCore::PersonInputs::item(wish.what, name, at, account));
+      return name;
+    }));
   } catch (const std::exception& error) {
     answer["not_kept"] = std::string("the value went in, but the vault did not keep it: ") + error.what();
   }

@@ -2,11 +2,11 @@
 
 #include <functional>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Session/Lanes.h"
@@ -85,24 +85,24 @@ struct Call {
 class Starts {
  public:
   void opened(const std::string& app, double now) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     opened_[app] = now;
   }
   /// It shows a window.
   void shown(const std::string& app) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     opened_.erase(app);
   }
   /// Whether it was opened in the last seconds and has not shown itself.
   bool mayStart(const std::string& app, double now, double seconds) const {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     const auto opened = opened_.find(app);
     return opened != opened_.end() && now - opened->second < seconds;
   }
 
  private:
-  mutable std::mutex lock_;
-  std::map<std::string, double> opened_;  // guarded by lock_
+  mutable Base::Monitor monitor_;
+  std::map<std::string, double> opened_ GUARDED_BY(monitor_);
 };
 
 /// What every tool of one door is handed: the host's services, and what agents were shown. Any number of calls use it

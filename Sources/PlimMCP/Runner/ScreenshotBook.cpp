@@ -12,7 +12,7 @@ ScreenshotBook::ScreenshotBook(int64_t kept, PlimCore::IDRun& ids)
 
 std::string ScreenshotBook::add(const ShotGeometry& geometry) {
   std::string id = "p" + std::to_string(ids_.next());
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   shots_.emplace_back(id, geometry);
   if (shots_.size() > kept_) shots_.pop_front();
   return id;
@@ -20,7 +20,7 @@ std::string ScreenshotBook::add(const ShotGeometry& geometry) {
 
 std::optional<std::pair<double, double>> ScreenshotBook::display(double x, double y,
                                                                  std::string_view screenshot) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   for (const auto& [id, geometry] : std::views::reverse(shots_)) {
     if (id != screenshot) continue;
     return std::pair(geometry.originX + x * geometry.pointsPerPixel, geometry.originY + y * geometry.pointsPerPixel);

@@ -1,12 +1,12 @@
 #pragma once
 
 #include <deque>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimMCP/Runner/Shot.h"
 
 namespace PlimCore {
@@ -29,8 +29,8 @@ class ScreenshotBook {
  private:
   const size_t kept_;
   PlimCore::IDRun& ids_;
-  mutable std::mutex lock_;
-  std::deque<std::pair<std::string, ShotGeometry>> shots_;  // guarded by lock_; oldest first
+  mutable Base::Monitor monitor_;
+  std::deque<std::pair<std::string, ShotGeometry>> shots_ GUARDED_BY(monitor_);  // oldest first
 };
 
 }  // namespace PlimMCP

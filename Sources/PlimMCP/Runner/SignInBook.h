@@ -2,9 +2,9 @@
 
 #include <map>
 #include <memory>
-#include <mutex>
 #include <string>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimFill/SignIn/SignInWatch.h"
 
 namespace PlimMCP {
@@ -17,24 +17,24 @@ class SignInBook {
 
   /// In place of an earlier one there.
   void begin(const std::string& app, PlimFill::SignInWatch watch) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     going_[app] = std::make_shared<const PlimFill::SignInWatch>(std::move(watch));
     refused_.erase(app);
   }
   /// Its password was refused, and the vault says so.
   void refused(const std::string& app, const Watch& watch) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     refused_[app] = watch;
   }
   /// The last one there that was refused, if it began at that time or later; missing when another began since.
   Watch lastRefused(const std::string& app, double since) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     auto found = refused_.find(app);
     return found != refused_.end() && found->second->started >= since ? found->second : nullptr;
   }
   /// Missing when there is none that began at that time or later.
   Watch going(const std::string& app, double since) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     auto found = going_.find(app);
     if (found == going_.end()) return nullptr;
     if (found->second->started >= since) return found->second;
@@ -43,7 +43,7 @@ class SignInBook {
   }
   /// Puts another one, or none, in its place. False when it is not there any more: another call settled it.
   bool replace(const std::string& app, const Watch& watch, Watch next = nullptr) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     auto found = going_.find(app);
     if (found == going_.end() || found->second != watch) return false;
     if (next) {
@@ -55,9 +55,9 @@ class SignInBook {
   }
 
  private:
-  std::mutex lock_;
-  std::map<std::string, Watch> going_;    // guarded by lock_
-  std::map<std::string, Watch> refused_;  // guarded by lock_
+  Base::Monitor monitor_;
+  std::map<std::string, Watch> going_ GUARDED_BY(monitor_);
+  std::map<std::string, Watch> refused_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimMCP

@@ -18,7 +18,7 @@ size_t bytesOf(const PlimCore::AXNode& node) {
 void SnapshotBook::read(Snapshot snapshot, int64_t kept) {
   std::vector<Snapshot> dropped;  // a large tree is freed outside of the lock
   const size_t bytes = bytesOf(snapshot->root);
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   snapshots_.push_back({std::move(snapshot), bytes});
   bytes_ += bytes;
   const auto most = static_cast<size_t>(std::max<int64_t>(kept, 1));
@@ -27,7 +27,7 @@ void SnapshotBook::read(Snapshot snapshot, int64_t kept) {
     dropped.push_back(std::move(snapshots_.front().snapshot));
     snapshots_.pop_front();
   }
-  if (!dropped.empty()) std::erase_if(shown_, [&](const auto& entry) { return !found(entry.first); });
+  if (!dropped.empty()) std::erase_if(shown_, [&](const auto& entry) HOLDING(monitor_) { return !found(entry.first); });
 }
 
 SnapshotBook::Snapshot SnapshotBook::found(std::string_view id) const {
@@ -39,7 +39,7 @@ SnapshotBook::Snapshot SnapshotBook::found(std::string_view id) const {
 
 template <class Fits>
 SnapshotBook::Snapshot SnapshotBook::newest(const std::string& agent, Fits fits) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   for (const Kept& each : std::views::reverse(snapshots_)) {
     const auto shown = shown_.find(each.snapshot->id);
     if (shown == shown_.end() || shown->second->agent != agent) continue;
@@ -67,7 +67,7 @@ bool SnapshotBook::knows(const std::string& agent, const std::string& app) const
 }
 
 SnapshotBook::Snapshot SnapshotBook::find(std::string_view id) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return found(id);
 }
 
@@ -85,12 +85,12 @@ std::optional<SnapshotBook::Element> SnapshotBook::element(const PlimCore::Eleme
 
 void SnapshotBook::show(const std::string& id, Shown shown) {
   auto entry = std::make_shared<const Shown>(std::move(shown));
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (found(id)) shown_[id] = std::move(entry);
 }
 
 std::shared_ptr<const SnapshotBook::Shown> SnapshotBook::shown(const std::string& id) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto entry = shown_.find(id);
   return entry == shown_.end() ? nullptr : entry->second;
 }

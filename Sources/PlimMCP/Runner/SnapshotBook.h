@@ -3,12 +3,12 @@
 #include <deque>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Outline/AXOutline.h"
 #include "PlimCore/Outline/AXSnapshot.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -62,15 +62,15 @@ class SnapshotBook {
     Snapshot snapshot;
     size_t bytes = 0;
   };
-  Snapshot found(std::string_view id) const;
+  Snapshot found(std::string_view id) const HOLDING(monitor_);
   /// The newest outline that the agent saw and that fits.
   template <class Fits>
   Snapshot newest(const std::string& agent, Fits fits) const;
 
-  mutable std::mutex lock_;
-  std::deque<Kept> snapshots_;                                 // guarded by lock_, as all below; oldest first
-  size_t bytes_ = 0;                                           // of all of them
-  std::map<std::string, std::shared_ptr<const Shown>> shown_;  // by snapshot id
+  mutable Base::Monitor monitor_;
+  std::deque<Kept> snapshots_ GUARDED_BY(monitor_);                                 // oldest first
+  size_t bytes_ GUARDED_BY(monitor_) = 0;                                           // of all of them
+  std::map<std::string, std::shared_ptr<const Shown>> shown_ GUARDED_BY(monitor_);  // by snapshot id
 };
 
 }  // namespace PlimMCP

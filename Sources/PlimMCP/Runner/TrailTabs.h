@@ -1,10 +1,11 @@
 #pragma once
 
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <utility>
+
+#include "Base/Threads/Monitor.h"
 
 namespace PlimMCP {
 
@@ -14,14 +15,14 @@ class TrailTabs {
  public:
   /// Gives the one of the run before.
   std::optional<std::string> replace(const std::string& agent, const std::string& trail, const std::string& tab) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     auto [its, isNew] = tabs_.try_emplace({agent, trail}, tab);
     return isNew ? std::nullopt : std::optional(std::exchange(its->second, tab));
   }
 
  private:
-  std::mutex lock_;
-  std::map<std::pair<std::string, std::string>, std::string> tabs_;  // guarded by lock_
+  Base::Monitor monitor_;
+  std::map<std::pair<std::string, std::string>, std::string> tabs_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimMCP

@@ -5,7 +5,7 @@
 namespace PlimMCP {
 
 void UsageBook::add(const std::string& caller, const Call& call, double now) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   Totals& totals = totals_.try_emplace(caller, Totals{.since = now}).first->second;
   totals.calls += 1;
   totals.failed += call.failed;
@@ -14,7 +14,7 @@ void UsageBook::add(const std::string& caller, const Call& call, double now) {
 }
 
 std::optional<UsageBook::Totals> UsageBook::totals(const std::string& caller) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   auto found = totals_.find(caller);
   return found == totals_.end() ? std::nullopt : std::optional(found->second);
 }

@@ -2,11 +2,11 @@
 
 #include <cstdint>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 
 #include "Base/JSON/JSON.h"
+#include "Base/Threads/Monitor.h"
 
 namespace PlimMCP {
 
@@ -34,8 +34,8 @@ class UsageBook {
   static Base::JSON json(const std::string& caller, const std::optional<Totals>& totals, double now);
 
  private:
-  mutable std::mutex lock_;
-  std::map<std::string, Totals> totals_;  // guarded by lock_
+  mutable Base::Monitor monitor_;
+  std::map<std::string, Totals> totals_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimMCP

@@ -23,7 +23,7 @@ std::string ClientNames::begin(const Caller& caller, const std::optional<std::st
   const std::string id = Base::hex(Base::randomBytes(16));
   if (!name) return id;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     const auto [known, isNew] = names_.try_emplace(caller.credential, name);
     if (!isNew && known->second != name) known->second.reset();
   }
@@ -32,7 +32,7 @@ std::string ClientNames::begin(const Caller& caller, const std::optional<std::st
 
 std::optional<std::string> ClientNames::of(const Caller& caller) const {
   if (caller.session) return nameIn(*caller.session);
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const auto known = names_.find(caller.credential);
   return known == names_.end() ? std::nullopt : known->second;
 }

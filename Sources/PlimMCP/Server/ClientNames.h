@@ -1,10 +1,10 @@
 #pragma once
 
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimMCP/Server/Caller.h"
 
 namespace PlimMCP {
@@ -19,9 +19,9 @@ class ClientNames {
   std::optional<std::string> of(const Caller& caller) const;
 
  private:
-  mutable std::mutex lock_;
-  std::map<std::string, std::optional<std::string>>
-      names_;  // guarded by lock_; by credential, missing where they differ
+  mutable Base::Monitor monitor_;
+  /// By credential, missing where they differ.
+  std::map<std::string, std::optional<std::string>> names_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimMCP

@@ -8,7 +8,7 @@ void RunningCalls::cancel(const Caller& caller, const Base::JSON& id) {
   if (!caller.session) return;
   std::stop_source stop(std::nostopstate);
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     for (const Entry& each : calls_) {
       if (each.credential == caller.credential && each.session == caller.session && each.id == id) stop = each.stop;
     }
@@ -19,7 +19,7 @@ void RunningCalls::cancel(const Caller& caller, const Base::JSON& id) {
 RunningCalls::Running::Running(RunningCalls& calls, const Caller& caller, const Base::JSON& id, bool endsWithConnection)
     : calls_(calls) {
   {
-    std::lock_guard hold(calls.lock_);
+    Base::Monitor::Hold hold(calls.monitor_);
     call_ = calls.calls_.insert(calls.calls_.end(), {caller.credential, caller.session, id});
   }
   const std::stop_token* host = System::Server::ending.get();
@@ -30,7 +30,7 @@ RunningCalls::Running::Running(RunningCalls& calls, const Caller& caller, const 
 RunningCalls::Running::~Running() {
   withConnection_.reset();
   withHost_.reset();
-  std::lock_guard hold(calls_.lock_);
+  Base::Monitor::Hold hold(calls_.monitor_);
   calls_.calls_.erase(call_);
 }
 

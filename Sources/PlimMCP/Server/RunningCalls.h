@@ -1,12 +1,12 @@
 #pragma once
 
 #include <list>
-#include <mutex>
 #include <optional>
 #include <stop_token>
 #include <string>
 
 #include "Base/JSON/JSON.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimMCP/Server/Caller.h"
 
 namespace PlimMCP {
@@ -27,8 +27,8 @@ class RunningCalls {
     std::stop_source stop = {};
   };
 
-  std::mutex lock_;
-  std::list<Entry> calls_;  // guarded by lock_
+  Base::Monitor monitor_;
+  std::list<Entry> calls_ GUARDED_BY(monitor_);
 };
 
 /// One of them, for as long as it lives. It ends with the host, but not with its client's connection, which may only

@@ -1,12 +1,12 @@
 #pragma once
 
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "PlimMCP/Server/Caller.h"
 
@@ -47,8 +47,8 @@ class ShellPasses {
 
   const PlimCore::ToolPolicy& policy_;
   const Base::Clock& clock_;
-  std::mutex lock_;
-  std::map<std::string, Pass> passes_;  // guarded by lock_; by token
+  Base::Monitor monitor_;
+  std::map<std::string, Pass> passes_ GUARDED_BY(monitor_);  // by token
 };
 
 }  // namespace PlimMCP

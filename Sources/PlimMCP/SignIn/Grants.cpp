@@ -79,7 +79,7 @@ std::optional<Grants::Issued> Grants::renew(const std::string& refresh) const {
   std::optional<Issued> issued;
   std::optional<std::string> copied;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     const double now = clock_.since1970();
     if (std::optional<Issued> answer = again(hash, now)) return answer;
     const std::vector<Grant> all = store_.load();

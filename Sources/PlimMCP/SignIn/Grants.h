@@ -3,11 +3,11 @@
 #include <cstdint>
 #include <functional>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 
 #include "Base/JSON/Record.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimMCP/Keys/RecordStore.h"
 
 namespace Base {
@@ -79,15 +79,15 @@ class Grants {
     double until = 0;  ///< then the old token is a copy
   };
   Issued renewed(Grant& grant, const std::string& line, double now) const;
-  std::optional<Issued> again(const std::string& hash, double now) const;
+  std::optional<Issued> again(const std::string& hash, double now) const HOLDING(monitor_);
 
   const PlimCore::ToolPolicy& policy_;
   const Base::WallClock& clock_;
   Store& store_;
   const Stolen stolen_;
   const double began_;
-  mutable std::mutex lock_;                         // held while tokens are renewed
-  mutable std::map<std::string, Renewed> renewed_;  // guarded by lock_; by the hash of the replaced refresh token
+  mutable Base::Monitor monitor_;                                        // held while tokens are renewed
+  mutable std::map<std::string, Renewed> renewed_ GUARDED_BY(monitor_);  // by the hash of the replaced refresh token
 };
 BASE_JSON(Grants::Grant);
 

@@ -1,5 +1,5 @@
-#include <mutex>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Keys/KeyBook.h"
 #include "PlimMCP/SignIn/SignIn.h"
@@ -11,9 +11,9 @@ using PlimCore::CardAsk;
 
 /// A card in the approval queue. Its end may come before the queue has taken it.
 struct SignIn::Mirrored {
-  std::mutex lock;
-  std::optional<QueuedTicket> ticket;                     // guarded by lock
-  std::optional<std::pair<CardMirror::End, bool>> ended;  // guarded by lock
+  Base::Monitor lock;
+  std::optional<QueuedTicket> ticket GUARDED_BY(lock);
+  std::optional<std::pair<CardMirror::End, bool>> ended GUARDED_BY(lock);
   std::stop_source watch;
   Base::Answer<bool> queued;
 };
@@ -86,7 +86,7 @@ void SignIn::mirror(int64_t id, const QueuedAsk& ask, const std::optional<PlimCo
   there.queued.settle(ticket.has_value());
   if (!ticket) return;
   {
-    std::lock_guard hold(there.lock);
+    Base::Monitor::Hold hold(there.lock);
     if (there.ended) return services_.mirror->close(*ticket, there.ended->first, there.ended->second);
     there.ticket = ticket;
   }
@@ -114,7 +114,7 @@ void SignIn::keyEnded(const KeyAsk& ask, const CardDesk::End& end) {
                     : *approved ? (there ? End::yesThere : End::tappedYes)
                                 : (there ? End::noThere : End::tappedNo);
     const bool returned = approved && ask.session && !ask.how.inRequest();
-    std::lock_guard hold(ask.mirrored->lock);
+    Base::Monitor::Hold hold(ask.mirrored->lock);
     ask.mirrored->ended = {how, returned};
     ask.mirrored->watch.request_stop();
     if (ask.mirrored->ticket) services_.mirror->close(*ask.mirrored->ticket, how, returned);

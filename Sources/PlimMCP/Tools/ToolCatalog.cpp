@@ -23,7 +23,7 @@ using Schema::object;
 using Schema::text;
 using Schema::whole;
 
-JSON app() { return text("a bundle id; the frontmost app when left out"); }
+JSON app() { return text("a bundle id or name; the frontmost app when left out"); }
 
 // The observation tools.
 

@@ -30,7 +30,7 @@ VaultInputPrepared LiveVaultInputEffects::prepare(const std::string& owner, cons
   const auto bind = [&](const AgentKeys::Key& key) {
     VaultInputCard card = VaultInputCard::of({input, prepared.scope, key.id, key.agent, storage_.title()},
                                              services_.filter, services_.policy);
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     bindings_[prepared.binding] = std::make_shared<Binding>(Binding{owner, input, key, std::move(card)});
   };
   VaultInputOwners::withKey(services_.keys, owner, &prepared.scope, storage_.context().storeID, nullptr, bind);
@@ -71,7 +71,7 @@ std::shared_ptr<const LiveVaultInputEffects::Binding> LiveVaultInputEffects::bou
     const VaultInputPrepared& prepared, const std::string* owner, const VaultInputRequest* input) const {
   std::shared_ptr<const Binding> binding;
   {
-    std::lock_guard hold(mutex_);
+    Base::Monitor::Hold hold(monitor_);
     const auto found = bindings_.find(prepared.binding);
     if (found != bindings_.end()) binding = found->second;
   }

@@ -2,8 +2,8 @@
 
 #include <map>
 #include <memory>
-#include <mutex>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimMCP/Keys/KeyBook.h"
 #include "PlimMCP/VaultInputService/VaultInputCards.h"
 #include "PlimMCP/VaultInputService/VaultInputCreationAdapter.h"
@@ -53,8 +53,8 @@ class LiveVaultInputEffects : public VaultInputEffects {
   const Services services_;
   const VaultInputCreationAdapter& storage_;
   VaultInputCards& cards_;
-  mutable std::mutex mutex_;
-  std::map<std::string, std::shared_ptr<const Binding>> bindings_;  // guarded by mutex_
+  mutable Base::Monitor monitor_;
+  std::map<std::string, std::shared_ptr<const Binding>> bindings_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimMCP

@@ -38,7 +38,7 @@ VaultInputOperations::VaultInputOperations(const VaultInputJournal& journal, Vau
   journal_.identity();  // it can be read
   lease_.emplace(journal_.folder());
   // The vault knows what became of writes that the last run left open, until the person changes the item.
-  journal_.withBook([&](Book& book) {
+  journal_.withBook([&](Book & book) __attribute__((no_thread_safety_analysis)) {
     const std::vector<Event> events = book.events();
     for (const Event& each : events) {
       if (std::holds_alternative<Event::Attempted>(each.fact.value)) receipt(book, each.owner, each.requestID);
@@ -50,7 +50,7 @@ VaultInputOperations::VaultInputOperations(const VaultInputJournal& journal, Vau
 template <class Body>
 Base::JSON VaultInputOperations::inContext(const Context& context, Body body) {
   Hold hold(monitor_);
-  return journal_.withBook([&](Book& book) {
+  return journal_.withBook([&](Book & book) __attribute__((no_thread_safety_analysis)) {
     if (book.identity() != context || effects_.currentStoreID() != context.storeID) {
       throw VaultInputError(Code::contextChanged);
     }
@@ -70,7 +70,7 @@ void VaultInputOperations::append(Book& book, const Approval& approval, Event::F
 Base::JSON VaultInputOperations::accept(const VaultInputRequest& input, const std::string& owner) {
   const VaultInputRequest::Ask* ask = input.ask();
   if (!ask) throw VaultInputError(Code::badArguments);
-  return inContext(ask->context, [&](Book& book) {
+  return inContext(ask->context, [&](Book& book) HOLDING(monitor_) {
     if (const auto known = Operation::replay(book.events(), owner, ask->id)) {
       authorize(owner, known);
       if (!known->accepted) throw VaultInputError(Code::requestCancelled);
@@ -120,7 +120,7 @@ void VaultInputOperations::authorize(const std::string& owner, const std::option
 
 Base::JSON VaultInputOperations::status(const Context& context, const std::string& requestID,
                                         const std::string& owner) {
-  return inContext(context, [&](Book& book) {
+  return inContext(context, [&](Book& book) HOLDING(monitor_) {
     const auto known = Operation::replay(book.events(), owner, requestID);
     if (!known) throw VaultInputError(Code::notFound);
     authorize(owner, known);
@@ -131,7 +131,7 @@ Base::JSON VaultInputOperations::status(const Context& context, const std::strin
 Base::JSON VaultInputOperations::cancel(const Context& context, const std::string& requestID,
                                         const std::string& owner) {
   Shared dropped;
-  Base::JSON receipt = inContext(context, [&](Book& book) {
+  Base::JSON receipt = inContext(context, [&](Book& book) HOLDING(monitor_) {
     const auto known = Operation::replay(book.events(), owner, requestID);
     authorize(owner, known);
     const bool isOver = known && (known->confirmed || known->rejection || known->declined || known->expired);
@@ -196,7 +196,7 @@ std::optional<VaultInputCommit> VaultInputOperations::evidence(const Book& book,
 /// receipts tell what the journal holds.
 void VaultInputOperations::approve(const Shared& approval) {
   const auto stopping = Base::stoppingWith(approval->stop.get_token());
-  const auto isDropped = [&] { return !approvals_.contains(approval->operationID); };
+  const auto isDropped = [&]() HOLDING(monitor_) { return !approvals_.contains(approval->operationID); };
   Hold hold(monitor_);
   if (!isDropped()) {
     const VaultInputDecision decision = hold.away(

@@ -46,12 +46,12 @@ class VaultInputOperations {
   template <class Body>
   Base::JSON inContext(const Context& context, Body body);
   Shared begin(Book& book, const VaultInputRequest& input, const VaultInputRequest::Ask& ask, const std::string& owner);
-  void checkRoom(const std::string& owner) const;
-  void start(const Shared& approval);
+  void checkRoom(const std::string& owner) const HOLDING(monitor_);
+  void start(const Shared& approval) HOLDING(monitor_);
   void authorize(const std::string& owner, const std::optional<VaultInputOperation>& known) const;
   void append(Book& book, const std::string& owner, const std::string& requestID, VaultInputEvent::Fact fact) const;
   void append(Book& book, const Approval& approval, VaultInputEvent::Fact fact) const;
-  Base::JSON receipt(Book& book, const std::string& owner, const std::string& requestID);
+  Base::JSON receipt(Book& book, const std::string& owner, const std::string& requestID) HOLDING(monitor_);
   std::optional<VaultInputCommit> evidence(const Book& book, const VaultInputOperation& operation);
 
   void approve(const Shared& approval);
@@ -62,9 +62,9 @@ class VaultInputOperations {
   const VaultInputJournal& journal_;
   VaultInputEffects& effects_;
   const Base::Clock& clock_;
-  Base::Monitor monitor_;                    // also held while the journal is open
-  std::map<std::string, Shared> approvals_;  // by operation id; guarded by monitor_
-  std::optional<DurableJournalLease> lease_;
+  Base::Monitor monitor_;                                         // also held while the journal is open
+  std::map<std::string, Shared> approvals_ GUARDED_BY(monitor_);  // by operation id
+  std::optional<DurableJournalLease> lease_ GUARDED_BY(monitor_);
   Base::Tasks approving_{"vault input"};  // ends first
 };
 

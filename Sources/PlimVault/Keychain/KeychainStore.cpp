@@ -87,7 +87,7 @@ std::string KeychainStore::place() const { return "이 Mac의 키체인 (app.pli
 
 std::vector<KeptSecret> KeychainStore::items() {
   const auto kept = read("list");
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   if (kept != listedFrom_) {
     listed_.clear();
     for (const KeychainItem& each : *kept) {

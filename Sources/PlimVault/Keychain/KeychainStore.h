@@ -1,11 +1,11 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Vault/SecretCreation.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "System/Keychain/Keychain.h"
@@ -52,9 +52,9 @@ class KeychainStore : public PlimCore::SecretStore, public PlimCore::SecretCreat
   const std::shared_ptr<const System::Keychain> keychain_;
   const Place place_;
 
-  std::mutex mutex_;  // guards both below
-  std::shared_ptr<const System::KeychainItems> listedFrom_;
-  std::vector<PlimCore::KeptSecret> listed_;
+  Base::Monitor monitor_;
+  std::shared_ptr<const System::KeychainItems> listedFrom_ GUARDED_BY(monitor_);
+  std::vector<PlimCore::KeptSecret> listed_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimVault

@@ -6,7 +6,7 @@
 namespace PlimVault {
 
 std::vector<E2EStore::Seat> E2EStore::seats() {
-  const auto hold = turn();
+  const Turn turn(*this);
   std::vector<Seat> seats;
   if (const auto vault = opened()) {
     const VaultMembers& list = vault->state.members;
@@ -18,14 +18,14 @@ std::vector<E2EStore::Seat> E2EStore::seats() {
 }
 
 void E2EStore::remove(const DeviceKey& device) {
-  const auto hold = turn();
+  const Turn turn(*this);
   if (!change([&](const OpenedVault& vault) { return VaultBook::drop(device, vault, sealer()); })) {
     throw E2EError(E2EError::notInVault);
   }
 }
 
 void E2EStore::leave() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   refuseUnwritten();
   const std::optional<VaultHeld> held = device().load();
   try {
@@ -40,7 +40,7 @@ void E2EStore::leave() {
 }
 
 void E2EStore::abandon() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   refuseUnwritten();
   const std::optional<VaultHeld> held = device().load();
   if (!held) return;
@@ -53,7 +53,7 @@ void E2EStore::abandon() {
 }
 
 void E2EStore::takeUp() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   refuseInVault();
   std::vector<VaultHeld> all = device().givenUp();
   if (all.empty()) throw E2EError(E2EError::notInVault);
@@ -92,7 +92,7 @@ JoinCode E2EStore::askToJoin() {
 }
 
 void E2EStore::askToJoin(const JoinCode& code) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   refuseInVault();
   if (!server().putJoin(VaultBook::seal(asking(), code, sealer()), VaultBook::joinID(code, sealer()))) {
     throw E2EError(E2EError::noSuchJoin, services_.policy.serviceDomain);
@@ -100,7 +100,7 @@ void E2EStore::askToJoin(const JoinCode& code) {
 }
 
 std::optional<std::string> E2EStore::joined(const JoinCode& code) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   refuseInVault();
   const std::optional<JoinBox> box = server().readJoin(VaultBook::joinID(code, sealer()));
   if (!box || !box->answer) return std::nullopt;
@@ -109,7 +109,7 @@ std::optional<std::string> E2EStore::joined(const JoinCode& code) {
 
 std::string E2EStore::take(const JoinAnswer& answer, const DeviceKey& approver) {
   if (answer.addedBy != approver) throw AccountJoinError(AccountJoinError::notTheApprover);
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   refuseInVault();
   return takeOver(answer);
 }
@@ -126,7 +126,7 @@ std::string E2EStore::takeOver(const JoinAnswer& answer) {
 }
 
 std::optional<JoinAsk> E2EStore::waitingAsk(const JoinCode& code) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const std::optional<JoinBox> box = server().readJoin(VaultBook::joinID(code, sealer()));
   if (!box) return std::nullopt;
   return VaultBook::openAsk(box->ask.bytes, code, sealer());
@@ -138,7 +138,7 @@ JoinAsk E2EStore::joinAsked(const JoinCode& code) {
 }
 
 JoinAnswer E2EStore::admit(const JoinAsk& ask) {
-  const auto hold = turn();
+  const Turn turn(*this);
   return admitted(ask);
 }
 
@@ -155,7 +155,7 @@ JoinAnswer E2EStore::admitted(const JoinAsk& ask) {
 }
 
 void E2EStore::add(const JoinAsk& ask, const JoinCode& code) {
-  const auto hold = turn();
+  const Turn turn(*this);
   const std::string answer = VaultBook::seal(admitted(ask), code, sealer());
   if (!server().answerJoin(answer, VaultBook::joinID(code, sealer()))) {
     throw E2EError(E2EError::noSuchJoin, services_.policy.serviceDomain);
@@ -163,24 +163,24 @@ void E2EStore::add(const JoinAsk& ask, const JoinCode& code) {
 }
 
 E2EStore::Here E2EStore::here() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return {device().load().has_value(), device().unshownCode().has_value(), !device().givenUp().empty()};
 }
 
 std::optional<RecoveryCode> E2EStore::codeToShow() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   std::optional<std::string> seed = device().unshownCode();
   if (!seed) return std::nullopt;
   return RecoveryCode(*std::move(seed));
 }
 
 void E2EStore::codeWritten() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   device().keepUnshownCode(std::nullopt);
 }
 
 void E2EStore::recover(const RecoveryCode& code) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   refuseInVault();
   const std::unique_ptr<VaultSealer> recovery = sealer().recoverySealer(code.seed());
   const DeviceKey its = recovery->me();

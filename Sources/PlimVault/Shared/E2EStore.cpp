@@ -52,11 +52,8 @@ std::string E2EStore::place() const {
   return fmt::format("plim 금고 ({}, 종단간 암호화)", services_.policy.serviceDomain);
 }
 
-std::unique_lock<std::mutex> E2EStore::turn() {
-  const double came = services_.time.now();
-  std::unique_lock hold(lock_);
-  if (silence_ && came <= silentUntil_) std::rethrow_exception(silence_);
-  return hold;
+E2EStore::Turn::Turn(E2EStore& store) : came_(store.services_.time.now()), hold_(store.monitor_) {
+  if (store.silence_ && came_ <= store.silentUntil_) std::rethrow_exception(store.silence_);
 }
 
 std::optional<VaultState> E2EStore::read(const std::string& vault) {
@@ -139,12 +136,12 @@ bool E2EStore::trust(const VaultMembers& list, const VaultMembers& seen, const V
 }
 
 std::optional<VaultDoubt::About> E2EStore::doubt() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return doubt_;
 }
 
 void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& about) {
-  const auto hold = turn();
+  const Turn turn(*this);
   Shown now = shown(read);
   doubt_.reset();
   if (about.kind == VaultDoubt::Kind::returned) return letBack(now.held.vault, about.members);
@@ -154,7 +151,7 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
 }
 
 void E2EStore::refuse(const VaultDoubt::About& read, const VaultDoubt::About& about) {
-  const auto hold = turn();
+  const Turn turn(*this);
   const Shown now = shown(read);
   doubt_.reset();
   const VaultMembers& list = now.vault.state.members;
@@ -178,7 +175,7 @@ void E2EStore::letBack(const std::string& vault, const std::vector<VaultMemory::
 }
 
 std::unique_ptr<PlimCore::SecretStore> E2EStore::earlier() {
-  const auto hold = turn();
+  const Turn turn(*this);
   auto store = std::make_unique<PlimCore::MemoryStore>();
   if (const std::optional<Shown> now = shown()) {
     for (const VaultEntry& each : now->vault.entries) store->keep(each.value, each.item);
@@ -224,58 +221,107 @@ void E2EStore::make(const Rule& rule) {
   wrote(first);
 }
 
-std::vector<PlimCore::KeptSecret> E2EStore::items() {
-  const auto hold = turn();
-  std::vector<PlimCore::KeptSecret> items;
-  if (auto vault = opened()) {
-    for (VaultEntry& each : vault->entries) items.push_back({std::move(each.item), each.kept});
+/// The vault while it changes, which the server knows nothing of.
+class E2EStore::Draft : public PlimCore::SecretStore {
+ public:
+  Draft(const E2EStore& store, OpenedVault vault, Base::Date at)
+      : store_(store), sealer_(store.sealer()), at_(at), vault_(std::move(vault)) {}
+
+  const VaultState& state() const { return vault_.state; }
+
+  std::string place() const override { return store_.place(); }
+  std::vector<PlimCore::KeptSecret> items() override {
+    std::vector<PlimCore::KeptSecret> items;
+    for (const VaultEntry& each : vault_.entries) items.push_back({each.item, each.kept});
+    return items;
   }
-  return items;
+  std::optional<std::string> value(const std::string& name) override {
+    const auto found =
+        std::ranges::find_if(vault_.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
+    return found == vault_.entries.end() ? std::nullopt : std::optional(found->value);
+  }
+  std::map<std::string, std::string> allValues() override {
+    std::map<std::string, std::string> values;
+    for (const VaultEntry& each : vault_.entries) values.emplace(each.name(), each.value);
+    return values;
+  }
+  void keep(const std::string& value, const PlimCore::VaultItem& item) override { keepAll({{value, item}}); }
+  void keepAll(const std::vector<PlimCore::StoredItem>& items) override {
+    take(VaultBook::keep(vault_, items, at_, sealer_));
+  }
+  void describe(const PlimCore::VaultItem& item) override { take(VaultBook::describe(vault_, item, sealer_)); }
+  void rename(const std::string& old, const PlimCore::VaultItem& item) override {
+    take(VaultBook::rename(vault_, old, item, sealer_));
+  }
+  void remove(const std::string& name) override { take(VaultBook::remove(vault_, name)); }
+
+ private:
+  void take(VaultState next) {
+    if (next != vault_.state) vault_ = VaultBook::open(std::move(next), vault_.key, sealer_);
+  }
+
+  const E2EStore& store_;
+  const VaultSealer& sealer_;
+  const Base::Date at_;
+  OpenedVault vault_;
+};
+
+void E2EStore::doAsOne(const Steps& steps) {
+  const Base::Date at{services_.clock.since1970()};
+  {
+    const Turn turn(*this);
+    const bool isDone = change([&](const OpenedVault& vault) {
+      Draft draft(*this, vault, at);
+      steps(draft);
+      return draft.state();
+    });
+    if (isDone) return;
+  }
+  steps(*this);  // the first item that is kept makes the vault
+}
+
+std::vector<PlimCore::KeptSecret> E2EStore::items() {
+  const Turn turn(*this);
+  auto vault = opened();
+  return vault ? Draft(*this, *std::move(vault), {}).items() : std::vector<PlimCore::KeptSecret>();
 }
 
 std::optional<std::string> E2EStore::value(const std::string& name) {
-  const auto hold = turn();
-  if (auto vault = opened()) {
-    for (VaultEntry& each : vault->entries) {
-      if (Base::same(each.name(), name)) return std::move(each.value);
-    }
-  }
-  return std::nullopt;
+  const Turn turn(*this);
+  auto vault = opened();
+  return vault ? Draft(*this, *std::move(vault), {}).value(name) : std::nullopt;
 }
 
 std::map<std::string, std::string> E2EStore::allValues() {
-  const auto hold = turn();
-  std::map<std::string, std::string> values;
-  if (auto vault = opened()) {
-    for (VaultEntry& each : vault->entries) values.emplace(each.name(), std::move(each.value));
-  }
-  return values;
+  const Turn turn(*this);
+  auto vault = opened();
+  return vault ? Draft(*this, *std::move(vault), {}).allValues() : std::map<std::string, std::string>();
 }
 
 void E2EStore::keepAll(const std::vector<PlimCore::StoredItem>& items) {
   if (items.empty()) return;
   const Base::Date at{services_.clock.since1970()};
   const Rule rule = [&](const OpenedVault& vault) { return VaultBook::keep(vault, items, at, sealer()); };
-  const auto hold = turn();
+  const Turn turn(*this);
   if (!change(rule)) make(rule);
 }
 
 void E2EStore::describe(const PlimCore::VaultItem& item) {
-  const auto hold = turn();
+  const Turn turn(*this);
   if (!change([&](const OpenedVault& vault) { return VaultBook::describe(vault, item, sealer()); })) {
     throw unknown(item.name);
   }
 }
 
 void E2EStore::rename(const std::string& old, const PlimCore::VaultItem& item) {
-  const auto hold = turn();
+  const Turn turn(*this);
   if (!change([&](const OpenedVault& vault) { return VaultBook::rename(vault, old, item, sealer()); })) {
     throw unknown(old);
   }
 }
 
 void E2EStore::remove(const std::string& name) {
-  const auto hold = turn();
+  const Turn turn(*this);
   change([&](const OpenedVault& vault) { return VaultBook::remove(vault, name); });
 }
 

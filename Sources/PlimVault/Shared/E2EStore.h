@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimVault/Book/VaultBook.h"
@@ -61,6 +62,8 @@ class E2EStore : public PlimCore::SecretStore {
   void describe(const PlimCore::VaultItem& item) override;
   void rename(const std::string& old, const PlimCore::VaultItem& item) override;
   void remove(const std::string& name) override;
+  /// One write to the server, for which the steps begin anew when another device wrote first.
+  void doAsOne(const Steps& steps) override;
 
   // Members.
 
@@ -129,15 +132,23 @@ class E2EStore : public PlimCore::SecretStore {
   const VaultSealer& sealer() const { return *services_.sealer; }
 
  private:
+  class Draft;
   using Rule = std::function<VaultState(const OpenedVault&)>;
 
-  /// The lock. After a call that the server did not answer it throws the same for as long as that one had waited: one
-  /// step of a person or an agent reads the vault several times.
-  std::unique_lock<std::mutex> turn();
+  /// Holds the store for a call. After one that the server did not answer it throws the same for as long as that one
+  /// had waited: one step of a person or an agent reads the vault several times.
+  class __attribute__((scoped_lockable)) Turn {
+   public:
+    explicit Turn(E2EStore& store) __attribute__((acquire_capability(store.monitor_)));
+    ~Turn() __attribute__((release_capability())) {}
+    Turn(const Turn&) = delete;
 
-  // All of these are called with the lock held.
+   private:
+    const double came_;
+    const Base::Monitor::Hold hold_;
+  };
 
-  std::optional<VaultState> read(const std::string& vault);
+  std::optional<VaultState> read(const std::string& vault) HOLDING(monitor_);
 
   /// The vault as the server shows it, and what is doubtful about it.
   struct Shown {
@@ -146,35 +157,35 @@ class E2EStore : public PlimCore::SecretStore {
     VaultMemory memory;
     std::optional<VaultDoubt::About> doubt;
   };
-  std::optional<Shown> shown();
+  std::optional<Shown> shown() HOLDING(monitor_);
   /// The same; throws where the person has to say whether this is what they read of.
-  Shown shown(const VaultDoubt::About& read);
-  std::optional<OpenedVault> opened();
+  Shown shown(const VaultDoubt::About& read) HOLDING(monitor_);
+  std::optional<OpenedVault> opened() HOLDING(monitor_);
   /// From now on the vault is what this device saw.
-  void take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory);
-  void wrote(const VaultState& next);
+  void take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) HOLDING(monitor_);
+  void wrote(const VaultState& next) HOLDING(monitor_);
   /// These may be members again.
-  void letBack(const std::string& vault, const std::vector<VaultMemory::Member>& members);
+  void letBack(const std::string& vault, const std::vector<VaultMemory::Member>& members) HOLDING(monitor_);
   /// Whether the list is an earlier one; throws when it is to be trusted in no way.
-  bool trust(const VaultMembers& list, const VaultMembers& seen, const VaultMemory& memory);
-  bool change(const Rule& rule);
-  void make(const Rule& rule);
-  bool isLeftOut();
-  void refuseInVault();
+  bool trust(const VaultMembers& list, const VaultMembers& seen, const VaultMemory& memory) HOLDING(monitor_);
+  bool change(const Rule& rule) HOLDING(monitor_);
+  void make(const Rule& rule) HOLDING(monitor_);
+  bool isLeftOut() HOLDING(monitor_);
+  void refuseInVault() HOLDING(monitor_);
   /// Nobody else has the words: they go with the vault that this device leaves, or that follows.
-  void refuseUnwritten();
-  std::string takeOver(const JoinAnswer& answer);
-  JoinAnswer admitted(const JoinAsk& ask);
+  void refuseUnwritten() HOLDING(monitor_);
+  std::string takeOver(const JoinAnswer& answer) HOLDING(monitor_);
+  JoinAnswer admitted(const JoinAsk& ask) HOLDING(monitor_);
 
   VaultServer& server() const { return *services_.server; }
   VaultDevice& device() const { return *services_.device; }
 
   const Services services_;
-  const int64_t tries_;         ///< writes of one change, when others write first
-  std::mutex lock_;             // guards all below
-  std::exception_ptr silence_;  // why the server gave no answer the last time
-  double silentUntil_ = 0;
-  std::optional<VaultDoubt::About> doubt_;  // of the last reading
+  const int64_t tries_;  ///< writes of one change, when others write first
+  Base::Monitor monitor_;
+  std::exception_ptr silence_ GUARDED_BY(monitor_);  // why the server gave no answer the last time
+  double silentUntil_ GUARDED_BY(monitor_) = 0;
+  std::optional<VaultDoubt::About> doubt_ GUARDED_BY(monitor_);  // of the last reading
 };
 
 }  // namespace PlimVault

@@ -195,6 +195,8 @@ static constexpr Row cardsRows[] = {
      "Hidden values are put in on the Mac just before it runs. Neither the agent nor this phone sees them."},
     {"%@ 가려진 값을 쓰는 명령은 매번 물어요.",
      "%@ A command that uses a hidden value is asked every time."},
+    {"%@ 명령이 쓰는 글은 에이전트가 읽어요. 값을 다른 글자로 바꿔 쓸 수 있는 명령은 거절해 주세요.",
+     "%@ The agent reads what the command writes: decline one that could write the value in other letters."},
     {"이 값은 %@에 쓰려고 둔 거예요.", "It is kept for %@."},
     {"%@은(는) %@에 쓰려고 둔 값인데, %@ 쓰려고 해요. 허용하면 이번만 넣어요.",
      "%@ is kept for %@, and this puts it %@. If you allow it, it goes in this once."},

@@ -111,7 +111,7 @@ std::vector<std::string> Keychain::values(const std::vector<const KeychainItem*>
 }
 
 std::shared_ptr<const Keychain::Known> Keychain::known() const {
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   auto read = std::make_shared<Known>();
   read->stamp = stampOf(file_);  // before the bytes: a writer in between makes the next call read again
   if (known_ && read->stamp == known_->stamp) return known_;
@@ -167,7 +167,7 @@ void Keychain::write(const std::string& id, KeychainItems items, std::string_vie
   Contents contents{std::move(items)};
   const std::string header = std::string(mark) + id;
   Base::writeFile(file_, header + aesSeal(key, Base::toJSON(contents).encoded(), header));
-  std::lock_guard hold(mutex_);
+  Base::Monitor::Hold hold(monitor_);
   known_ =
       std::make_shared<Known>(Known{stampOf(file_), id, std::make_shared<KeychainItems>(std::move(contents.items))});
 }

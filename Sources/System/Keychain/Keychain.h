@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -11,6 +10,7 @@
 
 #include "Base/Files/Files.h"
 #include "Base/JSON/Record.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Date.h"
 
 namespace System {
@@ -75,8 +75,8 @@ class Keychain {
   void write(const std::string& id, KeychainItems items, std::string_view key) const;
 
   const Base::Path file_;
-  mutable std::mutex mutex_;
-  mutable std::shared_ptr<const Known> known_;  // as last read or written; guarded by mutex_
+  mutable Base::Monitor monitor_;
+  mutable std::shared_ptr<const Known> known_ GUARDED_BY(monitor_);  // as last read or written
 };
 
 /// A keychain's items while they change.

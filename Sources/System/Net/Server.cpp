@@ -7,11 +7,11 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
-#include <mutex>
 #include <unordered_map>
 #include <vector>
 
 #include "Base/Files/Files.h"
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "System/Poll.h"
 
@@ -59,7 +59,7 @@ class Server::Engine {
 
   ~Engine() {
     {
-      std::lock_guard hold(lock_);
+      Base::Monitor::Hold hold(monitor_);
       ended_ = true;
     }
     ending_.request_stop();
@@ -116,7 +116,7 @@ class Server::Engine {
       return;
     } catch (const std::exception& error) {
       log_("listener", error.what());
-      std::lock_guard hold(lock_);
+      Base::Monitor::Hold hold(monitor_);
       if (!connections_.empty()) makeRoom();  // the process may have fewer descriptors than it had at its start
     }
     full_ = true;
@@ -127,7 +127,7 @@ class Server::Engine {
     int descriptor = stream->descriptor();
     uint64_t id;
     {
-      std::lock_guard hold(lock_);
+      Base::Monitor::Hold hold(monitor_);
       if (ended_) return;
       if (connections_.size() >= most_) makeRoom();
       id = next_++;
@@ -141,18 +141,17 @@ class Server::Engine {
 
   /// Whether there may be one more connection, if need be in the place of a silent one.
   bool hasRoom() const {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     return connections_.size() < most_ || silent().silentSince != never;
   }
 
-  /// Called with the lock held.
-  void makeRoom() {
+  void makeRoom() HOLDING(monitor_) {
     Connection& one = silent();
     if (one.silentSince.exchange(never) != never) one.stream->close();
   }
 
-  /// The one that has been silent the longest, if any is. Called with the lock held.
-  Connection& silent() const {
+  /// The one that has been silent the longest, if any is.
+  Connection& silent() const HOLDING(monitor_) {
     auto since = [](const auto& each) { return each.second->silentSince.load(); };
     return *std::ranges::min_element(connections_, {}, since)->second;
   }
@@ -180,7 +179,7 @@ class Server::Engine {
     } catch (const std::exception& error) {
       log_("connection", error.what());
     }
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     connections_.erase(connection.id);
   }
 
@@ -229,13 +228,13 @@ class Server::Engine {
   }
 
   std::shared_ptr<Connection> find(uint64_t id) const {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     auto found = connections_.find(id);
     return found == connections_.end() ? nullptr : found->second;
   }
 
   std::vector<std::shared_ptr<Connection>> all() const {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     std::vector<std::shared_ptr<Connection>> all;
     for (const auto& [id, connection] : connections_) all.push_back(connection);
     return all;
@@ -256,9 +255,9 @@ class Server::Engine {
   std::atomic<int> waiting_ = 0;          ///< workers without work
   std::atomic<double> nextLook_ = never;  ///< when the watcher looks for who is late
   std::atomic<bool> full_ = false;        ///< nobody listens to the listener, for lack of room
-  mutable std::mutex lock_;
-  std::unordered_map<uint64_t, std::shared_ptr<Connection>> connections_;  // guarded by lock_
-  uint64_t next_ = firstConnection;                                        // guarded by lock_
+  mutable Base::Monitor monitor_;
+  std::unordered_map<uint64_t, std::shared_ptr<Connection>> connections_ GUARDED_BY(monitor_);
+  uint64_t next_ GUARDED_BY(monitor_) = firstConnection;
   Base::Tasks workers_{"connections"};
   Base::Task watcher_;
 };

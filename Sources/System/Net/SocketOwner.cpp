@@ -2,7 +2,13 @@
 
 #include <arpa/inet.h>
 #include <fmt/format.h>
+#include <linux/inet_diag.h>
+#include <linux/netlink.h>
+#include <linux/sock_diag.h>
+#include <sys/socket.h>
 
+#include <atomic>
+#include <cstring>
 #include <filesystem>
 #include <functional>
 #include <vector>
@@ -56,9 +62,47 @@ std::set<std::string> socketsOf(pid_t process, const std::set<std::string>& sock
 
 }  // namespace
 
+namespace {
+
+/// What the system says of one connection, at once: its lists are long while many come, and somebody may want just
+/// that. Missing where it cannot be asked so.
+std::optional<inet_diag_msg> asked(in_addr address, uint16_t port, uint16_t to) {
+  const Base::Descriptor line(socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC, NETLINK_SOCK_DIAG));
+  struct {
+    nlmsghdr head;
+    inet_diag_req_v2 ask;
+  } request{};
+  request.head = {.nlmsg_len = sizeof request, .nlmsg_type = SOCK_DIAG_BY_FAMILY, .nlmsg_flags = NLM_F_REQUEST};
+  request.ask.sdiag_family = AF_INET;
+  request.ask.sdiag_protocol = IPPROTO_TCP;
+  request.ask.idiag_states = ~0u;
+  request.ask.id = {.idiag_sport = htons(port),
+                    .idiag_dport = htons(to),
+                    .idiag_src = {address.s_addr},
+                    .idiag_dst = {htonl(INADDR_LOOPBACK)},
+                    .idiag_cookie = {INET_DIAG_NOCOOKIE, INET_DIAG_NOCOOKIE}};
+  alignas(nlmsghdr) char answer[4096];
+  const nlmsghdr* head = reinterpret_cast<const nlmsghdr*>(answer);
+  inet_diag_msg found{};
+  const bool isAnswered = line && send(line.get(), &request, sizeof request, 0) == sizeof request &&
+                          recv(line.get(), answer, sizeof answer, 0) >= ssize_t(NLMSG_LENGTH(sizeof found)) &&
+                          head->nlmsg_type == SOCK_DIAG_BY_FAMILY;
+  if (!isAnswered) return std::nullopt;
+  std::memcpy(&found, NLMSG_DATA(head), sizeof found);
+  return found;
+}
+
+}  // namespace
+
 std::optional<uid_t> ownerOfSocket(const std::string& address, uint16_t port, uint16_t to) {
   in_addr number{};
   if (inet_pton(AF_INET, address.c_str(), &number) != 1) return std::nullopt;
+  static std::atomic<bool> answers = false;  // the system knows such questions
+  if (const std::optional<inet_diag_msg> it = to != 0 ? asked(number, port, to) : std::nullopt) {
+    answers = true;
+    return it->idiag_inode != 0 ? std::optional(it->idiag_uid) : std::nullopt;  // its program may have let go of it
+  }
+  if (to != 0 && answers) return std::nullopt;
   const std::string name = fmt::format("{:08X}", number.s_addr);
   std::optional<uid_t> owner;
   eachSocket([&](const Listed& it) {

@@ -10,7 +10,8 @@
 namespace System {
 
 /// The account whose programs hold a TCP socket of this machine: the one at `address` and `port` that is connected to
-/// port `to`, or with 0 the one that listens there. Missing when no program has it. The address has four numbers.
+/// port `to` of 127.0.0.1, or with 0 the one that listens there. Missing when no program has it. The address has four
+/// numbers.
 std::optional<uid_t> ownerOfSocket(const std::string& address, uint16_t port, uint16_t to);
 
 /// The processes that listen on a TCP port of this machine. Missing when nobody does, or somebody who cannot be seen,

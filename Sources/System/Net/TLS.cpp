@@ -7,9 +7,9 @@
 #include <poll.h>
 
 #include <exception>
-#include <mutex>
 #include <utility>
 
+#include "Base/Threads/Monitor.h"
 #include "System/Crypto/Certificates.h"
 #include "System/Crypto/OpenSSL.h"
 
@@ -120,7 +120,7 @@ class Encrypted : public Stream {
 
   size_t read(std::span<char> into, const Limit& limit) override {
     size_t count = 0;
-    while (short waits = step([&] { return SSL_read_ex(session_.get(), into.data(), into.size(), &count); })) {
+    while (short waits = step([&](SSL* session) { return SSL_read_ex(session, into.data(), into.size(), &count); })) {
       wire_.socket->waitUntil(waits, limit);
     }
     return count;
@@ -131,7 +131,7 @@ class Encrypted : public Stream {
     while (total < into.size()) {
       size_t count = 0;
       std::span<char> room = into.subspan(total);
-      if (step([&] { return SSL_read_ex(session_.get(), room.data(), room.size(), &count); })) {
+      if (step([&](SSL* session) { return SSL_read_ex(session, room.data(), room.size(), &count); })) {
         return total ? std::optional(total) : std::nullopt;
       }
       if (count == 0) break;
@@ -143,7 +143,8 @@ class Encrypted : public Stream {
   void write(std::string_view bytes, const Limit& limit) override {
     while (!bytes.empty()) {
       size_t count = 0;
-      while (short waits = step([&] { return SSL_write_ex(session_.get(), bytes.data(), bytes.size(), &count); })) {
+      while (short waits =
+                 step([&](SSL* session) { return SSL_write_ex(session, bytes.data(), bytes.size(), &count); })) {
         wire_.socket->waitUntil(waits, limit);
       }
       if (count == 0) throw NetError("The peer ended the connection before all was sent.");
@@ -153,7 +154,7 @@ class Encrypted : public Stream {
 
   void finish() override {
     {
-      std::lock_guard hold(lock_);
+      Base::Monitor::Hold hold(monitor_);
       if (SSL_is_init_finished(session_.get())) SSL_shutdown(session_.get());
       ERR_clear_error();
     }
@@ -167,9 +168,9 @@ class Encrypted : public Stream {
   /// One try of an operation: 0 when it is done or the peer has ended, else what the socket has to be ready for.
   template <class Operation>
   short step(Operation operation) {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     ERR_clear_error();
-    int result = operation();
+    int result = operation(session_.get());
     if (wire_.failure) std::rethrow_exception(std::exchange(wire_.failure, nullptr));
     if (result == 1) return 0;
     switch (SSL_get_error(session_.get(), result)) {
@@ -186,8 +187,8 @@ class Encrypted : public Stream {
 
   Wire wire_;
   const Identity identity_;
-  std::mutex lock_;
-  Owned<SSL, SSL_free> session_;  // guarded by lock_
+  Base::Monitor monitor_;
+  Owned<SSL, SSL_free> session_ GUARDED_BY(monitor_);
 };
 
 }  // namespace

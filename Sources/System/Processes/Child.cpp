@@ -226,7 +226,7 @@ Child::~Child() {
 }
 
 std::optional<Exit> Child::exit() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   siginfo_t info{};
   // While the group is being ended its first process is not taken off the system's list, so that no other group can
   // get its number.
@@ -241,14 +241,14 @@ std::optional<Exit> Child::wait(const Limit& limit) const {
 }
 
 void Child::signal(int number) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (!buried_) kill(-pid_, number);
 }
 
 std::optional<Exit> Child::end(double grace, const Base::Clock& clock) const {
   if (!running()) return exit();
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     endings_++;
   }
   signal(SIGTERM);
@@ -256,7 +256,7 @@ std::optional<Exit> Child::end(double grace, const Base::Clock& clock) const {
   if (!wait(limit) || !waitForGroup(pid_, limit)) signal(SIGKILL);
   wait({&clock, clock.now() + grace, {}});
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     endings_--;
   }
   return exit();

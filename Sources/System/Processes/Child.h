@@ -4,7 +4,6 @@
 
 #include <functional>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -12,6 +11,7 @@
 #include <vector>
 
 #include "Base/Files/Files.h"
+#include "Base/Threads/Monitor.h"
 #include "System/Limit.h"
 
 namespace System {
@@ -84,10 +84,10 @@ class Child {
   pid_t pid_ = 0;
   Base::Descriptor handle_;
   bool letGo_ = false;
-  mutable std::mutex lock_;
-  mutable std::optional<Exit> exit_;  // guarded by lock_, as all below
-  mutable int endings_ = 0;           // calls of `end` under way
-  mutable bool buried_ = false;       // the system has forgotten its number
+  mutable Base::Monitor monitor_;
+  mutable std::optional<Exit> exit_ GUARDED_BY(monitor_);
+  mutable int endings_ GUARDED_BY(monitor_) = 0;      // calls of `end` under way
+  mutable bool buried_ GUARDED_BY(monitor_) = false;  // the system has forgotten its number
 };
 
 /// Reads what a child writes, as it comes.

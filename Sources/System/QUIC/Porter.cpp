@@ -82,7 +82,7 @@ Verdict Porter::judge(std::string_view packet, const Address& from) const {
     return head->version == NGTCP2_PROTO_VER_V1 ? judgeFirst(packet, from) : Verdict{.answer = versions(*head)};
   }
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     const auto found = byID_.find(std::string(head->to));
     if (found != byID_.end()) return {.welcome = found->second->standing == Standing::trusted};
   }
@@ -99,7 +99,7 @@ Verdict Porter::judgeFirst(std::string_view packet, const Address& from) const {
 }
 
 bool Porter::hasRoom() const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const double now = Base::monotonicClock().now();
   room_ = std::min(double(fewStrangers), room_ + (now - std::exchange(roomAt_, now)) * newStrangers);
   if (room_ < 1) return false;
@@ -167,7 +167,7 @@ void Porter::writeResetToken(uint8_t* token, const ngtcp2_cid& id) const {
 }
 
 Standing Porter::standing(const Address& at) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   Standing best = Standing::unfinished;
   for (const auto& [id, guest] : byID_) {
     if (guest->at == at) best = std::max(best, guest->standing);
@@ -176,7 +176,7 @@ Standing Porter::standing(const Address& at) const {
 }
 
 std::pair<size_t, size_t> Porter::strangers(const std::string& host) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   std::set<const Guest*> all;
   for (const auto& [id, guest] : byID_) {
     if (guest->standing != Standing::trusted) all.insert(guest.get());
@@ -187,33 +187,33 @@ std::pair<size_t, size_t> Porter::strangers(const std::string& host) const {
 }
 
 std::shared_ptr<Session> Porter::find(std::string_view id) const {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   const auto found = byID_.find(std::string(id));
   return found == byID_.end() ? nullptr : found->second->session.lock();
 }
 
 void Porter::add(const std::string& id, const std::shared_ptr<Guest>& guest) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   byID_[id] = guest;
 }
 
 void Porter::remove(const std::string& id) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   byID_.erase(id);
 }
 
 void Porter::remove(const std::shared_ptr<Guest>& guest) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   std::erase_if(byID_, [&](const auto& each) { return each.second == guest; });
 }
 
 void Porter::change(Guest& guest, Standing standing) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   guest.standing = std::max(guest.standing, standing);
 }
 
 void Porter::move(Guest& guest, const Address& to) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   guest.at = to;
 }
 

@@ -1,12 +1,12 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 
+#include "Base/Threads/Monitor.h"
 #include "System/QUIC/Functions.h"
 #include "System/QUIC/QUIC.h"
 
@@ -73,9 +73,9 @@ class Porter final : public Doorkeeper {
 
   const std::string key_;
   const bool takesCalls_;
-  mutable std::mutex lock_;
-  std::unordered_map<std::string, std::shared_ptr<Guest>> byID_;  // guarded by lock_, and the guests too
-  mutable double room_ = 0, roomAt_ = 0;                          // guarded by lock_: strangers that may begin now
+  mutable Base::Monitor monitor_;
+  std::unordered_map<std::string, std::shared_ptr<Guest>> byID_ GUARDED_BY(monitor_);  // and the guests too
+  mutable double room_ GUARDED_BY(monitor_) = 0, roomAt_ GUARDED_BY(monitor_) = 0;     // strangers that may begin now
 };
 
 uint64_t nanoseconds();

@@ -147,7 +147,7 @@ Session::~Session() = default;
 
 template <class Change>
 void Session::ask(Change change) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (!loop_ || asked_.closes) return;
   change(asked_);
   if (waits_) return;
@@ -179,7 +179,7 @@ void Session::close() {
 void Session::doAsked() {
   Asked asked;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     asked = std::exchange(asked_, Asked{.closes = asked_.closes});
     waits_ = false;
   }
@@ -424,7 +424,7 @@ void Session::end(const std::string& why) {
   over_ = farewell_.empty();
   overAt_ = Base::monotonicClock().now() + farewellTime;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     loop_ = nullptr;
     asked_ = {};
   }

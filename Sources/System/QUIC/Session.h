@@ -1,8 +1,8 @@
 #pragma once
 
 #include <initializer_list>
-#include <mutex>
 
+#include "Base/Threads/Monitor.h"
 #include "System/Loop.h"
 #include "System/QUIC/Datagrams.h"
 #include "System/QUIC/Handshake.h"
@@ -91,10 +91,10 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   void fail(int error);
 
   Seat& seat_;
-  std::mutex lock_;
-  Loop* loop_;          // guarded by lock_; null once it has ended
-  Asked asked_;         // guarded by lock_
-  bool waits_ = false;  // guarded by lock_: the loop has been asked to look
+  Base::Monitor monitor_;
+  Loop* loop_ GUARDED_BY(monitor_);  // null once it has ended
+  Asked asked_ GUARDED_BY(monitor_);
+  bool waits_ GUARDED_BY(monitor_) = false;  // the loop has been asked to look
 
   const std::shared_ptr<Porter::Guest> guest_ = std::make_shared<Porter::Guest>();
   std::optional<UDPSocket::Line> line_;  ///< on which the peer was last heard

@@ -6,7 +6,7 @@ namespace plim_host {
 
 void DeviceInputs::put(const Move& move) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (!waiting_.empty() && waiting_.back().move) {
       waiting_.back().move = move;
       return;
@@ -17,7 +17,7 @@ void DeviceInputs::put(const Move& move) {
 
 void DeviceInputs::put(const Scroll& scroll) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     Scroll* last = !waiting_.empty() && waiting_.back().scroll ? &*waiting_.back().scroll : nullptr;
     if (last && last->phase == scroll.phase) {
       last->dx += scroll.dx;
@@ -36,21 +36,21 @@ void DeviceInputs::put(std::string_view name, std::function<void()> work) {
 
 void DeviceInputs::add(Input input) {
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     waiting_.push_back(std::move(input));
   }
   worker_.post([this] { carryOutNext(); });
 }
 
 void DeviceInputs::dropWaiting() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   waiting_.clear();
 }
 
 void DeviceInputs::carryOutNext() {
   std::optional<Input> next;
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     if (waiting_.empty()) return;  // they were dropped
     next = std::move(waiting_.front());
     waiting_.pop_front();

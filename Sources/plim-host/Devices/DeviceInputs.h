@@ -2,11 +2,11 @@
 
 #include <deque>
 #include <functional>
-#include <mutex>
 #include <optional>
 #include <string_view>
 
 #include "Base/Threads/Mailbox.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimProtocol/Messages/Input.h"
 
 namespace plim_host {
@@ -44,8 +44,8 @@ class DeviceInputs {
   void carryOutNext();
 
   const Hands hands_;
-  std::mutex lock_;
-  std::deque<Input> waiting_;  // guarded by lock_
+  Base::Monitor monitor_;
+  std::deque<Input> waiting_ GUARDED_BY(monitor_);
   Base::Worker worker_{"plim.hands"};
 };
 

@@ -31,23 +31,38 @@ constexpr size_t longestTitle = 100, longestBody = 200;  // characters
 
 Base::JSONFile<PushBook> file() { return PlimCore::PlimFolder::file<PushBook>("pushes.json"); }
 
-PushBook load() {
+/// Adds what is kept to what was told since.
+void read(Pushes& pushes) {
+  if (pushes.isRead) return;
   try {
-    return file().read().value_or(PushBook());
-  } catch (const std::exception& error) {
+    PushBook all = file().read().value_or(PushBook());
+    for (const auto& [device, its] : pushes.book.entries) {
+      all.set(device, its.token, its.sandbox, its.lang.value_or(Lang::ko));
+    }
+    pushes.book = std::move(all);
+  } catch (const Base::JSONError& error) {
     logLine(std::string("pushes.json: ") + error.what() + "; starting with none");
-    return {};
+  }
+  pushes.isRead = true;
+}
+
+void readIfPossible(Pushes& pushes) {
+  try {
+    read(pushes);
+  } catch (const std::exception& error) {
+    logLine(std::string("pushes.json: ") + error.what() + "; it is read again before a phone is woken");
   }
 }
 
-void save(const PushBook& book) {
+void save(Pushes& pushes) {
   try {
+    read(pushes);
     try {
       file().read();
     } catch (const Base::JSONError&) {
       Base::setAside(file().path());
     }
-    file().write(book);
+    file().write(pushes.book);
   } catch (const std::exception& error) {
     logLine(std::string("pushes.json: ") + error.what());
   }
@@ -59,6 +74,7 @@ struct Words {
 
 /// Those who are woken for a card: paired, and not connected, for then they see it. A notice goes to them all.
 std::vector<PushBook::Entry> targets(const Host& host, bool isNotice = false) {
+  readIfPossible(*host.pushes);
   std::set<std::string> paired, connected;
   for (const auto& device : host.devices.devices()) paired.insert(device.key);
   if (isNotice) return host.pushes->book.targets(paired, {});
@@ -72,7 +88,7 @@ Event tokenGone(std::string token) {
   return {"pushDead", [token = std::move(token)](Host& host) {
             if (!host.pushes || !host.pushes->book.drop(token)) return;
             logLine("push: a token is gone; that phone is woken again once it connects");
-            save(host.pushes->book);
+            save(*host.pushes);
           }};
 }
 
@@ -120,7 +136,9 @@ std::shared_ptr<Pushes> makePushes(const System::KeyAndCertificates& identity, c
     logLine("push: the identity has no P-256 key to sign with; no pushes");
     return nullptr;
   }
-  return std::make_shared<Pushes>(Pushes{std::move(*poster), machine, load()});
+  const auto pushes = std::make_shared<Pushes>(Pushes{std::move(*poster), machine});
+  readIfPossible(*pushes);
+  return pushes;
 }
 
 void tokenTold(const DeviceMessage& message) {
@@ -130,11 +148,11 @@ void tokenTold(const DeviceMessage& message) {
   if (!host.pushes->book.set(*client.key, told->token, told->sandbox, client.language)) return;
   logLine(fmt::format("push: {} can be woken{}, in {}", client.name, told->sandbox ? " (sandbox)" : "",
                       Base::textOf(client.language)));
-  save(host.pushes->book);
+  save(*host.pushes);
 }
 
 void languageTold(Host& host, const std::string& device, Lang lang) {
-  if (host.pushes && host.pushes->book.said(lang, device)) save(host.pushes->book);
+  if (host.pushes && host.pushes->book.said(lang, device)) save(*host.pushes);
 }
 
 void pushConfirm(Host& host, const PlimMCP::PhoneCard& card) {

@@ -22,11 +22,13 @@ struct DeviceMessage;
 struct Pushes {
   PlimLink::RendezvousPoster poster;
   std::string machine;  ///< its name, for the person
-  PlimCore::PushBook book;
+  PlimCore::PushBook book = {};
+  bool isRead = false;  ///< what "pushes.json" held before
 };
 
-/// With the book of "pushes.json"; an unreadable one counts as empty, and is set aside when the book is first written.
-/// Missing when nothing can be sent. `machine` is its name, and `web` outlives them.
+/// With the book of "pushes.json". One that holds something else counts as empty, and is set aside when the book is
+/// first written; one that cannot be read now is tried again before the book is used. Missing when nothing can be sent.
+/// `machine` is its name, and `web` outlives them.
 std::shared_ptr<Pushes> makePushes(const System::KeyAndCertificates& identity, const std::string& service,
                                    const std::string& machine, const System::HTTPS::Caller& web);
 

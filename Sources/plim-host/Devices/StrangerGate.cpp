@@ -41,13 +41,13 @@ PairResult::Outcome outcomeOf(const std::string& code, const std::optional<std::
 }  // namespace
 
 void StrangerGate::knows(const std::vector<PlimCore::DeviceRoster::Device>& paired) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   paired_.clear();
   for (const auto& each : paired) paired_.insert(each.key);
 }
 
 bool StrangerGate::isPaired(const std::optional<std::string>& key) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   return key && paired_.contains(*key);
 }
 

@@ -3,11 +3,11 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <set>
 #include <string>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Shared/FewLines.h"
@@ -63,8 +63,8 @@ class StrangerGate {
   void left(const Visitor& visitor);
 
   const Services services_;
-  std::mutex lock_;
-  std::set<std::string> paired_;  // guarded by lock_
+  Base::Monitor monitor_;
+  std::set<std::string> paired_ GUARDED_BY(monitor_);
 
   // The links' thread alone uses what follows.
   std::map<uint64_t, Visitor> visitors_;  ///< by the numbers of their links

@@ -1,16 +1,16 @@
 #include "plim-host/Host/ExitWatch.h"
+#include "Base/Threads/Monitor.h"
 
 #include <cstdio>
 #include <cstdlib>
-#include <mutex>
 #include <utility>
 
 namespace plim_host {
 namespace {
 
 struct Last {
-  std::mutex lock;
-  std::function<void()> end;  // guarded by lock
+  Base::Monitor lock;
+  std::function<void()> end GUARDED_BY(lock);
 };
 /// Never destroyed: it is used while the process ends.
 Last& last() {
@@ -19,14 +19,14 @@ Last& last() {
 }
 
 void set(std::function<void()> end) {
-  std::lock_guard hold(last().lock);
+  Base::Monitor::Hold hold(last().lock);
   last().end = std::move(end);
 }
 
 void endWell() {
   std::function<void()> end;
   {
-    std::lock_guard hold(last().lock);
+    Base::Monitor::Hold hold(last().lock);
     end = std::exchange(last().end, nullptr);
   }
   if (!end) return;

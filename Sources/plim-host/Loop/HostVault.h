@@ -3,10 +3,10 @@
 #include <atomic>
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <string>
 #include <vector>
 
+#include "Base/Threads/SharedWork.h"
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimHost/Person/ListFile.h"
 #include "PlimHost/Vault/HealthCheck.h"
@@ -30,6 +30,8 @@ class Caller;
 
 namespace plim_host {
 
+struct Host;
+
 /// What the person keeps, built once: filter, sink and tools all work on the same store.
 struct HostVault {
   /// Told of changes; they return at once.
@@ -52,7 +54,8 @@ struct HostVault {
   std::shared_ptr<PlimVault::E2EStore> shared;        ///< the vault that devices share; missing while it is off
   const std::shared_ptr<PlimCore::SwitchStore> store;
   std::atomic<int64_t> writes = 0;  ///< of this program, so far
-  std::mutex showing;  ///< held while the vault is read for the rows, so that they are shown the latest reading last
+  /// Reads it for the rows. Whoever asks for that has something to do on the loop once they are shown.
+  Base::SharedWork<std::function<void(Host&)>> showing;
   HealthCheck health;
   const std::shared_ptr<PlimCore::VaultGate> gate;
   const std::shared_ptr<PlimCore::VaultHolds> holds;

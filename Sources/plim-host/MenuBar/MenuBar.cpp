@@ -1,5 +1,6 @@
 #include "plim-host/MenuBar/MenuBar.h"
 
+#include "Desktop/Session/Session.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Service/ServiceCommands.h"
@@ -83,7 +84,9 @@ void MenuBar::showPill(const Host& host, double now) {
   agentAt_ = agentAt;
   stopped_ = host.agentsStopped;
   wanted_ = wanted;
-  windows_.showPill(wanted ? pillLook(host, stoppedAt_, now) : std::nullopt);
+  // Some lockers let it lie above them, and it tells what agents do.
+  const bool shows = wanted && !host.desktop.session->locked();
+  windows_.showPill(shows ? pillLook(host, stoppedAt_, now) : std::nullopt);
   // The panel tells of it too.
   if (const double left = agentAtWork(host, now); left > 0) {
     rest_ = timer_.after(left, [post = post_] { post({"agentRests", [](Host&) {}, true}); });

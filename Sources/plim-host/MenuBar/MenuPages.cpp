@@ -171,7 +171,7 @@ std::vector<MenuPage::Row> rows(const Host& host) {
 }
 
 PlimWords::Phrase connected(const Host& host) {
-  if (host.reach.closedPort != 0) return portTaken(host.reach.closedPort);
+  if (host.reach.closedPort != 0) return phrase("지금은 폰을 연결할 수 없어요");
   const size_t count = host.clients.size();
   return count > 0 ? phrase("%@대 연결됨", count) : phrase("연결된 기기 없음");
 }

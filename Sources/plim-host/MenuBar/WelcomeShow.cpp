@@ -37,7 +37,7 @@ const PlimCore::Actor& performer() {
 void WelcomeShow::begin() {
   const std::string token = Base::randomUUID();
   {
-    std::lock_guard hold(lock_);
+    Base::Monitor::Hold hold(monitor_);
     token_ = Token{token, services_.clock.now() + services_.policy.welcomeShowLife};
   }
   work_.start([=, this] { browse("t=" + token); });
@@ -56,7 +56,7 @@ void WelcomeShow::opened(const std::string& address) {
 
 /// Once; a wrong one leaves the right one as it was.
 bool WelcomeShow::takes(const std::string& token) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   if (!token_ || token_->value != token || services_.clock.now() > token_->until) return false;
   token_.reset();
   return true;

@@ -1,11 +1,11 @@
 #pragma once
 
 #include <functional>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimWords/Phrase.h"
@@ -64,8 +64,8 @@ class WelcomeShow {
   void browse(const std::string& query);
 
   const Services services_;
-  std::mutex lock_;
-  std::optional<Token> token_;  // guarded by lock_
+  Base::Monitor monitor_;
+  std::optional<Token> token_ GUARDED_BY(monitor_);
   Base::Tasks work_{"plim.welcome"};
 };
 

@@ -172,15 +172,18 @@ std::vector<RowChoice> choicesOf(const Scope& scope, const Host& host) {
 /// Changes the one thing that was picked on the item as it is by then; several picks follow each other.
 void describeAnew(PlimCore::SecretStore& store, const Scope& scope, const std::string& name, const std::string& picked,
                   const std::string& who) {
-  const auto hold = store.changing();
-  for (const KeptSecret& kept : store.items()) {
-    if (kept.name() != name) continue;
-    VaultItem item = kept.item;
+  const std::optional<VaultItem> now = store.asOne([&](PlimCore::SecretStore& store) -> std::optional<VaultItem> {
+    const std::vector<KeptSecret> items = store.items();
+    const KeptSecret* kept = PlimCore::current(items, name);
+    if (!kept) return std::nullopt;
+    VaultItem item = kept->item;
     scope.set(item, picked);
     store.describe(item);
-    logLine("vault: " + name + " for agents: " + std::string(Base::textOf(item.agents)) +
-            (item.hold ? ", a yes stands a while" : "") + (item.plain ? ", no secret" : "") + ", by " + who);
-  }
+    return item;
+  });
+  if (!now) return;
+  logLine("vault: " + name + " for agents: " + std::string(Base::textOf(now->agents)) +
+          (now->hold ? ", a yes stands a while" : "") + (now->plain ? ", no secret" : "") + ", by " + who);
 }
 
 HostOptionEntry scopeEntry(const Scope& scope) {

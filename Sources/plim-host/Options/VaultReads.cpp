@@ -28,7 +28,6 @@ using PlimWords::whyOf;
 
 void take(Host& host, const std::shared_ptr<const VaultSnapshot>& snapshot) {
   VaultShown& shown = host.vaultShown;
-  shown.reading--;
   if (*shown.snapshot == *snapshot) return;
   shown.snapshot = snapshot;
   host.vaultCheck.due = true;  // another device or program may have changed it
@@ -72,27 +71,36 @@ std::function<std::string(const std::exception&)> plainly(Lang lang) {
   };
 }
 
+Outcome done(const VaultJob& job) {
+  try {
+    job.work();
+    return {};
+  } catch (const std::exception& error) {
+    return {dynamic_cast<const OptionDone*>(&error) != nullptr, job.why(error)};
+  }
+}
+
 }  // namespace
 
 void readVault(Host& host, std::optional<VaultJob> after) {
-  host.vaultShown.reading++;
-  host.work.start([&vault = host.vault, post = host.post, after = std::move(after)] {
-    Outcome outcome;
-    try {
-      if (after) after->work();
-    } catch (const std::exception& error) {
-      outcome = {dynamic_cast<const OptionDone*>(&error) != nullptr, after->why(error)};
-    }
-    std::lock_guard alone(vault.showing);
-    const auto snapshot = std::make_shared<const VaultSnapshot>(VaultSnapshot::of(*vault.store, vault.shared.get()));
-    const OptionAsker asker = after ? after->asker : OptionAsker();
-    post({"vaultRead", [=, isAsked = after.has_value()](Host& host) {
-            take(host, snapshot);
-            if (host.vaultCheck.due) vaultCheckDue().handle(host);
-            if (isAsked) host.shownOptions.note.reset();  // it was about what was asked before
-            if (isAsked) tell(host, asker, outcome);
-          }});
+  const bool begins = host.work.start([&vault = host.vault, post = host.post, after = std::move(after)] {
+    std::function<void(Host&)> tellAsker = [](Host&) {};
+    if (after)
+      tellAsker = [outcome = done(*after), asker = after->asker](Host& host) {
+        host.shownOptions.note.reset();  // it was about what was asked before
+        tell(host, asker, outcome);
+      };
+    vault.showing.run(std::move(tellAsker), [&](const std::vector<std::function<void(Host&)>>& asked) {
+      const auto snapshot = std::make_shared<const VaultSnapshot>(VaultSnapshot::of(*vault.store, vault.shared.get()));
+      post({"vaultRead", [asked, snapshot](Host& host) {
+              host.vaultShown.reading -= static_cast<int64_t>(asked.size());
+              take(host, snapshot);
+              if (host.vaultCheck.due) vaultCheckDue().handle(host);
+              for (const auto& tellAsker : asked) tellAsker(host);
+            }});
+    });
   });
+  host.vaultShown.reading += begins;
 }
 
 Event vaultChanged() {

@@ -25,7 +25,7 @@ std::optional<std::string> typed(const OwnerQuestion& question) {
 }  // namespace
 
 void OwnerProgram::askPassword(const OwnerQuestion& question, Answer answer) {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   asking_ = Base::Task("plim.owner", [question, answer = std::move(answer)] {
     std::optional<std::string> given;
     try {
@@ -38,7 +38,7 @@ void OwnerProgram::askPassword(const OwnerQuestion& question, Answer answer) {
 }
 
 void OwnerProgram::closePassword() {
-  std::lock_guard hold(lock_);
+  Base::Monitor::Hold hold(monitor_);
   asking_ = {};
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <mutex>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "PlimHost/Owner/OwnerWindows.h"
 
@@ -22,8 +22,8 @@ class OwnerProgram : public OwnerWindows {
   static constexpr const char* word = "owner-window";
 
  private:
-  std::mutex lock_;
-  Base::Task asking_;  // guarded by lock_
+  Base::Monitor monitor_;
+  Base::Task asking_ GUARDED_BY(monitor_);
 };
 
 }  // namespace plim_host

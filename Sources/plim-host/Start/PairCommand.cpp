@@ -21,6 +21,7 @@
 #include "PlimWords/Phrase.h"
 #include "System/Library.h"
 #include "System/Net/LocalAddresses.h"
+#include "plim-host/OwnWindows/QtScale.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {
@@ -123,6 +124,7 @@ int pairDevice(const std::vector<std::string>& arguments) {
       },
       .look = policy.pairWindowLook,
       .endShown = policy.pairWindowEndShown};
+  const QtScale scale;
   System::Library::own("plim-host-windows.so").get<void(const PairingShown&)>("showPairing")(shown);
   own.withdraw();
   return 0;

@@ -125,6 +125,29 @@ TEST_F(AnswersTest, HideWhatAPersonGaveInItsField) {
   EXPECT_EQ(browser->screenshot("m1", filter).hidden, 1);
 }
 
+/// An editor in a page reaches the agent by a selection, a drag, the page's own buttons, and by going back.
+TEST_F(AnswersTest, GiveNothingOfWhatAFieldHides) {
+  serve("/next", "<p>Next page</p>");
+  show(R"html(<p>Beside</p><div contenteditable role=textbox aria-label=Letter>key 4821</div>
+    <input aria-label=Pin value=4821><input aria-label=Other>
+    <button onclick="navigator.clipboard.writeText('4821')">Copy</button><a href=/next>Next</a>)html");
+  const std::string letter = find("Letter"), pin = find("Pin");
+  for (const std::string& each : {letter, pin}) browser->conceal(each, {});
+  EXPECT_THAT(outline(), AllOf(HasSubstr("\"Letter\" filled"), HasSubstr("\"Pin\" filled"), Not(HasSubstr("4821"))));
+  EXPECT_THROW(browser->drag(letter, find("Other")), PlimCore::BrowserRefused);
+  notes();
+  browser->key({"a", {"ctrl"}}, "m1");
+  browser->key({"c", {"ctrl"}}, "m1");
+  click("Copy");
+  EXPECT_THAT(notes(), testing::Each(Not(HasSubstr("4821"))));
+
+  click("Next");
+  ASSERT_TRUE(eventually([&] { return outline().find("Next page") != std::string::npos; }));
+  browser->key({"left", {"alt"}}, "m1");
+  ASSERT_TRUE(eventually([&] { return outline().find("Beside") != std::string::npos; }));
+  EXPECT_THAT(outline(), Not(HasSubstr("4821")));
+}
+
 TEST_F(AnswersTest, KnowWhoseAccountStandsBesideAPassword) {
   using enum PlimCore::AccountShown;
   for (const auto& [html, shown] : std::initializer_list<std::pair<const char*, PlimCore::AccountShown>>{

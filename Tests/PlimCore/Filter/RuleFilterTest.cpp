@@ -384,6 +384,14 @@ TEST_F(RuleFilterTest, NoAnswerTellsWhichGuessIsRight) {
   EXPECT_EQ(filter.hide("482913", TextSource::element("AXStaticText", {.site = "other.com"})), "482913");
   EXPECT_EQ(filter.runs("your PlN is 48Z9l3", {TextSource::Kind::screenText, {.site = "example.com"}}).size(), 1);
 
+  // What was copied is put in where it is pasted.
+  keepLogin();
+  const SignInPlace elsewhere = SignInPlace::page(*WebOrigin::of("pasted.org"));
+  filter.resolve({Action::SetClipboard{"{{account:mail}}"}}, agent({}, true));
+  EXPECT_EQ(shownOn("pasted.org", "Hello ann@example.com, 482913"), "Hello ann@example.com, 482913");
+  filter.pasted(elsewhere);
+  EXPECT_THAT(SecretRef::all(shownOn("pasted.org", "Hello ann@example.com, 482913")), SizeIs(2));
+
   // A password field shows nothing, so its page reads on.
   filter.resolve(type("{{vault:wifi}}"), {SecretUse::Agent{site, AgentDoor::local, {}, false, /*shows=*/false}});
   EXPECT_EQ(filter.hide("since Winter2023! it rains", page), "since Winter2023! it rains");
@@ -411,6 +419,17 @@ TEST_F(RuleFilterTest, RemembersAPasswordForOtherCommands) {
   EXPECT_EQ(filter.hide("Summer2024!\nshop", cut).find("Summer"), std::string::npos);
   EXPECT_EQ(hide("login password=Tr0ub4dor&3xyz ok").find("3xyz"), std::string::npos);
   EXPECT_NE(hide("https://a.example/?password=Tr0ub4dor&next=home").find("&next=home"), std::string::npos);
+}
+
+/// Menus and titles show parts of what was typed.
+TEST_F(RuleFilterTest, APieceOfAKeyIsKnownOnceAnAgentPutItIn) {
+  parts.store->keep("kupfer-Kanne7-Hx93vBzQ", KeptSecret::value("key").item);
+  EXPECT_EQ(hide("Undo: Typing: “Hx93vBzQ”"), "Undo: Typing: “Hx93vBzQ”");
+  filter.resolve(type("{{vault:key}}"), agent(page("example.com")));
+  for (const char* shown : {"Undo: Typing: “Hx93vBzQ”", "7-Hx93vB… - Editor", "Kanne7-Hx93vBzQ"}) {
+    EXPECT_EQ(hide(shown).find("93vB"), std::string::npos) << hide(shown);
+  }
+  EXPECT_EQ(hide("a kupfer Kanne"), "a kupfer Kanne");
 }
 
 TEST_F(RuleFilterTest, ACommandUsesNoTextThatAnAgentWroteItself) {

@@ -88,6 +88,12 @@ TEST_F(SwitchStoreTest, TakesAlongWhatWasBeingWrittenAtItsBegin) {
   EXPECT_EQ(there->value("d"), "late");
 }
 
+TEST_F(SwitchStoreTest, NobodyWaitsForAWriteToRead) {
+  here->beforeKeep = [&] { std::async(std::launch::async, [&] { EXPECT_EQ(store.value("a"), "1"); }).get(); };
+  store.writeInto(store.selection(), [&](const SwitchStore::Place& place) { place.store->keep("4", item("d")); });
+  EXPECT_EQ(store.value("d"), "4");
+}
+
 TEST_F(SwitchStoreTest, StaysWhenTheMoveFails) {
   there->onKeep = [] { throw std::runtime_error("full"); };
   EXPECT_THROW(store.move("there", true), std::runtime_error);

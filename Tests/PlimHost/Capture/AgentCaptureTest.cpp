@@ -104,6 +104,27 @@ TEST_F(AgentCaptureTest, CoversEveryKeyInATerminal) {
       shown = text->recognise(own.still({ShotSource::Window{window}}, std::nullopt, 4000).picture, {"en-US"});
       return std::ranges::any_of(shown, [](const auto& line) { return line.text.find("READY") != std::string::npos; });
     }));
+    // A narrow part shows pieces that do not look like a key, and is covered as the whole is.
+    constexpr double left = 150, width = 70;
+    const Desktop::Rectangle frame = terminal.window().frame;
+    const Desktop::Picture whole = own.still({ShotSource::Window{window}}, std::nullopt, 4000, false).picture,
+                           part =
+                               own.still({ShotSource::Window{window}},
+                                         Desktop::Rectangle{frame.x + left, frame.y, width, frame.height}, 4000, false)
+                                   .picture;
+    int covered = 0, open = 0;
+    for (int y = 0; y < part.height(); y++) {
+      const auto isBlack = [&](const Desktop::Picture& picture, double from) {
+        int x = 0;
+        while (x < width && brightness(picture, {from + x, double(y)}) == 0) x++;
+        return x == width;
+      };
+      if (!isBlack(whole, left)) continue;
+      covered++;
+      open += !isBlack(part, 0);
+    }
+    EXPECT_GT(covered, 100) << each.font << each.size;
+    EXPECT_LT(open, covered / 10) << each.font << each.size;
     for (const Desktop::TextLine& line : shown) {
       for (std::string_view word : Base::words(line.text)) {
         EXPECT_LT(PlimCore::SecretWords::withoutWords(word), 8u) << each.font << " " << each.size << ": " << line.text;

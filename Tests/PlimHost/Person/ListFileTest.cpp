@@ -39,6 +39,15 @@ TEST_F(ListFileTest, WritesNothingOverAListThatItCouldNotRead) {
   EXPECT_THAT(kept(), UnorderedElementsAre("a", "b"));
 }
 
+TEST_F(ListFileTest, NewIdsAreNoneOfTheFile) {
+  EXPECT_EQ(file.lastNumber(), 0);
+  Base::writeFile(path, R"([{"id":"n2"},{"id":"n12","newer":true},{"id":["n99"]},{"id":""},7])");
+  EXPECT_EQ(file.lastNumber(), 12);
+  std::filesystem::remove(path);
+  std::filesystem::create_directory(path);
+  EXPECT_GT(file.lastNumber(), 999'999) << "nobody can tell which are taken";
+}
+
 TEST_F(ListFileTest, JoinsWhatAnotherProgramPutThere) {
   Base::writeFile(path, R"([{"id":"a"}])");
   EXPECT_EQ(file.load().size(), 1u);

@@ -130,8 +130,9 @@ TEST_F(SettingsGuardTest, KnowsWhatThisProgramDidItself) {
   EXPECT_EQ(Base::readFile(offer), std::nullopt) << "a used invitation stays used";
 
   Base::writeFile(shell, "all");
-  guard.look();
   Base::noteWrite(shell, "off");  // a sub-command, for the person
+  guard.look();
+  EXPECT_EQ(Base::readFile(shell), "all") << "although the next write was announced already";
   edit(shell, "off");
   guard.look();
   EXPECT_EQ(Base::readFile(shell), "off");

@@ -34,7 +34,8 @@ const Case cases[] = {
      "The agent wants to run this command.\ncurl {{vault:key}}",
      "Hidden values are put in on the computer just before it runs. Neither the agent nor this phone sees them. A "
      "command "
-     "that uses a hidden value is asked every time."},
+     "that uses a hidden value is asked every time. The agent reads what the command writes: decline one that could "
+     "write the value in other letters."},
     {{Action::KeepSecret{"{{secret:1}}", "key", "work"}},
      "에이전트가 화면에서 가린 값을 비밀 금고에 key(으)로 넣으려고 해요. 모음은 work이에요.",
      "The agent wants to keep a value hidden on screen in the vault as key. Its group is work.",

@@ -63,7 +63,7 @@ TEST_F(CallFileTest, IsFilledWithoutHoldingCallsUp) {
   std::filesystem::create_directory(file.path());
   { CallKeeper(file, {}, note).add(call(1)); }
   ASSERT_FALSE(log.empty());
-  EXPECT_TRUE(log.back().starts_with("calls.jsonl: not kept: ")) << log.back();
+  EXPECT_TRUE(log.back().starts_with("calls.jsonl: not kept until the next call: ")) << log.back();
 }
 
 TEST_F(CallFileTest, TrimsToWhatIsWorthKeeping) {

@@ -151,6 +151,28 @@ TEST_F(E2EStoreTest, WhoWritesSecondStartsAgain) {
   EXPECT_EQ(b.store.value("four"), std::nullopt);
 }
 
+TEST_F(E2EStoreTest, AChangeBeginsAnewOnWhatAnotherDeviceWrote) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  bool isLate = true;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer&) {
+    if (!request.path.ends_with("/read") || !std::exchange(isLate, false)) return;
+    PlimCore::shelve(b.store, {"one"}, "work");
+  };
+  const size_t before = states().size();
+  a.store.asOne([](PlimCore::SecretStore& store) {
+    PlimCore::VaultItem one = store.items().at(0).item;
+    one.hold = true;
+    store.describe(one);
+    store.keep("2", item("two"));
+    EXPECT_EQ(store.value("two"), "2");
+  });
+  const PlimCore::VaultItem one = b.store.items().at(0).item;
+  EXPECT_TRUE(one.hold);
+  EXPECT_THAT(one.collections, ElementsAre("work"));
+  EXPECT_EQ(states().size(), before + 2) << "one state of each device";
+}
+
 TEST_F(E2EStoreTest, ARemovedDeviceIsOutAndCanComeBack) {
   a.store.keep("1", item("one"));
   join(a, b);

@@ -36,6 +36,10 @@ struct PanelTest : TestDesktop {
     })) << button;
   }
 
+  bool says(std::string_view text) {
+    const std::optional<Desktop::Window> panel = shown("plim");
+    return panel && find(readIfPossible({.window = panel->number}).root, "AXStaticText", text);
+  }
   std::string call(const std::string& tool, const Base::JSON& arguments) const {
     const Base::JSON call = {{"jsonrpc", "2.0"},
                              {"id", 1},
@@ -105,10 +109,6 @@ TEST_F(PanelTest, KeepsAQuestionInItsPlaceWhileAgentsLook) {
   std::future<std::string> asked = command("echo ran");
   std::optional<Desktop::Point> allow;
   ASSERT_TRUE(eventually([&] { return (allow = answerTo("echo ran", "Allow")).has_value(); })) << host.log();
-  auto says = [&](std::string_view text) {
-    const std::optional<Desktop::Window> panel = shown("plim");
-    return panel && find(readIfPossible({.window = panel->number}).root, "AXStaticText", text);
-  };
   ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
   allow = answerTo("echo ran", "Allow");
   call("observe", Base::JSON::Object());
@@ -147,6 +147,22 @@ TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
   // The next host would keep them stopped.
   press("plim agent pill", "Allow again");
   host.logged("agents go on by plim's panel");
+}
+
+// It tells what agents do, and some lockers let it lie above them.
+TEST_F(PanelTest, ShowsNoSignOfAgentsOnALockedScreen) {
+  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  System::Child locker({.program = "i3lock", .arguments = {"--nofork"}});
+  ASSERT_TRUE(
+      eventually([&] { return call("status", Base::JSON::Object()).find("screen_locked") != std::string::npos; }));
+  call("list_apps", Base::JSON::Object());
+  ASSERT_TRUE(eventually([&] { return says("An agent is looking"); }));
+  EXPECT_FALSE(shown("plim agent pill"));
+  locker.end(5);
+  EXPECT_TRUE(eventually([&] {
+    call("list_apps", Base::JSON::Object());
+    return shown("plim agent pill").has_value();
+  }));
 }
 
 TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {

@@ -153,7 +153,7 @@ TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
   EXPECT_THAT(run.output, HasSubstr("--password --port 0 --mcp-port 0\n"));
   EXPECT_EQ(std::filesystem::status(ServiceCommands::agentFile()).permissions(), std::filesystem::perms(0600));
   auto logged = [&] { return Base::readFile(ServiceCommands::log()).value_or(""); };
-  EXPECT_TRUE(eventually([&] { return logged().find("host key ") != std::string::npos; })) << logged();
+  EXPECT_TRUE(eventually([&] { return logged().find("paired device(s)") != std::string::npos; })) << logged();
 
   PlimCore::OpenAsk ask{"a1", Base::systemWallClock().since1970()};
   ServiceCommands::openAsksFile().write({ask});

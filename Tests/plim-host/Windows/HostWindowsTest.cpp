@@ -30,9 +30,11 @@ struct HostWindowsTest : TestDesktop {
   /// This program's window of that title, once it has the keyboard; an empty one when it never does.
   Desktop::Window front(const std::string& title) {
     std::optional<Desktop::Window> active;
+    decltype(apps->front()) app;
     const bool came = eventually([&] {
       active = windows->active();
-      return active && active->pid == getpid() && active->title == title;
+      app = apps->front();
+      return active && active->pid == getpid() && active->title == title && app && app->pid == getpid();
     });
     EXPECT_TRUE(came) << title;
     if (!came) return {};
@@ -41,7 +43,7 @@ struct HostWindowsTest : TestDesktop {
     if (pressed && pressed->number == active->number) {
       EXPECT_THROW(owner.checkHandsOff(active->frame.center(), policy), PlimCore::TargetError) << "agents work in it";
     }
-    EXPECT_THROW(owner.checkHandsOff(apps->front()->id, policy), PlimCore::TargetError) << "agents work in it";
+    EXPECT_THROW(owner.checkHandsOff(app->id, policy), PlimCore::TargetError) << "agents work in it";
     return *active;
   }
   /// Waits for a line of the trace that holds this.
