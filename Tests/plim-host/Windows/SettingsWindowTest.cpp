@@ -85,7 +85,10 @@ TEST_F(SettingsWindowTest, LetsScreenReadersPressItsButtons) {
   press("plim", "AXButton", "설정…");
   press(settings, "AXRadioButton", "금고");
   press(settings, "AXButton", "값 넣기");
-  EXPECT_TRUE(eventually([&] { return !shown("plim vault").empty(); })) << host.log();
+  EXPECT_TRUE(eventually([&] {
+    const std::vector<Desktop::Window> all = windows->windows(true);
+    return std::ranges::count(all, host.pid(), &Desktop::Window::pid) == 3;
+  })) << "the form for it, beside panel and settings";
 }
 
 /// A refusal stands beside the field, in which all stays as it was typed.
