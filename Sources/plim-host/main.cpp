@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <exception>
 #include <system_error>
 
 #include "Base/Threads/Task.h"
@@ -37,6 +38,18 @@ void allowManyDescriptors() {
   setrlimit(RLIMIT_NOFILE, &limit);
 }
 
+/// For a start without enough threads. On the spot: who took the host down in order would wait for threads that were
+/// never told to end.
+[[noreturn]] void endWithReason() {
+  try {
+    if (const std::exception_ptr last = std::current_exception()) std::rethrow_exception(last);
+  } catch (const std::system_error& error) {
+    fail(std::string("the system has no more room for plim's threads: ") + error.what());
+  } catch (...) {
+  }
+  std::abort();
+}
+
 }  // namespace
 
 int main(int count, char** texts) {
@@ -47,6 +60,7 @@ int main(int count, char** texts) {
   Arguments arguments(texts + 1, texts + count);
   if (const std::optional<int> status = runSubCommand(arguments)) return *status;
   Base::handleFailures(logLine);
+  std::set_terminate(endWithReason);
   const char* service = std::getenv("XPC_SERVICE_NAME");
   if (HostService::opensSetup(arguments, System::programOf(getpid()),
                               service ? std::optional<std::string>(service) : std::nullopt)) {
@@ -66,11 +80,7 @@ int main(int count, char** texts) {
   const std::optional<Base::FileLock> folder = holdFolder();
   closeOwnFolders();
   allowManyDescriptors();
-  try {
-    runHost(launch);
-  } catch (const std::system_error& error) {
-    fail(std::string("the system has no more room for plim's threads and files: ") + error.what());
-  }
+  runHost(launch);
   // Everything of ours has ended. Threads of libraries have not, and can trip over what a usual exit takes down.
   std::fflush(nullptr);
   std::_Exit(0);

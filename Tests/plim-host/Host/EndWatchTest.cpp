@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Base/Threads/Monitor.h"
+#include "Fakes/HostProgram.h"
 
 TEST(EndWatch, EndsAProcessThatHangs) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
@@ -14,4 +15,12 @@ TEST(EndWatch, EndsAProcessThatHangs) {
         Base::pause(Base::monotonicClock(), 60);
       },
       testing::ExitedWithCode(2), "something hangs");
+}
+
+/// Its windows' library has threads of its own, which must not get the signal.
+TEST(EndSignals, EndAHostWithWindowsInOrder) {
+  HostProgram host(true);
+  host.logged("devices on port ");
+  EXPECT_EQ(host.ended(SIGTERM), (System::Exit{0, false})) << host.log();
+  EXPECT_NE(host.log().find(" stopping"), std::string::npos);
 }
