@@ -136,13 +136,14 @@ Desktop::Picture AgentCapture::picturing(const Subject& subject, const Over& ove
 }
 
 /// The application that shows there: that of the window alone, or of the one in front.
-PlimCore::TextPlace AgentCapture::placeAt(const std::vector<Desktop::Window>& shown, std::optional<uint32_t> only,
+AgentCapture::Place AgentCapture::placeAt(const std::vector<Desktop::Window>& shown, std::optional<uint32_t> only,
                                           Desktop::Point point) const {
   const auto its = std::ranges::find_if(shown, [&](const Desktop::Window& each) {
     return only ? each.number == *only : each.frame.contains(point) && !isOurs(each.pid);
   });
   const std::optional<Desktop::App> app = its == shown.end() ? std::nullopt : services_.apps.ofPid(its->pid);
-  return {.app = app ? Base::unlessEmpty(app->id) : std::nullopt};
+  return {{.app = app ? Base::unlessEmpty(app->id) : std::nullopt},
+          its == shown.end() ? std::nullopt : std::optional(its->frame.right())};
 }
 
 AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::optional<Desktop::Rectangle>& region,
@@ -166,7 +167,9 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   const double perPixel = area.width / picture.width();
   const auto placeOf = [&](const Desktop::Rectangle& box) {
     const Desktop::Point middle = box.center();
-    return placeAt(shown, window, {area.x + middle.x * perPixel, area.y + middle.y * perPixel});
+    Place place = placeAt(shown, window, {area.x + middle.x * perPixel, area.y + middle.y * perPixel});
+    if (place.right) place.right = (*place.right - area.x) / perPixel;
+    return ShotReader::Shown{std::move(place.text), place.right};
   };
   std::vector<AXNode::Rect> boxes =
       ShotReader::secrets(services_.reader, picture, services_.filter, policy.agentShotReadPad, placeOf);

@@ -1,5 +1,7 @@
 #include "plim-host/Windows/Tabs/TabWindows.h"
 
+#include <QTimer>
+
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Tabs/TurnWindow.h"
 #include "plim-host/Windows/Tabs/WatchWindow.h"
@@ -7,10 +9,13 @@
 namespace plim_host {
 namespace {
 
-/// The keyboard stays where it is: these windows come up while the person does something else.
+/// The keyboard stays where it is: these windows come up while the person does something else. Window managers put a
+/// new one behind the panel in which the person just answered, and raise it only once they look after it.
 void comeUp(QWidget& window) {
+  constexpr int untilManaged = 500;
   window.show();
   window.raise();
+  QTimer::singleShot(untilManaged, &window, [&window] { window.raise(); });
 }
 
 }  // namespace
