@@ -211,6 +211,19 @@ TEST_F(HostSinkTest, BringsRowsIntoSightBeforeItClicksThem) {
   }
 }
 
+/// File managers ask for the name of a new folder a moment after the key for it.
+TEST_F(HostSinkTest, TypesIntoTheFieldThatAKeyBringsUp) {
+  TestApp app = TestApp::own("QtFields", {"tools", "9"});
+  bringToFront(app);
+  const PlimCore::AXSnapshot found = reader.read({.search = "A of row 2"});
+  const PlimCore::AXNode* cell = find(found.root, "AXCell", "A of row 2");
+  ASSERT_TRUE(cell);
+  sink.perform({Action::Click{element(PlimCore::ElementID{found.id, cell->handle}.text())}}, *found.bundleID);
+  sink.perform({Action::Key{{"n", {"ctrl"}}}}, *found.bundleID);
+  sink.perform({Action::Type{"Reports"}}, *found.bundleID);
+  EXPECT_EQ(value(id(app, "AXTextField", "Name")), "Reports");
+}
+
 /// A dialog of GTK 3 acts on a key only after a while, and completes the path that one types.
 TEST_F(HostSinkTest, SavesAndOpensInDialogsAndGoesOnBehindThem) {
   const Base::Path folder = Base::homeFolder() / "papers", old = folder / "report-old.txt", note = folder / "note";
