@@ -56,6 +56,7 @@ class SharedVault {
       seats = store->seats();
     } catch (const std::exception& error) {
       fmt::print(stderr, "Whether it has a seat in the shared vault is not known: {}\n", error.what());
+      isKnown = false;
     }
   }
 
@@ -66,6 +67,7 @@ class SharedVault {
  public:
   std::shared_ptr<PlimVault::E2EStore> store;
   LetIn::Seats seats;
+  bool isKnown = true;
 };
 
 /// Whether what a device let in is taken back; missing when nobody said so.
@@ -102,16 +104,15 @@ int forget(const DeviceRoster::Device& device, bool isPaired, const std::vector<
   }
   fmt::print("Forgot {} ({}).{}\n", device.name, shortKey(device),
              isPaired ? " A running plim-host closes its session within a second." : "");
-  if (!*isAll) {
-    if (!letIn.names().empty())
-      fmt::print("To take back later what it let in: plim-host forget {}\n", shortKey(device));
+  if (!*isAll && !letIn.names().empty()) {
+    fmt::print("To take back later what it let in: plim-host forget {}\n", shortKey(device));
     return 0;
   }
   const std::vector<PlimWords::Phrase> stayed = letIn.takeBack(shared.store.get());
   for (const PlimWords::Phrase& each : stayed) {
     fmt::print(stderr, "Not taken back: {}\n", say(each, PlimWords::Lang::en));
   }
-  if (stayed.empty()) PairingStore::dropForgotten(device.key);
+  if (stayed.empty() && shared.isKnown) PairingStore::dropForgotten(device.key);
   return stayed.empty() ? 0 : 1;
 }
 
@@ -123,8 +124,7 @@ int list(const std::vector<std::string>&) {
   if (devices->empty()) fmt::print("No device is paired. Pair one with: plim-host pair\n");
   for (const DeviceRoster::Device& each : *devices) fmt::print("{}\n", line(each));
   for (const DeviceRoster::Device& each : PairingStore::forgotten()) {
-    if (LetIn::by(each, {}).names().empty()) continue;
-    fmt::print("{0}  {1}  forgotten, but what it let in still counts; plim-host forget {0} shows it\n", shortKey(each),
+    fmt::print("{0}  {1}  forgotten; plim-host forget {0} shows what is left of what it let in\n", shortKey(each),
                each.name);
   }
   return 0;

@@ -51,7 +51,7 @@ class Passes {
     return all_.contains(pass);
   }
 
-  std::mutex asking;  ///< held while the person is asked
+  Base::Monitor asking;  ///< held while the person is asked
 
  private:
   Base::Monitor monitor_;
@@ -62,7 +62,7 @@ std::string answer(const Services& services, Passes& passes, const System::Local
   if (call.method == runs) return System::isInAgentShell(call.from) ? "" : passes.make();
   if (call.method == loosens) return services.isAgents(call.from) ? "" : passes.make();
   if (call.method == asks) {
-    const std::lock_guard alone(passes.asking);  // an agent can run as many as it likes
+    const Base::Monitor::Hold alone(passes.asking);  // an agent can run as many as it likes
     return services.agrees(call.bytes) ? passes.make() : "";
   }
   const size_t slash = call.method.find('/');

@@ -31,7 +31,7 @@ static constexpr Row optionBookRows[] = {
     {"%@의 에이전트 열쇠", "the agent key of %@"},
     {"%@의 원격 연결", "the sign-in of %@"},
     {"비밀을 넘기는 %@의 열쇠", "the key with which %@ hands secrets over"},
-    {"잊은 기기 %@이(가) 들인 것", "What %@ let in, which is forgotten"},
+    {"잊은 기기 %@이(가) 들인 것", "What %@ let in before it was forgotten"},
     {"모두 거두기", "Take it all back"},
     {"%@이(가) 들인 것을 모두 거둘까요?", "Take back all that %@ let in?"},
     {"plim 금고의 자리 '%@'", "the seat '%@' in the plim vault"},

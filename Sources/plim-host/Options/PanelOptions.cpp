@@ -90,12 +90,14 @@ std::function<void()> forget(Host& host, const ChangeOption& change, const std::
   std::ranges::copy(PairingStore::forgotten(), std::back_inserter(all));
   const auto device = std::ranges::find_if(all, [&](const Device& each) { return change.id.starts_with(idOf(each)); });
   if (device == all.end()) return {};
-  const LetIn letIn = change.value == takeBack ? letInBy(*device, host) : LetIn();
-  return [device = *device, letIn, shared = host.vault.shared, who] {
+  const LetIn letIn = letInBy(*device, host);
+  const bool takesBack = change.value == takeBack || letIn.names().empty();
+  return [device = *device, letIn, takesBack, shared = host.vault.shared, who] {
     PairingStore::forget(device.key);
     logLine("device " + device.name + " forgotten by " + who);
+    if (!takesBack) return;
     const std::vector<PlimWords::Phrase> stayed = letIn.takeBack(shared.get());
-    if (stayed.empty()) return;
+    if (stayed.empty()) return PairingStore::dropForgotten(device.key);
     throw OptionRefused([=](Lang lang) {
       return say(phrase("%@을(를) 잊었지만, 거두지 못한 것이 있어요: %@", device.name, listed(stayed, lang)), lang);
     });

@@ -97,7 +97,8 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
   EXPECT_EQ(said.status, 0) << said.err;
   EXPECT_EQ(PairingStore::devices().size(), 1u);
   EXPECT_EQ(keys.load().size(), 3u);
-  EXPECT_THAT(say(DeviceCommands::list, {}).out, HasSubstr("abcdef012345  Phone  forgotten, but what it let in"));
+  EXPECT_THAT(say(DeviceCommands::list, {}).out,
+              HasSubstr("abcdef012345  Phone  forgotten; plim-host forget abcdef012345"));
 
   said = say(DeviceCommands::forget, {"Phone", "--all"});
   EXPECT_EQ(said.status, 0) << said.err;

@@ -5,6 +5,7 @@
 #include "Fakes/RemoteAgent.h"
 #include "Fakes/VaultService.h"
 #include "Fakes/WebServer.h"
+#include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -121,7 +122,7 @@ TEST_F(LostPhone, IsForgottenWithAllThatItLetIn) {
               HasSubstr("To take back later what it let in: plim-host forget "));
   EXPECT_TRUE(phone.ended());
   EXPECT_EQ(ShellFile::load().remote, PlimCore::ShellMode::all);
-  EXPECT_THAT(inTerminal("devices", ""), HasSubstr("Phone  forgotten, but what it let in still counts"));
+  EXPECT_THAT(inTerminal("devices", ""), HasSubstr("Phone  forgotten; plim-host forget "));
 
   const std::string said = inTerminal("forget Phone", "yes\n");
   for (const char* each : {"the agent key of Ben", "the sign-in of claude.ai", "shell commands of remote agents",

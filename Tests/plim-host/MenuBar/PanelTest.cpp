@@ -135,6 +135,14 @@ TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   host.logged("stopping");
 }
 
+TEST_F(PanelTest, ComesBackWhereThereIsNoTrayWhenThePersonOpensTheApplication) {
+  EXPECT_TRUE(eventually([&] { return shown("plim").has_value(); }));
+  windows->close(shown("plim")->number);
+  EXPECT_TRUE(eventually([&] { return !shown("plim"); }));
+  EXPECT_TRUE(host.run({"open"}).exit.good());
+  EXPECT_TRUE(eventually([&] { return shown("plim").has_value(); }));
+}
+
 TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
   Phone phone;
   host.meet(phone);

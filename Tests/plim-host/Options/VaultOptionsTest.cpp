@@ -89,9 +89,13 @@ TEST_F(VaultOptionsTest, ForgetADeviceWithWhatItLetIn) {
   changeOption(host, {"shell.remote", "all"}, "phone", 2);
   EXPECT_EQ(row("devices.abc.letIn").value, "shell commands of remote agents");
   EXPECT_EQ(row("devices.abc").action->confirm, "Forget Old phone? What it let in stays");
-  change("devices.abc.letIn", "takeBack");
+  change("devices.abc", "forget");
   EXPECT_TRUE(PairingStore::devices().empty());
+  host.devices.reload({});
+  EXPECT_EQ(row("devices.abc.letIn").title, "What Old phone let in before it was forgotten");
+  change("devices.abc.letIn", "takeBack");
   EXPECT_EQ(ShellFile::load().remote, PlimCore::ShellMode::off);
+  EXPECT_TRUE(PairingStore::forgotten().empty());
 }
 
 TEST_F(VaultOptionsTest, ListWhatIsKept) {
