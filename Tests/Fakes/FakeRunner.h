@@ -17,34 +17,20 @@ struct FakeObserver : PlimMCP::Observer {
   PlimMCP::MacStatus status() override { return statusNow; }
   std::vector<PlimMCP::RunningApp> apps() override { return running; }
   PlimMCP::Capture capture(const PlimMCP::ShotSource& source, const std::optional<PlimCore::AXNode::Rect>& region,
-                           int64_t longEdge) override {
-    shots.push_back({source, region, longEdge});
-    return shot;
-  }
-  PlimCore::AXSnapshot outline(const OutlineWish& wish) override {
-    wishes.push_back(wish);
-    return onOutline ? onOutline(wish) : snapshot;
-  }
+                           int64_t longEdge) override;
+  PlimCore::AXSnapshot outline(const OutlineWish& wish) override;
   void forget(const std::string& id) override { forgotten.push_back(id); }
   std::vector<PlimCore::MenuEntry> menus(const App&, const std::vector<std::string>&) override { return menu; }
   std::optional<PlimCore::AXFocus> settledFocus(const App&, const std::optional<Seen>&) override { return focus; }
-  std::optional<PlimCore::Glance> glance(const std::optional<std::string>& target) override {
-    glances++;
-    return onGlance ? onGlance(target) : std::nullopt;
-  }
+  std::optional<PlimCore::Glance> glance(const std::optional<std::string>& target) override;
   bool hasBrowser() const override { return browser; }
   std::optional<PlimCore::AXFocus> surroundings(const std::string&) override { return around; }
   std::optional<PlimCore::AXFocus> window(uint32_t) override { return around; }
-  std::optional<std::string> applicationCalled(const std::string& name) override {
-    const auto known = ids.find(name);
-    return known == ids.end() ? std::nullopt : std::optional(known->second);
-  }
+  std::optional<std::string> applicationCalled(const std::string& name) override;
   PlimMCP::Copied clipboard() override { return copied; }
   std::optional<uint32_t> frontWindow(const std::string&) override { return front; }
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string&) override { return input; }
-  std::optional<PlimMCP::TextRead> readText(const std::string&, bool, const std::string&) override {
-    return onPixels ? onPixels() : std::nullopt;
-  }
+  std::optional<PlimMCP::TextRead> readText(const std::string&, bool, const std::string&) override;
 
   struct Shot {
     PlimMCP::ShotSource source;
@@ -94,27 +80,13 @@ struct FakeRunner {
       .calls = [this](PlimCore::AgentCall call) { calls.push_back(std::move(call)); },
       .observer = &observer};
 
-  PlimMCP::CoreRunner& runner() {
-    if (!runner_) runner_.emplace(services);
-    return *runner_;
-  }
+  PlimMCP::CoreRunner& runner();
   /// Calls a tool with arguments written as JSON.
-  PlimMCP::ToolResult call(const std::string& tool, std::string_view arguments) {
-    return runner().run(tool, *Base::JSON::parse(arguments).object(), caller);
-  }
+  PlimMCP::ToolResult call(const std::string& tool, std::string_view arguments);
   /// The answer in short: "code: message" of a failure, else the answer as JSON.
-  std::string say(const std::string& tool, std::string_view arguments) {
-    PlimMCP::ToolResult result = call(tool, arguments);
-    if (!result.isError) return result.structured.encoded();
-    return *(*result.structured["code"]).string() + ": " + *(*result.structured["message"]).string();
-  }
+  std::string say(const std::string& tool, std::string_view arguments);
   /// Books an outline, so that its element ids are known.
-  void show(std::string id, std::optional<std::string> bundleID) {
-    auto snapshot = std::make_shared<PlimCore::AXSnapshot>();
-    snapshot->id = std::move(id);
-    snapshot->bundleID = std::move(bundleID);
-    runner().seen.read(std::move(snapshot), session.policy.agentSnapshotsKept);
-  }
+  void show(std::string id, std::optional<std::string> bundleID);
 
  private:
   std::optional<PlimMCP::AgentTools> runner_;

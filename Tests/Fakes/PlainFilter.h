@@ -16,34 +16,17 @@ class PlainFilter : public PlimCore::SecretFilter {
   /// Before any text is read.
   void know(std::string value, std::string reference) { secrets_.emplace(std::move(value), std::move(reference)); }
 
-  std::string hide(std::string_view text, const PlimCore::TextSource&) const override {
-    std::string shown(text);
-    for (const auto& [value, reference] : secrets_) shown = Base::replaced(shown, value, reference);
-    return shown;
-  }
-  std::vector<Base::Range> spans(std::string_view text, const PlimCore::TextSource&) const override {
-    std::vector<Base::Range> found;
-    for (const auto& [value, reference] : secrets_) {
-      size_t at = text.find(value);
-      if (at != text.npos) found.push_back({at, at + value.size()});
-    }
-    return found;
-  }
-  std::vector<Base::Range> runs(std::string_view read, const PlimCore::TextSource& from) const override {
-    return spans(read, from);
-  }
+  std::string hide(std::string_view text, const PlimCore::TextSource&) const override;
+  std::vector<Base::Range> spans(std::string_view text, const PlimCore::TextSource&) const override;
+  std::vector<Base::Range> runs(std::string_view read, const PlimCore::TextSource& from) const override;
   std::string veil(std::string_view text) const override { return hide(text, PlimCore::TextSource::result); }
   std::vector<PlimCore::HiddenSecret> hidden(std::string_view) const override { return {}; }
-  PlimCore::Resolved resolve(const PlimCore::Action& action, const PlimCore::SecretUse&) override {
-    return {action, {}};
-  }
+  PlimCore::Resolved resolve(const PlimCore::Action& action, const PlimCore::SecretUse&) override;
   PlimCore::Reveal reveal(const PlimCore::SecretRef&) const override { return {PlimCore::Reveal::Unknown{}}; }
   PlimCore::ShownValue showForGood(const PlimCore::SecretRef& ref) override { throw PlimCore::NotRevealable(ref); }
   std::optional<std::string> seenAs(const PlimCore::SecretRef&) const override { return std::nullopt; }
   bool held(const PlimCore::Action&, const PlimCore::Actor&, const PlaceOf&) override { return false; }
-  std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action&, PlimCore::AgentDoor, const PlaceOf&) override {
-    return {};
-  }
+  std::vector<PlimCore::VaultLeave> leaving(const PlimCore::Action&, PlimCore::AgentDoor, const PlaceOf&) override;
   void approved(const PlimCore::Action&, const PlimCore::Actor&, const PlaceOf&) override {}
 
  private:

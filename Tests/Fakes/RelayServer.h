@@ -6,12 +6,9 @@
 #include <mutex>
 #include <string>
 
-#include "Base/Random.h"
-#include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
 #include "PlimProtocol/Reach/RelayLine.h"
-#include "System/Crypto/P256.h"
 #include "System/Net/Listener.h"
 
 /// The relay for one host: agents connect to a port of it, and the host comes and takes each of them. It believes only
@@ -20,44 +17,22 @@ class RelayServer {
  public:
   /// `name` is what it calls the host.
   explicit RelayServer(std::string name = "door.test", const std::string& address = "127.0.0.1", uint16_t port = 0,
-                       uint16_t agentPort = 0)
-      : name_(std::move(name)), hosts_(address, port), agents_(address, agentPort) {
-    hostTask_ = accepting(hosts_, [this](std::shared_ptr<System::Stream> host) { greet(std::move(host)); });
-    agentTask_ = accepting(agents_, [this](std::shared_ptr<System::Stream> agent) { announce(std::move(agent)); });
-  }
-  ~RelayServer() {
-    hosts_.close();
-    agents_.close();
-  }
+                       uint16_t agentPort = 0);
+  ~RelayServer();
 
   uint16_t port() const { return hosts_.port(); }
   uint16_t agentPort() const { return agents_.port(); }
 
-  bool isIn() const {
-    std::lock_guard hold(lock_);
-    return host_ != nullptr;
-  }
+  bool isIn() const;
   /// How often a host has come in.
   int times() const { return times_; }
   /// All that went through it, both ways.
-  std::string carried() const {
-    std::lock_guard hold(lock_);
-    return carried_;
-  }
+  std::string carried() const;
   /// The next line of a connection; empty at its end.
-  static std::string line(System::Stream& stream) {
-    std::string line;
-    for (char byte; stream.read({&byte, 1}) == 1; line += byte) {
-      if (byte == '\n') return line;
-    }
-    return {};
-  }
+  static std::string line(System::Stream& stream);
 
   /// Ends the host's line; agents stay connected.
-  void cut() {
-    std::lock_guard hold(lock_);
-    if (host_) host_->close();
-  }
+  void cut();
 
  private:
   using Line = PlimProtocol::RelayLine;
@@ -80,61 +55,13 @@ class RelayServer {
     });
   }
 
-  void greet(std::shared_ptr<System::Stream> host) {
-    const std::string nonce = Base::randomBytes(16);
-    host->write("plim-door 1 " + Base::base64(nonce) + "\n");
-    const std::string said = line(*host);
-    const std::vector<std::string_view> words = Base::words(said);
-    if (words.size() == 2 && words[0] == "take") return join(std::string(words[1]), *host);
-    const std::string proved = PlimProtocol::MCPRelay::signedBytes(nonce);
-    if (words.size() != 3 || words[0] != "hello" ||
-        !System::signedBy(Base::fromBase64(words[1]).value_or(""), Base::fromBase64(words[2]).value_or(""), proved)) {
-      return host->write("no who are you\n");
-    }
-    {
-      std::lock_guard hold(lock_);
-      host_ = host;
-    }
-    times_++;
-    host->write("ok " + name_ + "\n");
-    while (!(line(*host)).empty()) host->write("pong\n");
-    std::lock_guard hold(lock_);
-    if (host_ == host) host_ = nullptr;
-  }
+  void greet(std::shared_ptr<System::Stream> host);
 
-  void announce(std::shared_ptr<System::Stream> agent) {
-    const std::string ticket = Base::hex(Base::randomBytes(16));
-    std::lock_guard hold(lock_);
-    if (!host_) return;
-    waiting_[ticket] = std::move(agent);
-    host_->write("open " + ticket + "\n");
-  }
+  void announce(std::shared_ptr<System::Stream> agent);
 
-  void join(const std::string& ticket, System::Stream& host) {
-    std::shared_ptr<System::Stream> agent;
-    {
-      std::lock_guard hold(lock_);
-      agent = waiting_[ticket];
-      waiting_.erase(ticket);
-    }
-    if (!agent) return;
-    Base::Task answers("relay", [&] { carry(host, *agent); });
-    carry(*agent, host);
-  }
+  void join(const std::string& ticket, System::Stream& host);
 
-  void carry(System::Stream& from, System::Stream& to) {
-    char bytes[16384];
-    try {
-      while (const size_t count = from.read(bytes)) {
-        to.write({bytes, count});
-        std::lock_guard hold(lock_);
-        carried_.append(bytes, count);
-      }
-    } catch (const System::NetError&) {
-    }
-    to.close();
-    from.close();
-  }
+  void carry(System::Stream& from, System::Stream& to);
 
   const std::string name_;
   System::Listener hosts_, agents_;

@@ -3,34 +3,18 @@
 #include <string>
 
 #include "Base/Text/Bytes.h"
-#include "PlimProtocol/Reach/STUN.h"
 #include "System/Loop.h"
 #include "System/UDP/UDPSocket.h"
 
 /// Tells whoever asks under which address it sees them.
 class STUNServer {
  public:
-  explicit STUNServer(const std::string& address = "127.0.0.1", uint16_t port = 0) : socket_(address, port) {
-    loop_.post([this] {
-      loop_.watch(socket_.descriptor(),
-                  [this] { socket_.receiveSome([this](const auto& packet) { answer(packet); }); });
-    });
-  }
+  explicit STUNServer(const std::string& address = "127.0.0.1", uint16_t port = 0);
 
   uint16_t port() const { return socket_.port(); }
 
  private:
-  void answer(const System::UDPSocket::Packet& packet) {
-    using PlimProtocol::STUN::cookie;
-    if (packet.data.size() < PlimProtocol::STUN::headerSize || !packet.data.starts_with(std::string_view("\0\1", 2)))
-      return;
-    std::string bytes("\1\1\0\x0c", 4);
-    bytes += packet.data.substr(4, 16);
-    bytes += std::string_view("\0\x20\0\x08\0\1", 6);
-    Base::append(bytes, static_cast<uint16_t>(packet.from.port ^ cookie >> 16));
-    Base::append(bytes, PlimProtocol::ipv4Number(packet.from.host).value() ^ cookie);
-    socket_.send(bytes, packet.from, packet.line);
-  }
+  void answer(const System::UDPSocket::Packet& packet);
 
   System::UDPSocket socket_;
   System::Loop loop_{"stun"};

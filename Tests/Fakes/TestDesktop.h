@@ -5,7 +5,6 @@
 #include "Desktop/Input/Input.h"
 #include "Fakes/PlainFilter.h"
 #include "Fakes/TestApp.h"
-#include "PlimCore/Outline/AXOutline.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -29,68 +28,24 @@ struct TestDesktop : testing::Test {
   std::string activeTitle() { return windows->active().value_or(Desktop::Window()).title.value_or(""); }
 
   /// Brings the application to the front, and waits until its window can be read.
-  void bringToFront(TestApp& app) {
-    Desktop::Window window = app.window();
-    EXPECT_TRUE(eventually([&] {
-      windows->raise(window.number);
-      auto front = apps->front();
-      auto application = accessibility->application(app.pid());
-      return front && front->pid == app.pid() && application &&
-             accessibility->focusedWindow(*application).value.has_value();
-    }));
-  }
+  void bringToFront(TestApp& app);
 
   PlimCore::AXSnapshot read(TestApp& app) { return reader.read({.window = app.window().number}); }
   /// For reading again and again until something shows: windows come up before their programs tell what is in them.
-  PlimCore::AXSnapshot readIfPossible(const plim_host::AXReader::Scope& scope) {
-    try {
-      return reader.read(scope);
-    } catch (const PlimCore::AgentError&) {
-      return {};
-    }
-  }
+  PlimCore::AXSnapshot readIfPossible(const plim_host::AXReader::Scope& scope);
 
   /// The id of an element in a snapshot; waits for it to show. Any label when it is empty.
-  std::string id(TestApp& app, std::string_view role, std::string_view label = "") {
-    std::string found;
-    const uint32_t window = app.window().number;
-    EXPECT_TRUE(eventually([&] {
-      PlimCore::AXSnapshot snapshot = readIfPossible({.window = window});
-      if (const PlimCore::AXNode* node = find(snapshot.root, role, label)) {
-        found = PlimCore::ElementID{snapshot.id, node->handle}.text();
-      }
-      return !found.empty();
-    })) << role
-        << " " << label;
-    return found;
-  }
-  static const PlimCore::AXNode* find(const PlimCore::AXNode& node, std::string_view role, std::string_view label) {
-    if (node.role == role && (label.empty() || node.label == label)) return &node;
-    for (const PlimCore::AXNode& child : node.children) {
-      if (auto* found = find(child, role, label)) return found;
-    }
-    return nullptr;
-  }
+  std::string id(TestApp& app, std::string_view role, std::string_view label = "");
+  static const PlimCore::AXNode* find(const PlimCore::AXNode& node, std::string_view role, std::string_view label);
   /// What an element holds now.
-  std::string value(const std::string& id) {
-    auto now = reader.properties(id);
-    return now ? now->value.value_or("") : "gone";
-  }
+  std::string value(const std::string& id);
 
   /// As an agent reads it.
-  std::string outline(const PlimCore::AXSnapshot& snapshot) {
-    auto rows = PlimCore::AXOutline::rows(snapshot.root, {policy, filter, snapshot.place()});
-    return PlimCore::AXOutline::text(rows, PlimCore::OutlineView::all);
-  }
+  std::string outline(const PlimCore::AXSnapshot& snapshot);
 
-  static void keys(std::vector<std::string> combos) {
-    combos.insert(combos.begin(), "key");
-    TestApp("xdotool", std::move(combos)).process().wait();
-  }
+  static void keys(std::vector<std::string> combos);
   /// With the pointer, as a person does.
-  void clickAt(Desktop::Point point) {
-    for (bool down : {true, false}) input->button(point, Desktop::Button::left, down, 1);
-  }
+  void clickAt(Desktop::Point point);
 };
 
 /// What an act says when it fails; empty when it does not.

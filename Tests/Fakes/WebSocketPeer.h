@@ -5,78 +5,30 @@
 #include <string>
 
 #include "Base/Text/Bytes.h"
-#include "Base/Text/Coding.h"
 #include "Fakes/WebServer.h"
-#include "System/Crypto/Digest.h"
 
 /// The server's end of a WebSocket, over a connection whose request asked for one.
 class WebSocketPeer {
  public:
-  WebSocketPeer(const WebServer::Request& request, System::Stream& stream) : stream_(stream) {
-    const std::string key = request.headers.at("sec-websocket-key") + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
-    stream_.write(
-        "HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: " +
-        Base::base64(System::digest(System::Hash::sha1, key)) + "\r\n\r\n");
-  }
+  WebSocketPeer(const WebServer::Request& request, System::Stream& stream);
 
   void send(std::string_view text) { write(textFrame, text); }
-  void close(uint16_t code) {
-    std::string bytes;
-    Base::append(bytes, code);
-    write(closeFrame, bytes);
-  }
+  void close(uint16_t code);
 
   /// The next text; missing once the client has closed, see `code`.
-  std::optional<std::string> receive() {
-    while (true) {
-      const std::string head = read(2);
-      if (head.empty()) return std::nullopt;
-      size_t length = head[1] & 127;
-      if (length > 125) length = number(read(length == 126 ? 2 : 8));
-      const std::string mask = read(4);
-      std::string bytes = read(length);
-      for (size_t i = 0; i < bytes.size(); i++) bytes[i] = static_cast<char>(bytes[i] ^ mask[i % 4]);
-      const int kind = head[0] & 15;
-      if (kind == textFrame) return bytes;
-      if (kind != closeFrame) continue;
-      if (bytes.size() >= 2) code = static_cast<int>(number(bytes.substr(0, 2)));
-      return std::nullopt;
-    }
-  }
+  std::optional<std::string> receive();
 
   int code = 0;  ///< with which the client closed
 
  private:
   static constexpr int textFrame = 1, closeFrame = 8;
 
-  static size_t number(std::string_view bytes) {
-    size_t value = 0;
-    for (char each : bytes) value = value << 8 | static_cast<uint8_t>(each);
-    return value;
-  }
+  static size_t number(std::string_view bytes);
 
-  void write(int kind, std::string_view bytes) {
-    std::string frame(1, static_cast<char>(0x80 | kind));
-    if (bytes.size() > 125) {
-      frame += 126;
-      Base::append(frame, static_cast<uint16_t>(bytes.size()));
-    } else {
-      frame += static_cast<char>(bytes.size());
-    }
-    std::lock_guard hold(lock_);
-    stream_.write(frame.append(bytes));
-  }
+  void write(int kind, std::string_view bytes);
 
   /// Empty when the connection ended first.
-  std::string read(size_t count) {
-    std::string bytes(count, '\0');
-    for (size_t have = 0; have < count;) {
-      const size_t more = stream_.read(std::span(bytes).subspan(have));
-      if (more == 0) return {};
-      have += more;
-    }
-    return bytes;
-  }
+  std::string read(size_t count);
 
   System::Stream& stream_;
   std::mutex lock_;  // messages are written whole

@@ -1,6 +1,7 @@
 #include "Base/Text/Text.h"
 #include "Fakes/BrowserBench.h"
 #include "Fakes/Eventually.h"
+#include "PlimCore/Outline/AXOutline.h"
 
 using namespace PlimBrowserEngine;
 using testing::AllOf;

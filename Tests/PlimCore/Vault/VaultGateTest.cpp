@@ -68,6 +68,15 @@ TEST_F(GateTest, TellsWhatChanged) {
   EXPECT_THAT(heard, ElementsAre(true, false));
 }
 
+/// Whoever turns the lock on is asked at once, also when a card opened the vault while it was off.
+TEST_F(GateTest, IsLockedWhenItIsTurnedOn) {
+  gate.set(false, 900);
+  gate.open();
+  gate.set(true, 900);
+  EXPECT_FALSE(gate.isOpen());
+  EXPECT_THROW(gate.pass(mail), VaultLocked);
+}
+
 TEST(VaultLocked, NamesTheReference) {
   EXPECT_STREQ(VaultLocked(mail).what(),
                "the vault is locked, so {{vault:mail}} was not put in. The person opens it in plim's panel or on "

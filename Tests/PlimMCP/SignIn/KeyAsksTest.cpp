@@ -126,6 +126,21 @@ TEST_F(KeyAsksTest, WithdrawsWhatTheQueueTookTooLate) {
   EXPECT_EQ(queue.withdrawn.wait(), "here:reject returned");
 }
 
+/// Also what waits for its turn or the person: each step asks again whether its agent is still let in.
+TEST_F(KeyAsksTest, ACutKeyEndsWhatItsAgentHasBegun) {
+  addAgentKeys(door, keys);
+  const KeyBook::Material cut = keys.issue("Ann", {}).value(), other = keys.issue("Ben", {}).value();
+  auto comesIn = [&](const KeyBook::Material& key) {
+    return std::get<Caller>(door.callerOf({"POST", "/mcp", {{"authorization", "Bearer " + key.value}}, ""}))
+        .actor(PlimCore::AgentDoor::remote);
+  };
+  const PlimCore::Actor ann = comesIn(cut), ben = comesIn(other);
+  EXPECT_TRUE(ann.holds());
+  keys.cut(cut.record.id);
+  EXPECT_FALSE(ann.holds());
+  EXPECT_TRUE(ben.holds());
+}
+
 TEST_F(KeyAsksTest, GivesAgentsTheirKeys) {
   addAgentKeys(door, keys);
   door.openTo("token");

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Fakes/HostProgram.h"
+#include "PlimHost/Devices/PairingStore.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "System/Net/Listener.h"
 #include "System/UDP/UDPSocket.h"

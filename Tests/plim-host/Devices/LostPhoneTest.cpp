@@ -5,6 +5,7 @@
 #include "Fakes/RemoteAgent.h"
 #include "Fakes/VaultService.h"
 #include "Fakes/WebServer.h"
+#include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Shell/ShellFile.h"

@@ -4,6 +4,7 @@
 #include "Base/Text/ASCII.h"
 #include "Fakes/HostProgram.h"
 #include "Fakes/RemoteAgent.h"
+#include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimHost/VaultInput/VaultInputSetup.h"
 #include "PlimMCP/VaultInputService/VaultInputGrantPlan.h"
