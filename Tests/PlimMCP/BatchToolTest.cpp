@@ -53,10 +53,14 @@ TEST_F(Batch, StopsAtTheFirstStepThatFails) {
 TEST_F(Batch, RunsNothingWhenAStepIsNoAction) {
   EXPECT_EQ(fake.say("batch", R"({"steps":[]})"), "bad_arguments: steps is a list of {tool, arguments}");
   for (const char* tool : {"observe", "Click"}) {
-    JSON steps = {{"steps", JSON::Array{JSON{{"tool", "desktop"}}, JSON{{"tool", tool}}}}};
+    JSON steps = {{"steps", JSON::Array{JSON{{"tool", "desktop"}, {"arguments", JSON{{"action", "apps"}}}},
+                                        JSON{{"tool", tool}}}}};
     EXPECT_EQ(fake.say("batch", steps.encoded()), "bad_arguments: step 2: " + std::string(tool) +
                                                       " is no action; a batch takes click, type, key and their like");
   }
+  const std::string half =
+      R"({"steps":[{"tool":"desktop","arguments":{"action":"apps"}},{"tool":"type","arguments":{"app":"a"}}]})";
+  EXPECT_THAT(fake.say("batch", half), testing::HasSubstr("step 2 (type): text is required"));
   JSON many = {{"steps", JSON::Array(21, JSON{{"tool", "click"}})}};
   EXPECT_EQ(fake.say("batch", many.encoded()), "bad_arguments: at most 20 steps");
   EXPECT_EQ(performed(), 0);

@@ -2,19 +2,31 @@
 
 #include <algorithm>
 
+#include "Base/ByKind.h"
 #include "Base/Text/ASCII.h"
 #include "Base/Text/Text.h"
+#include "PlimCore/Actions/ActionKinds.h"
 
 namespace PlimCore {
 
+using Base::ByKind;
+using Base::OneOf;
+
 std::string* secretText(Action& action) {
-  if (auto* type = std::get_if<Action::Type>(&action.value)) return &type->text;
-  if (auto* set = std::get_if<Action::SetClipboard>(&action.value)) return &set->text;
-  if (auto* shell = std::get_if<Action::Shell>(&action.value)) return &shell->command;
-  if (auto* keep = std::get_if<Action::KeepSecret>(&action.value)) return &keep->secret;
-  if (auto* set = std::get_if<Action::SetValue>(&action.value)) return &set->value;
-  auto* answer = std::get_if<Action::AnswerPrompt>(&action.value);
-  return answer && answer->password ? &*answer->password : nullptr;
+  using Text = std::string*;
+  return std::visit(
+      ByKind{
+          [](OneOf<Action::Type, Action::SetClipboard> auto& it) { return &it.text; },
+          [](Action::Shell& it) { return &it.command; }, [](Action::KeepSecret& it) { return &it.secret; },
+          [](Action::SetValue& it) { return &it.value; },
+          [](Action::AnswerPrompt& it) { return it.password ? &*it.password : Text(); },
+          [](OneOf<Action::Click, Action::Key, Action::Scroll, Action::Drag, Action::Hover, Action::Menu,
+                   Action::Desktop, Action::Window> auto&) { return Text(); },
+          [](OneOf<Action::OpenApp, Action::FocusApp, Action::QuitApp, Action::OpenURL> auto&) { return Text(); },
+          [](OneOf<Action::PullFile, Action::PushFile, Action::AttachFile, Action::KeepFile> auto&) { return Text(); },
+          [](OneOf<Action::MakePassword, Action::GroupSecrets, Action::ForgetSecret, Action::TakeSecrets,
+                   Action::GiveBackSecrets, Action::SetKeyNames, Action::SetPlain> auto&) { return Text(); }},
+      action.value);
 }
 
 std::vector<SecretRef> secretRefs(const Action& action) {
@@ -27,21 +39,35 @@ std::vector<SecretRef> secretRefs(const Action& action) {
 
 bool hasPlace(const Action& action) { return action.as<Action::Type>() || action.as<Action::SetValue>(); }
 
-bool mayPaste(const Action& action) {
-  const Action::Key* key = action.as<Action::Key>();
-  if (!key) return action.as<Action::Click>() || action.as<Action::Drag>() || action.as<Action::Menu>();
-  const std::string name = keyName(key->combo.key);
+static bool mayPaste(const KeyCombo& combo) {
+  const std::string name = keyName(combo.key);
   const bool isFunction = name.size() > 1 && name.front() == 'f' && Base::ASCII::isDigit(name[1]);  // F10 opens menus
   if (name == "insert" || isFunction) return true;
   // What these do with Control is the same everywhere.
   constexpr std::string_view harmless[] = {"a",  "c",    "s",    "n",     "t",    "w",   "q",
                                            "up", "down", "left", "right", "home", "end", "tab"};
   const bool isHarmless = std::ranges::count(harmless, name) > 0;
-  return std::ranges::any_of(key->combo.modifiers, [&](const std::string& each) {
+  return std::ranges::any_of(combo.modifiers, [&](const std::string& each) {
     const std::string modifier = Base::lower(each);
     const bool isControl = modifier == "cmd" || modifier == "ctrl" || modifier == "control" || modifier == "command";
     return modifier != "shift" && !(isControl && isHarmless);
   });
+}
+
+bool mayPaste(const Action& action) {
+  return std::visit(
+      ByKind{
+          [](const Action::Key& it) { return mayPaste(it.combo); },
+          [](const OneOf<Action::Click, Action::Drag, Action::Menu> auto&) { return true; },
+          [](const OneOf<Action::Type, Action::SetValue, Action::AnswerPrompt, Action::SetClipboard> auto&) {
+            return false;
+          },
+          [](const OneOf<Action::Scroll, Action::Hover, Action::Desktop, Action::Window> auto&) { return false; },
+          [](const OneOf<Action::OpenApp, Action::FocusApp, Action::QuitApp, Action::OpenURL> auto&) { return false; },
+          [](const OneOf<Action::Shell, Action::PullFile, Action::PushFile, Action::AttachFile,
+                         Action::SetKeyNames> auto&) { return false; },
+          [](const VaultAction auto&) { return false; }},
+      action.value);
 }
 
 bool namesKept(const Action& action) { return !action.as<Action::AnswerPrompt>() && carriesSecret(action); }

@@ -42,6 +42,11 @@ void SessionCore::noteHumanInput() {
   arbiter_.humanInput(services_.clock.now());
 }
 
+bool SessionCore::isPersonActive() const {
+  Base::Monitor::Hold hold(monitor_);
+  return arbiter_.personActive(services_.clock.now());
+}
+
 void SessionCore::stopAgents(bool stopped) {
   std::stop_source underWay(std::nostopstate);
   {

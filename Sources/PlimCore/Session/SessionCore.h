@@ -86,6 +86,8 @@ class SessionCore {
 
   /// The person used the keyboard or pointer just now.
   void noteHumanInput();
+  /// Whether they did so a moment ago.
+  bool isPersonActive() const;
   /// While stopped, no action of an agent is admitted. What is under way ends, with all commands.
   void stopAgents(bool stopped);
   bool agentsStopped() const;

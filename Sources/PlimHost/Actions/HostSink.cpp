@@ -173,9 +173,14 @@ void HostSink::press(const Action::Key& key) {
 }
 
 void HostSink::show(const Action::Desktop& desktop) {
-  const bool switches =
-      desktop.action == PlimCore::DesktopAction::nextSpace || desktop.action == PlimCore::DesktopAction::previousSpace;
-  if (switches && services_.windows.spaces() < 2) throw ActionFailed("there is only one space; nothing was switched");
+  const bool isNext = desktop.action == PlimCore::DesktopAction::nextSpace;
+  if (isNext || desktop.action == PlimCore::DesktopAction::previousSpace) {
+    const int last = services_.windows.spaces() - 1;
+    if (last < 1) throw ActionFailed("there is only one space; nothing was switched");
+    if (services_.windows.space() == (isNext ? last : 0)) {
+      throw ActionFailed(std::string("this is the ") + (isNext ? "last" : "first") + " space; nothing was switched");
+    }
+  }
   services_.input.perform({desktop});
 }
 

@@ -65,7 +65,7 @@ ReadingPainter::Covered ReadingPainter::covered(const std::string& png, const Kn
   std::optional<Desktop::Picture> picture = Desktop::Picture::decoded(png);
   if (!picture) throw unreadable();
   std::vector<PlimCore::AXNode::Rect> boxes = known(picture->width(), picture->height());
-  const auto here = [&](const Desktop::Rectangle&) { return at; };
+  const auto here = [&](const Desktop::Rectangle&) { return ShotReader::Shown{at}; };
   std::ranges::copy(ShotReader::secrets(reader_, *picture, filter, policy.agentShotReadPad, here),
                     std::back_inserter(boxes));
   if (boxes.empty()) return {png, picture->width(), picture->height(), 0};

@@ -72,8 +72,11 @@ class AgentCapture {
     Desktop::Rectangle area;
   };
   Over popupsOver(uint32_t window, const Desktop::Rectangle& frame) const;
-  PlimCore::TextPlace placeAt(const std::vector<Desktop::Window>& shown, std::optional<uint32_t> only,
-                              Desktop::Point point) const;
+  struct Place {
+    PlimCore::TextPlace text;
+    std::optional<double> right;  ///< where the window ends, in points of the screen
+  };
+  Place placeAt(const std::vector<Desktop::Window>& shown, std::optional<uint32_t> only, Desktop::Point point) const;
   Desktop::Picture picturing(const Subject& subject, const Over& over) const;
 
   const Services services_;

@@ -1,6 +1,8 @@
 #include "PlimHost/Capture/ShotReader.h"
 
 #include <algorithm>
+#include <cmath>
+#include <span>
 
 #include "Desktop/Picture.h"
 #include "Desktop/TextReader/TextReader.h"
@@ -46,19 +48,61 @@ std::vector<Desktop::TextLine> linesOf(Desktop::TextReader& reader, const Deskto
   }
 }
 
+using Lines = std::span<const Desktop::TextLine>;
+
+double widthOfLetter(const Desktop::TextLine& line) {
+  return line.box.width / static_cast<double>(std::max<size_t>(line.text.size(), 1));
+}
+
+/// The next line of the same block: right below, and beginning at the same place.
+bool follows(const Desktop::TextLine& next, const Desktop::TextLine& line) {
+  const double letter = 1.5 * widthOfLetter(line);
+  return next.box.y > line.box.y && next.box.y < line.box.bottom() + line.box.height &&
+         std::abs(next.box.x - line.box.x) < letter;
+}
+
+/// Lines that go on at the edge of a narrow window, where a key is broken into pieces that look like nothing. Calls
+/// `work` with each such stretch of two and more.
+template <class Work>
+void eachWrapped(Lines lines, const PlaceOf& placeOf, Work work) {
+  size_t begin = 0;
+  for (size_t i = 0; i < lines.size(); i++) {
+    const std::optional<double> edge = placeOf(lines[i].box).edge;
+    const bool isBroken = edge && lines[i].box.right() > *edge - 2.5 * widthOfLetter(lines[i]);
+    if (isBroken && i + 1 < lines.size() && follows(lines[i + 1], lines[i])) continue;
+    if (i > begin) work(lines.subspan(begin, i + 1 - begin));
+    begin = i + 1;
+  }
+}
+
 }  // namespace
 
 std::vector<AXNode::Rect> secrets(Desktop::TextReader& reader, const Desktop::Picture& picture,
                                   const PlimCore::SecretFilter& filter, double pad, const PlaceOf& placeOf) {
   std::vector<AXNode::Rect> boxes;
   PlimCore::TextSource source = PlimCore::TextSource::screenText;
-  for (const Desktop::TextLine& line :
-       linesOf(reader, picture, {"en-US"}, "could not check the screenshot for keys (", "), so it was not sent")) {
-    source.place = placeOf(line.box);
-    for (Base::Range run : filter.runs(line.text, source)) {
-      if (auto box = boxOf(line, run, picture.width(), picture.height(), pad)) boxes.push_back(*box);
-    }
+  const auto cover = [&](const Desktop::TextLine& line, Base::Range part) {
+    if (auto box = boxOf(line, part, picture.width(), picture.height(), pad)) boxes.push_back(*box);
+  };
+  const std::vector<Desktop::TextLine> lines =
+      linesOf(reader, picture, {"en-US"}, "could not check the screenshot for keys (", "), so it was not sent");
+  for (const Desktop::TextLine& line : lines) {
+    source.place = placeOf(line.box).place;
+    for (Base::Range run : filter.runs(line.text, source)) cover(line, run);
   }
+  eachWrapped(lines, placeOf, [&](Lines wrapped) {
+    std::string text;
+    for (const Desktop::TextLine& line : wrapped) text += line.text;
+    source.place = placeOf(wrapped.front().box).place;
+    for (Base::Range run : filter.runs(text, source)) {
+      size_t at = 0;
+      for (const Desktop::TextLine& line : wrapped) {
+        const Base::Range part{std::max(run.from, at), std::min(run.to, at + line.text.size())};
+        if (part.from < part.to) cover(line, {part.from - at, part.to - at});
+        at += line.text.size();
+      }
+    }
+  });
   return boxes;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -21,8 +22,13 @@ class SecretFilter;
 /// Reads the text in pictures. Boxes are in pixels of the picture.
 namespace plim_host::ShotReader {
 
-/// What shows in a part of the picture, as an application or a site.
-using PlaceOf = std::function<PlimCore::TextPlace(const Desktop::Rectangle&)>;
+/// What shows in a part of the picture.
+struct Shown {
+  PlimCore::TextPlace place;  ///< an application or a site
+  /// Where its window ends on the right, when lines may be broken there that are one.
+  std::optional<double> edge = {};
+};
+using PlaceOf = std::function<Shown(const Desktop::Rectangle&)>;
 /// Where secrets can be read in the picture; `pad` widens each box by that share of its height. Throws when the text
 /// could not be looked for: then nobody may see the picture.
 std::vector<PlimCore::AXNode::Rect> secrets(Desktop::TextReader& reader, const Desktop::Picture& picture,

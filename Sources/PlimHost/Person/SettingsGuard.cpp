@@ -41,6 +41,7 @@ constexpr std::string_view names[] = {"shell.json",
                                       "service.json",
                                       "app.plim.mac.plist",
                                       "forgotten-devices.json"};
+// These let nobody do more: host-run.json, ids.json, open-asks.json, pushes.json, relay.json, screen.json.
 
 /// What they hold is for nobody to read on a card.
 constexpr std::string_view secret[] = {"mcp-token", "pairing-offer.json", "approval-queue.json", "tracer.json",

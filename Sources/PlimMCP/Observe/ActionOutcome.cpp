@@ -12,6 +12,7 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Observe/ActionOutline.h"
 #include "PlimMCP/Observe/AnswerParts.h"
@@ -221,6 +222,11 @@ class Outcome {
     if (auto* window = done_.action.as<Action::Window>()) {
       if (auto its = runner_.observer->window(window->id)) focus = std::move(its);
     }
+    if (isPersons(*focus)) {
+      focus = PlimCore::AXFocus{.app = focus->app, .bundleID = focus->bundleID};
+      focus->notes = {"the person has gone to this window; the action was in " + *workplace()};
+      personLeft_ = true;
+    }
     addFocus(*focus);
     if (opened_ && !inBrowser_ && focus->bundleID != opened_) {
       answer_["check"] = *opened_ + " has not come to the front yet; find with wait waits for what it is to show";
@@ -251,6 +257,12 @@ class Outcome {
   bool hasChanged(const AXNode& field) const {
     const std::optional<AXNode> before = done_.before ? done_.before->focus.element : std::nullopt;
     return before && before->role == field.role && before->value && before->value != field.value;
+  }
+
+  /// Whether the person went to another application while the action ran. What they do there is theirs.
+  bool isPersons(const PlimCore::AXFocus& now) const {
+    const bool wasInFront = workplace() && done_.before && done_.before->focus.bundleID == workplace();
+    return wasInFront && !opens(done_.action) && now.bundleID != workplace() && runner_.core.isPersonActive();
   }
 
   void addFocus(const PlimCore::AXFocus& focus) { answer_["after"] = json(focus, runner_); }
@@ -339,7 +351,7 @@ class Outcome {
     if (opens(done_.action)) return opened_;
     std::optional<std::string> app = workplace();
     const bool wasInFront = app && done_.before && done_.before->focus.bundleID == app;
-    return wasInFront ? std::nullopt : app;
+    return wasInFront && !personLeft_ ? std::nullopt : app;
   }
 
   void addOutline() {
@@ -371,6 +383,7 @@ class Outcome {
   bool changed_ = false;    // the action did something that shows
   bool doubted_ = false;    // the answer says that it may have done nothing
   bool unchecked_ = false;  // or that nobody knows what became of a text
+  bool personLeft_ = false;
   JSON::Object answer_;
   std::vector<std::string> pngs_;
 };

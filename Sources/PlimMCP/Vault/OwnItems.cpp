@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "Base/ByKind.h"
 #include "Base/Text/Text.h"
+#include "PlimCore/Actions/ActionKinds.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultShelf.h"
 #include "PlimMCP/Keys/KeyBook.h"
@@ -134,17 +136,23 @@ std::optional<ToolResult> narrowToChanges(const CoreRunner& runner, const Caller
 }
 
 ToolResult followedByKey(const CoreRunner& runner, const Caller& caller, const Action& done, ToolResult result) {
-  auto keeps = [&](const auto& it) { return keeping(runner, caller, it.name, it.collection, std::move(result)); };
-  if (auto* it = done.as<Action::KeepSecret>()) return keeps(*it);
-  if (auto* it = done.as<Action::KeepFile>()) return keeps(*it);
-  if (auto* it = done.as<Action::MakePassword>()) return keeps(*it);
-  if (auto* it = done.as<Action::TakeSecrets>()) return taking(runner, caller, *it);
-  if (auto* it = done.as<Action::GiveBackSecrets>()) return givingBack(runner, caller, *it);
-  if (auto* it = done.as<Action::ForgetSecret>()) {
-    if (hasList(runner, caller)) runner.agentKeys->setItems(false, {it->name}, *caller.keyID);
-    return success({{"forgotten", it->name}});
-  }
-  return result;
+  return std::visit(
+      Base::ByKind{[&](const Base::OneOf<Action::KeepSecret, Action::KeepFile, Action::MakePassword> auto& it) {
+                     return keeping(runner, caller, it.name, it.collection, std::move(result));
+                   },
+                   [&](const Action::TakeSecrets& it) { return taking(runner, caller, it); },
+                   [&](const Action::GiveBackSecrets& it) { return givingBack(runner, caller, it); },
+                   [&](const Action::ForgetSecret& it) {
+                     if (hasList(runner, caller)) runner.agentKeys->setItems(false, {it.name}, *caller.keyID);
+                     return success({{"forgotten", it.name}});
+                   },
+                   // They change no item's place on the list of a key.
+                   [&](const Base::OneOf<Action::GroupSecrets, Action::SetPlain> auto&) { return std::move(result); },
+                   [&](const auto& it) {
+                     static_assert(!PlimCore::VaultAction<std::decay_t<decltype(it)>>);
+                     return std::move(result);
+                   }},
+      done.value);
 }
 
 }  // namespace PlimMCP

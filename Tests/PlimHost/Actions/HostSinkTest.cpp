@@ -465,6 +465,25 @@ TEST_F(HostSinkTest, AKeyThatSwitchesWindowsHasDoneSoBeforeTheNext) {
 }
 
 /// They would hide what the person sees, and nothing can be done there.
+TEST_F(HostSinkTest, SaysWhenThereIsNoFurtherSpace) {
+  using enum PlimCore::DesktopAction;
+  const int spaces = windows->spaces();
+  ASSERT_GT(spaces, 1);
+  ASSERT_EQ(windows->space(), 0);
+  EXPECT_THAT([&] { sink.perform({Action::Desktop{previousSpace}}); },
+              testing::ThrowsMessage<std::exception>(testing::HasSubstr("this is the first space")));
+  for (int i = 1; i < spaces; i++) {
+    sink.perform({Action::Desktop{nextSpace}});
+    EXPECT_TRUE(eventually([&] { return windows->space() == i; }));
+  }
+  EXPECT_THAT([&] { sink.perform({Action::Desktop{nextSpace}}); },
+              testing::ThrowsMessage<std::exception>(testing::HasSubstr("this is the last space")));
+  for (int i = spaces; i > 1; i--) {
+    sink.perform({Action::Desktop{previousSpace}});
+    EXPECT_TRUE(eventually([&] { return windows->space() == i - 2; }));
+  }
+}
+
 TEST_F(HostSinkTest, BringsNoWindowOfOursToTheFront) {
   const Base::Path copy = Base::homeFolder() / std::filesystem::read_symlink("/proc/self/exe").filename();
   std::filesystem::copy_file("/usr/bin/xterm", copy);

@@ -24,6 +24,14 @@ using PlimMCP::ShotSource;
 
 namespace {
 
+/// Finds what any host hides in pictures.
+struct CheckingFilter : PlainFilter {
+  std::vector<Base::Range> runs(std::string_view read, const PlimCore::TextSource& from) const override {
+    return rules->runs(read, from);
+  }
+  std::shared_ptr<PlimCore::RuleFilter> rules = PlimCore::RuleFilter::standard(PlimCore::Policy::standard());
+};
+
 struct AgentCaptureTest : TestDesktop {
   std::unique_ptr<Desktop::Capture> capture = Desktop::makeCapture(*windows, HiddenWindows::holds);
   Base::Timer timer{Base::monotonicClock()};
@@ -73,12 +81,7 @@ TEST_F(AgentCaptureTest, ShowsTheScreenWithEverySecretCovered) {
 TEST_F(AgentCaptureTest, CoversEveryKeyInATerminal) {
   constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
   std::mt19937 random(20270101);
-  struct CheckingFilter : PlainFilter {
-    std::vector<Base::Range> runs(std::string_view read, const PlimCore::TextSource& from) const override {
-      return rules->runs(read, from);
-    }
-    std::shared_ptr<PlimCore::RuleFilter> rules = PlimCore::RuleFilter::standard(PlimCore::Policy::standard());
-  } rules;
+  CheckingFilter rules;
   AgentCapture own({policy, rules, *capture, *text, *windows, *apps,
                     [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }});
   struct Case {
@@ -131,6 +134,39 @@ TEST_F(AgentCaptureTest, CoversEveryKeyInATerminal) {
       }
     }
   }
+}
+
+/// An agent can make a window so narrow that each line has a few letters of a key.
+TEST_F(AgentCaptureTest, CoversAKeyThatIsBrokenIntoLines) {
+  CheckingFilter rules;
+  AgentCapture own({policy, rules, *capture, *text, *windows, *apps,
+                    [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }});
+  const std::string key = "ghp_Kx7RmTq2WvZd9HsLbN4cYfJp6GuEa3XhRk8w";
+  TestApp terminal("xterm", {"-geometry", "9x12", "-fa", "DejaVu Sans Mono", "-fs", "14", "-T", "Keys", "-e",
+                             "printf '" + key + "\\nREADY'; exec sleep 100"});
+  const uint32_t window = terminal.window("Keys").number;
+  std::vector<Desktop::TextLine> shown;
+  ASSERT_TRUE(eventually([&] {
+    shown = text->recognise(own.still({ShotSource::Window{window}}, std::nullopt, 4000).picture, {"en-US"});
+    return std::ranges::any_of(shown, [](const auto& line) { return line.text.find("READY") != std::string::npos; });
+  }));
+  for (const Desktop::TextLine& line : shown) {
+    EXPECT_TRUE(line.text.size() < 4 || key.find(line.text) == std::string::npos) << line.text;
+  }
+}
+
+/// An agent can push a window over the edge and read it piece by piece.
+TEST_F(AgentCaptureTest, ShowsNoSlitOfAWindow) {
+  TestApp terminal("xterm", {"-geometry", "60x12", "-bg", "white", "-T", "Keys", "-e", "sleep 100"});
+  const uint32_t window = terminal.window("Keys").number;
+  const auto shownAt = [&](const char* x) {
+    TestApp("xdotool", {"windowmove", std::to_string(window), x, "300"}).process().wait();
+    EXPECT_TRUE(eventually([&] { return std::abs(windows->window(window)->frame.x - std::stod(x)) < 20; }));
+    const Desktop::Picture screen = shots.still({ShotSource::Front{}}, std::nullopt, 4000, false).picture;
+    return brightness(screen, {1240, 380});
+  };
+  EXPECT_GT(shownAt("900"), 200);
+  EXPECT_EQ(shownAt("1200"), 0);
 }
 
 TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {

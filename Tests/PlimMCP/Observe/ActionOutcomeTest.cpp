@@ -135,6 +135,20 @@ TEST_F(ActionOutcome, TellsOfTheWindowThatIsReadNotOfOneThatIsGoing) {
   EXPECT_EQ(*(*answer["after"])["window"], JSON("Letter")) << answer.encoded();
 }
 
+TEST_F(ActionOutcome, ShowsNothingOfAWindowThatThePersonWentTo) {
+  fake.observer.onGlance = [](const auto&) {
+    return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};
+  };
+  fake.observer.focus =
+      PlimCore::AXFocus{"Diary", "org.diary", "Today", withValue(element(5, "AXTextArea", ""), "I"), 1};
+  const std::string call = R"({"element":"s1.e2","observe":true})";
+  fake.call("observe", "{}");
+  EXPECT_THAT(fake.say("click", call), HasSubstr("Today")) << "the click may have brought it up";
+  fake.session.sink.onPerform = [&](const PlimCore::Action&) { fake.session.core.noteHumanInput(); };
+  EXPECT_THAT(fake.say("click", call), testing::Not(HasSubstr("Today")));
+  EXPECT_EQ(fake.observer.wishes.back().app, "org.editor");
+}
+
 TEST_F(ActionOutcome, DoubtsNoTextThatTheOutlineShows) {
   const auto show = [&](std::string id, std::string a, std::string b) {
     std::vector<PlimCore::AXNode> cells = {withValue(element(5, "AXCell", "A1"), std::move(a)),
