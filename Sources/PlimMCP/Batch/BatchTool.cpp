@@ -30,12 +30,12 @@ Step stepOf(const JSON& json, size_t number) {
   Step step{*action, tool, {}};
   if (const JSON* arguments = json["arguments"]; arguments && arguments->object())
     step.arguments = *arguments->object();
-  step.arguments["observe"] = false;  // one look at the end is enough
   try {
     ToolArguments::decode(step.action, step.arguments);
   } catch (const ArgumentError& error) {
     throw ArgumentError(fmt::format("step {} ({}): {}; no step ran", number, tool, error.what()));
   }
+  step.arguments["observe"] = false;  // one look at the end is enough
   return step;
 }
 
