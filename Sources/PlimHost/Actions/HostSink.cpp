@@ -482,9 +482,15 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy) && isHidden(Selection::copied)) {
-    throw ActionFailed(
-        "what is in the clipboard is not for agents, and this command could read it; copy another text first");
+  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy)) {
+    if (isHidden(Selection::copied)) {
+      throw ActionFailed(
+          "what is in the clipboard is not for agents, and this command could read it; copy another text first");
+    }
+    if (isHidden(Selection::selected)) {
+      throw ActionFailed(
+          "what is selected is not for agents, and this command could read it; select a text in another program first");
+    }
   }
   return ShellRun::start(command, environment, services_.policy, services_.filter);
 }

@@ -134,6 +134,9 @@ TEST_F(HiddenPIN, StaysInTheFieldWhereItWasPasted) {
 
   clipboard->setText("of the person");
   EXPECT_FALSE(its.startShell("xclip -o", {})->output(20).running);
+  press("a");
+  EXPECT_TRUE(eventually([&] { return clipboard->lastCopy(Desktop::Clipboard::Selection::selected).has_value(); }));
+  EXPECT_THROW(its.startShell("xclip -o", {}), PlimCore::AgentError) << "what is selected can be read like a copy";
 }
 
 /// The right guess comes back like any other, and nothing that was copied where a value stands.
