@@ -179,7 +179,8 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   const std::optional<uint32_t> window = own ? std::optional(own->id) : std::nullopt;
   const Base::Clock& clock = Base::monotonicClock();
   const double end = clock.now() + 3 * services_.policy.agentSettleMax;
-  for (bool isFirst = true;; isFirst = false) {
+  constexpr int enough = 3;  // then they do not move, but are told elsewhere than they lie
+  for (int looks = 1;; looks++) {
     // What has moved meanwhile shows beside its cover.
     const std::map<uint32_t, Desktop::Rectangle> before = framesOf(window);
     const Subject subject = subjectOf(source, region);
@@ -187,10 +188,10 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
     try {
       if (isThere) {
         Still still = once(subject, source, region, longEdge, pointer);
-        if (framesOf(window) == before) return still;
+        if (framesOf(window) == before && (!still.moved || looks >= enough)) return still;
       }
     } catch (const Desktop::CaptureError&) {
-      if (!isFirst && framesOf(window) == before) throw;
+      if (looks > 1 && framesOf(window) == before) throw;
     }
     if (clock.now() >= end || !Base::pause(clock, services_.policy.agentSettleStep)) {
       throw AgentError("windows there keep moving, so that no picture could be checked for keys; try again");
@@ -262,7 +263,8 @@ AgentCapture::Still AgentCapture::once(const Subject& subject, const ShotSource&
   return {picture,
           {area.x, area.y, area.width / picture.width()},
           static_cast<int64_t>(PlimCore::ShotVeil::distinct(boxes)),
-          !covers.unchecked.empty()};
+          !covers.unchecked.empty(),
+          covers.moved};
 }
 
 }  // namespace plim_host

@@ -46,6 +46,7 @@ class AgentCapture {
     PlimMCP::ShotGeometry geometry;
     int64_t hidden = 0;      ///< how many secrets are covered
     bool unchecked = false;  ///< windows that could not be looked through are covered whole
+    bool moved = false;      ///< windows seemed to move meanwhile
   };
 
   explicit AgentCapture(Services services) : services_(std::move(services)) {}
