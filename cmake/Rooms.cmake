@@ -69,6 +69,7 @@ add_custom_target(SmallTests)
 
 # What stands in for the world outside in tests. A test takes only those that it names, so one library serves all rooms.
 # It stands behind the standard library, or what that has too would be taken from the fakes, and all that they need with it.
+# Base stands before that: what it overwrites the freed memory with counts in tests too.
 file(GLOB fakes CONFIGURE_DEPENDS Tests/Fakes/*.cpp)
 add_library(Fakes STATIC EXCLUDE_FROM_ALL ${fakes})
 target_include_directories(Fakes PRIVATE ${CMAKE_SOURCE_DIR}/Sources ${CMAKE_SOURCE_DIR}/Tests)
@@ -81,7 +82,7 @@ function(add_room_tests name)
     units(tests ${name}Tests ${tests})
     add_executable(${name}Tests ${tests})
     target_include_directories(${name}Tests PRIVATE ${CMAKE_SOURCE_DIR}/Sources ${CMAKE_SOURCE_DIR}/Tests)
-    target_link_libraries(${name}Tests PRIVATE stdc++ Fakes ${ARGN} GTest::gtest GTest::gmock GTest::gtest_main)
+    target_link_libraries(${name}Tests PRIVATE Base stdc++ Fakes ${ARGN} GTest::gtest GTest::gmock GTest::gtest_main)
     # Tests are compiled more often than they run.
     target_compile_options(${name}Tests PRIVATE -O0 -U_FORTIFY_SOURCE)
     set_target_properties(${name}Tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)

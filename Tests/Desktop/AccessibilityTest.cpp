@@ -149,10 +149,13 @@ TEST_F(AccessibilityTest, WalksManyElementsInOrder) {
   EXPECT_EQ(accessibility->walk(from, {.childrenEach = 1}).nodes.size(), 3u);
   EXPECT_EQ(accessibility->walk({from[0], from[0]}, {.levels = 1}).repeats, 1u);
 
-  const Tree::Node& label = all.nodes[1000];
-  Tree there = accessibility->walk(from, {.meeting = label.properties.frame});
+  const Element label = all.nodes[1000].element;
+  Tree there;
+  EXPECT_TRUE(eventually([&] {  // its place changes until the window has its own
+    there = accessibility->walk(from, {.meeting = accessibility->read(label).frame});
+    return !there.nodes.empty() && there.nodes.back().element == label;
+  }));
   EXPECT_LT(there.nodes.size(), 10u);
-  EXPECT_EQ(there.nodes.back().element, label.element);
 }
 
 TEST_F(AccessibilityTest, ReadsWhatShowsOfAListWithAHundredThousandRows) {

@@ -138,10 +138,13 @@ TEST_F(InputTest, FindsKeysByWhatTheySay) {
     EXPECT_TRUE(input->key(end, true, 0) && input->key(end, false, 0));
     return whats();
   };
+  // Servers begin with one or the other.
+  ASSERT_EQ(system("setxkbmap -query | sed 's/^\\([a-z]*\\): */-\\1 /' > $HOME/keyboard"), 0);
+  ASSERT_EQ(system("setxkbmap -rules evdev -model pc105 -layout us"), 0);
   EXPECT_EQ(press(), (Whats{"+115", "-115"}));
   ASSERT_EQ(system("setxkbmap -rules base -model pc104 -layout us"), 0);
   EXPECT_EQ(press(), (Whats{"+103", "-103"}));
-  EXPECT_EQ(system("setxkbmap -rules evdev -model pc105 -layout us"), 0);
+  EXPECT_EQ(system("setxkbmap $(cat $HOME/keyboard)"), 0);
 }
 
 TEST_F(InputTest, WorksTheShortcutsOfTheDesktop) {

@@ -16,6 +16,7 @@
 struct FakeObserver : PlimMCP::Observer {
   PlimMCP::MacStatus status() override { return statusNow; }
   std::vector<PlimMCP::RunningApp> apps() override { return running; }
+  bool isRunning(const std::string& app) override { return app != gone; }
   PlimMCP::Capture capture(const PlimMCP::ShotSource& source, const std::optional<PlimCore::AXNode::Rect>& region,
                            int64_t longEdge) override;
   PlimCore::AXSnapshot outline(const OutlineWish& wish) override;
@@ -40,6 +41,7 @@ struct FakeObserver : PlimMCP::Observer {
 
   PlimMCP::MacStatus statusNow;
   std::vector<PlimMCP::RunningApp> running;
+  std::string gone;  ///< an application that does not run
   PlimMCP::Capture shot;
   PlimCore::AXSnapshot snapshot;
   std::vector<PlimCore::MenuEntry> menu;

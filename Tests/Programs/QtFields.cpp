@@ -58,7 +58,7 @@ int main(int count, char** arguments) {
   file->addAction("Ne&ver")->setEnabled(false);
   file->addMenu("More")->addAction("Rename", QKeySequence("Ctrl+Shift+R"), [&] { window.setWindowTitle("Renamed"); });
 
-  // With "tools", one that stays on, and a button that hands the keyboard on.
+  // With "tools", one that stays on, a button that hands the keyboard on, and a key that does so a moment later.
   if (count > 1 && arguments[1] == std::string_view("tools")) {
     QAction* tool = window.addToolBar("Tools")->addAction("Hear");
     tool->setCheckable(true);
@@ -66,6 +66,8 @@ int main(int count, char** arguments) {
     auto* state = new QPushButton("Insert");
     state->setFocusProxy(name);
     window.statusBar()->addWidget(state);
+    QObject::connect(new QShortcut(QKeySequence("Ctrl+N"), &window), &QShortcut::activated,
+                     [name] { QTimer::singleShot(400, name, [name] { name->setFocus(), name->selectAll(); }); });
   }
 
   // With a number, so many more elements; with a second one, a list of so many rows.

@@ -176,7 +176,9 @@ class Job : public std::enable_shared_from_this<Job> {
       properties.selected = std::exchange(properties.focused, false);
     }
     properties.loading = it_.role == ATSPI_ROLE_DOCUMENT_WEB && it_.states.has(ATSPI_STATE_BUSY);
-    if (statesRead_) properties.enabled = isEnabled(it_.states) || it_.role == ATSPI_ROLE_APPLICATION;
+    // File managers tell nothing of their icons.
+    const bool tells = it_.role != ATSPI_ROLE_APPLICATION && it_.role != ATSPI_ROLE_ICON;
+    if (statesRead_) properties.enabled = isEnabled(it_.states) || !tells;
     // A page of GTK 3 is its own tab, and has none to be pressed where the tabs are hidden.
     bool hiddenTab = it_.role == ATSPI_ROLE_PAGE_TAB && properties.enabled == false && toolkit() == Toolkit::gtk3;
     if (hiddenTab) {

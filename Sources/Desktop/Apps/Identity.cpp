@@ -37,9 +37,12 @@ const InstalledApp* runningAs(const Catalogue::All& apps, pid_t pid) {
   for (const std::string& path : names) {
     std::string name = std::filesystem::path(path).filename();
     if (name.empty()) continue;
-    auto found = first(apps, [&](const InstalledApp& each) {
+    const auto starts = [&](const InstalledApp& each) {
       return each.listed && std::filesystem::path(each.program).filename() == name;
-    });
+    };
+    // Of those that one program brings, as for each page of the settings, the one of its own name.
+    auto found = first(apps, [&](const InstalledApp& each) { return starts(each) && each.fileName == name; });
+    if (!found) found = first(apps, starts);
     if (found) return found;
   }
   return nullptr;

@@ -46,6 +46,11 @@ class XWindows : public Windows {
     return x ? static_cast<int>(X11::Property(*x, x->root(), "_NET_NUMBER_OF_DESKTOPS").number().value_or(1)) : 1;
   }
 
+  int space() override {
+    auto x = X11::shared();
+    return x ? static_cast<int>(X11::Property(*x, x->root(), "_NET_CURRENT_DESKTOP").number().value_or(0)) : 0;
+  }
+
   bool shellHasKeyboard() override {
     auto x = X11::shared();
     if (!x || X11::activeWindow(*x)) return false;

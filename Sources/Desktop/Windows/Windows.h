@@ -70,6 +70,8 @@ class Windows {
 
   /// How many desktops there are to switch between.
   virtual int spaces() { return 1; }
+  /// Which of them shows, from 0.
+  virtual int space() { return 0; }
   /// Whether the keyboard belongs to what the window manager itself draws over all windows, as its own dialogs.
   virtual bool shellHasKeyboard() { return false; }
 

@@ -122,18 +122,33 @@ void addRests(const SecretFind& find, const SecretFinds& kept, SecretFinds& into
   addRest(find.range.to);
 }
 
+bool isLetterOrDigit(char c) { return Base::ASCII::isLetter(c) || Base::ASCII::isDigit(c); }
+
+/// Without the numbers between its signs, which the addresses of computers and dates are made of.
+std::string withoutNumbers(std::string_view word) {
+  std::string rest;
+  for (size_t from = 0; from < word.size();) {
+    size_t to = from;
+    while (to < word.size() && isLetterOrDigit(word[to])) to++;
+    const std::string_view part = word.substr(from, to - from);
+    if (std::ranges::any_of(part, Base::ASCII::isLetter)) rest += part;
+    if (to < word.size()) rest += word[to];
+    from = to + 1;
+  }
+  return rest;
+}
+
 /// A word as keys have them and nothing else.
 bool isDense(std::string_view word) {
   constexpr size_t fewest = 10;
-  return word.size() >= fewest && SecretWords::withoutWords(word) >= fewest &&
-         std::ranges::any_of(word, Base::ASCII::isDigit) && std::ranges::any_of(word, Base::ASCII::isLetter);
+  if (word.size() < fewest || SecretWords::withoutWords(word) < fewest) return false;
+  const std::string rest = withoutNumbers(word);
+  return SecretWords::withoutWords(rest) >= fewest && std::ranges::any_of(rest, Base::ASCII::isDigit);
 }
 
 /// A reader of pictures puts blanks and signs into a key, so where one begins the rest of the line goes with it.
 void coverToLineEnds(std::string_view text, SecretFinds& into) {
-  auto isStart = [&](size_t at) {
-    return at == 0 || !(Base::ASCII::isLetter(text[at - 1]) || Base::ASCII::isDigit(text[at - 1]));
-  };
+  auto isStart = [&](size_t at) { return at == 0 || !isLetterOrDigit(text[at - 1]); };
   for (size_t at = 0; at < text.size(); at++) {
     if (!isStart(at) || Base::ASCII::isSpace(text[at])) continue;
     const size_t lineEnd = std::min(text.find('\n', at), text.size());

@@ -74,6 +74,10 @@ bool needsDisplay(const Action& action) {
 bool isTyping(const Action& action) { return action.as<Action::Type>() || action.as<Action::Key>(); }
 bool canBeBehind(const Action& action) { return (isTyping(action) || action.as<Action::Menu>()) && action.quiet(); }
 
+bool pressesSomething(const Action& action) {
+  return action.as<Action::Key>() || action.as<Action::Menu>() || action.as<Action::Click>();
+}
+
 /// Whether the desktop brings another window to the front for it, or may.
 bool switchesWindows(const PlimCore::KeyCombo& combo) {
   const std::string key = PlimCore::keyName(combo.key);
@@ -155,6 +159,7 @@ void HostSink::perform(const Action& action) {
             throw ActionFailed(std::string(Base::textOf(action.name())) + " is nothing to do on the desktop");
           }},
       action.value);
+  if (pressesSomething(action)) pressed_ = Base::monotonicClock().now();
 }
 
 void HostSink::drag(const Action::Drag& drag) {
@@ -173,9 +178,14 @@ void HostSink::press(const Action::Key& key) {
 }
 
 void HostSink::show(const Action::Desktop& desktop) {
-  const bool switches =
-      desktop.action == PlimCore::DesktopAction::nextSpace || desktop.action == PlimCore::DesktopAction::previousSpace;
-  if (switches && services_.windows.spaces() < 2) throw ActionFailed("there is only one space; nothing was switched");
+  const bool isNext = desktop.action == PlimCore::DesktopAction::nextSpace;
+  if (isNext || desktop.action == PlimCore::DesktopAction::previousSpace) {
+    const int last = services_.windows.spaces() - 1;
+    if (last < 1) throw ActionFailed("there is only one space; nothing was switched");
+    if (services_.windows.space() == (isNext ? last : 0)) {
+      throw ActionFailed(std::string("this is the ") + (isNext ? "last" : "first") + " space; nothing was switched");
+    }
+  }
   services_.input.perform({desktop});
 }
 
@@ -370,6 +380,7 @@ std::optional<int64_t> lengthOfLastLine(std::string_view text) {
 /// as it can, the rest a few keys at a time. Return at the end is always the key: it sends, calculates or opens.
 void HostSink::typeInFront(const std::string& text, const std::string& app) {
   const PlimCore::Policy& policy = services_.policy;
+  if (!showsMenu(app)) awaitField(services_.reader, pressed_ + policy.agentSettleMax);
   Keyboard keyboard{services_.input, text, showsMenu(app) || wantsKeys(services_.reader, text)};
   int typed = 0;
   const std::string_view lineEnd = lineEndOf(text),

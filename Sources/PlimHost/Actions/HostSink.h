@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/Geometry.h"
 #include "PlimCore/Session/Interfaces.h"
@@ -23,8 +25,8 @@ namespace plim_host {
 class AXReader;
 class InputPoster;
 
-/// Carries out on this desktop what the session core has admitted. It keeps nothing: order and exclusion are the
-/// core's.
+/// Carries out on this desktop what the session core has admitted. It keeps nothing but when it last pressed something:
+/// order and exclusion are the core's.
 class HostSink : public PlimCore::InputSink {
  public:
   /// All of it outlives the sink.
@@ -93,6 +95,7 @@ class HostSink : public PlimCore::InputSink {
   void behind(const PlimCore::Action& action, const std::string& app);
 
   const Services services_;
+  std::atomic<double> pressed_ = 0;  ///< on the monotonic clock
 };
 
 }  // namespace plim_host

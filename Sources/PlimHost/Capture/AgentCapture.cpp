@@ -35,6 +35,22 @@ Desktop::Rectangle around(const Desktop::Rectangle& a, const Desktop::Rectangle&
   return {left, top, std::max(a.right(), b.right()) - left, std::max(a.bottom(), b.bottom()) - top};
 }
 
+/// What shows of windows between others, or at the edge of the screen, too narrow for a key to look like one.
+std::vector<AXNode::Rect> slits(const std::vector<Desktop::Window>& shown, const std::set<pid_t>& silent,
+                                const Desktop::Rectangle& screen) {
+  constexpr double narrow = 120;
+  std::vector<AXNode::Rect> all;
+  for (const Desktop::Window& window : shown) {
+    if (window.layer != 0 || !silent.contains(window.pid)) continue;
+    for (const Desktop::Rectangle& each : Desktop::partsShowing(window, shown)) {
+      const Desktop::Rectangle part = each.common(screen);
+      const bool isCut = part.width < window.frame.width && part.width < narrow;
+      if (isCut && part.width > 0 && part.height > 0) all.push_back({part.x, part.y, part.width, part.height});
+    }
+  }
+  return all;
+}
+
 /// The part with whole lines of text: a piece of a key does not show that it is one.
 Desktop::Rectangle withWholeLines(const Desktop::Rectangle& part, const Desktop::Rectangle& whole) {
   constexpr double line = 40;
@@ -184,7 +200,9 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
                                       policy.agentShotVeilPad);
   };
   std::ranges::copy(inPicture(covers.secrets), std::back_inserter(boxes));
-  for (const auto& each : {boxes, inPicture(covers.persons), inPicture(covers.unchecked)}) {
+  const std::vector<AXNode::Rect> narrow =
+      window ? std::vector<AXNode::Rect>() : slits(shown, covers.silent, subject.frame);
+  for (const auto& each : {boxes, inPicture(covers.persons), inPicture(covers.unchecked), inPicture(narrow)}) {
     for (const AXNode::Rect& box : each) picture.fill({box.x, box.y, box.width, box.height}, {});
   }
   if (region) {

@@ -76,6 +76,8 @@ std::optional<std::string> HostObserver::applicationCalled(const std::string& na
   return services_.apps.called(name);
 }
 
+bool HostObserver::isRunning(const std::string& app) { return services_.apps.withId(app).has_value(); }
+
 std::vector<PlimMCP::RunningApp> HostObserver::apps() {
   std::vector<PlimMCP::RunningApp> apps;
   for (const CatalogWindow& window : WindowCatalog::read(services_.windows, services_.apps, policy())) {

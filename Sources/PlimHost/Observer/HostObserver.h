@@ -43,6 +43,7 @@ class HostObserver : public PlimMCP::Observer {
   PlimMCP::MacStatus status() override;
   std::optional<std::string> applicationCalled(const std::string& name) override;
   std::vector<PlimMCP::RunningApp> apps() override;
+  bool isRunning(const std::string& app) override;
   std::vector<PlimMCP::InstalledScriptable> scriptableApps() override;
   PlimMCP::Capture capture(const PlimMCP::ShotSource& source, const std::optional<PlimCore::AXNode::Rect>& region,
                            int64_t longEdge) override;

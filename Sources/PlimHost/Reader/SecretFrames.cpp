@@ -88,6 +88,7 @@ class Search {
       if (only_ && window.number != *only_) continue;
       if (window.pid <= 0 || !owners.insert(window.pid).second) continue;
       auto application = reader_.accessibility().application(window.pid);
+      if (!application) covers_.silent.insert(window.pid);
       if (!application) continue;
       auto [code, its] = reader_.accessibility().windows(*application);
       if (code == Desktop::Code::noAnswer) coverAllOf(window.pid);

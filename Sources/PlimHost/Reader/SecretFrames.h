@@ -1,6 +1,9 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "Desktop/Geometry.h"
@@ -15,6 +18,7 @@ struct Covers {
   std::vector<PlimCore::AXNode::Rect> secrets;
   std::vector<PlimCore::AXNode::Rect> persons;    ///< fields that only the person fills, with something in them or not
   std::vector<PlimCore::AXNode::Rect> unchecked;  ///< what shows of windows that could not be looked through in time
+  std::set<pid_t> silent;  ///< programs that tell nothing of what they show: only the picture itself can be read
   bool operator==(const Covers&) const = default;
 };
 

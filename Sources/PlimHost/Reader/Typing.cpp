@@ -143,6 +143,22 @@ void settle(AXReader& reader, const std::optional<std::string>& from, double wai
   if (wait > 0) Base::within(wait, reader.policy().typeKeyPoll, hasActed);
 }
 
+void awaitField(AXReader& reader, double end) {
+  const std::optional<Element> before = focused(reader);
+  if (!before) return;
+  const std::string role = reader.accessibility().read(*before).role;
+  const bool isIcon = role == "AXImage";  // their names have carets
+  if (!isIcon && markOf(reader.accessibility(), *before)) return;
+  std::optional<Element> last = before;
+  // Between two windows nothing has the keyboard for a moment.
+  Base::within(end - Base::monotonicClock().now(), reader.policy().agentSettleStep, [&] {
+    const std::optional<Element> now = focused(reader);
+    const bool holds = now == last;
+    last = now;
+    return holds && now != before;
+  });
+}
+
 std::optional<int64_t> caretPlace(AXReader& reader) {
   auto element = focused(reader);
   auto selection = element ? reader.accessibility().selection(*element).value : std::nullopt;

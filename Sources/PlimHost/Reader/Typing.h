@@ -54,6 +54,11 @@ bool isInCell(AXReader& reader);
 /// has none is not waited for: it takes all of a text from the keyboard, in order.
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait);
 
+/// A key or a press may bring up a field a moment later, as file managers do for the name of a new folder. As long as a
+/// list or a button has the keyboard, which would take a text for something else, this waits for it until `end` on the
+/// monotonic clock.
+void awaitField(AXReader& reader, double end);
+
 /// Where the caret or the selection begins in the text that has the keyboard, in code points; missing when it has none.
 std::optional<int64_t> caretPlace(AXReader& reader);
 /// Waits until the caret has come that far or does not go on, `wait` seconds at most: browsers show the effect of many

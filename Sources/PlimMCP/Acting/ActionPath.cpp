@@ -97,6 +97,11 @@ void checkServices(const CoreRunner& runner, Action& action) {
     if (auto why = action.unusable(runner.policy)) throw ArgumentError(*why);
   }
   if (PlimCore::worksOnVault(action.name()) && !runner.vault) throw ToolFailure("failed", "this computer has no vault");
+  const auto* quit = action.as<Action::QuitApp>();
+  if (quit && runner.observer && !PlimCore::PlimBrowser::names(quit->bundleID) &&
+      !runner.observer->isRunning(quit->bundleID)) {
+    throw ToolFailure("failed", "app " + quit->bundleID + " is not running");
+  }
 }
 
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {

@@ -25,6 +25,10 @@ class CallKeeper {
   };
 
   CallKeeper(CallFile file, Kept kept, Log log);
+  /// Tries once more what could not be written.
+  ~CallKeeper() {
+    writes_.post([this] { write(); });
+  }
 
   void add(PlimCore::AgentCall call);
 

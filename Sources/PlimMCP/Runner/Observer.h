@@ -62,6 +62,8 @@ class Observer {
   virtual std::optional<std::string> applicationCalled(const std::string& /*name*/) { return {}; }
   /// Throws.
   virtual std::vector<RunningApp> apps() = 0;
+  /// Also one that has no window.
+  virtual bool isRunning(const std::string& /*app*/) { return true; }
   virtual std::vector<InstalledScriptable> scriptableApps() { return {}; }
 
   /// A PNG with secrets covered, cut to the region (in points of the screen), its longer side at most `longEdge`

@@ -101,7 +101,11 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services, cons
   Setup setup({host.policy, host.desktop, windows.guideWindows(), host.language});
   const Doorbell doorbell(host.launch.arguments,
                           {.again = [&] { windows.menuWindows().open(); },
-                           .opened = [&] { setup.open(); },
+                           .opened =
+                               [&] {
+                                 windows.menuWindows().openWithoutTray();
+                                 setup.open();
+                               },
                            .address = [&](const std::string& address) { commands.open(address); }});
   std::error_code ignored;
   if (std::filesystem::remove(ServiceCommands::reopenMark(), ignored)) setup.open();

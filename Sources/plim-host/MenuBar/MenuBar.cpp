@@ -25,6 +25,15 @@ Event commandPicked(MenuCommand command) {
           }};
 }
 
+/// Some time after an agent's last act. It is no rest while a command still runs.
+Event agentRests() {
+  return {"agentRests",
+          [](Host& host) {
+            if (host.lastAgent && ShellRun::hasRun(0)) host.lastAgent->at = Base::monotonicClock().now();
+          },
+          true};
+}
+
 }  // namespace
 
 MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
@@ -89,7 +98,7 @@ void MenuBar::showPill(const Host& host, double now) {
   windows_.showPill(shows ? pillLook(host, stoppedAt_, now) : std::nullopt);
   // The panel tells of it too.
   if (const double left = agentAtWork(host, now); left > 0) {
-    rest_ = timer_.after(left, [post = post_] { post({"agentRests", [](Host&) {}, true}); });
+    rest_ = timer_.after(left, [post = post_] { post(agentRests()); });
   }
 }
 

@@ -117,6 +117,8 @@ class MenuWindows {
   virtual void show(const MenuPage& page) = 0;
   /// Opens the panel and brings it to the front.
   virtual void open() = 0;
+  /// The person opened the application. Without a tray that is the only way back to a panel that they closed.
+  virtual void openWithoutTray() = 0;
   /// Shows the panel above all windows until its questions are answered; the person goes on typing where they are.
   virtual void ask() = 0;
   /// Missing, it goes away.

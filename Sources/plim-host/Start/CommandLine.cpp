@@ -122,8 +122,9 @@ static bool loosens(const Arguments& arguments) {
   const std::string& word = arguments[0];
   if (word == "pair") return true;
   if (arguments.size() < 2) return false;  // it only shows something
-  // In an agent's command the new host would end with the old one, so nobody is asked there.
-  if (word == "service") return !System::isInAgentShell(getpid());
+  // In an agent's command the new host would end with the old one, so nobody is asked there. "load" is a part of the
+  // others, for which the person was asked.
+  if (word == "service") return arguments[1] != "load" && !System::isInAgentShell(getpid());
   return ((word == "shell" || word == "browser") && arguments.back() != "off");
 }
 

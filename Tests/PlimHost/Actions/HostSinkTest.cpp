@@ -211,6 +211,19 @@ TEST_F(HostSinkTest, BringsRowsIntoSightBeforeItClicksThem) {
   }
 }
 
+/// File managers ask for the name of a new folder a moment after the key for it.
+TEST_F(HostSinkTest, TypesIntoTheFieldThatAKeyBringsUp) {
+  TestApp app = TestApp::own("QtFields", {"tools", "9"});
+  bringToFront(app);
+  const PlimCore::AXSnapshot found = reader.read({.search = "A of row 2"});
+  const PlimCore::AXNode* cell = find(found.root, "AXCell", "A of row 2");
+  ASSERT_TRUE(cell);
+  sink.perform({Action::Click{element(PlimCore::ElementID{found.id, cell->handle}.text())}}, *found.bundleID);
+  sink.perform({Action::Key{{"n", {"ctrl"}}}}, *found.bundleID);
+  sink.perform({Action::Type{"Reports"}}, *found.bundleID);
+  EXPECT_EQ(value(id(app, "AXTextField", "Name")), "Reports");
+}
+
 /// A dialog of GTK 3 acts on a key only after a while, and completes the path that one types.
 TEST_F(HostSinkTest, SavesAndOpensInDialogsAndGoesOnBehindThem) {
   const Base::Path folder = Base::homeFolder() / "papers", old = folder / "report-old.txt", note = folder / "note";
@@ -465,6 +478,25 @@ TEST_F(HostSinkTest, AKeyThatSwitchesWindowsHasDoneSoBeforeTheNext) {
 }
 
 /// They would hide what the person sees, and nothing can be done there.
+TEST_F(HostSinkTest, SaysWhenThereIsNoFurtherSpace) {
+  using enum PlimCore::DesktopAction;
+  const int spaces = windows->spaces();
+  ASSERT_GT(spaces, 1);
+  ASSERT_EQ(windows->space(), 0);
+  EXPECT_THAT([&] { sink.perform({Action::Desktop{previousSpace}}); },
+              testing::ThrowsMessage<std::exception>(testing::HasSubstr("this is the first space")));
+  for (int i = 1; i < spaces; i++) {
+    sink.perform({Action::Desktop{nextSpace}});
+    EXPECT_TRUE(eventually([&] { return windows->space() == i; }));
+  }
+  EXPECT_THAT([&] { sink.perform({Action::Desktop{nextSpace}}); },
+              testing::ThrowsMessage<std::exception>(testing::HasSubstr("this is the last space")));
+  for (int i = spaces; i > 1; i--) {
+    sink.perform({Action::Desktop{previousSpace}});
+    EXPECT_TRUE(eventually([&] { return windows->space() == i - 2; }));
+  }
+}
+
 TEST_F(HostSinkTest, BringsNoWindowOfOursToTheFront) {
   const Base::Path copy = Base::homeFolder() / std::filesystem::read_symlink("/proc/self/exe").filename();
   std::filesystem::copy_file("/usr/bin/xterm", copy);

@@ -155,6 +155,20 @@ TEST_F(AgentCaptureTest, CoversAKeyThatIsBrokenIntoLines) {
   }
 }
 
+/// An agent can push a window over the edge and read it piece by piece.
+TEST_F(AgentCaptureTest, ShowsNoSlitOfAWindow) {
+  TestApp terminal("xterm", {"-geometry", "60x12", "-bg", "white", "-T", "Keys", "-e", "sleep 100"});
+  const uint32_t window = terminal.window("Keys").number;
+  const auto shownAt = [&](const char* x) {
+    TestApp("xdotool", {"windowmove", std::to_string(window), x, "300"}).process().wait();
+    EXPECT_TRUE(eventually([&] { return std::abs(windows->window(window)->frame.x - std::stod(x)) < 20; }));
+    const Desktop::Picture screen = shots.still({ShotSource::Front{}}, std::nullopt, 4000, false).picture;
+    return brightness(screen, {1240, 380});
+  };
+  EXPECT_GT(shownAt("900"), 200);
+  EXPECT_EQ(shownAt("1200"), 0);
+}
+
 TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);

@@ -115,6 +115,8 @@ TEST_F(ActionPathTest, WordsEachRefusal) {
   EXPECT_EQ(fake.say("make_password", R"({"name":"git"})"), "failed: this computer has no vault");
   EXPECT_EQ(fake.say("make_password", R"({"name":"git","length":7})"), "bad_arguments: length is 8 to 64");
   EXPECT_EQ(fake.say("set_key_names", R"({"key":"a","on":true})"), "failed: this door keeps no agent keys");
+  fake.observer.gone = "org.x";
+  EXPECT_EQ(fake.say("quit_app", R"({"bundle_id":"org.x"})"), "failed: app org.x is not running");
   EXPECT_EQ(fake.session.person.cards, 2);
 }
 

@@ -64,6 +64,12 @@ TEST_F(CallFileTest, IsFilledWithoutHoldingCallsUp) {
   { CallKeeper(file, {}, note).add(call(1)); }
   ASSERT_FALSE(log.empty());
   EXPECT_TRUE(log.back().starts_with("calls.jsonl: not kept until the next call: ")) << log.back();
+
+  auto mend = [&](const std::string& line) {
+    if (line.find("not kept") != line.npos) std::filesystem::remove(file.path());
+  };
+  { CallKeeper(file, {}, mend).add(call(7)); }
+  EXPECT_EQ(times(), std::vector<double>{7}) << "what could not be written once is not lost";
 }
 
 TEST_F(CallFileTest, TrimsToWhatIsWorthKeeping) {

@@ -6,6 +6,7 @@
 #include "Fakes/FakeHost.h"
 #include "Fakes/WebServer.h"
 #include "PlimCore/Devices/DeviceRoster.h"
+#include "PlimCore/Files/PlimFolder.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Reach/SignedRecord.h"
 #include "plim-host/Loop/Client.h"
@@ -44,6 +45,19 @@ TEST_F(PushesTest, ANoticeReachesPhonesThatAreConnectedToo) {
   pushNotice(host, PlimWords::phrase("원격 문이 다시 열렸어요"), PlimWords::phrase("알겠어요"));
   const std::string notice = "The remote door is open again / Desk · Got it";
   EXPECT_EQ(told(2), (std::map<std::string, std::string>{{"token of away", notice}, {"token of here", notice}}));
+}
+
+/// As after a disk that did not answer: the phones in the file are neither forgotten nor written over.
+TEST_F(PushesTest, ABookThatCouldNotBeReadIsReadLater) {
+  const Base::Path file = PlimCore::PlimFolder::path() / "pushes.json";
+  std::filesystem::create_directories(file);
+  host.pushes = std::make_shared<Pushes>(Pushes{host.pushes->poster, "Desk"});
+  EXPECT_FALSE(canWakePhones(host));
+  std::filesystem::remove(file);
+  Base::writeFile(file, R"({"entries":{"away":{"token":"kept","sandbox":false}}})");
+  EXPECT_TRUE(canWakePhones(host));
+  EXPECT_EQ(host.pushes->book.entries.at("away").token, "kept");
+  std::filesystem::remove(file);
 }
 
 }  // namespace

@@ -120,6 +120,21 @@ TEST_F(PanelTest, KeepsAQuestionInItsPlaceWhileAgentsLook) {
   }));
 }
 
+TEST_F(PanelTest, SaysThatAnAgentWorksForAsLongAsItsCommandRuns) {
+  std::future<std::string> asked = command("sleep 6; echo ran");
+  std::optional<Desktop::Point> allow;
+  ASSERT_TRUE(eventually([&] { return (allow = answerTo("sleep 6; echo ran", "Allow")).has_value(); })) << host.log();
+  ASSERT_TRUE(eventually([&] {
+    clickAt(*allow);
+    return says("An agent is working");
+  }));
+  while (asked.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready) {
+    ASSERT_FALSE(says("No agent at work"));
+  }
+  EXPECT_THAT(asked.get(), HasSubstr("ran\\n"));
+  EXPECT_TRUE(eventually([&] { return says("No agent at work"); }));
+}
+
 TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   press("plim", "Stop");
   host.logged("agents stopped by plim's panel");
@@ -133,6 +148,14 @@ TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   EXPECT_TRUE(again.exit.good()) << again.errors;
   press("plim", "Quit plim");
   host.logged("stopping");
+}
+
+TEST_F(PanelTest, ComesBackWhereThereIsNoTrayWhenThePersonOpensTheApplication) {
+  EXPECT_TRUE(eventually([&] { return shown("plim").has_value(); }));
+  windows->close(shown("plim")->number);
+  EXPECT_TRUE(eventually([&] { return !shown("plim"); }));
+  EXPECT_TRUE(host.run({"open"}).exit.good());
+  EXPECT_TRUE(eventually([&] { return shown("plim").has_value(); }));
 }
 
 TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {

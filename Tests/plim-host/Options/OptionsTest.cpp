@@ -26,6 +26,7 @@
 
 using namespace plim_host;
 using PlimProtocol::HostOption;
+using PlimProtocol::HostOptionRows;
 using PlimProtocol::HostOptions;
 using PlimWords::Lang;
 using testing::ElementsAre;
@@ -110,6 +111,28 @@ TEST_F(OptionsTest, ReachOnlyThoseForWhomTheyDiffer) {
 
   sent.clear();
   host.desktopShown.quality = PlimProtocol::StreamQuality::sharp;
+  showOptions(host);
+  EXPECT_EQ(sent.size(), 2u);
+}
+
+/// It has thousands of rows with a full vault, and goes to a device whole.
+TEST_F(OptionsTest, LongPagesFollowEachOtherWithAPause) {
+  std::vector<PlimCore::KeptSecret> kept;
+  for (int number = 0; number < 500; number++) kept.push_back(PlimCore::KeptSecret::value(std::to_string(number)));
+  host.vaultShown.snapshot = std::make_shared<VaultSnapshot>(VaultSnapshot{.names = {kept}});
+  showOptions(host);
+  EXPECT_EQ(sent.size(), 2u);
+
+  sent.clear();
+  const HostOptionRows::Parts before = host.shownOptions.options.parts();
+  host.desktopShown.quality = PlimProtocol::StreamQuality::sharp;
+  showOptions(host);
+  EXPECT_THAT(sent, ElementsAre());
+  EXPECT_EQ(host.shownOptions.row("quality")->value, "sharp") << "this desktop's windows do not wait";
+  size_t changed = 0;
+  for (size_t at = 0; at < before.size(); at++) changed += before[at] != host.shownOptions.options.parts()[at];
+  EXPECT_EQ(changed, 1u) << "all others are those from before";
+  for (auto& [link, client] : host.clients) client.optionsRest = 0;  // later
   showOptions(host);
   EXPECT_EQ(sent.size(), 2u);
 }

@@ -7,6 +7,7 @@
 #include "PlimCore/Settings/Policy.h"
 
 TEST(StartWatchTest, EndsAHostThatOpensNoDoor) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a fork beside other threads can hang
   PlimCore::Policy policy;
   policy.hostStartSeconds = 0.2;
   auto start = [&](bool ready) {

@@ -80,6 +80,17 @@ TEST_F(SettingsWindowTest, ChangesTheHostAndFollowsIt) {
   EXPECT_EQ(switches[0], "원격 에이전트도 쓰기") << "what was drawn anew is still read in its place";
 }
 
+TEST_F(SettingsWindowTest, LetsScreenReadersPressItsButtons) {
+  const HostProgram host(true);
+  press("plim", "AXButton", "설정…");
+  press(settings, "AXRadioButton", "금고");
+  press(settings, "AXButton", "값 넣기");
+  EXPECT_TRUE(eventually([&] {
+    const std::vector<Desktop::Window> all = windows->windows(true);
+    return std::ranges::count(all, host.pid(), &Desktop::Window::pid) == 3;
+  })) << "the form for it, beside panel and settings";
+}
+
 /// A refusal stands beside the field, in which all stays as it was typed.
 TEST_F(SettingsWindowTest, KeepsWhatWasTypedUntilItIsTaken) {
   const HostProgram host(true);

@@ -55,6 +55,12 @@ void MenuItem::open() {
   later(this, [this] { openPanel(); });
 }
 
+void MenuItem::openWithoutTray() {
+  later(this, [this] {
+    if (!QSystemTrayIcon::isSystemTrayAvailable()) openPanel();
+  });
+}
+
 void MenuItem::ask() {
   later(this, [this] {
     asks_ |= !panel_->isVisible() && QSystemTrayIcon::isSystemTrayAvailable();

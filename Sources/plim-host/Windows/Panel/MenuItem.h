@@ -14,6 +14,7 @@ class MenuItem : public QObject, public MenuWindows {
   void begin(Picks picks, double patience) override;
   void show(const MenuPage& page) override;
   void open() override;
+  void openWithoutTray() override;
   void ask() override;
   void showPill(const std::optional<PillLook>& look) override;
 

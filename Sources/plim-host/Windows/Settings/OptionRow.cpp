@@ -84,7 +84,11 @@ std::optional<std::string> explanation(const HostOption& option) {
   if (option.isSwitch()) return option.choices.front().detail;
   if (!option.choices.empty()) return option.pickedDetail();
   if (option.input) return option.how;
-  if (option.action && option.waits.value_or(false)) return option.action->detail;
+  if (option.action && option.waits.value_or(false)) {
+    // What went wrong stands there, before what the button does.
+    const std::string how = option.how.value_or(""), does = option.action->detail.value_or("");
+    return how + (how.empty() || does.empty() ? "" : "\n") + does;
+  }
   if (option.keeps) return std::nullopt;
   return option.how;
 }

@@ -1,6 +1,7 @@
 #include "plim-host/Windows/Settings/SettingsButton.h"
 
 #include <QPainter>
+#include <QTimerEvent>
 
 #include "plim-host/Windows/Look/Shade.h"
 
@@ -35,7 +36,9 @@ void SettingsButton::refresh() {
   update();
 }
 
-void SettingsButton::timerEvent(QTimerEvent*) {
+void SettingsButton::timerEvent(QTimerEvent* event) {
+  // A press by a program that reads the screen takes a moment, too.
+  if (event->timerId() != turning_.timerId()) return MacActionStyle::timerEvent(event);
   angle_ = (angle_ + 30) % 360;
   update();
 }
