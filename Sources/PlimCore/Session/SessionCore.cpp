@@ -149,7 +149,7 @@ SessionCore::Done SessionCore::runForPerson(const Request& request, const Lanes:
 /// What happens in the action's turn. It is admitted afresh: much can have changed while it waited.
 SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> yes) {
   Decision decision = decide(request, yes);
-  while (decision.needsYes() && !(yes && yes->covers(decision))) {
+  while (decision.needsYes() && !(yes && yes->covers(decision) && isWhereAsked(request, *yes))) {
     Answer answer = ask(request, decision);
     if (auto* refused = std::get_if<Admission>(&answer)) return ended(request, *refused, decision.at);
     yes = std::get<Yes>(std::move(answer));
@@ -171,6 +171,19 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   }
   record(request, allow, decision.at);
   return {allow, std::move(job)};
+}
+
+/// Where the action lands, as its card names it.
+std::optional<SignInPlace> SessionCore::placeOnCard(const Request& request) {
+  std::optional<SignInPlace> at = cardNamesPlace(request.action) ? place(request.action, request.inApp) : std::nullopt;
+  if (!at && request.workplace()) at = SignInPlace::app(*request.workplace());
+  return at;
+}
+
+/// While the person read the card, its page can have gone elsewhere, or another field have taken the keyboard. Their
+/// yes is not for what is there now.
+bool SessionCore::isWhereAsked(const Request& request, const Yes& yes) {
+  return yes.anywhere || !cardNamesPlace(request.action) || placeOnCard(request) == yes.to.at;
 }
 
 /// An action of an agent on the screen, while it lives.
@@ -298,9 +311,9 @@ SessionCore::Answer SessionCore::ask(const Request& request, const Decision& dec
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, request.inApp); };
   // A command is one however it gets into a shell.
-  StepQuestion question{.action = decision.command ? Action{Action::Shell{*decision.command}} : action, .by = by};
-  if (cardNamesPlace(action)) question.at = placeOf();
-  if (!question.at && request.workplace()) question.at = SignInPlace::app(*request.workplace());
+  StepQuestion question{.action = decision.command ? Action{Action::Shell{*decision.command}} : action,
+                        .by = by,
+                        .at = placeOnCard(request)};
   if (carriesSecret(action)) {
     try {
       question.leaving = filter.leaving(action, door, placeOf);
@@ -320,7 +333,7 @@ SessionCore::Answer SessionCore::ask(const Request& request, const Decision& dec
   } catch (const CannotAsk& error) {
     return Admission{Admission::Denied{error.what()}};
   }
-  filter.approved(action, by, placeOf);
+  filter.approved(action, by, [&] { return cardNamesPlace(action) ? question.at : placeOf(); });
   return Yes{{std::move(question), services_.clock.now() + policy_.agentApprovalHold}};
 }
 

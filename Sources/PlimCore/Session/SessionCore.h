@@ -152,6 +152,8 @@ class SessionCore {
   Done ended(const Request& request, Admission outcome, double at);
 
   Answer ask(const Request& request, const Decision& decision);
+  std::optional<SignInPlace> placeOnCard(const Request& request);
+  bool isWhereAsked(const Request& request, const Yes& yes);
   void keepUnused(std::optional<Yes> yes);
 
   void record(const Request& request, const Admission& outcome, double at,

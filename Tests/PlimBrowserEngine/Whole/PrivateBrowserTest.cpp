@@ -106,7 +106,7 @@ TEST_F(PrivateBrowserTest, MeetsDialogsAsThePersonSays) {
 TEST_F(PrivateBrowserTest, OpensNoOtherProgramForAPage) {
   const Base::Path found = Base::homeFolder() / "openers", program = Base::homeFolder() / "browser-program";
   Base::writeFile(program,
-                  "#!/bin/sh\nreadlink $(command -v xdg-open xdg-email) > " + found.string() + "\nexec " +
+                  "#!/bin/sh\nreadlink $(command -v xdg-open) $(command -v xdg-email) > " + found.string() + "\nexec " +
                       host.program + " \"$@\"\n",
                   mode_t{0700});
   host.program = program.string();

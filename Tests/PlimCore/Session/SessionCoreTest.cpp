@@ -121,6 +121,20 @@ TEST(SessionCore, AnApprovalOfSecretsSparesOnlyTheirQuestion) {
   EXPECT_TRUE(session.filter.leave);
 }
 
+/// A page can lead elsewhere while the person reads the card.
+TEST(SessionCore, AYesIsForThePlaceThatItsCardNamed) {
+  FakeSession session;
+  session.sink.landing = SignInPlace::app("com.bank");
+  session.person.answer = [&](const Action&) {
+    const bool isFirst = session.person.cards == 1;
+    session.sink.landing = SignInPlace::app("com.other");
+    return isFirst ? Confirmation::yes : Confirmation::no;
+  };
+  EXPECT_EQ(session.core.submit(request(type("{{vault:mail}}"))), (Admission{Admission::NotApproved()}));
+  EXPECT_EQ(session.person.cards, 2);
+  EXPECT_TRUE(session.sink.performed().empty());
+}
+
 /// The person takes a command off their list while the step waits for its turn.
 TEST(SessionCore, AnApprovalOfSecretsDoesNotServeAStepThatNeedsItsOwnYesByNow) {
   FakeSession session;
