@@ -219,11 +219,41 @@ std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stop
   throw AgentStopped();
 }
 
+/// Keys go to whatever window their application has in front. When the person has gone to another one since the agent's
+/// last step there, it is theirs.
+void SessionCore::checkWindow(const Request& request) {
+  const Action& action = request.action;
+  const std::optional<std::string> by = request.by.identity(), app = request.workplace();
+  const bool isKeys = action.as<Action::Type>() || action.as<Action::Key>() || action.as<Action::Menu>();
+  if (!isKeys || !by || !app) return;
+  std::optional<LastWindow> last;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const auto found = lastWindows_.find(*by);
+    if (found == lastWindows_.end() || arbiter_.lastHumanInput < found->second.at) return;
+    last = found->second;
+  }
+  const std::optional<uint32_t> now = last->app == app ? services_.sink.windowOf(*app) : std::nullopt;
+  if (now && now != last->window) throw FocusChanged(*app, app, 0);
+}
+
+void SessionCore::noteWindow(const Request& request) {
+  constexpr size_t most = 100;
+  const std::optional<std::string> by = request.by.identity(), app = request.workplace();
+  if (!by || !app || surfaceOf(request.action, app) != AgentSurface::screen) return;
+  const std::optional<uint32_t> window = services_.sink.windowOf(*app);
+  Base::Monitor::Hold hold(monitor_);
+  if (!window) return void(lastWindows_.erase(*by));
+  if (lastWindows_.size() >= most) lastWindows_.clear();
+  lastWindows_[*by] = {*app, *window, services_.clock.now()};
+}
+
 std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, bool leave) {
   InputSink& sink = services_.sink;
   const Action& given = request.action;
   SecretUse use = SecretUse::person();
   if (request.by.isAgent()) {
+    checkWindow(request);
     std::optional<SignInPlace> at = namesKept(given) ? place(given, request.inApp) : std::nullopt;
     const bool shows = !carriesSecret(given) || !hasPlace(given) || !sink.showsNothing(given, request.inApp);
     use = {SecretUse::Agent{std::move(at), *request.by.door(), request.by.client(), leave, shows, request.workplace()}};
@@ -255,6 +285,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     sink.perform(action);
   }
   hide();
+  if (request.by.isAgent()) noteWindow(request);
   return nullptr;
 }
 

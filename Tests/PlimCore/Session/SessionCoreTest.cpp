@@ -121,6 +121,31 @@ TEST(SessionCore, AnApprovalOfSecretsSparesOnlyTheirQuestion) {
   EXPECT_TRUE(session.filter.leave);
 }
 
+/// Both work in the same editor, each in a window.
+TEST(SessionCore, AnAgentsKeysStayOutOfTheWindowToWhichThePersonWent) {
+  FakeSession session;
+  auto does = [&](const Action& action) {
+    return session.core.submit({.action = action, .by = agent, .app = "org.editor", .inApp = "org.editor"});
+  };
+  session.sink.window = 1;
+  EXPECT_EQ(does(type("a")), allow);
+  session.sink.window = 2;
+  EXPECT_EQ(does(type("b")), allow) << "its own step led there";
+  session.clock.advance(1);
+  session.core.noteHumanInput();
+  session.clock.advance(10);
+  EXPECT_EQ(does(type("c")), allow) << "the person was elsewhere";
+  session.core.noteHumanInput();
+  session.clock.advance(10);
+  session.sink.window = 3;
+  for (const Action& each : {type("d"), Action{Action::Key{{"s", {"ctrl"}}}}, Action{Action::Menu{{"File", "Save"}}}}) {
+    EXPECT_THROW(does(each), FocusChanged) << Base::textOf(each.name());
+  }
+  EXPECT_EQ(does(clickAt(5)), allow);
+  EXPECT_EQ(does(type("e")), allow) << "it has chosen that window";
+  EXPECT_EQ(session.sink.performed().size(), 5U);
+}
+
 /// A page can lead elsewhere while the person reads the card.
 TEST(SessionCore, AYesIsForThePlaceThatItsCardNamed) {
   FakeSession session;
