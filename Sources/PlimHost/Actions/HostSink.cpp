@@ -14,6 +14,7 @@
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
@@ -493,17 +494,33 @@ void HostSink::endCommands() { ShellRun::endCommands(); }
 
 void HostSink::copy(const std::string& text, const std::string& written) {
   requireDisplay({Action::SetClipboard{text}});
-  CopiedText::put(services_.reader, services_.clipboard, text, written);
+  CopiedText::put(services_.reader, services_.clipboard, text, written,
+                  [its = services_, tasks = pastes_](int32_t pid) {
+                    tasks->start([its, pid] { CopiedText::hidePaste(its.reader, its.filter, pid); });
+                  });
 }
 
 bool HostSink::isHidden(Selection which) { return CopiedText::isHidden(services_.reader, services_.clipboard, which); }
 
+/// Of a text that an agent copied the clipboard tells who takes it, so only what is there to paste counts. Other texts
+/// may go with any button, but for a click into a field.
 bool HostSink::pastesHidden(const Action& action) {
   const Action::Click* click = action.as<Action::Click>();
   const Action::Key* key = action.as<Action::Key>();
-  const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) ||
-                              (key && PlimCore::keyName(key->combo.key) == "insert");
-  return isHidden(Selection::copied) || (pastesSelected && isHidden(Selection::selected));
+  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
+  const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) || name == "insert";
+  if (pastesSelected && isHidden(Selection::selected)) return true;
+  const bool isLeft = !pastesSelected && name != "v" && (services_.clipboard.note() || (click && isField(click->at)));
+  return !isLeft && isHidden(Selection::copied);
+}
+
+bool HostSink::isField(const Target& target) {
+  try {
+    const auto there = target.element() ? services_.reader.element(target.element()->id) : elementAt(*target.point());
+    return there && PlimCore::PersonPrompt::isField(services_.reader.accessibility().read(*there).role);
+  } catch (const PlimCore::AgentError&) {
+    return false;
+  }
 }
 
 /// The field into which the action writes, or could paste: that with the keyboard, which another may get by the action.

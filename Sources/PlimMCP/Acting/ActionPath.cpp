@@ -166,20 +166,22 @@ class StepsTaken {
   StepsTaken() : before_(counts()) {}
 
   Ways ways() const {
-    const std::array<size_t, 4> now = counts();
+    const Counts now = counts();
     auto took = [&](size_t kind) { return now[kind] > before_[kind]; };
-    return {.behind = took(0), .typed = took(1), .landed = took(2), .brokenLine = took(3)};
+    return {.behind = took(0), .typed = took(1), .landed = took(2), .brokenLine = took(3), .hidden = took(4)};
   }
 
  private:
-  static std::array<size_t, 4> counts() {
+  using Counts = std::array<size_t, 5>;
+  static Counts counts() {
     using PlimCore::CallStep;
     const auto* steps = PlimCore::CallSteps::current.get();
     auto count = [&](std::string_view kind) { return steps ? (*steps)->count(kind) : 0; };
-    return {count(CallStep::behind), count(CallStep::keys), count(CallStep::landed), count(CallStep::brokenLine)};
+    return {count(CallStep::behind), count(CallStep::keys), count(CallStep::landed), count(CallStep::brokenLine),
+            count(CallStep::hidden)};
   }
 
-  const std::array<size_t, 4> before_;
+  const Counts before_;
 };
 
 /// Whether the action closes a tab, and others of its window stay.
