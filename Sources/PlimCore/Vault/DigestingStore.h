@@ -68,8 +68,8 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
   Base::Monitor monitor_;                     // held for the steps of a write or a refresh in the table
   uint64_t writes_ GUARDED_BY(monitor_) = 0;  // so far
   std::map<std::string, uint64_t> last_ GUARDED_BY(monitor_);  // the number of each name's last write
-  uint64_t changes_ GUARDED_BY(monitor_) = 0;   // of the inner store so far
-  uint64_t followed_ GUARDED_BY(monitor_) = 0;  // the newest one that the table knows
+  uint64_t changes_ GUARDED_BY(monitor_) = 0;                  // of the inner store so far
+  uint64_t followed_ GUARDED_BY(monitor_) = 0;                 // the newest one that the table knows
 };
 
 }  // namespace PlimCore
