@@ -257,6 +257,14 @@ void HostSink::click(const Action::Click& click) {
   services_.input.perform({Action::Click{reach(id, *point), click.button, click.count}});
 }
 
+bool HostSink::pickChoice(const Action::SetValue& set) {
+  const std::optional<Desktop::Point> place = openChoice(services_.reader, set.element, set.value);
+  if (!place) return false;
+  services_.input.perform({Action::Click{{Target::Point{place->x, place->y}}, PlimCore::MouseButton::left, 1}});
+  return Base::within(services_.policy.typeInsertWait, services_.policy.typeKeyPoll,
+                      [&] { return hasChoice(services_.reader, set.element, set.value); });
+}
+
 bool HostSink::typeChoice(const Action::SetValue& set) {
   const std::optional<ChoiceKeys> keys = focusChoice(services_.reader, set.element, set.value);
   if (!keys) return false;
@@ -282,7 +290,7 @@ void HostSink::setValue(const Action::SetValue& set) {
     try {
       return plim_host::setValue(services_.reader, set.element, set.value);
     } catch (const ChoiceNotTaken&) {
-      if (typeChoice(set)) return;
+      if (pickChoice(set) || typeChoice(set)) return;
       throw;
     }
   }
@@ -483,9 +491,15 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy) && isHidden(Selection::copied)) {
-    throw ActionFailed(
-        "what is in the clipboard is not for agents, and this command could read it; copy another text first");
+  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy)) {
+    if (isHidden(Selection::copied)) {
+      throw ActionFailed(
+          "what is in the clipboard is not for agents, and this command could read it; copy another text first");
+    }
+    if (isHidden(Selection::selected)) {
+      throw ActionFailed(
+          "what is selected is not for agents, and this command could read it; select a text in another program first");
+    }
   }
   return ShellRun::start(command, environment, services_.policy, services_.filter);
 }
