@@ -277,6 +277,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     if (pastes) notePasted(request);
   };
   hide();
+  if (hides && conceals && use.agent()->shows) CallSteps::note({std::string(CallStep::hidden), "ok"});
   if (quietly) {
     sink.performQuietly(action, request.inApp);
   } else if (request.inApp) {
