@@ -256,6 +256,14 @@ void HostSink::click(const Action::Click& click) {
   services_.input.perform({Action::Click{reach(id, *point), click.button, click.count}});
 }
 
+bool HostSink::pickChoice(const Action::SetValue& set) {
+  const std::optional<Desktop::Point> place = openChoice(services_.reader, set.element, set.value);
+  if (!place) return false;
+  services_.input.perform({Action::Click{{Target::Point{place->x, place->y}}, PlimCore::MouseButton::left, 1}});
+  return Base::within(services_.policy.typeInsertWait, services_.policy.typeKeyPoll,
+                      [&] { return hasChoice(services_.reader, set.element, set.value); });
+}
+
 bool HostSink::typeChoice(const Action::SetValue& set) {
   const std::optional<ChoiceKeys> keys = focusChoice(services_.reader, set.element, set.value);
   if (!keys) return false;
@@ -281,7 +289,7 @@ void HostSink::setValue(const Action::SetValue& set) {
     try {
       return plim_host::setValue(services_.reader, set.element, set.value);
     } catch (const ChoiceNotTaken&) {
-      if (typeChoice(set)) return;
+      if (pickChoice(set) || typeChoice(set)) return;
       throw;
     }
   }

@@ -75,6 +75,8 @@ class HostSink : public PlimCore::InputSink {
   void press(const PlimCore::Action::Key& key);
   void show(const PlimCore::Action::Desktop& desktop);
   void setValue(const PlimCore::Action::SetValue& set);
+  /// False when the pop-up button opens no list to press it in.
+  bool pickChoice(const PlimCore::Action::SetValue& set);
   /// False when the pop-up button does not take it so either.
   bool typeChoice(const PlimCore::Action::SetValue& set);
   uint32_t frontWindow();

@@ -156,7 +156,7 @@ ToolResult refusal(const CoreRunner& runner, const std::string& tool, const Admi
 struct Performed {
   Admission admission;
   std::optional<PlimCore::Glance> before = {};
-  double waited = 0;
+  Waited waited = {};
   Ways ways = {};
 };
 
@@ -219,15 +219,24 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
     return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
   });
   done.admission = std::move(turn.answer.admission);
-  done.waited = turn.waited;
+  done.waited = std::move(turn.waited);
   done.ways = steps.ways();
   return done;
 }
 
-ToolResult noting(double waited, ToolResult result) {
-  if (waited <= 0 || !result.structured.object()) return result;
+ToolResult noting(const Waited& waited, ToolResult result) {
+  std::vector<std::string> notes;
+  if (waited.agent > 0) {
+    notes.push_back(fmt::format("another agent ({}) had the screen; this waited {:.1f} s for it, then ran", waited.name,
+                                waited.agent));
+  }
+  if (waited.person > 0) {
+    notes.push_back(
+        fmt::format("a person was using the computer; this waited {:.1f} s for them, then ran", waited.person));
+  }
+  if (notes.empty() || !result.structured.object()) return result;
   JSON::Object members = *result.structured.object();
-  members["waited"] = fmt::format("a person was using the computer; this waited {:.1f} s for them, then ran", waited);
+  members["waited"] = Base::joined(notes, "; ");
   result.structured = std::move(members);
   return result;
 }

@@ -224,6 +224,18 @@ TEST_F(HostSinkTest, TypesIntoTheFieldThatAKeyBringsUp) {
   EXPECT_EQ(value(id(app, "AXTextField", "Name")), "Reports");
 }
 
+TEST_F(HostSinkTest, ChoosesFromAListThatGTK4TellsOnlyWhenItIsOpen) {
+  TestApp app("gtk4-demo", {"--run=dropdown"});
+  bringToFront(app);
+  const std::string list = id(app, "AXPopUpButton");
+  sink.perform({Action::SetValue{list, "5 minutes"}});
+  EXPECT_NE(outline(read(app)).find("AXButton \"5 minutes\""), std::string::npos);
+  EXPECT_EQ(failure([&] {
+              sink.perform({Action::SetValue{list, "7 minutes"}});
+            }),
+            list + " shows no such choice; there: 1 minute, 2 minutes, 5 minutes, 20 minutes");
+}
+
 /// A dialog of GTK 3 acts on a key only after a while, and completes the path that one types.
 TEST_F(HostSinkTest, SavesAndOpensInDialogsAndGoesOnBehindThem) {
   const Base::Path folder = Base::homeFolder() / "papers", old = folder / "report-old.txt", note = folder / "note";

@@ -215,6 +215,25 @@ TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {
   for (int y = -5; y <= 5; y++) EXPECT_EQ(brightness(still.picture, {secret.x, secret.y + y}), 0);
 }
 
+/// What was looked through lay elsewhere than what the picture shows.
+TEST_F(AgentCaptureTest, TakesAnotherPictureOfWhatHasMoved) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  setValue(reader, id(app, "AXTextField", "Name"), "hunter2");
+  const Desktop::Window window = app.window();
+  int looks = 0;
+  AgentCapture moving({policy, filter, *capture, *text, *windows, *apps, [&](const auto& area, auto only) {
+                         const Covers covers = coversOf(reader, area, only);
+                         if (looks++ == 0) windows->move(window.number, {window.frame.x + 150, window.frame.y});
+                         eventually([&] { return app.window().frame.x != window.frame.x; });
+                         return covers;
+                       }});
+  const AgentCapture::Still still = moving.still({ShotSource::Window{window.number}}, std::nullopt, 4000);
+  EXPECT_EQ(looks, 2);
+  EXPECT_EQ(still.geometry.originX, app.window().frame.x);
+  EXPECT_GE(still.hidden, 1);
+}
+
 TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {
   PlainWindow vault({200, 200, 300, 200}, "Vault");
   vault.setText("WM_WINDOW_ROLE", std::string(HiddenWindows::role));
