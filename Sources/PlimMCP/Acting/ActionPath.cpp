@@ -104,6 +104,13 @@ void checkServices(const CoreRunner& runner, Action& action) {
   }
 }
 
+/// What the name stands for then must not be lost, whoever kept it while the person was asked.
+void keepOnlyNew(Action& action) {
+  if (auto* secret = std::get_if<Action::KeepSecret>(&action.value)) secret->onlyNew = true;
+  if (auto* file = std::get_if<Action::KeepFile>(&action.value)) file->onlyNew = true;
+  if (auto* made = std::get_if<Action::MakePassword>(&action.value)) made->onlyNew = true;
+}
+
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   Wanted wanted{onDisplay(runner, ToolArguments::decode(name, call.arguments))};
   giveTab(wanted.action, runner.door);
@@ -116,7 +123,9 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
   checkServices(runner, wanted.action);
-  checkVaultChange(runner, call.caller, wanted.action, call.arguments.isTrue("replace"));
+  const bool replaces = call.arguments.isTrue("replace");
+  checkVaultChange(runner, call.caller, wanted.action, replaces);
+  if (!replaces) keepOnlyNew(wanted.action);
   return wanted;
 }
 
@@ -166,20 +175,22 @@ class StepsTaken {
   StepsTaken() : before_(counts()) {}
 
   Ways ways() const {
-    const std::array<size_t, 4> now = counts();
+    const Counts now = counts();
     auto took = [&](size_t kind) { return now[kind] > before_[kind]; };
-    return {.behind = took(0), .typed = took(1), .landed = took(2), .brokenLine = took(3)};
+    return {.behind = took(0), .typed = took(1), .landed = took(2), .brokenLine = took(3), .hidden = took(4)};
   }
 
  private:
-  static std::array<size_t, 4> counts() {
+  using Counts = std::array<size_t, 5>;
+  static Counts counts() {
     using PlimCore::CallStep;
     const auto* steps = PlimCore::CallSteps::current.get();
     auto count = [&](std::string_view kind) { return steps ? (*steps)->count(kind) : 0; };
-    return {count(CallStep::behind), count(CallStep::keys), count(CallStep::landed), count(CallStep::brokenLine)};
+    return {count(CallStep::behind), count(CallStep::keys), count(CallStep::landed), count(CallStep::brokenLine),
+            count(CallStep::hidden)};
   }
 
-  const std::array<size_t, 4> before_;
+  const Counts before_;
 };
 
 /// Whether the action closes a tab, and others of its window stay.
