@@ -77,6 +77,36 @@ TEST_F(AgentCaptureTest, ShowsTheScreenWithEverySecretCovered) {
             "the region is outside what was captured");
 }
 
+TEST_F(AgentCaptureTest, ShowsNothingWhereSecretsCouldNotBeLookedFor) {
+  const AgentCapture blind({policy, filter, *capture, *text, *windows, *apps,
+                            [](const auto&, auto) -> Covers { throw std::runtime_error("no room"); }});
+  EXPECT_EQ(failure([&] { shots.still({ShotSource::Front{}}, std::nullopt, 100); }), "");
+  EXPECT_THROW(blind.still({ShotSource::Front{}}, std::nullopt, 100), std::runtime_error);
+}
+
+/// A dialog over a field with a secret can be read, one that lets the field through can not.
+TEST_F(AgentCaptureTest, ShowsWhatLiesBeforeASecret) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  const std::string name = id(app, "AXTextField", "Name");
+  setValue(reader, name, "hunter2");
+  const Desktop::Rectangle field = *reader.properties(name)->frame;
+  const Desktop::Point secret{field.x + 8, field.center().y};
+  const auto shown = [&] { return shots.still({ShotSource::Front{}}, std::nullopt, 4000, false); };
+  EXPECT_EQ(brightness(shown().picture, secret), 0);
+
+  const std::string place = "+" + std::to_string(int(field.x) - 20) + "+" + std::to_string(int(field.y) - 40);
+  TestApp dialog("xterm", {"-bg", "#3060c0", "-geometry", "60x9" + place, "-T", "Dialog", "-e", "sleep 100"});
+  const uint32_t window = dialog.window("Dialog").number;
+  ASSERT_TRUE(eventually([&] { return brightness(shown().picture, secret) == 0xc0; }));
+  EXPECT_EQ(shown().hidden, 0);
+  TestApp("xprop", {"-id", std::to_string(window), "-f", "_NET_WM_WINDOW_OPACITY", "32c", "-set",
+                    "_NET_WM_WINDOW_OPACITY", "3000000000"})
+      .process()
+      .wait();
+  for (int y = -5; y <= 5; y++) EXPECT_EQ(brightness(shown().picture, {secret.x, secret.y + y}), 0);
+}
+
 /// A terminal tells nothing of its text, and a reader of pictures takes letters for others and puts in blanks.
 TEST_F(AgentCaptureTest, CoversEveryKeyInATerminal) {
   constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
@@ -183,6 +213,25 @@ TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {
   EXPECT_GE(still.hidden, 1);
   const Desktop::Point secret{field.x + 8 - window.frame.x, field.center().y - window.frame.y};
   for (int y = -5; y <= 5; y++) EXPECT_EQ(brightness(still.picture, {secret.x, secret.y + y}), 0);
+}
+
+/// What was looked through lay elsewhere than what the picture shows.
+TEST_F(AgentCaptureTest, TakesAnotherPictureOfWhatHasMoved) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  setValue(reader, id(app, "AXTextField", "Name"), "hunter2");
+  const Desktop::Window window = app.window();
+  int looks = 0;
+  AgentCapture moving({policy, filter, *capture, *text, *windows, *apps, [&](const auto& area, auto only) {
+                         const Covers covers = coversOf(reader, area, only);
+                         if (looks++ == 0) windows->move(window.number, {window.frame.x + 150, window.frame.y});
+                         eventually([&] { return app.window().frame.x != window.frame.x; });
+                         return covers;
+                       }});
+  const AgentCapture::Still still = moving.still({ShotSource::Window{window.number}}, std::nullopt, 4000);
+  EXPECT_EQ(looks, 2);
+  EXPECT_EQ(still.geometry.originX, app.window().frame.x);
+  EXPECT_GE(still.hidden, 1);
 }
 
 TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {
