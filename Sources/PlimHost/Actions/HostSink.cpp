@@ -352,6 +352,24 @@ void HostSink::perform(const Action& action, const std::string& app) {
   perform(action);
 }
 
+std::optional<uint32_t> HostSink::windowOf(const std::string& app) {
+  if (PlimCore::PlimBrowser::names(app)) return std::nullopt;
+  const std::optional<Desktop::App> front = services_.apps.front();
+  std::optional<Desktop::Window> its;
+  if (front && front->id == app) {
+    its = services_.windows.active();
+  } else if (const std::optional<Desktop::App> known = services_.apps.withId(app); known && known->pid) {
+    const std::vector<Desktop::Window> all = services_.windows.windows(true);
+    const auto found = std::ranges::find_if(
+        all, [&](const Desktop::Window& each) { return each.pid == *known->pid && each.layer == 0; });
+    if (found != all.end()) its = *found;
+  }
+  constexpr int mostLevels = 10;
+  for (int i = 0; its && its->belongsTo != 0 && i < mostLevels; i++) its = services_.windows.window(its->belongsTo);
+  if (!its || its->modal) return std::nullopt;  // a dialog of all of its program
+  return its->number;
+}
+
 void HostSink::checkInFront(const std::string& app, int typed) {
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
   if (Base::currentStop().stop_requested() || (by && !by->holds())) throw PlimCore::AgentStopped();

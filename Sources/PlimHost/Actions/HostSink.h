@@ -57,6 +57,7 @@ class HostSink : public PlimCore::InputSink {
   bool showsNothing(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void conceal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void endCommands() override;
+  std::optional<uint32_t> windowOf(const std::string& app) override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action,
                                              const std::optional<std::string>& inApp) override;
 

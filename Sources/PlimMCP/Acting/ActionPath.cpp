@@ -104,6 +104,13 @@ void checkServices(const CoreRunner& runner, Action& action) {
   }
 }
 
+/// What the name stands for then must not be lost, whoever kept it while the person was asked.
+void keepOnlyNew(Action& action) {
+  if (auto* secret = std::get_if<Action::KeepSecret>(&action.value)) secret->onlyNew = true;
+  if (auto* file = std::get_if<Action::KeepFile>(&action.value)) file->onlyNew = true;
+  if (auto* made = std::get_if<Action::MakePassword>(&action.value)) made->onlyNew = true;
+}
+
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   Wanted wanted{onDisplay(runner, ToolArguments::decode(name, call.arguments))};
   giveTab(wanted.action, runner.door);
@@ -116,7 +123,9 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
   checkServices(runner, wanted.action);
-  checkVaultChange(runner, call.caller, wanted.action, call.arguments.isTrue("replace"));
+  const bool replaces = call.arguments.isTrue("replace");
+  checkVaultChange(runner, call.caller, wanted.action, replaces);
+  if (!replaces) keepOnlyNew(wanted.action);
   return wanted;
 }
 
