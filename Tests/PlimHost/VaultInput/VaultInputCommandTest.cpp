@@ -142,7 +142,7 @@ TEST_F(VaultInputCommandTest, IsAPlaceOfTheVault) {
   };
   EXPECT_EQ(store()->current().id, "mac");
   VaultFile::write("place", "vault-input");
-  EXPECT_EQ(store()->current().title, "독립 입력 금고 · " + keychain.string());
+  EXPECT_EQ(say(store()->current().title, PlimWords::Lang::en), "Independent input vault · " + keychain.string());
   store()->keep("value", PlimCore::KeptSecret::value("a").item);
   EXPECT_EQ(VaultInputSetup::read()->store->value("a"), "value");
 
@@ -150,7 +150,8 @@ TEST_F(VaultInputCommandTest, IsAPlaceOfTheVault) {
   const std::string whole = Base::readFile(book).value();
   Base::writeFile(book, "{");
   const auto unusable = store();
-  EXPECT_EQ(unusable->current().title, "독립 입력 금고 · 설정 확인 필요");
+  EXPECT_EQ(say(unusable->current().title, PlimWords::Lang::en),
+            "Independent input vault · needs a look at its settings");
   try {
     unusable->items();
     ADD_FAILURE();
